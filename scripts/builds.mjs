@@ -1,0 +1,67 @@
+import { resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import tailwind from '@tailwindcss/vite';
+import react from '@vitejs/plugin-react';
+import { build } from 'vite';
+
+export const root = resolve(fileURLToPath(import.meta.url), '../..');
+const at = (path) => resolve(root, path);
+
+const common = { configFile: false, logLevel: 'warn', clearScreen: false };
+
+/** The pages with everything they load. */
+const pages = {
+  ...common,
+  root: at('src/renderer'),
+  base: '/',
+  plugins: [react(), tailwind()],
+  build: {
+    outDir: at('dist/pages'),
+    emptyOutDir: true,
+    target: 'chrome130',
+    reportCompressedSize: false,
+    chunkSizeWarningLimit: 2000,
+    rolldownOptions: { input: [at('src/renderer/index.html'), at('src/renderer/kit.html')] },
+  },
+};
+
+/** Plain scripts that a page runs at once, before its first module and before styles paint. */
+const script = (name, entry) => ({
+  ...common,
+  build: {
+    outDir: at(`dist/scripts/${name}`),
+    emptyOutDir: true,
+    copyPublicDir: false,
+    target: 'chrome130',
+    lib: { entry: at(entry), formats: ['iife'], name: 'page', fileName: () => `${name}.js` },
+  },
+});
+
+/** Node programs; their packages stay outside the bundle. */
+const program = (name, entry) => ({
+  ...common,
+  build: {
+    ssr: true,
+    outDir: at(`dist/${name}`),
+    emptyOutDir: true,
+    copyPublicDir: false,
+    target: 'node20',
+    minify: false,
+    sourcemap: true,
+    rolldownOptions: { input: { index: at(entry) }, output: { entryFileNames: '[name].js' } },
+  },
+});
+
+export const builds = {
+  pages,
+  bridge: script('bridge', 'src/bridge/index.ts'),
+  theme: script('theme', 'src/renderer/app/theme/themeScript.ts'),
+  main: program('main', 'src/main/index.ts'),
+  service: program('service', 'src/service/index.ts'),
+};
+
+export async function buildAll() {
+  await Promise.all(Object.values(builds).map((config) => build(config)));
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) await buildAll();

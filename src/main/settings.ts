@@ -1,0 +1,147 @@
+import { randomUUID } from 'node:crypto';
+import {
+  chmodSync,
+  closeSync,
+  copyFileSync,
+  fsyncSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { join } from 'node:path';
+
+type Space = Record<string, unknown>;
+
+interface SettingsFile {
+  machine: { id: string };
+  /** What the pages keep under `session:` keys: the sign-in. */
+  storage: Space;
+  settings: Space;
+}
+
+/**
+ * The app's one lasting key-value file. Keys are flat: a dot in a key is part of it. Every change is on the
+ * disk before the call returns, by a temporary file moved over the old one, so that a process that dies in
+ * the middle of a write leaves the old file or the new one and never half of either.
+ */
+export class SettingsStore {
+  readonly #path: string;
+  readonly #content: SettingsFile;
+
+  constructor(userDataFolder: string) {
+    mkdirSync(userDataFolder, { recursive: true });
+    this.#path = join(userDataFolder, 'dolva.json');
+    this.#content = this.#load();
+  }
+
+  getSetting(key: string): unknown {
+    return read(this.#content.settings, key);
+  }
+
+  setSetting(key: string, value: unknown): void {
+    this.#write(this.#content.settings, key, value);
+  }
+
+  deleteSetting(key: string): void {
+    this.#delete(this.#content.settings, key);
+  }
+
+  getStorageValue(key: string): unknown {
+    return read(this.#content.storage, key);
+  }
+
+  setStorageValue(key: string, value: unknown): void {
+    this.#write(this.#content.storage, key, value);
+  }
+
+  deleteStorageValue(key: string): void {
+    this.#delete(this.#content.storage, key);
+  }
+
+  /** The identity of this installation, made once. */
+  getMachineId(): string {
+    if (this.#content.machine.id === '') {
+      this.#content.machine.id = randomUUID();
+      this.#save();
+    }
+    return this.#content.machine.id;
+  }
+
+  #write(space: Space, key: string, value: unknown): void {
+    const before = Object.getOwnPropertyDescriptor(space, key);
+    // A key such as `__proto__` must become an entry like any other.
+    Object.defineProperty(space, key, { value, enumerable: true, configurable: true, writable: true });
+    try {
+      this.#save();
+    } catch (error) {
+      // What could not be saved must not be answered either.
+      if (before) Object.defineProperty(space, key, before);
+      else delete space[key];
+      throw error;
+    }
+  }
+
+  #delete(space: Space, key: string): void {
+    if (!Object.hasOwn(space, key)) return;
+    delete space[key];
+    this.#save();
+  }
+
+  #load(): SettingsFile {
+    const empty: SettingsFile = { machine: { id: '' }, storage: {}, settings: {} };
+    let text: string;
+    try {
+      text = readFileSync(this.#path, 'utf8');
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+      return empty;
+    }
+    try {
+      const stored: unknown = JSON.parse(text);
+      if (!isRecord(stored)) throw new Error('not a record');
+      // Files written before the mode was narrowed hold the sign-in too.
+      chmodSync(this.#path, 0o600);
+      const id = isRecord(stored.machine) ? stored.machine.id : '';
+      return {
+        machine: { id: typeof id === 'string' ? id : '' },
+        storage: isRecord(stored.storage) ? stored.storage : {},
+        settings: isRecord(stored.settings) ? stored.settings : {},
+      };
+    } catch (error) {
+      const copy = `${this.#path}.damaged-${new Date().toISOString().replaceAll(':', '.')}`;
+      copyFileSync(this.#path, copy);
+      console.warn(`[settings] ${this.#path} could not be read; a copy is kept as ${copy}:`, error);
+      return empty;
+    }
+  }
+
+  #save(): void {
+    const temporary = `${this.#path}.${process.pid}.tmp`;
+    const text = JSON.stringify(this.#content, null, 2);
+    // Only this user may read the file: it holds the sign-in.
+    const file = openSync(temporary, 'w', 0o600);
+    try {
+      writeFileSync(file, text);
+      fsyncSync(file);
+    } finally {
+      closeSync(file);
+    }
+    try {
+      renameSync(temporary, this.#path);
+    } catch (error) {
+      rmSync(temporary, { force: true });
+      throw error;
+    }
+  }
+}
+
+function read(space: Space, key: string): unknown {
+  return Object.hasOwn(space, key) ? (space[key] ?? null) : null;
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}

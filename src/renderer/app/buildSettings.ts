@@ -1,0 +1,28 @@
+/**
+ * Where the hosted service and its neighbours are. The core writes them into the page's document, since a
+ * service on this machine takes whatever port is free.
+ */
+export interface BuildSettings {
+  /** The service's REST root, ending in `/api/v1`. */
+  readonly backendBase: string;
+  /** The base of `/ws/chats/<chat>`. */
+  readonly socketBase: string;
+  readonly signInBase: string;
+  /** The public client key of the sign-in service. */
+  readonly signInKey: string;
+  /** Takes the text to look for in the parameter `q`. */
+  readonly webSearch: string;
+}
+
+const ABSENT: BuildSettings = {
+  backendBase: '',
+  socketBase: '',
+  signInBase: '',
+  signInKey: '',
+  webSearch: '',
+};
+
+export function buildSettings(): BuildSettings {
+  const written = document.querySelector<HTMLMetaElement>('meta[name="dolva-settings"]')?.content;
+  return written ? { ...ABSENT, ...(JSON.parse(written) as Partial<BuildSettings>) } : ABSENT;
+}

@@ -1,0 +1,158 @@
+import type { AgentQuestion, CostLine, SafetyCheck } from '../../../shared/protocol/frames';
+import type { RunError, RunStatus, RunUsage } from '../../../shared/protocol/rest';
+import type { ToolKind } from '../../../shared/records/tools';
+
+/**
+ * One agent run as the page knows it. Runs, step lists and steps are never changed in place: views compare
+ * them by identity, and caches are keyed by the lists themselves.
+ */
+export interface AgentRun {
+  readonly id: string;
+  readonly chat_id: string;
+  readonly status: RunStatus;
+  /** Empty until known. */
+  readonly model: string;
+  readonly reasoning_effort: string;
+  readonly started_at: string;
+  readonly finished_at: string | null;
+  readonly duration_ms: number | null;
+  /** In display order. */
+  readonly steps: readonly RunStep[];
+  /** Text of the main agent's live reasoning. */
+  readonly reasoning_draft: string;
+  /** Answer text that streamed in and is not a step yet. */
+  readonly message_draft: string;
+  readonly usage: RunUsage | null;
+  readonly cost_usd: number | null;
+  readonly cost_lines?: readonly CostLine[];
+  /** What the project's total already holds of this run's cost. */
+  readonly cost_booked_usd?: number;
+  readonly langfuse_trace_id: string | null;
+  readonly error: RunError | null;
+  /** The highest `seq` applied. */
+  readonly last_seq: number;
+  /** The agent is driving the desktop right now. */
+  readonly computer_active: boolean;
+  readonly client_run_id?: string;
+  readonly user_message_id?: string;
+  readonly assistant_message_id?: string;
+  readonly openai_response_id?: string;
+  readonly resume_error?: string | null;
+  readonly paused_ms?: number;
+  /** Milliseconds since the epoch. */
+  readonly paused_since?: number | null;
+  readonly history_has_more?: boolean;
+  readonly history_oldest_seq?: number | null;
+  readonly history_loading?: boolean;
+}
+
+interface StepBase<Type extends string> {
+  readonly type: Type;
+  /** Steps are told apart by type and id together. */
+  readonly id: string;
+  readonly seq?: number;
+  readonly subagent_id?: string;
+}
+
+export interface ReasoningStep extends StepBase<'reasoning'> {
+  readonly text: string;
+  readonly streaming: boolean;
+}
+
+export interface NarrationStep extends StepBase<'narration'> {
+  readonly text: string;
+}
+
+export interface ScreenPointer {
+  readonly type: string;
+  readonly x: number;
+  readonly y: number;
+  readonly path?: readonly { readonly x: number; readonly y: number }[];
+}
+
+export interface PictureSize {
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface ToolStep extends StepBase<'tool'> {
+  readonly kind: string;
+  readonly label: string;
+  readonly detail: string | null;
+  readonly status: 'running' | 'ok' | 'error' | 'cancelled';
+  /** Step times are milliseconds since the epoch by this page's clock. */
+  readonly started_at: number;
+  readonly finished_at?: number;
+  readonly summary?: string;
+  readonly exec_kind?: ToolKind;
+  readonly exec_name?: string;
+  readonly actions?: readonly string[];
+  readonly pointer?: ScreenPointer;
+  readonly image_path?: string;
+  readonly image_paths?: readonly string[];
+  /** An object address or a data address. */
+  readonly screenshot?: string;
+  readonly screenshot_size?: PictureSize;
+  readonly shots?: readonly { readonly url: string; readonly width?: number; readonly height?: number }[];
+}
+
+export interface SubagentStep extends StepBase<'subagent'> {
+  readonly title: string;
+  readonly kind: string;
+  /** `running`, `completed`, `cancelled`, or what the service called it. */
+  readonly status: string;
+  readonly progress: readonly string[];
+  readonly folder?: string;
+  readonly from_run_id?: string;
+  readonly started_at: number;
+  readonly finished_at?: number;
+  readonly summary?: string;
+}
+
+export interface PeerMessageStep extends StepBase<'peer_message'> {
+  readonly from_subagent_id?: string;
+  readonly from_title?: string;
+  readonly text: string;
+  readonly delivered: boolean;
+  readonly started_at: number;
+}
+
+export interface ApprovalStep extends StepBase<'approval'> {
+  /** `local` for a consent that this machine's core asks for. */
+  readonly source: 'backend' | 'local';
+  readonly kind: string;
+  readonly detail: string;
+  readonly resolved?: boolean;
+  readonly auto?: boolean;
+}
+
+export interface SafetyCheckStep extends StepBase<'safety_check'> {
+  readonly checks: readonly SafetyCheck[];
+  readonly resolved?: boolean;
+}
+
+export interface QuestionStep extends StepBase<'question'> {
+  readonly question: string;
+  readonly options: readonly string[] | null;
+  readonly questions: readonly AgentQuestion[];
+  /** The answers joined by line breaks. */
+  readonly answer?: string;
+  readonly answers?: readonly string[] | null;
+  readonly selections?: readonly (readonly string[] | null)[] | null;
+  readonly askedAt?: number;
+  readonly windowMs?: number;
+  readonly held?: boolean;
+  readonly timedOut?: boolean;
+}
+
+export type RunStep =
+  | ReasoningStep
+  | NarrationStep
+  | ToolStep
+  | SubagentStep
+  | PeerMessageStep
+  | ApprovalStep
+  | SafetyCheckStep
+  | QuestionStep;
+
+export type GateStep = ApprovalStep | SafetyCheckStep | QuestionStep;

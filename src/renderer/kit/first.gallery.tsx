@@ -1,0 +1,1 @@
+export default { Placeholder: () => <p>Nothing here yet.</p> };

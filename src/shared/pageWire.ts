@@ -1,0 +1,87 @@
+import type { FileFilter } from './records/files';
+
+/**
+ * What passes over the one WebSocket between a page and the shell. Each message is a JSON array whose
+ * first element names it; byte arrays stand as `ByteTicket`s and travel over HTTP.
+ */
+export type PageMessage =
+  | readonly ['request', id: number, channel: string, args: readonly unknown[]]
+  | readonly ['send', channel: string, args: readonly unknown[]]
+  | readonly ['surface-request', id: number, call: SurfaceCall]
+  | readonly ['dialog-answer', dialogId: number, paths: readonly string[]]
+  | readonly ['window', change: WindowChange];
+
+export type ShellMessage =
+  | readonly ['answer', id: number, value?: unknown]
+  | readonly ['failure', id: number, message: string]
+  | readonly ['push', channel: string, args: readonly unknown[]]
+  | readonly ['dialog', request: DialogRequest]
+  | readonly ['dialog-gone', dialogId: number];
+
+/** What only the page can notice of its window. */
+export type WindowChange = 'focus' | 'resize' | 'ready' | 'reloading';
+
+/** Stands for a byte array inside a message. */
+export interface ByteTicket {
+  readonly $bytes: string;
+}
+
+export function isByteTicket(value: unknown): value is ByteTicket {
+  return typeof value === 'object' && value !== null && typeof (value as ByteTicket).$bytes === 'string';
+}
+
+/** The system's file dialogs, drawn by the page where the system offers none that a page could open. */
+export interface DialogRequest {
+  readonly id: number;
+  readonly kind: 'open' | 'save';
+  readonly title: string;
+  readonly message?: string;
+  readonly confirmLabel: string;
+  readonly nameLabel?: string;
+  /** The folder to begin in. */
+  readonly folder: string;
+  readonly name?: string;
+  readonly files: boolean;
+  readonly folders: boolean;
+  readonly several: boolean;
+  readonly createFolder: boolean;
+  readonly filters: readonly FileFilter[];
+}
+
+export type SurfaceCall =
+  | { readonly call: 'list-folder'; readonly path: string }
+  | { readonly call: 'make-folder'; readonly parent: string; readonly name: string }
+  | { readonly call: 'places' };
+
+export interface FolderItem {
+  readonly name: string;
+  readonly path: string;
+  readonly kind: 'file' | 'folder';
+  readonly size: number;
+  readonly mtimeMs: number;
+}
+
+export interface FolderView {
+  readonly path: string;
+  readonly parent: string | null;
+  readonly items: readonly FolderItem[];
+}
+
+export interface Place {
+  readonly name: string;
+  readonly path: string;
+  readonly kind: 'home' | 'documents' | 'desktop' | 'downloads' | 'computer';
+}
+
+/** The page's side of the shell's own surfaces, under the global name `dolvaShell`. */
+export interface DolvaShellApi {
+  /** Who draws the window's frame: the system, or the page itself. */
+  readonly frame: 'system' | 'page';
+  onDialog(listener: (request: DialogRequest) => void): () => void;
+  onDialogGone(listener: (dialogId: number) => void): () => void;
+  /** An empty list cancels the dialog. */
+  answerDialog(dialogId: number, paths: readonly string[]): void;
+  listFolder(path: string): Promise<FolderView>;
+  makeFolder(parent: string, name: string): Promise<FolderView>;
+  places(): Promise<readonly Place[]>;
+}

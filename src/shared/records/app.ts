@@ -1,0 +1,52 @@
+/** Facts about this installation, made anew for each request. */
+export interface AppInfo {
+  readonly machine_id: string;
+  readonly hostname: string;
+  /** `darwin`, `win32`, or the system's own name elsewhere. */
+  readonly platform: string;
+  readonly arch: string;
+  readonly app_version: string;
+  readonly runtime_version: string;
+  readonly home_dir: string;
+  readonly is_packaged: boolean;
+}
+
+/** The primary display in device pixels. */
+export interface AppDisplay {
+  readonly width: number;
+  readonly height: number;
+  readonly scale: number;
+}
+
+export const THEMES = ['light', 'dark', 'system'] as const;
+export type Theme = (typeof THEMES)[number];
+
+export function isTheme(value: unknown): value is Theme {
+  return THEMES.includes(value as Theme);
+}
+
+export type MenuCommand = 'settings' | 'check-updates' | 'log-out';
+
+export interface NativeModuleState {
+  readonly available: boolean;
+  readonly error: string | null;
+}
+
+export interface NativeStatus {
+  readonly input_driver: NativeModuleState;
+  readonly pty: NativeModuleState;
+}
+
+export interface UpdateState {
+  readonly phase: 'idle' | 'checking' | 'available' | 'upToDate' | 'downloading' | 'downloaded' | 'error';
+  readonly version: string | null;
+  readonly percent: number | null;
+  readonly message: string | null;
+  /** The update came out while the app was closed, so it installs and restarts by itself. */
+  readonly autoRestart?: boolean;
+}
+
+export interface BrowserShortcut {
+  readonly viewContentsId: number;
+  readonly action: string;
+}

@@ -1,0 +1,93 @@
+/** What a CAD or model call answers: a short status, a sentence for the user, and what came back. */
+export interface CadAnswer {
+  readonly status: string;
+  readonly message?: string;
+  readonly result?: unknown;
+  readonly [field: string]: unknown;
+}
+
+/** A request whose body the CAD link reads; its fields belong to the link. */
+export type CadRequest = Readonly<Record<string, unknown>>;
+
+export type ArchicadCallAnswer =
+  | { readonly ok: true; readonly result: unknown }
+  | { readonly ok: false; readonly code: string; readonly message: string };
+
+export interface ArchicadProjectRequest extends CadRequest {
+  readonly action: 'new' | 'open' | 'saveAs' | 'teamwork';
+}
+
+export interface OpsBatch extends CadRequest {
+  readonly operations: readonly CadRequest[];
+}
+
+/** One line of a document's change journal. */
+export type JournalLine = Readonly<Record<string, unknown>>;
+
+/** Something that happened to a live document, for the pages that watch it. */
+export interface LiveNotice {
+  readonly path: string;
+  readonly [field: string]: unknown;
+}
+
+export interface ArchicadAddonStatus {
+  readonly enabled: boolean;
+  readonly installed: boolean;
+  readonly version: string;
+  readonly libraryPath: string;
+  readonly copies: readonly {
+    readonly archicad: number;
+    readonly libraryPath: string;
+    readonly addOnPath: string;
+    readonly listedIn: string | null;
+    readonly listWaiting: boolean;
+  }[];
+  readonly skillsUpdated: boolean;
+  readonly conflicts: readonly { readonly archicad: number; readonly path: string }[];
+  readonly loaded: readonly unknown[] | null;
+  readonly error: string | null;
+  readonly shapely?: { readonly version: string | null; readonly error: string | null };
+}
+
+export interface RevitPluginStatus {
+  readonly enabled: boolean;
+  readonly installed: boolean;
+  readonly version: string;
+  readonly pyrevit: {
+    readonly installed: boolean;
+    readonly version: string | null;
+    readonly cli: string | null;
+    readonly installedBy: string | null;
+  };
+  readonly libraryPath: string;
+  readonly extensionPath: string;
+  readonly revits: readonly unknown[];
+  readonly routes: { readonly host: string | null; readonly port: number | null; readonly enabled: boolean };
+  readonly bridge: unknown;
+  readonly restartRequired: boolean;
+  readonly skillsUpdated: boolean;
+  readonly error: string | null;
+}
+
+export interface RhinoPluginStatus {
+  readonly enabled: boolean;
+  readonly installed: boolean;
+  readonly version: string | null;
+  readonly installedVersion: string | null;
+  /** A Rhino 8 is on this computer. */
+  readonly rhino: boolean;
+  readonly packagePath: string;
+  readonly restartRequired: boolean;
+  readonly bridge: {
+    readonly running: boolean;
+    readonly version: string | null;
+    readonly port: number | null;
+  };
+  readonly error?: string | null;
+}
+
+export interface PluginStatuses {
+  readonly archicad: ArchicadAddonStatus;
+  readonly revit: RevitPluginStatus;
+  readonly rhino: RhinoPluginStatus;
+}

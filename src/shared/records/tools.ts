@@ -1,0 +1,141 @@
+export type ToolKind = 'shell_call' | 'apply_patch_call' | 'computer_action' | 'function';
+
+/** Who asks for a tool call, and where it may work. */
+export interface ToolExecContext {
+  /** Null for a chat without a project, which switches off the home folder as a fallback. */
+  readonly project_id: string | null;
+  readonly roots: readonly string[];
+  readonly run_id: string;
+  readonly chat_id: string;
+  readonly subagent_id?: string;
+}
+
+export interface ToolExecRequest {
+  readonly call_id: string;
+  readonly kind: ToolKind;
+  /** As the service sent it; its form depends on the kind. */
+  readonly payload: Readonly<Record<string, unknown>>;
+  readonly ctx: ToolExecContext;
+}
+
+export interface ToolFailure {
+  readonly code: string;
+  readonly message: string;
+}
+
+export type ToolExecResult =
+  { readonly ok: true; readonly result: unknown } | { readonly ok: false; readonly error: ToolFailure };
+
+export interface TerminalChunk {
+  readonly call_id: string;
+  readonly run_id: string;
+  readonly stream: 'system' | 'stdout' | 'stderr';
+  /** Line breaks are CR LF. */
+  readonly data: string;
+  /** Only on the chunk that announces a command. */
+  readonly command?: string;
+}
+
+export interface ShellCallPayload {
+  readonly commands: readonly string[];
+  readonly working_directory?: string;
+  readonly timeout_ms?: number;
+  readonly max_output_length?: number;
+  readonly env?: Readonly<Record<string, string>>;
+}
+
+export interface ShellCommandRecord {
+  readonly stdout: string;
+  readonly stderr: string;
+  readonly outcome: { readonly type: 'exit'; readonly exit_code: number } | { readonly type: 'timeout' };
+}
+
+export interface ShellCallResult {
+  readonly output: readonly ShellCommandRecord[];
+  readonly max_output_length: number;
+}
+
+/** The folders of one chat below `~/Dolva/chats/`. */
+export interface ChatWorkspace {
+  readonly root: string;
+  readonly outputs: string;
+  readonly intermediate: string;
+  readonly subagents: string;
+}
+
+export interface ProjectListingRequest {
+  readonly sources: readonly { readonly path: string; readonly kind: string }[];
+  readonly max_entries?: number;
+}
+
+export interface ProjectListingEntry {
+  readonly path: string;
+  readonly kind: string;
+  readonly size: number;
+  readonly ext: string;
+  readonly preview?: string;
+}
+
+export interface ProjectListing {
+  readonly generated_at: string;
+  readonly entries: readonly ProjectListingEntry[];
+  readonly truncated: boolean;
+  readonly skipped: number;
+}
+
+export interface SyncTrackRequest {
+  readonly chat_id: string;
+  readonly project_id?: string | null;
+  readonly workspace: ChatWorkspace;
+}
+
+export interface LookRequest {
+  readonly id: string;
+  readonly [field: string]: unknown;
+}
+
+export type LookResult =
+  | { readonly id: string; readonly ok: true; readonly [field: string]: unknown }
+  | { readonly id: string; readonly ok: false; readonly error: string };
+
+export const PERMISSION_KINDS = ['accessibility', 'screen', 'elevation'] as const;
+export type PermissionKind = (typeof PERMISSION_KINDS)[number];
+
+/** A consent that the core itself asks for; the service's own approvals travel over the chat socket. */
+export interface LocalApprovalRequest {
+  readonly id: string;
+  readonly kind: `os_permission_${PermissionKind}`;
+  readonly detail: string;
+  readonly call_id: string;
+  readonly run_id: string;
+}
+
+export interface PermissionStatus {
+  readonly platform: string;
+  readonly accessibility: boolean;
+  /** The system's own word, such as "granted" or "denied"; "n/a" where there is no such permission. */
+  readonly screen: string;
+  readonly input_driver_available: boolean;
+  readonly input_driver_error: string | null;
+  /** The rest only on Windows. */
+  readonly helper?: boolean;
+  readonly uia?: boolean;
+  readonly elevated?: boolean;
+  readonly detail?: string | null;
+}
+
+export interface ComputerState {
+  readonly active: boolean;
+  readonly kill_switch_armed: boolean;
+  readonly target_app: string | null;
+  /** The latest refused computer action; absent until there was one. */
+  readonly last_action?: string;
+}
+
+export interface TerminalOptions {
+  readonly cols: number;
+  readonly rows: number;
+  readonly cwd?: string;
+}
+
+export type TerminalOpenAnswer = { readonly id: string } | { readonly error: string };

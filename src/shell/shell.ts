@@ -1,0 +1,251 @@
+import type { ChannelArguments, PushKey } from '../shared/dolvaApi';
+import type { Notice, Question } from '../shared/lifecycle';
+import type { Theme } from '../shared/records/app';
+import type { FileFilter } from '../shared/records/files';
+
+/**
+ * Everything that the core needs of the desktop. Only this folder knows how windows are made; the rest of
+ * the core is written against these interfaces, and its tests run on `ScriptedShell`.
+ */
+export interface DesktopShell {
+  readonly app: ShellApp;
+  readonly windows: ShellWindows;
+  readonly theme: ShellTheme;
+  readonly displays: ShellDisplays;
+  readonly dialogs: ShellDialogs;
+  readonly system: ShellSystem;
+  readonly capture: ShellCapture;
+  readonly browser: ShellBrowser;
+  /** Null where the build has no release feed. */
+  readonly updates: ShellUpdates | null;
+  setMenu(menu: readonly MenuEntry[]): void;
+  /** The one receiver of everything that pages ask and send. */
+  receive(receiver: PageReceiver): void;
+}
+
+export interface ShellApp {
+  readonly version: string;
+  readonly runtimeVersion: string;
+  readonly packaged: boolean;
+  readonly folders: {
+    readonly userData: string;
+    readonly home: string;
+    readonly documents: string;
+    readonly resources: string;
+  };
+  readonly ready: Promise<void>;
+  /** Another start of the app found this one running. */
+  readonly onSecondStart: Notice;
+  /** The user came back to the app, as by a click on its dock icon. */
+  readonly onActivate: Notice;
+  readonly onAllWindowsClosed: Notice;
+  /** Asked at every attempt to quit; a refusal keeps the app running. */
+  readonly onBeforeQuit: Notice<[Question]>;
+  setName(name: string): void;
+  /** How Windows groups the app's windows. */
+  setWindowsModelId(id: string): void;
+  /** False when another instance of the app holds it. */
+  takeSingleInstanceLock(): Promise<boolean>;
+  setDockIcon(pngPath: string): void;
+  setAboutPanel(panel: { readonly name: string; readonly version: string; readonly iconPath: string }): void;
+  quit(): void;
+}
+
+export interface Rectangle {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface MainWindowOptions {
+  /** Without a position the shell centres the window. */
+  readonly bounds: Partial<Rectangle> & Pick<Rectangle, 'width' | 'height'>;
+  readonly minWidth: number;
+  readonly minHeight: number;
+  readonly background: string;
+  readonly title: string;
+  /** Null leaves the icon to the system. */
+  readonly iconPath: string | null;
+  readonly frame: 'none' | { readonly inset: { readonly x: number; readonly y: number } };
+}
+
+export interface ShellWindows {
+  createMain(options: MainWindowOptions): ShellWindow;
+  /** Transparent, click-through, above everything, on all workspaces, never focused. */
+  createOverlay(bounds: Rectangle): ShellWindow;
+}
+
+export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+
+export interface ShellWindow {
+  readonly id: number;
+  readonly page: ShellPage;
+  readonly destroyed: boolean;
+  readonly state: WindowState;
+  readonly bounds: Rectangle;
+  readonly onReadyToShow: Notice;
+  readonly onFocus: Notice;
+  /** Asked before the window closes by the user's hand or by `close`; not by `destroy`. */
+  readonly onClose: Notice<[Question]>;
+  readonly onClosed: Notice;
+  readonly onStateChanged: Notice<[state: WindowState, before: WindowState]>;
+  show(): void;
+  focus(): void;
+  minimize(): void;
+  maximize(): void;
+  restore(): void;
+  close(): void;
+  destroy(): void;
+  setBounds(bounds: Rectangle): void;
+  setBackground(colour: string): void;
+}
+
+export interface ShellPage {
+  readonly id: number;
+  readonly destroyed: boolean;
+  readonly onLoaded: Notice;
+  readonly onDestroyed: Notice;
+  /** Asked before the page leaves its address; refused unless somebody allows it. */
+  readonly onNavigate: Notice<[NavigationAttempt]>;
+  /** The page asked for a window of its own. It never gets one. */
+  readonly onNewWindowRequest: Notice<[address: string]>;
+  load(page: 'workbench' | 'overlay', query?: Readonly<Record<string, string>>): void;
+  /** Skipped in silence when the page is gone. */
+  push<Key extends PushKey>(channel: Key, ...args: ChannelArguments<Key>): void;
+}
+
+export interface NavigationAttempt {
+  readonly address: string;
+  allow(): void;
+}
+
+export interface PageReceiver {
+  /** What it throws reaches the page as a rejection. */
+  request(sender: ShellPage, channel: string, args: readonly unknown[]): Promise<unknown>;
+  send(sender: ShellPage, channel: string, args: readonly unknown[]): void;
+}
+
+export interface ShellTheme {
+  /** Which theme the app asks the system to use; `system` follows the user's choice. */
+  source: Theme;
+  /** What the system prefers now, whatever the source. */
+  readonly prefersDark: boolean;
+  readonly onChanged: Notice;
+}
+
+export interface Display {
+  readonly id: string;
+  readonly bounds: Rectangle;
+  readonly workArea: Rectangle;
+  readonly scale: number;
+}
+
+export interface ShellDisplays {
+  readonly primary: Display;
+  readonly all: readonly Display[];
+  /** The pointer's place in the same points as the displays' bounds. */
+  readonly pointer: { readonly x: number; readonly y: number };
+  readonly onChanged: Notice;
+  matching(area: Rectangle): Display;
+  /** Windows counts pixels where everything else counts points. */
+  pointsOf(pixels: { readonly x: number; readonly y: number }): { readonly x: number; readonly y: number };
+}
+
+export interface OpenDialog {
+  readonly title?: string;
+  readonly defaultPath?: string;
+  readonly filters?: readonly FileFilter[];
+  readonly files: boolean;
+  readonly folders: boolean;
+  readonly several: boolean;
+  readonly createFolder: boolean;
+  /** macOS shows bundles as single files otherwise. */
+  readonly packagesAsFolders: boolean;
+}
+
+export interface SaveDialog {
+  readonly title: string;
+  readonly message?: string;
+  readonly nameLabel?: string;
+  readonly confirmLabel: string;
+  readonly defaultPath: string;
+  readonly filters?: readonly FileFilter[];
+}
+
+export interface ShellDialogs {
+  /** Empty when cancelled. */
+  open(window: ShellWindow | null, dialog: OpenDialog): Promise<readonly string[]>;
+  /** Null when cancelled. */
+  save(window: ShellWindow | null, dialog: SaveDialog): Promise<string | null>;
+}
+
+export interface ShellSystem {
+  /** Answers the empty text, or why it could not be opened. */
+  openPath(path: string): Promise<string>;
+  openAddress(address: string): Promise<void>;
+  showInFolder(path: string): void;
+  /** Rejects when the system refuses; nothing is ever deleted instead. */
+  moveToTrash(path: string): Promise<void>;
+}
+
+export interface CaptureSource {
+  readonly id: string;
+  readonly name: string;
+  readonly thumbnail: Picture;
+}
+
+/** Pixels as the system hands them out: blue, green, red and alpha, with alpha multiplied in. */
+export interface Picture {
+  readonly width: number;
+  readonly height: number;
+  readonly pixels: Uint8Array;
+}
+
+export interface ShellCapture {
+  sources(
+    kind: 'windows' | 'screens',
+    size: { readonly width: number; readonly height: number },
+  ): Promise<readonly CaptureSource[]>;
+  /** macOS: whether the app may read and press other apps' controls. */
+  accessibilityTrusted(prompt: boolean): boolean;
+  /** macOS: the system's word for the screen-recording permission. */
+  screenAccess(): string;
+}
+
+/** The profile and the embedded views of the built-in browser's tabs. */
+export interface ShellBrowser {
+  /** Null where this shell can't embed web pages yet. */
+  readonly views: null;
+}
+
+export interface ShellUpdates {
+  readonly onNotice: Notice<[UpdateNotice]>;
+  check(): Promise<void>;
+  /** Installs without questions and starts the app again. */
+  quitAndInstall(): void;
+}
+
+export type UpdateNotice =
+  | { readonly kind: 'checking' }
+  | { readonly kind: 'available'; readonly version: string }
+  | { readonly kind: 'none' }
+  | { readonly kind: 'progress'; readonly percent: number }
+  | { readonly kind: 'downloaded'; readonly version: string }
+  | { readonly kind: 'error'; readonly message: string };
+
+export type StandardMenu = 'about' | 'services' | 'hide' | 'hide-others' | 'show-all' | 'quit' | 'close';
+
+export type MenuEntry =
+  | { readonly kind: 'separator' }
+  | { readonly kind: 'standard'; readonly role: StandardMenu }
+  | {
+      readonly kind: 'item';
+      readonly label: string;
+      /** `CmdOrCtrl` stands for the platform's own key. */
+      readonly accelerator?: string;
+      readonly run: () => void;
+    }
+  | { readonly kind: 'menu'; readonly label: string; readonly entries: readonly MenuEntry[] }
+  /** A whole menu as the shell knows it. */
+  | { readonly kind: 'standard-menu'; readonly menu: 'edit' | 'view' | 'window' | 'help' };

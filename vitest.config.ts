@@ -1,0 +1,26 @@
+import { defineConfig } from 'vitest/config';
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        test: {
+          name: 'unit',
+          include: ['src/**/*.test.{ts,tsx}'],
+          setupFiles: ['scripts/unitSetup.ts'],
+          restoreMocks: true,
+        },
+      },
+      {
+        test: {
+          name: 'app',
+          include: ['e2e/**/*.test.ts'],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          // Each file starts an app of its own; more at once only slow each other down.
+          maxWorkers: 3,
+        },
+      },
+    ],
+  },
+});
