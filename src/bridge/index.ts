@@ -1,1 +1,37 @@
-export {};
+import type { DolvaShellApi, FolderView, Place, SurfaceCall } from '../shared/pageWire';
+import { Connection } from './Connection';
+import { makeDolvaApi } from './dolvaApi';
+import { followWindow } from './followWindow';
+
+// Runs as a plain script before any module of the page. The core wrote these marks into the document.
+const { platform = '', frame, asksBeforeClose } = document.documentElement.dataset;
+
+const connection = new Connection();
+connection.connect();
+
+const ask = <Answer>(call: SurfaceCall) =>
+  connection.request((id) => ['surface-request', id, call]) as Promise<Answer>;
+
+const shell: DolvaShellApi = Object.freeze({
+  frame: frame === 'page' ? 'page' : 'system',
+  onDialog: (listener) =>
+    connection.onShellMessage.on((message) => {
+      if (message[0] === 'dialog') listener(message[1]);
+    }),
+  onDialogGone: (listener) =>
+    connection.onShellMessage.on((message) => {
+      if (message[0] === 'dialog-gone') listener(message[1]);
+    }),
+  answerDialog: (dialogId, paths) => connection.post(['dialog-answer', dialogId, paths]),
+  listFolder: (path) => ask<FolderView>({ call: 'list-folder', path }),
+  makeFolder: (parent, name) => ask<FolderView>({ call: 'make-folder', parent, name }),
+  places: () => ask<readonly Place[]>({ call: 'places' }),
+} satisfies DolvaShellApi);
+
+const fixed = (value: unknown): PropertyDescriptor => ({ value, enumerable: true });
+Object.defineProperties(globalThis, {
+  dolva: fixed(makeDolvaApi(connection, platform)),
+  dolvaShell: fixed(shell),
+});
+
+followWindow(connection, asksBeforeClose !== undefined);

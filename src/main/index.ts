@@ -1,1 +1,53 @@
-console.log('main');
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { openHostShell } from '../shell/host/HostShell';
+import { configuredService, type ServiceAddresses, startLocalService } from './localService';
+import { startCore } from './start';
+
+const { env, platform } = process;
+
+function userDataFolder(): string {
+  const home = homedir();
+  if (env.DOLVA_USER_DATA) return env.DOLVA_USER_DATA;
+  if (platform === 'darwin') return join(home, 'Library', 'Application Support', 'Dolva');
+  if (platform === 'win32') return join(env.APPDATA ?? join(home, 'AppData', 'Roaming'), 'Dolva');
+  return join(env.XDG_CONFIG_HOME ?? join(home, '.config'), 'Dolva');
+}
+
+const dist = fileURLToPath(new URL('..', import.meta.url));
+const userData = userDataFolder();
+const headless = env.DOLVA_HEADLESS === '1';
+const hasDisplay = platform !== 'linux' || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY);
+const program = env.DOLVA_BROWSER;
+let service: Promise<ServiceAddresses> | undefined;
+
+const shell = openHostShell({
+  version: env.npm_package_version ?? '0.0.0',
+  packaged: false,
+  platform,
+  folders: {
+    userData,
+    home: homedir(),
+    documents: join(homedir(), 'Documents'),
+    resources: join(dist, 'pages'),
+  },
+  pageFolders: [join(dist, 'pages'), join(dist, 'scripts', 'theme'), join(dist, 'scripts', 'bridge')],
+  browser:
+    program && (hasDisplay || headless) ? { program, headless, inspect: env.DOLVA_INSPECT === '1' } : null,
+  pageSettings: () => {
+    service ??= Promise.resolve(configuredService(env) ?? startLocalService(userData, env));
+    return service;
+  },
+});
+
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+  let asked = false;
+  process.on(signal, () => {
+    if (asked) process.exit(1);
+    asked = true;
+    shell.app.quit();
+  });
+}
+
+await startCore({ shell, platform });

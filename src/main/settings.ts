@@ -113,7 +113,7 @@ export class SettingsStore {
     } catch (error) {
       const copy = `${this.#path}.damaged-${new Date().toISOString().replaceAll(':', '.')}`;
       copyFileSync(this.#path, copy);
-      console.warn(`[settings] ${this.#path} could not be read; a copy is kept as ${copy}:`, error);
+      console.warn(`[settings] ${this.#path} could not be read; a copy is kept as ${copy}: ${error}`);
       return empty;
     }
   }

@@ -1,12 +1,160 @@
-import type { Theme } from '../shared/records/app';
-import type { ShellPage, ShellWindow } from '../shell/shell';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { isTheme, type MenuCommand, type Theme } from '../shared/records/app';
+import type { DesktopShell, MainWindowOptions, ShellPage, ShellWindow } from '../shell/shell';
+import type { SettingsStore } from './settings';
 
 export interface MainWindows {
   /** The live main windows, in the order in which they were opened. */
   mainWindows(): readonly ShellWindow[];
+  /** The window focused last, or opened last. */
   currentMainWindow(): ShellWindow | null;
   /** The main window that shows this page, else the current one. */
   windowOfSender(page: ShellPage): ShellWindow | null;
-  createMainWindow(options?: { intro?: boolean }): ShellWindow;
+  createMainWindow(options?: { readonly intro?: boolean }): ShellWindow;
   applyTheme(theme: Theme): void;
+  forwardMenuCommand(command: MenuCommand): void;
+}
+
+export interface WindowFacts {
+  readonly shell: DesktopShell;
+  readonly settings: SettingsStore;
+  readonly platform: NodeJS.Platform;
+  /** Keeps a window open until its agent runs have stopped. */
+  readonly registerRunWindow: (window: ShellWindow) => void;
+  readonly destroyOverlayWindow: () => void;
+}
+
+const DEFAULT_SIZE = { width: 1360, height: 860 };
+const MINIMUM_SIZE = { minWidth: 1100, minHeight: 720 };
+const CASCADE = 28;
+const BACKGROUND = { light: '#EDEEF2', dark: '#121216' };
+
+export function createMainWindows(facts: WindowFacts): MainWindows {
+  const { shell, settings, platform } = facts;
+  const open = new Set<ShellWindow>();
+  let current: ShellWindow | null = null;
+  let followsSystemTheme = false;
+  let iconPath: string | null | undefined;
+
+  const mainWindows = () => [...open].filter((window) => !window.destroyed);
+  const currentMainWindow = () => {
+    if (current && !current.destroyed) return current;
+    return mainWindows().at(-1) ?? null;
+  };
+
+  const backgroundOf = (theme: Theme): string => {
+    const isDark = theme === 'dark' || (theme === 'system' && shell.theme.prefersDark);
+    return isDark ? BACKGROUND.dark : BACKGROUND.light;
+  };
+  const paint = (theme: Theme) => {
+    for (const window of mainWindows()) window.setBackground(backgroundOf(theme));
+  };
+
+  const watchSystemTheme = () => {
+    if (followsSystemTheme) return;
+    followsSystemTheme = true;
+    shell.theme.onChanged.on(() => {
+      if (shell.theme.source === 'system') paint('system');
+    });
+  };
+
+  /** One step down and to the right of the current window, as long as that fits on its display. */
+  const cascadePosition = (): MainWindowOptions['bounds'] => {
+    const before = currentMainWindow();
+    if (before?.state !== 'normal') return DEFAULT_SIZE;
+    const { x, y, width, height } = before.bounds;
+    const area = shell.displays.matching(before.bounds).workArea;
+    const fits = x + CASCADE + width <= area.x + area.width && y + CASCADE + height <= area.y + area.height;
+    const corner = fits ? { x, y } : area;
+    return { x: corner.x + CASCADE, y: corner.y + CASCADE, width, height };
+  };
+
+  const windowIcon = (): string | null => {
+    if (iconPath !== undefined) return iconPath;
+    iconPath = null;
+    if (platform === 'darwin') return iconPath;
+    const path = join(shell.app.folders.resources, platform === 'win32' ? 'icon.ico' : 'icon.png');
+    if (existsSync(path)) iconPath = path;
+    else console.warn('[icon] failed to load app icon from', path);
+    return iconPath;
+  };
+
+  const createMainWindow: MainWindows['createMainWindow'] = ({ intro = true } = {}) => {
+    watchSystemTheme();
+    const stored = settings.getSetting('ui.theme');
+    const theme = isTheme(stored) ? stored : 'system';
+    shell.theme.source = theme;
+    const window = shell.windows.createMain({
+      bounds: cascadePosition(),
+      ...MINIMUM_SIZE,
+      background: backgroundOf(theme),
+      title: 'Dolva',
+      iconPath: windowIcon(),
+      frame: platform === 'darwin' ? { inset: { x: 16, y: 16 } } : 'none',
+    });
+    open.add(window);
+    current = window;
+    facts.registerRunWindow(window);
+    follow(window);
+    const introDue = intro && settings.getSetting('onboarding.completed') !== true;
+    window.page.load('workbench', introDue ? {} : { intro: '0' });
+    return window;
+  };
+
+  const follow = (window: ShellWindow) => {
+    const { page } = window;
+    window.onReadyToShow.on(() => window.show());
+    window.onFocus.on(() => {
+      current = window;
+    });
+    window.onClosed.on(() => {
+      open.delete(window);
+      if (current === window) current = null;
+      if (open.size === 0) facts.destroyOverlayWindow();
+    });
+    window.onStateChanged.on((state, before) => {
+      if (state === 'maximized' || before === 'maximized') {
+        page.push('WIN_MAXIMIZED_CHANGED', state === 'maximized');
+      }
+      if (state === 'fullscreen' || before === 'fullscreen') {
+        page.push('WIN_FULLSCREEN_CHANGED', state === 'fullscreen');
+      }
+    });
+    page.onLeaveRefused.on((address) => {
+      if (isWebAddress(address)) page.push('BROWSER_OPEN_TAB', address);
+    });
+    page.onNewWindowRefused.on((address) => {
+      if (isWebAddress(address)) page.push('BROWSER_OPEN_TAB', address);
+      else if (/^mailto:/i.test(address)) {
+        shell.system.openAddress(address).catch((error: unknown) => {
+          console.warn('[window] the mail program could not be opened:', error);
+        });
+      }
+    });
+  };
+
+  return {
+    mainWindows,
+    currentMainWindow,
+    windowOfSender: (page) => mainWindows().find((window) => window.page === page) ?? currentMainWindow(),
+    createMainWindow,
+    applyTheme(theme) {
+      shell.theme.source = theme;
+      paint(theme);
+    },
+    forwardMenuCommand(command) {
+      const window = currentMainWindow();
+      if (window) {
+        window.page.push('APP_MENU_COMMAND', command);
+        return;
+      }
+      const { page } = createMainWindow({ intro: false });
+      page.onLoaded.once(() => page.push('APP_MENU_COMMAND', command));
+    },
+  };
+}
+
+function isWebAddress(address: string): boolean {
+  return /^https?:/i.test(address);
 }

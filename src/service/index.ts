@@ -1,1 +1,38 @@
-console.log('service');
+import { startService } from './service';
+
+/**
+ * `DOLVA_SERVICE_PORT` is a free one unless set; `DOLVA_SERVICE_SCENARIOS` is a folder of runs for tests, and
+ * `DOLVA_SERVICE_PAUSES=off` lets the agent write at once what it writes.
+ */
+const { DOLVA_SERVICE_DATA, DOLVA_SERVICE_PORT, DOLVA_SERVICE_SCENARIOS, DOLVA_SERVICE_PAUSES } = process.env;
+
+if (!DOLVA_SERVICE_DATA) {
+  console.error('Set DOLVA_SERVICE_DATA to the folder in which the local service keeps its data.');
+  process.exit(1);
+}
+
+const { port, stop } = await startService({
+  dataFolder: DOLVA_SERVICE_DATA,
+  port: Number(DOLVA_SERVICE_PORT) || 0,
+  scenariosFolder: DOLVA_SERVICE_SCENARIOS,
+  pauses: DOLVA_SERVICE_PAUSES !== 'off',
+}).catch((error: Error) => {
+  console.error(`The local service could not start: ${error.message}`);
+  process.exit(1);
+});
+
+const quit = () => {
+  stop();
+  process.exit(0);
+};
+
+process.on('SIGTERM', quit);
+if (process.send) {
+  // Ctrl+C reaches the whole group; the app still needs the service while it says goodbye.
+  process.on('SIGINT', () => {});
+  process.on('disconnect', quit);
+  process.send({ port });
+} else {
+  process.on('SIGINT', quit);
+  console.log(`The local service listens on http://localhost:${port}.`);
+}

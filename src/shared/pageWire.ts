@@ -9,17 +9,38 @@ export type PageMessage =
   | readonly ['send', channel: string, args: readonly unknown[]]
   | readonly ['surface-request', id: number, call: SurfaceCall]
   | readonly ['dialog-answer', dialogId: number, paths: readonly string[]]
-  | readonly ['window', change: WindowChange];
+  | readonly ['window', change: WindowChange]
+  | readonly ['surroundings', Surroundings]
+  /** The keys of a menu item were pressed, and nothing in the page took them. */
+  | readonly ['accelerator', accelerator: string]
+  /** The page stays; the core decides what becomes of the address. */
+  | readonly ['leave-refused', address: string]
+  | readonly ['new-window-refused', address: string];
 
 export type ShellMessage =
   | readonly ['answer', id: number, value?: unknown]
   | readonly ['failure', id: number, message: string]
   | readonly ['push', channel: string, args: readonly unknown[]]
   | readonly ['dialog', request: DialogRequest]
-  | readonly ['dialog-gone', dialogId: number];
+  | readonly ['dialog-gone', dialogId: number]
+  | readonly ['accelerators', accelerators: readonly string[]];
 
 /** What only the page can notice of its window. */
-export type WindowChange = 'focus' | 'resize' | 'ready' | 'reloading';
+export type WindowChange = 'focus' | 'resize' | 'ready';
+
+/** What a page sees around it: the screen in points, and what the user's system prefers. */
+export interface Surroundings {
+  readonly screen: {
+    readonly width: number;
+    readonly height: number;
+    readonly workX: number;
+    readonly workY: number;
+    readonly workWidth: number;
+    readonly workHeight: number;
+    readonly scale: number;
+  };
+  readonly prefersDark: boolean;
+}
 
 /** Stands for a byte array inside a message. */
 export interface ByteTicket {

@@ -104,20 +104,17 @@ export interface ShellWindow {
 export interface ShellPage {
   readonly id: number;
   readonly destroyed: boolean;
+  /** How many pushed bytes the page has not taken yet; whoever sends much waits while it is high. */
+  readonly backlog: number;
   readonly onLoaded: Notice;
   readonly onDestroyed: Notice;
-  /** Asked before the page leaves its address; refused unless somebody allows it. */
-  readonly onNavigate: Notice<[NavigationAttempt]>;
-  /** The page asked for a window of its own. It never gets one. */
-  readonly onNewWindowRequest: Notice<[address: string]>;
+  /** A link or a script wanted to take the page elsewhere. It stayed. */
+  readonly onLeaveRefused: Notice<[address: string]>;
+  /** The page asked for a window of its own and got none. */
+  readonly onNewWindowRefused: Notice<[address: string]>;
   load(page: 'workbench' | 'overlay', query?: Readonly<Record<string, string>>): void;
   /** Skipped in silence when the page is gone. */
   push<Key extends PushKey>(channel: Key, ...args: ChannelArguments<Key>): void;
-}
-
-export interface NavigationAttempt {
-  readonly address: string;
-  allow(): void;
 }
 
 export interface PageReceiver {

@@ -1,4 +1,3 @@
-import type { CHANNELS } from '../../shared/channels';
 import type { ChannelAnswer, ChannelArguments, RequestKey, SendKey } from '../../shared/dolvaApi';
 import type { FileBytes } from '../../shell/fileBytes';
 import type { ShellPage, ShellWindow } from '../../shell/shell';
@@ -10,11 +9,9 @@ export interface Caller {
   readonly window: ShellWindow;
 }
 
-type Answer<Key extends RequestKey> = (typeof CHANNELS)[Key]['bytes'] extends 'answer' | undefined
-  ? ChannelAnswer<Key> extends Uint8Array
-    ? Uint8Array | FileBytes
-    : ChannelAnswer<Key>
-  : ChannelAnswer<Key>;
+/** Bytes may be answered as a file, which the shell then streams. */
+type Answer<Key extends RequestKey> =
+  ChannelAnswer<Key> extends Uint8Array ? Uint8Array | FileBytes : ChannelAnswer<Key>;
 
 /**
  * The types of the arguments are what an honest page passes. Nothing checked them on the way, so a handler

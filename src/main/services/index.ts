@@ -1,6 +1,74 @@
 import type { AgentServices } from './agent';
+import { type ArchicadServices, standInArchicad } from './archicad';
+import { type ComputerUseServices, standInComputerUse } from './computerUse';
 import type { ExplorerServices } from './explorer';
 import type { FileServices } from './files';
+import { type ModelIndexServices, standInModelIndex } from './modelIndex';
+import { type ModelLookServices, standInModelLook } from './modelLook';
+import { type ModelPreparationServices, standInModelPreparation } from './modelPreparation';
+import { type PermissionServices, standInPermissions } from './permissions';
+import { type ProjectFolderServices, standInProjectFolders } from './projectFolders';
+import { type RevitServices, standInRevit } from './revit';
+import { type RhinoServices, standInRhino } from './rhino';
+import type { RunServices } from './runs';
+import { type SyncServices, standInSync } from './sync';
+import { standInTerminals, type TerminalServices } from './terminals';
+import { standInUpdates, type UpdateServices } from './updates';
+import { standInUserCommands, type UserCommandServices } from './userCommands';
+import { standInWebReads, type WebReadServices } from './webReads';
+
+type BuiltServices = AgentServices & RunServices & FileServices & ExplorerServices;
+
+/** Those that still have a stand-in, which answers that the thing is not available. */
+type LaterServices = ArchicadServices &
+  ComputerUseServices &
+  ModelIndexServices &
+  ModelLookServices &
+  ModelPreparationServices &
+  PermissionServices &
+  ProjectFolderServices &
+  RevitServices &
+  RhinoServices &
+  SyncServices &
+  TerminalServices &
+  UpdateServices &
+  UserCommandServices &
+  WebReadServices;
 
 /** What the channel handlers call, gathered from the folders that do the work. */
-export type CoreServices = AgentServices & ExplorerServices & FileServices;
+export type CoreServices = BuiltServices & LaterServices;
+
+export interface CoreFacts {
+  readonly platform: NodeJS.Platform;
+  readonly home: string;
+}
+
+export function standInServices({ platform, home }: CoreFacts): LaterServices {
+  return {
+    ...standInArchicad(),
+    ...standInComputerUse(),
+    ...standInModelIndex(home),
+    ...standInModelLook(),
+    ...standInModelPreparation(),
+    ...standInPermissions(platform),
+    ...standInProjectFolders(),
+    ...standInRevit(),
+    ...standInRhino(home),
+    ...standInSync(),
+    ...standInTerminals(),
+    ...standInUpdates(),
+    ...standInUserCommands(),
+    ...standInWebReads(),
+  };
+}
+
+/**
+ * Lays what is built over the stand-ins. Hand in plain records of functions: the methods of a class
+ * instance would be lost on the way.
+ */
+export function createServices(
+  standIns: LaterServices,
+  real: BuiltServices & Partial<LaterServices>,
+): CoreServices {
+  return { ...standIns, ...real };
+}

@@ -214,8 +214,15 @@ export type RunEvent =
       readonly images?: readonly { readonly path?: string }[];
     })
   | (CallFrame<'tool.continued'> & { readonly waited_s: number })
-  | (CallFrame<'computer.safety_check'> & { readonly checks: readonly SafetyCheck[] })
-  | (CallFrame<'approval.request'> & { readonly kind: string; readonly detail: string })
+  | (CallFrame<'computer.safety_check'> & {
+      readonly checks: readonly SafetyCheck[];
+      readonly resolved?: boolean;
+    })
+  | (CallFrame<'approval.request'> & {
+      readonly kind: string;
+      readonly detail: string;
+      readonly resolved?: boolean;
+    })
   | (CallFrame<'user.question'> & {
       readonly question?: string;
       readonly options?: readonly string[] | null;

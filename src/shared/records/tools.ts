@@ -66,6 +66,7 @@ export interface ChatWorkspace {
 export interface ProjectListingRequest {
   readonly sources: readonly { readonly path: string; readonly kind: string }[];
   readonly max_entries?: number;
+  readonly max_bytes?: number;
 }
 
 export interface ProjectListingEntry {

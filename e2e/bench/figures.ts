@@ -1,0 +1,27 @@
+import type { Figure } from './figure';
+import { file } from './file';
+import { request } from './request';
+import { start } from './start';
+import { terminal } from './terminal';
+
+export const FIGURES: readonly Figure[] = [start, request, file, terminal];
+
+/** Prints a row a figure; answers whether each ratio holds. */
+export async function runFigures(wanted: readonly string[]): Promise<boolean> {
+  let allHold = true;
+  for (const figure of FIGURES) {
+    if (wanted.length > 0 && !wanted.some((word) => figure.name.toLowerCase().includes(word.toLowerCase())))
+      continue;
+    const { ours, plain } = await figure.measure();
+    const ratio = ours / plain;
+    const holds = figure.atMost === null || ratio <= figure.atMost;
+    allHold &&= holds;
+    const limit = figure.atMost === null ? '' : ` (at most ${figure.atMost}${holds ? '' : ': TOO SLOW'})`;
+    console.log(
+      `${ratio.toFixed(2)} ×${limit}  ${figure.name}: ${show(ours)}; ${figure.baseline}: ${show(plain)}`,
+    );
+  }
+  return allHold;
+}
+
+const show = (time: number): string => `${time.toFixed(time < 10 ? 2 : 0)} ms`;

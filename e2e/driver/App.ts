@@ -1,0 +1,78 @@
+import puppeteer, { type Browser } from 'puppeteer-core';
+import { AppProcess, Machine } from './AppProcess';
+import { Person } from './Person';
+
+export interface AppOptions {
+  /** Give the same machine again to restart the app on it. */
+  readonly machine?: Machine;
+  readonly env?: Readonly<Record<string, string>>;
+}
+
+/** The running app and the person in front of it. */
+export class App {
+  private constructor(
+    readonly process: AppProcess,
+    readonly person: Person,
+    private readonly browser: Browser,
+  ) {}
+
+  static async start({ machine = new Machine(), env = {} }: AppOptions = {}): Promise<App> {
+    const started = new AppProcess(machine, env);
+    try {
+      const browser = await puppeteer.connect({
+        browserWSEndpoint: await started.inspectionAddress(),
+        defaultViewport: null,
+      });
+      const target = await browser.waitForTarget((found) => /\/page\/\d+\//.test(found.url()));
+      const page = await target.page();
+      if (!page) throw new Error('The window shows no page.');
+      return new App(started, new Person(page), browser);
+    } catch (error) {
+      await started.stop('SIGKILL');
+      throw error;
+    }
+  }
+
+  get machine(): Machine {
+    return this.process.machine;
+  }
+
+  async signIn(email = 'ada@office.example', name = 'Ada Byron'): Promise<void> {
+    const { person } = this;
+    await person.fill('Email', email);
+    await person.press('Continue');
+    const [code = ''] = await this.process.prints(/Sign-in code for \S+: (\d{6})/);
+    await person.sees('verification code');
+    await person.page.keyboard.type(code);
+    await person.press('Confirm');
+    await person.fill('Full name', name);
+    await person.press('Continue');
+    await person.sees('Open project');
+  }
+
+  async openFolder(path: string): Promise<void> {
+    const { person } = this;
+    await person.page.locator('::-p-text(Open project)').click();
+    await person.fill('Path', path);
+    await person.key('Enter');
+    await person.press('Open');
+    await person.page.waitForSelector('::-p-aria([name="Message Dolva"][role="textbox"])');
+  }
+
+  async write(message: string): Promise<void> {
+    await this.person.page.locator('::-p-aria([name="Message Dolva"][role="textbox"])').click();
+    await this.person.page.keyboard.type(message);
+    await this.person.key('Enter');
+  }
+
+  /** Quits, and keeps the machine for a restart. */
+  async quit(): Promise<void> {
+    await this.browser.disconnect().catch(() => {});
+    await this.process.stop();
+  }
+
+  async end(): Promise<void> {
+    await this.quit();
+    this.machine.remove();
+  }
+}

@@ -1,0 +1,111 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+
+const CORE = resolve(import.meta.dirname, '../../dist/main/index.js');
+const PATIENCE_MS = 20_000;
+
+/** A home and a user-data folder of their own, which outlive the app's restarts. */
+export class Machine {
+  readonly folder = mkdtempSync(join(tmpdir(), 'dolva-app-'));
+  readonly home = join(this.folder, 'home');
+  readonly userData = join(this.folder, 'data');
+
+  constructor() {
+    mkdirSync(this.home);
+    mkdirSync(this.userData);
+  }
+
+  remove(): void {
+    rmSync(this.folder, { recursive: true, force: true, maxRetries: 5 });
+  }
+}
+
+/** The app as `npm start` runs it, with a headless browser and its inspection port open. */
+export class AppProcess {
+  readonly #process: ChildProcess;
+  #printed = '';
+
+  constructor(
+    readonly machine: Machine,
+    env: Readonly<Record<string, string>> = {},
+  ) {
+    rmSync(this.#portFile, { force: true });
+    this.#process = spawn(process.execPath, [CORE], {
+      stdio: ['ignore', 'pipe', 'pipe'],
+      env: {
+        ...process.env,
+        HOME: machine.home,
+        USERPROFILE: machine.home,
+        DOLVA_USER_DATA: machine.userData,
+        DOLVA_HEADLESS: '1',
+        DOLVA_INSPECT: '1',
+        DOLVA_SERVICE_PAUSES: 'off',
+        ...env,
+      },
+    });
+    for (const stream of [this.#process.stdout, this.#process.stderr]) {
+      stream?.on('data', (chunk: Buffer) => {
+        this.#printed += chunk.toString();
+      });
+    }
+  }
+
+  get pid(): number {
+    return this.#process.pid ?? 0;
+  }
+
+  get hasEnded(): boolean {
+    return this.#process.exitCode !== null || this.#process.signalCode !== null;
+  }
+
+  /** Everything on the terminal so far. */
+  get printed(): string {
+    return this.#printed;
+  }
+
+  get #portFile(): string {
+    return join(this.machine.userData, 'browser', 'DevToolsActivePort');
+  }
+
+  /** Where the browser can be inspected, once it runs. */
+  async inspectionAddress(): Promise<string> {
+    await this.until('the browser runs', () => existsSync(this.#portFile) && this.#inspection.length === 2);
+    const [port, path] = this.#inspection;
+    return `ws://127.0.0.1:${port}${path}`;
+  }
+
+  get #inspection(): readonly string[] {
+    return readFileSync(this.#portFile, 'utf8').trim().split('\n');
+  }
+
+  /** Waits for a text on the terminal and answers what its groups caught. */
+  async prints(pattern: RegExp): Promise<readonly string[]> {
+    await this.until(`the terminal shows ${pattern}`, () => pattern.test(this.#printed));
+    return pattern.exec(this.#printed)?.slice(1) ?? [];
+  }
+
+  forgetPrinted(): void {
+    this.#printed = '';
+  }
+
+  async ends(): Promise<void> {
+    await this.until('the app ends', () => this.hasEnded, false);
+  }
+
+  async stop(signal: NodeJS.Signals = 'SIGTERM'): Promise<void> {
+    if (!this.hasEnded) this.#process.kill(signal);
+    await this.ends();
+  }
+
+  async until(what: string, isSo: () => boolean, whileRunning = true): Promise<void> {
+    const latest = Date.now() + PATIENCE_MS;
+    while (!isSo()) {
+      if (Date.now() > latest || (whileRunning && this.hasEnded)) {
+        throw new Error(`Waited in vain until ${what}. The terminal shows:\n${this.#printed}`);
+      }
+      await new Promise((wait) => setTimeout(wait, 20));
+    }
+  }
+}

@@ -1,0 +1,47 @@
+import type { Page } from 'puppeteer-core';
+
+const PATIENCE = { timeout: 15_000 };
+
+/** Does with a page what a person does: finds things by their names, and looks. */
+export class Person {
+  constructor(readonly page: Page) {}
+
+  async press(name: string, role = 'button'): Promise<void> {
+    await this.page
+      .locator(`::-p-aria([name="${name}"][role="${role}"])`)
+      .setTimeout(PATIENCE.timeout)
+      .click();
+  }
+
+  /** Puts a text into the field of this name, in place of what it held. */
+  async fill(name: string, text: string): Promise<void> {
+    const field = await this.page.waitForSelector(`::-p-aria([name="${name}"][role="textbox"])`, PATIENCE);
+    await field?.click({ count: 3 });
+    await this.page.keyboard.type(text);
+  }
+
+  async key(...keys: Parameters<Page['keyboard']['press']>[0][]): Promise<void> {
+    for (const key of keys) await this.page.keyboard.press(key);
+  }
+
+  async sees(text: string | RegExp): Promise<void> {
+    const [source, flags] = typeof text === 'string' ? [text, null] : [text.source, text.flags];
+    await this.page
+      .waitForFunction(
+        (wanted, wantedFlags) => {
+          const shown = document.body.innerText;
+          return wantedFlags === null ? shown.includes(wanted) : new RegExp(wanted, wantedFlags).test(shown);
+        },
+        PATIENCE,
+        source,
+        flags,
+      )
+      .catch(async () => {
+        throw new Error(`Looked in vain for ${text}. The page shows:\n${await this.shown()}`);
+      });
+  }
+
+  shown(): Promise<string> {
+    return this.page.evaluate(() => document.body.innerText);
+  }
+}

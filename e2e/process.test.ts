@@ -1,0 +1,60 @@
+import { execFileSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, expect, test } from 'vitest';
+import { App } from './driver/App';
+import { AppProcess } from './driver/AppProcess';
+
+let app: App | undefined;
+afterEach(async () => {
+  await app?.end();
+  app = undefined;
+});
+
+/** Every process whose command line names this machine's folder: the browser and the service among them. */
+function processesOf({ folder }: { readonly folder: string }): string[] {
+  const all = execFileSync('ps', ['-eo', 'pid,args'], { encoding: 'utf8' }).split('\n');
+  return all.filter((line) => line.includes(folder));
+}
+
+test.skipIf(process.platform === 'win32')(
+  'closing the window ends everything that the app started',
+  async () => {
+    app = await App.start();
+    expect(processesOf(app.machine).length).toBeGreaterThan(0);
+    await app.person.page.close({ runBeforeUnload: true });
+    await app.process.ends();
+    await expect.poll(() => processesOf(app?.machine ?? { folder: '' }), { timeout: 5000 }).toEqual([]);
+  },
+);
+
+test('a core that dies while it writes its settings leaves them readable', async () => {
+  app = await App.start();
+  const { machine } = app;
+  for (let round = 0; round < 4; round += 1) {
+    await app.person.page.evaluate(() =>
+      dolva.store.set('count', { count: 0, padding: 'x'.repeat(200_000) }),
+    );
+    const writing = app.person.page.evaluate(async () => {
+      for (let count = 0; ; count += 1)
+        await dolva.store.set('count', { count, padding: 'x'.repeat(200_000) });
+    });
+    writing.catch(() => {});
+    await new Promise((wait) => setTimeout(wait, 40 + round * 7));
+    await app.process.stop('SIGKILL');
+    const { settings } = JSON.parse(readFileSync(join(machine.userData, 'dolva.json'), 'utf8'));
+    expect(settings.count.padding).toHaveLength(200_000);
+    app = await App.start({ machine });
+  }
+  const kept = (await app.person.page.evaluate(() => dolva.store.get('count'))) as { count: number };
+  expect(kept.count).toBeGreaterThan(0);
+});
+
+test('a second start hands over to the first and ends', async () => {
+  app = await App.start();
+  const { person, machine } = app;
+  const second = new AppProcess(machine);
+  await second.ends();
+  expect(second.printed).toBe('');
+  expect(await person.page.evaluate(() => dolva.app.info())).toMatchObject({ platform: process.platform });
+});

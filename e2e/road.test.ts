@@ -1,0 +1,34 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, expect, test } from 'vitest';
+import { App } from './driver/App';
+
+let app: App | undefined;
+afterEach(() => app?.end());
+
+test('a message travels the whole road, and is there after a restart', async () => {
+  app = await App.start();
+  const { machine } = app;
+  const folder = join(machine.home, 'Harbour House');
+  mkdirSync(folder);
+  writeFileSync(join(folder, 'doors.csv'), 'D-01,900\nD-02,1010\n');
+
+  await app.signIn();
+  await app.openFolder(folder);
+  await app.person.sees('doors.csv');
+
+  await app.write('Run the command "cat doors.csv | tee copied.csv"');
+  await app.person.sees(/Dolva (wants|needs)/);
+  expect(existsSync(join(folder, 'copied.csv'))).toBe(false);
+  await app.person.press('Approve');
+  await app.person.sees('D-02,1010');
+  expect(readFileSync(join(folder, 'copied.csv'), 'utf8')).toBe('D-01,900\nD-02,1010\n');
+  await app.person.sees('copied.csv');
+  await app.person.sees(/Worked for/);
+
+  await app.quit();
+  app = await App.start({ machine });
+  await app.person.sees('Recent projects');
+  await app.person.page.locator('::-p-text(Harbour House)').click();
+  await app.person.sees('D-02,1010');
+});

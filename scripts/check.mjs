@@ -1,0 +1,27 @@
+import { spawn } from 'node:child_process';
+import { resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { setUp } from './setup.mjs';
+
+const root = resolve(fileURLToPath(import.meta.url), '../..');
+
+/** Types and lint side by side; answers whether both are content. */
+export async function check() {
+  const run = (program, ...args) =>
+    new Promise((done) => {
+      spawn(process.execPath, [resolve(root, 'node_modules', program), ...args], {
+        cwd: root,
+        stdio: 'inherit',
+      }).on('exit', (code) => done(code === 0));
+    });
+  const results = await Promise.all([
+    run('typescript/bin/tsc', '-b'),
+    run('@biomejs/biome/bin/biome', 'check', '--error-on-warnings'),
+  ]);
+  return results.every(Boolean);
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  setUp({ needsBrowser: false, needsBuild: false });
+  process.exit((await check()) ? 0 : 1);
+}

@@ -1,0 +1,96 @@
+// Makes a fresh clone ready to run. Only Node's own modules here: nothing else is installed yet.
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { findBrowser, installBrowser } from './browser.mjs';
+
+const root = resolve(fileURLToPath(import.meta.url), '../..');
+const [major, minor] = process.versions.node.split('.').map(Number);
+
+/** Ends the program with one sentence that says what is missing. */
+function missing(sentence) {
+  console.error(sentence);
+  process.exit(1);
+}
+
+/** Does the work unless the stamp says that it was done for this very state. */
+function once(stamp, state, work) {
+  const path = join(root, stamp);
+  const digest = createHash('sha256').update(state).digest('hex');
+  try {
+    if (readFileSync(path, 'utf8') === digest) return;
+  } catch {
+    // Never done here.
+  }
+  work();
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, digest);
+}
+
+const read = (name) => readFileSync(join(root, name), 'utf8');
+
+function npm(...args) {
+  const program = process.env.npm_execpath;
+  const [command, before] = program?.endsWith('.js') ? [process.execPath, [program]] : ['npm', []];
+  const { status } = spawnSync(command, [...before, ...args], {
+    cwd: root,
+    stdio: 'inherit',
+    shell: command === 'npm' && process.platform === 'win32',
+    // Set by an outer `npm` for its own run only.
+    env: { ...process.env, NODE_ENV: 'development' },
+  });
+  return status === 0;
+}
+
+function installPackages() {
+  const { platform, arch, version } = process;
+  once('node_modules/.dolva-packages', `${platform} ${arch} ${version} ${read('package-lock.json')}`, () => {
+    console.log('Installing packages …');
+    // A lock file made on another system can lack this one's builds.
+    if (!npm('ci') && !npm('install', '--no-package-lock')) missing('The packages could not be installed.');
+  });
+}
+
+function stateOf(folder) {
+  return readdirSync(join(root, folder), { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => {
+      const path = join(entry.parentPath ?? entry.path, entry.name);
+      const { size, mtimeMs } = statSync(path);
+      return `${path} ${size} ${mtimeMs}`;
+    })
+    .sort()
+    .join('\n');
+}
+
+function buildApp() {
+  once(
+    'dist/.dolva-build',
+    `${stateOf('src')} ${read('scripts/builds.mjs')} ${read('package-lock.json')}`,
+    () => {
+      console.log('Building …');
+      const { status } = spawnSync(process.execPath, [join(root, 'scripts/builds.mjs')], {
+        cwd: root,
+        stdio: 'inherit',
+      });
+      if (status !== 0) missing('The app could not be built.');
+    },
+  );
+}
+
+/** Answers the browser's program; null only where the app can do without. */
+export function setUp({ needsBrowser, needsBuild = true }) {
+  if (major < 20 || (major === 20 && minor < 19))
+    missing(`Dolva needs Node.js 20.19 or newer; this is ${process.version}.`);
+  installPackages();
+  if (needsBuild) buildApp();
+  const browser = findBrowser() ?? (needsBrowser ? installBrowser() : null);
+  if (!browser && needsBrowser) {
+    missing(
+      'Dolva needs Chrome, Edge or Chromium: install one of them, or name its program in DOLVA_BROWSER.',
+    );
+  }
+  return browser;
+}

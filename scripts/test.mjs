@@ -1,0 +1,17 @@
+import { spawnSync } from 'node:child_process';
+import { resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { check } from './check.mjs';
+import { setUp } from './setup.mjs';
+
+const root = resolve(fileURLToPath(import.meta.url), '../..');
+const browser = setUp({ needsBrowser: true });
+const isSound = await check();
+
+const { status } = spawnSync(
+  process.execPath,
+  [resolve(root, 'node_modules/vitest/vitest.mjs'), 'run', ...process.argv.slice(2)],
+  { cwd: root, stdio: 'inherit', env: { ...process.env, DOLVA_BROWSER: browser } },
+);
+if (!isSound) console.error('The types or the lint rules are not content; see above.');
+process.exit(isSound && status === 0 ? 0 : 1);

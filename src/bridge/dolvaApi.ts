@@ -1,0 +1,54 @@
+import { CHANNELS } from '../shared/channels';
+import type { ChannelRow } from '../shared/channelTable';
+import type { DolvaApi } from '../shared/dolvaApi';
+import { isByteTicket } from '../shared/pageWire';
+import { type Connection, fetchBytes, sendBytesAhead } from './Connection';
+
+type Method = (...args: readonly unknown[]) => unknown;
+
+/** The `dolva` object: a method for every row of the channel table, and nothing beside it. */
+export function makeDolvaApi(
+  connection: Pick<Connection, 'post' | 'request' | 'follow'>,
+  platform: string,
+): DolvaApi {
+  const namespaces: Record<string, Record<string, Method>> = {};
+  for (const row of Object.values(CHANNELS) as readonly ChannelRow[]) {
+    if (row.namespace === null || row.method === null) continue;
+    namespaces[row.namespace] ??= {};
+    // The line above made it.
+    (namespaces[row.namespace] as Record<string, Method>)[row.method] = methodOf(row, connection);
+  }
+  const fs = { ...namespaces.fs, pathForFile: () => '' };
+  const api = { platform, ...namespaces, fs };
+  for (const part of Object.values(api)) Object.freeze(part);
+  // Every method was made from the row that its type comes from.
+  return Object.freeze(api) as unknown as DolvaApi;
+}
+
+function methodOf(row: ChannelRow, connection: Pick<Connection, 'post' | 'request' | 'follow'>): Method {
+  const { channel } = row;
+  const shaped = (args: readonly unknown[]) => row.pass?.(...args) ?? args;
+  switch (row.kind) {
+    case 'push':
+      return (listener) => connection.follow(channel).on(listener as (...args: readonly unknown[]) => void);
+    case 'send':
+      return (...args) => connection.post(['send', channel, shaped(args)]);
+    case 'request':
+      return async (...args) => {
+        const passed = row.bytes === 'arguments' ? await sendBytesAhead(shaped(args)) : shaped(args);
+        try {
+          const answer = await connection.request((id) => [
+            'request',
+            id,
+            channel,
+            passed as readonly unknown[],
+          ]);
+          return row.bytes === 'answer' && isByteTicket(answer) ? await fetchBytes(answer) : answer;
+        } catch (error) {
+          throw new Error(`Error invoking remote method '${channel}': ${error}`);
+        }
+      };
+    default:
+      return row.kind satisfies never;
+  }
+}

@@ -1,0 +1,46 @@
+import type { Connection } from './Connection';
+
+const isMac = /mac/i.test(navigator.platform);
+
+/** The event's keys as a menu writes them, such as `CmdOrCtrl+Shift+N`. */
+function acceleratorOf(event: KeyboardEvent): string {
+  const command = isMac ? event.metaKey : event.ctrlKey;
+  const parts = [command && 'CmdOrCtrl', event.altKey && 'Alt', event.shiftKey && 'Shift'].filter(Boolean);
+  const key = event.key.length === 1 ? event.key.toUpperCase() : event.key;
+  return [...parts, key].join('+');
+}
+
+/** Passes on the keys of the menu's items, after everything in the page had its chance at them. */
+export function followMenuKeys(connection: Connection): void {
+  let accelerators: ReadonlySet<string> = new Set();
+  connection.onShellMessage.on((message) => {
+    if (message[0] === 'accelerators') accelerators = new Set(message[1]);
+  });
+  addEventListener('keydown', (event) => {
+    const accelerator = acceleratorOf(event);
+    if (event.defaultPrevented || !accelerators.has(accelerator)) return;
+    event.preventDefault();
+    connection.post(['accelerator', accelerator]);
+  });
+}
+
+// New windows and tabs, files, printing, history: what a browser does on these keys, and no desktop app.
+const BROWSER_KEYS = new Set(
+  ['N', 'T', 'O', 'P', 'S', 'U', 'J', 'H', 'D', 'Shift+N', 'Shift+T', 'Shift+O', 'Shift+B', 'Shift+P'].map(
+    (key) => `CmdOrCtrl+${key}`,
+  ),
+);
+
+/** Keeps the browser that draws the window out of sight. */
+export function hideTheBrowser(): void {
+  addEventListener('keydown', (event) => {
+    if (BROWSER_KEYS.has(acceleratorOf(event))) event.preventDefault();
+  });
+  addEventListener('contextmenu', (event) => {
+    // Its menu is still the best one for text: copy, paste, spelling.
+    const isText =
+      event.target instanceof Element &&
+      event.target.closest('input, textarea, [contenteditable="true"]') !== null;
+    if (!isText && getSelection()?.isCollapsed !== false) event.preventDefault();
+  });
+}

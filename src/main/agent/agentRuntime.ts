@@ -1,0 +1,79 @@
+import type { Core } from '../core';
+import { ToolError } from '../os/toolError';
+import type { AgentServices } from '../services/agent';
+import { indexProjectSources } from './listing/indexProjectSources';
+import { type AgentNeighbours, NO_NEIGHBOURS } from './neighbours';
+import { createPathPolicy, type PathPolicy } from './paths/pathPolicy';
+import { createProjectRoots, type ProjectRoots } from './projectRoots';
+import { createShellCalls, type ShellCalls } from './shell/shellCalls';
+import { createTerminalStream, type TerminalStream } from './terminalStream';
+import { createToolCalls, type ToolCalls } from './tools/toolCalls';
+import { createWorkspaces, type Workspaces } from './workspace';
+
+/** What the tools of the agent work with. */
+export interface AgentHands
+  extends AgentNeighbours,
+    PathPolicy,
+    ProjectRoots,
+    ShellCalls,
+    TerminalStream,
+    Workspaces {
+  readonly platform: NodeJS.Platform;
+  readonly home: string;
+  /** Throws `cancelled` once the run was stopped or the app is quitting. */
+  refuseWhenStopped(runId: string): void;
+}
+
+export interface AgentRuntime extends AgentServices, AgentHands, ToolCalls {}
+
+/** Everything that the hosted agent can do on this machine. */
+export function createAgentRuntime(
+  {
+    platform,
+    home,
+    settings,
+    owner,
+    env = process.env,
+  }: Pick<Core, 'platform' | 'home' | 'settings' | 'owner'> & { readonly env?: NodeJS.ProcessEnv },
+  neighbours: AgentNeighbours = NO_NEIGHBOURS,
+): AgentRuntime {
+  const terminal = createTerminalStream();
+  const workspaces = createWorkspaces(home);
+  const { stopShells, ...shells } = createShellCalls({
+    home,
+    facts: { platform, env, helpers: neighbours },
+    workspaces,
+    terminal,
+    neighbours,
+  });
+  const stoppedRuns = new Set<string>();
+
+  const hands: AgentHands = {
+    platform,
+    home,
+    ...neighbours,
+    ...createPathPolicy(home, platform, env),
+    ...createProjectRoots(settings),
+    ...workspaces,
+    ...terminal,
+    ...shells,
+    refuseWhenStopped(runId) {
+      if (owner.ended) throw new ToolError('cancelled', 'Dolva is quitting.');
+      if (stoppedRuns.has(runId)) throw new ToolError('cancelled', 'The run was stopped.');
+    },
+  };
+
+  const cancelRunChildren = (runId?: string): void => {
+    // A call of the run may still be on its way from the service.
+    if (runId) stoppedRuns.add(runId);
+    neighbours.cancelPermissionWaits(runId);
+    stopShells(runId);
+  };
+
+  const { forgetResults, ...toolCalls } = createToolCalls(hands);
+  owner.own(() => {
+    cancelRunChildren();
+    forgetResults();
+  });
+  return { ...hands, ...toolCalls, cancelRunChildren, indexProjectSources };
+}

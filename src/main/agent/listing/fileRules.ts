@@ -1,0 +1,27 @@
+/** Folders that hold what programs made for themselves. */
+export const SKIP_DIRECTORIES: ReadonlySet<string> = new Set([
+  'node_modules',
+  '.git',
+  '.svn',
+  '.hg',
+  '.DS_Store',
+  '__pycache__',
+  '.venv',
+  'venv',
+  '.idea',
+  '.vscode',
+  'dist',
+  'build',
+  'out',
+  '.next',
+  '.cache',
+  'Library',
+  '.Trash',
+]);
+
+/** Files without an extension count as text, too. */
+export const TEXT_EXTENSIONS: ReadonlySet<string> = new Set(
+  `txt md markdown rst csv tsv json yaml yml xml html htm css scss js mjs cjs ts tsx jsx py rb go rs java kt
+  swift c h cpp hpp cs sh zsh bash ps1 bat toml ini cfg conf env log sql gitignore ifc ifcxml dxf obj mtl gltf
+  svg lsp scr dcl gdl xmlbim bcf tex`.split(/\s+/),
+);

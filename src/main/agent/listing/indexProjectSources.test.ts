@@ -1,0 +1,91 @@
+import { mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { expect, test } from 'vitest';
+import { temporaryFolder } from '../testing/temporaryFolder';
+import { manifestEntryCost } from './entryCost';
+import { indexProjectSources } from './indexProjectSources';
+import { OrderedApplyQueue } from './OrderedApplyQueue';
+
+function project(files: Readonly<Record<string, string | number>>) {
+  const folder = temporaryFolder();
+  for (const [name, content] of Object.entries(files)) {
+    mkdirSync(join(folder, name, '..'), { recursive: true });
+    writeFileSync(join(folder, name), typeof content === 'string' ? content : '');
+    if (typeof content === 'number') truncateSync(join(folder, name), content);
+  }
+  const list = async (limits = {}) => {
+    const { entries, ...rest } = await indexProjectSources({
+      sources: [{ path: folder, kind: 'folder' }],
+      ...limits,
+    });
+    return { ...rest, entries, names: entries.map(({ path }) => path.slice(folder.length + 1)) };
+  };
+  return { folder, list };
+}
+
+const LARGE = 60 * 1024 * 1024;
+
+test('lists folders and files in the order in which people read them', async () => {
+  const { folder, list } = project({
+    'a.txt': 'first',
+    'B.md': '# B',
+    'b/c.IFC': 'ISO-10303-21;',
+    '.hidden': 'x',
+    '.env.example': 'KEY=',
+    'node_modules/x/index.js': 'x',
+    'film.mp4': LARGE,
+    'build.log': LARGE,
+    'binary.txt': 'a\0b',
+  });
+  symlinkSync(join(folder, 'a.txt'), join(folder, 'link.txt'));
+  const { names, entries, skipped, truncated } = await list();
+  expect(names).toEqual(['', '.env.example', 'a.txt', 'b', 'b/c.IFC', 'B.md', 'binary.txt', 'build.log']);
+  expect({ skipped, truncated }).toEqual({ skipped: 4, truncated: false });
+  expect(entries[2]).toEqual({
+    ...{ path: join(folder, 'a.txt'), kind: 'file', size: 5, ext: 'txt', preview: 'first' },
+  });
+  expect(entries[4]).toMatchObject({ ext: 'ifc', preview: 'ISO-10303-21;' });
+  // Zeros are no text.
+  for (const entry of entries.slice(6)) expect(entry).not.toHaveProperty('preview');
+});
+
+test('a preview is short and never ends in half a character', async () => {
+  const { list } = project({ a: `x${'😀'.repeat(3000)}` });
+  const { entries } = await list();
+  expect(entries[1]?.preview).toBe(`x${'😀'.repeat(999)}`);
+});
+
+test('stops at its limits', async () => {
+  const { list } = project({ 1: 'a', 2: 'b', 3: 'c', 4: 'd', 5: 'e' });
+  expect(await list({ max_entries: 3 })).toMatchObject({ names: ['', '1', '2'], truncated: true });
+  const { entries } = await list();
+  const room = JSON.stringify(entries.slice(0, 4)).length + 1;
+  expect(await list({ max_bytes: room })).toMatchObject({ names: ['', '1', '2', '3'], truncated: true });
+  expect(await list({ max_bytes: room - 1 })).toMatchObject({ names: ['', '1', '2'], truncated: true });
+  expect(manifestEntryCost({ path: 'a"', kind: 'file', size: 1, ext: '' })).toBe(
+    manifestEntryCost({ path: 'ab', kind: 'file', size: 1, ext: '' }) + 1,
+  );
+});
+
+test('counts what it can’t read', async () => {
+  const path = join(temporaryFolder(), 'gone');
+  const sources = [
+    { path, kind: 'folder' },
+    { path, kind: 'file' },
+  ];
+  expect(await indexProjectSources({ sources })).toMatchObject({ entries: [{ path }], skipped: 2 });
+});
+
+test('results are applied in their order, and a failed one does not stop the rest', async () => {
+  const applied: unknown[] = [];
+  const queue = new OrderedApplyQueue<number>(
+    (value) => void applied.push(value),
+    (error) => applied.push(error),
+  );
+  queue.add(wait(20, 1));
+  queue.add(Promise.reject('broken'));
+  queue.add(wait(1, 3));
+  await queue.drain();
+  expect(applied).toEqual([1, 'broken', 3]);
+});

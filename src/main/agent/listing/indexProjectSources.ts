@@ -1,0 +1,97 @@
+import type { Dirent } from 'node:fs';
+import { readdir, stat } from 'node:fs/promises';
+import { extname, join } from 'node:path';
+import type {
+  ProjectListing,
+  ProjectListingEntry,
+  ProjectListingRequest,
+} from '../../../shared/records/tools';
+import { manifestEntryCost } from './entryCost';
+import { SKIP_DIRECTORIES, TEXT_EXTENSIONS } from './fileRules';
+import { OrderedApplyQueue } from './OrderedApplyQueue';
+import { ReadBufferPool } from './ReadBufferPool';
+import { readPreview } from './readPreview';
+
+const MAX_ENTRIES = 5000;
+const MAX_BYTES = 2 * 1024 * 1024;
+const LARGEST_BINARY = 50 * 1024 * 1024;
+
+interface Found {
+  readonly entry?: ProjectListingEntry;
+  readonly skipped?: number;
+}
+
+const SKIPPED: Found = { skipped: 1 };
+
+/** Lists what a project's folders and files hold, always in the same order and within the given limits. */
+export async function indexProjectSources({
+  sources,
+  max_entries: maxEntries = MAX_ENTRIES,
+  max_bytes: maxBytes = MAX_BYTES,
+}: ProjectListingRequest): Promise<ProjectListing> {
+  const entries: ProjectListingEntry[] = [];
+  let skipped = 0;
+  let truncated = false;
+  let bytes = '[]'.length;
+
+  const results = new OrderedApplyQueue<Found>((found) => {
+    if (truncated) return;
+    skipped += found.skipped ?? 0;
+    if (!found.entry) return;
+    const cost = manifestEntryCost(found.entry);
+    truncated = entries.length >= maxEntries || bytes + cost > maxBytes;
+    if (truncated) return;
+    entries.push(found.entry);
+    bytes += cost;
+  });
+  const add = (found: Found) => results.add(Promise.resolve(found));
+
+  const pool = new ReadBufferPool(12, 8192);
+  const addFile = async (path: string) => {
+    const slot = await pool.acquire();
+    results.add(readFileEntry(path, pool.buffer(slot)).finally(() => pool.release(slot)));
+  };
+
+  const walk = async (folder: string): Promise<void> => {
+    add({ entry: { path: folder, kind: 'folder', size: 0, ext: '' } });
+    const children = await readdir(folder, { withFileTypes: true }).catch(() => null);
+    if (!children) return add(SKIPPED);
+    for (const child of children.sort(byName)) {
+      if (truncated) return;
+      const path = join(folder, child.name);
+      if (isLeftOut(child)) add(SKIPPED);
+      else if (child.isDirectory()) await walk(path);
+      else if (child.isFile()) await addFile(path);
+    }
+  };
+
+  for (const { path, kind } of sources) {
+    if (truncated) break;
+    if (kind === 'folder') await walk(path);
+    else await addFile(path);
+  }
+  await results.drain();
+  return { generated_at: new Date().toISOString(), entries, truncated, skipped };
+}
+
+const { compare } = new Intl.Collator();
+
+function byName(a: Dirent, b: Dirent): number {
+  return compare(a.name, b.name);
+}
+
+function isLeftOut(child: Dirent): boolean {
+  if (child.name.startsWith('.') && child.name !== '.env.example') return true;
+  return child.isSymbolicLink() || (child.isDirectory() && SKIP_DIRECTORIES.has(child.name));
+}
+
+async function readFileEntry(path: string, buffer: Buffer): Promise<Found> {
+  const facts = await stat(path).catch(() => null);
+  if (!facts) return SKIPPED;
+  const ext = extname(path).slice(1).toLowerCase();
+  const isText = ext === '' || TEXT_EXTENSIONS.has(ext);
+  if (!isText && facts.size > LARGEST_BINARY) return SKIPPED;
+  const entry = { path, kind: 'file', size: facts.size, ext };
+  const preview = isText && facts.size > 0 ? await readPreview(path, buffer) : undefined;
+  return { entry: preview === undefined ? entry : { ...entry, preview } };
+}

@@ -1,0 +1,21 @@
+import { type FileHandle, open } from 'node:fs/promises';
+
+const PREVIEW_LENGTH = 2000;
+
+/** The beginning of a text file; nothing when it can't be read or turns out to hold no text. */
+export async function readPreview(path: string, buffer: Buffer): Promise<string | undefined> {
+  let file: FileHandle | undefined;
+  try {
+    file = await open(path);
+    const { bytesRead } = await file.read(buffer, 0, buffer.length, 0);
+    const bytes = buffer.subarray(0, bytesRead);
+    if (bytes.includes(0)) return undefined;
+    const text = bytes.toString('utf8').replaceAll('\ufffd', '').slice(0, PREVIEW_LENGTH);
+    // Half of a character made of two units is not valid in every JSON reader.
+    return text.replace(/[\ud800-\udbff]$/, '');
+  } catch {
+    return undefined;
+  } finally {
+    await file?.close();
+  }
+}

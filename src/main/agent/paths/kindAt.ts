@@ -1,0 +1,12 @@
+import { statSync } from 'node:fs';
+
+/** Null when nothing can be reached at the path. */
+export function kindAt(path: string): 'file' | 'folder' | 'other' | null {
+  try {
+    const stat = statSync(path);
+    if (stat.isDirectory()) return 'folder';
+    return stat.isFile() ? 'file' : 'other';
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,104 @@
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { ToolError } from '../../os/toolError';
+import { temporaryFolder } from '../testing/temporaryFolder';
+import { expandUserPath } from './expandUserPath';
+import { createPathPolicy, type ToolPathPolicy } from './pathPolicy';
+
+const SKILLS = 'Skill files cannot be opened.';
+const OUTSIDE = 'Path is outside';
+
+function openHome(platform: NodeJS.Platform = 'linux') {
+  const home = temporaryFolder();
+  for (const folder of ['project/plans', 'project-old', 'chat/subagents/sub_1', 'Dolva/.skills']) {
+    mkdirSync(join(home, folder), { recursive: true });
+  }
+  writeFileSync(join(home, 'attached.pdf'), '');
+  const paths = createPathPolicy(home, platform, {});
+  /** The path that the agent gets, below the home folder, or the beginning of the refusal. */
+  const ask = (path: string, roots: readonly string[], policy: ToolPathPolicy = {}) => {
+    try {
+      const found = paths.resolveToolPath(
+        path.replace('HOME', home),
+        roots.map((root) => join(home, root)),
+        policy,
+      );
+      return found.replace(home, '~');
+    } catch (error) {
+      if (!(error instanceof ToolError) || error.code !== 'path_not_allowed') throw error;
+      return error.message;
+    }
+  };
+  return { home, paths, ask };
+}
+
+test.each([
+  ['a.txt', ['attached.pdf', 'project'], '~/project/a.txt'],
+  ['a.txt', ['deleted', 'project'], '~/deleted/a.txt'],
+  ['a.txt', ['attached.pdf'], OUTSIDE],
+  ['HOME/attached.pdf', ['attached.pdf'], '~/attached.pdf'],
+  ['HOME/project', ['project'], '~/project'],
+  ['..notes.txt', ['project'], '~/project/..notes.txt'],
+  ['HOME/project-old/a.txt', ['project'], OUTSIDE],
+  ['plans/../../project-old/a.txt', ['project'], OUTSIDE],
+  ['/sub_1/out.md', ['project', 'chat'], '~/chat/subagents/sub_1/out.md'],
+  ['/subagents/sub_2/out.md', ['project', 'chat'], '~/chat/subagents/sub_2/out.md'],
+  ['/sub_1/../../../attached.pdf', ['chat'], OUTSIDE],
+  ['~/Dolva/.skills/run.py', ['.'], SKILLS],
+  ['~/anything', [], '~/anything'],
+  ['/etc/passwd', [], 'Path is outside your home directory: /etc/passwd'],
+])('%s with the roots %j', (path, roots, expected) => {
+  const { ask } = openHome();
+  expect(ask(path, roots).slice(0, expected.length)).toBe(expected);
+});
+
+test('a chat without a project and without roots may use nothing', () => {
+  expect(openHome().ask('~/a.txt', [], { allowHomeFallback: false })).toMatch(/^This chat has no project/);
+});
+
+test('a link leads nowhere that the chat may not go', () => {
+  const { home, ask } = openHome();
+  const link = (name: string, target: string) => symlinkSync(join(home, target), join(home, 'project', name));
+  link('out', 'project-old');
+  link('nothing-yet', 'project-old/new.txt');
+  link('inside', 'project/plans');
+  link('scripts', 'Dolva/.skills');
+  expect(ask('out/deep/new.txt', ['project'])).toMatch(OUTSIDE);
+  expect(ask('nothing-yet', ['project'])).toMatch(OUTSIDE);
+  expect(ask('inside/new.txt', ['project'])).toBe('~/project/inside/new.txt');
+  expect(ask('out/new.txt', ['project', 'project-old'])).toBe('~/project/out/new.txt');
+  expect(ask('scripts/run.py', ['project'])).toMatch(SKILLS);
+  expect(ask('scripts/run.py', ['project'], { allowSkills: true })).toBe('~/project/scripts/run.py');
+  // A project that is itself reached through a link stays usable.
+  symlinkSync(join(home, 'project-old'), join(home, 'project-link'));
+  expect(ask('a.txt', ['project-link'])).toBe('~/project-link/a.txt');
+});
+
+test.each([
+  ['darwin', SKILLS],
+  ['win32', SKILLS],
+  ['linux', '~/dolva/.SKILLS/run.py'],
+] as const)('where case does not count, it does not open the scripts folder: %s', (platform, expected) => {
+  expect(openHome(platform).ask('~/dolva/.SKILLS/run.py', ['.']).slice(0, expected.length)).toBe(expected);
+});
+
+test('shows paths from the base folder', () => {
+  const { home, paths } = openHome();
+  const roots = [join(home, 'project')];
+  expect(paths.displayPath(join(home, 'project/plans/a.pdf'), roots)).toBe('plans/a.pdf');
+  expect(paths.displayPath(join(home, 'attached.pdf'), roots)).toBe(join(home, 'attached.pdf'));
+  expect(paths.displayPath(join(home, 'project'), roots)).toBe(join(home, 'project'));
+});
+
+test.each([
+  [' ~ ', '/home/ada'],
+  ['~/plans', '/home/ada/plans'],
+  ['~bob/plans', '~bob/plans'],
+  ['$HOME//plans', '/home/ada/plans'],
+  ['$HOMEWORK', '$HOMEWORK'],
+  ['$env:USERPROFILE\\plans', '/home/ada/plans'],
+  ['100% %ROOT(x86)%/%MISSING%', '100% /opt/%MISSING%'],
+])('reads %s as %s', (text, path) => {
+  expect(expandUserPath(text, '/home/ada', { 'ROOT(x86)': '/opt' })).toBe(path);
+});

@@ -1,0 +1,81 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ScriptedShell } from '../../shell/scripted/ScriptedShell';
+import type { MainWindowOptions, ShellWindow } from '../../shell/shell';
+import { createRunRegistry } from './runRegistry';
+
+const OPTIONS: MainWindowOptions = {
+  bounds: { width: 800, height: 600 },
+  minWidth: 0,
+  minHeight: 0,
+  background: '#000000',
+  title: '',
+  iconPath: null,
+  frame: 'none',
+};
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+function start() {
+  const shell = new ScriptedShell();
+  const runs = createRunRegistry(shell);
+  runs.startRunRegistry();
+  const open = () => {
+    const window = shell.windows.createMain(OPTIONS);
+    runs.registerRunWindow(window);
+    return window;
+  };
+  const report = (window: ShellWindow, count: number) =>
+    runs.handlers.RUNS_ACTIVE({ window, page: window.page }, count);
+  const answer = (window: ShellWindow, id: unknown) =>
+    runs.handlers.RUNS_STOPPED({ window, page: window.page }, id as number); // As a page may send it.
+  return { shell, runs, open, report, answer };
+}
+
+test('a busy window closes once its page has stopped its runs', async () => {
+  const { open, report, answer } = start();
+  const window = open();
+  report(window, 2.7);
+  window.close();
+  window.close();
+  expect(window.page.pushed).toEqual([['RUNS_STOP_ALL', 1]]);
+
+  answer(window, 99);
+  answer(window, 'all');
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(window.destroyed).toBe(false);
+  answer(window, 1);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(window.destroyed).toBe(true);
+});
+
+test.each([0, -1, 0.5, Number.NaN, 'many'])('a page that reports %s runs closes at once', (count) => {
+  const { open, report, runs } = start();
+  const window = open();
+  report(window, 1);
+  report(window, count as number); // As a page may send it.
+  expect(runs.anyRunsActive()).toBe(false);
+  window.close();
+  expect(window.destroyed).toBe(true);
+});
+
+test('the app quits in a second attempt, after every busy page has answered or had its time', async () => {
+  const { shell, runs, open, report, answer } = start();
+  const cleanedUp: boolean[] = [];
+  shell.app.onBeforeQuit.on(() => cleanedUp.push(!runs.quitHeld()));
+  const [quick, silent, idle] = [open(), open(), open()];
+  report(quick, 1);
+  report(silent, 1);
+  shell.app.quit();
+  shell.app.quit();
+  expect([quick, silent, idle].map(({ page }) => page.pushed.length)).toEqual([1, 1, 0]);
+  answer(quick, 1);
+  await vi.advanceTimersByTimeAsync(2999);
+  expect(shell.quitCount).toBe(0);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(shell.quitCount).toBe(1);
+  expect(cleanedUp).toEqual([false, false, true]);
+  // Nothing asks any more, though the silent page never took its report back.
+  silent.close();
+  expect(silent.destroyed).toBe(true);
+});

@@ -1,0 +1,144 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { expect, test, vi } from 'vitest';
+import type { ShellCallResult, ToolExecResult } from '../../../shared/records/tools';
+import { isRunning } from '../../os/testing/isRunning';
+import { currentToolContext } from '../../os/toolContext';
+import { ToolError } from '../../os/toolError';
+import { chunksOf, openAgent } from '../testing/openAgent';
+
+function outputOf(answer: ToolExecResult): ShellCallResult['output'] {
+  if (!answer.ok) throw new Error(answer.error.message);
+  return (answer.result as ShellCallResult).output; // Every call here is a shell call.
+}
+
+const exited = (exit_code: number) => ({ type: 'exit', exit_code });
+
+test('runs every command and shows the page what it prints before the result', async () => {
+  const { run, window } = openAgent();
+  const output = outputOf(await run('echo one; echo two; exit 2', 'printf three >&2; kill $$'));
+  expect(output).toEqual([
+    { stdout: 'one\ntwo\n', stderr: '', outcome: exited(2) },
+    { stdout: '', stderr: 'three', outcome: exited(143) },
+  ]);
+  const chunks = chunksOf(window);
+  expect(chunks.map(({ data }) => data).join('')).toBe(
+    '$ echo one; echo two; exit 2\r\none\r\ntwo\r\n↳ exit 2\r\n$ printf three >&2; kill $$\r\nthree↳ exit 143\r\n',
+  );
+  expect(chunks.filter(({ command }) => command).map(({ command }) => command)).toEqual([
+    'echo one; echo two; exit 2',
+    'printf three >&2; kill $$',
+  ]);
+});
+
+test('a character that arrives in two pieces stays whole', async () => {
+  const { run, window } = openAgent();
+  const [record] = outputOf(await run("printf '\\xe2\\x82'; sleep 0.1; printf '\\xac'"));
+  expect(record?.stdout).toBe('€');
+  expect(chunksOf(window).some(({ data }) => data === '€')).toBe(true);
+});
+
+test('a command that takes too long is ended with what it started', async () => {
+  const { call, window, home } = openAgent();
+  const commands = ['sleep 60 & echo $! > pid; echo begun; wait', 'echo next'];
+  const [late, next] = outputOf(await call('shell_call', { commands, timeout_ms: 500 }));
+  expect(late).toEqual({ stdout: 'begun\n', stderr: '', outcome: { type: 'timeout' } });
+  expect(next?.stdout).toBe('next\n');
+  const shown = chunksOf(window).map(({ data }) => data);
+  expect(shown.join('')).toContain('begun\r\n⏱ Timed out after 500 ms\r\n$ echo next');
+  await vi.waitFor(() => expect(isRunning(Number(readFileSync(join(home, 'pid'), 'utf8')))).toBe(false));
+});
+
+test('after a stop nothing of the run is started any more, and other runs go on', async () => {
+  const { agent, run, call, home } = openAgent();
+  const stopped = run('echo first', 'touch running; sleep 60', 'touch too-late');
+  const other = call('shell_call', { commands: ['sleep 0.5; echo done'] }, { run_id: 'run_2' });
+  await vi.waitFor(() => expect(existsSync(join(home, 'running'))).toBe(true));
+  expect(agent.hasRunningShells()).toBe(true);
+  agent.cancelRunChildren('run_1');
+
+  expect(outputOf(await stopped).map(({ outcome }) => outcome)).toEqual([exited(0), exited(137)]);
+  expect(await run('touch too-late')).toMatchObject({ ok: false, error: { code: 'cancelled' } });
+  expect(outputOf(await other)[0]?.stdout).toBe('done\n');
+  expect(existsSync(join(home, 'too-late'))).toBe(false);
+  expect(agent.hasRunningShells()).toBe(false);
+});
+
+test('what a command leaves running does not hold up its result and ends with the app', async () => {
+  const { run, home, owner } = openAgent();
+  const [record] = outputOf(await run('setsid sleep 60 & echo $! > pid; echo done'));
+  expect(record).toEqual({ stdout: 'done\n', stderr: '', outcome: exited(0) });
+
+  const pid = Number(readFileSync(join(home, 'pid'), 'utf8'));
+  expect(isRunning(pid)).toBe(true);
+  const running = run('touch running; sleep 60', 'touch too-late');
+  await vi.waitFor(() => expect(existsSync(join(home, 'running'))).toBe(true));
+  owner.end();
+  expect(outputOf(await running)).toHaveLength(1);
+  expect(await run('touch too-late')).toMatchObject({ ok: false, error: { code: 'cancelled' } });
+  await vi.waitFor(() => expect(isRunning(pid)).toBe(false));
+  expect(existsSync(join(home, 'too-late'))).toBe(false);
+});
+
+test('a command ends with the window that shows it', async () => {
+  const { run, window, home } = openAgent();
+  const running = run('touch running; sleep 60', 'touch too-late');
+  await vi.waitFor(() => expect(existsSync(join(home, 'running'))).toBe(true));
+  window.destroy();
+  expect(outputOf(await running).map(({ outcome }) => outcome)).toEqual([exited(137)]);
+});
+
+test('works in the first folder that is really there', async () => {
+  const { call, home, agent } = openAgent();
+  mkdirSync(join(home, 'project', 'plans'), { recursive: true });
+  writeFileSync(join(home, 'attached.pdf'), '');
+  const gone = [join(home, 'deleted'), join(home, 'attached.pdf')];
+  const project = join(home, 'project');
+  const folderFor = async (roots: readonly string[], working_directory?: string) => {
+    const answer = await call('shell_call', { commands: ['pwd'], working_directory }, { roots });
+    return outputOf(answer)[0]?.stdout.trim();
+  };
+  expect(await folderFor(gone)).toBe(home);
+  const { root } = await agent.ensureChatWorkspace('chat_1');
+  expect(await folderFor(gone)).toBe(root);
+  expect(await folderFor([...gone, project])).toBe(project);
+  expect(await folderFor([project], 'plans')).toBe(join(project, 'plans'));
+  await expect(folderFor([project], 'no-such-folder')).rejects.toThrow('does not exist');
+});
+
+test('a command waits while the page can’t keep up with what it prints', async () => {
+  const { run, window, home } = openAgent();
+  const page = Object.assign(window.page, { backlog: 100_000_000 });
+  const running = run('head -c 20000000 /dev/zero | tr "\\0" x; touch printed');
+  await wait(300);
+  const waiting = chunksOf(window).reduce((sum, { data }) => sum + data.length, 0);
+  expect(waiting).toBeLessThan(1_000_000);
+  expect(existsSync(join(home, 'printed'))).toBe(false);
+
+  page.backlog = 0;
+  const [record] = outputOf(await running);
+  expect(record?.stdout.length).toBeLessThan(17_000);
+  const printed = chunksOf(window).filter(({ stream }) => stream === 'stdout');
+  expect(printed.reduce((sum, { data }) => sum + data.length, 0)).toBe(20_000_000);
+});
+
+test('asks for the screen permission before a command that takes pictures', async () => {
+  const asked: unknown[] = [];
+  const { call, agent } = openAgent(
+    {
+      ensurePermissions: async (needed) => {
+        asked.push([needed, currentToolContext()?.callId]);
+        throw new ToolError('permission_denied', 'Declined.');
+      },
+    },
+    'win32',
+  );
+  const commands = ['echo harmless', 'dolva-capture-window.ps1', 'echo never'];
+  expect(await call('shell_call', { commands }, { call_id: 'shot' })).toEqual({
+    ok: false,
+    error: { code: 'permission_denied', message: 'Declined.' },
+  });
+  expect(asked).toEqual([[{ screen: true }, 'shot']]);
+  expect(agent.hasRunningShells()).toBe(false);
+});

@@ -1,0 +1,128 @@
+import { resolve } from 'node:path';
+import type { ShellCallResult, ShellCommandRecord, ToolExecContext } from '../../../shared/records/tools';
+import type { ShellWindow } from '../../../shell/shell';
+import { runWithToolContext } from '../../os/toolContext';
+import { ToolError } from '../../os/toolError';
+import { isRecord } from '../isRecord';
+import type { AgentNeighbours } from '../neighbours';
+import { kindAt } from '../paths/kindAt';
+import type { TerminalStream } from '../terminalStream';
+import type { ToolPayload } from '../tools/toolCall';
+import type { Workspaces } from '../workspace';
+import { runShellCommand, type ShellCommand } from './shellCommand';
+import { type ShellFacts, shellEnvironment } from './shellEnvironment';
+
+export interface ShellCalls {
+  /** Runs the commands one after another; a failed one does not keep the next from running. */
+  runShellCall(
+    payload: ToolPayload,
+    context: ToolExecContext,
+    window: ShellWindow,
+    callId: string,
+  ): Promise<ShellCallResult>;
+  hasRunningShells(): boolean;
+}
+
+const DEFAULT_TIMEOUT_MS = 120_000;
+const DEFAULT_OUTPUT_LIMIT = 16_384;
+
+/** Commands that take pictures of the screen, by system; only these systems ask for a permission. */
+const CAPTURE_COMMANDS: Partial<Record<NodeJS.Platform, RegExp>> = {
+  darwin: /screencapture|dolva-capture-window|dolva-ax/,
+  win32: /dolva-capture-window|dolva-ax|DOLVA_CAPTURE_WINDOW|DOLVA_AX/,
+};
+
+interface RunningCall {
+  readonly runId: string;
+  stopped: boolean;
+  command: ShellCommand | null;
+}
+
+export interface ShellCallNeeds {
+  readonly home: string;
+  readonly facts: ShellFacts;
+  readonly workspaces: Pick<Workspaces, 'chatWorkspacePaths'>;
+  readonly terminal: TerminalStream;
+  readonly neighbours: Pick<AgentNeighbours, 'ensurePermissions'>;
+}
+
+export function createShellCalls({
+  home,
+  facts,
+  workspaces,
+  terminal,
+  neighbours,
+}: ShellCallNeeds): ShellCalls & { stopShells(runId?: string): void } {
+  const calls = new Set<RunningCall>();
+  /** Commands that are done, but for something they started that still held their output. */
+  const leftRunning = new Set<RunningCall>();
+
+  const stop = (call: RunningCall): void => {
+    call.stopped = true;
+    call.command?.kill();
+    leftRunning.delete(call);
+  };
+
+  const shellWorkingDirectory = (payload: ToolPayload, context: ToolExecContext): string => {
+    const candidates = [...context.roots, workspaces.chatWorkspacePaths(context.chat_id).root];
+    const base = candidates.find((path) => kindAt(path) === 'folder') ?? home;
+    if (typeof payload.working_directory !== 'string') return base;
+    const wanted = resolve(base, payload.working_directory);
+    // Another folder in its place would make a command delete or overwrite what it was never meant for.
+    if (kindAt(wanted) !== 'folder') {
+      throw new ToolError('exec_failed', `The working directory does not exist: ${wanted}`);
+    }
+    return wanted;
+  };
+
+  return {
+    async runShellCall(payload, context, window, callId) {
+      const commands = Array.isArray(payload.commands) ? payload.commands.map(String) : [];
+      if (commands.length === 0) throw new ToolError('exec_failed', 'shell_call without commands');
+      const runId = context.run_id;
+      const outputLimit = positive(payload.max_output_length) ?? DEFAULT_OUTPUT_LIMIT;
+      const options = {
+        cwd: shellWorkingDirectory(payload, context),
+        env: shellEnvironment(isRecord(payload.env) ? payload.env : {}, facts),
+        timeoutMs: positive(payload.timeout_ms) ?? DEFAULT_TIMEOUT_MS,
+        ...{ outputLimit, window, callId, runId },
+      };
+
+      const output: ShellCommandRecord[] = [];
+      const call: RunningCall = { runId, stopped: false, command: null };
+      calls.add(call);
+      // Nobody is left to take the result.
+      const unfollow = window.onClosed.once(() => stop(call));
+      try {
+        for (const command of commands) {
+          if (CAPTURE_COMMANDS[facts.platform]?.test(command)) {
+            const who = { win: window, callId, runId };
+            await runWithToolContext(who, () => neighbours.ensurePermissions({ screen: true }));
+          }
+          if (call.stopped) break;
+          call.command = runShellCommand(command, options, terminal, facts);
+          const { record, leftBehind } = await call.command.ended;
+          if (leftBehind) leftRunning.add({ ...call });
+          call.command = null;
+          output.push(record);
+        }
+      } finally {
+        unfollow();
+        calls.delete(call);
+      }
+      return { output, max_output_length: outputLimit };
+    },
+
+    hasRunningShells: () => [...calls].some((call) => call.command !== null),
+
+    stopShells(runId) {
+      for (const call of [...calls, ...leftRunning]) {
+        if (!runId || call.runId === runId) stop(call);
+      }
+    },
+  };
+}
+
+function positive(value: unknown): number | undefined {
+  return typeof value === 'number' && value > 0 ? value : undefined;
+}

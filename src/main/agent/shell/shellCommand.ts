@@ -1,0 +1,91 @@
+import type { ShellCommandRecord, TerminalChunk } from '../../../shared/records/tools';
+import type { ShellWindow } from '../../../shell/shell';
+import { type ChildEnd, ChildRun, type OutputStream } from '../../os/ChildRun';
+import type { TerminalStream } from '../terminalStream';
+import { type ShellFacts, shellInvocation } from './shellEnvironment';
+import { cutOutput, TerminalLines } from './shellOutput';
+
+export interface ShellCommandOptions {
+  readonly cwd: string;
+  readonly env: NodeJS.ProcessEnv;
+  readonly timeoutMs: number;
+  /** Characters answered, both streams together. */
+  readonly outputLimit: number;
+  readonly window: ShellWindow;
+  readonly callId: string;
+  readonly runId: string;
+}
+
+export interface ShellCommand {
+  /** Never rejects. */
+  readonly ended: Promise<{
+    readonly record: ShellCommandRecord;
+    /** Something it started lives on and held its output. */
+    readonly leftBehind: boolean;
+  }>;
+  /** Ends the command with all that it started, or what it left running. */
+  kill(): void;
+}
+
+const LEAST_KEPT = 262_144;
+const PIPE_GRACE_MS = 1000;
+
+export function runShellCommand(
+  command: string,
+  { cwd, env, timeoutMs, outputLimit, window, callId, runId }: ShellCommandOptions,
+  terminal: TerminalStream,
+  facts: ShellFacts,
+): ShellCommand {
+  const print = (stream: TerminalChunk['stream'], data: string) => {
+    if (data !== '') {
+      terminal.pushTerminalData(window, { call_id: callId, run_id: runId, stream, data });
+    }
+  };
+  const lines = { stdout: new TerminalLines(), stderr: new TerminalLines() };
+  const printRest = (stream: OutputStream) => print(stream, lines[stream].end());
+
+  terminal.pushTerminalData(window, {
+    ...{ call_id: callId, run_id: runId, stream: 'system', command },
+    data: `$ ${command}\r\n`,
+  });
+  const run = new ChildRun(
+    {
+      ...shellInvocation(command, facts),
+      ...{ cwd, env, timeoutMs },
+      maxBuffer: Math.max(4 * outputLimit, LEAST_KEPT),
+      graceMs: PIPE_GRACE_MS,
+      onData: (stream, piece) => {
+        print(stream, lines[stream].write(piece));
+        return terminal.pageCatchesUp(window);
+      },
+      onTimeout: () => terminal.logToolLine(window, callId, runId, `⏱ Timed out after ${timeoutMs} ms`),
+    },
+    facts.platform,
+  );
+
+  const ended = run.ended.then((end) => {
+    printRest('stdout');
+    printRest('stderr');
+    const outcome = outcomeOf(end);
+    if (run.started && outcome.type === 'exit') {
+      terminal.logToolLine(window, callId, runId, `↳ exit ${outcome.exit_code}`);
+    }
+    // The page has all of the output before it has the result.
+    terminal.flushTerminal(window);
+    return { record: { ...cutOutput(end, outputLimit), outcome }, leftBehind: end.leftRunning };
+  });
+  return { ended, kill: () => run.kill() };
+}
+
+const SIGNAL_NUMBERS: Partial<Record<NodeJS.Signals, number>> = {
+  SIGHUP: 1,
+  SIGINT: 2,
+  SIGKILL: 9,
+  SIGTERM: 15,
+};
+
+function outcomeOf({ code, signal, timedOut }: ChildEnd): ShellCommandRecord['outcome'] {
+  if (timedOut) return { type: 'timeout' };
+  if (code !== null) return { type: 'exit', exit_code: code };
+  return { type: 'exit', exit_code: signal ? 128 + (SIGNAL_NUMBERS[signal] ?? 9) : 1 };
+}

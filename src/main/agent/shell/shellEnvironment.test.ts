@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { type ShellFacts, shellEnvironment, shellInvocation } from './shellEnvironment';
+
+const factsOf = (platform: NodeJS.Platform, facts: Partial<ShellFacts> = {}): ShellFacts => ({
+  platform,
+  env: { PATH: '/usr/bin', SHELL: '/bin/fish', CI: '' },
+  helpers: {
+    helperEnvironment: () => ({ PATH: '/app/ax:/usr/bin', DOLVA_AX: '/app/ax/dolva-ax', OTHER: 'x' }),
+    captureHelperPath: () => null,
+  },
+  ...facts,
+});
+
+test('each system has its own shell', () => {
+  const command = 'echo "$HOME"';
+  expect(shellInvocation(command, factsOf('win32'))).toEqual({
+    file: 'powershell.exe',
+    args: ['-NoProfile', '-NonInteractive', '-Command', command],
+  });
+  expect(shellInvocation(command, factsOf('linux'))).toEqual({ file: '/bin/fish', args: ['-lc', command] });
+  expect(shellInvocation(command, factsOf('linux', { env: {} })).file).toBe('/bin/bash');
+  expect(shellInvocation(command, factsOf('darwin'))).toEqual({ file: '/bin/zsh', args: ['-lc', command] });
+  const helpers = {
+    helperEnvironment: () => ({}),
+    captureHelperPath: () => "/Ada's apps/ax/dolva-capture-window",
+  };
+  expect(shellInvocation(command, factsOf('darwin', { helpers })).args[1]).toBe(
+    `export PATH='/Ada'\\''s apps/ax':"$PATH"\n${command}`,
+  );
+});
+
+test('commands find the native helpers and know that nobody types', () => {
+  const env = shellEnvironment({ TERM: 'xterm', DOLVA_AX: 'mine', KEY: 'value' }, factsOf('darwin'));
+  expect(env).toEqual({
+    ...{ PATH: '/app/ax:/usr/bin', SHELL: '/bin/fish', CI: '1', TERM: 'dumb' },
+    ...{ DOLVA_AX: '/app/ax/dolva-ax', KEY: 'value' },
+  });
+  expect(shellEnvironment({ PATH: '/bin:/app/ax' }, factsOf('darwin')).PATH).toBe('/bin:/app/ax');
+});

@@ -1,0 +1,52 @@
+import { dirname } from 'node:path';
+import type { AgentNeighbours } from '../neighbours';
+
+/** What decides how a command is started. */
+export interface ShellFacts {
+  readonly platform: NodeJS.Platform;
+  /** What the core itself was started with. */
+  readonly env: NodeJS.ProcessEnv;
+  readonly helpers: Pick<AgentNeighbours, 'helperEnvironment' | 'captureHelperPath'>;
+}
+
+export interface ShellInvocation {
+  readonly file: string;
+  readonly args: readonly string[];
+}
+
+export function shellInvocation(command: string, { platform, env, helpers }: ShellFacts): ShellInvocation {
+  if (platform === 'win32') {
+    return { file: 'powershell.exe', args: ['-NoProfile', '-NonInteractive', '-Command', command] };
+  }
+  if (platform !== 'darwin') return { file: env.SHELL || '/bin/bash', args: ['-lc', command] };
+  const capture = helpers.captureHelperPath();
+  // A login shell sets the search path anew, so the helpers' folder has to be put back inside it.
+  const script = capture ? `export PATH=${quoted(dirname(capture))}:"$PATH"\n${command}` : command;
+  return { file: '/bin/zsh', args: ['-lc', script] };
+}
+
+function quoted(text: string): string {
+  return `'${text.replaceAll("'", "'\\''")}'`;
+}
+
+export function shellEnvironment(
+  extra: Readonly<Record<string, unknown>>,
+  { env, helpers }: ShellFacts,
+): NodeJS.ProcessEnv {
+  const helper = helpers.helperEnvironment();
+  const result: NodeJS.ProcessEnv = {
+    ...env,
+    ...extra,
+    TERM: 'dumb',
+    CI: env.CI || '1',
+  };
+  for (const name of ['DOLVA_AX', 'DOLVA_CAPTURE_WINDOW']) {
+    if (helper[name] !== undefined) result[name] = helper[name];
+  }
+  const [helperFolder] = helper.PATH?.split(':') ?? [];
+  const path = result.PATH ?? '';
+  if (helperFolder && !path.split(':').includes(helperFolder)) {
+    result.PATH = path === '' ? helperFolder : `${helperFolder}:${path}`;
+  }
+  return result;
+}

@@ -1,0 +1,33 @@
+import type { ShellCommandRecord } from '../../../shared/records/tools';
+import { truncateMiddle } from '../truncateMiddle';
+
+/** Cuts both texts so that together they keep the limit; each keeps a share as large as its part of the output. */
+export function cutOutput(
+  { stdout, stderr }: Pick<ShellCommandRecord, 'stdout' | 'stderr'>,
+  limit: number,
+): Pick<ShellCommandRecord, 'stdout' | 'stderr'> {
+  const total = stdout.length + stderr.length;
+  if (total <= limit) return { stdout, stderr };
+  const share = Math.floor((limit * stdout.length) / total);
+  return { stdout: truncateMiddle(stdout, share), stderr: truncateMiddle(stderr, limit - share) };
+}
+
+/**
+ * Writes every line break as a terminal needs it. A carriage return at the end of a piece is held back: the
+ * line feed that belongs to it may come with the next piece.
+ */
+export class TerminalLines {
+  #held = '';
+
+  write(piece: string): string {
+    const text = this.#held + piece;
+    this.#held = text.endsWith('\r') ? '\r' : '';
+    return (this.#held === '' ? text : text.slice(0, -1)).replace(/(?<!\r)\n/g, '\r\n');
+  }
+
+  end(): string {
+    const rest = this.#held;
+    this.#held = '';
+    return rest;
+  }
+}

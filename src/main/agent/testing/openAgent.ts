@@ -1,0 +1,65 @@
+import { join } from 'node:path';
+import { afterEach } from 'vitest';
+import { Owner } from '../../../shared/lifecycle';
+import type { TerminalChunk, ToolExecContext, ToolExecRequest } from '../../../shared/records/tools';
+import { ScriptedShell } from '../../../shell/scripted/ScriptedShell';
+import { SettingsStore } from '../../settings';
+import { createAgentRuntime } from '../agentRuntime';
+import { type AgentNeighbours, NO_NEIGHBOURS } from '../neighbours';
+import { temporaryFolder } from './temporaryFolder';
+
+const owners: Owner[] = [];
+afterEach(() => {
+  for (const owner of owners.splice(0)) owner.end();
+});
+
+export function openWindow() {
+  return new ScriptedShell().windows.createMain({
+    bounds: { width: 800, height: 600 },
+    minWidth: 0,
+    minHeight: 0,
+    background: '#000000',
+    title: '',
+    iconPath: null,
+    frame: 'none',
+  });
+}
+
+/** The agent's hands in a home folder of their own, taken down with the test. */
+export function openAgent(neighbours: Partial<AgentNeighbours> = {}, platform = process.platform) {
+  const home = temporaryFolder();
+  const owner = new Owner('agent under test');
+  owners.push(owner);
+  const settings = new SettingsStore(join(home, 'settings'));
+  // Commands run in a login shell, which would read the start files of whoever runs the tests.
+  const env = { ...process.env, HOME: home };
+  const agent = createAgentRuntime(
+    { platform, home, settings, owner, env },
+    { ...NO_NEIGHBOURS, ...neighbours },
+  );
+  const window = openWindow();
+
+  let calls = 0;
+  /** Sends a tool call as a page does, each under an id of its own. */
+  const call = (
+    kind: string,
+    payload: Record<string, unknown>,
+    { call_id, ...ctx }: Partial<ToolExecContext & { call_id: string }> = {},
+  ) => {
+    calls += 1;
+    const request = {
+      ...{ call_id: call_id ?? `call_${calls}`, kind, payload },
+      ctx: { project_id: null, roots: [home], run_id: 'run_1', chat_id: 'chat_1', ...ctx },
+    };
+    return agent.execToolCall(request as ToolExecRequest, window); // Pages may send kinds that nobody knows.
+  };
+  const run = (...commands: string[]) => call('shell_call', { commands });
+
+  return { agent, window, home, owner, call, run };
+}
+
+export function chunksOf(window: ReturnType<typeof openWindow>): readonly TerminalChunk[] {
+  return window.page.pushed
+    .filter(([channel]) => channel === 'TOOL_TERMINAL_DATA')
+    .map(([, chunk]) => chunk as TerminalChunk); // The channel carries nothing else.
+}

@@ -1,0 +1,73 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
+import type { ToolExecRequest, ToolExecResult } from '../../../shared/records/tools';
+import { SettingsStore } from '../../settings';
+import { createProjectRoots } from '../projectRoots';
+import { openAgent } from '../testing/openAgent';
+import { ToolResultCache } from './toolResultCache';
+
+afterEach(() => void vi.useRealTimers());
+
+test('a call that is relayed twice runs once', async () => {
+  const { call, home } = openAgent();
+  const relay = () => call('shell_call', { commands: ['echo ran | tee -a runs'] }, { call_id: 'same' });
+  const [first, second] = await Promise.all([relay(), relay()]);
+  expect(first).toMatchObject({ ok: true, result: { output: [{ stdout: 'ran\n' }] } });
+  expect(second).toBe(first);
+  expect(await relay()).toBe(first);
+  expect(readFileSync(join(home, 'runs'), 'utf8')).toBe('ran\n');
+});
+
+test.each([
+  ['foo', {}, 'unsupported_kind', 'Unsupported tool kind: foo'],
+  ['shell_call', { commands: [] }, 'exec_failed', 'shell_call without commands'],
+  ['function', { name: ' ' }, 'unsupported_kind', 'Unknown function <empty>'],
+  ['function', { name: 'toString' }, 'unsupported_kind', 'Unknown function toString'],
+  ['function', { name: ' list_dir ' }, 'exec_failed', /^not_supported: list_dir /],
+  ['apply_patch_call', {}, 'exec_failed', /^not_supported: apply_patch_call /],
+])('%s %j is answered with the reason why not', async (kind, payload, code, message) => {
+  const { call } = openAgent();
+  const answer = await call(kind, payload);
+  expect(answer).toEqual({ ok: false, error: { code, message: expect.stringMatching(message) } });
+});
+
+test('a context without roots gets those of its project, also after a restart', async () => {
+  const { agent, home } = openAgent();
+  const context = { project_id: 'p.1', roots: [], run_id: 'r', chat_id: 'c' };
+  agent.setProjectRoots('p.1', [home, '', join(home, 'x', '..'), join(home, 'plans')]);
+  expect(agent.withProjectRoots(context).roots).toEqual([home, join(home, 'plans')]);
+  expect(agent.withProjectRoots({ ...context, project_id: null }).roots).toEqual([]);
+  const later = createProjectRoots(new SettingsStore(join(home, 'settings')));
+  expect(later.getProjectRoots('p.1')).toEqual([home, join(home, 'plans')]);
+});
+
+const MIB = 1024 * 1024;
+const picture = (call_id: string, name = 'view_image'): ToolExecRequest => ({
+  ...{ call_id, kind: 'function', payload: { name } },
+  ctx: { project_id: null, roots: [], run_id: 'r', chat_id: 'c' },
+});
+
+test('results are forgotten after ten minutes, large pictures when there are too many', async () => {
+  vi.useFakeTimers();
+  const cache = new ToolResultCache();
+  const ran: string[] = [];
+  const ask = (request: ToolExecRequest, mib: number) =>
+    cache.resultOf(request, async (): Promise<ToolExecResult> => {
+      ran.push(request.call_id);
+      return { ok: true, result: { output: 'x'.repeat(mib * MIB), images: ['x'.repeat(mib * MIB)] } };
+    });
+  await ask(picture('text', 'list_dir'), 70);
+  await ask(picture('old'), 40);
+  await ask(picture('new'), 30);
+  for (const [id, name] of [['new'], ['text', 'list_dir'], ['old']] as const) await ask(picture(id, name), 1);
+  expect(ran).toEqual(['text', 'old', 'new', 'old']);
+
+  await vi.advanceTimersByTimeAsync(599_999);
+  await ask(picture('new'), 1);
+  expect(ran).toHaveLength(4);
+  await vi.advanceTimersByTimeAsync(1);
+  await ask(picture('new'), 1);
+  expect(ran.at(-1)).toBe('new');
+  cache.clear();
+});

@@ -1,0 +1,55 @@
+import type { ToolExecContext, ToolExecRequest, ToolExecResult } from '../../../shared/records/tools';
+import type { ShellWindow } from '../../../shell/shell';
+import { ToolError, toToolError } from '../../os/toolError';
+import type { AgentHands } from '../agentRuntime';
+import { notAvailableYet } from './notAvailableYet';
+import type { ToolWorker } from './toolCall';
+import { TOOL_KINDS } from './toolKinds';
+import { ToolResultCache } from './toolResultCache';
+
+export interface ToolCalls {
+  /** Never rejects: the service waits for an answer to every call. */
+  execToolCall(request: ToolExecRequest, window: ShellWindow): Promise<ToolExecResult>;
+  /** The bare result of the kind's worker, or what it throws. */
+  runToolKind(request: ToolExecRequest, window: ShellWindow): Promise<unknown>;
+  withProjectRoots(context: ToolExecContext): ToolExecContext;
+}
+
+export function createToolCalls(hands: AgentHands): ToolCalls & { forgetResults(): void } {
+  const cache = new ToolResultCache();
+  const kinds: ReadonlyMap<string, ToolWorker | null> = new Map(Object.entries(TOOL_KINDS));
+
+  const withProjectRoots = (context: ToolExecContext): ToolExecContext => {
+    // The context comes from a page, so a list of roots may be missing for all its type says.
+    if (Array.isArray(context.roots) && context.roots.length > 0) return context;
+    return { ...context, roots: hands.getProjectRoots(context.project_id) };
+  };
+
+  const runToolKind = async (request: ToolExecRequest, window: ShellWindow): Promise<unknown> => {
+    const context = withProjectRoots(request.ctx);
+    const worker = kinds.get(request.kind);
+    if (worker === undefined) {
+      throw new ToolError('unsupported_kind', `Unsupported tool kind: ${request.kind}`);
+    }
+    if (worker === null) throw notAvailableYet(request.kind);
+    hands.refuseWhenStopped(context.run_id);
+    return worker(request.payload, { id: request.call_id, context, window }, hands);
+  };
+
+  return {
+    withProjectRoots,
+    runToolKind,
+    execToolCall(request, window) {
+      hands.noteActivity();
+      return cache.resultOf(request, async () => {
+        try {
+          return { ok: true, result: await runToolKind(request, window) };
+        } catch (error) {
+          const { code, message } = toToolError(error);
+          return { ok: false, error: { code, message } };
+        }
+      });
+    },
+    forgetResults: () => cache.clear(),
+  };
+}

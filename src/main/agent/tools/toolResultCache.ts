@@ -1,0 +1,77 @@
+import type { ToolExecRequest, ToolExecResult } from '../../../shared/records/tools';
+import { isRecord } from '../isRecord';
+
+const LIFETIME_MS = 600_000;
+const IMAGE_LIMIT = 64 * 1024 * 1024;
+
+interface Entry {
+  readonly result: Promise<ToolExecResult>;
+  /** Length of the pictures in a finished result. */
+  bytes: number;
+  /** Set once the call has finished. */
+  timer: NodeJS.Timeout | undefined;
+}
+
+/** Answers a call that is relayed again, after a reconnect or by a second page, without running it twice. */
+export class ToolResultCache {
+  /** In order of use, the least recently asked for first. */
+  readonly #entries = new Map<string, Entry>();
+  #bytes = 0;
+
+  resultOf(request: ToolExecRequest, run: () => Promise<ToolExecResult>): Promise<ToolExecResult> {
+    const id = request.call_id;
+    const known = this.#entries.get(id);
+    if (known) {
+      this.#entries.delete(id);
+      this.#entries.set(id, known);
+      return known.result;
+    }
+    const entry: Entry = { result: run(), bytes: 0, timer: undefined };
+    this.#entries.set(id, entry);
+    void entry.result.then((result) => this.#finish(id, entry, imageBearingCall(request) ? result : null));
+    return entry.result;
+  }
+
+  clear(): void {
+    for (const [id, entry] of this.#entries) this.#remove(id, entry);
+  }
+
+  #finish(id: string, entry: Entry, images: ToolExecResult | null): void {
+    if (this.#entries.get(id) !== entry) return;
+    entry.timer = setTimeout(() => this.#remove(id, entry), LIFETIME_MS).unref();
+    entry.bytes = images?.ok ? imageLength(images.result) : 0;
+    this.#bytes += entry.bytes;
+    for (const [oldest, old] of this.#entries) {
+      if (this.#bytes <= IMAGE_LIMIT) return;
+      if (old.bytes > 0) this.#remove(oldest, old);
+    }
+  }
+
+  #remove(id: string, entry: Entry): void {
+    clearTimeout(entry.timer);
+    this.#entries.delete(id);
+    this.#bytes -= entry.bytes;
+  }
+}
+
+const PICTURE_FUNCTIONS = new Set([
+  'screenshot_window',
+  'read_file',
+  'view_image',
+  'app_screenshot',
+  'look_at_model',
+]);
+
+export function imageBearingCall({ kind, payload }: ToolExecRequest): boolean {
+  if (kind === 'computer_action') return isRecord(payload.action) && payload.action.type === 'screenshot';
+  return (
+    kind === 'function' && typeof payload.name === 'string' && PICTURE_FUNCTIONS.has(payload.name.trim())
+  );
+}
+
+function imageLength(result: unknown): number {
+  if (!isRecord(result)) return 0;
+  const screenshot = isRecord(result.screenshot) ? result.screenshot.image_base64_png : undefined;
+  const texts = [screenshot, ...(Array.isArray(result.images) ? result.images : [])];
+  return texts.reduce<number>((sum, text) => sum + (typeof text === 'string' ? text.length : 0), 0);
+}

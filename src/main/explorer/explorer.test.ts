@@ -1,0 +1,270 @@
+import { writeFileSync } from 'node:fs';
+import { access, mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { Owner } from '../../shared/lifecycle';
+import type { ExplorerServices } from '../services/explorer';
+import { createExplorer } from './explorer';
+
+const PAGE = 7;
+const OUTSIDE = { ok: false, code: 'outside_root', message: 'That path is outside the project folder.' };
+
+let folder: string;
+let root: string;
+let owner: Owner;
+let explorer: ExplorerServices;
+let trashed: string[];
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'dolva-explorer-'));
+  root = join(folder, 'project');
+  await mkdir(root);
+  owner = new Owner('explorer test');
+  trashed = [];
+  explorer = createExplorer({
+    platform: process.platform,
+    owner,
+    moveToTrash: async (path) => {
+      trashed.push(path);
+      await rm(path, { recursive: true });
+    },
+  });
+  await explorer.openExplorerRoot(PAGE, root, () => {});
+});
+
+afterEach(async () => {
+  owner.end();
+  await rm(folder, { recursive: true });
+});
+
+async function write(...paths: readonly string[]): Promise<void> {
+  for (const path of paths) {
+    await mkdir(join(root, path, '..'), { recursive: true });
+    await writeFile(join(root, path), path);
+  }
+}
+
+async function listed(path = root): Promise<readonly string[]> {
+  const answer = await explorer.readExplorerDir(PAGE, path);
+  if (!answer.ok) throw new Error(answer.message);
+  return answer.entries.map(({ name }) => name);
+}
+
+describe('opening', () => {
+  it('answers the folder with its name and key, through links', async () => {
+    await symlink(root, join(folder, 'link'));
+    expect(await explorer.openExplorerRoot(1, join(folder, 'link', '.'), () => {})).toMatchObject({
+      ok: true,
+      root: join(folder, 'link'),
+      name: 'link',
+      key: expect.stringMatching(/project$/),
+    });
+  });
+
+  it.each([
+    [' ', 'not_found', 'Choose a folder.'],
+    ['project', 'invalid_name', 'The folder path must be absolute.'],
+    ['/nowhere/at/all', 'not_found', 'That item no longer exists.'],
+    [import.meta.filename, 'not_directory', 'That is not a folder.'],
+  ])('refuses %j', async (path, code, message) => {
+    expect(await explorer.openExplorerRoot(1, path, () => {})).toEqual({ ok: false, code, message });
+  });
+
+  it('keeps the folder that was asked for last', async () => {
+    await write('a/1', 'b/2');
+    const first = explorer.openExplorerRoot(PAGE, join(root, 'a'), () => {});
+    const second = explorer.openExplorerRoot(PAGE, join(root, 'b'), () => {});
+    expect(await first).toMatchObject({ code: 'busy' });
+    expect(await second).toMatchObject({ ok: true });
+    expect(await listed(join(root, 'b'))).toEqual(['2']);
+  });
+
+  it('opens nothing for a page that closed its root meanwhile', async () => {
+    const opening = explorer.openExplorerRoot(PAGE, root, () => {});
+    explorer.closeExplorerRoot(PAGE);
+    expect(await opening).toMatchObject({ code: 'busy' });
+    expect(await explorer.readExplorerDir(PAGE, root)).toMatchObject({
+      message: 'No project folder is open.',
+    });
+  });
+});
+
+describe('listing', () => {
+  it('sorts folders first, then by name without case and accents', async () => {
+    await write('B.txt', 'a.txt', 'é.txt', 'e.txt', 'b/x', '.git/x', '~$Report.docx', 'Thumbs.db');
+    expect(await listed()).toEqual(['.git', 'b', 'a.txt', 'B.txt', 'e.txt', 'é.txt']);
+  });
+
+  it('tells links by their target and keeps broken ones', async () => {
+    await write('real/Plan.PDF');
+    await symlink(join(root, 'real'), join(root, 'linked'));
+    await symlink(join(root, 'none'), join(root, 'broken'));
+    const answer = await explorer.readExplorerDir(PAGE, root);
+    expect(answer).toMatchObject({
+      truncated: false,
+      entries: [
+        { name: 'linked', kind: 'folder', symlink: true, size: 0 },
+        { name: 'real', kind: 'folder' },
+        { name: 'broken', kind: 'file', symlink: true },
+      ],
+    });
+    expect(await explorer.readExplorerDir(PAGE, join(root, 'real'))).toMatchObject({
+      entries: [{ path: join(root, 'real', 'Plan.PDF'), size: 13, ext: 'pdf', mtimeMs: expect.any(Number) }],
+    });
+  });
+
+  it('gives the first 5,000 of a large folder', async () => {
+    const names = Array.from({ length: 10_500 }, (_, index) => `f${String(index).padStart(5, '0')}`);
+    explorer.closeExplorerRoot(PAGE);
+    for (const name of names) writeFileSync(join(root, name), '');
+    await explorer.openExplorerRoot(PAGE, root, () => {});
+    const answer = await explorer.readExplorerDir(PAGE, root);
+    expect(answer).toMatchObject({ ok: true, truncated: true });
+    expect(answer.ok && answer.entries.map(({ name }) => name)).toEqual(names.slice(0, 5000));
+  }, 20_000);
+});
+
+describe('the border of the root', () => {
+  it('holds against paths and links that lead out', async () => {
+    await writeFile(join(folder, 'secret.txt'), 'secret');
+    await symlink(folder, join(root, 'out'));
+    await write('a.txt');
+    const out = join(root, 'out');
+    const answers = await Promise.all([
+      explorer.readExplorerDir(PAGE, folder),
+      explorer.readExplorerDir(PAGE, join(root, '..')),
+      explorer.readExplorerDir(PAGE, out),
+      explorer.readExplorerDir(PAGE, join(out, 'project')),
+      explorer.createExplorerEntry(PAGE, { parent: out, name: 'new.txt', kind: 'file' }),
+      explorer.renameExplorerEntry(PAGE, { path: join(out, 'secret.txt'), newName: 'mine.txt' }),
+      explorer.importExplorerEntries(PAGE, {
+        sources: [join(root, 'a.txt')],
+        targetDir: out,
+        mode: 'move',
+      }),
+    ]);
+    expect(answers).toEqual(Array(7).fill(OUTSIDE));
+    const trash = await explorer.trashExplorerEntries(PAGE, { paths: [join(out, 'secret.txt'), root] });
+    expect(trash).toMatchObject({
+      trashed: [],
+      failed: [
+        { message: 'The project folder itself cannot be renamed or removed.' },
+        { message: OUTSIDE.message },
+      ],
+    });
+    expect(await readdir(folder)).toEqual(['project', 'secret.txt']);
+  });
+
+  it('is each page’s own', async () => {
+    expect(await explorer.readExplorerDir(PAGE + 1, root)).toMatchObject({ code: 'outside_root' });
+  });
+});
+
+describe('creating', () => {
+  it.each([
+    [{ name: 'Report', template: 'docx' }, 'Report.docx', 1412],
+    [{ name: 'Report.txt', template: 'docx' }, 'Report.txt', 0],
+    [{ name: 'empty' }, 'empty', 0],
+  ])('makes a file from %o', async (request, name, size) => {
+    const path = join(root, name);
+    const answer = await explorer.createExplorerEntry(PAGE, { parent: root, kind: 'file', ...request });
+    expect(answer).toEqual({ ok: true, path });
+    expect(await readFile(path)).toHaveLength(size);
+  });
+
+  it.each([
+    [{ name: 'a.txt', kind: 'file' }, 'exists', '"a.txt" already exists here.'],
+    [{ name: 'a.txt', kind: 'folder' }, 'exists', '"a.txt" already exists here.'],
+    [{ name: 'a:b', kind: 'file' }, 'invalid_name', 'A name cannot contain ":".'],
+    [{ name: 'x', kind: 'file', template: 'exe' }, 'unknown', 'Unknown template.'],
+    [{ name: 'x', kind: 'link' }, 'unknown', 'Say whether to create a file or a folder.'],
+  ])('refuses %o', async (request, code, message) => {
+    await write('a.txt');
+    const answer = await explorer.createExplorerEntry(PAGE, {
+      parent: root,
+      ...(request as { name: string; kind: 'file' }),
+    });
+    expect(answer).toEqual({ ok: false, code, message });
+    expect(await readFile(join(root, 'a.txt'), 'utf8')).toBe('a.txt');
+  });
+});
+
+describe('renaming', () => {
+  const rename = (name: string, newName: string) =>
+    explorer.renameExplorerEntry(PAGE, { path: join(root, name), newName });
+
+  it('never replaces another item', async () => {
+    await write('a.txt', 'b.txt');
+    expect(await rename('a.txt', 'b.txt')).toMatchObject({ message: '"b.txt" already exists here.' });
+    expect(await rename('a.txt', 'A.txt')).toEqual({ ok: true, path: join(root, 'A.txt') });
+    expect(await rename('A.txt', 'A.txt')).toEqual({ ok: true, path: join(root, 'A.txt') });
+    expect(await rename('gone', 'c')).toMatchObject({ code: 'not_found' });
+    expect(await readdir(root)).toEqual(['A.txt', 'b.txt']);
+  });
+});
+
+describe('trashing', () => {
+  it('takes a folder once, with all that lies in it', async () => {
+    await write('a/b.txt', 'ab.txt');
+    const paths = [join(root, 'a', 'b.txt'), join(root, 'a'), join(root, 'gone'), join(root, 'ab.txt')];
+    expect(await explorer.trashExplorerEntries(PAGE, { paths })).toMatchObject({
+      trashed: [paths[1], paths[3], paths[0]],
+      failed: [{ path: paths[2], code: 'not_found' }],
+    });
+    expect(trashed).toEqual([paths[1], paths[3]]);
+  });
+});
+
+describe('importing', () => {
+  const bring = (mode: 'copy' | 'move', targetDir: string, ...sources: readonly string[]) =>
+    explorer.importExplorerEntries(PAGE, { mode, targetDir: join(root, targetDir), sources });
+
+  it('finds free names for copies', async () => {
+    await write('Plan.pdf', 'sub/x');
+    const plan = join(root, 'Plan.pdf');
+    for (let copy = 0; copy < 3; copy++) await bring('copy', '', plan);
+    await bring('copy', '', join(root, 'sub'));
+    expect(await readdir(root)).toEqual([
+      'Plan copy 2.pdf',
+      'Plan copy 3.pdf',
+      'Plan copy.pdf',
+      'Plan.pdf',
+      'sub',
+      'sub copy',
+    ]);
+    expect(await readFile(join(root, 'sub copy', 'x'), 'utf8')).toBe('sub/x');
+  });
+
+  it('copies from anywhere, but moves only inside the root', async () => {
+    const outside = join(folder, 'o.txt');
+    await writeFile(outside, 'o');
+    expect(await bring('move', '', outside)).toMatchObject({
+      imported: [],
+      failed: [{ code: 'outside_root' }],
+    });
+    expect(await bring('copy', '', outside, 'o.txt')).toMatchObject({
+      imported: [{ from: outside, to: join(root, 'o.txt') }],
+      failed: [{ path: 'o.txt', message: 'The path must be absolute.' }],
+    });
+    await access(outside);
+  });
+
+  it('moves nothing over another item, into itself, or to where it is', async () => {
+    await write('a/x', 'b/a/y', 'c.txt');
+    const a = join(root, 'a');
+    expect(await bring('move', 'b', a)).toMatchObject({
+      failed: [{ code: 'exists', message: '"a" already exists in "b".' }],
+    });
+    expect(await bring('move', 'b/a', join(root, 'b'))).toMatchObject({
+      failed: [{ code: 'invalid_name', message: '"b" cannot be moved into itself.' }],
+    });
+    expect(await bring('copy', 'b/a', join(root, 'b'))).toMatchObject({
+      failed: [{ message: '"b" cannot be copied into itself.' }],
+    });
+    expect(await bring('move', '', a)).toEqual({ ok: true, imported: [], failed: [] });
+    expect(await bring('move', 'a', join(root, 'c.txt'))).toMatchObject({
+      imported: [{ to: join(a, 'c.txt') }],
+    });
+  });
+});

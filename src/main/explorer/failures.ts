@@ -1,0 +1,73 @@
+import type { FileFailure, FileResult } from '../../shared/records/files';
+
+/** Thrown where an operation may not or cannot be done; becomes the answer as it stands. */
+export class ExplorerRefusal extends Error {
+  constructor(
+    readonly code: string,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+export function outsideRoot(message = 'That path is outside the project folder.'): ExplorerRefusal {
+  return new ExplorerRefusal('outside_root', message);
+}
+
+const NOT_FOUND = ['not_found', 'That item no longer exists.'] as const;
+const EXISTS = ['exists', 'An item with that name already exists.'] as const;
+const PERMISSION = ['permission', 'Permission denied.'] as const;
+const BUSY = ['busy', 'The item is in use by another program.'] as const;
+
+const SYSTEM_FAILURES: Readonly<Record<string, readonly [code: string, message: string]>> = {
+  ENOENT: NOT_FOUND,
+  ENOTDIR: ['not_directory', 'That is not a folder.'],
+  EEXIST: EXISTS,
+  ENOTEMPTY: EXISTS,
+  // How Node's own recursive copy says it.
+  ERR_FS_CP_EEXIST: EXISTS,
+  EACCES: PERMISSION,
+  EPERM: PERMISSION,
+  EROFS: PERMISSION,
+  EBUSY: BUSY,
+  EMFILE: BUSY,
+  ENFILE: BUSY,
+  ETXTBSY: BUSY,
+  ENAMETOOLONG: ['invalid_name', 'That name is too long.'],
+};
+
+export function explorerFailure(code: string, message: string): FileFailure {
+  return { ok: false, code, message };
+}
+
+/** What a thrown failure is to the user. */
+export function explorerError(error: unknown): FileFailure {
+  if (error instanceof ExplorerRefusal) return explorerFailure(error.code, error.message);
+  const [code, message] = SYSTEM_FAILURES[systemCodeOf(error) ?? ''] ?? ['unknown', messageOf(error)];
+  return explorerFailure(code, message || 'Something went wrong.');
+}
+
+/** The desktop's trash often fails with a sentence instead of a code. */
+export function trashError(error: unknown): FileFailure {
+  if (error instanceof ExplorerRefusal || systemCodeOf(error)) return explorerError(error);
+  const message = messageOf(error) || 'Could not move the item to the trash.';
+  const denied = /permission|not permitted|denied/i.test(message);
+  return explorerFailure(denied ? 'permission' : 'unknown', message);
+}
+
+export async function resultOf<T extends object>(work: () => Promise<T>): Promise<FileResult<T>> {
+  try {
+    return { ok: true, ...(await work()) };
+  } catch (error) {
+    return explorerError(error);
+  }
+}
+
+export function systemCodeOf(error: unknown): string | undefined {
+  const code = error instanceof Error && 'code' in error ? error.code : undefined;
+  return typeof code === 'string' ? code : undefined;
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : '';
+}

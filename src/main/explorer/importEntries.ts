@@ -1,0 +1,118 @@
+import { constants, type Stats } from 'node:fs';
+import { copyFile, cp, lstat, realpath, rename, stat, unlink } from 'node:fs/promises';
+import { basename, dirname, join, parse, resolve } from 'node:path';
+import type { ExplorerImportAnswer, ExplorerImportRequest, ItemFailure } from '../../shared/records/files';
+import { notAFolder } from './createEntry';
+import { type ExplorerRoots, isAbsolutePath } from './ExplorerRoots';
+import { ExplorerRefusal, explorerError, systemCodeOf } from './failures';
+import { statusOrNull } from './statusOrNull';
+
+const MOST_SOURCES = 1000;
+const MOST_COPY_NAMES = 1000;
+
+interface Target {
+  readonly path: string;
+  readonly realPath: string;
+}
+
+export async function importEntries(
+  roots: ExplorerRoots,
+  owner: number,
+  request: ExplorerImportRequest,
+): Promise<ExplorerImportAnswer> {
+  const { mode, sources } = request;
+  if (mode !== 'copy' && mode !== 'move') {
+    throw new ExplorerRefusal('unknown', 'Say whether to copy or move.');
+  }
+  if (!Array.isArray(sources) || sources.length === 0) {
+    throw new ExplorerRefusal('unknown', 'Nothing to add.');
+  }
+  if (sources.length > MOST_SOURCES) {
+    throw new ExplorerRefusal('unknown', `Add at most ${MOST_SOURCES} items at a time.`);
+  }
+  const target = await roots.resolveFolder(owner, request.targetDir);
+  if (!(await stat(target.path)).isDirectory()) throw notAFolder();
+
+  const imported: { from: string; to: string }[] = [];
+  const failed: ItemFailure[] = [];
+  for (const from of new Set(sources.filter((source) => typeof source === 'string'))) {
+    try {
+      if (!isAbsolutePath(from)) throw new ExplorerRefusal('unknown', 'The path must be absolute.');
+      const to = await (mode === 'move'
+        ? moveInto(roots, owner, from, target)
+        : copyInto(roots, resolve(from), target));
+      if (to !== null) imported.push({ from, to });
+    } catch (error) {
+      const { code, message } = explorerError(error);
+      failed.push({ path: from, code, message });
+    }
+  }
+  return { imported, failed };
+}
+
+/** Answers null for what lies there already. */
+async function moveInto(
+  roots: ExplorerRoots,
+  owner: number,
+  from: string,
+  target: Target,
+): Promise<string | null> {
+  const { path } = await roots.resolveInRoot(owner, from, 'entry');
+  const name = basename(path);
+  if (roots.isSame(dirname(path), target.path)) return null;
+  const source = await lstat(path);
+  if (source.isDirectory()) {
+    const realSource = join(await realpath(dirname(path)), name);
+    if (roots.isWithin(realSource, target.realPath)) {
+      throw new ExplorerRefusal('invalid_name', `"${name}" cannot be moved into itself.`);
+    }
+  }
+  const to = join(target.path, name);
+  if (await statusOrNull(to)) {
+    const folder = basename(target.path) || target.path;
+    throw new ExplorerRefusal('exists', `"${name}" already exists in "${folder}".`);
+  }
+  await rename(path, to);
+  return to;
+}
+
+async function copyInto(roots: ExplorerRoots, from: string, target: Target): Promise<string> {
+  const source = await realpath(from);
+  const status = await stat(source);
+  const name = basename(from);
+  // Reading a pipe or a device could go on for ever.
+  if (name === '' || !(status.isDirectory() || status.isFile())) {
+    throw new ExplorerRefusal('unknown', 'That item cannot be copied.');
+  }
+  if (status.isDirectory() && roots.isWithin(source, target.realPath)) {
+    throw new ExplorerRefusal('invalid_name', `"${name}" cannot be copied into itself.`);
+  }
+  const to = join(target.path, await freeCopyName(target.path, name));
+  await copyNew(source, status, to);
+  return to;
+}
+
+async function copyNew(source: string, status: Stats, to: string): Promise<void> {
+  if (status.isDirectory()) {
+    await cp(source, to, { recursive: true, force: false, errorOnExist: true, verbatimSymlinks: true });
+    return;
+  }
+  try {
+    await copyFile(source, to, constants.COPYFILE_EXCL);
+  } catch (error) {
+    // What exists already is another program's; everything else is our own half of a file.
+    if (systemCodeOf(error) !== 'EEXIST') await unlink(to).catch(() => {});
+    throw error;
+  }
+}
+
+/** Plan.pdf, Plan copy.pdf, Plan copy 2.pdf and so on: the first that the folder doesn't hold. */
+async function freeCopyName(folder: string, name: string): Promise<string> {
+  if (!(await statusOrNull(join(folder, name)))) return name;
+  const { name: stem, ext } = parse(name);
+  for (let attempt = 1; attempt <= MOST_COPY_NAMES; attempt++) {
+    const candidate = `${stem} copy${attempt === 1 ? '' : ` ${attempt}`}${ext}`;
+    if (!(await statusOrNull(join(folder, candidate)))) return candidate;
+  }
+  throw new ExplorerRefusal('exists', 'An item with that name already exists.');
+}

@@ -1,0 +1,91 @@
+import type { Stats } from 'node:fs';
+import { lstat, opendir, stat } from 'node:fs/promises';
+import { extname, join } from 'node:path';
+import type { ExplorerEntry, ExplorerListing } from '../../shared/records/files';
+import { isHiddenName } from './names';
+
+const MOST_ENTRIES = 5000;
+const MOST_STATUS_READS = 64;
+const READ_AHEAD = 1000;
+
+interface Item {
+  readonly name: string;
+  readonly kind: 'file' | 'folder';
+  /** Only for a symbolic link: the status of its target, or null when there is none. */
+  readonly target?: Stats | null;
+}
+
+/**
+ * The first 5,000 entries of a folder in their order. The folder is read piece by piece and only the best
+ * entries are kept on the way, so that one with 100,000 files never holds the process up.
+ */
+export async function readFolder(path: string): Promise<ExplorerListing> {
+  const links: string[] = [];
+  const found = new FirstItems();
+  for await (const entry of await opendir(path, { bufferSize: READ_AHEAD })) {
+    if (isHiddenName(entry.name)) continue;
+    if (entry.isSymbolicLink()) links.push(entry.name);
+    else found.add({ name: entry.name, kind: entry.isDirectory() ? 'folder' : 'file' });
+  }
+  const targets = await inBatches(links, async (name) => {
+    const target = await stat(join(path, name)).catch(() => null);
+    return { name, kind: target?.isDirectory() ? 'folder' : 'file', target } as const;
+  });
+  for (const link of targets) found.add(link);
+
+  const entries = await inBatches(found.take(), (item) => describe(path, item));
+  return { entries: entries.filter((entry) => entry !== null), truncated: found.truncated };
+}
+
+/** Null for what vanished since the folder was read. */
+async function describe(folder: string, { name, kind, target }: Item): Promise<ExplorerEntry | null> {
+  const path = join(folder, name);
+  const status = target ?? (await lstat(path).catch(() => null));
+  const isLink = target !== undefined;
+  if (!status && !isLink) return null;
+  return {
+    name,
+    path,
+    kind,
+    size: kind === 'folder' ? 0 : (status?.size ?? 0),
+    mtimeMs: status?.mtimeMs ?? 0,
+    ext: kind === 'folder' ? '' : extname(name).slice(1).toLowerCase(),
+    ...(isLink ? { symlink: true } : {}),
+  };
+}
+
+const collator = new Intl.Collator(undefined, { sensitivity: 'base' });
+
+export function compareExplorerEntries(a: Item, b: Item): number {
+  if (a.kind !== b.kind) return a.kind === 'folder' ? -1 : 1;
+  return collator.compare(a.name, b.name) || (a.name < b.name ? -1 : 1);
+}
+
+/** Keeps the first items of however many are added. */
+class FirstItems {
+  #items: Item[] = [];
+  truncated = false;
+
+  add(item: Item): void {
+    this.#items.push(item);
+    // Sorting seldom, in small lots, keeps each pause short.
+    if (this.#items.length >= 2 * MOST_ENTRIES) this.take();
+  }
+
+  take(): readonly Item[] {
+    this.#items.sort(compareExplorerEntries);
+    if (this.#items.length > MOST_ENTRIES) {
+      this.truncated = true;
+      this.#items.length = MOST_ENTRIES;
+    }
+    return this.#items;
+  }
+}
+
+async function inBatches<In, Out>(items: readonly In[], work: (item: In) => Promise<Out>): Promise<Out[]> {
+  const results: Out[] = [];
+  for (let start = 0; start < items.length; start += MOST_STATUS_READS) {
+    results.push(...(await Promise.all(items.slice(start, start + MOST_STATUS_READS).map(work))));
+  }
+  return results;
+}

@@ -1,0 +1,76 @@
+import { writeFileSync } from 'node:fs';
+import { mkdir, mkdtemp, realpath, rename, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { ExplorerChange } from '../../shared/records/files';
+import type { TreeWatch } from './treeWatch';
+import { watchExplorerRoot } from './watchExplorerRoot';
+
+let root: string;
+let watch: TreeWatch | null;
+let changes: ExplorerChange[];
+
+beforeEach(async () => {
+  root = await realpath(await mkdtemp(join(tmpdir(), 'dolva-watch-')));
+  await mkdir(join(root, 'old/deep'), { recursive: true });
+  await mkdir(join(root, '.git'));
+  changes = [];
+  watch = watchExplorerRoot(process.platform, { root, realRoot: root }, (change) => changes.push(change));
+  watch?.cover('old/deep');
+});
+
+afterEach(async () => {
+  watch?.stop();
+  await rm(root, { recursive: true, force: true });
+});
+
+const WAIT = { timeout: 4000 };
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+const firstChange = () => vi.waitFor(() => expect(changes).not.toEqual([]), WAIT);
+
+/** Makes a change, waits until the file is reported, and forgets what was reported so far. */
+async function expectReport(path: string, change: () => Promise<unknown>): Promise<void> {
+  changes.length = 0;
+  await change();
+  await vi.waitFor(() => expect(changes.flatMap(({ files }) => files)).toContain(join(root, path)), WAIT);
+}
+
+it('follows folders however they come into the tree', async () => {
+  const write = (path: string) => () => writeFile(join(root, path), '');
+  await expectReport('old/deep/a', write('old/deep/a'));
+  await expectReport('new/inner/b', async () => {
+    // Made at once, so that the file is there before anybody can watch its folder.
+    await mkdir(join(root, 'new/inner'), { recursive: true });
+    await write('new/inner/b')();
+  });
+  await expectReport('new/inner/c', write('new/inner/c'));
+  await expectReport('moved', () => rename(join(root, 'new'), join(root, 'moved')));
+  await expectReport('moved/inner/d', write('moved/inner/d'));
+  expect(changes.flatMap(({ dirs }) => dirs)).not.toContain(join(root, 'new/inner'));
+});
+
+it('reports a burst once, without what nobody wants to know', async () => {
+  for (const path of ['a', '.git/index', 'old/b', 'save.tmp']) writeFileSync(join(root, path), '');
+  await firstChange();
+  await pause(300);
+  expect(changes).toEqual([
+    { root, dirs: [root, join(root, 'old')], files: [join(root, 'a'), join(root, 'old/b')], overflow: false },
+  ]);
+});
+
+it('gives up the lists when too much changes', async () => {
+  for (let index = 0; index < 2100; index++) writeFileSync(join(root, `f${index}`), '');
+  await firstChange();
+  expect(changes[0]).toEqual({ root, dirs: [], files: [], overflow: true });
+});
+
+it('tells once that the root is gone', async () => {
+  await rm(root, { recursive: true });
+  await vi.waitFor(() => expect(changes.at(-1)).toMatchObject({ rootMissing: true }), WAIT);
+  const reports = changes.length;
+  await mkdir(root);
+  await writeFile(join(root, 'a'), '');
+  await pause(300);
+  expect(changes).toHaveLength(reports);
+});

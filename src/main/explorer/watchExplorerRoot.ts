@@ -1,0 +1,96 @@
+import { stat } from 'node:fs/promises';
+import { dirname, join, sep } from 'node:path';
+import type { ExplorerChange } from '../../shared/records/files';
+import type { ExplorerRoot } from './ExplorerRoots';
+import { systemCodeOf } from './failures';
+import { isIgnoredName } from './names';
+import { type TreeWatch, watchTree } from './treeWatch';
+
+const QUIET_MS = 200;
+const LATEST_MS = 1000;
+const MOST_EVENTS = 2000;
+
+/**
+ * Reports what changes below a root, in batches: when a burst has been quiet for a moment, and never later
+ * than a second after it began. Answers null when the folder can't be watched.
+ */
+export function watchExplorerRoot(
+  platform: NodeJS.Platform,
+  { root, realRoot }: ExplorerRoot,
+  onChange: (change: ExplorerChange) => void,
+): TreeWatch | null {
+  const dirs = new Set<string>();
+  const files = new Set<string>();
+  let events = 0;
+  let overflow = false;
+  let rootMissing = false;
+  let firstAt = 0;
+  let timer: NodeJS.Timeout | undefined;
+  let closed = false;
+
+  function noteExplorerEvent(path: string | null): void {
+    if (closed) return;
+    const segments = path?.split(sep).filter((segment) => segment !== '') ?? [];
+    if (segments.some(isIgnoredName)) return;
+    events += 1;
+    if (path === null || events > MOST_EVENTS) overflow = true;
+    if (overflow) {
+      dirs.clear();
+      files.clear();
+    } else if (segments.length > 0) {
+      const file = join(root, ...segments);
+      files.add(file);
+      dirs.add(dirname(file));
+    }
+    scheduleExplorerFlush();
+  }
+
+  function scheduleExplorerFlush(): void {
+    const now = Date.now();
+    firstAt ||= now;
+    clearTimeout(timer);
+    timer = setTimeout(
+      flushExplorerChanges,
+      Math.max(0, Math.min(QUIET_MS, firstAt + LATEST_MS - now)),
+    ).unref();
+  }
+
+  async function flushExplorerChanges(): Promise<void> {
+    if (!rootMissing && !(await stat(root).catch(() => null))) rootMissing = true;
+    if (closed) return;
+    firstAt = 0;
+    if (files.size === 0 && !overflow && !rootMissing) return;
+    const change = { root, dirs: [...dirs], files: [...files], overflow };
+    dirs.clear();
+    files.clear();
+    events = 0;
+    overflow = false;
+    if (rootMissing) stop();
+    onChange(rootMissing ? { ...change, rootMissing } : change);
+  }
+
+  function stop(): void {
+    closed = true;
+    clearTimeout(timer);
+    tree.stop();
+  }
+
+  let tree: TreeWatch;
+  try {
+    tree = watchTree(platform, realRoot, {
+      changed: noteExplorerEvent,
+      lost: () => {
+        rootMissing = true;
+        if (!closed) scheduleExplorerFlush();
+      },
+    });
+  } catch (error) {
+    if (['ENOENT', 'ENOTDIR', 'EPERM'].includes(systemCodeOf(error) ?? '')) {
+      onChange({ root, dirs: [], files: [], overflow: false, rootMissing: true });
+    } else {
+      console.warn('[explorer] could not watch folder:', error instanceof Error ? error.message : error);
+    }
+    return null;
+  }
+  return { cover: (path) => tree.cover(path), stop };
+}

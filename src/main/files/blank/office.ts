@@ -1,0 +1,85 @@
+import { buildStoredZip, type ZipPart } from './storedZip';
+
+const PACKAGE = 'http://schemas.openxmlformats.org/package/2006';
+const RELATIONS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
+const SHEETS = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main';
+const WORDS = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main';
+const FORMATS = 'application/vnd.openxmlformats-officedocument';
+
+export function blankDocx(): Buffer {
+  return buildStoredZip([
+    contentTypes({ '/word/document.xml': `${FORMATS}.wordprocessingml.document.main+xml` }),
+    relationships('_rels/.rels', [['officeDocument', 'word/document.xml']]),
+    xmlPart(
+      'word/document.xml',
+      `<w:document xmlns:w="${WORDS}"><w:body><w:p/><w:sectPr>`,
+      // A4 with margins of an inch, in twentieths of a point.
+      '<w:pgSz w:w="11906" w:h="16838"/>',
+      '<w:pgMar w:top="1440" w:right="1440" w:bottom="1440" w:left="1440" w:header="708" w:footer="708" w:gutter="0"/>',
+      '</w:sectPr></w:body></w:document>',
+    ),
+  ]);
+}
+
+export function blankXlsx(): Buffer {
+  return buildStoredZip([
+    contentTypes({
+      '/xl/workbook.xml': `${FORMATS}.spreadsheetml.sheet.main+xml`,
+      '/xl/worksheets/sheet1.xml': `${FORMATS}.spreadsheetml.worksheet+xml`,
+      '/xl/styles.xml': `${FORMATS}.spreadsheetml.styles+xml`,
+    }),
+    relationships('_rels/.rels', [['officeDocument', 'xl/workbook.xml']]),
+    xmlPart(
+      'xl/workbook.xml',
+      `<workbook xmlns="${SHEETS}" xmlns:r="${RELATIONS}">`,
+      '<sheets><sheet name="Sheet1" sheetId="1" r:id="rId1"/></sheets></workbook>',
+    ),
+    relationships('xl/_rels/workbook.xml.rels', [
+      ['worksheet', 'worksheets/sheet1.xml'],
+      ['styles', 'styles.xml'],
+    ]),
+    xmlPart('xl/worksheets/sheet1.xml', `<worksheet xmlns="${SHEETS}"><sheetData/></worksheet>`),
+    xmlPart(
+      'xl/styles.xml',
+      `<styleSheet xmlns="${SHEETS}">`,
+      '<fonts count="1"><font><sz val="11"/><name val="Calibri"/></font></fonts>',
+      // Excel takes the first two fills for its own, whatever they say.
+      '<fills count="2"><fill><patternFill patternType="none"/></fill>',
+      '<fill><patternFill patternType="gray125"/></fill></fills>',
+      '<borders count="1"><border><left/><right/><top/><bottom/><diagonal/></border></borders>',
+      '<cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs>',
+      '<cellXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/></cellXfs>',
+      '<cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles>',
+      '</styleSheet>',
+    ),
+  ]);
+}
+
+function xmlPart(name: string, ...pieces: readonly string[]): ZipPart {
+  return { name, data: `<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n${pieces.join('')}` };
+}
+
+function contentTypes(overrides: Readonly<Record<string, string>>): ZipPart {
+  return xmlPart(
+    '[Content_Types].xml',
+    `<Types xmlns="${PACKAGE}/content-types">`,
+    '<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>',
+    '<Default Extension="xml" ContentType="application/xml"/>',
+    ...Object.entries(overrides).map(
+      ([part, type]) => `<Override PartName="${part}" ContentType="${type}"/>`,
+    ),
+    '</Types>',
+  );
+}
+
+function relationships(name: string, targets: readonly (readonly [type: string, target: string])[]): ZipPart {
+  return xmlPart(
+    name,
+    `<Relationships xmlns="${PACKAGE}/relationships">`,
+    ...targets.map(
+      ([type, target], index) =>
+        `<Relationship Id="rId${index + 1}" Type="${RELATIONS}/${type}" Target="${target}"/>`,
+    ),
+    '</Relationships>',
+  );
+}

@@ -1,0 +1,38 @@
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { writeNewFile } from './writeNewFile';
+
+const EXTENSIONS: ReadonlyMap<string, string> = new Map([
+  ['image/png', 'png'],
+  ['image/jpeg', 'jpg'],
+  ['image/gif', 'gif'],
+  ['image/webp', 'webp'],
+]);
+const LARGEST = 25 * 1024 * 1024;
+const MOST_NAMES = 100;
+
+/** Answers the new file's path, or null for what is no image that Dolva takes. */
+export async function savePastedImage(home: string, bytes: unknown, type: unknown): Promise<string | null> {
+  const ext = EXTENSIONS.get(String(type).toLowerCase());
+  if (!ext || !(bytes instanceof Uint8Array) || bytes.length === 0 || bytes.length > LARGEST) return null;
+  const folder = join(home, 'Dolva', 'pasted');
+  await mkdir(folder, { recursive: true });
+  const title = `Pasted image ${timeText(new Date())}`;
+  for (let attempt = 1; attempt <= MOST_NAMES; attempt++) {
+    const path = join(folder, `${title}${attempt === 1 ? '' : ` (${attempt})`}.${ext}`);
+    try {
+      await writeNewFile(path, bytes);
+      return path;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+    }
+  }
+  return null;
+}
+
+/** Local time, without the colons that Windows refuses in names. */
+function timeText(time: Date): string {
+  const two = (value: number) => String(value).padStart(2, '0');
+  const date = [time.getFullYear(), two(time.getMonth() + 1), two(time.getDate())].join('-');
+  return `${date} at ${[time.getHours(), time.getMinutes(), time.getSeconds()].map(two).join('.')}`;
+}

@@ -1,0 +1,44 @@
+import { hostname } from 'node:os';
+import type { Core } from '../core';
+import { expandHome } from '../files/expandHome';
+import { textOf } from './arguments';
+import type { HandlerGroup } from './handler';
+
+const ARCHICAD_FILE = /\.(pln|pla|tpl|bpn)$/i;
+const OPENABLE_ADDRESS = /^(https?:\/\/|mailto:)/i;
+
+export function appHandlers(core: Core) {
+  const { app, displays, system } = core.shell;
+  return {
+    APP_INFO: () => ({
+      machine_id: core.settings.getMachineId(),
+      hostname: hostname(),
+      platform: core.platform,
+      arch: process.arch,
+      app_version: app.version,
+      runtime_version: app.runtimeVersion,
+      home_dir: core.home,
+      is_packaged: app.packaged,
+    }),
+
+    APP_DISPLAY: () => {
+      const { bounds, scale } = displays.primary;
+      return { width: Math.round(bounds.width * scale), height: Math.round(bounds.height * scale), scale };
+    },
+
+    APP_OPEN_PATH: async (_caller, path) => {
+      const file = expandHome(textOf(path), core.home);
+      // Archicad's own file type opens whichever version is newest, not one that can read the project.
+      if (ARCHICAD_FILE.test(file)) return (await core.services.showInArchicad(file)) ?? '';
+      return system.openPath(file);
+    },
+
+    APP_OPEN_EXTERNAL: async (_caller, url) => {
+      if (OPENABLE_ADDRESS.test(textOf(url))) await system.openAddress(url);
+    },
+
+    APP_SHOW_IN_FOLDER: (_caller, path) => system.showInFolder(expandHome(textOf(path), core.home)),
+
+    NATIVE_STATUS: () => core.services.nativeModuleStatus(),
+  } satisfies HandlerGroup;
+}

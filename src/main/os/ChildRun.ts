@@ -1,0 +1,166 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
+import type { Readable } from 'node:stream';
+import { setImmediate as turnOfTheLoop } from 'node:timers/promises';
+import { killProcessTree, PROCESS_MARK } from './processTree';
+
+export type OutputStream = 'stdout' | 'stderr';
+
+export interface ChildOptions {
+  readonly file: string;
+  readonly args: readonly string[];
+  readonly cwd?: string | undefined;
+  readonly env: NodeJS.ProcessEnv;
+  /** Written whole, then closed. Without it the child has no standard input. */
+  readonly stdin?: string | undefined;
+  readonly timeoutMs: number;
+  /** Characters kept of each stream. The piece that crosses the limit is kept whole. */
+  readonly maxBuffer: number;
+  /** How long the pipes may stay open once the child has ended or was killed. */
+  readonly graceMs: number;
+  /** Sees all output. While a promise that it returns is pending, the child waits to print more. */
+  readonly onData: (stream: OutputStream, text: string) => Promise<void> | null;
+  readonly onTimeout?: () => void;
+}
+
+export interface ChildEnd {
+  readonly stdout: string;
+  readonly stderr: string;
+  /** 127 when the program could not start; `stderr` then ends with the reason. */
+  readonly code: number | null;
+  readonly signal: NodeJS.Signals | null;
+  readonly timedOut: boolean;
+  /** Null when it never started. */
+  readonly pid: number | null;
+  /** Something outlived the child and still held its output. */
+  readonly leftRunning: boolean;
+}
+
+const LONGEST_TIMER_MS = 2 ** 31 - 1;
+
+/**
+ * A program started directly, without a shell. It always comes to an end: a process that outlives its parent
+ * may hold the pipes for ever, and one that the system refuses to end never closes them.
+ */
+export class ChildRun {
+  /** Never rejects. */
+  readonly ended: Promise<ChildEnd>;
+
+  readonly #mark = randomUUID();
+  readonly #options: ChildOptions;
+  readonly #platform: NodeJS.Platform;
+  readonly #text = { stdout: '', stderr: '' };
+  readonly #outputs: Readable[] = [];
+  #child: ChildProcess | null = null;
+  #exit: Pick<ChildEnd, 'code' | 'signal'> = { code: null, signal: null };
+  #timedOut = false;
+  #droppingPipes = false;
+  #limit: NodeJS.Timeout | undefined;
+  #grace: NodeJS.Timeout | undefined;
+  /** Null once the run has ended. */
+  #resolve: ((end: ChildEnd) => void) | null = null;
+
+  constructor(options: ChildOptions, platform: NodeJS.Platform) {
+    this.#options = options;
+    this.#platform = platform;
+    this.ended = new Promise((resolve) => {
+      this.#resolve = resolve;
+    });
+    try {
+      this.#start();
+    } catch (error) {
+      this.#failToStart(error instanceof Error ? error.message : String(error));
+    }
+  }
+
+  /** False when the system refused what it was asked to start. A program that is missing shows later. */
+  get started(): boolean {
+    return this.#child !== null;
+  }
+
+  /** Ends the child and all that it started; after its end, what it left running. */
+  kill(): void {
+    const pid = this.#resolve ? this.#child?.pid : undefined;
+    killProcessTree({ pid, mark: this.#mark }, this.#platform);
+    this.#limitPipes();
+  }
+
+  #start(): void {
+    const { file, args, cwd, env, stdin, timeoutMs } = this.#options;
+    const child = spawn(file, args, {
+      cwd,
+      env: { ...env, [PROCESS_MARK]: this.#mark },
+      stdio: [stdin === undefined ? 'ignore' : 'pipe', 'pipe', 'pipe'],
+      // The leader of a group can be ended with the whole group.
+      detached: this.#platform !== 'win32',
+      windowsHide: true,
+    });
+    this.#child = child;
+    this.#limit = setTimeout(() => this.#timeOut(), Math.min(timeoutMs, LONGEST_TIMER_MS));
+    child.once('error', (error) => this.#failToStart(error.message));
+    child.once('exit', (code, signal) => {
+      this.#exit = { code, signal };
+      clearTimeout(this.#limit);
+      this.#limitPipes();
+    });
+    child.once('close', () => this.#end());
+    this.#read('stdout', child.stdout);
+    this.#read('stderr', child.stderr);
+    // A child may end without reading what it was given.
+    child.stdin?.on('error', () => {}).end(stdin);
+  }
+
+  #read(name: OutputStream, output: Readable | null): void {
+    // Without file handles left, a child that could not start has no streams either.
+    if (!output) return;
+    this.#outputs.push(output);
+    output.setEncoding('utf8').on('data', (piece: string) => {
+      if (this.#text[name].length < this.#options.maxBuffer) this.#text[name] += piece;
+      const wait = this.#options.onData(name, piece);
+      if (this.#droppingPipes) return;
+      // A child that prints without end must not keep the process from its other work.
+      output.pause();
+      void (wait ?? turnOfTheLoop()).then(() => output.resume());
+    });
+  }
+
+  #timeOut(): void {
+    this.#timedOut = true;
+    this.#options.onTimeout?.();
+    this.kill();
+  }
+
+  #limitPipes(): void {
+    if (this.#resolve) this.#grace ??= setTimeout(() => this.#dropPipes(), this.#options.graceMs);
+  }
+
+  #dropPipes(): void {
+    this.#droppingPipes = true;
+    for (const output of this.#outputs) output.resume();
+    // One more turn of the loop reads what already lies in the pipes.
+    setImmediate(() => {
+      this.#end(this.#outputs.some((output) => !output.readableEnded));
+      for (const output of this.#outputs) output.destroy();
+      this.#child?.unref();
+    });
+  }
+
+  #failToStart(reason: string): void {
+    this.#text.stderr += `${this.#text.stderr === '' ? '' : '\n'}${reason}`;
+    this.#exit = { code: 127, signal: null };
+    this.#end();
+  }
+
+  #end(leftRunning = false): void {
+    clearTimeout(this.#limit);
+    clearTimeout(this.#grace);
+    this.#resolve?.({
+      ...this.#text,
+      ...this.#exit,
+      timedOut: this.#timedOut,
+      pid: this.#child?.pid ?? null,
+      leftRunning,
+    });
+    this.#resolve = null;
+  }
+}

@@ -1,0 +1,94 @@
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { killProcessTree, type RunProcessOptions, runProcess } from './process';
+import { isRunning } from './testing/isRunning';
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'dolva-process-'));
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  rmSync(folder, { recursive: true });
+});
+
+function bash(script: string, options: Partial<RunProcessOptions> = {}, platform?: NodeJS.Platform) {
+  return runProcess(
+    { file: 'bash', args: ['-c', script], cwd: folder, timeoutMs: 10_000, ...options },
+    platform,
+  );
+}
+
+/** Scripts write the id of what they start to files in the folder. */
+const pidIn = (file: string) => Number(readFileSync(join(folder, file), 'utf8'));
+
+test('answers the output and the exit code, and never rejects', async () => {
+  expect(await bash('echo out; echo err >&2; exit 3')).toMatchObject({
+    stdout: 'out\n',
+    stderr: 'err\n',
+    exit_code: 3,
+    timed_out: false,
+  });
+  expect(await bash('kill -9 $$')).toMatchObject({ exit_code: 1 });
+  // It ends without reading a megabyte of input.
+  expect(await bash('exit 4', { stdin: 'x'.repeat(1_000_000) })).toMatchObject({ exit_code: 4 });
+  for (const file of ['no-such-program', 'not\0valid']) {
+    const result = await runProcess({ file, timeoutMs: 1000 });
+    expect(result).toMatchObject({ exit_code: 127, timed_out: false, pid: null });
+    expect(result.stderr).not.toBe('');
+  }
+});
+
+test('keeps output up to its limit and hands on the rest', async () => {
+  let seen = 0;
+  const { stdout } = await bash('head -c 1000000 /dev/zero | tr "\\0" x', {
+    maxBuffer: 1000,
+    onData: (_stream, text) => {
+      seen += text.length;
+    },
+  });
+  expect(seen).toBe(1_000_000);
+  expect(stdout.length).toBeGreaterThanOrEqual(1000);
+  expect(stdout.length).toBeLessThan(200_000);
+});
+
+test('a time-out ends the whole tree, also what left its group or lost its parent', async () => {
+  const script = `
+    sleep 60 & echo $! > child
+    setsid sleep 60 & echo $! > left-group
+    (setsid sleep 60 & echo $! > orphan)
+    echo started; sleep 60`;
+  expect(await bash(script, { timeoutMs: 500 })).toMatchObject({
+    stdout: 'started\n',
+    exit_code: 124,
+    timed_out: true,
+  });
+  for (const file of ['child', 'left-group', 'orphan']) {
+    await vi.waitFor(() => expect(isRunning(pidIn(file)), file).toBe(false));
+  }
+});
+
+test('a program that has ended is answered while something it started holds the pipes', async () => {
+  const result = await bash('setsid sleep 60 & echo $! > daemon; echo done; exit 5');
+  process.kill(pidIn('daemon'));
+  expect(result).toMatchObject({ stdout: 'done\n', exit_code: 5, timed_out: false });
+});
+
+test('a program that the system refuses to end does not hang the call', async () => {
+  // This machine has no `taskkill`.
+  const result = await bash('echo started; exec sleep 60', { timeoutMs: 300 }, 'win32');
+  process.kill(result.pid ?? 0);
+  expect(result).toMatchObject({ stdout: 'started\n', exit_code: 124, timed_out: true });
+});
+
+test('Windows ends a tree with its own program', async () => {
+  const program = join(folder, 'taskkill');
+  writeFileSync(program, `#!/bin/sh\necho "$@" > '${folder}/arguments'\n`);
+  chmodSync(program, 0o755);
+  vi.stubEnv('PATH', `${folder}${delimiter}${process.env.PATH}`);
+  killProcessTree({ pid: 4711 }, 'win32');
+  await vi.waitFor(() => expect(existsSync(join(folder, 'arguments'))).toBe(true));
+  expect(readFileSync(join(folder, 'arguments'), 'utf8')).toBe('/pid 4711 /T /F\n');
+});

@@ -1,0 +1,51 @@
+import { ChildRun, type OutputStream } from './ChildRun';
+
+export { killProcessTree } from './processTree';
+
+export interface RunProcessOptions {
+  /** A path, or a name looked up on the search path. No shell reads it. */
+  readonly file: string;
+  readonly args?: readonly string[];
+  readonly cwd?: string;
+  readonly stdin?: string;
+  readonly timeoutMs: number;
+  /** Characters kept of each stream, 1 MiB unless told otherwise. `onData` sees the rest, too. */
+  readonly maxBuffer?: number;
+  readonly onData?: (stream: OutputStream, text: string) => void;
+}
+
+export interface ProcessResult {
+  readonly stdout: string;
+  readonly stderr: string;
+  /** 124 after a time-out, 127 when the program did not start, 1 when it ended without a code. */
+  readonly exit_code: number;
+  readonly timed_out: boolean;
+  readonly pid: number | null;
+}
+
+/** Hand it in where a test answers for the programs of another system. */
+export type RunProcess = (options: RunProcessOptions) => Promise<ProcessResult>;
+
+const DEFAULT_BUFFER = 1024 * 1024;
+const PIPE_GRACE_MS = 2000;
+
+/** Runs a helper program to its end. Never rejects; read the exit code. */
+export async function runProcess(
+  { file, args = [], cwd, stdin, timeoutMs, maxBuffer = DEFAULT_BUFFER, onData }: RunProcessOptions,
+  platform: NodeJS.Platform = process.platform,
+): Promise<ProcessResult> {
+  const run = new ChildRun(
+    {
+      ...{ file, args, cwd, stdin, timeoutMs, maxBuffer },
+      env: process.env,
+      graceMs: PIPE_GRACE_MS,
+      onData: (stream, text) => {
+        onData?.(stream, text);
+        return null;
+      },
+    },
+    platform,
+  );
+  const { stdout, stderr, code, timedOut, pid } = await run.ended;
+  return { stdout, stderr, exit_code: timedOut ? 124 : (code ?? 1), timed_out: timedOut, pid };
+}

@@ -1,0 +1,20 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { expect, test } from 'vitest';
+import { currentToolContext, runWithToolContext } from './toolContext';
+
+test('each task sees its own context, after waits and beside other tasks', async () => {
+  const work = (callId: string) =>
+    runWithToolContext({ callId, runId: 'run' }, async () => {
+      await wait(2);
+      const inner = await runWithToolContext({ callId: `${callId} inner`, runId: 'run' }, async () => {
+        await wait(1);
+        return currentToolContext()?.callId;
+      });
+      return [inner, currentToolContext()?.callId];
+    });
+  expect(await Promise.all([work('a'), work('b')])).toEqual([
+    ['a inner', 'a'],
+    ['b inner', 'b'],
+  ]);
+  expect(currentToolContext()).toBeNull();
+});

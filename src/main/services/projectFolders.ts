@@ -1,0 +1,25 @@
+import type {
+  CreateProjectFolderOptions,
+  CreateProjectFolderResult,
+  TemplateFiles,
+  TemplateFillResult,
+} from '../../shared/records/files';
+import type { ShellWindow } from '../../shell/shell';
+
+/** New project folders and the starter files in them. */
+export interface ProjectFolderServices {
+  createProjectFolder(
+    window: ShellWindow,
+    options: CreateProjectFolderOptions,
+  ): Promise<CreateProjectFolderResult>;
+  writeTemplateFiles(request: TemplateFiles): Promise<TemplateFillResult>;
+}
+
+const MESSAGE = "New projects can't be created yet.";
+
+export function standInProjectFolders(): ProjectFolderServices {
+  return {
+    createProjectFolder: async () => ({ status: 'error', message: MESSAGE }),
+    writeTemplateFiles: async () => ({ written: [], error: MESSAGE }),
+  };
+}

@@ -1,0 +1,75 @@
+import { createHash } from 'node:crypto';
+import { join } from 'node:path';
+import type {
+  CadAnswer,
+  CadRequest,
+  JournalLine,
+  OpsBatch,
+  RhinoPluginStatus,
+} from '../../shared/records/cad';
+import type { ShellPage } from '../../shell/shell';
+
+export type RhinoEditKind = 'undo' | 'redo' | 'save' | 'command';
+
+/** The link to the running Rhinos and the plug-in inside them. */
+export interface RhinoServices {
+  rhinoPluginStatus(enabled: boolean): Promise<RhinoPluginStatus>;
+  /** A Rhino that can't take the plug-in is told in the answer's `error`; other failures throw. */
+  installRhinoPlugin(): Promise<RhinoPluginStatus>;
+  removeRhinoPlugin(): Promise<RhinoPluginStatus>;
+  watchRhinoDocument(path: string, page: ShellPage): Promise<CadAnswer>;
+  unwatchRhinoDocument(path: string, page: ShellPage): void;
+  patchRhino3D(path: string): Promise<CadAnswer>;
+  readRhinoPackage(path: string): Promise<CadAnswer>;
+  openInRhino(path: string, options: CadRequest): Promise<CadAnswer>;
+  bringRhinoToFront(): Promise<void>;
+  rhinoReadCall(path: string, route: string, body: CadRequest): Promise<CadAnswer>;
+  rhinoUiCall(path: string, route: string, body: CadRequest): Promise<CadAnswer>;
+  rhinoEditCall(
+    path: string,
+    route: RhinoEditKind,
+    body: CadRequest,
+    kind: RhinoEditKind,
+  ): Promise<CadAnswer>;
+  rhinoOpsCall(path: string, batch: OpsBatch): Promise<CadAnswer>;
+  readRhinoJournal(path: string, limit?: number): Promise<readonly JournalLine[]>;
+  /** The folder of everything kept about a document. */
+  rhinoCacheDirFor(path: string): string;
+}
+
+const OFFLINE = { status: 'offline', message: 'The link to Rhino is not available yet.' } as const;
+
+export function standInRhino(home: string): RhinoServices {
+  return {
+    rhinoPluginStatus: async (enabled) => ({
+      enabled,
+      installed: false,
+      version: null,
+      installedVersion: null,
+      rhino: false,
+      packagePath: '',
+      restartRequired: false,
+      bridge: { running: false, version: null, port: null },
+    }),
+    installRhinoPlugin: () => Promise.reject(new Error('The Rhino plugin is not available yet.')),
+    removeRhinoPlugin: () => Promise.reject(new Error('The Rhino plugin is not available yet.')),
+    watchRhinoDocument: async (path) => ({ ...OFFLINE, path, state: 'offline' }),
+    unwatchRhinoDocument: () => {},
+    patchRhino3D: async () => OFFLINE,
+    readRhinoPackage: async () => OFFLINE,
+    openInRhino: async () => ({
+      status: 'failed',
+      message: "Models can't be opened in Rhino from here yet.",
+    }),
+    bringRhinoToFront: async () => {},
+    rhinoReadCall: async () => OFFLINE,
+    rhinoUiCall: async () => OFFLINE,
+    rhinoEditCall: async () => OFFLINE,
+    rhinoOpsCall: async () => OFFLINE,
+    readRhinoJournal: async () => [],
+    rhinoCacheDirFor: (path) => {
+      const digest = createHash('sha1').update(path.toLowerCase()).digest('hex');
+      return join(home, 'Dolva', 'models', `rhino-${digest}`);
+    },
+  };
+}

@@ -1,0 +1,61 @@
+/** What the core brings up at its start and takes down at its quit, by the folders that own it. */
+export interface StartAndQuitServices {
+  /** The folder of scripts that the hosted service delivers. */
+  readonly skillsFolder: {
+    start(): void;
+    signedOut(): void;
+    retryRetirement(): void;
+    /** May hold the process for up to three seconds while scripts still run from the folder. */
+    clearForQuit(): void;
+  };
+  /** Told each time a page hands over its access token, and with null at a sign-out. */
+  onAccessToken(listener: (token: string | null) => void): void;
+
+  /** Answers nothing when there was nothing to bring up to date. */
+  migrateAddonInstall(options: { readonly userData: string }): Promise<ShapelyCheck | undefined>;
+  relistAddonManagerEntries(options: { readonly userData: string }): Promise<void>;
+  shapelyStatus(): Promise<{ readonly version: string | null; readonly error: string | null }>;
+  upgradeRevitPluginAtSignIn(options: { readonly userData: string }): Promise<void>;
+  upgradeRhinoPlugin(): Promise<void>;
+  /** Sets the updater up the first time; later calls do nothing. */
+  setupUpdater(): void;
+  installBrowserGuards(): void;
+
+  stopKillSwitchPoll(): void;
+  destroyOverlayWindow(): void;
+  killAllTerminals(): void;
+  stopAllArchicadWatches(): Promise<void>;
+  stopAllRevitLiveLinks(): Promise<void>;
+  stopAllRhinoLiveLinks(): Promise<void>;
+  closeProjectIndexes(): Promise<void>;
+  stopIndexStore(): Promise<void>;
+}
+
+interface ShapelyCheck {
+  readonly shapely?: { readonly version: string | null; readonly error: string | null };
+}
+
+/** For the parts that this build has not yet: there is nothing to bring up and nothing to take down. */
+export function standInStartAndQuit(): StartAndQuitServices {
+  const nothing = () => {};
+  const nothingYet = async () => {};
+  return {
+    skillsFolder: { start: nothing, signedOut: nothing, retryRetirement: nothing, clearForQuit: nothing },
+    onAccessToken: nothing,
+    migrateAddonInstall: async () => undefined,
+    relistAddonManagerEntries: nothingYet,
+    shapelyStatus: async () => ({ version: null, error: 'The Archicad link is not available yet.' }),
+    upgradeRevitPluginAtSignIn: nothingYet,
+    upgradeRhinoPlugin: nothingYet,
+    setupUpdater: nothing,
+    installBrowserGuards: nothing,
+    stopKillSwitchPoll: nothing,
+    destroyOverlayWindow: nothing,
+    killAllTerminals: nothing,
+    stopAllArchicadWatches: nothingYet,
+    stopAllRevitLiveLinks: nothingYet,
+    stopAllRhinoLiveLinks: nothingYet,
+    closeProjectIndexes: nothingYet,
+    stopIndexStore: nothingYet,
+  };
+}

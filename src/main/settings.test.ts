@@ -1,0 +1,50 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { SettingsStore } from './settings';
+
+let folder: string;
+const file = () => join(folder, 'dolva.json');
+const written = () => JSON.parse(readFileSync(file(), 'utf8')) as Record<string, Record<string, unknown>>;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'dolva-settings-'));
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+test('keys are flat, values come back as they were, and only this user can read the file', () => {
+  const store = new SettingsStore(folder);
+  store.setSetting('ui.workbench.leftW', 300);
+  store.setSetting('ui.off', false);
+  store.setSetting('__proto__', 'an entry like any other');
+  store.setStorageValue('session:a', '5');
+  expect(written().settings).toMatchObject({ 'ui.workbench.leftW': 300, 'ui.off': false });
+  expect(statSync(file()).mode & 0o777).toBe(0o600);
+
+  const again = new SettingsStore(folder);
+  expect(again.getSetting('ui.workbench.leftW')).toBe(300);
+  expect(again.getSetting('ui.off')).toBe(false);
+  expect(again.getSetting('__proto__')).toBe('an entry like any other');
+  expect(again.getSetting('toString')).toBeNull();
+  expect(again.getStorageValue('session:a')).toBe('5');
+  again.deleteSetting('ui.off');
+  again.deleteSetting('absent');
+  expect(new SettingsStore(folder).getSetting('ui.off')).toBeNull();
+});
+
+test('the machine id is made once and taken from the file', () => {
+  const id = new SettingsStore(folder).getMachineId();
+  expect(id).toMatch(/^[0-9a-f-]{36}$/);
+  expect(new SettingsStore(folder).getMachineId()).toBe(id);
+});
+
+test('a damaged file is kept aside, and the app starts with the defaults', () => {
+  writeFileSync(file(), '{"settings": {"ui.theme": "da');
+  const store = new SettingsStore(folder);
+  expect(store.getSetting('ui.theme')).toBeNull();
+  store.setSetting('ui.theme', 'light');
+  const kept = readdirSync(folder).find((name) => name.includes('damaged'));
+  expect(readFileSync(join(folder, kept ?? ''), 'utf8')).toContain('"da');
+  expect(new SettingsStore(folder).getSetting('ui.theme')).toBe('light');
+});

@@ -1,0 +1,117 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ScriptedShell } from '../shell/scripted/ScriptedShell';
+import type { Core } from './core';
+import { type StartAndQuitServices, standInStartAndQuit } from './services/startAndQuit';
+import { SettingsStore } from './settings';
+import { startCore } from './start';
+
+let userData: string;
+let shell: ScriptedShell;
+let core: Core | null;
+
+beforeEach(() => {
+  userData = mkdtempSync(join(tmpdir(), 'dolva-start-'));
+  shell = new ScriptedShell({ folders: { userData, home: userData, resources: userData } });
+  core = null;
+});
+afterEach(() => {
+  core?.owner.end();
+  rmSync(userData, { recursive: true });
+});
+
+/** Stand-ins that remember in which order they were called. */
+function recorded(changes: Partial<StartAndQuitServices> = {}) {
+  const calls: string[] = [];
+  const services: Record<string, unknown> = { ...standInStartAndQuit() };
+  for (const [name, work] of Object.entries({ ...services, ...changes })) {
+    if (typeof work !== 'function') continue;
+    services[name] = (...args: unknown[]) => {
+      calls.push(name);
+      return work(...args);
+    };
+  }
+  return { calls, startAndQuit: services as unknown as StartAndQuitServices };
+}
+
+test('a process that finds the app running opens nothing and goes', async () => {
+  shell = new ScriptedShell({ folders: { userData }, firstInstance: false });
+  expect(await startCore({ shell, platform: 'linux' })).toBeNull();
+  expect(shell.opened).toEqual([]);
+  expect(shell.quitCount).toBe(1);
+});
+
+test('a second start brings the minimised window back; on a Mac without a window it opens none', async () => {
+  core = await startCore({ shell, platform: 'darwin' });
+  const [window] = shell.opened;
+  window?.minimize();
+  shell.app.onSecondStart.emit();
+  expect(window?.history).toEqual(['restore', 'focus']);
+  window?.close();
+  expect(shell.quitCount).toBe(0);
+  shell.app.onSecondStart.emit();
+  expect(shell.opened).toHaveLength(1);
+  shell.app.onActivate.emit();
+  expect(shell.opened).toHaveLength(2);
+});
+
+test('quitting with a running agent waits for its page, then cleans up once and in order', async () => {
+  const { calls, startAndQuit } = recorded();
+  core = await startCore({ shell, platform: 'linux', startAndQuit });
+  const page = shell.opened[0]?.page;
+  page?.send('dolva:runs:active', 1);
+  calls.length = 0;
+
+  shell.app.quit();
+  shell.app.quit();
+  expect(calls).toEqual([]);
+  expect(page?.pushed).toEqual([['RUNS_STOP_ALL', 1]]);
+
+  page?.send('dolva:runs:stopped', 1);
+  await vi.waitFor(() => expect(shell.quitCount).toBe(1));
+  await vi.waitFor(() => expect(calls).toContain('stopIndexStore'));
+  expect(calls).toEqual([
+    'stopKillSwitchPoll',
+    'destroyOverlayWindow',
+    'killAllTerminals',
+    'stopAllArchicadWatches',
+    'stopAllRevitLiveLinks',
+    'stopAllRhinoLiveLinks',
+    'closeProjectIndexes',
+    'stopIndexStore',
+  ]);
+  expect(core?.owner.ended).toBe(true);
+});
+
+test('a plug-in is brought up to date only when its switch is exactly on, and Revit once, at a sign-in', async () => {
+  const settings = new SettingsStore(userData);
+  settings.setSetting('pluginsArchicad', 'true');
+  settings.setSetting('pluginsRhino', true);
+  const tokens: ((token: string | null) => void)[] = [];
+  const { calls, startAndQuit } = recorded({
+    onAccessToken: (listener) => void tokens.push(listener),
+    upgradeRhinoPlugin: () => Promise.reject(new Error('no disk space')),
+  });
+  const complaints = vi.spyOn(console, 'error').mockImplementation(() => {});
+  core = await startCore({ shell, platform: 'linux', startAndQuit });
+  expect(calls).toContain('upgradeRhinoPlugin');
+  expect(calls).not.toContain('migrateAddonInstall');
+  await vi.waitFor(() => expect(complaints.mock.calls[0]?.[0]).toBe('[rhino] upgrade failed'));
+
+  const signIn = () => tokens.forEach((tell) => tell('token'));
+  signIn();
+  expect(calls).not.toContain('upgradeRevitPluginAtSignIn');
+  core?.settings.setSetting('pluginsRevit', true);
+  signIn();
+  signIn();
+  expect(calls.filter((name) => name === 'upgradeRevitPluginAtSignIn')).toHaveLength(1);
+});
+
+test('pages of no live window are answered nothing', async () => {
+  core = await startCore({ shell, platform: 'linux' });
+  const overlay = shell.windows.createOverlay({ x: 0, y: 0, width: 10, height: 10 });
+  await expect(overlay.page.request('dolva:store:get', 'ui.theme')).rejects.toThrow();
+  await expect(shell.opened[0]?.page.request('dolva:store:get', 'ui.theme')).resolves.toBeNull();
+});

@@ -1,0 +1,96 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { ScriptedShell, type ScriptedWindow } from '../shell/scripted/ScriptedShell';
+import { SettingsStore } from './settings';
+import { createMainWindows, type MainWindows } from './windows';
+
+let folder: string;
+let settings: SettingsStore;
+let shell: ScriptedShell;
+let windows: MainWindows;
+let overlaysDestroyed: number;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'dolva-windows-'));
+  settings = new SettingsStore(folder);
+  shell = new ScriptedShell({ folders: { resources: folder } });
+  overlaysDestroyed = 0;
+  windows = createMainWindows({
+    shell,
+    settings,
+    platform: 'darwin',
+    registerRunWindow: () => {},
+    destroyOverlayWindow: () => {
+      overlaysDestroyed += 1;
+    },
+  });
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+const open = (options?: { intro?: boolean }) => windows.createMainWindow(options) as ScriptedWindow;
+
+test('a further window stands a step below the current one, or at the corner where that would not fit', () => {
+  const first = open();
+  expect(first.options.bounds).toEqual({ width: 1360, height: 860 });
+  first.setBounds({ x: 100, y: 100, width: 1360, height: 860 });
+  const second = open();
+  expect(second.options.bounds).toEqual({ x: 128, y: 128, width: 1360, height: 860 });
+  second.setBounds({ x: 560, y: 150, width: 1360, height: 860 });
+  expect(open().options.bounds).toEqual({ x: 28, y: 28, width: 1360, height: 860 });
+  windows.currentMainWindow()?.maximize();
+  expect(open().options.bounds).toEqual({ width: 1360, height: 860 });
+});
+
+test('the intro is asked for until it was seen, and never by a further window', () => {
+  expect(open().page.loaded?.query).toEqual({});
+  expect(open({ intro: false }).page.loaded?.query).toEqual({ intro: '0' });
+  settings.setSetting('onboarding.completed', true);
+  expect(open().page.loaded?.query).toEqual({ intro: '0' });
+});
+
+test('backgrounds follow the stored theme, and the system only while the theme says so', () => {
+  settings.setSetting('ui.theme', 'Dark');
+  const window = open();
+  expect(shell.theme.source).toBe('system');
+  shell.setSystemDark(true);
+  expect(window.background).toBe('#121216');
+  windows.applyTheme('light');
+  expect(window.background).toBe('#EDEEF2');
+  shell.setSystemDark(false);
+  shell.setSystemDark(true);
+  expect(window.background).toBe('#EDEEF2');
+});
+
+test('a link that wants elsewhere becomes a browser tab, a mail, or nothing', () => {
+  const { page } = open();
+  page.onNewWindowRefused.emit('https://example.com/');
+  page.onNewWindowRefused.emit('mailto:ada@example.com');
+  page.onNewWindowRefused.emit('file:///etc/passwd');
+  page.onLeaveRefused.emit('javascript:alert(1)');
+  expect(page.pushed).toEqual([['BROWSER_OPEN_TAB', 'https://example.com/']]);
+  expect(shell.openedAddresses).toEqual(['mailto:ada@example.com']);
+});
+
+test('a menu command without a window opens one and waits for its page', () => {
+  windows.forwardMenuCommand('settings');
+  const [window] = shell.opened;
+  expect(window?.page.loaded?.query).toEqual({ intro: '0' });
+  expect(window?.page.pushed).toEqual([]);
+  window?.page.onLoaded.emit();
+  expect(window?.page.pushed).toEqual([['APP_MENU_COMMAND', 'settings']]);
+});
+
+test('the window focused last is the current one; the overlay goes with the last', () => {
+  const first = open();
+  const second = open();
+  first.focus();
+  expect(windows.currentMainWindow()).toBe(first);
+  first.destroy();
+  expect(windows.currentMainWindow()).toBe(second);
+  expect(overlaysDestroyed).toBe(0);
+  second.destroy();
+  expect(windows.currentMainWindow()).toBeNull();
+  expect(overlaysDestroyed).toBe(1);
+});

@@ -1,0 +1,135 @@
+import { randomUUID } from 'node:crypto';
+import type { RunEvent, RunStartFrame } from '../../shared/protocol/frames';
+import type { ActiveRun } from '../chat/ActiveRun';
+import type { ReplyFrame } from '../chat/clientFrame';
+import { code } from './markdown';
+import { type ShellOutcome, shellOutcome, summaryOf } from './shellOutcome';
+import { Workplace } from './Workplace';
+
+/** Ends a turn early; the message is the whole answer. */
+export class Unable extends Error {
+  override readonly name = 'Unable';
+}
+
+export interface ShellOptions {
+  /** What the command is for, as in "I couldn't …". */
+  readonly purpose: string;
+  readonly env?: Readonly<Record<string, string>>;
+  /** By default only exit code 0 is a success. The code is null when the time ran out. */
+  readonly accepts?: (code: number | null) => boolean;
+  readonly timeoutMs?: number;
+}
+
+type Reply<Type extends ReplyFrame['type']> = Extract<ReplyFrame, { readonly type: Type }>;
+
+const QUESTION_WINDOW_S = 180;
+const PIECE_WORDS = 3;
+const MOST_PIECES = 40;
+const PIECE_PAUSE_MS = 30;
+
+/** What the agent can do in answer to one message. */
+export class Turn {
+  readonly place: Workplace;
+  readonly #run: ActiveRun;
+  readonly #pauses: boolean;
+
+  constructor(run: ActiveRun, request: RunStartFrame, pauses: boolean) {
+    this.place = new Workplace(request.workspace);
+    this.#run = run;
+    this.#pauses = pauses;
+  }
+
+  async think(text: string): Promise<void> {
+    await this.#write(text, 'reasoning.delta');
+    this.#run.emit({ type: 'reasoning.step', text });
+  }
+
+  /** Tells what comes next, before a step. */
+  async say(text: string): Promise<void> {
+    await this.#write(text, 'message.delta');
+    this.#run.emit({ type: 'message.segment', text });
+  }
+
+  async answer(content: string): Promise<void> {
+    await this.#write(content, 'message.delta');
+    this.#run.addAnswer(content);
+  }
+
+  /** Runs a command on the user's machine. One that fails ends the turn with the reason. */
+  async shell(command: string, options: ShellOptions): Promise<ShellOutcome> {
+    const { purpose, env, timeoutMs, accepts = (exit) => exit === 0 } = options;
+    const call_id = newCallId();
+    const payload = {
+      commands: [command],
+      working_directory: this.place.folder,
+      ...(env ? { env } : {}),
+      ...(timeoutMs ? { timeout_ms: timeoutMs } : {}),
+    };
+    this.#run.emit({ type: 'tool.exec_request', call_id, kind: 'shell_call', payload });
+    const outcome = shellOutcome(await this.#replyTo(call_id, 'tool.exec_result'));
+    const summary = summaryOf(outcome);
+    const ok = typeof outcome !== 'string' && accepts(outcome.code);
+    this.#run.emit({ type: 'tool.result', call_id, ok, summary });
+    if (ok) return outcome;
+    const reason = typeof outcome === 'string' ? outcome : outcome.stderr.trim() || summary;
+    throw new Unable(`I couldn’t ${purpose}: ${code(reason)}`);
+  }
+
+  /** Asks for the user's consent; the kind chooses the words of the card. */
+  async approve(kind: string, detail: string): Promise<boolean> {
+    const call_id = newCallId();
+    this.#run.emit({ type: 'approval.request', call_id, kind, detail });
+    return (await this.#replyTo(call_id, 'approval.response')).approved;
+  }
+
+  /** The user's answer. Without one the turn ends. */
+  async ask(question: string, options: readonly string[] | null = null): Promise<string> {
+    const call_id = newCallId();
+    this.#run.emit({
+      type: 'user.question',
+      call_id,
+      question,
+      options,
+      window_s: QUESTION_WINDOW_S,
+      pauses_clock: true,
+    });
+    const first = await this.#run.replies.nextWithin(
+      QUESTION_WINDOW_S * 1000,
+      (frame): frame is Reply<'user.answer' | 'user.question_hold'> => frame.call_id === call_id,
+    );
+    if (!first) {
+      this.#run.settle(call_id);
+      this.#run.emit({ type: 'user.answered', call_id, timed_out: true });
+      throw new Unable('No answer came, so I stopped here. Write to me when you want to go on.');
+    }
+    if (first.type === 'user.question_hold') this.#run.emit({ type: 'user.question_held', call_id });
+    const reply = first.type === 'user.answer' ? first : await this.#replyTo(call_id, 'user.answer');
+    const { answer, answers, selections } = reply;
+    this.#run.emit({ type: 'user.answered', call_id, answer, answers, selections, timed_out: false });
+    const given = answers.join(', ').trim();
+    if (given === '') throw new Unable('The answer was empty, so I stopped here.');
+    return given;
+  }
+
+  #replyTo<Type extends ReplyFrame['type']>(callId: string, type: Type): Promise<Reply<Type>> {
+    return this.#run.replies.next(
+      (frame): frame is Reply<Type> => frame.call_id === callId && frame.type === type,
+    );
+  }
+
+  /** Sends a text in the small pieces in which somebody would write it. */
+  async #write(text: string, type: 'message.delta' | 'reasoning.delta'): Promise<void> {
+    const words = text.match(/\s*\S+\s*$|\s*\S+/g) ?? [text];
+    const size = Math.max(PIECE_WORDS, Math.ceil(words.length / MOST_PIECES));
+    for (let start = 0; start < words.length; start += size) {
+      const event: RunEvent = { type, delta: words.slice(start, start + size).join('') };
+      this.#run.emit(event);
+      if (this.#pauses) await this.#run.pause(PIECE_PAUSE_MS);
+    }
+  }
+}
+
+/** Never used twice: the app remembers the results of calls by their ids. */
+function newCallId(): string {
+  return `call_${randomUUID()}`;
+}

@@ -1,0 +1,39 @@
+import { posix as posixPath, win32 as windowsPath } from 'node:path';
+import type { RunStartFrame } from '../../shared/protocol/frames';
+import { posix, powerShell, type Shell } from './shells';
+
+/** The user's machine as the agent sees it from here: where it works, and which shell it writes for. */
+export class Workplace {
+  /** The project's folder, else the chat's folder for results. */
+  readonly folder: string;
+  readonly shell: Shell;
+  readonly #home: string;
+  readonly #path: typeof posixPath;
+
+  constructor({ root, outputs, project }: RunStartFrame['workspace']) {
+    this.folder = project ?? outputs;
+    const onWindows = /^(?:[a-z]:|\\\\)/i.test(this.folder);
+    this.shell = onWindows ? powerShell : posix;
+    this.#path = onWindows ? windowsPath : posixPath;
+    // A chat's folder is `~/Dolva/chats/<chat>`.
+    this.#home = this.#path.resolve(root, '../../..');
+  }
+
+  /** The absolute path of what the user wrote. */
+  resolve(written: string): string {
+    const fromHome = /^~(?:[\\/]+(.*))?$/s.exec(written);
+    if (fromHome) return this.#path.resolve(this.#home, fromHome[1] ?? '');
+    return this.#path.resolve(this.folder, written);
+  }
+
+  folderOf(path: string): string {
+    return this.#path.dirname(path);
+  }
+
+  /** A path as short as the user would write it. */
+  nameOf(path: string): string {
+    const relative = this.#path.relative(this.folder, path);
+    if (relative === '') return this.#path.basename(path);
+    return relative.startsWith('..') || this.#path.isAbsolute(relative) ? path : relative;
+  }
+}

@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import { plainRequest } from './ability';
+import { abilities } from './all';
+
+const understood: readonly (readonly [message: string, title: string, wish: object])[] = [
+  ['list the folder', 'List the folder', {}],
+  ['Can you please list all files in the project folder?', 'List the folder', {}],
+  ['what’s in here?', 'List the folder', {}],
+  ['Which files are in plans?', 'List the folder', { path: 'plans' }],
+  ['show me the files in “Level 1”', 'List the folder', { path: 'Level 1' }],
+  ['list the plans folder', 'List the folder', { path: 'plans' }],
+  ['ls ..', 'List the folder', { path: '..' }],
+  ['find fire door', 'Find a text', { text: 'fire door' }],
+  ["search the project for 'Müller & Söhne'.", 'Find a text', { text: 'Müller & Söhne' }],
+  ['Where is “fire door” mentioned?', 'Find a text', { text: 'fire door' }],
+  ['look for the word "oak" in specs/doors', 'Find a text', { text: 'oak', path: 'specs/doors' }],
+  ['find a text', 'Find a text', {}],
+  ['read notes.md, please.', 'Read a file', { path: 'notes.md' }],
+  ['What does the file C:\\Haus\\notes.txt say?', 'Read a file', { path: 'C:\\Haus\\notes.txt' }],
+  ["what's in notes.md?", 'Read a file', { path: 'notes.md' }],
+  ['show me "room book.csv"', 'Read a file', { path: 'room book.csv' }],
+  ['run `git status`', 'Run a command', { command: 'git status' }],
+  ['run the command ls .', 'Run a command', { command: 'ls .' }],
+  ['Run this:\n```sh\necho one\necho two\n```', 'Run a command', { command: 'echo one\necho two' }],
+  ['run the tests', 'Run a command', {}],
+  ['write “Hello” to notes.txt', 'Write a file', { path: 'notes.txt', text: 'Hello' }],
+  ['create a file todo.md with the text Call Anna', 'Write a file', { path: 'todo.md', text: 'Call Anna' }],
+  ['save this as my list.md: oak\npine', 'Write a file', { path: 'my list.md', text: 'oak\npine' }],
+  ['ask me something', 'Ask me something', {}],
+];
+
+function understand(message: string) {
+  for (const ability of abilities) {
+    const wish = ability.understand(plainRequest(message));
+    if (wish !== null) return { title: ability.title, wish };
+  }
+  return null;
+}
+
+test.each(understood)('understands: %s', (message, title, wish) => {
+  const found = understand(message);
+  expect(found?.title).toBe(title);
+  if (title !== 'Ask me something') expect(found?.wish).toEqual(wish);
+});
+
+test.each(abilities.map((ability) => [ability]))(
+  'understands its own title and example: $title',
+  (ability) => {
+    expect(understand(ability.title)?.title).toBe(ability.title);
+    expect(understand(ability.example)?.title).toBe(ability.title);
+  },
+);
+
+test.each(['How thick should an oak door be?', 'write a letter to the mayor', 'Hello!'])(
+  'leaves alone what it can’t do: %s',
+  (message) => expect(understand(message)).toBeNull(),
+);

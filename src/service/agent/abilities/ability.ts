@@ -1,0 +1,43 @@
+import type { MessageAttachment } from '../../../shared/protocol/frames';
+import { plain } from '../Phrases';
+import type { Turn } from '../Turn';
+
+export interface PlainRequest {
+  /** Without politeness; see `plain`. */
+  readonly text: string;
+  /** Paths of what came with the message. */
+  readonly files: readonly string[];
+  readonly folders: readonly string[];
+}
+
+export interface Ability<Wish = unknown> {
+  /** The request in its shortest form, which the agent understands as well. */
+  readonly title: string;
+  readonly example: string;
+  /** What the message asks of this ability; null when it asks for something else. */
+  understand(request: PlainRequest): Wish | null;
+  /** Does it and says in Markdown what came of it. */
+  carryOut(wish: Wish, turn: Turn): Promise<string>;
+}
+
+export function plainRequest(message: string, attachments: readonly MessageAttachment[] = []): PlainRequest {
+  const paths = (...kinds: readonly string[]) =>
+    attachments.filter(({ kind }) => kinds.includes(kind)).map(({ local_path }) => local_path);
+  return { text: plain(message), files: paths('file', 'image'), folders: paths('folder') };
+}
+
+/** Has the first ability that understands the request carry it out. */
+export async function respond(
+  abilities: readonly Ability[],
+  request: PlainRequest,
+  turn: Turn,
+): Promise<string> {
+  for (const ability of abilities) {
+    const wish = ability.understand(request);
+    if (wish === null) continue;
+    await turn.think(`The request is: ${ability.title.toLowerCase()}.`);
+    return ability.carryOut(wish, turn);
+  }
+  const examples = abilities.map(({ example }) => `- ${example}`).join('\n');
+  return `I work on this computer without a language model, so I follow only plain requests. Try one of these:\n\n${examples}`;
+}

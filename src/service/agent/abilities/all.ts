@@ -1,0 +1,12 @@
+import type { Ability } from './ability';
+import { askUser } from './askUser';
+import { findText } from './findText';
+import { listFolder } from './listFolder';
+import { readFile } from './readFile';
+import { runCommand } from './runCommand';
+import { writeFile } from './writeFile';
+
+/** The first that understands a request carries it out. */
+const working: readonly Ability[] = [listFolder, findText, readFile, runCommand, writeFile];
+
+export const abilities: readonly Ability[] = [...working, askUser(working)];

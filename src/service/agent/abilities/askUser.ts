@@ -1,0 +1,20 @@
+import { Phrases } from '../Phrases';
+import { type Ability, plainRequest, respond } from './ability';
+
+const phrases = new Phrases('ask me', 'ask me <anything>');
+
+/** Asks what to do, and does it. */
+export function askUser(others: readonly Ability[]): Ability<true> {
+  return {
+    title: 'Ask me something',
+    example: 'ask me something',
+    understand: ({ text }) => (phrases.match(text) ? true : null),
+    async carryOut(_, turn) {
+      const choice = await turn.ask(
+        'What shall I do?',
+        others.map(({ title }) => title),
+      );
+      return respond(others, plainRequest(choice), turn);
+    },
+  };
+}

@@ -1,0 +1,77 @@
+import { bullets, code, count } from '../markdown';
+import { Phrases } from '../Phrases';
+import { MOST_FOUND } from '../shells';
+import type { Ability } from './ability';
+
+const FIND = 'find|grep|look for|search|search for';
+const THING =
+  '[all|any|every|the|a] [text|word|words|phrase|mentions of|mention of|places with|occurrences of]';
+const HERE = 'here|the folder|this folder|my folder|the project|this project|my project|all files|the files';
+
+const phrases = new Phrases(
+  `(${FIND}) [a|some|the] (text|word)`,
+  `(${FIND}) ${THING} "<text>" [in] [${HERE}]`,
+  `(${FIND}) ${THING} "<text>" in [the|my] [folder|directory|file] <path> [folder|directory]`,
+  `search [in] (${HERE}) for ${THING} <text>`,
+  `(${FIND}) ${THING} <text> in (${HERE})`,
+  `(${FIND}) ${THING} <text> in [the|my] (folder|directory|file) <path>`,
+  `(${FIND}) ${THING} <text>`,
+  `where (is|are) ${THING} <text> (mentioned|used)`,
+  `(which|what) files (contain|mention) ${THING} <text>`,
+);
+
+interface FindWish {
+  readonly text?: string;
+  readonly path?: string;
+}
+
+const MOST_LINES = 30;
+const LONGEST_LINE = 160;
+
+export const findText: Ability<FindWish> = {
+  title: 'Find a text',
+  example: 'find “fire door”',
+
+  understand({ text, folders }) {
+    const wish = phrases.match(text);
+    return wish && { text: wish.text, path: wish.path ?? folders[0] };
+  },
+
+  async carryOut(wish, turn) {
+    const text = wish.text ?? (await turn.ask('Which text shall I look for?'));
+    const folder = turn.place.resolve(wish.path ?? '');
+    const name = code(turn.place.nameOf(folder));
+    await turn.say(`I’ll look for ${code(text)} in ${name}.`);
+    const { stdout } = await turn.shell(turn.place.shell.findText, {
+      purpose: `search ${name}`,
+      env: { DOLVA_FOLDER: folder, DOLVA_TEXT: text },
+    });
+    const matches = matchesIn(stdout);
+    if (matches.length === 0) return `No text file in ${name} holds ${code(text)}.`;
+    const files = new Set(matches.map(({ file }) => file));
+    const shown = matches.slice(0, MOST_LINES);
+    return [
+      `${code(text)} stands in ${matches.length === MOST_FOUND ? 'at least ' : ''}${count(matches.length, 'line')} of ${count(files.size, 'file')}:`,
+      ...[...files].flatMap((file) => {
+        const lines = shown.filter((match) => match.file === file);
+        if (lines.length === 0) return [];
+        return [`${code(file)}\n${bullets(lines.map(({ line, text: found }) => `${line}: ${code(found)}`))}`];
+      }),
+      ...(matches.length > shown.length ? ['These are the first lines; there are more.'] : []),
+    ].join('\n\n');
+  },
+};
+
+interface Match {
+  readonly file: string;
+  readonly line: string;
+  readonly text: string;
+}
+
+function matchesIn(output: string): readonly Match[] {
+  return output.split(/\r?\n/).flatMap((row) => {
+    const [, file, line, text = ''] = /^(?:\.[\\/])?([^\0]+)\0(\d+):(.*)$/s.exec(row) ?? [];
+    if (file === undefined || line === undefined) return [];
+    return [{ file, line, text: text.length > LONGEST_LINE ? `${text.slice(0, LONGEST_LINE)}…` : text }];
+  });
+}

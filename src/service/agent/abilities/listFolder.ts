@@ -1,0 +1,72 @@
+import { bullets, code, count } from '../markdown';
+import { looksLikeFile, Phrases } from '../Phrases';
+import type { Ability } from './ability';
+
+const THINGS = 'files|folders|files and folders|contents|everything';
+const HERE =
+  'here|there|folder|directory|project|the folder|the project|the project folder|the current folder|this folder|this project|my folder|my project';
+
+const wholeFolder = new Phrases(
+  `(list|ls|dir) [all] [the|my] [${THINGS}] [in|of] [${HERE}]`,
+  `show [me] [all] [the|my] (${THINGS}) [in|of] [${HERE}]`,
+  `show [me] (${HERE})`,
+  `(what|which) (${THINGS}) (are|is) [there] [in] [${HERE}]`,
+  `(what’s|what is) [there] [in] (${HERE})`,
+);
+
+const namedFolder = new Phrases(
+  `(list|ls|dir) [all] [the|my] [${THINGS}] [in|of] [the|my] [folder|directory] [called|named] <path> [folder|directory]`,
+  `show [me] [all] [the|my] (${THINGS}) (in|of) [the|my] [folder|directory] <path> [folder|directory]`,
+  'show [me] [the|my] (folder|directory) <path>',
+  `(what|which) (${THINGS}) (are|is) [there] in [the|my] [folder|directory] <path> [folder|directory]`,
+  '(what’s|what is) in [the|my] [folder|directory] <path> [folder|directory]',
+);
+
+interface ListWish {
+  /** As the user wrote it; absent for the folder that the agent works in. */
+  readonly path?: string;
+}
+
+const MOST_NAMES = 60;
+
+export const listFolder: Ability<ListWish> = {
+  title: 'List the folder',
+  example: 'list the folder',
+
+  understand({ text, folders }) {
+    if (wholeFolder.match(text)) return { path: folders[0] };
+    const { path } = namedFolder.match(text) ?? {};
+    return path === undefined || looksLikeFile(path) ? null : { path };
+  },
+
+  async carryOut({ path = '' }, turn) {
+    const folder = turn.place.resolve(path);
+    const name = code(turn.place.nameOf(folder));
+    await turn.say(`I’ll look into ${name}.`);
+    const { stdout } = await turn.shell(turn.place.shell.listFolder, {
+      purpose: `list ${name}`,
+      env: { DOLVA_FOLDER: folder },
+    });
+    return describe(
+      name,
+      stdout.split(/\r?\n/).filter((line) => line !== ''),
+    );
+  },
+};
+
+function describe(name: string, entries: readonly string[]): string {
+  if (entries.length === 0) return `${name} is empty.`;
+  const folders = entries.filter((entry) => entry.endsWith('/'));
+  const files = entries.filter((entry) => !entry.endsWith('/'));
+  const counts = [
+    ...(folders.length > 0 ? [count(folders.length, 'folder')] : []),
+    ...(files.length > 0 ? [count(files.length, 'file')] : []),
+  ];
+  const lines = [...folders, ...files].slice(0, MOST_NAMES).map(code);
+  const more = entries.length - lines.length;
+  return [
+    `${name} holds ${counts.join(' and ')}:`,
+    bullets(lines),
+    ...(more > 0 ? [`… and ${more} more.`] : []),
+  ].join('\n\n');
+}

@@ -1,0 +1,66 @@
+import { code, codeBlock } from '../markdown';
+import { Phrases } from '../Phrases';
+import type { Ability } from './ability';
+
+const phrases = new Phrases(
+  '(run|execute) [a|the|this|following] [following] [shell] command',
+  '(run|execute) [the|this] [following] [shell] command <command...>',
+  '(run|execute) [this|the following] : <command...>',
+  '(run|execute) <command...>',
+  '$ <command...>',
+);
+
+/** "Run the tests" names no command; what the user means has to be asked. */
+const NO_COMMAND = /^(?:the|a|an|my|our|your|this|that|these|it|all|some|something)\b/i;
+
+/** What a command may do, as far as it shows; decides about the wording of the consent, never whether to ask. */
+const RISKS: readonly (readonly [kind: string, pattern: RegExp])[] = [
+  [
+    'destructive_shell',
+    /\b(?:rm|rmdir|mv|cp|dd|tee|truncate|shred|mkfs|del|erase|move|ren|format|(?:remove|move|copy|clear|set|out)-\w+|sed\s+-i|git\s+(?:reset|clean|checkout|restore|rebase))\b|-delete\b|(?<![0-9&=-])>(?!&|\s*(?:\/dev\/null|\$null))/i,
+  ],
+  [
+    'install',
+    /\b(?:brew|apt|apt-get|dnf|pip3?|npm|winget|choco|cargo|gem|go)\s+(?:-\S+\s+)*(?:install|i|add|upgrade)\b|\bmsiexec\b/i,
+  ],
+];
+
+const TIME_LIMIT_MS = 10 * 60_000;
+const MOST_LINES = 60;
+
+export const runCommand: Ability<{ readonly command?: string }> = {
+  title: 'Run a command',
+  example: 'run git status',
+
+  understand({ text }) {
+    const wish = phrases.match(text);
+    if (!wish) return null;
+    const [, fenced] = /^```\w*\n(.*?)\n?```$/s.exec(wish.command ?? '') ?? [];
+    const command = fenced ?? wish.command;
+    return { command: command && NO_COMMAND.test(command) ? undefined : command };
+  },
+
+  async carryOut(wish, turn) {
+    const command = wish.command ?? (await turn.ask('Which command shall I run?'));
+    const kind = RISKS.find(([, pattern]) => pattern.test(command))?.[0] ?? 'shell';
+    if (!(await turn.approve(kind, command))) return `All right, I haven’t run ${code(command)}.`;
+    const outcome = await turn.shell(command, {
+      purpose: `run ${code(command)}`,
+      accepts: () => true,
+      timeoutMs: TIME_LIMIT_MS,
+    });
+    const output = [outcome.stdout, outcome.stderr].filter((text) => text.trim() !== '').join('\n');
+    return `${verdict(command, outcome.code)}${output === '' ? '.' : `:\n\n${codeBlock(lastLines(output))}`}`;
+  },
+};
+
+function verdict(command: string, exitCode: number | null): string {
+  if (exitCode === null) return `${code(command)} took longer than 10 minutes, so it was stopped`;
+  if (exitCode === 0) return `${code(command)} is done`;
+  return `${code(command)} failed with exit code ${exitCode}`;
+}
+
+function lastLines(output: string): string {
+  const lines = output.trimEnd().split('\n');
+  return lines.length > MOST_LINES ? ['…', ...lines.slice(-MOST_LINES)].join('\n') : lines.join('\n');
+}

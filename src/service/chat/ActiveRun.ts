@@ -1,0 +1,223 @@
+import type { RunEvent, RunFrame } from '../../shared/protocol/frames';
+import type { RunError, RunStatus } from '../../shared/protocol/rest';
+import type { Chats } from '../storage/Chats';
+import { NO_USAGE, type RunBeginning, type Runs } from '../storage/Runs';
+import { type ChatPlace, type Client, type Clients, forOnlookers } from './Clients';
+import type { ReplyFrame } from './clientFrame';
+import { Inbox } from './Inbox';
+import { RunClock } from './RunClock';
+
+/** The events that wait for the client, each with the frame that answers it. */
+const ANSWERED_BY = {
+  'tool.exec_request': 'tool.exec_result',
+  'approval.request': 'approval.response',
+  'computer.safety_check': 'computer.safety_check_response',
+  'user.question': 'user.answer',
+} as const;
+
+type StoredFrame = RunFrame & { readonly seq: number };
+type CallFrame = Extract<StoredFrame, { readonly type: keyof typeof ANSWERED_BY }>;
+
+/** Thrown at whoever still works for a run that is over. */
+export class RunEnded extends Error {
+  override readonly name = 'RunEnded';
+}
+
+export interface RunSurroundings {
+  readonly chats: Chats;
+  readonly runs: Runs;
+  readonly clients: Clients;
+  /** How long the machine that must act may be away before the run fails. */
+  readonly absenceLimitMs: number;
+}
+
+/**
+ * One run while it goes on: stores and sends its events and takes in what its client answers. Clients may
+ * come and go meanwhile.
+ */
+export class ActiveRun implements ChatPlace {
+  readonly id: string;
+  readonly chatId: string;
+  readonly projectId: string;
+  readonly userId: string;
+  readonly #machineId: string;
+  readonly #clock: RunClock;
+  readonly #around: RunSurroundings;
+  readonly #replies = new Inbox<ReplyFrame>();
+  readonly #unanswered = new Map<string, CallFrame>();
+  readonly #calls = new Set<string>();
+  #seq = 0;
+  #over = false;
+  #absence: NodeJS.Timeout | undefined;
+
+  constructor(beginning: RunBeginning, client: Client, around: RunSurroundings) {
+    this.id = beginning.id;
+    this.chatId = client.chatId;
+    this.projectId = client.projectId;
+    this.userId = client.userId;
+    this.#machineId = client.machineId;
+    this.#clock = new RunClock(beginning.started_at);
+    this.#around = around;
+    around.runs.begin(beginning);
+  }
+
+  get over(): boolean {
+    return this.#over;
+  }
+
+  /** Stores the event and sends it to everybody who has the chat open. After the end it does nothing. */
+  emit(event: RunEvent): void {
+    if (this.#over) return;
+    const frame: StoredFrame = {
+      ...(event.type in ANSWERED_BY ? { machine_id: this.#machineId } : {}),
+      ...event,
+      run_id: this.id,
+      seq: ++this.#seq,
+      created_at: new Date().toISOString(),
+    };
+    this.#clock.follow(frame);
+    const end = endOf(frame);
+    if (end) {
+      this.#around.runs.finish(this.id, end.status, this.#clock.durationMs, end.error);
+      this.leave();
+    }
+    this.#around.runs.addEvent(frame, this.#beginsCall(frame));
+    if (isCall(frame)) {
+      this.#unanswered.set(frame.call_id, frame);
+      this.#followCalls();
+    }
+    this.#around.clients.sendRunFrame(this, frame);
+  }
+
+  /** Stores the assistant's message, which is the answer of the run. */
+  addAnswer(content: string): void {
+    if (this.#over) return;
+    const { id } = this.#around.chats.addMessage({
+      chat_id: this.chatId,
+      user_id: null,
+      role: 'assistant',
+      content,
+      attachments: [],
+      run_id: this.id,
+    });
+    this.emit({ type: 'message.completed', message_id: id, content });
+  }
+
+  complete(): void {
+    const duration_ms = this.#clock.durationMs;
+    this.emit({ type: 'run.completed', usage: NO_USAGE, cost_usd: 0, duration_ms, langfuse_trace_id: null });
+  }
+
+  fail(error: RunError): void {
+    this.emit({ type: 'run.failed', error, duration_ms: this.#clock.durationMs });
+  }
+
+  cancel(): void {
+    this.emit({ type: 'run.cancelled' });
+  }
+
+  /** Stops all work without a word; the next start of the service finds the run cut off. */
+  leave(): void {
+    this.#over = true;
+    this.#unanswered.clear();
+    clearTimeout(this.#absence);
+    this.#replies.close(new RunEnded());
+  }
+
+  /** Takes in a client's answer; false when no call of this run waits for it. */
+  receive(client: Client, frame: ReplyFrame): boolean {
+    const call = this.#unanswered.get(frame.call_id);
+    if (!call || !this.#isActor(client)) return false;
+    if (frame.type !== 'user.question_hold') {
+      if (frame.type !== ANSWERED_BY[call.type]) return false;
+      this.settle(call.call_id);
+      // A page that loads the history must not ask again for what was answered.
+      if ('approved' in frame) this.#around.runs.changeEvent({ ...call, resolved: frame.approved });
+    }
+    this.#replies.put(frame);
+    return true;
+  }
+
+  /** Nobody needs the call's answer any more. */
+  settle(callId: string): void {
+    this.#unanswered.delete(callId);
+    this.#followCalls();
+  }
+
+  /** What the client answers, as it comes; fails with `RunEnded` when the run is over. */
+  get replies(): Pick<Inbox<ReplyFrame>, 'next' | 'nextWithin'> {
+    return this.#replies;
+  }
+
+  async pause(ms: number): Promise<void> {
+    await this.#replies.nextWithin(ms, (_): _ is never => false);
+  }
+
+  /** What a page needs that has seen the run's events up to `seen`. */
+  framesAfter(seen: number): readonly RunFrame[] {
+    // A page that was loaded anew knows the call, but the answer that it worked on is lost.
+    const pending = [...this.#unanswered.values()].filter((call) => {
+      return call.type === 'tool.exec_request' && call.seq <= seen;
+    });
+    const missed = this.#around.runs.eventsAfter(this.id, seen);
+    return [
+      ...pending,
+      ...missed.map((frame) =>
+        'call_id' in frame && this.#unanswered.has(frame.call_id) ? frame : asPast(frame),
+      ),
+    ];
+  }
+
+  /** Fails the run when it needs its machine and that one stays away. */
+  readonly watchMachine = (): void => {
+    const { clients, absenceLimitMs } = this.#around;
+    if (this.#unanswered.size === 0 || clients.has((client) => this.#isActor(client))) {
+      clearTimeout(this.#absence);
+      this.#absence = undefined;
+      return;
+    }
+    this.#absence ??= setTimeout(() => {
+      this.fail({
+        code: 'connection_lost',
+        message: 'The connection to the computer that runs this chat was lost.',
+      });
+    }, absenceLimitMs);
+  };
+
+  /** Others who see the chat answer nothing for the user whose machine is at work. */
+  #isActor(client: Client): boolean {
+    return (
+      client.chatId === this.chatId && client.userId === this.userId && client.machineId === this.#machineId
+    );
+  }
+
+  #followCalls(): void {
+    if (this.#over) return;
+    const asksUser = [...this.#unanswered.values()].some((call) => call.type !== 'tool.exec_request');
+    this.#around.runs.setStatus(this.id, asksUser ? 'waiting_user' : 'running');
+    this.watchMachine();
+  }
+
+  #beginsCall(frame: StoredFrame): boolean {
+    if (frame.type !== 'tool.call' && frame.type !== 'tool.exec_request') return false;
+    const known = this.#calls.has(frame.call_id);
+    this.#calls.add(frame.call_id);
+    return !known;
+  }
+}
+
+/** The frame for a page that comes too late to carry the call out; doing it twice could do harm. */
+export function asPast(frame: RunFrame): RunFrame {
+  return frame.type === 'tool.exec_request' ? forOnlookers(frame) : frame;
+}
+
+function isCall(frame: StoredFrame): frame is CallFrame {
+  return frame.type in ANSWERED_BY;
+}
+
+function endOf(frame: RunFrame): { readonly status: RunStatus; readonly error: RunError | null } | null {
+  if (frame.type === 'run.completed') return { status: 'completed', error: null };
+  if (frame.type === 'run.cancelled') return { status: 'cancelled', error: null };
+  if (frame.type === 'run.failed') return { status: 'failed', error: frame.error };
+  return null;
+}

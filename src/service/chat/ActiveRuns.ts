@@ -1,0 +1,100 @@
+import { randomUUID } from 'node:crypto';
+import type { Owner } from '../../shared/lifecycle';
+import type { RunStartFrame } from '../../shared/protocol/frames';
+import { LOCAL_EFFORT, LOCAL_MODEL } from '../agent/model';
+import { ServiceFailure } from '../failure';
+import { ActiveRun, RunEnded, type RunSurroundings } from './ActiveRun';
+import type { ChatPlace, Client } from './Clients';
+import { chatNameFor } from './chatName';
+
+/** Does the work of a run. The run is completed when it returns. */
+export type Worker = (run: ActiveRun, request: RunStartFrame) => Promise<void>;
+
+/** The runs that go on now, at most one in each chat. */
+export class ActiveRuns {
+  readonly #runs = new Map<string, ActiveRun>();
+
+  constructor(
+    readonly around: RunSurroundings,
+    readonly work: Worker,
+    owner: Owner,
+  ) {
+    owner.own(
+      around.clients.changed.on(() => {
+        for (const run of this.#all()) run.watchMachine();
+      }),
+    );
+    owner.own(() => {
+      for (const run of this.#all()) run.leave();
+    });
+    around.runs.cutOffLeftovers();
+  }
+
+  in(chatId: string): ActiveRun | null {
+    const run = this.#runs.get(chatId);
+    return run && !run.over ? run : null;
+  }
+
+  cancel(which: (run: ChatPlace) => boolean): void {
+    for (const run of this.#all().filter(which)) run.cancel();
+  }
+
+  start(client: Client, request: RunStartFrame): void {
+    const { chatId, userId, machineId } = client;
+    const { client_run_id, message } = request;
+    if (this.in(chatId)) {
+      throw new ServiceFailure(
+        409,
+        'run_already_active',
+        'A run is already active in this chat. Wait for it to finish or stop it first.',
+      );
+    }
+    const beginning = {
+      id: randomUUID(),
+      chat_id: chatId,
+      model: LOCAL_MODEL,
+      reasoning_effort: LOCAL_EFFORT,
+      started_at: new Date().toISOString(),
+    };
+    const run = new ActiveRun(beginning, client, this.around);
+    this.#runs.set(chatId, run);
+    const stored = this.around.chats.addMessage({
+      chat_id: chatId,
+      user_id: userId,
+      role: 'user',
+      content: message,
+      attachments: request.attachments.map((attachment) => ({ ...attachment, machine_id: machineId })),
+      run_id: run.id,
+    });
+    const { model, reasoning_effort, started_at } = beginning;
+    run.emit({
+      type: 'run.started',
+      client_run_id,
+      user_message_id: stored.id,
+      model,
+      reasoning_effort,
+      started_at,
+      message: stored,
+    });
+    const named = this.around.chats.nameOnce(chatId, chatNameFor(stored));
+    if (named) this.around.clients.sendChatUpdate(named);
+    void this.#carryOut(run, request);
+  }
+
+  async #carryOut(run: ActiveRun, request: RunStartFrame): Promise<void> {
+    try {
+      await this.work(run, request);
+      run.complete();
+    } catch (error) {
+      if (error instanceof RunEnded) return;
+      console.error('[service] a run failed:', error);
+      run.fail({ code: 'internal_error', message: 'The local agent met an unexpected problem.' });
+    } finally {
+      if (this.#runs.get(run.chatId) === run) this.#runs.delete(run.chatId);
+    }
+  }
+
+  #all(): readonly ActiveRun[] {
+    return [...this.#runs.values()].filter((run) => !run.over);
+  }
+}

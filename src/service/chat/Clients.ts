@@ -1,0 +1,64 @@
+import { Notice, type Stop } from '../../shared/lifecycle';
+import type { RunFrame, ServiceFrame } from '../../shared/protocol/frames';
+import type { Chat } from '../storage/Chats';
+
+/** A chat as one user has it open. */
+export interface ChatPlace {
+  readonly chatId: string;
+  readonly projectId: string;
+  readonly userId: string;
+}
+
+/** One page with the chat open. */
+export interface Client extends ChatPlace {
+  readonly sessionId: string;
+  readonly machineId: string;
+  send(frame: ServiceFrame): void;
+  close(code: number, reason: string): void;
+}
+
+const NO_MACHINE = 'none';
+
+/** All pages that are connected to a chat. */
+export class Clients {
+  readonly #clients = new Set<Client>();
+  /** Somebody came or went. */
+  readonly changed = new Notice();
+
+  add(client: Client): Stop {
+    this.#clients.add(client);
+    this.changed.emit();
+    return () => {
+      this.#clients.delete(client);
+      this.changed.emit();
+    };
+  }
+
+  has(fits: (client: Client) => boolean): boolean {
+    return [...this.#clients].some(fits);
+  }
+
+  send(to: (client: Client) => boolean, frame: ServiceFrame): void {
+    for (const client of [...this.#clients].filter(to)) client.send(frame);
+  }
+
+  sendRunFrame(run: ChatPlace, frame: RunFrame): void {
+    for (const client of this.#clients) {
+      if (client.chatId !== run.chatId) continue;
+      client.send(client.userId === run.userId ? frame : forOnlookers(frame));
+    }
+  }
+
+  sendChatUpdate({ id, name, updated_at }: Chat): void {
+    this.send((client) => client.chatId === id, { type: 'chat.updated', chat_id: id, name, updated_at });
+  }
+
+  dismiss(which: (client: Client) => boolean, code: number, reason: string): void {
+    for (const client of [...this.#clients].filter(which)) client.close(code, reason);
+  }
+}
+
+/** The frame for a page that may see what the agent asks of a machine, and must leave it to others. */
+export function forOnlookers(frame: RunFrame): RunFrame {
+  return frame.machine_id === undefined ? frame : { ...frame, machine_id: NO_MACHINE };
+}

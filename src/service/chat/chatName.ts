@@ -1,0 +1,13 @@
+import type { ChatMessage } from '../../shared/protocol/frames';
+
+const LONGEST = 48;
+
+/** A chat is called after its first message. */
+export function chatNameFor({ content, attachments }: ChatMessage): string {
+  const text = content.replace(/\s+/g, ' ').trim() || (attachments[0]?.name ?? 'Chat');
+  const name = text.charAt(0).toUpperCase() + text.slice(1);
+  if (name.length <= LONGEST) return name;
+  const cut = name.slice(0, LONGEST);
+  const lastWord = cut.lastIndexOf(' ');
+  return `${cut.slice(0, lastWord > LONGEST / 2 ? lastWord : LONGEST)}…`;
+}

@@ -1,0 +1,140 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { ChatSummary, SignInSession } from '../../shared/protocol/rest';
+import { TestService } from '../testing/TestService';
+
+let service: TestService;
+let anna: SignInSession;
+let chat: ChatSummary;
+beforeEach(async () => {
+  service = await TestService.start({ absenceLimitMs: 200 });
+  anna = await service.signIn();
+  chat = await service.createChat(anna);
+});
+afterEach(() => service.end());
+
+const api = async (path: string) => (await service.call('GET', `/api/v1${path}`, undefined, anna)).body;
+const runs = async () => (await api(`/chats/${chat.id}/runs`)).items;
+
+test('a message goes the whole road and stays in the history', async () => {
+  const page = await service.openChat(chat, anna);
+  page.ask('run `echo built; exit 3`', service.folder);
+  const started = await page.next('run.started');
+  expect(started).toMatchObject({ client_run_id: 'client-run', model: 'local-agent', seq: 1 });
+  expect(await page.next('chat.updated')).toMatchObject({ name: 'Run `echo built; exit 3`' });
+
+  expect(await page.approveNext()).toBe('echo built; exit 3');
+  expect(await page.runNextCommand()).toBe('echo built; exit 3');
+  const content = await page.answer();
+  expect(content).toBe('`echo built; exit 3` failed with exit code 3:\n\n```\nbuilt\n```');
+  const completed = await page.next('run.completed');
+  expect(completed).toMatchObject({ cost_usd: 0, usage: { input_tokens: 0, output_tokens: 0 } });
+
+  const { items: messages } = await api(`/chats/${chat.id}/messages`);
+  expect(messages).toMatchObject([
+    { role: 'user', id: started.user_message_id, user_id: anna.user.id, run_id: started.run_id },
+    { role: 'assistant', content, user_id: null },
+  ]);
+  expect(await runs()).toMatchObject([{ id: started.run_id, status: 'completed', cost_usd: 0, error: null }]);
+  const { items: events } = await api(`/runs/${started.run_id}/events?tool_calls=300`);
+  const gate = events.find(({ type }: { type: string }) => type === 'approval.request');
+  expect(gate.resolved).toBe(true);
+  // The gate's answer is the one thing that the history knows better than the stream.
+  delete gate.resolved;
+  expect(events).toEqual(page.runFrames);
+});
+
+test('after a lost connection every event arrives once, and an open tool call is asked for again', async () => {
+  const first = await service.openChat(chat, anna);
+  first.ask('list the folder', service.folder);
+  const request = await first.next('tool.exec_request');
+  const { run_id, seq = 0 } = request;
+  await first.leave();
+
+  const reloaded = await service.openChat(chat, anna, { run_id, since_seq: String(seq) });
+  expect(await reloaded.next('tool.exec_request')).toEqual(request);
+
+  const known = seq - 2;
+  const second = await service.openChat(chat, anna, { run_id, since_seq: String(known) });
+  await second.runNextCommand();
+  const { seq: last } = await second.next('run.completed');
+  const seen = [...first.runFrames.slice(0, known), ...second.runFrames].map((frame) => frame.seq);
+  expect(seen).toEqual(Array.from({ length: last ?? 0 }, (_, index) => index + 1));
+});
+
+test('a late page sees an answered call and does not carry it out again', async () => {
+  const page = await service.openChat(chat, anna);
+  page.ask('write “Hello” to notes.txt', service.folder);
+  await page.runNextCommand();
+  await page.next('approval.request');
+  const late = await service.openChat(chat, anna);
+  const { machine_id } = await late.next('tool.exec_request');
+  expect(machine_id).not.toBe('machine');
+  expect(await late.next('approval.request')).toMatchObject({ machine_id: 'machine' });
+});
+
+test('only the user whose machine is at work answers for it', async () => {
+  const ben = await service.signIn('ben@example.com');
+  const [project] = (await api('/projects')).items;
+  await service.call('POST', `/api/v1/projects/${project.id}/members`, { email: 'ben@example.com' }, anna);
+  const [hers, his] = [await service.openChat(chat, anna), await service.openChat(chat, ben)];
+  hers.ask('run `rm plan.dwg`');
+  const shown = await his.next('approval.request');
+  expect(shown.machine_id).not.toBe('machine');
+  his.send({ type: 'approval.response', call_id: shown.call_id, approved: true });
+  expect(await his.next('error')).toMatchObject({ code: 'unknown_call_id' });
+  await hers.approveNext(false);
+  expect(await hers.answer()).toBe('All right, I haven’t run `rm plan.dwg`.');
+});
+
+test('a chat has one run at a time, and a stopped one makes room', async () => {
+  const page = await service.openChat(chat, anna);
+  page.ask('ask me something');
+  const { run_id } = await page.next('user.question');
+  expect(await runs()).toMatchObject([{ status: 'waiting_user' }]);
+  page.ask('list the folder');
+  expect(await page.next('error')).toMatchObject({ code: 'run_already_active', client_run_id: 'client-run' });
+  page.send({ type: 'run.cancel', run_id });
+  await page.next('run.cancelled');
+  page.ask('Hello!');
+  expect(await page.answer()).toContain('list the folder');
+});
+
+test('a run fails when its machine stays away, and when the service is restarted', async () => {
+  const page = await service.openChat(chat, anna);
+  page.ask('ask me something');
+  const { run_id } = await page.next('user.question');
+  await page.leave();
+  const watcher = await service.openChat(chat, anna, { machine_id: 'another' });
+  expect(await watcher.next('run.failed')).toMatchObject({ run_id, error: { code: 'connection_lost' } });
+
+  const back = await service.openChat(chat, anna);
+  back.ask('ask me something');
+  const question = await back.next('user.question');
+  await service.restart();
+  const query = { run_id: question.run_id, since_seq: String(question.seq) };
+  const again = await service.openChat(chat, anna, query);
+  expect(await again.next('run.failed')).toMatchObject({ error: { code: 'connection_lost' } });
+  expect(again.runFrames).toHaveLength(1);
+  expect(await runs()).toMatchObject([{ status: 'failed' }, { status: 'failed' }]);
+});
+
+test('old events come in pages of so many tool calls', async () => {
+  const page = await service.openChat(chat, anna);
+  page.ask('write “Hello” to notes.txt', service.folder);
+  await page.runNextCommand();
+  await page.approveNext();
+  await page.runNextCommand();
+  const { run_id, seq: last } = await page.next('run.completed');
+  const newest = await api(`/runs/${run_id}/events?tool_calls=1`);
+  expect(newest).toMatchObject({ last_seq: last, has_more: true });
+  expect(newest.items[0]).toMatchObject({ type: 'tool.exec_request', seq: newest.oldest_seq });
+  const before = await api(`/runs/${run_id}/events?tool_calls=300&before_seq=${newest.oldest_seq}`);
+  expect(before).toMatchObject({ last_seq: newest.oldest_seq - 1, has_more: false, oldest_seq: 1 });
+});
+
+test.each([
+  ['a wrong token', { token: 'wrong' }, 4401],
+  ['no machine', { machine_id: '' }, 4400],
+])('a socket with %s is refused for good', async (_, query, code) => {
+  expect(await (await service.openChat(chat, anna, query)).closeCode()).toBe(code);
+});

@@ -1,0 +1,39 @@
+/** Ends a request with an error of the protocol; the message is a whole sentence for the user. */
+export class ServiceFailure extends Error {
+  override readonly name = 'ServiceFailure';
+
+  constructor(
+    readonly status: number,
+    readonly code: string,
+    message: string,
+    /** Seconds after which another try makes sense. */
+    readonly retryAfter?: number,
+  ) {
+    super(message);
+  }
+}
+
+export function invalid(message: string): ServiceFailure {
+  return new ServiceFailure(400, 'invalid_request', message);
+}
+
+/** Also for what exists and is none of the caller's business. */
+export function missing(what: string): ServiceFailure {
+  return new ServiceFailure(404, 'not_found', `This ${what} does not exist any more.`);
+}
+
+export function unauthorized(): ServiceFailure {
+  return new ServiceFailure(401, 'unauthorized', 'Your session has expired. Please sign in again.');
+}
+
+/** `what` is the beginning of a sentence: "Voice input is". */
+export function unavailable(what: string): ServiceFailure {
+  return new ServiceFailure(501, 'not_available', `${what} not available on the local service.`);
+}
+
+/** What to tell the client. Faults of the service itself are for the log. */
+export function asFailure(error: unknown): ServiceFailure {
+  if (error instanceof ServiceFailure) return error;
+  console.error('[service] a request failed:', error);
+  return new ServiceFailure(500, 'internal_error', 'The local service met an unexpected problem.');
+}

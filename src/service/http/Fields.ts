@@ -1,0 +1,75 @@
+import { invalid } from '../failure';
+
+type Content = Readonly<Record<string, unknown>>;
+
+/** What a request sent, read field by field: each read checks what it answers. */
+export class Fields {
+  constructor(readonly all: Content) {}
+
+  static parse(json: string): Fields {
+    let value: unknown;
+    try {
+      value = JSON.parse(json);
+    } catch {
+      throw invalid('The request is no readable JSON.');
+    }
+    return Fields.of(value);
+  }
+
+  static of(value: unknown): Fields {
+    if (typeof value !== 'object' || value === null || Array.isArray(value)) {
+      throw invalid('The request must be a JSON object.');
+    }
+    return new Fields(value as Content);
+  }
+
+  text(name: string): string {
+    const value = this.all[name];
+    if (typeof value !== 'string') throw invalid(`“${name}” must be a text.`);
+    return value;
+  }
+
+  /** Trimmed, with something left. */
+  filledText(name: string): string {
+    const value = this.text(name).trim();
+    if (value === '') throw invalid(`“${name}” must not be empty.`);
+    return value;
+  }
+
+  /** Undefined when the field is absent or null. */
+  optionalText(name: string): string | undefined {
+    return this.all[name] == null ? undefined : this.text(name);
+  }
+
+  flag(name: string): boolean {
+    const value = this.all[name];
+    if (typeof value !== 'boolean') throw invalid(`“${name}” must be true or false.`);
+    return value;
+  }
+
+  list(name: string): readonly unknown[] {
+    const value = this.all[name];
+    if (!Array.isArray(value)) throw invalid(`“${name}” must be a list.`);
+    return value;
+  }
+
+  texts(name: string): readonly string[] {
+    return this.list(name).map((value) => {
+      if (typeof value !== 'string') throw invalid(`“${name}” must hold texts.`);
+      return value;
+    });
+  }
+
+  records(name: string): readonly Fields[] {
+    return this.list(name).map(Fields.of);
+  }
+}
+
+/** An address in the one form that accounts and invitations are compared in. */
+export function emailOf(fields: Fields): string {
+  const email = fields.text('email').trim().toLowerCase();
+  if (email.length > 254 || !/^[^\s@\p{C}]+@[^\s@\p{C}]+$/u.test(email)) {
+    throw invalid('Please enter a valid e-mail address.');
+  }
+  return email;
+}

@@ -1,0 +1,100 @@
+import type { IncomingMessage, RequestListener, ServerResponse } from 'node:http';
+import type { ServiceError } from '../../shared/protocol/rest';
+import { asFailure, ServiceFailure, unauthorized } from '../failure';
+import type { Service } from '../service';
+import type { Caller } from '../storage/Accounts';
+import { addressOf } from './address';
+import { readForm, readJson } from './body';
+import type { Route } from './route';
+
+/** Pages of any origin may call: they identify themselves by a token, never by a cookie. */
+const CROSS_ORIGIN = {
+  'Access-Control-Allow-Origin': '*',
+  'Access-Control-Allow-Headers': 'authorization, content-type, x-client-info',
+  'Access-Control-Allow-Methods': 'GET, POST, PATCH, PUT, DELETE',
+  'Access-Control-Expose-Headers': 'Retry-After',
+  'Access-Control-Max-Age': '600',
+};
+
+export function requestListener(service: Service, routes: readonly Route[]): RequestListener {
+  return async (request, response) => {
+    for (const [name, value] of Object.entries(CROSS_ORIGIN)) response.setHeader(name, value);
+    if (request.method === 'OPTIONS') {
+      response.writeHead(204).end();
+      return;
+    }
+    try {
+      const answer = await answerTo(request, service, routes);
+      if (answer === undefined) response.writeHead(204).end();
+      else sendJson(response, 200, answer);
+    } catch (error) {
+      sendFailure(response, error);
+    }
+  };
+}
+
+async function answerTo(
+  request: IncomingMessage,
+  service: Service,
+  routes: readonly Route[],
+): Promise<unknown> {
+  const { path, query } = addressOf(request);
+  service.scenarios?.refuse(request.method ?? '', path);
+  const parts = path.split('/');
+  const here = routes.flatMap((route) => {
+    const params = match(route.path.split('/'), parts);
+    return params ? [{ route, params }] : [];
+  });
+  const found = here.find(({ route }) => route.method === request.method);
+  if (!found) {
+    throw here.length > 0
+      ? new ServiceFailure(405, 'method_not_allowed', 'This address does not take such a request.')
+      : new ServiceFailure(404, 'not_found', 'The local service does not know this address.');
+  }
+  const call = {
+    service,
+    params: found.params,
+    query,
+    json: () => readJson(request),
+    form: () => readForm(request),
+  };
+  if (found.route.open) return found.route.handle(call);
+  return found.route.handle({ ...call, caller: callerOf(request, service) });
+}
+
+function callerOf(request: IncomingMessage, service: Service): Caller {
+  const [, token] = /^Bearer (.+)$/i.exec(request.headers.authorization ?? '') ?? [];
+  const caller = token === undefined ? null : service.accounts.callerOf(token);
+  if (!caller) throw unauthorized();
+  return caller;
+}
+
+function match(pattern: readonly string[], parts: readonly string[]): Record<string, string> | null {
+  if (pattern.length !== parts.length) return null;
+  const params: Record<string, string> = {};
+  for (const [index, expected] of pattern.entries()) {
+    const part = parts[index] ?? '';
+    if (expected.startsWith(':')) params[expected.slice(1)] = decode(part);
+    else if (expected !== part) return null;
+  }
+  return params;
+}
+
+function decode(part: string): string {
+  try {
+    return decodeURIComponent(part);
+  } catch {
+    return part;
+  }
+}
+
+function sendFailure(response: ServerResponse, error: unknown): void {
+  const failure = asFailure(error);
+  if (failure.retryAfter !== undefined) response.setHeader('Retry-After', failure.retryAfter);
+  const body: ServiceError = { error: { code: failure.code, message: failure.message } };
+  sendJson(response, failure.status, body);
+}
+
+function sendJson(response: ServerResponse, status: number, value: unknown): void {
+  response.writeHead(status, { 'Content-Type': 'application/json' }).end(JSON.stringify(value));
+}

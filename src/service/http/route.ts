@@ -1,0 +1,53 @@
+import type { Service } from '../service';
+import type { Caller } from '../storage/Accounts';
+import type { Fields } from './Fields';
+
+export type Method = 'GET' | 'POST' | 'PATCH' | 'PUT' | 'DELETE';
+
+type NamesIn<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`
+  ? Name | NamesIn<Rest>
+  : Path extends `${string}:${infer Name}`
+    ? Name
+    : never;
+
+export interface OpenCall<Names extends string = string> {
+  readonly service: Service;
+  /** The parts of the address that the path names with a colon. */
+  readonly params: Readonly<Record<Names, string>>;
+  readonly query: URLSearchParams;
+  json(): Promise<Fields>;
+  form(): Promise<FormData>;
+}
+
+export interface Call<Names extends string = string> extends OpenCall<Names> {
+  readonly caller: Caller;
+}
+
+/** What is sent as JSON; undefined sends an empty answer. */
+type Answer = unknown;
+
+export type Route = { readonly method: Method; readonly path: string } & (
+  | { readonly open: false; handle(call: Call): Answer }
+  | { readonly open: true; handle(call: OpenCall): Answer }
+);
+
+export function route<Path extends string>(
+  method: Method,
+  path: Path,
+  handle: (call: Call<NamesIn<Path>>) => Answer,
+): Route {
+  return { method, path, open: false, handle };
+}
+
+/** A route that answers without a token, to every web page in the user's browser. */
+export function openRoute<Path extends string>(
+  method: Method,
+  path: Path,
+  handle: (call: OpenCall<NamesIn<Path>>) => Answer,
+): Route {
+  return { method, path, open: true, handle };
+}
+
+export function under(base: string, routes: readonly Route[]): readonly Route[] {
+  return routes.map((each) => ({ ...each, path: base + each.path }));
+}

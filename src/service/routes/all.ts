@@ -1,0 +1,27 @@
+import { type Route, under } from '../http/route';
+import { accountRoutes } from './account';
+import { catalogueRoutes } from './catalogues';
+import { chatRoutes } from './chats';
+import { feedbackRoutes } from './feedback';
+import { fileRoutes } from './files';
+import { memberRoutes } from './members';
+import { projectRoutes } from './projects';
+import { renderRoutes } from './renders';
+import { runRoutes } from './runs';
+import { signInRoutes } from './signIn';
+
+/** Every address of the service but the chat socket's. */
+export const allRoutes: readonly Route[] = [
+  ...under('/auth/v1', signInRoutes),
+  ...under('/api/v1', [
+    ...accountRoutes,
+    ...catalogueRoutes,
+    ...projectRoutes,
+    ...memberRoutes,
+    ...chatRoutes,
+    ...runRoutes,
+    ...fileRoutes,
+    ...feedbackRoutes,
+    ...renderRoutes,
+  ]),
+];

@@ -1,0 +1,20 @@
+import { invalid, ServiceFailure, unavailable } from '../failure';
+import { type Route, route } from '../http/route';
+
+export const fileRoutes: readonly Route[] = [
+  route('POST', '/uploads', async ({ service, caller, form }) => {
+    const fields = await form();
+    const file = fields.get('file');
+    if (!(file instanceof File)) throw invalid('The form has no file.');
+    const projectId = fields.get('project_id');
+    if (typeof projectId === 'string') service.projects.get(caller.user, projectId);
+    return service.uploads.add(caller.user, file);
+  }),
+  route('POST', '/chats/:chat/files/upload-urls', () => {
+    // The agent works in the folders themselves, so nobody needs copies of them.
+    throw new ServiceFailure(503, 'file_sync_disabled', 'The local service takes no copies of folders.');
+  }),
+  route('POST', '/transcriptions', () => {
+    throw unavailable('Voice input is');
+  }),
+];

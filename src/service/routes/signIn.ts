@@ -1,0 +1,28 @@
+import { ServiceFailure, unauthorized } from '../failure';
+import { emailOf, Fields } from '../http/Fields';
+import { openRoute, type Route, route } from '../http/route';
+
+/** The hosted sign-in service's calls. */
+export const signInRoutes: readonly Route[] = [
+  openRoute('POST', '/verify', async ({ service, json }) => {
+    const fields = await json();
+    const email = emailOf(fields);
+    if (!service.codes.redeem(email, fields.text('token').trim())) {
+      throw new ServiceFailure(400, 'invalid_code', 'That code is invalid or has expired.');
+    }
+    return service.accounts.signIn(email);
+  }),
+  openRoute('POST', '/token', async ({ service, json }) => {
+    const session = service.accounts.renew((await json()).text('refresh_token'));
+    if (!session) throw unauthorized();
+    return session;
+  }),
+  route('POST', '/logout', ({ service, caller }) => {
+    service.accounts.signOut(caller);
+    service.clients.dismiss((client) => client.sessionId === caller.sessionId, 4401, 'signed out');
+  }),
+  route('PUT', '/user', async ({ service, caller, json }) => {
+    const data = Fields.of((await json()).all.data);
+    return service.accounts.rename(caller, data.filledText('full_name'));
+  }),
+];

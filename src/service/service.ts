@@ -1,0 +1,111 @@
+import { WebSocketServer } from 'ws';
+import { Owner, type Stop } from '../shared/lifecycle';
+import { agentWorker } from './agent/agent';
+import { ActiveRuns } from './chat/ActiveRuns';
+import { Clients } from './chat/Clients';
+import { connect } from './chat/connection';
+import { requestListener } from './http/requests';
+import { listenOnLoopback } from './listen';
+import { allRoutes } from './routes/all';
+import { Scenarios } from './scenarios/Scenarios';
+import { SignInCodes } from './signIn/SignInCodes';
+import { Accounts, type User } from './storage/Accounts';
+import { type Chat, Chats } from './storage/Chats';
+import { openDatabase } from './storage/database';
+import { Feedback } from './storage/Feedback';
+import { Machines } from './storage/Machines';
+import { Members } from './storage/Members';
+import { Projects } from './storage/Projects';
+import { Runs } from './storage/Runs';
+import { Uploads } from './storage/Uploads';
+
+export interface ServiceOptions {
+  /** Everything that the service keeps lies here. */
+  readonly dataFolder: string;
+  /** 0, as when absent, takes a free one. */
+  readonly port?: number;
+  /** The scenario files that messages may ask for; without it there are none. */
+  readonly scenariosFolder?: string;
+  /** Whether the agent writes at reading speed. */
+  readonly pauses?: boolean;
+  /** How long a machine may stay away from a run that needs it. */
+  readonly absenceLimitMs?: number;
+}
+
+/** What every request may work with. */
+export interface Service {
+  readonly codes: SignInCodes;
+  readonly accounts: Accounts;
+  readonly machines: Machines;
+  readonly projects: Projects;
+  readonly members: Members;
+  readonly chats: Chats;
+  readonly runs: Runs;
+  readonly uploads: Uploads;
+  readonly feedback: Feedback;
+  readonly clients: Clients;
+  readonly activeRuns: ActiveRuns;
+  readonly scenarios: Scenarios | null;
+  /** The chat, which must be in a project of the user's. */
+  chatFor(user: User, chatId: string): Chat;
+}
+
+export interface RunningService {
+  readonly port: number;
+  readonly stop: Stop;
+}
+
+export async function startService(options: ServiceOptions): Promise<RunningService> {
+  const owner = new Owner('local service');
+  try {
+    const service = createService(options, owner);
+    const { port, servers } = await listenOnLoopback(
+      options.port ?? 0,
+      requestListener(service, allRoutes),
+      owner,
+    );
+    const sockets = new WebSocketServer({ noServer: true });
+    owner.own(() => {
+      for (const socket of sockets.clients) socket.terminate();
+    });
+    for (const server of servers) {
+      server.on('upgrade', (request, connection, head) => {
+        sockets.handleUpgrade(request, connection, head, (socket) => connect(service, socket, request));
+      });
+    }
+    return { port, stop: owner.end };
+  } catch (error) {
+    owner.end();
+    throw error;
+  }
+}
+
+function createService(options: ServiceOptions, owner: Owner): Service {
+  const database = openDatabase(options.dataFolder, owner);
+  const projects = new Projects(database);
+  const chats = new Chats(database);
+  const runs = new Runs(database);
+  const clients = new Clients();
+  const scenarios = options.scenariosFolder ? new Scenarios(options.scenariosFolder) : null;
+  const around = { chats, runs, clients, absenceLimitMs: options.absenceLimitMs ?? 2 * 60_000 };
+  const worker = agentWorker({ scenarios, pauses: options.pauses ?? true });
+  return {
+    codes: new SignInCodes(),
+    accounts: new Accounts(database),
+    machines: new Machines(database),
+    projects,
+    members: new Members(database),
+    chats,
+    runs,
+    uploads: new Uploads(database, options.dataFolder),
+    feedback: new Feedback(database),
+    clients,
+    activeRuns: new ActiveRuns(around, worker, owner),
+    scenarios,
+    chatFor: (user, chatId) => {
+      const chat = chats.get(chatId);
+      projects.get(user, chat.project_id);
+      return chat;
+    },
+  };
+}

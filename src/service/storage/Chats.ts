@@ -1,0 +1,117 @@
+import { randomUUID } from 'node:crypto';
+import type { ChatMessage } from '../../shared/protocol/frames';
+import type { ChatSummary } from '../../shared/protocol/rest';
+import { missing } from '../failure';
+import type { ServiceDatabase } from './database';
+
+/** The page types a chat's first real name in when it takes the place of this one. */
+const UNNAMED = 'New chat';
+
+export interface Chat extends ChatSummary {
+  readonly project_id: string;
+}
+
+export type ChatChange = Partial<Pick<ChatSummary, 'name' | 'model' | 'reasoning_effort' | 'commands'>>;
+
+interface ChatRow extends Omit<Chat, 'name' | 'commands'> {
+  readonly name: string | null;
+  readonly commands: string;
+}
+
+interface MessageRow extends Omit<ChatMessage, 'attachments'> {
+  readonly attachments: string;
+}
+
+const CHAT = 'SELECT id, project_id, name, model, reasoning_effort, commands, updated_at FROM chats';
+
+export class Chats {
+  readonly #database: ServiceDatabase;
+
+  constructor(database: ServiceDatabase) {
+    this.#database = database;
+  }
+
+  /** The latest first. */
+  list(projectId: string): readonly Chat[] {
+    return this.#database
+      .prepare<[string], ChatRow>(`${CHAT} WHERE project_id = ? ORDER BY updated_at DESC`)
+      .all(projectId)
+      .map(chatOf);
+  }
+
+  get(id: string): Chat {
+    const row = this.#database.prepare<[string], ChatRow>(`${CHAT} WHERE id = ?`).get(id);
+    if (!row) throw missing('chat');
+    return chatOf(row);
+  }
+
+  create(projectId: string, change: ChatChange): Chat {
+    const id = randomUUID();
+    this.#database
+      .prepare('INSERT INTO chats (id, project_id, updated_at) VALUES (?, ?, ?)')
+      .run(id, projectId, new Date().toISOString());
+    return this.change(id, change);
+  }
+
+  change(id: string, { name, model, reasoning_effort, commands }: ChatChange): Chat {
+    this.#database
+      .prepare(
+        `UPDATE chats SET name = coalesce(?, name), model = coalesce(?, model),
+           reasoning_effort = coalesce(?, reasoning_effort), commands = coalesce(?, commands)
+         WHERE id = ?`,
+      )
+      .run(
+        name ?? null,
+        model ?? null,
+        reasoning_effort ?? null,
+        commands ? JSON.stringify(commands) : null,
+        id,
+      );
+    return this.get(id);
+  }
+
+  /** Names a chat that has no name yet; null when it has one. */
+  nameOnce(id: string, name: string): Chat | null {
+    const { changes } = this.#database
+      .prepare('UPDATE chats SET name = ? WHERE id = ? AND name IS NULL')
+      .run(name, id);
+    return changes > 0 ? this.get(id) : null;
+  }
+
+  remove(id: string): void {
+    this.#database.prepare('DELETE FROM chats WHERE id = ?').run(id);
+  }
+
+  messages(id: string): readonly ChatMessage[] {
+    return this.#database
+      .prepare<[string], MessageRow>(
+        `SELECT id, chat_id, user_id, role, content, attachments, run_id, created_at
+         FROM messages WHERE chat_id = ? ORDER BY position`,
+      )
+      .all(id)
+      .map((row) => ({ ...row, attachments: JSON.parse(row.attachments) }));
+  }
+
+  addMessage(content: Omit<ChatMessage, 'id' | 'created_at'>): ChatMessage {
+    const message = { id: randomUUID(), ...content, created_at: new Date().toISOString() };
+    this.#database.transaction(() => {
+      this.#database
+        .prepare(
+          `INSERT INTO messages (id, chat_id, user_id, role, content, attachments, run_id, created_at)
+           VALUES (@id, @chat_id, @user_id, @role, @content, @attachments, @run_id, @created_at)`,
+        )
+        .run({ ...message, attachments: JSON.stringify(message.attachments) });
+      this.#database
+        .prepare('UPDATE chats SET updated_at = ? WHERE id = ?')
+        .run(message.created_at, message.chat_id);
+      this.#database
+        .prepare('UPDATE projects SET updated_at = ? WHERE id = (SELECT project_id FROM chats WHERE id = ?)')
+        .run(message.created_at, message.chat_id);
+    })();
+    return message;
+  }
+}
+
+function chatOf(row: ChatRow): Chat {
+  return { ...row, name: row.name ?? UNNAMED, commands: JSON.parse(row.commands) };
+}

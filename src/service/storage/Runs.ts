@@ -1,0 +1,147 @@
+import type { RunEventsPage, RunFrame } from '../../shared/protocol/frames';
+import type { RunError, RunRecord, RunStatus, RunUsage } from '../../shared/protocol/rest';
+import { missing } from '../failure';
+import type { ServiceDatabase } from './database';
+
+/** The local agent uses no language model, so it uses up nothing. */
+export const NO_USAGE: RunUsage = {
+  input_tokens: 0,
+  output_tokens: 0,
+  reasoning_tokens: 0,
+  cached_tokens: 0,
+};
+
+interface RunRow extends Omit<RunRecord, keyof RunUsage | 'cost_usd' | 'langfuse_trace_id' | 'error'> {
+  readonly error: string | null;
+}
+
+interface EventRow {
+  readonly seq: number;
+  readonly frame: string;
+}
+
+export type RunBeginning = Pick<RunRecord, 'id' | 'chat_id' | 'model' | 'reasoning_effort' | 'started_at'>;
+
+const RUN = `
+  SELECT id, chat_id, status, model, reasoning_effort, started_at, finished_at, duration_ms, error FROM runs`;
+
+/** Every run with every event that it sent. */
+export class Runs {
+  readonly #database: ServiceDatabase;
+
+  constructor(database: ServiceDatabase) {
+    this.#database = database;
+  }
+
+  /** The newest first. */
+  list(chatId: string): readonly RunRecord[] {
+    return this.#database
+      .prepare<[string], RunRow>(`${RUN} WHERE chat_id = ? ORDER BY started_at DESC, rowid DESC`)
+      .all(chatId)
+      .map(runOf);
+  }
+
+  get(id: string): RunRecord {
+    const row = this.#database.prepare<[string], RunRow>(`${RUN} WHERE id = ?`).get(id);
+    if (!row) throw missing('run');
+    return runOf(row);
+  }
+
+  isIn(chatId: string, id: string): boolean {
+    return (
+      this.#database.prepare('SELECT 1 FROM runs WHERE id = ? AND chat_id = ?').get(id, chatId) !== undefined
+    );
+  }
+
+  begin(run: RunBeginning): void {
+    this.#database
+      .prepare(
+        `INSERT INTO runs (id, chat_id, status, model, reasoning_effort, started_at)
+         VALUES (@id, @chat_id, 'running', @model, @reasoning_effort, @started_at)`,
+      )
+      .run(run);
+  }
+
+  setStatus(id: string, status: RunStatus): void {
+    this.#database.prepare('UPDATE runs SET status = ? WHERE id = ?').run(status, id);
+  }
+
+  finish(id: string, status: RunStatus, durationMs: number, error: RunError | null): void {
+    this.#database
+      .prepare('UPDATE runs SET status = ?, finished_at = ?, duration_ms = ?, error = ? WHERE id = ?')
+      .run(status, new Date().toISOString(), durationMs, error && JSON.stringify(error), id);
+  }
+
+  /** Ends the runs that a process left active when it ended itself. */
+  cutOffLeftovers(): void {
+    const left = this.#database.prepare<[], RunRow>(`${RUN} WHERE finished_at IS NULL`).all();
+    for (const { id, started_at } of left) {
+      const last = this.eventsAfter(id, 0).at(-1);
+      const duration_ms = Math.max(0, Date.parse(last?.created_at ?? started_at) - Date.parse(started_at));
+      const error = { code: 'connection_lost', message: 'The local service was restarted during this run.' };
+      this.finish(id, 'failed', duration_ms, error);
+      const created_at = new Date().toISOString();
+      const seq = (last?.seq ?? 0) + 1;
+      this.addEvent({ type: 'run.failed', error, duration_ms, run_id: id, seq, created_at }, false);
+    }
+  }
+
+  addEvent(frame: RunFrame & { readonly seq: number }, beginsCall: boolean): void {
+    this.#database
+      .prepare('INSERT INTO events VALUES (?, ?, ?, ?)')
+      .run(frame.run_id, frame.seq, beginsCall ? 1 : 0, JSON.stringify(frame));
+  }
+
+  /** Replaces a stored event. A gate takes the user's answer with it. */
+  changeEvent(frame: RunFrame & { readonly resolved?: boolean }): void {
+    this.#database
+      .prepare('UPDATE events SET frame = ? WHERE run_id = ? AND seq = ?')
+      .run(JSON.stringify(frame), frame.run_id, frame.seq);
+  }
+
+  eventsAfter(id: string, seq: number): readonly RunFrame[] {
+    return this.#database
+      .prepare<[string, number], EventRow>(
+        'SELECT seq, frame FROM events WHERE run_id = ? AND seq > ? ORDER BY seq',
+      )
+      .all(id, seq)
+      .map(frameOf);
+  }
+
+  /** The latest events before `beforeSeq`, going back over at most so many tool calls. */
+  eventsPage(id: string, toolCalls: number, beforeSeq: number): RunEventsPage {
+    const first = this.#database
+      .prepare<[string, number, number], { readonly seq: number }>(
+        `SELECT seq FROM events WHERE run_id = ? AND seq < ? AND begins_call = 1
+         ORDER BY seq DESC LIMIT 1 OFFSET ?`,
+      )
+      .get(id, beforeSeq, toolCalls - 1);
+    const rows = this.#database
+      .prepare<[string, number, number], EventRow>(
+        'SELECT seq, frame FROM events WHERE run_id = ? AND seq >= ? AND seq < ? ORDER BY seq',
+      )
+      .all(id, first?.seq ?? 0, beforeSeq);
+    const oldest = rows[0]?.seq ?? null;
+    return {
+      items: rows.map(frameOf),
+      last_seq: rows.at(-1)?.seq ?? 0,
+      // A run's first event has the number 1.
+      has_more: oldest !== null && oldest > 1,
+      oldest_seq: oldest,
+    };
+  }
+}
+
+function runOf(row: RunRow): RunRecord {
+  return {
+    ...row,
+    ...NO_USAGE,
+    cost_usd: 0,
+    langfuse_trace_id: null,
+    error: row.error === null ? null : JSON.parse(row.error),
+  };
+}
+
+function frameOf(row: EventRow): RunFrame {
+  return JSON.parse(row.frame);
+}

@@ -1,0 +1,93 @@
+import { spawnSync } from 'node:child_process';
+import { once } from 'node:events';
+import { WebSocket } from 'ws';
+import type { ClientFrame, RunFrame, ServiceFrame } from '../../shared/protocol/frames';
+import type { ShellCallPayload } from '../../shared/records/tools';
+
+type Frame<Type> = Extract<ServiceFrame, { readonly type: Type }>;
+
+/** A page with a chat open, and the machine behind it. */
+export class ChatPage {
+  /** Everything that came, in order. */
+  readonly frames: ServiceFrame[] = [];
+  #read = 0;
+
+  private constructor(readonly socket: WebSocket) {
+    socket.on('message', (data) => this.frames.push(JSON.parse(data.toString())));
+  }
+
+  static async open(address: URL): Promise<ChatPage> {
+    const page = new ChatPage(new WebSocket(address));
+    await once(page.socket, 'open');
+    return page;
+  }
+
+  get runFrames(): readonly RunFrame[] {
+    return this.frames.filter((frame) => 'run_id' in frame);
+  }
+
+  send(frame: ClientFrame): void {
+    this.socket.send(JSON.stringify(frame));
+  }
+
+  ask(message: string, folder = '/nowhere'): void {
+    this.send({
+      type: 'run.start',
+      client_run_id: 'client-run',
+      message,
+      attachments: [],
+      tools: { web_search: true, computer_use: true, subagents: true },
+      required_tools: { web_search: false, computer_use: false, image_generation: false },
+      commands: [],
+      capabilities: [],
+      workspace: { root: folder, outputs: folder, intermediate: folder, subagents: folder },
+    });
+  }
+
+  /** The next frame of the type after those that were waited for. */
+  async next<Type extends ServiceFrame['type']>(type: Type): Promise<Frame<Type>> {
+    for (;;) {
+      while (this.#read < this.frames.length) {
+        const frame = this.frames[this.#read++];
+        if (frame?.type === type) return frame as Frame<Type>;
+      }
+      await once(this.socket, 'message');
+    }
+  }
+
+  async closeCode(): Promise<number> {
+    const [code] = await once(this.socket, 'close');
+    return code;
+  }
+
+  async leave(): Promise<void> {
+    this.socket.close();
+    await once(this.socket, 'close');
+  }
+
+  /** Carries out the next shell call as the app does. */
+  async runNextCommand(): Promise<string> {
+    const { call_id, payload } = await this.next('tool.exec_request');
+    const { commands, working_directory, env } = payload as unknown as ShellCallPayload;
+    const [command = ''] = commands;
+    const { stdout, stderr, status } = spawnSync('/bin/bash', ['-c', command], {
+      cwd: working_directory,
+      env: { ...process.env, ...env },
+      encoding: 'utf8',
+    });
+    const outcome = { type: 'exit', exit_code: status };
+    const result = { output: [{ stdout, stderr, outcome }], max_output_length: 16384 };
+    this.send({ type: 'tool.exec_result', call_id, ok: true, result });
+    return command;
+  }
+
+  async approveNext(approved = true): Promise<string> {
+    const { call_id, detail } = await this.next('approval.request');
+    this.send({ type: 'approval.response', call_id, approved });
+    return detail;
+  }
+
+  async answer(): Promise<string> {
+    return (await this.next('message.completed')).content;
+  }
+}

@@ -1,0 +1,87 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { vi } from 'vitest';
+import type { ChatSummary, SignInSession } from '../../shared/protocol/rest';
+import { type RunningService, type ServiceOptions, startService } from '../service';
+import { ChatPage } from './ChatPage';
+
+interface Answer {
+  readonly status: number;
+  readonly headers: Headers;
+  // biome-ignore lint/suspicious/noExplicitAny: each test knows what it asks for, and a wrong guess fails it.
+  readonly body: any;
+}
+
+/** A service in a folder of its own, with calls that read like what a page does. */
+export class TestService {
+  #running: RunningService;
+
+  private constructor(
+    readonly folder: string,
+    readonly options: Partial<ServiceOptions>,
+    running: RunningService,
+  ) {
+    this.#running = running;
+  }
+
+  static async start(options: Partial<ServiceOptions> = {}): Promise<TestService> {
+    const folder = mkdtempSync(join(tmpdir(), 'dolva-service-'));
+    const running = await startService({ dataFolder: folder, pauses: false, ...options });
+    return new TestService(folder, options, running);
+  }
+
+  async restart(): Promise<void> {
+    this.#running.stop();
+    this.#running = await startService({ dataFolder: this.folder, pauses: false, ...this.options });
+  }
+
+  end(): void {
+    this.#running.stop();
+    rmSync(this.folder, { recursive: true });
+  }
+
+  async call(method: string, path: string, body?: object, session?: SignInSession): Promise<Answer> {
+    const response = await fetch(`http://localhost:${this.#running.port}${path}`, {
+      method,
+      headers: session ? { Authorization: `Bearer ${session.access_token}` } : {},
+      body: body instanceof FormData ? body : body && JSON.stringify(body),
+    });
+    const text = await response.text();
+    return {
+      status: response.status,
+      headers: response.headers,
+      body: text === '' ? null : JSON.parse(text),
+    };
+  }
+
+  /** The code as it stands on the terminal. */
+  async requestCode(email: string): Promise<string> {
+    const terminal = vi.spyOn(console, 'log').mockImplementation(() => {});
+    await this.call('POST', '/api/v1/auth/request-otp', { email });
+    const [, code = ''] = /^Sign-in code for \S+: (\d{6})$/m.exec(terminal.mock.lastCall?.[0]) ?? [];
+    terminal.mockRestore();
+    return code;
+  }
+
+  verify(email: string, token: string): Promise<Answer> {
+    return this.call('POST', '/auth/v1/verify', { email, token, type: 'email' });
+  }
+
+  async signIn(email = 'anna@example.com'): Promise<SignInSession> {
+    return (await this.verify(email, await this.requestCode(email))).body;
+  }
+
+  async createChat(session: SignInSession): Promise<ChatSummary> {
+    const { body: project } = await this.call('POST', '/api/v1/projects', { name: 'House' }, session);
+    return (await this.call('POST', `/api/v1/projects/${project.id}/chats`, {}, session)).body;
+  }
+
+  openChat(chat: ChatSummary, session: SignInSession, query: Record<string, string> = {}): Promise<ChatPage> {
+    const address = new URL(`ws://localhost:${this.#running.port}/ws/chats/${chat.id}`);
+    address.search = String(
+      new URLSearchParams({ token: session.access_token, machine_id: 'machine', ...query }),
+    );
+    return ChatPage.open(address);
+  }
+}

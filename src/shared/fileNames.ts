@@ -1,0 +1,41 @@
+export type FileNameCheck = { readonly ok: true } | { readonly ok: false; readonly message: string };
+
+const FORBIDDEN = /[/\\:*?"<>|]/;
+const RESERVED = /^(con|prn|aux|nul|(com|lpt)[1-9¹²³])$/i;
+const MOST_BYTES = 255;
+
+/**
+ * One rule for files and folders on every system, since projects travel between them: a name that macOS
+ * takes must also open on Windows. The name is not trimmed.
+ */
+export function validateFileName(name: unknown): FileNameCheck {
+  if (typeof name !== 'string' || name === '') return refuse('Enter a name.');
+  if (name === '.' || name === '..') return refuse(`"${name}" is not a valid name.`);
+  if ([...name].some(isControlCharacter)) return refuse('A name cannot contain control characters.');
+  const forbidden = FORBIDDEN.exec(name);
+  if (forbidden) return refuse(`A name cannot contain "${forbidden[0]}".`);
+  if (/[. ]$/.test(name)) return refuse('A name cannot end with a dot or a space.');
+  const device = name.replace(/\..*$/s, '').trimEnd();
+  if (RESERVED.test(device)) return refuse(`"${device}" is a reserved name.`);
+  if (utf8Length(name) > MOST_BYTES) {
+    return refuse(`That name is too long (${MOST_BYTES} bytes at most).`);
+  }
+  return { ok: true };
+}
+
+function refuse(message: string): FileNameCheck {
+  return { ok: false, message };
+}
+
+function isControlCharacter(character: string): boolean {
+  return character < ' ' || character === '\u007f';
+}
+
+function utf8Length(text: string): number {
+  let bytes = 0;
+  for (const character of text) {
+    const code = character.codePointAt(0) ?? 0;
+    bytes += code < 0x80 ? 1 : code < 0x800 ? 2 : code < 0x10000 ? 3 : 4;
+  }
+  return bytes;
+}

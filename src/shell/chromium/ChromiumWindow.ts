@@ -1,0 +1,231 @@
+import { Notice, Question } from '../../shared/lifecycle';
+import type { Door } from '../door/Door';
+import type { PageConnection } from '../door/PageConnection';
+import type { MainWindowOptions, Rectangle, ShellWindow, WindowState } from '../shell';
+import type { ChromiumBrowser, OpenedTarget } from './ChromiumBrowser';
+
+interface BrowserBounds {
+  readonly left?: number;
+  readonly top?: number;
+  readonly width?: number;
+  readonly height?: number;
+  readonly windowState?: WindowState;
+}
+
+interface Opened extends OpenedTarget {
+  readonly windowId: number;
+}
+
+/** Resizing by hand reports many times a second; the browser is asked once it rests. */
+const RESIZE_REST_MS = 60;
+
+export class ChromiumWindow implements ShellWindow {
+  readonly onReadyToShow = new Notice();
+  readonly onFocus = new Notice();
+  readonly onClose = new Notice<[Question]>();
+  readonly onClosed = new Notice();
+  readonly onStateChanged = new Notice<[state: WindowState, before: WindowState]>();
+  readonly #opened: Promise<Opened>;
+  #targetId: string | null = null;
+  #state: WindowState = 'normal';
+  #bounds: Rectangle;
+  #background: string;
+  #restTimer: NodeJS.Timeout | undefined;
+
+  constructor(
+    private readonly browser: ChromiumBrowser,
+    private readonly door: Door,
+    readonly page: PageConnection,
+    private readonly options: MainWindowOptions,
+  ) {
+    const { width, height, x = 0, y = 0 } = options.bounds;
+    this.#bounds = { x, y, width, height };
+    this.#background = options.background;
+    this.#opened = this.#open();
+    this.#opened.catch((error: unknown) => {
+      // The app may quit before its window stands.
+      if (!this.destroyed) console.error('[shell] the window could not be opened:', error);
+      this.gone();
+    });
+    page.onLoaded.on(() => this.onReadyToShow.emit());
+    page.onWindowChange.on((change) => {
+      if (change === 'focus') this.onFocus.emit();
+      if (change === 'resize') this.#afterRest();
+    });
+  }
+
+  get id(): number {
+    return this.page.id;
+  }
+
+  get destroyed(): boolean {
+    return this.page.destroyed;
+  }
+
+  get state(): WindowState {
+    return this.#state;
+  }
+
+  get bounds(): Rectangle {
+    return this.#bounds;
+  }
+
+  isTarget(targetId: string): boolean {
+    return this.#targetId === targetId;
+  }
+
+  /** The browser says that the window is no more. */
+  gone(): void {
+    if (this.destroyed) return;
+    clearTimeout(this.#restTimer);
+    this.page.destroy();
+    this.onClosed.emit();
+  }
+
+  openPage(query: string): void {
+    this.#whenOpen(async ({ sessionId }) => {
+      const url = this.door.entranceOf(this.page, query);
+      await this.browser.call('Page.navigate', { url }, sessionId);
+    });
+  }
+
+  // A window of this browser can't be made hidden: it stands as soon as it has a page.
+  show(): void {}
+
+  focus(): void {
+    this.#whenOpen(({ targetId }) => this.browser.call('Target.activateTarget', { targetId }));
+  }
+
+  minimize(): void {
+    this.#setState('minimized');
+  }
+
+  maximize(): void {
+    this.#setState('maximized');
+  }
+
+  restore(): void {
+    this.#setState('normal');
+  }
+
+  close(): void {
+    const question = new Question();
+    this.onClose.emit(question);
+    if (!question.refused) this.destroy();
+  }
+
+  destroy(): void {
+    this.#whenOpen(({ targetId }) => this.browser.call('Target.closeTarget', { targetId }));
+  }
+
+  setBounds({ x, y, width, height }: Rectangle): void {
+    this.#whenOpen(async ({ windowId }) => {
+      const bounds = { left: x, top: y, width, height };
+      await this.browser.call('Browser.setWindowBounds', { windowId, bounds });
+    });
+  }
+
+  setBackground(colour: string): void {
+    if (colour === this.#background) return;
+    this.#background = colour;
+    this.#whenOpen(({ sessionId }) => this.#paint(sessionId));
+  }
+
+  async #open(): Promise<Opened> {
+    const { bounds } = this.options;
+    const background = this.#background.replace('#', '');
+    const address = `${this.door.origin}/starting?window=${this.id}&background=${background}`;
+    const target = await this.browser.openWindow(address, bounds);
+    this.#targetId = target.targetId;
+    this.browser.followSession(target.sessionId, (method, params) =>
+      this.#notice(target.sessionId, method, params),
+    );
+    const [{ windowId, bounds: given }] = await Promise.all([
+      this.browser.call<{ windowId: number; bounds: BrowserBounds }>('Browser.getWindowForTarget', {
+        targetId: target.targetId,
+      }),
+      this.browser.call('Page.enable', {}, target.sessionId),
+      this.#paint(target.sessionId),
+    ]);
+    this.#take(given);
+    if (bounds.x !== undefined && bounds.y !== undefined) {
+      const wanted = { left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height };
+      await this.browser.call('Browser.setWindowBounds', { windowId, bounds: wanted });
+      this.#take(wanted);
+    }
+    return { ...target, windowId };
+  }
+
+  #notice(sessionId: string, method: string, params: Readonly<Record<string, unknown>>): void {
+    if (method !== 'Page.javascriptDialogOpening') return;
+    const question = new Question();
+    if (params.type === 'beforeunload') this.onClose.emit(question);
+    this.browser
+      .call('Page.handleJavaScriptDialog', { accept: !question.refused }, sessionId)
+      .catch(() => {});
+  }
+
+  #whenOpen(work: (opened: Opened) => Promise<unknown>): void {
+    this.#opened
+      .then((opened) => (this.destroyed ? undefined : work(opened)))
+      .catch((error: unknown) => {
+        // Whatever is asked of a window while it goes away no longer matters.
+        if (!this.destroyed) console.error('[shell] the window did not follow:', error);
+      });
+  }
+
+  #setState(windowState: WindowState): void {
+    this.#whenOpen(async ({ windowId }) => {
+      // The browser goes from one special state to another only by way of the normal one.
+      if (windowState !== 'normal' && this.#state !== 'normal') {
+        await this.browser.call('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
+      }
+      await this.browser.call('Browser.setWindowBounds', { windowId, bounds: { windowState } });
+      await this.#refresh(windowId);
+    });
+  }
+
+  #paint(sessionId: string): Promise<unknown> {
+    const value = Number.parseInt(this.#background.slice(1), 16);
+    const color = { r: value >> 16, g: (value >> 8) & 255, b: value & 255, a: 1 };
+    return this.browser.call('Emulation.setDefaultBackgroundColorOverride', { color }, sessionId);
+  }
+
+  #afterRest(): void {
+    clearTimeout(this.#restTimer);
+    this.#restTimer = setTimeout(
+      () => this.#whenOpen(({ windowId }) => this.#refresh(windowId)),
+      RESIZE_REST_MS,
+    );
+    this.#restTimer.unref();
+  }
+
+  async #refresh(windowId: number): Promise<void> {
+    const { bounds } = await this.browser.call<{ bounds: BrowserBounds }>('Browser.getWindowBounds', {
+      windowId,
+    });
+    this.#take(bounds);
+    const { minWidth, minHeight } = this.options;
+    const tooSmall = this.#bounds.width < minWidth || this.#bounds.height < minHeight;
+    if (this.#state !== 'normal' || !tooSmall) return;
+    const size = {
+      width: Math.max(minWidth, this.#bounds.width),
+      height: Math.max(minHeight, this.#bounds.height),
+    };
+    await this.browser.call('Browser.setWindowBounds', { windowId, bounds: size });
+    this.#take(size);
+  }
+
+  #take(given: BrowserBounds): void {
+    const { x, y, width, height } = this.#bounds;
+    this.#bounds = {
+      x: given.left ?? x,
+      y: given.top ?? y,
+      width: given.width ?? width,
+      height: given.height ?? height,
+    };
+    const before = this.#state;
+    this.#state = given.windowState ?? before;
+    if (this.#state !== before) this.onStateChanged.emit(this.#state, before);
+  }
+}

@@ -1,0 +1,97 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import type { Readable, Writable } from 'node:stream';
+import { Notice } from '../../shared/lifecycle';
+
+type Params = Readonly<Record<string, unknown>>;
+
+interface Reply {
+  readonly id?: number;
+  readonly sessionId?: string;
+  readonly method?: string;
+  readonly params?: Params;
+  readonly result?: unknown;
+  readonly error?: { readonly message: string };
+}
+
+interface Waiting {
+  readonly resolve: (result: unknown) => void;
+  readonly reject: (error: Error) => void;
+}
+
+/**
+ * Chromium's own protocol over a pipe of its process: no port is open, so nothing else on the machine can
+ * steer the window. The browser ends by itself when the pipe closes, also when this process is killed.
+ */
+export class DevtoolsPipe {
+  readonly onEvent = new Notice<[method: string, params: Params, sessionId: string | undefined]>();
+  readonly onClosed = new Notice();
+  readonly process: ChildProcess;
+  readonly #input: Writable;
+  readonly #waiting = new Map<number, Waiting>();
+  #lastId = 0;
+  #closed = false;
+  #rest: Buffer[] = [];
+
+  constructor(program: string, args: readonly string[], env: NodeJS.ProcessEnv) {
+    this.process = spawn(program, [...args, '--remote-debugging-pipe'], {
+      env,
+      // The browser reads its commands from descriptor 3 and answers on 4.
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    });
+    this.#input = this.process.stdio[3] as Writable;
+    const output = this.process.stdio[4] as Readable;
+    output.on('data', (chunk: Buffer) => this.#read(chunk));
+    output.on('close', () => this.#close('the browser has ended'));
+    // A write into a pipe that has just closed; the close tells the rest.
+    this.#input.on('error', () => {});
+    this.process.on('error', (error) => this.#close(error.message));
+  }
+
+  get closed(): boolean {
+    return this.#closed;
+  }
+
+  call<Result = unknown>(method: string, params: Params = {}, sessionId?: string): Promise<Result> {
+    if (this.#closed) return Promise.reject(new Error(`${method}: the browser has ended`));
+    this.#lastId += 1;
+    const id = this.#lastId;
+    this.#input.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
+    return new Promise((resolve, reject) => {
+      this.#waiting.set(id, {
+        resolve: resolve as (result: unknown) => void,
+        reject: (error) => reject(new Error(`${method}: ${error.message}`)),
+      });
+    });
+  }
+
+  #read(chunk: Buffer): void {
+    let start = 0;
+    for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
+      this.#rest.push(chunk.subarray(start, end));
+      const message = Buffer.concat(this.#rest).toString('utf8');
+      this.#rest = [];
+      start = end + 1;
+      this.#take(JSON.parse(message) as Reply);
+    }
+    if (start < chunk.length) this.#rest.push(chunk.subarray(start));
+  }
+
+  #take(reply: Reply): void {
+    if (reply.id === undefined) {
+      if (reply.method) this.onEvent.emit(reply.method, reply.params ?? {}, reply.sessionId);
+      return;
+    }
+    const waiting = this.#waiting.get(reply.id);
+    this.#waiting.delete(reply.id);
+    if (reply.error) waiting?.reject(new Error(reply.error.message));
+    else waiting?.resolve(reply.result);
+  }
+
+  #close(reason: string): void {
+    if (this.#closed) return;
+    this.#closed = true;
+    for (const waiting of this.#waiting.values()) waiting.reject(new Error(reason));
+    this.#waiting.clear();
+    this.onClosed.emit();
+  }
+}

@@ -1,0 +1,92 @@
+import { randomUUID } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { pipeline } from 'node:stream';
+import { type ByteTicket, isByteTicket } from '../../shared/pageWire';
+import { FileBytes } from '../fileBytes';
+
+type Bytes = Uint8Array | FileBytes;
+
+/** What a page never fetched or never named in a message is forgotten after this time. */
+const KEEP_MS = 60_000;
+const LARGEST_UPLOAD = 512 * 1024 * 1024;
+
+/** Byte arrays on their way between a page and the core: each passes once, over HTTP, beside its message. */
+export class ByteExchange {
+  readonly #kept = new Map<string, { readonly bytes: Bytes; readonly timer: NodeJS.Timeout }>();
+
+  /** Puts bytes out for the page to fetch. */
+  offer(bytes: Bytes): ByteTicket {
+    const id = randomUUID();
+    const timer = setTimeout(() => this.#kept.delete(id), KEEP_MS);
+    timer.unref();
+    this.#kept.set(id, { bytes, timer });
+    return { $bytes: id };
+  }
+
+  /** The value with the bytes that the page sent ahead put back into their places. */
+  restore(value: unknown): unknown {
+    if (isByteTicket(value)) {
+      const bytes = this.#take(value.$bytes);
+      if (!(bytes instanceof Uint8Array)) throw new Error('The bytes of this message never arrived.');
+      return bytes;
+    }
+    if (Array.isArray(value)) return value.map((item) => this.restore(item));
+    if (typeof value !== 'object' || value === null) return value;
+    return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, this.restore(item)]));
+  }
+
+  async answer(request: IncomingMessage, response: ServerResponse, id: string): Promise<void> {
+    if (request.method === 'POST') return this.#receive(request, response);
+    const bytes = this.#take(id);
+    if (bytes === null) {
+      response.writeHead(404).end();
+      return;
+    }
+    const length = bytes instanceof FileBytes ? bytes.size : bytes.byteLength;
+    response.writeHead(200, {
+      'content-type': 'application/octet-stream',
+      'content-length': length,
+      'cache-control': 'no-store',
+    });
+    if (!(bytes instanceof FileBytes)) {
+      response.end(bytes);
+      return;
+    }
+    if (length === 0) {
+      response.end();
+      return;
+    }
+    // A file that shrinks meanwhile ends the answer early, which fails the page's read as it should.
+    const file = createReadStream(bytes.path, { end: length - 1, highWaterMark: 1024 * 1024 });
+    pipeline(file, response, () => {});
+  }
+
+  clear(): void {
+    for (const { timer } of this.#kept.values()) clearTimeout(timer);
+    this.#kept.clear();
+  }
+
+  async #receive(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const chunks: Buffer[] = [];
+    let size = 0;
+    for await (const chunk of request as AsyncIterable<Buffer>) {
+      size += chunk.length;
+      if (size > LARGEST_UPLOAD) {
+        response.writeHead(413, { connection: 'close' }).end();
+        return;
+      }
+      chunks.push(chunk);
+    }
+    response.writeHead(200, { 'content-type': 'application/json', 'cache-control': 'no-store' });
+    response.end(JSON.stringify(this.offer(Buffer.concat(chunks, size))));
+  }
+
+  #take(id: string): Bytes | null {
+    const kept = this.#kept.get(id);
+    if (!kept) return null;
+    clearTimeout(kept.timer);
+    this.#kept.delete(id);
+    return kept.bytes;
+  }
+}

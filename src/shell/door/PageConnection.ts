@@ -1,0 +1,198 @@
+import type { WebSocket } from 'ws';
+import { CHANNELS } from '../../shared/channels';
+import type { ChannelRow } from '../../shared/channelTable';
+import type { ChannelArguments, PushKey } from '../../shared/dolvaApi';
+import { Notice } from '../../shared/lifecycle';
+import type {
+  DialogRequest,
+  PageMessage,
+  ShellMessage,
+  SurfaceCall,
+  Surroundings,
+  WindowChange,
+} from '../../shared/pageWire';
+import { FileBytes } from '../fileBytes';
+import type { PageReceiver, ShellPage } from '../shell';
+import { ByteExchange } from './ByteExchange';
+
+/** What carries the page: a window of the browser, or a visitor's own. */
+export interface PageSurface {
+  /** Brings the page's document in; it needs a ticket from the door to be let in. */
+  open(page: PageConnection, query: string): void;
+  /** Serves the shell's own surfaces that the page draws. */
+  answer(call: SurfaceCall): Promise<unknown>;
+}
+
+const ROWS: ReadonlyMap<string, ChannelRow> = new Map(
+  Object.values(CHANNELS).map((row) => [row.channel, row as ChannelRow]),
+);
+
+/** A page and its one socket. Reloading the page brings a new socket to the same page. */
+export class PageConnection implements ShellPage {
+  readonly onLoaded = new Notice();
+  readonly onDestroyed = new Notice();
+  readonly onLeaveRefused = new Notice<[address: string]>();
+  readonly onNewWindowRefused = new Notice<[address: string]>();
+  readonly onSurroundings = new Notice<[Surroundings]>();
+  readonly onDetached = new Notice();
+  readonly onWindowChange = new Notice<[WindowChange]>();
+  readonly bytes = new ByteExchange();
+  readonly onAccelerator = new Notice<[accelerator: string]>();
+  receiver: PageReceiver | null = null;
+  /** The keys of the menu's items, which the page listens for. */
+  accelerators: readonly string[] = [];
+  document: 'index' | 'overlay' = 'index';
+
+  readonly #dialogs = new Map<number, (paths: readonly string[]) => void>();
+  #socket: WebSocket | null = null;
+  #destroyed = false;
+  #lastDialogId = 0;
+
+  constructor(
+    readonly id: number,
+    private readonly surface: PageSurface,
+  ) {}
+
+  get destroyed(): boolean {
+    return this.#destroyed;
+  }
+
+  get backlog(): number {
+    return this.#socket?.bufferedAmount ?? 0;
+  }
+
+  /** A page is there and listens. */
+  get attached(): boolean {
+    return this.#socket !== null;
+  }
+
+  load(page: 'workbench' | 'overlay', query: Readonly<Record<string, string>> = {}): void {
+    this.document = page === 'overlay' ? 'overlay' : 'index';
+    this.surface.open(this, new URLSearchParams(query).toString());
+  }
+
+  push<Key extends PushKey>(key: Key, ...args: ChannelArguments<Key>): void {
+    this.#post(['push', CHANNELS[key].channel, args]);
+  }
+
+  /** Shows a file dialog in the page; empty when it is cancelled or the page goes. */
+  showDialog(dialog: Omit<DialogRequest, 'id'>): Promise<readonly string[]> {
+    if (this.#socket === null) return Promise.resolve([]);
+    this.#lastDialogId += 1;
+    const id = this.#lastDialogId;
+    return new Promise((resolve) => {
+      this.#dialogs.set(id, resolve);
+      this.#post(['dialog', { ...dialog, id }]);
+    });
+  }
+
+  attach(socket: WebSocket): void {
+    const before = this.#socket;
+    this.#socket = socket;
+    before?.close(4000, 'the page was opened again');
+    this.#cancelDialogs();
+    this.#post(['accelerators', this.accelerators]);
+    socket.on('message', (data: Buffer, isBinary) => {
+      if (isBinary) return;
+      try {
+        this.#take(socket, JSON.parse(data.toString('utf8')) as PageMessage);
+      } catch (error) {
+        console.error('[shell] a message of a page could not be read:', error);
+        socket.close(4400, 'unreadable message');
+      }
+    });
+    socket.on('error', () => {});
+    socket.on('close', () => {
+      if (this.#socket !== socket) return;
+      this.#socket = null;
+      this.#cancelDialogs();
+      this.onDetached.emit();
+    });
+  }
+
+  destroy(): void {
+    if (this.#destroyed) return;
+    this.#destroyed = true;
+    this.#socket?.close(4001, 'the window has closed');
+    this.#socket = null;
+    this.#cancelDialogs();
+    this.bytes.clear();
+    this.onDestroyed.emit();
+  }
+
+  #take(socket: WebSocket, message: PageMessage): void {
+    switch (message[0]) {
+      case 'request': {
+        const [, id, channel, args] = message;
+        this.#answer(socket, id, async () => {
+          const answer = await this.#receiver().request(this, channel, this.#argumentsOf(channel, args));
+          const carriesBytes = ROWS.get(channel)?.bytes === 'answer';
+          const isBytes = answer instanceof Uint8Array || answer instanceof FileBytes;
+          return carriesBytes && isBytes ? this.bytes.offer(answer) : answer;
+        });
+        return;
+      }
+      case 'send': {
+        const [, channel, args] = message;
+        this.#receiver().send(this, channel, this.#argumentsOf(channel, args));
+        return;
+      }
+      case 'surface-request': {
+        const [, id, call] = message;
+        this.#answer(socket, id, () => this.surface.answer(call));
+        return;
+      }
+      case 'dialog-answer': {
+        const [, id, paths] = message;
+        this.#dialogs.get(id)?.(paths);
+        this.#dialogs.delete(id);
+        return;
+      }
+      case 'window':
+        if (message[1] === 'ready') this.onLoaded.emit();
+        this.onWindowChange.emit(message[1]);
+        return;
+      case 'surroundings':
+        this.onSurroundings.emit(message[1]);
+        return;
+      case 'accelerator':
+        this.onAccelerator.emit(message[1]);
+        return;
+      case 'leave-refused':
+        this.onLeaveRefused.emit(message[1]);
+        return;
+      case 'new-window-refused':
+        this.onNewWindowRefused.emit(message[1]);
+        return;
+      default:
+        message satisfies never;
+    }
+  }
+
+  /** Answers on the socket that asked: a reloaded page counts its requests from one again. */
+  #answer(socket: WebSocket, id: number, work: () => Promise<unknown>): void {
+    work()
+      .then((value): ShellMessage => (value === undefined ? ['answer', id] : ['answer', id, value]))
+      .catch((error: unknown): ShellMessage => ['failure', id, String(error)])
+      .then((message) => socket.send(JSON.stringify(message), () => {}));
+  }
+
+  #argumentsOf(channel: string, args: readonly unknown[]): readonly unknown[] {
+    if (ROWS.get(channel)?.bytes !== 'arguments') return args;
+    return this.bytes.restore(args) as readonly unknown[];
+  }
+
+  #receiver(): PageReceiver {
+    if (!this.receiver) throw new Error('The core is not ready yet.');
+    return this.receiver;
+  }
+
+  #post(message: ShellMessage): void {
+    this.#socket?.send(JSON.stringify(message), () => {});
+  }
+
+  #cancelDialogs(): void {
+    for (const answer of this.#dialogs.values()) answer([]);
+    this.#dialogs.clear();
+  }
+}

@@ -1,0 +1,94 @@
+import { createReadStream } from 'node:fs';
+import { readFile, stat } from 'node:fs/promises';
+import type { ServerResponse } from 'node:http';
+import { extname, join, normalize, sep } from 'node:path';
+import { pipeline } from 'node:stream';
+
+const MIME: Readonly<Record<string, string>> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.ico': 'image/x-icon',
+  '.woff2': 'font/woff2',
+  '.wasm': 'application/wasm',
+  '.mp4': 'video/mp4',
+};
+
+const POLICY: Readonly<Record<string, string>> = {
+  'default-src': "'self'",
+  'script-src': "'self' 'wasm-unsafe-eval'",
+  'worker-src': "'self' blob:",
+  'frame-src': 'https: http:',
+  'style-src': "'self' 'unsafe-inline'",
+  'font-src': "'self' data:",
+  'img-src': "'self' data: blob: https: file:",
+  'connect-src': "'self' https: wss: ws: http://localhost:* ws://localhost:* data: blob:",
+  'media-src': "'self' data: blob:",
+  // A page that can reach a shell must never be drawn inside another page.
+  'frame-ancestors': "'none'",
+};
+
+const CONTENT_POLICY = Object.entries(POLICY)
+  .map(([directive, sources]) => `${directive} ${sources}`)
+  .join('; ');
+
+/** What the core tells a page by its document, before any script of it runs. */
+export interface DocumentFacts {
+  readonly platform: string;
+  readonly frame: 'system' | 'page';
+  readonly asksBeforeClose: boolean;
+  /** Awaited, since a service on this machine may still be starting while the window opens. */
+  readonly settings: () => Promise<Readonly<Record<string, string>>>;
+}
+
+export async function sendDocument(
+  response: ServerResponse,
+  path: string,
+  facts: DocumentFacts,
+): Promise<void> {
+  const [written, settings] = await Promise.all([readFile(path, 'utf8'), facts.settings()]);
+  const marks = `data-platform="${escapeText(facts.platform)}" data-frame="${facts.frame}"${
+    facts.asksBeforeClose ? ' data-asks-before-close' : ''
+  }`;
+  const meta = `<meta name="dolva-settings" content="${escapeText(JSON.stringify(settings))}" />`;
+  response.writeHead(200, {
+    'content-type': MIME['.html'],
+    'content-security-policy': CONTENT_POLICY,
+    'cache-control': 'no-store',
+    'x-content-type-options': 'nosniff',
+    'referrer-policy': 'no-referrer',
+  });
+  response.end(written.replace('<html ', `<html ${marks} `).replace('<head>', `<head>${meta}`));
+}
+
+function escapeText(text: string): string {
+  return text.replaceAll('&', '&amp;').replaceAll('"', '&quot;').replaceAll('<', '&lt;');
+}
+
+/** Sends a file of one of the folders; false when none has it. */
+export async function sendFile(
+  response: ServerResponse,
+  folders: readonly string[],
+  address: string,
+): Promise<boolean> {
+  const relative = normalize(decodeURIComponent(address)).replace(/^[/\\]+/, '');
+  if (relative.startsWith('..') || relative.includes('\0')) return false;
+  for (const folder of folders) {
+    const path = join(folder, relative);
+    const found = path.startsWith(folder + sep) ? await stat(path).catch(() => null) : null;
+    if (!found?.isFile()) continue;
+    response.writeHead(200, {
+      'content-type': MIME[extname(path)] ?? 'application/octet-stream',
+      'content-length': found.size,
+      // Names under assets/ carry a digest of their content, so the engine may keep them and their compiled code.
+      'cache-control': relative.startsWith('assets') ? 'public, max-age=31536000, immutable' : 'no-cache',
+      'x-content-type-options': 'nosniff',
+    });
+    pipeline(createReadStream(path), response, () => {});
+    return true;
+  }
+  return false;
+}

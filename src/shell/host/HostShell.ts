@@ -1,0 +1,267 @@
+import { mkdirSync } from 'node:fs';
+import type { Server } from 'node:net';
+import { join } from 'node:path';
+import { Notice, Question } from '../../shared/lifecycle';
+import type { Surroundings } from '../../shared/pageWire';
+import type { Theme } from '../../shared/records/app';
+import { ChromiumBrowser } from '../chromium/ChromiumBrowser';
+import { ChromiumWindow } from '../chromium/ChromiumWindow';
+import { Door } from '../door/Door';
+import { PERSON_TICKET_MS } from '../door/entrances';
+import type { PageConnection } from '../door/PageConnection';
+import type {
+  DesktopShell,
+  Display,
+  MainWindowOptions,
+  MenuEntry,
+  PageReceiver,
+  ShellApp,
+  ShellWindow,
+} from '../shell';
+import { VisitorWindow } from '../visitor/VisitorWindow';
+import { makeDialogs } from './dialogs';
+import { answerSurfaceCall } from './folderView';
+import { takeInstanceLock } from './instanceLock';
+import { openMemory } from './memory';
+import { makeSystem, runSystemProgram } from './system';
+
+export interface HostOptions {
+  readonly version: string;
+  readonly packaged: boolean;
+  readonly platform: NodeJS.Platform;
+  readonly folders: ShellApp['folders'];
+  /** The built pages first, then the plain scripts that they load. */
+  readonly pageFolders: readonly string[];
+  /** Null where there is no display: the pages then open in a browser of the user's own. */
+  readonly browser: {
+    readonly program: string;
+    readonly headless: boolean;
+    readonly inspect: boolean;
+  } | null;
+  /** Written into every page's document. */
+  readonly pageSettings: () => Promise<Readonly<Record<string, string>>>;
+}
+
+const UNKNOWN_DISPLAY: Display = {
+  id: 'primary',
+  bounds: { x: 0, y: 0, width: 1920, height: 1080 },
+  workArea: { x: 0, y: 0, width: 1920, height: 1080 },
+  scale: 1,
+};
+
+/** The desktop shell that people use: windows of the installed browser over a door of our own. */
+export function openHostShell(options: HostOptions): DesktopShell {
+  const { folders, platform } = options;
+  mkdirSync(folders.userData, { recursive: true });
+  const memory = openMemory(folders.userData);
+  let door: Door | null = null;
+  let lock: Server | null = null;
+  let receiver: PageReceiver | null = null;
+  let display = UNKNOWN_DISPLAY;
+  let themeSource: Theme = 'system';
+  // The window shows no menu; its items are reached by their keys.
+  let menuItems: ReadonlyMap<string, () => void> = new Map();
+  const windows = new Set<ShellWindow>();
+  const onDisplaysChanged = new Notice();
+  const onThemeChanged = new Notice();
+  const chromium = options.browser
+    ? new ChromiumBrowser({ ...options.browser, profileFolder: join(folders.userData, 'browser') })
+    : null;
+
+  let markReady = () => {};
+  const ready = new Promise<void>((resolve) => {
+    markReady = resolve;
+  });
+
+  const app = {
+    version: options.version,
+    runtimeVersion: process.versions.node,
+    packaged: options.packaged,
+    folders,
+    ready,
+    onSecondStart: new Notice(),
+    onActivate: new Notice(),
+    onAllWindowsClosed: new Notice(),
+    onBeforeQuit: new Notice<[Question]>(),
+    setName: (name: string) => {
+      process.title = name;
+    },
+    // These need a shell that is built into the system; without one they change nothing.
+    setWindowsModelId: () => {},
+    setDockIcon: () => {},
+    setAboutPanel: () => {},
+    async takeSingleInstanceLock() {
+      lock = await takeInstanceLock(folders.userData, platform, () => app.onSecondStart.emit());
+      if (lock === null) return false;
+      // Only now: another instance's door and its remembered port must stay as they are.
+      door = await openDoor();
+      markReady();
+      return true;
+    },
+    quit() {
+      const question = new Question();
+      app.onBeforeQuit.emit(question);
+      if (!question.refused) void end();
+    },
+  } satisfies ShellApp;
+
+  async function end(): Promise<void> {
+    const patience = setTimeout(() => process.exit(0), 5000);
+    await chromium?.close();
+    door?.close();
+    lock?.close();
+    clearTimeout(patience);
+    process.exit(0);
+  }
+
+  chromium?.onTargetGone.on((targetId) => {
+    for (const window of windows)
+      if (window instanceof ChromiumWindow && window.isTarget(targetId)) window.gone();
+  });
+  chromium?.onGone.on(() => {
+    for (const window of windows) if (window instanceof ChromiumWindow) window.gone();
+  });
+
+  async function openDoor(): Promise<Door> {
+    const opened = await Door.open({
+      wantedPort: memory.now.port,
+      pageFolders: options.pageFolders,
+      facts: {
+        platform,
+        frame: 'system',
+        // Only this shell's own browser lets it answer the question that the page raises.
+        asksBeforeClose: chromium !== null,
+        settings: options.pageSettings,
+      },
+    });
+    memory.remember({ port: opened.port });
+    return opened;
+  }
+
+  function see({ screen, prefersDark }: Surroundings): void {
+    const { workX: x, workY: y, workWidth, workHeight, scale, ...size } = screen;
+    const next: Display = {
+      id: 'primary',
+      bounds: { x: 0, y: 0, ...size },
+      workArea: { x, y, width: workWidth, height: workHeight },
+      scale,
+    };
+    const isNew = JSON.stringify(next) !== JSON.stringify(display);
+    display = next;
+    if (isNew) onDisplaysChanged.emit();
+    if (prefersDark === memory.now.prefersDark) return;
+    memory.remember({ prefersDark });
+    onThemeChanged.emit();
+  }
+
+  function createMain(windowOptions: MainWindowOptions): ShellWindow {
+    if (!door) throw new Error('Windows can be made once the shell is ready.');
+    const openedDoor = door;
+    // Whatever the pages will ask for may start beside the window.
+    options
+      .pageSettings()
+      .catch((error: unknown) => console.error('[shell] no service for the pages:', error));
+    const page = openedDoor.addPage({
+      answer: answerSurfaceCall,
+      open: (opened, query) => {
+        if (window instanceof ChromiumWindow) window.openPage(query);
+        else inviteVisitor(openedDoor, opened, query);
+      },
+    });
+    page.receiver = receiver;
+    page.accelerators = [...menuItems.keys()];
+    page.onAccelerator.on((accelerator) => menuItems.get(accelerator)?.());
+    page.onSurroundings.on(see);
+    const window = chromium
+      ? new ChromiumWindow(chromium, openedDoor, page, windowOptions)
+      : new VisitorWindow(page, windowOptions);
+    windows.add(window);
+    window.onClosed.once(() => {
+      windows.delete(window);
+      if (windows.size === 0) app.onAllWindowsClosed.emit();
+    });
+    return window;
+  }
+
+  const pageOf = (window: ShellWindow | null): PageConnection | null => {
+    const asked = window ?? [...windows].at(-1);
+    // Every window of this shell was made above, around a connection of the door.
+    return asked && !asked.destroyed ? (asked.page as PageConnection) : null;
+  };
+
+  return {
+    app,
+    windows: {
+      createMain,
+      createOverlay: () => {
+        throw new Error('not_supported: this shell has no transparent windows.');
+      },
+    },
+    theme: {
+      get source() {
+        return themeSource;
+      },
+      set source(theme) {
+        themeSource = theme;
+      },
+      get prefersDark() {
+        return memory.now.prefersDark;
+      },
+      onChanged: onThemeChanged,
+    },
+    displays: {
+      get primary() {
+        return display;
+      },
+      get all() {
+        return [display];
+      },
+      pointer: { x: 0, y: 0 },
+      onChanged: onDisplaysChanged,
+      matching: () => display,
+      pointsOf: (pixels) => ({ x: pixels.x / display.scale, y: pixels.y / display.scale }),
+    },
+    dialogs: makeDialogs(pageOf, folders.home),
+    system: makeSystem(platform, runSystemProgram),
+    capture: {
+      sources: async () => [],
+      accessibilityTrusted: () => false,
+      screenAccess: () => 'unknown',
+    },
+    browser: { views: null },
+    updates: null,
+    setMenu(menu) {
+      menuItems = acceleratorsOf(menu);
+    },
+    receive(given) {
+      receiver = given;
+      for (const window of windows) (window.page as PageConnection).receiver = given;
+    },
+  };
+}
+
+function acceleratorsOf(menu: readonly MenuEntry[]): ReadonlyMap<string, () => void> {
+  const items = new Map<string, () => void>();
+  for (const entry of menu) {
+    if (entry.kind === 'menu') for (const [key, run] of acceleratorsOf(entry.entries)) items.set(key, run);
+    else if (entry.kind === 'item' && entry.accelerator) items.set(entry.accelerator, entry.run);
+  }
+  return items;
+}
+
+/** Prints the way in, and again whenever the page has been left, since each address works once. */
+function inviteVisitor(door: Door, page: PageConnection, query: string): void {
+  const invite = (sentence: string) => {
+    console.log(`\n${sentence}\n\n  ${door.entranceOf(page, query, PERSON_TICKET_MS)}\n`);
+  };
+  invite(
+    'Dolva is running. Open it in a browser on this computer (the address works once, for three minutes):',
+  );
+  page.onDetached.on(() => {
+    const patience = setTimeout(() => {
+      if (!page.destroyed && !page.attached)
+        invite('The page was closed. Dolva keeps running; open it again with:');
+    }, 10_000);
+    patience.unref();
+  });
+}

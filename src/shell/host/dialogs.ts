@@ -1,0 +1,61 @@
+import { stat } from 'node:fs/promises';
+import { basename, dirname } from 'node:path';
+import type { PageConnection } from '../door/PageConnection';
+import type { OpenDialog, SaveDialog, ShellDialogs, ShellWindow } from '../shell';
+
+/** File dialogs that the asking window's page draws: this shell's browser has none that a page may open. */
+export function makeDialogs(
+  pageOf: (window: ShellWindow | null) => PageConnection | null,
+  home: string,
+): ShellDialogs {
+  return {
+    async open(window, dialog) {
+      const page = pageOf(window);
+      if (!page) return [];
+      return page.showDialog({
+        kind: 'open',
+        title: dialog.title ?? titleOf(dialog),
+        confirmLabel: 'Open',
+        folder: await folderAt(dialog.defaultPath, home),
+        files: dialog.files,
+        folders: dialog.folders,
+        several: dialog.several,
+        createFolder: dialog.createFolder,
+        filters: dialog.filters ?? [],
+      });
+    },
+    async save(window, dialog: SaveDialog) {
+      const page = pageOf(window);
+      if (!page) return null;
+      const [path = null] = await page.showDialog({
+        kind: 'save',
+        title: dialog.title,
+        confirmLabel: dialog.confirmLabel,
+        folder: await folderAt(dirname(dialog.defaultPath), home),
+        name: basename(dialog.defaultPath),
+        files: true,
+        folders: false,
+        several: false,
+        createFolder: true,
+        filters: dialog.filters ?? [],
+        ...(dialog.message !== undefined && { message: dialog.message }),
+        ...(dialog.nameLabel !== undefined && { nameLabel: dialog.nameLabel }),
+      });
+      return path;
+    },
+  };
+}
+
+function titleOf({ files, folders }: OpenDialog): string {
+  if (files && folders) return 'Open files or folders';
+  return folders ? 'Open a folder' : 'Open a file';
+}
+
+/** The wanted folder, or the one that holds the wanted file, as long as it exists. */
+async function folderAt(path: string | undefined, home: string): Promise<string> {
+  if (!path) return home;
+  const found = await stat(path).catch(() => null);
+  if (found) return found.isDirectory() ? path : dirname(path);
+  const parent = dirname(path);
+  return (await stat(parent).catch(() => null)) ? parent : home;
+}

@@ -1,0 +1,88 @@
+import { execFile } from 'node:child_process';
+import { stat } from 'node:fs/promises';
+import { dirname, isAbsolute } from 'node:path';
+import type { ShellSystem } from '../shell';
+
+/** Answers null when the program did its work, else why not. */
+export type RunSystemProgram = (
+  program: string,
+  args: readonly string[],
+  env?: Readonly<Record<string, string>>,
+) => Promise<string | null>;
+
+/** An opener may stay with the program that it started; by then the file is open. */
+const OPENER_MS = 5000;
+
+export const runSystemProgram: RunSystemProgram = (program, args, env = {}) =>
+  new Promise((resolve) => {
+    let isOver = false;
+    const finish = (answer: string | null) => {
+      if (isOver) return;
+      isOver = true;
+      clearTimeout(patience);
+      resolve(answer);
+    };
+    const child = execFile(
+      program,
+      args,
+      { env: { ...process.env, ...env }, windowsHide: true },
+      (error, _out, said) => {
+        finish(error ? said.trim() || error.message : null);
+      },
+    );
+    const patience = setTimeout(() => finish(null), OPENER_MS);
+    child.unref();
+  });
+
+// The path travels in the environment, never in the script, so that no name of a file is read as code.
+const POWERSHELL = ['-NoProfile', '-NonInteractive', '-Command'] as const;
+const OPEN_SCRIPT = 'Start-Process -FilePath $env:DOLVA_TARGET';
+const TRASH_SCRIPT = [
+  'Add-Type -AssemblyName Microsoft.VisualBasic;',
+  '$io = [Microsoft.VisualBasic.FileIO.FileSystem];',
+  'if (Test-Path -LiteralPath $env:DOLVA_TARGET -PathType Container)',
+  "{ $io::DeleteDirectory($env:DOLVA_TARGET, 'OnlyErrorDialogs', 'SendToRecycleBin') }",
+  "else { $io::DeleteFile($env:DOLVA_TARGET, 'OnlyErrorDialogs', 'SendToRecycleBin') }",
+].join(' ');
+const FINDER_TRASH = [
+  'on run argv',
+  'tell application "Finder" to delete (POSIX file (item 1 of argv) as alias)',
+  'end run',
+].flatMap((line) => ['-e', line]);
+
+export function makeSystem(platform: NodeJS.Platform, run: RunSystemProgram): ShellSystem {
+  const open = (target: string) => {
+    if (platform === 'darwin') return run('open', [target]);
+    if (platform === 'win32')
+      return run('powershell.exe', [...POWERSHELL, OPEN_SCRIPT], { DOLVA_TARGET: target });
+    return run('xdg-open', [target]);
+  };
+  const trash = (path: string) => {
+    if (platform === 'darwin') return run('osascript', [...FINDER_TRASH, path]);
+    if (platform === 'win32')
+      return run('powershell.exe', [...POWERSHELL, TRASH_SCRIPT], { DOLVA_TARGET: path });
+    return run('gio', ['trash', '--', path]);
+  };
+  return {
+    async openPath(path) {
+      // An opener would take anything else for an address or an option.
+      if (!isAbsolute(path)) return 'Only a whole path can be opened.';
+      const found = await stat(path).catch(() => null);
+      if (!found) return 'The file does not exist.';
+      return (await open(path)) ?? '';
+    },
+    async openAddress(address) {
+      const failure = await open(address);
+      if (failure !== null) throw new Error(failure);
+    },
+    showInFolder(path) {
+      if (platform === 'darwin') void run('open', ['-R', path]);
+      else if (platform === 'win32') void run('explorer.exe', [`/select,${path}`]);
+      else void run('xdg-open', [dirname(path)]);
+    },
+    async moveToTrash(path) {
+      const failure = await trash(path);
+      if (failure !== null) throw new Error(failure);
+    },
+  };
+}
