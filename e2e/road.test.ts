@@ -20,7 +20,7 @@ test('a message travels the whole road, and is there after a restart', async () 
   await app.write('Run the command "cat doors.csv | tee copied.csv"');
   await app.person.sees(/Dolva (wants|needs)/);
   expect(existsSync(join(folder, 'copied.csv'))).toBe(false);
-  await app.person.press('Approve');
+  await app.person.press('Run command');
   await app.person.sees('D-02,1010');
   expect(readFileSync(join(folder, 'copied.csv'), 'utf8')).toBe('D-01,900\nD-02,1010\n');
   await app.person.sees('copied.csv');

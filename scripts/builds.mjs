@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import tailwind from '@tailwindcss/vite';
@@ -5,7 +6,11 @@ import react from '@vitejs/plugin-react';
 import { build } from 'vite';
 
 export const root = resolve(fileURLToPath(import.meta.url), '../..');
+const { version } = JSON.parse(readFileSync(resolve(root, 'package.json'), 'utf8'));
 const at = (path) => resolve(root, path);
+
+// People who run the app from its sources want to see what a tool did; a shipped build keeps it folded away.
+process.env.VITE_SHOW_TOOL_DETAILS ??= 'true';
 
 const common = { configFile: false, logLevel: 'warn', clearScreen: false };
 
@@ -21,7 +26,7 @@ const pages = {
     target: 'chrome130',
     reportCompressedSize: false,
     chunkSizeWarningLimit: 2000,
-    rolldownOptions: { input: [at('src/renderer/index.html'), at('src/renderer/kit.html')] },
+    rolldownOptions: { input: at('src/renderer/index.html') },
   },
 };
 
@@ -40,6 +45,7 @@ const script = (name, entry) => ({
 /** Node programs; their packages stay outside the bundle. */
 const program = (name, entry) => ({
   ...common,
+  define: { __APP_VERSION__: JSON.stringify(version) },
   build: {
     ssr: true,
     outDir: at(`dist/${name}`),

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import puppeteer from 'puppeteer-core';
 import { App } from '../driver/App';
@@ -32,6 +32,7 @@ export const start: Figure = {
 async function openEmptyPage({ folder }: Machine): Promise<number> {
   const profile = join(folder, 'plain');
   const portFile = join(profile, 'DevToolsActivePort');
+  rmSync(portFile, { force: true });
   let end = async () => {};
   const time = await timed(async () => {
     const browser = spawn(

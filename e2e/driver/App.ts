@@ -26,6 +26,7 @@ export class App {
       const target = await browser.waitForTarget((found) => /\/page\/\d+\//.test(found.url()));
       const page = await target.page();
       if (!page) throw new Error('The window shows no page.');
+      await page.waitForFunction(() => 'dolva' in globalThis);
       return new App(started, new Person(page), browser);
     } catch (error) {
       await started.stop('SIGKILL');

@@ -24,6 +24,22 @@ export class Person {
     for (const key of keys) await this.page.keyboard.press(key);
   }
 
+  /** Lets a file or folder of the disk fall on the field of this name, or on the middle of the window. */
+  async drop(path: string, fieldName?: string): Promise<void> {
+    const field = fieldName
+      ? await this.page.waitForSelector(`::-p-aria([name="${fieldName}"][role="textbox"])`, PATIENCE)
+      : null;
+    const [{ x, y }] = field
+      ? [await field.clickablePoint()]
+      : await this.page.evaluate(() => [{ x: innerWidth / 2, y: innerHeight / 2 }] as const);
+    const session = await this.page.createCDPSession();
+    const data = { items: [], files: [path], dragOperationsMask: 1 };
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+      await session.send('Input.dispatchDragEvent', { type, x, y, data });
+    }
+    await session.detach();
+  }
+
   async sees(text: string | RegExp): Promise<void> {
     const [source, flags] = typeof text === 'string' ? [text, null] : [text.source, text.flags];
     await this.page

@@ -10,6 +10,7 @@ type Method = (...args: readonly unknown[]) => unknown;
 export function makeDolvaApi(
   connection: Pick<Connection, 'post' | 'request' | 'follow'>,
   platform: string,
+  pathForFile: DolvaApi['fs']['pathForFile'],
 ): DolvaApi {
   const namespaces: Record<string, Record<string, Method>> = {};
   for (const row of Object.values(CHANNELS) as readonly ChannelRow[]) {
@@ -18,7 +19,7 @@ export function makeDolvaApi(
     // The line above made it.
     (namespaces[row.namespace] as Record<string, Method>)[row.method] = methodOf(row, connection);
   }
-  const fs = { ...namespaces.fs, pathForFile: () => '' };
+  const fs = { ...namespaces.fs, pathForFile };
   const api = { platform, ...namespaces, fs };
   for (const part of Object.values(api)) Object.freeze(part);
   // Every method was made from the row that its type comes from.

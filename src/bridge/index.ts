@@ -1,6 +1,7 @@
 import type { DolvaShellApi, FolderView, Place, SurfaceCall } from '../shared/pageWire';
 import { Connection } from './Connection';
 import { makeDolvaApi } from './dolvaApi';
+import { learnFilePaths } from './filePaths';
 import { followWindow } from './followWindow';
 
 // Runs as a plain script before any module of the page. The core wrote these marks into the document.
@@ -30,7 +31,7 @@ const shell: DolvaShellApi = Object.freeze({
 
 const fixed = (value: unknown): PropertyDescriptor => ({ value, enumerable: true });
 Object.defineProperties(globalThis, {
-  dolva: fixed(makeDolvaApi(connection, platform)),
+  dolva: fixed(makeDolvaApi(connection, platform, learnFilePaths(connection))),
   dolvaShell: fixed(shell),
 });
 

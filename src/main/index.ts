@@ -5,6 +5,9 @@ import { openHostShell } from '../shell/host/HostShell';
 import { configuredService, type ServiceAddresses, startLocalService } from './localService';
 import { startCore } from './start';
 
+/** The version in package.json, put in by the build. */
+declare const __APP_VERSION__: string;
+
 const { env, platform } = process;
 
 function userDataFolder(): string {
@@ -23,7 +26,7 @@ const program = env.DOLVA_BROWSER;
 let service: Promise<ServiceAddresses> | undefined;
 
 const shell = openHostShell({
-  version: env.npm_package_version ?? '0.0.0',
+  version: __APP_VERSION__,
   packaged: false,
   platform,
   folders: {

@@ -30,7 +30,7 @@ function recorded(changes: Partial<StartAndQuitServices> = {}) {
     if (typeof work !== 'function') continue;
     services[name] = (...args: unknown[]) => {
       calls.push(name);
-      return work(...args);
+      return (work as (...given: unknown[]) => unknown)(...args);
     };
   }
   return { calls, startAndQuit: services as unknown as StartAndQuitServices };
@@ -100,7 +100,9 @@ test('a plug-in is brought up to date only when its switch is exactly on, and Re
   expect(calls).not.toContain('migrateAddonInstall');
   await vi.waitFor(() => expect(complaints.mock.calls[0]?.[0]).toBe('[rhino] upgrade failed'));
 
-  const signIn = () => tokens.forEach((tell) => tell('token'));
+  const signIn = () => {
+    for (const tell of tokens) tell('token');
+  };
   signIn();
   expect(calls).not.toContain('upgradeRevitPluginAtSignIn');
   core?.settings.setSetting('pluginsRevit', true);

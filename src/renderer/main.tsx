@@ -1,5 +1,29 @@
 import './styles.css';
+import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
+import { AppRoot } from './app/root/AppRoot';
+import { listenMenuCommands } from './app/root/menuCommands';
+import { PageErrorBoundary } from './app/root/PageErrorBoundary';
+import { followUpdateState } from './app/root/slots';
+import { FileDialogs } from './picker/FileDialogs';
 
-const root = document.getElementById('root');
-if (root) createRoot(root).render(<h1 className="p-8 text-2xl">Dolva</h1>);
+followUpdateState();
+listenMenuCommands();
+// A file dropped beside a drop target would otherwise take the page's place.
+for (const type of ['dragover', 'drop']) {
+  window.addEventListener(type, (event) => event.preventDefault());
+}
+
+mount(
+  document.getElementById('root'),
+  <PageErrorBoundary>
+    <AppRoot />
+  </PageErrorBoundary>,
+);
+// On their own: the core may wait for a dialog's answer while the app's tree has failed.
+mount(document.getElementById('dialogs'), <FileDialogs />);
+
+function mount(element: HTMLElement | null, content: ReactNode): void {
+  if (!element) throw new Error('The page has lost its root element.');
+  createRoot(element).render(content);
+}

@@ -72,7 +72,9 @@ export interface DialogRequest {
 export type SurfaceCall =
   | { readonly call: 'list-folder'; readonly path: string }
   | { readonly call: 'make-folder'; readonly parent: string; readonly name: string }
-  | { readonly call: 'places' };
+  | { readonly call: 'places' }
+  /** Where the files lie that the page holds out as `dolvaHandedFiles`. */
+  | { readonly call: 'file-paths'; readonly count: number };
 
 export interface FolderItem {
   readonly name: string;

@@ -7,8 +7,9 @@ export interface BuildSettings {
   readonly backendBase: string;
   /** The base of `/ws/chats/<chat>`. */
   readonly socketBase: string;
+  /** Ends in `/auth/v1`. */
   readonly signInBase: string;
-  /** The public client key of the sign-in service. */
+  /** The public client key of the sign-in service; empty for one that asks for none. */
   readonly signInKey: string;
   /** Takes the text to look for in the parameter `q`. */
   readonly webSearch: string;
@@ -25,4 +26,11 @@ const ABSENT: BuildSettings = {
 export function buildSettings(): BuildSettings {
   const written = document.querySelector<HTMLMetaElement>('meta[name="dolva-settings"]')?.content;
   return written ? { ...ABSENT, ...(JSON.parse(written) as Partial<BuildSettings>) } : ABSENT;
+}
+
+/** Why nobody can sign in with these settings, or null. */
+export function environmentProblem(): string | null {
+  const { backendBase, signInBase } = buildSettings();
+  if (backendBase && signInBase) return null;
+  return 'Dolva was started without the address of its service, so nobody can sign in.';
 }

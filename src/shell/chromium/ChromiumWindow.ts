@@ -89,6 +89,23 @@ export class ChromiumWindow implements ShellWindow {
     });
   }
 
+  /** Where the files lie that the page holds out; the empty text for one that is not on the disk. */
+  async pathsOfFiles(count: number): Promise<readonly string[]> {
+    const { sessionId } = await this.#opened;
+    const pathOf = async (index: number): Promise<string> => {
+      const expression = `dolvaHandedFiles[${index}]`;
+      const { result } = await this.browser.call<{ result: { objectId?: string } }>(
+        'Runtime.evaluate',
+        { expression },
+        sessionId,
+      );
+      const { objectId } = result;
+      const file = await this.browser.call<{ path: string }>('DOM.getFileInfo', { objectId }, sessionId);
+      return file.path;
+    };
+    return Promise.all(Array.from({ length: count }, (_, index) => pathOf(index).catch(() => '')));
+  }
+
   // A window of this browser can't be made hidden: it stands as soon as it has a page.
   show(): void {}
 

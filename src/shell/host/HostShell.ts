@@ -162,7 +162,10 @@ export function openHostShell(options: HostOptions): DesktopShell {
       .pageSettings()
       .catch((error: unknown) => console.error('[shell] no service for the pages:', error));
     const page = openedDoor.addPage({
-      answer: answerSurfaceCall,
+      answer: async (call) => {
+        if (call.call !== 'file-paths') return answerSurfaceCall(call);
+        return window instanceof ChromiumWindow ? window.pathsOfFiles(call.count) : [];
+      },
       open: (opened, query) => {
         if (window instanceof ChromiumWindow) window.openPage(query);
         else inviteVisitor(openedDoor, opened, query);

@@ -6,7 +6,9 @@ import type { FolderItem, FolderView, Place, SurfaceCall } from '../../shared/pa
 const STATS_AT_ONCE = 64;
 
 /** What the file dialogs, which the page draws, need to know of the disk. */
-export function answerSurfaceCall(call: SurfaceCall): Promise<FolderView | readonly Place[]> {
+export function answerSurfaceCall(
+  call: Exclude<SurfaceCall, { readonly call: 'file-paths' }>,
+): Promise<FolderView | readonly Place[]> {
   switch (call.call) {
     case 'list-folder':
       return viewOf(expandHome(call.path));

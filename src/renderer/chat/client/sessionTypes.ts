@@ -6,7 +6,7 @@ import type {
   ToolSwitches,
 } from '../../../shared/protocol/frames';
 import type { PickedFile } from '../../../shared/records/files';
-import type { ChatWorkspace, ProjectListingEntry } from '../../../shared/records/tools';
+import type { ChatWorkspace, LocalApprovalRequest, ProjectListingEntry } from '../../../shared/records/tools';
 import type { AgentRun } from './runTypes';
 
 export type ChatSocketStatus = 'idle' | 'connecting' | 'reconnecting' | 'open' | 'rejected' | 'closed';
@@ -94,6 +94,7 @@ export interface ChatSessions {
   reloadHistory(chatId: string): Promise<void>;
   loadEarlier(chatId: string, runId: string): Promise<void>;
   reconnectChat(chatId: string): void;
+  reconnectAll(): void;
   flushFrames(): void;
   activeRun(chatId: string): AgentRun | null;
 
@@ -127,6 +128,10 @@ export interface ChatSessions {
     options?: { readonly auto?: boolean },
   ): void;
   approvePendingApprovals(): void;
+  /** Shows a consent that the core asks for. False when no chat here has its run. */
+  showLocalApproval(request: LocalApprovalRequest): boolean;
+  /** The core has decided by itself. False when no chat here shows the request. */
+  settleLocalApproval(id: string, approved: boolean): boolean;
   respondSafetyCheck(chatId: string, runId: string, callId: string, approved: boolean): void;
   answerQuestion(
     chatId: string,

@@ -1,39 +1,48 @@
 import '../../styles.css';
-import { type ComponentType, StrictMode, useEffect, useState } from 'react';
+import { StrictMode, useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { createRoot } from 'react-dom/client';
 import { fakeDolva } from '../../dev/fakeDolva';
-
-/** What a `*.gallery.tsx` file shows: named pieces, each as a component of its own. */
-export type GalleryPieces = Readonly<Record<string, ComponentType>>;
+import { AppToaster } from '../Toaster';
+import { TooltipProvider } from '../Tooltip';
+import { GALLERY_FILES } from './files';
+import { Pieces } from './Pieces';
+import { type GalleryTheme, Sidebar } from './Sidebar';
 
 // The pieces run without a core; one that needs answers gives them itself.
 globalThis.dolva ??= fakeDolva().api;
 
-const files = import.meta.glob<{ default: GalleryPieces }>('../../**/*.gallery.tsx');
 const address = new URLSearchParams(location.search);
+/** `?only=` shows the files whose name contains it and nothing else, for pictures and tests. */
 const only = address.get('only');
-const theme = address.get('theme');
-document.documentElement.classList.toggle('dark', theme === 'dark');
+
+function followHash(changed: () => void) {
+  window.addEventListener('hashchange', changed);
+  return () => window.removeEventListener('hashchange', changed);
+}
 
 function Gallery() {
-  const [loaded, setLoaded] = useState<readonly (readonly [string, GalleryPieces])[]>([]);
+  const [theme, setTheme] = useState<GalleryTheme>(address.get('theme') === 'dark' ? 'dark' : 'light');
+  const hash = useSyncExternalStore(followHash, () => decodeURIComponent(location.hash.slice(1)));
+  const selected = GALLERY_FILES.find((file) => file.name === (hash || 'kit/tokens'));
+  const files = useMemo(() => {
+    if (only !== null) return GALLERY_FILES.filter((file) => file.name.includes(only));
+    return selected ? [selected] : [];
+  }, [selected]);
+
   useEffect(() => {
-    const wanted = Object.entries(files).filter(([path]) => only === null || path.includes(only));
-    void Promise.all(wanted.map(async ([path, load]) => [path, (await load()).default] as const)).then(
-      setLoaded,
-    );
-  }, []);
+    document.documentElement.classList.toggle('dark', theme === 'dark');
+  }, [theme]);
+
   return (
-    <main data-gallery={loaded.length > 0 ? 'ready' : 'loading'} className="p-8">
-      {loaded.map(([path, pieces]) =>
-        Object.entries(pieces).map(([name, Piece]) => (
-          <section key={`${path} ${name}`} className="mb-10">
-            <h2 className="mb-3 text-sm font-medium opacity-60">{name}</h2>
-            <Piece />
-          </section>
-        )),
-      )}
-    </main>
+    <TooltipProvider>
+      <div className="flex">
+        {only === null && (
+          <Sidebar files={GALLERY_FILES} selected={selected?.name} theme={theme} onTheme={setTheme} />
+        )}
+        <Pieces files={files} />
+      </div>
+      <AppToaster theme={theme} />
+    </TooltipProvider>
   );
 }
 

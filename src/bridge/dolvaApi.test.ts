@@ -1,0 +1,61 @@
+import { expect, test, vi } from 'vitest';
+import { Notice } from '../shared/lifecycle';
+import type { PageMessage } from '../shared/pageWire';
+import { makeDolvaApi } from './dolvaApi';
+
+/** A connection whose core answers every request in the same way. */
+function connect(answer: () => Promise<unknown> = async () => null) {
+  const posted: PageMessage[] = [];
+  const notices = new Map<string, Notice<readonly unknown[]>>();
+  const follow = (channel: string) => {
+    const notice = notices.get(channel) ?? new Notice<readonly unknown[]>();
+    notices.set(channel, notice);
+    return notice;
+  };
+  const request = (make: (id: number) => PageMessage) => {
+    posted.push(make(1));
+    return answer();
+  };
+  const post = (message: PageMessage) => void posted.push(message);
+  return { posted, follow, dolva: makeDolvaApi({ post, request, follow }, 'linux', () => '') };
+}
+
+test('a few methods shape what they pass', async () => {
+  const { dolva, posted } = connect();
+  dolva.sync.runEnded('c1');
+  // What a page without types might pass.
+  const yes = 'yes' as unknown as boolean;
+  await dolva.models.readArchicadView('a.pln', 'view', yes, true);
+  await dolva.models.readRevitViewPlan('a.rvt', {}, yes);
+  expect(posted).toEqual([
+    ['send', 'dolva:sync:run-ended', [{ chat_id: 'c1' }]],
+    ['request', 1, 'dolva:models:archicad-view', ['a.pln', 'view', false, true]],
+    ['request', 1, 'dolva:models:revit-view-plan', ['a.rvt', {}, false]],
+  ]);
+});
+
+test('a failure of the core names its channel', async () => {
+  const { dolva } = connect(() => Promise.reject('Error: Not a file'));
+  await expect(dolva.fs.stat('x')).rejects.toThrow(
+    "Error invoking remote method 'dolva:fs:stat': Error: Not a file",
+  );
+});
+
+test('a listener gets the values alone, and its stop ends it alone', () => {
+  const { dolva, follow } = connect();
+  const [first, second] = [vi.fn(), vi.fn()];
+  const stop = dolva.pty.onData(first);
+  dolva.pty.onData(second);
+  follow('dolva:pty:data').emit('t1', 'text');
+  stop();
+  stop();
+  follow('dolva:pty:data').emit('t1', 'more');
+  expect(first.mock.calls).toEqual([['t1', 'text']]);
+  expect(second).toHaveBeenCalledTimes(2);
+});
+
+test('nothing can be put in the place of a method', () => {
+  const { dolva } = connect();
+  expect(() => Object.assign(dolva.fs, { stat: null })).toThrow();
+  expect(dolva.fs.pathForFile({})).toBe('');
+});

@@ -1,0 +1,107 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Profile, SignInSession } from '../../../shared/protocol/rest';
+import { fakeDolva } from '../../dev/fakeDolva';
+import { fakeService, heldAnswer, noConnection, refusal } from '../backend/fakeService';
+import { ProjectsStore } from '../projects/ProjectsStore';
+import { AuthStore, endSignIn } from './AuthStore';
+import { hostedAuthClient } from './hostedAuthClient';
+import { sessionOf, storedSession } from './sessionFixture';
+
+const KEY = 'session:dolva-auth';
+const auth = () => AuthStore.getState();
+const profileOf = (id: string): Profile => ({
+  user: { id, email: `${id}@office.test`, full_name: id, avatar_url: null },
+  profile_complete: true,
+});
+const CATALOGUES = {
+  'GET /models': () => ({ models: [] }),
+  'GET /commands': () => ({ categories: [] }),
+  'GET /projects': () => ({ items: [] }),
+  'POST /logout': () => null,
+};
+
+let core: ReturnType<typeof fakeDolva>;
+const lastToken = () => core.calls.findLast(({ method }) => method === 'sync.setAccessToken')?.args[0];
+
+beforeEach(() => {
+  core = fakeDolva();
+  vi.stubGlobal('dolva', core.api);
+});
+
+afterEach(async () => {
+  fakeService(CATALOGUES);
+  await auth().signOut();
+  endSignIn();
+  AuthStore.setState(AuthStore.getInitialState(), true);
+});
+
+async function launch(answers: Parameters<typeof fakeService>[0], session?: SignInSession) {
+  if (session) await dolva.store.set(KEY, storedSession(session));
+  const service = fakeService({ ...CATALOGUES, ...answers });
+  await auth().init();
+  return service;
+}
+
+test('the service out of reach lets a known user in; a name is asked of an unknown one', async () => {
+  await launch({ 'GET /auth/me': noConnection }, sessionOf('ada', 'token'));
+  expect(auth()).toMatchObject({ status: 'signed_in', user: { full_name: 'ada' } });
+  endSignIn();
+  const nameless = { ...sessionOf('eve', 'token'), user: { id: 'eve', email: 'eve@x.y', user_metadata: {} } };
+  await launch({ 'GET /auth/me': noConnection }, nameless);
+  expect(auth()).toMatchObject({ status: 'needs_profile', user: { email: 'eve@x.y', full_name: null } });
+});
+
+test.each([
+  [
+    refusal(403, 'email_not_allowed'),
+    'This email is not allowed to use Dolva. Ask your administrator for access.',
+  ],
+  [refusal(401, 'unauthorized'), 'Your session has expired. Please sign in again.'],
+])('a right code does not let in whom the service refuses (%#)', async (answer, error) => {
+  await launch({
+    'POST /verify': () => sessionOf('ada', 'token'),
+    'POST /token': () => refusal(401, 'unauthorized'),
+    'GET /auth/me': () => answer.clone(),
+  });
+  expect(await auth().verifyOtp('ada@office.test', '123456')).toEqual({ error });
+  expect(auth()).toMatchObject({ status: 'signed_out', session: null, user: null, blockedMessage: error });
+  await vi.waitFor(async () => expect(await dolva.store.get(KEY)).toBeNull());
+  expect(lastToken()).toBeNull();
+});
+
+test('a sign-out in the middle of a sign-in holds', async () => {
+  const profile = heldAnswer<Profile>();
+  const service = await launch({
+    'POST /verify': () => sessionOf('ada', 'token'),
+    'GET /auth/me': profile.answer,
+  });
+  const verified = auth().verifyOtp('ada@office.test', '123456');
+  await vi.waitFor(() => expect(service.count('GET /auth/me')).toBe(1));
+  await auth().signOut();
+  profile.give(profileOf('ada'));
+  expect(await verified).toEqual({});
+  expect(auth()).toMatchObject({ status: 'signed_out', session: null, user: null });
+});
+
+test('signing out without a connection leaves nothing on this machine, and tells of the failure', async () => {
+  await launch(
+    { 'GET /auth/me': () => profileOf('ada'), 'POST /logout': noConnection },
+    sessionOf('ada', 'token'),
+  );
+  ProjectsStore.getState().select('project', 'chat');
+  await expect(auth().signOut()).rejects.toThrow('fetch');
+  expect(auth()).toMatchObject({ status: 'signed_out', session: null, user: null, pendingEmail: '' });
+  expect(await dolva.store.get(KEY)).toBeNull();
+  expect(lastToken()).toBeNull();
+  expect(ProjectsStore.getState().selectedProjectId).toBeNull();
+});
+
+test('a window follows when another one signs in as somebody else', async () => {
+  await launch({ 'GET /auth/me': ({ token }) => profileOf(token ?? '') }, sessionOf('ada', 'ada'));
+  ProjectsStore.getState().select('project of ada', null);
+  await dolva.store.set(KEY, storedSession(sessionOf('eve', 'eve')));
+  await hostedAuthClient().session();
+  await vi.waitFor(() => expect(auth()).toMatchObject({ status: 'signed_in', user: { id: 'eve' } }));
+  expect(ProjectsStore.getState().selectedProjectId).toBeNull();
+  expect(lastToken()).toBe('eve');
+});

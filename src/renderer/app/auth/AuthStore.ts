@@ -1,0 +1,229 @@
+import { createStore } from 'zustand/vanilla';
+import type { Stop } from '../../../shared/lifecycle';
+import type { AuthUser, SignInSession } from '../../../shared/protocol/rest';
+import { backendApi } from '../backend/api';
+import { ApiError, setUnauthorizedHandler } from '../backend/client';
+import { userErrorMessage } from '../backend/userErrorMessage';
+import { environmentProblem } from '../buildSettings';
+import { AppInfoStore } from '../info/AppInfoStore';
+import { registerMachine } from '../info/registerMachine';
+import { ProjectsStore } from '../projects/ProjectsStore';
+import { hostedAuthClient, SignInError } from './hostedAuthClient';
+import { resetAllStores } from './resetAllStores';
+
+export { currentAccessToken as getAccessToken } from './hostedAuthClient';
+
+export type AuthStatus = 'loading' | 'signed_out' | 'verify' | 'needs_profile' | 'signed_in';
+
+/** Empty when the step succeeded; the sentence to show when it did not. */
+export interface FormAnswer {
+  readonly error?: string;
+}
+
+export interface Auth {
+  readonly status: AuthStatus;
+  readonly session: SignInSession | null;
+  readonly user: AuthUser | null;
+  /** The address to which the last code went. */
+  readonly pendingEmail: string;
+  /** Why the service turned the address away. */
+  readonly blockedMessage: string | null;
+  /** A fault of this build's settings; nobody can sign in while it is set. */
+  readonly envError: string | null;
+
+  init(): Promise<void>;
+  requestOtp(email: string): Promise<FormAnswer>;
+  verifyOtp(email: string, code: string): Promise<FormAnswer>;
+  completeProfile(fullName: string): Promise<FormAnswer>;
+  backToLogin(): void;
+  signOut(): Promise<void>;
+}
+
+const INVALID_CODE = 'That code is invalid or has expired. Please request a new one.';
+
+/** Grows whenever somebody is sent out: an answer that was asked for before must change nothing. */
+let departures = 0;
+let stopFollowing: Stop | null = null;
+
+/** Ends what `init` began to follow. */
+export function endSignIn(): void {
+  stopFollowing?.();
+  stopFollowing = null;
+}
+
+export const AuthStore = createStore<Auth>()((set, get) => {
+  const attempt = () => {
+    const began = departures;
+    return () => began === departures;
+  };
+
+  /** Back to the e-mail screen, with nothing left of the user. */
+  function leave(): void {
+    departures++;
+    resetAllStores();
+    dolva.sync.setAccessToken(null);
+    set({ status: 'signed_out', session: null, user: null });
+  }
+
+  function endHostedSession(): void {
+    hostedAuthClient().signOut().catch(reportSignOut);
+  }
+
+  /**
+   * Lets in the user of a session, on the session's own word when the service can't be asked. Answers the
+   * error of a service that refuses them.
+   */
+  async function enter(session: SignInSession, email = ''): Promise<ApiError | null> {
+    const still = attempt();
+    try {
+      const { user, profile_complete } = await backendApi.auth.me();
+      if (!still()) return null;
+      void registerMachine();
+      set({ user, status: profile_complete ? 'signed_in' : 'needs_profile' });
+      loadCatalogues();
+    } catch (error) {
+      if (!still()) return null;
+      if (error instanceof ApiError && (error.code === 'email_not_allowed' || error.isUnauthorized))
+        return error;
+      const user = userOf(session, email);
+      set({ user, status: user.full_name ? 'signed_in' : 'needs_profile' });
+    }
+    return null;
+  }
+
+  /** Goes on with a session that was there before: from an earlier launch or from another window. */
+  async function resume(session: SignInSession): Promise<void> {
+    set({ session });
+    void ProjectsStore.getState().load();
+    const refusal = await enter(session);
+    if (!refusal) return;
+    endHostedSession();
+    leave();
+    if (refusal.code === 'email_not_allowed') set({ blockedMessage: userErrorMessage(refusal) });
+  }
+
+  function sessionChanged(session: SignInSession | null, elsewhere: boolean): void {
+    const { status, user } = get();
+    dolva.sync.setAccessToken(session?.access_token ?? null);
+    set({ session });
+    if (status === 'loading') return;
+    if (!session) {
+      if (status === 'signed_in') leave();
+    } else if (elsewhere && session.user.id !== user?.id) {
+      // Somebody signed in in another window, and all windows work for the same person.
+      leave();
+      dolva.sync.setAccessToken(session.access_token);
+      set({ status: 'loading' });
+      void resume(session);
+    }
+  }
+
+  return {
+    status: 'loading',
+    session: null,
+    user: null,
+    pendingEmail: '',
+    blockedMessage: null,
+    envError: null,
+
+    async init() {
+      const envError = environmentProblem();
+      if (envError) {
+        set({ envError, status: 'signed_out' });
+        return;
+      }
+      // While somebody is being let in, `enter` deals with the refusal itself.
+      setUnauthorizedHandler(() => {
+        const { status, signOut } = get();
+        if (status === 'signed_in' || status === 'needs_profile') signOut().catch(reportSignOut);
+      });
+      endSignIn();
+      stopFollowing = hostedAuthClient().follow(sessionChanged);
+
+      const session = await hostedAuthClient()
+        .session()
+        .catch((error: unknown) => {
+          console.error('The stored session could not be read', error);
+          return null;
+        });
+      dolva.sync.setAccessToken(session?.access_token ?? null);
+      if (session) await resume(session);
+      else set({ status: 'signed_out', session: null });
+    },
+
+    async requestOtp(email) {
+      const still = attempt();
+      const pendingEmail = email.trim();
+      try {
+        await backendApi.auth.requestOtp(pendingEmail);
+      } catch (error) {
+        return { error: userErrorMessage(error) };
+      }
+      if (still()) set({ pendingEmail, status: 'verify', blockedMessage: null });
+      return {};
+    },
+
+    async verifyOtp(email, code) {
+      const still = attempt();
+      let session: SignInSession;
+      try {
+        session = await hostedAuthClient().verify(email, code);
+      } catch (error) {
+        const refused = error instanceof SignInError && error.status < 500 && error.status !== 429;
+        return { error: refused ? INVALID_CODE : userErrorMessage(error) };
+      }
+      if (!still()) {
+        endHostedSession();
+        return {};
+      }
+      set({ session });
+      const refusal = await enter(session, email);
+      if (!refusal) return {};
+      endHostedSession();
+      const message = userErrorMessage(refusal);
+      // The code screen goes away with this, so the e-mail screen has to say why.
+      set({ status: 'signed_out', session: null, user: null, blockedMessage: message });
+      return { error: message };
+    },
+
+    async completeProfile(fullName) {
+      const still = attempt();
+      const full_name = fullName.trim();
+      try {
+        await backendApi.auth.updateFullName(full_name);
+      } catch (error) {
+        return { error: userErrorMessage(error) };
+      }
+      if (!still()) return {};
+      set(({ user }) => ({ user: user && { ...user, full_name }, status: 'signed_in' }));
+      loadCatalogues();
+      return {};
+    },
+
+    backToLogin: () => set({ status: 'signed_out' }),
+
+    async signOut() {
+      // Without a connection the service takes long to fail, and the user wants to be out now.
+      const told = hostedAuthClient().signOut();
+      leave();
+      set({ pendingEmail: '' });
+      await told;
+    },
+  };
+});
+
+function loadCatalogues(): void {
+  const { loadModels, loadCommands } = AppInfoStore.getState();
+  void loadModels();
+  void loadCommands();
+}
+
+function userOf({ user }: SignInSession, email: string): AuthUser {
+  const { full_name, display_name } = user.user_metadata ?? {};
+  const name = [full_name, display_name].find((text) => typeof text === 'string' && text.trim() !== '');
+  return { id: user.id, email: user.email || email, full_name: name?.trim() ?? null, avatar_url: null };
+}
+
+function reportSignOut(error: unknown): void {
+  console.error('The sign-in service could not be told of the sign-out', error);
+}

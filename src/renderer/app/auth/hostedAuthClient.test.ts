@@ -1,0 +1,66 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { SignInSession } from '../../../shared/protocol/rest';
+import { fakeDolva } from '../../dev/fakeDolva';
+import { fakeService, heldAnswer, noConnection, refusal } from '../backend/fakeService';
+import { HostedAuthClient } from './hostedAuthClient';
+import { sessionOf, storedSession } from './sessionFixture';
+
+const KEY = 'session:dolva-auth';
+
+beforeEach(() => vi.stubGlobal('dolva', fakeDolva().api));
+afterEach(() => vi.useRealTimers());
+
+test('two windows renew their one session once', async () => {
+  await dolva.store.set(KEY, storedSession(sessionOf('ada', 'old'), 1000));
+  const service = fakeService({ 'POST /token': () => sessionOf('ada', 'new') });
+  const windows = [new HostedAuthClient(), new HostedAuthClient()];
+  const sessions = await Promise.all(windows.map((window) => window.session()));
+  expect(sessions.map((session) => session?.access_token)).toEqual(['new', 'new']);
+  expect(service.count('POST /token')).toBe(1);
+});
+
+test('a sign-out in one window is not undone by a renewal in the other', async () => {
+  await dolva.store.set(KEY, storedSession(sessionOf('ada', 'old')));
+  const renewal = heldAnswer<SignInSession>();
+  const service = fakeService({ 'POST /token': renewal.answer, 'POST /logout': () => null });
+  const [here, there] = [new HostedAuthClient(), new HostedAuthClient()];
+  await here.session();
+  const seen = vi.fn();
+  const stop = there.follow(seen);
+
+  const renewed = there.renew('old');
+  await vi.waitFor(() => expect(service.count('POST /token')).toBe(1));
+  await here.signOut();
+  renewal.give(sessionOf('ada', 'new'));
+
+  expect(await renewed).toBeNull();
+  expect(await dolva.store.get(KEY)).toBeNull();
+  expect(seen).toHaveBeenLastCalledWith(null, true);
+  stop();
+});
+
+test('a session is renewed before it ends, again after a failure, and ends when the service says so', async () => {
+  vi.useFakeTimers();
+  await dolva.store.set(KEY, storedSession(sessionOf('ada', 'old'), 3_600_000));
+  const { answers } = fakeService({ 'POST /token': noConnection });
+  const client = new HostedAuthClient();
+  const tokens: (string | undefined)[] = [];
+  const stop = client.follow((session) => tokens.push(session?.access_token));
+  await client.session();
+
+  await vi.advanceTimersByTimeAsync(3_541_000);
+  expect(tokens).toEqual(['old']);
+  answers['POST /token'] = () => sessionOf('ada', 'new');
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(tokens).toEqual(['old', 'new']);
+  answers['POST /token'] = () => refusal(401, 'unauthorized');
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  expect(tokens).toEqual(['old', 'new', undefined]);
+  stop();
+});
+
+test('without a connection, an old session still tells who is signed in', async () => {
+  await dolva.store.set(KEY, storedSession(sessionOf('ada', 'old'), -1000));
+  fakeService({ 'POST /token': noConnection });
+  expect(await new HostedAuthClient().session()).toMatchObject({ access_token: 'old', user: { id: 'ada' } });
+});

@@ -1,0 +1,219 @@
+import { Notice, Owner, type Stop } from '../../../shared/lifecycle';
+import type { SignInSession } from '../../../shared/protocol/rest';
+import { buildSettings } from '../buildSettings';
+import { exclusively } from '../settings/exclusively';
+import { type KeptSession, sessionStorage } from './storedSession';
+
+/** Renewed this long before it ends, or after three quarters of a shorter life. */
+const RENEW_BEFORE_MS = 60_000;
+const TRY_AGAIN_MS = 30_000;
+const LONGEST_TIMER_MS = 2 ** 31 - 1;
+/** A hanging renewal would hold up the requests of every window. */
+const ANSWER_WITHIN_MS = 20_000;
+const NAME = 'dolva-auth';
+
+/** The sign-in service refused a call. */
+export class SignInError extends Error {
+  override readonly name = 'SignInError';
+
+  constructor(
+    readonly status: number,
+    message: string,
+  ) {
+    super(message);
+  }
+
+  /** The service knows the session no more, which no second try can change. */
+  get isFinal(): boolean {
+    return this.status === 400 || this.status === 401 || this.status === 403;
+  }
+}
+
+/**
+ * The client of the hosted sign-in service. The stored session is the only truth: all windows of the app
+ * share it, and whoever renews it first renews it for all.
+ */
+export class HostedAuthClient {
+  readonly #changed = new Notice<[session: SignInSession | null, elsewhere: boolean]>();
+  #known: KeptSession | null = null;
+  /** Counts what this window wrote, so that a reading begun before it is not taken for news. */
+  #writes = 0;
+  #announce: () => void = () => {};
+
+  /**
+   * Keeps the session renewed and calls the listener whenever it changes; `elsewhere` tells that another
+   * window, or an earlier launch, is the cause.
+   */
+  follow(listener: (session: SignInSession | null, elsewhere: boolean) => void): Stop {
+    const owner = new Owner('sign-in session');
+    const windows = new BroadcastChannel(NAME);
+    owner.own(() => windows.close());
+    windows.onmessage = () => void this.#read().catch(reportFailure);
+    this.#announce = () => windows.postMessage('changed');
+    owner.own(() => {
+      this.#announce = () => {};
+    });
+
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const renewIn = (ms: number, session: KeptSession) => {
+      clearTimeout(timer);
+      timer = setTimeout(
+        () => {
+          this.renew(session.access_token).catch(() => {
+            if (!owner.ended) renewIn(TRY_AGAIN_MS, session);
+          });
+        },
+        Math.min(Math.max(ms, 0), LONGEST_TIMER_MS),
+      );
+    };
+    const schedule = () => {
+      clearTimeout(timer);
+      if (this.#known) renewIn(renewalTime(this.#known) - Date.now(), this.#known);
+    };
+    owner.own(() => clearTimeout(timer));
+    owner.own(this.#changed.on(schedule));
+    owner.own(this.#changed.on(listener));
+    schedule();
+    return owner.end;
+  }
+
+  /** The session that is held now, renewed when its time is up. */
+  async session(): Promise<SignInSession | null> {
+    const stored = await this.#read();
+    if (!stored || isFresh(stored)) return stored;
+    // Without a connection the old session still tells who is signed in.
+    return this.renew(stored.access_token).catch(() => stored);
+  }
+
+  /**
+   * A session with another access token than the refused one; null when the service ended it. Rejects when
+   * the service can't be asked.
+   */
+  renew(refused: string | null): Promise<SignInSession | null> {
+    return exclusively(NAME, async () => {
+      const before = await this.#read();
+      if (!before) return null;
+      if (before.access_token !== refused && isFresh(before)) return before;
+      const answer = await this.#call('POST', '/token', { refresh_token: before.refresh_token }).catch(
+        ignoreFinal,
+      );
+      const now = await this.#read();
+      // Signed out, or in anew, while the service was thinking: its answer is of no use any more.
+      if (now?.refresh_token !== before.refresh_token) return now;
+      return this.#keep(answer);
+    });
+  }
+
+  async verify(email: string, code: string): Promise<SignInSession> {
+    const session = await this.#call('POST', '/verify', { email, token: code, type: 'email' });
+    await this.#keep(session);
+    return session;
+  }
+
+  async updateUser(data: SignInSession['user']['user_metadata']): Promise<void> {
+    const session = await this.session();
+    await this.#keep(await this.#call('PUT', '/user', { data }, session));
+  }
+
+  /** The session leaves this machine at once; rejects when the service could not be told. */
+  async signOut(): Promise<void> {
+    const session = this.#known;
+    const removed = this.#keep(null);
+    const told = session && this.#call('POST', '/logout', {}, session).catch(ignoreFinal);
+    await Promise.all([removed, told]);
+  }
+
+  async #keep(session: SignInSession | null): Promise<SignInSession | null> {
+    this.#writes++;
+    const kept = session && { ...session, expires_at: Date.now() + session.expires_in * 1000 };
+    const written = kept ? sessionStorage.write(kept) : sessionStorage.remove();
+    this.#see(kept, false);
+    await written;
+    this.#announce();
+    return kept;
+  }
+
+  async #read(): Promise<KeptSession | null> {
+    const began = this.#writes;
+    const stored = await sessionStorage.read();
+    if (began !== this.#writes) return this.#read();
+    this.#see(stored, true);
+    return stored;
+  }
+
+  #see(session: KeptSession | null, elsewhere: boolean): void {
+    const known = this.#known;
+    if (session?.access_token === known?.access_token && session?.expires_at === known?.expires_at) return;
+    this.#known = session;
+    this.#changed.emit(session, elsewhere);
+  }
+
+  async #call(
+    method: string,
+    path: string,
+    body: object,
+    session: SignInSession | null = null,
+  ): Promise<SignInSession> {
+    const { signInBase, signInKey } = buildSettings();
+    const bearer = session?.access_token ?? signInKey;
+    const response = await fetch(`${signInBase}${path}`, {
+      method,
+      headers: {
+        Accept: 'application/json',
+        'Content-Type': 'application/json',
+        'X-Client-Info': 'dolva-desktop',
+        ...(bearer ? { Authorization: `Bearer ${bearer}` } : {}),
+      },
+      body: JSON.stringify(body),
+      signal: AbortSignal.timeout(ANSWER_WITHIN_MS),
+    });
+    const answer = (await response.json().catch(() => null)) as
+      | (SignInSession & { readonly error?: { readonly message?: string } })
+      | null;
+    if (!response.ok) {
+      throw new SignInError(
+        response.status,
+        answer?.error?.message ?? `The sign-in service answered ${response.status}.`,
+      );
+    }
+    // Only `/logout` answers nothing, and nobody reads its answer.
+    return answer as SignInSession;
+  }
+}
+
+function renewalTime(session: KeptSession): number {
+  return session.expires_at - Math.min(RENEW_BEFORE_MS, session.expires_in * 250);
+}
+
+function isFresh(session: KeptSession): boolean {
+  return Date.now() < renewalTime(session);
+}
+
+/** The service knows the session no more, so there is nothing left to renew or to end. */
+function ignoreFinal(error: unknown): null {
+  if (error instanceof SignInError && error.isFinal) return null;
+  throw error;
+}
+
+function reportFailure(error: unknown): void {
+  console.error('The stored session could not be read', error);
+}
+
+let client: HostedAuthClient | null = null;
+
+export function hostedAuthClient(): HostedAuthClient {
+  client ??= new HostedAuthClient();
+  return client;
+}
+
+export async function currentAccessToken(): Promise<string | null> {
+  return (await hostedAuthClient().session())?.access_token ?? null;
+}
+
+/** Null when there is no session any more, or none can be had now. */
+export async function renewAccessToken(refused: string | null): Promise<string | null> {
+  const session = await hostedAuthClient()
+    .renew(refused)
+    .catch(() => null);
+  return session?.access_token ?? null;
+}

@@ -1,0 +1,32 @@
+/** What a sign-out empties, in this order: tabs are saved before the folder and the projects go. */
+const ORDER = [
+  'workbenchSession',
+  'explorerRoot',
+  'renderJobs',
+  'folder',
+  'editorTabs',
+  'explorer',
+  'projects',
+  'projectMembers',
+  'feedback',
+] as const;
+
+export type ResetPlace = (typeof ORDER)[number];
+
+const resets = new Map<ResetPlace, () => void>();
+
+/** Each store of the signed-in user says here how it is emptied; the sign-in knows none of them. */
+export function onSignOut(place: ResetPlace, reset: () => void): void {
+  resets.set(place, reset);
+}
+
+export function resetAllStores(): void {
+  for (const place of ORDER) {
+    try {
+      resets.get(place)?.();
+    } catch (error) {
+      // The next user must not find the rest of the former one's data.
+      console.error(`Could not reset ${place}`, error);
+    }
+  }
+}

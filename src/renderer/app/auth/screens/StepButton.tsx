@@ -1,0 +1,25 @@
+import { GlassButton } from '../../../kit/GlassButton';
+import { useIntroFilmReady } from '../../root/slots';
+
+interface StepButtonProps {
+  readonly label: string;
+  readonly busyLabel: string;
+  readonly busy: boolean;
+  /** The fields hold what the step needs. */
+  readonly ready: boolean;
+}
+
+export function StepButton({ label, busyLabel, busy, ready }: StepButtonProps) {
+  const filmReady = useIntroFilmReady();
+  return (
+    <GlassButton
+      type="submit"
+      variant="primary"
+      className="mt-3 w-full"
+      disabled={!ready || busy || !filmReady}
+      aria-busy={busy || undefined}
+    >
+      {filmReady ? (busy ? busyLabel : label) : 'Loading'}
+    </GlassButton>
+  );
+}

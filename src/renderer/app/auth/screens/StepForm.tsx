@@ -1,0 +1,38 @@
+import { CircleAlert } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { DolvaLogo } from '../../../kit/logo';
+
+interface StepFormProps {
+  readonly prompt: ReactNode;
+  readonly error: string | null;
+  readonly onSubmit: () => void;
+  readonly children: ReactNode;
+}
+
+/** What all steps of the sign-in share: the logo, the prompt, the fields and what went wrong. */
+export function StepForm({ prompt, error, onSubmit, children }: StepFormProps) {
+  return (
+    <form
+      noValidate
+      // One height for all steps, which an error may exceed: the logo never moves.
+      className="flex h-94 w-80 flex-col *:shrink-0"
+      onSubmit={(event) => {
+        event.preventDefault();
+        onSubmit();
+      }}
+    >
+      <DolvaLogo layout="stack" markSize={40} draw loop className="self-center" />
+      <p className="mt-8 mb-5 text-balance text-center text-ink-2 text-md">{prompt}</p>
+      {children}
+      {error && (
+        <div
+          role="alert"
+          className="selectable mt-4 flex animate-fade-in gap-2 rounded-lg bg-danger-soft px-3 py-2.5 text-danger"
+        >
+          <CircleAlert aria-hidden className="mt-0.5 size-4 shrink-0" />
+          <span>{error}</span>
+        </div>
+      )}
+    </form>
+  );
+}

@@ -1,0 +1,151 @@
+import type { ChatMessage, RunEventsPage } from '../../../shared/protocol/frames';
+import type {
+  ChatSummary,
+  CommandCatalog,
+  ContextManifest,
+  Listing,
+  MachineRegistration,
+  ModelCatalog,
+  Profile,
+  ProjectDetail,
+  ProjectMember,
+  ProjectSource,
+  ProjectSummary,
+  RunRecord,
+  UploadAnswer,
+} from '../../../shared/protocol/rest';
+import { hostedAuthClient } from '../auth/hostedAuthClient';
+import type {
+  ChatPatch,
+  FeedbackBody,
+  ManifestBody,
+  MessageRating,
+  ProjectPatch,
+  RenderFields,
+  RenderJob,
+  SourcesBody,
+  TemplateIndex,
+} from './apiRecords';
+import { ApiError, type BackendRequestOptions, backendBytes, backendJson } from './client';
+
+type Query = BackendRequestOptions['query'];
+
+/** One function per endpoint of the hosted service. */
+export const backendApi = {
+  auth: {
+    requestOtp: (email: string) =>
+      backendJson<null>('/auth/request-otp', { method: 'POST', body: { email }, auth: false }),
+    me: () => backendJson<Profile>('/auth/me'),
+    /** The name belongs to the account at the sign-in service, which is asked directly. */
+    async updateFullName(name: string): Promise<void> {
+      try {
+        await hostedAuthClient().updateUser({ full_name: name, display_name: name });
+      } catch (error) {
+        throw new ApiError(400, 'invalid_request', error instanceof Error ? error.message : '');
+      }
+    },
+  },
+  machines: {
+    register: (body: MachineRegistration) => backendJson<null>('/machines', { method: 'POST', body }),
+  },
+  models: { list: () => backendJson<ModelCatalog>('/models') },
+  commands: { list: () => backendJson<CommandCatalog>('/commands') },
+  projectTemplates: {
+    list: () => backendJson<TemplateIndex>('/project-templates'),
+    download: (ext: string, version?: number, signal?: AbortSignal) =>
+      backendBytes(at`/project-templates/${ext}`, { query: { version }, signal }),
+  },
+  projects: {
+    list: () => backendJson<Listing<ProjectSummary>>('/projects'),
+    create: (body: { readonly name: string }) =>
+      backendJson<ProjectSummary>('/projects', { method: 'POST', body }),
+    get: (id: string) => backendJson<ProjectDetail>(at`/projects/${id}`),
+    patch: (id: string, body: ProjectPatch) =>
+      backendJson<Partial<ProjectSummary>>(at`/projects/${id}`, { method: 'PATCH', body }),
+    remove: (id: string) => backendJson<null>(at`/projects/${id}`, { method: 'DELETE' }),
+    putSources: (id: string, body: SourcesBody) =>
+      backendJson<{ readonly sources: readonly ProjectSource[] }>(at`/projects/${id}/sources`, {
+        method: 'PUT',
+        body,
+      }),
+    putContextManifest: (id: string, body: ManifestBody) =>
+      backendJson<Omit<ContextManifest, 'machine_id'>>(at`/projects/${id}/context-manifest`, {
+        method: 'PUT',
+        body,
+      }),
+    chats: {
+      list: (id: string) => backendJson<Listing<ChatSummary>>(at`/projects/${id}/chats`),
+      create: (id: string, body: ChatPatch = {}) =>
+        backendJson<ChatSummary>(at`/projects/${id}/chats`, { method: 'POST', body }),
+    },
+    members: {
+      list: (id: string) => backendJson<Listing<ProjectMember>>(at`/projects/${id}/members`),
+      invite: (id: string, email: string) =>
+        backendJson<ProjectMember>(at`/projects/${id}/members`, { method: 'POST', body: { email } }),
+      /** The member `me` leaves the project. */
+      remove: (id: string, member: string) =>
+        backendJson<null>(at`/projects/${id}/members/${member}`, { method: 'DELETE' }),
+    },
+  },
+  chats: {
+    patch: (id: string, body: ChatPatch) =>
+      backendJson<ChatSummary>(at`/chats/${id}`, { method: 'PATCH', body }),
+    remove: (id: string) => backendJson<null>(at`/chats/${id}`, { method: 'DELETE' }),
+    messages: (id: string, query?: Query) =>
+      backendJson<Listing<ChatMessage>>(at`/chats/${id}/messages`, { query }),
+    runs: (id: string) => backendJson<Listing<RunRecord>>(at`/chats/${id}/runs`),
+    feedback: (id: string) => backendJson<Listing<MessageRating>>(at`/chats/${id}/feedback`),
+  },
+  runs: {
+    get: (id: string) => backendJson<RunRecord>(at`/runs/${id}`),
+    events: (id: string, query?: Query) => backendJson<RunEventsPage>(at`/runs/${id}/events`, { query }),
+  },
+  feedback: {
+    send: (body: FeedbackBody) => backendJson<null>('/feedback', { method: 'POST', body }),
+  },
+  uploads: {
+    upload: (file: Blob, name: string, projectId?: string | null, signal?: AbortSignal) =>
+      backendJson<UploadAnswer>('/uploads', {
+        method: 'POST',
+        formData: form({ file: [file, name], project_id: projectId, purpose: 'attachment' }),
+        signal,
+      }),
+  },
+  transcriptions: {
+    create: (file: Blob, name: string, signal?: AbortSignal) =>
+      backendJson<{ readonly text: string }>('/transcriptions', {
+        method: 'POST',
+        formData: form({ file: [file, name] }),
+        signal,
+      }),
+  },
+  renders: {
+    create: (projectId: string, image: Blob, fields: RenderFields, signal?: AbortSignal) =>
+      backendJson<RenderJob>(at`/projects/${projectId}/renders`, {
+        method: 'POST',
+        formData: form({ image: [image, 'view.png'], ...fields }),
+        signal,
+      }),
+    get: (id: string, signal?: AbortSignal) => backendJson<RenderJob>(at`/renders/${id}`, { signal }),
+    image: (id: string, signal?: AbortSignal) => backendBytes(at`/renders/${id}/image`, { signal }),
+    remove: (id: string) => backendJson<null>(at`/renders/${id}`, { method: 'DELETE' }),
+  },
+};
+
+/** A path whose inserted ids can't change which endpoint is meant. */
+function at(texts: TemplateStringsArray, ...ids: readonly string[]): string {
+  return String.raw({ raw: texts }, ...ids.map(encodeURIComponent));
+}
+
+type FormEntry = string | readonly [file: Blob, name: string] | null | undefined;
+
+/** Entries without a value are left out. */
+function form(entries: Readonly<Record<string, FormEntry>>): FormData {
+  const data = new FormData();
+  for (const [name, entry] of Object.entries(entries)) {
+    if (!entry) continue;
+    if (typeof entry === 'string') data.set(name, entry);
+    else data.set(name, entry[0], entry[1]);
+  }
+  return data;
+}

@@ -1,0 +1,56 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { fakeDolva } from '../../dev/fakeDolva';
+import { sessionOf, storedSession } from '../auth/sessionFixture';
+import { ApiError, backendFetch, backendJson, setUnauthorizedHandler } from './client';
+import { fakeService, noConnection, refusal } from './fakeService';
+import { userErrorMessage } from './userErrorMessage';
+
+const unauthorized = vi.fn();
+
+beforeEach(async () => {
+  vi.stubGlobal('dolva', fakeDolva().api);
+  await dolva.store.set('session:dolva-auth', storedSession(sessionOf('ada', 'old')));
+  unauthorized.mockClear();
+  setUnauthorizedHandler(unauthorized);
+});
+
+test('requests whose token has died share one new token', async () => {
+  const service = fakeService({
+    'POST /token': () => sessionOf('ada', 'new'),
+    'GET /projects': ({ token }) => (token === 'new' ? { items: [] } : refusal(401, 'unauthorized')),
+  });
+  const answers = await Promise.all([backendJson('/projects'), backendJson('projects')]);
+  expect(answers).toEqual([{ items: [] }, { items: [] }]);
+  expect(service.count('POST /token')).toBe(1);
+  expect(unauthorized).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['is refused with the new token too', () => sessionOf('ada', 'new')],
+  ['can get no new token', noConnection],
+])('a request that %s signs the user out', async (_, renewal) => {
+  fakeService({ 'POST /token': renewal, 'GET /projects': () => refusal(401, 'expired') });
+  const error = await backendJson('/projects').catch((reason: unknown) => reason);
+  expect(error).toMatchObject({ status: 401, code: 'expired', isUnauthorized: true });
+  expect(unauthorized).toHaveBeenCalledOnce();
+});
+
+test('the token is shown to no other host', async () => {
+  const { requests } = fakeService({ 'GET /picture': () => refusal(401, 'unauthorized') });
+  await expect(backendFetch('https://elsewhere.test/picture')).rejects.toThrow(ApiError);
+  expect(requests.map(({ token }) => token)).toEqual([null]);
+  expect(unauthorized).not.toHaveBeenCalled();
+});
+
+const busy = (after: string) =>
+  Response.json({ error: { code: 'too_many_requests' } }, { status: 429, headers: { 'Retry-After': after } });
+
+test.each([
+  [() => new Response('<h1>Oops</h1>', { status: 502, statusText: 'Bad Gateway' }), '502 Bad Gateway'],
+  [() => busy('12'), 'Too many attempts. Try again in 12s.'],
+  [() => busy('0'), 'Too many attempts. Try again later.'],
+  [noConnection, 'Cannot reach the Dolva backend. Check your connection.'],
+])('a failure reads as a sentence (%#)', async (answer, sentence) => {
+  fakeService({ 'GET /models': answer });
+  await expect(backendJson('/models').catch(userErrorMessage)).resolves.toBe(sentence);
+});

@@ -1,0 +1,59 @@
+import { vi } from 'vitest';
+// Tests are checked apart from the pages and learn the global `dolva` from here.
+import '../../dolva';
+
+export interface ServiceRequest {
+  /** Such as `GET /projects`; the sign-in service's calls are told by their paths alone. */
+  readonly call: string;
+  readonly token: string | null;
+  readonly body: unknown;
+}
+
+type Answers = Record<string, (request: ServiceRequest) => unknown>;
+
+/** Answers the page's requests in a test, each as JSON unless it is a response already. */
+export function fakeService(given: Answers): {
+  readonly answers: Answers;
+  readonly requests: readonly ServiceRequest[];
+  /** How often a call came. */
+  count(call: string): number;
+} {
+  const answers = { ...given };
+  const requests: ServiceRequest[] = [];
+  const settings = {
+    backendBase: 'https://service.test/api/v1',
+    signInBase: 'https://service.test/auth/v1',
+  };
+  vi.stubGlobal('document', { querySelector: () => ({ content: JSON.stringify(settings) }) });
+  vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
+    const path = new URL(address).pathname.replace(/^\/(?:api|auth)\/v1/, '');
+    const request = {
+      call: `${init.method} ${path}`,
+      token: new Headers(init.headers).get('Authorization')?.replace('Bearer ', '') ?? null,
+      body: typeof init.body === 'string' ? JSON.parse(init.body) : null,
+    };
+    requests.push(request);
+    const answer = answers[request.call];
+    const value = answer ? await answer(request) : refusal(501, 'no_answer', `${request.call} has no answer`);
+    return value instanceof Response ? value : Response.json(value ?? null);
+  });
+  return { answers, requests, count: (call) => requests.filter((request) => request.call === call).length };
+}
+
+export function refusal(status: number, code: string, message = code): Response {
+  return Response.json({ error: { code, message } }, { status });
+}
+
+/** What the web engine does without a connection. */
+export function noConnection(): never {
+  throw new TypeError('Failed to fetch');
+}
+
+/** An answer that comes when the test says so. */
+export function heldAnswer<Value>(): { readonly answer: () => Promise<Value>; give(value: Value): void } {
+  let give: (value: Value) => void = () => {};
+  const promise = new Promise<Value>((resolve) => {
+    give = resolve;
+  });
+  return { answer: () => promise, give: (value) => give(value) };
+}

@@ -1,0 +1,60 @@
+const RETRY_AFTER_MS = [2_000, 5_000, 15_000, 30_000];
+
+export interface SharedLoad {
+  /** Starts the load, or waits for the one that runs. Never rejects: `take` was called or it was not. */
+  load(): Promise<void>;
+  /** Gives up the running load; its answer is dropped. */
+  forget(): void;
+}
+
+/** Loads a list or catalogue of the service, trying again a few times before it gives up. */
+export function sharedLoad<Answer>(read: () => Promise<Answer>, take: (answer: Answer) => void): SharedLoad {
+  let running: { readonly done: Promise<void>; readonly stop: AbortController } | null = null;
+
+  async function attempt({ signal }: AbortController): Promise<void> {
+    for (const wait of [...RETRY_AFTER_MS, null]) {
+      const answer = await read().then(
+        (value) => ({ value }),
+        () => null,
+      );
+      if (signal.aborted) return;
+      if (answer) {
+        take(answer.value);
+        return;
+      }
+      if (wait !== null) await pause(wait, signal);
+      if (signal.aborted) return;
+    }
+  }
+
+  return {
+    load() {
+      if (!running) {
+        const stop = new AbortController();
+        const load = { stop, done: attempt(stop) };
+        running = load;
+        void load.done.finally(() => {
+          if (running === load) running = null;
+        });
+      }
+      return running.done;
+    },
+    forget() {
+      running?.stop.abort();
+      running = null;
+    },
+  };
+}
+
+function pause(ms: number, signal: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    const end = () => {
+      clearTimeout(timer);
+      signal.removeEventListener('abort', end);
+      resolve();
+    };
+    const timer = setTimeout(end, ms);
+    signal.addEventListener('abort', end);
+    if (signal.aborted) end();
+  });
+}

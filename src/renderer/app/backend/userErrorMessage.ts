@@ -1,0 +1,35 @@
+import { ApiError } from './client';
+
+const FALLBACK = 'Something went wrong. Please try again.';
+
+/** The sentence that a toast or a form shows for any failure. */
+export function userErrorMessage(error: unknown, fallback = FALLBACK): string {
+  if (error instanceof ApiError) return apiMessage(error) || fallback;
+  if (isNetworkFailure(error)) return 'Cannot reach the Dolva backend. Check your connection.';
+  return (error instanceof Error && error.message) || fallback;
+}
+
+function apiMessage(error: ApiError): string {
+  switch (error.code) {
+    case 'email_not_allowed':
+      return 'This email is not allowed to use Dolva. Ask your administrator for access.';
+    case 'too_many_requests':
+      return error.retryAfter
+        ? `Too many attempts. Try again in ${error.retryAfter}s.`
+        : 'Too many attempts. Try again later.';
+    case 'run_already_active':
+      return 'A run is already active in this chat. Wait for it to finish or stop it first.';
+    case 'unauthorized':
+      return 'Your session has expired. Please sign in again.';
+    case 'upstream_error':
+      return 'The backend could not reach an upstream service. Please try again.';
+    default:
+      return error.message;
+  }
+}
+
+/** The web engine tells a request without an answer only by its error's type and words. */
+function isNetworkFailure(error: unknown): boolean {
+  if (error instanceof DOMException) return error.name === 'TimeoutError';
+  return error instanceof TypeError && /fetch/i.test(error.message);
+}

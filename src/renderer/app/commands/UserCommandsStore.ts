@@ -1,0 +1,49 @@
+import { createStore } from 'zustand/vanilla';
+import type {
+  UserCommandInput,
+  UserCommandSaveAnswer,
+  UserCommandsState,
+} from '../../../shared/records/commands';
+
+/** The pages' mirror of the user's own commands, which the core keeps. */
+export interface UserCommands extends UserCommandsState {
+  /** The first answer has come, or failed. */
+  readonly loaded: boolean;
+
+  hydrate(): Promise<void>;
+  save(command: UserCommandInput, options?: UserCommandSaveOptions): Promise<UserCommandSaveAnswer>;
+  remove(id: string): Promise<void>;
+  setActive(chatId: string, ids: readonly string[]): Promise<void>;
+}
+
+type UserCommandSaveOptions = Parameters<typeof dolva.userCommands.save>[1];
+
+export const UserCommandsStore = createStore<UserCommands>()((set) => {
+  const take = ({ commands, active }: UserCommandsState) => set({ commands, active, loaded: true });
+  let following = false;
+  return {
+    commands: [],
+    active: {},
+    loaded: false,
+
+    async hydrate() {
+      if (!following) dolva.userCommands.onChanged(take);
+      following = true;
+      try {
+        take(await dolva.userCommands.get());
+      } catch {
+        set({ loaded: true });
+      }
+    },
+
+    async save(command, options) {
+      const answer = await dolva.userCommands.save(command, options);
+      // The command is saved whether or not this succeeds, and the core pushes the change as well.
+      if (answer.ok) await dolva.userCommands.get().then(take, () => {});
+      return answer;
+    },
+
+    remove: async (id) => take(await dolva.userCommands.delete(id)),
+    setActive: async (chatId, ids) => take(await dolva.userCommands.setActive(chatId, ids)),
+  };
+});

@@ -1,0 +1,67 @@
+import type { UserCommandPayload } from '../../../shared/protocol/frames';
+import type { CommandCatalog } from '../../../shared/protocol/rest';
+import type { UserCommand } from '../../../shared/records/commands';
+import { AppInfoStore } from '../info/AppInfoStore';
+import { UserCommandsStore } from './UserCommandsStore';
+
+export const MY_COMMANDS_CATEGORY = { id: 'mine', title: 'My commands' } as const;
+
+export function catalogHasCommand(catalog: CommandCatalog | null, id: string): boolean {
+  return catalog?.categories.some(({ items }) => items.some((item) => item.id === id)) ?? false;
+}
+
+/** Adds the user's commands as a last category. A built-in command hides one of the same name. */
+export function mergeCommandCatalog(
+  catalog: CommandCatalog | null,
+  commands: readonly UserCommand[],
+): CommandCatalog | null {
+  const items = commands
+    .filter(({ id }) => !catalogHasCommand(catalog, id))
+    .map(({ id, title, description, icon }) => ({
+      id,
+      title,
+      description: description || 'Your command',
+      icon,
+    }));
+  if (items.length === 0) return catalog;
+  return { categories: [...(catalog?.categories ?? []), { ...MY_COMMANDS_CATEGORY, items }] };
+}
+
+export function findUserCommand(id: string): UserCommand | null {
+  if (catalogHasCommand(AppInfoStore.getState().commands, id)) return null;
+  return UserCommandsStore.getState().commands.find((command) => command.id === id) ?? null;
+}
+
+export function splitCommandIds(ids: readonly string[]): {
+  readonly builtIn: readonly string[];
+  readonly mine: readonly string[];
+} {
+  return {
+    builtIn: ids.filter((id) => !findUserCommand(id)),
+    mine: ids.filter((id) => findUserCommand(id)),
+  };
+}
+
+/** The user's commands that are turned on in a chat. */
+export function activeUserCommands(chatId: string): readonly string[] {
+  return (UserCommandsStore.getState().active[chatId] ?? []).filter((id) => findUserCommand(id));
+}
+
+/** What goes to the agent with a message: the instructions, and the files that still exist. */
+export function userCommandPayloads(ids: readonly string[]): Promise<readonly UserCommandPayload[]> {
+  const commands = ids.map(findUserCommand).filter((command) => command !== null);
+  return Promise.all(
+    commands.map(async ({ id, title, description, icon, text, files }) => {
+      const there = await Promise.all(files.map(({ local_path }) => isFile(local_path)));
+      return { id, title, description, icon, text, files: files.filter((_, place) => there[place]) };
+    }),
+  );
+}
+
+async function isFile(path: string): Promise<boolean> {
+  try {
+    return (await dolva.fs.stat(path)).kind === 'file';
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,34 @@
+import type { CommandCatalog } from '../../../shared/protocol/rest';
+import type { UserCommand } from '../../../shared/records/commands';
+import { catalogHasCommand } from './commandCatalog';
+
+export const USER_COMMAND_NAME_PATTERN = /^[a-z0-9][a-z0-9-]{0,39}$/;
+export const USER_COMMAND_TEXT_LIMIT = 20_000;
+
+/** A command name made of any text: "Plan Élévation 2" gives "plan-elevation-2". */
+export function slugify(text: string): string {
+  return text
+    .normalize('NFKD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, '-')
+    .replace(/^-+/, '')
+    .slice(0, 40)
+    .replace(/-+$/, '');
+}
+
+/** What is wrong with a name, or null. The command's own name is free to it. */
+export function validateCommandName(
+  name: string,
+  catalog: CommandCatalog | null,
+  commands: readonly UserCommand[],
+  ownId?: string | null,
+): string | null {
+  if (name === '') return 'Give the command a name.';
+  if (!USER_COMMAND_NAME_PATTERN.test(name)) {
+    return 'Use lower-case letters, digits and hyphens, starting with a letter or digit.';
+  }
+  if (catalogHasCommand(catalog, name)) return `Dolva already has a /${name} command.`;
+  if (name !== ownId && commands.some(({ id }) => id === name)) return `You already have a /${name} command.`;
+  return null;
+}

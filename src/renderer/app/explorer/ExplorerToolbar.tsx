@@ -1,0 +1,47 @@
+import { ChevronsDownUp, RefreshCw } from 'lucide-react';
+import { useState } from 'react';
+import { cn } from '../../kit/cn';
+import { Hint } from '../../kit/Tooltip';
+import { ToolbarIconButton } from '../../kit/toolbar';
+import { ExplorerStore } from './ExplorerStore';
+
+/** Long enough for the eye to see that something happened. */
+const SPIN_MS = 400;
+
+export function ExplorerToolbar({
+  rootName,
+  rootPath,
+}: {
+  readonly rootName: string;
+  readonly rootPath: string;
+}) {
+  const [refreshing, setRefreshing] = useState(false);
+  const { refreshAll, collapseAll } = ExplorerStore.getState();
+
+  async function refresh() {
+    setRefreshing(true);
+    await Promise.all([refreshAll(), new Promise((resolve) => setTimeout(resolve, SPIN_MS))]);
+    setRefreshing(false);
+  }
+
+  return (
+    <div className="flex h-toolbar shrink-0 items-center pr-1.5 pl-3">
+      <h2
+        title={rootPath}
+        className="min-w-0 flex-1 truncate font-medium text-ink-3 text-xs uppercase tracking-wide"
+      >
+        {rootName}
+      </h2>
+      <Hint content="Refresh" side="bottom">
+        <ToolbarIconButton aria-label="Refresh" disabled={refreshing} onClick={() => void refresh()}>
+          <RefreshCw className={cn('size-3.5', refreshing && 'animate-spin')} />
+        </ToolbarIconButton>
+      </Hint>
+      <Hint content="Collapse all" side="bottom">
+        <ToolbarIconButton aria-label="Collapse all" onClick={collapseAll}>
+          <ChevronsDownUp className="size-3.5" />
+        </ToolbarIconButton>
+      </Hint>
+    </div>
+  );
+}

@@ -1,0 +1,48 @@
+/**
+ * Paths as texts, of either system: "/" and "\" both separate. Nothing here changes letter case or asks
+ * the disk.
+ */
+
+function lastSeparator(path: string): number {
+  return Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\'));
+}
+
+/** Keeps a root such as "/" or "C:\" whole. */
+export function withoutTrailingSeparators(path: string): string {
+  let end = path.length;
+  while (end > 1 && /[/\\]/.test(path.charAt(end - 1)) && path.charAt(end - 2) !== ':') end--;
+  return path.slice(0, end);
+}
+
+export function samePath(a: string, b: string): boolean {
+  return withoutTrailingSeparators(a) === withoutTrailingSeparators(b);
+}
+
+export function baseName(path: string): string {
+  const whole = withoutTrailingSeparators(path);
+  return whole.slice(lastSeparator(whole) + 1) || whole;
+}
+
+/** A root is its own parent, and so is a bare name. */
+export function parentPath(path: string): string {
+  const whole = withoutTrailingSeparators(path);
+  const at = lastSeparator(whole);
+  if (at < 0) return whole;
+  return at === 0 || whole.charAt(at - 1) === ':' ? whole.slice(0, at + 1) : whole.slice(0, at);
+}
+
+export function isInsidePath(folder: string, path: string): boolean {
+  const whole = withoutTrailingSeparators(folder);
+  if (path.length <= whole.length || !path.startsWith(whole)) return false;
+  return /[/\\]$/.test(whole) || /[/\\]/.test(path.charAt(whole.length));
+}
+
+export function pathOfFileAddress(address: string): string {
+  try {
+    const path = decodeURIComponent(new URL(address).pathname);
+    // Windows: "/C:/Work" stands for "C:/Work".
+    return /^\/[a-z]:/i.test(path) ? path.slice(1) : path;
+  } catch {
+    return address.replace(/^file:\/\//i, '');
+  }
+}

@@ -1,0 +1,63 @@
+import type { EntryRow, TreeRow } from './treeRows';
+
+export interface TreeKey {
+  readonly key: string;
+  readonly metaKey: boolean;
+}
+
+export type TreeStep =
+  | { readonly kind: 'select'; readonly path: string }
+  | { readonly kind: 'expand'; readonly path: string }
+  | { readonly kind: 'collapse'; readonly path: string }
+  /** Toggles a folder and opens a file. */
+  | { readonly kind: 'open'; readonly row: EntryRow };
+
+/** The nearest row with an entry, from a position on in one direction; rows that only tell a state are passed. */
+function entryFrom(
+  rows: readonly TreeRow[],
+  from: number,
+  direction: 1 | -1,
+  fits: (row: EntryRow) => boolean = () => true,
+): EntryRow | null {
+  for (let at = from; at >= 0 && at < rows.length; at += direction) {
+    const row = rows[at];
+    if (row?.kind === 'entry' && fits(row)) return row;
+  }
+  return null;
+}
+
+/** What a key does in the tree, with the selected row at `at` (−1 for none). */
+export function treeStep(
+  { key, metaKey }: TreeKey,
+  rows: readonly TreeRow[],
+  at: number,
+  platform: string,
+): TreeStep | null {
+  const selected = rows[at];
+  const current = selected?.kind === 'entry' ? selected : null;
+  const select = (row: EntryRow | null): TreeStep | null => row && { kind: 'select', path: row.entry.path };
+  const opens = platform === 'darwin' ? key === 'ArrowDown' && metaKey : key === 'Enter';
+  if (opens) return current && { kind: 'open', row: current };
+  switch (key) {
+    case 'ArrowDown':
+      return select(entryFrom(rows, at + 1, 1));
+    case 'ArrowUp':
+      return select(entryFrom(rows, at < 0 ? rows.length - 1 : at - 1, -1));
+    case 'Home':
+      return select(entryFrom(rows, 0, 1));
+    case 'End':
+      return select(entryFrom(rows, rows.length - 1, -1));
+    case 'ArrowRight': {
+      if (current?.entry.kind !== 'folder') return null;
+      if (!current.expanded) return { kind: 'expand', path: current.entry.path };
+      const child = rows[at + 1];
+      return child?.kind === 'entry' && child.depth > current.depth ? select(child) : null;
+    }
+    case 'ArrowLeft':
+      if (!current) return null;
+      if (current.expanded) return { kind: 'collapse', path: current.entry.path };
+      return select(entryFrom(rows, at - 1, -1, (row) => row.depth < current.depth));
+    default:
+      return null;
+  }
+}

@@ -1,0 +1,24 @@
+import { Owner, type Stop } from '../../../shared/lifecycle';
+import { ExplorerStore } from './ExplorerStore';
+import { onRunEnded } from './runEnded';
+
+let watchers = 0;
+let subscriptions: Owner | null = null;
+
+/** Keeps the explorer current while at least one caller holds its stop function. */
+export function watchExplorerChanges(): Stop {
+  watchers += 1;
+  if (subscriptions === null) {
+    subscriptions = new Owner('explorer changes');
+    subscriptions.own(dolva.explorer.onChanged((change) => ExplorerStore.getState().applyChange(change)));
+    subscriptions.own(onRunEnded(() => void ExplorerStore.getState().refreshAll()));
+  }
+  const holder = new Owner('explorer watcher');
+  holder.own(() => {
+    watchers -= 1;
+    if (watchers > 0) return;
+    subscriptions?.end();
+    subscriptions = null;
+  });
+  return holder.end;
+}

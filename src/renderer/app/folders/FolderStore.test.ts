@@ -1,0 +1,183 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type FakeDolva, fakeDolva } from '../../dev/fakeDolva';
+import { fakeService, heldAnswer, refusal } from '../backend/fakeService';
+import { AppInfoStore } from '../info/AppInfoStore';
+import { ProjectsStore } from '../projects/ProjectsStore';
+import { FolderStore } from './FolderStore';
+import { folderHooks } from './folderHooks';
+
+const folders = () => FolderStore.getState();
+const projects = () => ProjectsStore.getState();
+
+const projectOf = (id: string, path?: string) => ({
+  id,
+  name: id,
+  role: 'owner',
+  updated_at: '2026-01-01T00:00:00Z',
+  sources: path ? [{ machine_id: 'here', path, kind: 'folder' }] : [],
+  context_manifest: null,
+});
+
+const SERVICE = {
+  'GET /projects': () => ({ items: [projectOf('house')] }),
+  'GET /projects/house': () => projectOf('house', '/work/house'),
+  'GET /projects/house/chats': () => ({ items: [] }),
+  'PUT /projects/house/context-manifest': () => ({ generated_at: 'now', entry_count: 0 }),
+  'PUT /projects/house/sources': () => ({ sources: [] }),
+  'POST /projects': () => projectOf('new'),
+  'GET /projects/new': () => projectOf('new'),
+  'GET /projects/new/chats': () => ({ items: [] }),
+  'PUT /projects/new/sources': () => ({ sources: [] }),
+};
+
+let core: FakeDolva;
+
+beforeEach(() => {
+  core = fakeDolva({
+    explorer: {
+      openRoot: async (path) => ({ ok: true, root: path, name: path.split('/').at(-1) ?? '', key: path }),
+      closeRoot: async () => {},
+    },
+    projects: {
+      setRoots: async () => {},
+      index: async () => ({ generated_at: 'now', entries: [], truncated: false, skipped: 0 }),
+    },
+  });
+  vi.stubGlobal('dolva', core.api);
+  AppInfoStore.setState({
+    info: {
+      machine_id: 'here',
+      hostname: 'here',
+      platform: 'linux',
+      arch: 'x64',
+      app_version: '1',
+      runtime_version: '1',
+      home_dir: '/home',
+      is_packaged: false,
+    },
+  });
+});
+
+afterEach(() => {
+  folders().reset();
+  projects().reset();
+});
+
+test('a folder whose project can’t be reached keeps it, and finds it at the next try', async () => {
+  const service = fakeService({
+    ...SERVICE,
+    'GET /projects/house': () => refusal(500, 'internal_error', 'Oops.'),
+  });
+  await folders().openPath('/work/house');
+  expect(folders().folder).toMatchObject({ status: 'error', projectId: null });
+  await dolva.store.set('folder.projectMap', { '/work/house': 'house' });
+  await folders().bind();
+  expect(folders().folder).toMatchObject({ status: 'error', error: 'Oops.' });
+  expect(service.count('POST /projects')).toBe(0);
+
+  service.answers['GET /projects/house'] = SERVICE['GET /projects/house'];
+  await folders().bind();
+  expect(folders().folder).toMatchObject({ status: 'ready', projectId: 'house', error: null });
+});
+
+test('a folder whose project is gone gets a new one', async () => {
+  await dolva.store.set('folder.projectMap', { '/work/house': 'house', '/work/other': 'other' });
+  fakeService({ ...SERVICE, 'GET /projects/house': () => refusal(404, 'not_found') });
+  await folders().openPath('/work/house');
+  expect(folders().folder).toMatchObject({ status: 'ready', projectId: 'new' });
+  expect(await dolva.store.get('folder.projectMap')).toEqual({
+    '/work/house': 'new',
+    '/work/other': 'other',
+  });
+});
+
+test('a project that another window made for the folder is found', async () => {
+  const service = fakeService({ ...SERVICE, 'GET /projects': () => ({ items: [] }) });
+  await projects().load();
+  service.answers['GET /projects'] = SERVICE['GET /projects'];
+  await dolva.store.set('folder.projectMap', { '/work/house': 'house' });
+  await folders().openPath('/work/house');
+  expect(folders().folder).toMatchObject({ status: 'ready', projectId: 'house' });
+});
+
+test('a folder left and opened again while its project is made does not get two', async () => {
+  const made = heldAnswer();
+  const service = fakeService({ ...SERVICE, 'POST /projects': made.answer });
+  const first = folders().openPath('/work/shed');
+  await vi.waitFor(() => expect(service.count('POST /projects')).toBe(1));
+  await folders().closeFolder();
+  const second = folders().openPath('/work/shed');
+  made.give(projectOf('new'));
+  await Promise.all([first, second]);
+  expect(service.count('POST /projects')).toBe(1);
+  expect(folders().folder).toMatchObject({ status: 'ready', projectId: 'new' });
+});
+
+test('a folder that was signed out of meanwhile does not open for the next user', async () => {
+  fakeService(SERVICE);
+  const opening = folders().openPath('/work/house');
+  folders().reset();
+  await opening;
+  expect(folders()).toMatchObject({ phase: 'start', folder: null });
+  expect(core.calls.at(-1)?.method).toBe('explorer.closeRoot');
+});
+
+test('the session is saved from the moment when the old tabs are back', async () => {
+  fakeService(SERVICE);
+  const restored = heldAnswer<void>();
+  vi.spyOn(folderHooks, 'restoreEditorTabs').mockImplementation(restored.answer);
+  const bind = vi.spyOn(folderHooks, 'bindSession');
+  await folders().openPath('/work/house');
+  expect(folders().folder?.status).toBe('ready');
+  expect(bind).not.toHaveBeenCalled();
+  restored.give();
+  await vi.waitFor(() => expect(bind).toHaveBeenCalledWith('/work/house', 'house'));
+});
+
+test('with its project, the open folder goes, and no other project takes over', async () => {
+  fakeService({
+    ...SERVICE,
+    'GET /projects': () => ({ items: [projectOf('neighbour'), projectOf('house')] }),
+    'GET /projects/neighbour': () => projectOf('neighbour'),
+  });
+  await folders().openPath('/work/house');
+  const selected = vi.fn();
+  const stop = ProjectsStore.subscribe((state) => selected(state.selectedProjectId));
+  projects().removeProjectLocally('house');
+  stop();
+  expect(folders()).toMatchObject({ phase: 'start', folder: null });
+  expect(selected).not.toHaveBeenCalledWith('neighbour');
+});
+
+test('a moved folder keeps its project, even when that takes two tries', async () => {
+  const service = fakeService(SERVICE);
+  await folders().openPath('/work/house');
+  service.answers['GET /projects/house'] = () => refusal(502, 'upstream_error');
+  await folders().relocate('/new/house');
+  expect(folders().folder).toMatchObject({ path: '/new/house', status: 'error' });
+  service.answers['GET /projects/house'] = SERVICE['GET /projects/house'];
+  await folders().bind();
+  expect(folders().folder).toMatchObject({ status: 'ready', projectId: 'house' });
+  const sent = service.requests.findLast(({ call }) => call === 'PUT /projects/house/sources');
+  expect(sent?.body).toEqual({ machine_id: 'here', sources: [{ path: '/new/house', kind: 'folder' }] });
+  expect(folders().recents.map(({ path }) => path)).toEqual(['/new/house']);
+});
+
+test('recents that another window added stay; the oldest makes room and its session goes', async () => {
+  fakeService(SERVICE);
+  const forget = vi.spyOn(folderHooks, 'forgetSession');
+  const theirs = Array.from({ length: 20 }, (_, i) => ({
+    path: `/r/${i}`,
+    name: `${i}`,
+    lastOpenedAt: '2026',
+  }));
+  await folders().hydrate();
+  await dolva.store.set('recent.projects', theirs);
+  await folders().openPath('/work/house');
+  const stored = (await dolva.store.get('recent.projects')) as typeof theirs;
+  expect(stored.map(({ path }) => path)).toEqual([
+    '/work/house',
+    ...theirs.slice(0, 19).map(({ path }) => path),
+  ]);
+  expect(forget.mock.calls).toEqual([['/r/19']]);
+});

@@ -1,0 +1,326 @@
+import { toast } from 'sonner';
+import { createStore } from 'zustand/vanilla';
+import { fileNameOf } from '../../kit/text';
+import { onSignOut } from '../auth/resetAllStores';
+import { coreErrorMessage } from '../backend/coreErrorMessage';
+import { userErrorMessage } from '../backend/userErrorMessage';
+import { ProjectsStore, projectLeaving } from '../projects/ProjectsStore';
+import { exclusively } from '../settings/exclusively';
+import { changeStored, isRecord } from '../settings/storedRecord';
+import { createProjectFolder } from './createProjectFolder';
+import { forgetDetailSearch, searchDetails } from './detailSearch';
+import { closeRoot, openFailure, openRoot } from './explorerRoot';
+import { folderHooks, type StillCurrent } from './folderHooks';
+import { type FolderPlace, folderSources, projectForFolder } from './folderProject';
+import { pathKey } from './pathKey';
+import { type RecentFolder, type Recents, readRecents, seeded, touched, withoutFolder } from './recents';
+
+export interface OpenFolder extends FolderPlace {
+  /** Null until the folder is bound to its project. */
+  readonly projectId: string | null;
+  readonly status: 'binding' | 'ready' | 'error' | 'missing';
+  /** Only while the status is `error`. */
+  readonly error: string | null;
+}
+
+export interface FoldersData {
+  readonly phase: 'start' | 'workbench';
+  /** The recents were read. */
+  readonly hydrated: boolean;
+  /** The latest first. */
+  readonly recents: Recents;
+  /** The recents whose folder does not exist now, by their path. */
+  readonly missing: Readonly<Record<string, true>>;
+  /** The project of each folder that was ever bound, by the folder's key. */
+  readonly folderProjects: Readonly<Record<string, string>>;
+  readonly folder: OpenFolder | null;
+}
+
+export interface Folders extends FoldersData {
+  hydrate(): Promise<void>;
+  refreshMissing(): Promise<void>;
+  /** Fills the recents from the user's projects, once for each installation. */
+  seedRecents(): Promise<void>;
+  openDialog(): Promise<void>;
+  createNew(templateId: string): Promise<void>;
+  openPath(path: string): Promise<void>;
+  /** Tries again after a failed binding. */
+  bind(): Promise<void>;
+  closeFolder(): Promise<void>;
+  markFolderMissing(): void;
+  removeRecent(path: string): Promise<void>;
+  /** The open folder was moved to this path and keeps its project. */
+  relocate(path: string): Promise<void>;
+  reset(): void;
+}
+
+const KEYS = {
+  recents: 'recent.projects',
+  folderProjects: 'folder.projectMap',
+  seeded: 'recent.seeded.v1',
+} as const;
+
+const EMPTY: FoldersData = {
+  phase: 'start',
+  hydrated: false,
+  recents: [],
+  missing: {},
+  folderProjects: {},
+  folder: null,
+};
+
+export const FolderStore = createStore<Folders>()((set, get) => {
+  /** Counts what was opened and closed; whatever waits compares it before it goes on. */
+  let turns = 0;
+  /** Counts the sign-outs alone. */
+  let resets = 0;
+  /** One binding at a time: two for the same folder could each make a project. */
+  let binding = Promise.resolve();
+  let tabsRestored = Promise.resolve();
+
+  function thisTurn(): StillCurrent {
+    const turn = turns;
+    return () => turn === turns;
+  }
+
+  /** Takes the old folder's tabs and chats away, and shows the next folder or the start page. */
+  function show(folder: OpenFolder | null, keepChats = false): void {
+    folderHooks.unbindSession();
+    turns++;
+    tabsRestored = Promise.resolve();
+    folderHooks.resetEditorTabs();
+    if (!keepChats) ProjectsStore.getState().select(null, null);
+    set({ folder, phase: folder ? 'workbench' : 'start' });
+  }
+
+  /** A folder that has gone stays so, however its binding ends. */
+  function changeFolder(change: Partial<OpenFolder>): void {
+    set(({ folder }) => {
+      if (!folder) return {};
+      const status = folder.status === 'missing' ? 'missing' : (change.status ?? folder.status);
+      return { folder: { ...folder, ...change, status } };
+    });
+  }
+
+  /** Never fails: an open folder is worth more than the note that it was open. */
+  async function changeRecents(change: (recents: Recents) => Recents): Promise<void> {
+    let before: Recents = [];
+    const recents = await changeStored(KEYS.recents, readRecents, (stored) => {
+      before = stored;
+      return change(stored);
+    }).catch(reportUnsaved);
+    if (!recents) return;
+    set({ recents });
+    const kept = new Set(recents.map(({ path }) => pathKey(path)));
+    for (const { path } of before) if (!kept.has(pathKey(path))) folderHooks.forgetSession(path);
+  }
+
+  const touch = ({ path, name }: FolderPlace, projectId?: string | null): Promise<void> => {
+    const recent: RecentFolder = { path, name, lastOpenedAt: new Date().toISOString() };
+    return changeRecents((recents) => touched(recents, projectId ? { ...recent, projectId } : recent));
+  };
+
+  async function bindFolder(folder: OpenFolder, still: StillCurrent): Promise<void> {
+    const remember = async (projectId: string) => {
+      const folderProjects = await changeStored(KEYS.folderProjects, readFolderProjects, (map) => ({
+        ...map,
+        [folder.key]: projectId,
+      })).catch(reportUnsaved);
+      if (folderProjects) set({ folderProjects });
+    };
+    const mapped = readFolderProjects(await dolva.store.get(KEYS.folderProjects))[folder.key];
+    const projectId = await projectForFolder({ folder, known: folder.projectId, mapped, still, remember });
+    if (projectId === null) return;
+
+    await remember(projectId);
+    await touch(folder, projectId);
+    if (!still()) return;
+    await ProjectsStore.getState().loadChats(projectId);
+    if (!still()) return;
+    await folderHooks.restoreChatTabs(folder.path, projectId, still);
+    if (!still()) return;
+
+    const { projects, reindex } = ProjectsStore.getState();
+    if (!projects.some(({ id }) => id === projectId)) {
+      await get().closeFolder();
+      return;
+    }
+    changeFolder({ status: 'ready', projectId });
+    // Bound any earlier, a session whose tabs are still coming would be saved without them.
+    const bindSession = () => still() && folderHooks.bindSession(folder.path, projectId);
+    void tabsRestored.then(bindSession, bindSession);
+    reindex(projectId).catch(() => {
+      // The service only knows the files a little less well until the next time.
+    });
+  }
+
+  return {
+    ...EMPTY,
+
+    async hydrate() {
+      if (get().hydrated) return;
+      const began = resets;
+      const [recents, folderProjects] = await Promise.all([
+        dolva.store.get(KEYS.recents),
+        dolva.store.get(KEYS.folderProjects),
+      ]);
+      if (began !== resets) return;
+      set({
+        recents: readRecents(recents),
+        folderProjects: readFolderProjects(folderProjects),
+        hydrated: true,
+      });
+      await get().refreshMissing();
+    },
+
+    async refreshMissing() {
+      const paths = get().recents.map(({ path }) => path);
+      const there = await Promise.all(
+        paths.map((path) =>
+          dolva.fs.stat(path).then(
+            (stat) => stat.kind === 'folder',
+            () => false,
+          ),
+        ),
+      );
+      const missing = paths.filter((_, place) => !there[place]);
+      set({ missing: Object.fromEntries(missing.map((path) => [path, true])) });
+    },
+
+    async seedRecents() {
+      if (!get().hydrated || !ProjectsStore.getState().loaded) return;
+      const began = resets;
+      const first = await exclusively(KEYS.seeded, async () => {
+        if (await dolva.store.get(KEYS.seeded)) return false;
+        await dolva.store.set(KEYS.seeded, true);
+        return true;
+      });
+      if (!first) return;
+      await searchDetails();
+      if (began !== resets) return;
+      const candidates = ProjectsStore.getState().projects.flatMap(({ id, updated_at }) =>
+        folderSources(id).map(({ path }) => ({
+          path,
+          name: fileNameOf(path),
+          lastOpenedAt: updated_at,
+          projectId: id,
+        })),
+      );
+      if (candidates.length === 0) return;
+      await changeRecents((recents) => seeded(recents, candidates));
+      await get().refreshMissing();
+    },
+
+    async openDialog() {
+      const [folder] = await dolva.dialogs.open({
+        mode: 'folders',
+        multi: false,
+        createDirectory: true,
+        title: 'Open project folder',
+      });
+      if (folder) await get().openPath(folder.path);
+    },
+
+    async createNew(templateId) {
+      await createProjectFolder(templateId, get().openPath);
+    },
+
+    async openPath(path) {
+      const began = resets;
+      const opened = await openRoot(path);
+      if (began !== resets) {
+        await closeRoot();
+        return;
+      }
+      if (!opened.ok) {
+        if (opened.code === 'not_found') set(({ missing }) => ({ missing: { ...missing, [path]: true } }));
+        toast.error(openFailure(opened));
+        return;
+      }
+      const { root, name, key } = opened;
+      const current = get().folder;
+      if (current?.key === key && current.status !== 'missing') {
+        set({ phase: 'workbench' });
+        return;
+      }
+      show({ path: root, name, key, projectId: null, status: 'binding', error: null });
+      set(({ missing: { [path]: _, ...missing } }) => ({ missing }));
+      void touch({ path: root, name, key });
+      tabsRestored = folderHooks.restoreEditorTabs(root, thisTurn());
+      await get().bind();
+    },
+
+    bind() {
+      const still = thisTurn();
+      set(({ folder }) => ({ folder: folder && { ...folder, status: 'binding', error: null } }));
+      binding = binding.then(async () => {
+        const { folder } = get();
+        if (!folder || !still()) return;
+        try {
+          await bindFolder(folder, still);
+        } catch (error) {
+          if (still()) changeFolder({ status: 'error', error: coreErrorMessage(userErrorMessage(error)) });
+        }
+      });
+      return binding;
+    },
+
+    async closeFolder() {
+      show(null);
+      void get().refreshMissing();
+      await closeRoot();
+    },
+
+    markFolderMissing: () => changeFolder({ status: 'missing', error: null }),
+
+    removeRecent: (path) => changeRecents((recents) => withoutFolder(recents, path)),
+
+    async relocate(path) {
+      const began = resets;
+      const old = get().folder;
+      const opened = await openRoot(path);
+      if (began !== resets) {
+        await closeRoot();
+        return;
+      }
+      if (!opened.ok) {
+        toast.error(opened.message);
+        return;
+      }
+      const { root, name, key } = opened;
+      const projectId = old?.projectId ?? null;
+      show({ path: root, name, key, projectId, status: 'binding', error: null }, true);
+      await touch({ path: root, name, key }, projectId);
+      if (old && pathKey(old.path) !== pathKey(root)) await get().removeRecent(old.path);
+      await get().bind();
+    },
+
+    reset() {
+      resets++;
+      turns++;
+      forgetDetailSearch();
+      set(EMPTY);
+    },
+  };
+});
+
+onSignOut('workbenchSession', () => folderHooks.unbindSession());
+onSignOut('explorerRoot', () => void closeRoot());
+onSignOut('folder', () => FolderStore.getState().reset());
+
+projectLeaving.on((projectId) => {
+  const { folder, closeFolder } = FolderStore.getState();
+  // A folder that is being bound looks for another project by itself.
+  if (folder?.projectId === projectId && folder.status !== 'binding') void closeFolder();
+});
+
+function readFolderProjects(stored: unknown): Readonly<Record<string, string>> {
+  if (!isRecord(stored)) return {};
+  return Object.fromEntries(
+    Object.entries(stored).filter((entry): entry is [string, string] => typeof entry[1] === 'string'),
+  );
+}
+
+function reportUnsaved(error: unknown): void {
+  console.error('The settings could not keep a folder', error);
+}

@@ -1,0 +1,37 @@
+import { toast } from 'sonner';
+import { folderHooks } from './folderHooks';
+
+/** Asks where the new folder goes, makes it with its starter files, and opens it. */
+export async function createProjectFolder(
+  templateId: string,
+  open: (path: string) => Promise<void>,
+): Promise<void> {
+  const made = await dolva.dialogs.createProjectFolder({ defaultName: 'New project', template: templateId });
+  switch (made.status) {
+    case 'canceled':
+      return;
+    case 'error':
+      toast.error(`Could not create the folder: ${made.message}`);
+      return;
+    case 'exists':
+      toast('That folder already exists.', {
+        action: { label: 'Open it', onClick: () => void open(made.path) },
+      });
+      return;
+    case 'created': {
+      if (made.templateError) {
+        toast.error(`The folder was created, but not all of its starter files: ${made.templateError}`);
+      }
+      const { failed } = await folderHooks
+        .fillStarterFiles(made.path, made.files, templateId)
+        .catch(() => ({ failed: made.files }));
+      if (failed.length > 0) toast.warning(emptyFilesWarning(failed));
+      await open(made.path);
+    }
+  }
+}
+
+function emptyFilesWarning(names: readonly string[]): string {
+  const [are, them] = names.length === 1 ? ['is', 'it'] : ['are', 'them'];
+  return `Could not download the template, so ${names.join(', ')} ${are} empty. Open ${them} in the application instead.`;
+}

@@ -1,0 +1,35 @@
+import { ProjectsStore } from '../projects/ProjectsStore';
+
+const SEARCHED_PROJECTS = 60;
+const AT_A_TIME = 6;
+
+let search: Promise<boolean> | null = null;
+
+/**
+ * Loads the details that tell which folder belongs to which project, once for each user. Answers false when
+ * some could not be had; the next call then asks for those again.
+ */
+export function searchDetails(): Promise<boolean> {
+  search ??= loadMissingDetails().then((complete) => {
+    if (!complete) search = null;
+    return complete;
+  });
+  return search;
+}
+
+export function forgetDetailSearch(): void {
+  search = null;
+}
+
+async function loadMissingDetails(): Promise<boolean> {
+  const { projects, details, readProject } = ProjectsStore.getState();
+  const missing = projects.filter(({ id }) => !details[id]).slice(0, SEARCHED_PROJECTS);
+  let complete = true;
+  for (let first = 0; first < missing.length; first += AT_A_TIME) {
+    const readings = await Promise.all(
+      missing.slice(first, first + AT_A_TIME).map(({ id }) => readProject(id)),
+    );
+    if (readings.some(({ kind }) => kind === 'failed')) complete = false;
+  }
+  return complete;
+}

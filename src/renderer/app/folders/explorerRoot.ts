@@ -1,0 +1,30 @@
+import type { ExplorerRootInfo, FileResult } from '../../../shared/records/files';
+import { coreErrorMessage } from '../backend/coreErrorMessage';
+
+export async function openRoot(path: string): Promise<FileResult<ExplorerRootInfo>> {
+  try {
+    return await dolva.explorer.openRoot(path);
+  } catch (error) {
+    return { ok: false, code: 'failed', message: coreErrorMessage(error) };
+  }
+}
+
+export async function closeRoot(): Promise<void> {
+  try {
+    await dolva.explorer.closeRoot();
+  } catch {
+    // The core closes it with the page at the latest.
+  }
+}
+
+/** What to tell the user when a folder did not open. */
+export function openFailure({ code, message }: { readonly code: string; readonly message: string }): string {
+  switch (code) {
+    case 'not_found':
+      return 'That folder no longer exists.';
+    case 'not_directory':
+      return 'That is not a folder.';
+    default:
+      return message;
+  }
+}

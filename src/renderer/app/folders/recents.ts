@@ -1,0 +1,50 @@
+import { isRecord } from '../settings/storedRecord';
+import { pathKey } from './pathKey';
+
+export interface RecentFolder {
+  readonly path: string;
+  readonly name: string;
+  readonly lastOpenedAt: string;
+  readonly projectId?: string;
+}
+
+export type Recents = readonly RecentFolder[];
+
+export const RECENTS_LIMIT = 20;
+
+/** Checks what the settings hold. */
+export function readRecents(stored: unknown): Recents {
+  if (!Array.isArray(stored)) return [];
+  return stored.filter(isRecent).slice(0, RECENTS_LIMIT);
+}
+
+/** Puts a folder first. It keeps its project unless a new one is given. */
+export function touched(recents: Recents, folder: RecentFolder): Recents {
+  const key = pathKey(folder.path);
+  const known = recents.find((recent) => pathKey(recent.path) === key);
+  const { projectId = known?.projectId, ...rest } = folder;
+  const others = recents.filter((recent) => recent !== known && pathKey(recent.path) !== key);
+  return [projectId ? { ...rest, projectId } : rest, ...others].slice(0, RECENTS_LIMIT);
+}
+
+/** Adds folders that are not listed yet, each at the place that its time gives it. */
+export function seeded(recents: Recents, candidates: Recents): Recents {
+  const known = new Set(recents.map((recent) => pathKey(recent.path)));
+  const fresh = candidates.filter(({ path }) => !known.has(pathKey(path)) && known.add(pathKey(path)));
+  return [...recents, ...fresh]
+    .sort((a, b) => (a.lastOpenedAt < b.lastOpenedAt ? 1 : a.lastOpenedAt > b.lastOpenedAt ? -1 : 0))
+    .slice(0, RECENTS_LIMIT);
+}
+
+export function withoutFolder(recents: Recents, path: string): Recents {
+  return recents.filter((recent) => pathKey(recent.path) !== pathKey(path));
+}
+
+function isRecent(value: unknown): value is RecentFolder {
+  return (
+    isRecord(value) &&
+    typeof value.path === 'string' &&
+    typeof value.name === 'string' &&
+    typeof value.lastOpenedAt === 'string'
+  );
+}

@@ -1,0 +1,54 @@
+import { createStore } from 'zustand/vanilla';
+import type { AgentModel, CommandCatalog, ModelCatalog } from '../../../shared/protocol/rest';
+import type { AppDisplay, AppInfo } from '../../../shared/records/app';
+import type { PermissionStatus } from '../../../shared/records/tools';
+import { backendApi } from '../backend/api';
+import { sharedLoad } from '../backend/sharedLoad';
+
+/** Each record is null until it is loaded. */
+export interface AppInfoState {
+  readonly info: AppInfo | null;
+  readonly display: AppDisplay | null;
+  readonly permissions: PermissionStatus | null;
+  readonly models: ModelCatalog | null;
+  readonly commands: CommandCatalog | null;
+
+  init(): Promise<void>;
+  loadModels(): Promise<void>;
+  loadCommands(): Promise<void>;
+  /** Null when the state can't be had; the old one stays. */
+  refreshPermissions(): Promise<PermissionStatus | null>;
+  defaultModel(): AgentModel | null;
+  defaultEffort(): string;
+}
+
+export const AppInfoStore = createStore<AppInfoState>()((set, get) => ({
+  info: null,
+  display: null,
+  permissions: null,
+  models: null,
+  commands: null,
+
+  async init() {
+    await Promise.all([
+      dolva.app.info().then((info) => set({ info })),
+      dolva.app.display().then((display) => set({ display })),
+    ]);
+  },
+
+  loadModels: sharedLoad(backendApi.models.list, (models) => set({ models })).load,
+  loadCommands: sharedLoad(backendApi.commands.list, (commands) => set({ commands })).load,
+
+  async refreshPermissions() {
+    const permissions = await dolva.permissions.check().catch(() => null);
+    if (permissions) set({ permissions });
+    return permissions;
+  },
+
+  defaultModel() {
+    const models = get().models?.models ?? [];
+    return models.find((model) => model.default) ?? models[0] ?? null;
+  },
+
+  defaultEffort: () => get().models?.default_reasoning_effort || 'high',
+}));

@@ -1,0 +1,9 @@
+import { DolvaMark } from '../../kit/logo';
+
+export function LaunchSplash() {
+  return (
+    <div className="flex h-full items-center justify-center bg-canvas [app-region:drag]">
+      <DolvaMark size={44} draw />
+    </div>
+  );
+}

@@ -1,0 +1,42 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { type FakeDolva, fakeDolva } from '../../dev/fakeDolva';
+import { LayoutStore } from './LayoutStore';
+
+let core: FakeDolva;
+
+beforeEach(() => {
+  core = fakeDolva();
+  globalThis.dolva = core.api;
+  vi.stubGlobal('window', { innerWidth: 1000, addEventListener: () => {} });
+  LayoutStore.setState({ leftW: 260, rightW: 420, leftOpen: true, rightOpen: true });
+});
+
+test('a pane takes no more than the middle column can spare, and never less than its minimum', () => {
+  const { setLeftW, setRightOpen } = LayoutStore.getState();
+  setLeftW(400);
+  expect(LayoutStore.getState().leftW).toBe(220);
+  setRightOpen(false);
+  setLeftW(500);
+  expect(LayoutStore.getState().leftW).toBe(420);
+
+  window.innerWidth = 600;
+  LayoutStore.setState({ rightOpen: true });
+  setLeftW(420);
+  expect(LayoutStore.getState().leftW).toBe(200);
+});
+
+test('stored widths are brought within their bounds, and only changed ones are written again', async () => {
+  await dolva.store.set('ui.workbench.leftW', 'wide');
+  await dolva.store.set('ui.workbench.rightW', 900);
+  await dolva.store.set('ui.workbench.leftOpen', false);
+  const { hydrate, persist, setRightW } = LayoutStore.getState();
+  await hydrate();
+  expect(LayoutStore.getState()).toMatchObject({ leftW: 260, rightW: 640, leftOpen: false, rightOpen: true });
+
+  const written = () => core.calls.filter(({ method }) => method === 'store.set').slice(3);
+  persist();
+  expect(written()).toEqual([]);
+  setRightW(500);
+  persist();
+  expect(written().map(({ args }) => args)).toEqual([['ui.workbench.rightW', 500]]);
+});

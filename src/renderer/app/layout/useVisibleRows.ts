@@ -1,0 +1,56 @@
+import { type RefObject, useCallback, useLayoutEffect, useRef, useState } from 'react';
+
+const ROWS_AROUND = 8;
+
+export interface VisibleRows<Box extends HTMLElement> {
+  /** Belongs on the box that scrolls. */
+  readonly ref: RefObject<Box | null>;
+  readonly first: number;
+  /** One past the last row to draw. */
+  readonly end: number;
+  /** Scrolls no further than needed. */
+  reveal(row: number): void;
+}
+
+/** Which rows of a long list of equal rows to draw: those in view and a few around them. */
+export function useVisibleRows<Box extends HTMLElement = HTMLDivElement>(
+  count: number,
+  rowHeight: number,
+): VisibleRows<Box> {
+  const ref = useRef<Box>(null);
+  const [range, setRange] = useState({ first: 0, end: 0 });
+
+  useLayoutEffect(() => {
+    const box = ref.current;
+    if (!box) return;
+    const measure = () => {
+      const first = Math.max(0, Math.floor(box.scrollTop / rowHeight) - ROWS_AROUND);
+      const end = Math.min(count, Math.ceil((box.scrollTop + box.clientHeight) / rowHeight) + ROWS_AROUND);
+      // Most scroll events leave the range as it is, and then nothing is drawn again.
+      setRange((before) => (before.first === first && before.end === end ? before : { first, end }));
+    };
+    measure();
+    const size = new ResizeObserver(measure);
+    size.observe(box);
+    box.addEventListener('scroll', measure, { passive: true });
+    return () => {
+      size.disconnect();
+      box.removeEventListener('scroll', measure);
+    };
+  }, [count, rowHeight]);
+
+  const reveal = useCallback(
+    (row: number) => {
+      const box = ref.current;
+      if (!box || row < 0) return;
+      const top = row * rowHeight;
+      if (top < box.scrollTop) box.scrollTop = top;
+      else if (top + rowHeight > box.scrollTop + box.clientHeight) {
+        box.scrollTop = top + rowHeight - box.clientHeight;
+      }
+    },
+    [rowHeight],
+  );
+
+  return { ref, first: range.first, end: Math.min(range.end, count), reveal };
+}

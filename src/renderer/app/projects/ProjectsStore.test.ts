@@ -1,0 +1,78 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { fakeDolva } from '../../dev/fakeDolva';
+import { fakeService, heldAnswer, refusal } from '../backend/fakeService';
+import { ProjectsStore } from './ProjectsStore';
+
+const store = () => ProjectsStore.getState();
+const projectOf = (id: string) => ({ id, name: id, role: 'owner', updated_at: '2026-01-01T00:00:00Z' });
+const ids = () => store().projects.map(({ id }) => id);
+
+beforeEach(() => vi.stubGlobal('dolva', fakeDolva({ projects: { setRoots: async () => {} } }).api));
+afterEach(() => {
+  vi.useRealTimers();
+  store().reset();
+});
+
+test('the fifth attempt still fills the list', async () => {
+  vi.useFakeTimers();
+  const service = fakeService({ 'GET /projects': () => refusal(503, 'down') });
+  const loaded = Promise.all([store().load(), store().load()]);
+  await vi.advanceTimersByTimeAsync(51_000);
+  expect(service.count('GET /projects')).toBe(4);
+  service.answers['GET /projects'] = () => ({ items: [projectOf('a')] });
+  await vi.advanceTimersByTimeAsync(1_000);
+  await loaded;
+  expect(store().loaded).toBe(true);
+  expect(ids()).toEqual(['a']);
+});
+
+test('the next user gets neither the list nor the wait of the former one', async () => {
+  const formerList = heldAnswer();
+  const { answers } = fakeService({ 'GET /projects': formerList.answer });
+  const former = store().load();
+  store().reset();
+  answers['GET /projects'] = () => ({ items: [projectOf('mine')] });
+  await store().load();
+  formerList.give({ items: [projectOf('theirs')] });
+  await former;
+  expect(ids()).toEqual(['mine']);
+});
+
+test('a project made while the list was on its way stays', async () => {
+  const list = heldAnswer();
+  fakeService({ 'GET /projects': list.answer, 'POST /projects': () => projectOf('new') });
+  const loaded = store().load();
+  await store().createProject({ name: 'new' });
+  list.give({ items: [projectOf('old')] });
+  await loaded;
+  expect(ids()).toEqual(['new', 'old']);
+});
+
+test('only a project that the service no longer knows leaves the list', async () => {
+  const { answers } = fakeService({
+    'GET /projects': () => ({ items: [projectOf('a'), projectOf('b')] }),
+    'GET /projects/a': () => refusal(500, 'internal_error'),
+  });
+  await store().load();
+  store().select('a', 'chat');
+  expect(await store().loadProject('a')).toBeNull();
+  expect(ids()).toEqual(['a', 'b']);
+  answers['GET /projects/a'] = () => refusal(404, 'not_found');
+  expect(await store().loadProject('a')).toBeNull();
+  expect(store()).toMatchObject({ selectedProjectId: 'b', selectedChatId: null, chatTabs: [] });
+});
+
+test('a renamed chat shows at once and moves up when the service answers', async () => {
+  const chatOf = (id: string, updated_at: string) => ({ id, name: id, updated_at, commands: [] });
+  const answer = heldAnswer();
+  fakeService({
+    'GET /projects/p/chats': () => ({ items: [chatOf('new', '2026-02-01'), chatOf('old', '2026-01-01')] }),
+    'PATCH /chats/old': answer.answer,
+  });
+  await store().loadChats('p');
+  const patched = store().patchChat('old', { name: 'Stairs' });
+  expect(store().chatsByProject.p?.map(({ name }) => name)).toEqual(['new', 'Stairs']);
+  answer.give({ ...chatOf('old', '2026-03-01'), name: 'Stairs' });
+  await patched;
+  expect(store().chatsByProject.p?.map(({ name }) => name)).toEqual(['Stairs', 'new']);
+});

@@ -1,0 +1,123 @@
+/** One tab of the chat panel: a chat, or the draft of one that does not exist on the service yet. */
+export interface ChatTabEntry {
+  /** `chat:<id>` or `draft:<number>`. */
+  readonly key: string;
+  /** Null for a draft. */
+  readonly chatId: string | null;
+  /** The user has typed into the draft. */
+  readonly dirty: boolean;
+}
+
+/** The chat tabs of one project. Every operation below answers a new record and changes none. */
+export interface ChatTabs {
+  readonly projectId: string | null;
+  readonly tabs: readonly ChatTabEntry[];
+  readonly activeKey: string | null;
+}
+
+/** Gives a draft with a number that was never used. */
+export type MakeDraft = () => ChatTabEntry;
+
+export const NO_CHAT_TABS: ChatTabs = { projectId: null, tabs: [], activeKey: null };
+
+export function activeTab({ tabs, activeKey }: ChatTabs): ChatTabEntry | null {
+  return tabs.find((tab) => tab.key === activeKey) ?? null;
+}
+
+export function openChat(state: ChatTabs, projectId: string, chatId: string): ChatTabs {
+  const own = tabsOf(state, projectId);
+  const opened = chatTab(chatId);
+  if (own.tabs.some((tab) => tab.key === opened.key)) return { ...own, activeKey: opened.key };
+  const active = activeTab(own);
+  const tabs =
+    active && isCleanDraft(active) ? replaced(own.tabs, active.key, opened) : [...own.tabs, opened];
+  return { ...own, tabs, activeKey: opened.key };
+}
+
+export function beginDraft(state: ChatTabs, projectId: string, makeDraft: MakeDraft): ChatTabs {
+  const own = tabsOf(state, projectId);
+  const active = activeTab(own);
+  if (active && isCleanDraft(active)) return own;
+  const clean = own.tabs.find(isCleanDraft);
+  return clean ? { ...own, activeKey: clean.key } : withDraft(own, makeDraft);
+}
+
+export function restoreChats(
+  projectId: string,
+  chatIds: readonly string[],
+  activeChatId: string | null,
+  makeDraft: MakeDraft,
+): ChatTabs {
+  const restored = { projectId, tabs: chatIds.map(chatTab), activeKey: null };
+  if (activeChatId === null || !chatIds.includes(activeChatId)) return withDraft(restored, makeDraft);
+  return { ...restored, activeKey: chatTab(activeChatId).key };
+}
+
+export function ensureTab(state: ChatTabs, projectId: string, makeDraft: MakeDraft): ChatTabs {
+  const own = state.projectId === projectId && state.tabs.length > 0;
+  return own ? state : beginDraft(state, projectId, makeDraft);
+}
+
+export function activateTab(state: ChatTabs, key: string): ChatTabs {
+  return state.tabs.some((tab) => tab.key === key) ? { ...state, activeKey: key } : state;
+}
+
+/** A project always keeps a tab; after the active one, its right-hand neighbour takes over. */
+export function closeTab(state: ChatTabs, key: string, makeDraft: MakeDraft): ChatTabs {
+  const place = state.tabs.findIndex((tab) => tab.key === key);
+  if (place < 0) return state;
+  const tabs = state.tabs.filter((tab) => tab.key !== key);
+  if (tabs.length === 0) {
+    return state.projectId === null
+      ? NO_CHAT_TABS
+      : withDraft({ ...state, tabs, activeKey: null }, makeDraft);
+  }
+  if (state.activeKey !== key) return { ...state, tabs };
+  return { ...state, tabs, activeKey: (tabs[place] ?? tabs.at(-1))?.key ?? null };
+}
+
+export function closeChat(state: ChatTabs, chatId: string, makeDraft: MakeDraft): ChatTabs {
+  return closeTab(state, chatTab(chatId).key, makeDraft);
+}
+
+/** The draft's first message made a chat, which takes the draft's place. */
+export function convertDraft(state: ChatTabs, key: string, chatId: string): ChatTabs {
+  const draft = state.tabs.find((tab) => tab.key === key);
+  if (!draft || draft.chatId !== null) return state;
+  const chat = chatTab(chatId);
+  const open = state.tabs.some((tab) => tab.key === chat.key);
+  return {
+    ...state,
+    tabs: open ? state.tabs.filter((tab) => tab.key !== key) : replaced(state.tabs, key, chat),
+    activeKey: state.activeKey === key ? chat.key : state.activeKey,
+  };
+}
+
+export function markDraft(
+  tabs: readonly ChatTabEntry[],
+  key: string,
+  dirty: boolean,
+): readonly ChatTabEntry[] {
+  return tabs.map((tab) => (tab.key === key && tab.chatId === null ? { ...tab, dirty } : tab));
+}
+
+function tabsOf(state: ChatTabs, projectId: string): ChatTabs {
+  return state.projectId === projectId ? state : { ...NO_CHAT_TABS, projectId };
+}
+
+function chatTab(chatId: string): ChatTabEntry {
+  return { key: `chat:${chatId}`, chatId, dirty: false };
+}
+
+function isCleanDraft(tab: ChatTabEntry): boolean {
+  return tab.chatId === null && !tab.dirty;
+}
+
+function withDraft(state: ChatTabs, makeDraft: MakeDraft): ChatTabs {
+  const draft = makeDraft();
+  return { ...state, tabs: [...state.tabs, draft], activeKey: draft.key };
+}
+
+function replaced(tabs: readonly ChatTabEntry[], key: string, by: ChatTabEntry): readonly ChatTabEntry[] {
+  return tabs.map((tab) => (tab.key === key ? by : tab));
+}

@@ -1,0 +1,46 @@
+import type { ChatSummary, ProjectDetail, ProjectSummary } from '../../../shared/protocol/rest';
+
+export type ById<Value> = Readonly<Record<string, Value>>;
+
+/** Changes one chat wherever it is listed and puts its list in order, the latest first. */
+export function changeChat(
+  lists: ById<readonly ChatSummary[]>,
+  chatId: string,
+  change: (chat: ChatSummary) => ChatSummary,
+): ById<readonly ChatSummary[]> {
+  const projectId = projectOfChat(lists, chatId);
+  if (projectId === null) return lists;
+  const chats = (lists[projectId] ?? []).map((chat) => (chat.id === chatId ? change(chat) : chat));
+  return { ...lists, [projectId]: chats.sort(latestFirst) };
+}
+
+export function projectOfChat(lists: ById<readonly ChatSummary[]>, chatId: string): string | null {
+  return Object.keys(lists).find((id) => lists[id]?.some((chat) => chat.id === chatId)) ?? null;
+}
+
+export function changeProject(
+  projects: readonly ProjectSummary[],
+  id: string,
+  change: (project: ProjectSummary) => ProjectSummary,
+): readonly ProjectSummary[] {
+  return projects.map((project) => (project.id === id ? change(project) : project));
+}
+
+export function changeDetail(
+  details: ById<ProjectDetail>,
+  id: string,
+  change: (detail: ProjectDetail) => ProjectDetail,
+): ById<ProjectDetail> {
+  const detail = details[id];
+  return detail ? { ...details, [id]: change(detail) } : details;
+}
+
+export function without<Value>(record: ById<Value>, id: string): ById<Value> {
+  const { [id]: _, ...others } = record;
+  return others;
+}
+
+/** The times are ISO texts, which sort as they stand. */
+export function latestFirst(a: { readonly updated_at: string }, b: { readonly updated_at: string }): number {
+  return a.updated_at < b.updated_at ? 1 : a.updated_at > b.updated_at ? -1 : 0;
+}

@@ -1,0 +1,51 @@
+import { Owner, type Stop } from '../../../shared/lifecycle';
+import { AuthStore, endSignIn } from '../auth/AuthStore';
+import { UserCommandsStore } from '../commands/UserCommandsStore';
+import { AppInfoStore } from '../info/AppInfoStore';
+import { persistWorkbenchSession } from '../session/workbenchSession';
+import { UiSettingsStore } from '../settings/UiSettingsStore';
+import { openFileTab } from '../tabs/documents';
+import { applyPageTheme, onSystemColorSchemeChange } from '../theme/pageTheme';
+import { bufferIntroFilm } from './slots';
+
+/** Starts the page's stores and whatever listens for the whole page. */
+export function startPage(): Stop {
+  const page = new Owner('page');
+  if (introFilmEnabled()) bufferIntroFilm();
+  void startStores(page);
+  page.own(endSignIn);
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== ',' || !(event.metaKey || event.ctrlKey)) return;
+    event.preventDefault();
+    UiSettingsStore.getState().setSettingsOpen(true);
+  };
+  window.addEventListener('keydown', onKeyDown);
+  page.own(() => window.removeEventListener('keydown', onKeyDown));
+  page.own(
+    onSystemColorSchemeChange(() => {
+      if (UiSettingsStore.getState().theme === 'system') applyPageTheme('system');
+    }),
+  );
+  page.own(dolva.browser.onOpenTab((address) => openFileTab(address)));
+  page.own(persistWorkbenchSession());
+  return page.end;
+}
+
+/** The sign-in needs the facts of this installation, and its screens the theme. */
+async function startStores(page: Owner): Promise<void> {
+  const loads = await Promise.allSettled([
+    AppInfoStore.getState().init(),
+    UiSettingsStore.getState().hydrate(),
+    UserCommandsStore.getState().hydrate(),
+  ]);
+  for (const load of loads) {
+    // Going on with defaults beats a splash that never ends.
+    if (load.status === 'rejected') console.error('Part of the page could not be loaded', load.reason);
+  }
+  if (!page.ended) await AuthStore.getState().init();
+}
+
+function introFilmEnabled(): boolean {
+  return new URLSearchParams(location.search).get('intro') !== '0';
+}

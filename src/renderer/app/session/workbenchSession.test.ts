@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Stop } from '../../../shared/lifecycle';
+import { type FakeDolva, fakeDolva } from '../../dev/fakeDolva';
+import { ProjectsStore } from '../projects/ProjectsStore';
+import {
+  bindWorkbenchSession,
+  persistWorkbenchSession,
+  restoreChatTabsFor,
+  unbindWorkbenchSession,
+} from './workbenchSession';
+
+const projects = () => ProjectsStore.getState();
+const chat = (id: string) => ({
+  id,
+  name: id,
+  updated_at: '',
+  commands: [],
+  model: null,
+  reasoning_effort: null,
+});
+
+let core: FakeDolva;
+let stop: Stop;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('window', new EventTarget());
+  core = fakeDolva();
+  vi.stubGlobal('dolva', core.api);
+  ProjectsStore.setState({ chatsByProject: { house: [chat('a'), chat('b')] } });
+  stop = persistWorkbenchSession();
+});
+afterEach(() => {
+  stop();
+  unbindWorkbenchSession();
+  projects().reset();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const writes = () => core.calls.filter(({ method }) => method === 'store.set');
+const openChats = () => projects().chatTabs.map(({ chatId }) => chatId);
+
+test('the chats of a folder come back, without those that are gone', async () => {
+  bindWorkbenchSession('/work/house', 'house');
+  for (const id of ['a', 'deleted', 'b', 'a']) projects().select('house', id);
+  await vi.advanceTimersByTimeAsync(250);
+  expect(writes()).toHaveLength(1);
+  expect(writes()[0]?.args[0]).toBe('workbench:session:%2Fwork%2Fhouse');
+
+  projects().select(null, null);
+  await restoreChatTabsFor('/work/house', 'house', () => true);
+  expect(openChats()).toEqual(['a', 'b']);
+  expect(projects().selectedChatId).toBe('a');
+});
+
+test('closing the folder saves what was waiting, and the next one writes nothing of it', async () => {
+  bindWorkbenchSession('/work/house', 'house');
+  projects().select('house', 'b');
+  unbindWorkbenchSession();
+  expect(writes()).toHaveLength(1);
+  projects().select('house', 'a');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(writes()).toHaveLength(1);
+});
+
+test('a folder that is no longer open gets no tabs; damaged records give one draft', async () => {
+  await core.api.store.set('workbench:session:%2Fwork%2Fhouse', { chats: { ids: ['a', 7], activeId: [] } });
+  await restoreChatTabsFor('/work/house', 'house', () => false);
+  expect(openChats()).toEqual([]);
+  await restoreChatTabsFor('/work/house', 'house', () => true);
+  expect(openChats()).toEqual(['a', null]);
+});

@@ -1,0 +1,49 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { fakeDolva } from '../../dev/fakeDolva';
+import { UiSettingsStore } from './UiSettingsStore';
+
+const settings = () => UiSettingsStore.getState();
+const filesOf = (count: number) =>
+  Array.from({ length: count }, (_, i) => ({ name: `${i}`, local_path: `/${i}`, size: 1 }));
+
+beforeEach(() => {
+  vi.stubGlobal('dolva', fakeDolva().api);
+  UiSettingsStore.setState({ commandNotes: {} });
+});
+
+test('notes that another window wrote meanwhile stay, and appear here', async () => {
+  const theirs = { text: 'theirs', files: [] };
+  await dolva.store.set('ui.commandNotes', { render: theirs, plan: theirs });
+  settings().addCommandFiles('plan', filesOf(1));
+  settings().setCommandText('check', 'mi');
+  settings().setCommandText('check', 'mine');
+  const all = {
+    render: theirs,
+    plan: { text: 'theirs', files: filesOf(1) },
+    check: { text: 'mine', files: [] },
+  };
+  await vi.waitFor(() => expect(settings().commandNotes).toEqual(all));
+  expect(await dolva.store.get('ui.commandNotes')).toEqual(all);
+});
+
+test('a note keeps twenty files, each once, and tells how many did not fit', () => {
+  expect(settings().addCommandFiles('plan', [...filesOf(25), ...filesOf(3)])).toBe(5);
+  expect(settings().addCommandFiles('plan', filesOf(20))).toBe(0);
+  expect(settings().commandNotes.plan?.files).toEqual(filesOf(20));
+});
+
+test('stored values of the wrong type fall back', async () => {
+  vi.stubGlobal('document', { documentElement: { classList: { toggle() {} }, dataset: {}, style: {} } });
+  vi.stubGlobal('matchMedia', () => ({ matches: false }));
+  await dolva.store.set('ui.theme', 'blue');
+  await dolva.store.set('ui.approvalMode', 'Auto');
+  await dolva.store.set('ui.subagentsEnabled', 0);
+  await dolva.store.set('ui.commandNotes', { plan: { text: 4, files: [{ name: 'x' }] } });
+  await settings().hydrate();
+  expect(settings()).toMatchObject({
+    theme: 'system',
+    approvalMode: 'ask',
+    subagentsEnabled: true,
+    commandNotes: {},
+  });
+});

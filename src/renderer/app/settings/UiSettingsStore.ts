@@ -1,0 +1,153 @@
+import { createStore } from 'zustand/vanilla';
+import type { CommandNote } from '../../../shared/protocol/frames';
+import { isTheme, type Theme } from '../../../shared/records/app';
+import type { CommandFile } from '../../../shared/records/commands';
+import type { ComputerState } from '../../../shared/records/tools';
+import { applyPageTheme, initialTheme } from '../theme/pageTheme';
+import {
+  addFiles,
+  COMMAND_NOTE_FILE_LIMIT,
+  type CommandNotes,
+  editNote,
+  newFiles,
+  noteText,
+  readNotes,
+} from './commandNotes';
+import { changeStored } from './storedRecord';
+
+export type ApprovalMode = 'ask' | 'auto';
+
+export interface UiSettings {
+  readonly theme: Theme;
+  /** With `auto`, the chat client answers the service's approval requests itself. */
+  readonly approvalMode: ApprovalMode;
+  readonly subagentsEnabled: boolean;
+  readonly commandNotes: CommandNotes;
+  /** As the core pushes it. */
+  readonly computer: ComputerState;
+  readonly settingsOpen: boolean;
+  /** The section that the settings dialog should show; null leaves the choice to it. */
+  readonly settingsSection: string | null;
+  readonly projectSettingsOpen: boolean;
+  readonly settingsProjectId: string | null;
+  /** The project whose share dialog is open. */
+  readonly shareProjectId: string | null;
+
+  hydrate(): Promise<void>;
+  setTheme(theme: Theme): void;
+  setApprovalMode(mode: ApprovalMode): void;
+  setSubagentsEnabled(enabled: boolean): void;
+  setCommandText(commandId: string, text: string): void;
+  /** Answers how many new files did not fit. */
+  addCommandFiles(commandId: string, files: readonly CommandFile[]): number;
+  removeCommandFile(commandId: string, localPath: string): void;
+  setComputer(computer: ComputerState): void;
+
+  setSettingsOpen(open: boolean): void;
+  openSettings(section?: string | null): void;
+  setSettingsSection(section: string | null): void;
+  setProjectSettingsOpen(open: boolean): void;
+  openProjectSettings(projectId: string): void;
+  openShare(projectId: string): void;
+  closeShare(): void;
+}
+
+const KEYS = {
+  theme: 'ui.theme',
+  approvalMode: 'ui.approvalMode',
+  subagentsEnabled: 'ui.subagentsEnabled',
+  commandNotes: 'ui.commandNotes',
+} as const;
+
+export const UiSettingsStore = createStore<UiSettings>()((set, get) => {
+  let notesBeingStored = 0;
+
+  /** Shows the edit at once and applies it to the stored notes, which other windows write as well. */
+  function changeNote(commandId: string, edit: (note: CommandNote) => CommandNote): void {
+    set({ commandNotes: editNote(get().commandNotes, commandId, edit) });
+    notesBeingStored++;
+    changeStored(KEYS.commandNotes, readNotes, (notes) => editNote(notes, commandId, edit))
+      .finally(() => notesBeingStored--)
+      .then(
+        // A later edit is on its way, and its answer will have this one in it.
+        (commandNotes) => notesBeingStored === 0 && set({ commandNotes }),
+        reportUnsaved,
+      );
+  }
+
+  return {
+    theme: initialTheme(),
+    approvalMode: 'ask',
+    subagentsEnabled: true,
+    commandNotes: {},
+    computer: { active: false, kill_switch_armed: false, target_app: null },
+    settingsOpen: false,
+    settingsSection: null,
+    projectSettingsOpen: false,
+    settingsProjectId: null,
+    shareProjectId: null,
+
+    async hydrate() {
+      const [theme, approvalMode, subagentsEnabled, commandNotes] = await Promise.all([
+        dolva.store.get(KEYS.theme),
+        dolva.store.get(KEYS.approvalMode),
+        dolva.store.get(KEYS.subagentsEnabled),
+        dolva.store.get(KEYS.commandNotes),
+      ]);
+      const known = isTheme(theme) ? theme : initialTheme();
+      applyPageTheme(known);
+      set({
+        theme: known,
+        approvalMode: approvalMode === 'auto' ? 'auto' : 'ask',
+        subagentsEnabled: subagentsEnabled !== false,
+        commandNotes: readNotes(commandNotes),
+      });
+    },
+
+    setTheme(theme) {
+      set({ theme });
+      applyPageTheme(theme);
+      store(KEYS.theme, theme);
+    },
+    setApprovalMode(approvalMode) {
+      set({ approvalMode });
+      store(KEYS.approvalMode, approvalMode);
+    },
+    setSubagentsEnabled(subagentsEnabled) {
+      set({ subagentsEnabled });
+      store(KEYS.subagentsEnabled, subagentsEnabled);
+    },
+
+    setCommandText: (commandId, text) => changeNote(commandId, (note) => ({ ...note, text: noteText(text) })),
+    addCommandFiles(commandId, files) {
+      const note = get().commandNotes[commandId];
+      const room = COMMAND_NOTE_FILE_LIMIT - (note?.files.length ?? 0);
+      const left = newFiles(note, files).length - room;
+      changeNote(commandId, (current) => addFiles(current, files));
+      return Math.max(0, left);
+    },
+    removeCommandFile: (commandId, localPath) =>
+      changeNote(commandId, (note) => ({
+        ...note,
+        files: note.files.filter((file) => file.local_path !== localPath),
+      })),
+    setComputer: (computer) => set({ computer }),
+
+    setSettingsOpen: (settingsOpen) => set({ settingsOpen }),
+    openSettings: (section = null) => set({ settingsOpen: true, settingsSection: section }),
+    setSettingsSection: (settingsSection) => set({ settingsSection }),
+    setProjectSettingsOpen: (open) =>
+      set(open ? { projectSettingsOpen: true } : { projectSettingsOpen: false, settingsProjectId: null }),
+    openProjectSettings: (settingsProjectId) => set({ projectSettingsOpen: true, settingsProjectId }),
+    openShare: (shareProjectId) => set({ shareProjectId }),
+    closeShare: () => set({ shareProjectId: null }),
+  };
+});
+
+function store(key: string, value: unknown): void {
+  dolva.store.set(key, value).catch(reportUnsaved);
+}
+
+function reportUnsaved(error: unknown): void {
+  console.error('A setting could not be saved', error);
+}

@@ -1,0 +1,21 @@
+import { exclusively } from './exclusively';
+
+/**
+ * Changes part of a setting that several windows write. It starts from what is stored, since this window's
+ * own copy may lack what another one added.
+ */
+export function changeStored<Value>(
+  key: string,
+  read: (stored: unknown) => Value,
+  change: (current: Value) => Value,
+): Promise<Value> {
+  return exclusively(key, async () => {
+    const next = change(read(await dolva.store.get(key)));
+    await dolva.store.set(key, next);
+    return next;
+  });
+}
+
+export function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}

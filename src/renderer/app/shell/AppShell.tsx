@@ -1,0 +1,49 @@
+import { useEffect } from 'react';
+import { useStore } from 'zustand';
+import { startAgentWiring } from '../../chat/client/agentWiring';
+import { subscribeToolOutput } from '../../chat/client/ToolOutputStore';
+import { FolderStore } from '../folders/FolderStore';
+import { AppInfoStore } from '../info/AppInfoStore';
+import { LayoutStore } from '../layout/LayoutStore';
+import { ProjectsStore } from '../projects/ProjectsStore';
+import { StartPage } from '../start/StartPage';
+import { ProjectMembersStore } from './ProjectMembersStore';
+import { ComputerUseBanner, FeedbackDialog, ProjectSettingsDialog, ShareProjectDialog } from './slots';
+import { TitleBar } from './TitleBar';
+import { useWindowFrame } from './useWindowFrame';
+import { WorkbenchLayout } from './WorkbenchLayout';
+
+/** The window of a signed-in user: the start page, or the workbench of the open folder. */
+export function AppShell() {
+  const inWorkbench = useStore(FolderStore, (state) => state.phase === 'workbench');
+  const projectId = useStore(ProjectsStore, (state) => state.selectedProjectId);
+  const { titleBar } = useWindowFrame(inWorkbench);
+
+  useEffect(() => {
+    startAgentWiring();
+    subscribeToolOutput();
+    void ProjectsStore.getState().load();
+    void AppInfoStore.getState().refreshPermissions();
+    void LayoutStore.getState().hydrate();
+  }, []);
+
+  useEffect(() => {
+    if (projectId === null) return;
+    void ProjectsStore.getState().loadProject(projectId);
+    // Without them the header shows no faces, which is no reason to speak up.
+    ProjectMembersStore.getState()
+      .load(projectId)
+      .catch(() => undefined);
+  }, [projectId]);
+
+  return (
+    <div className="flex h-full flex-col bg-canvas">
+      {titleBar && <TitleBar />}
+      {inWorkbench ? <WorkbenchLayout /> : <StartPage />}
+      {ComputerUseBanner && <ComputerUseBanner />}
+      {ProjectSettingsDialog && <ProjectSettingsDialog />}
+      {ShareProjectDialog && <ShareProjectDialog />}
+      {FeedbackDialog && <FeedbackDialog />}
+    </div>
+  );
+}

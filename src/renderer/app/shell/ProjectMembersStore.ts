@@ -1,0 +1,67 @@
+import { createStore } from 'zustand/vanilla';
+import type { ProjectMember } from '../../../shared/protocol/rest';
+import { onSignOut } from '../auth/resetAllStores';
+import { backendApi } from '../backend/api';
+
+interface MembersData {
+  /** Absent until loaded. */
+  readonly byProject: Readonly<Record<string, readonly ProjectMember[]>>;
+  readonly loading: Readonly<Record<string, boolean>>;
+}
+
+interface Members extends MembersData {
+  load(projectId: string): Promise<readonly ProjectMember[]>;
+  /** With `me` the user leaves the project. */
+  remove(projectId: string, memberId: string): Promise<void>;
+  forget(projectId: string): void;
+  reset(): void;
+}
+
+const EMPTY: MembersData = { byProject: {}, loading: {} };
+
+export const ProjectMembersStore = createStore<Members>()((set, get) => {
+  /** Raised by every reset: another user must not see what was asked for before. */
+  let generation = 0;
+
+  return {
+    ...EMPTY,
+
+    load: async (projectId) => {
+      const asked = generation;
+      const current = (change: (state: Members) => Partial<MembersData>) => {
+        if (asked === generation) set(change);
+      };
+      current(({ loading }) => ({ loading: { ...loading, [projectId]: true } }));
+      try {
+        const { items } = await backendApi.projects.members.list(projectId);
+        current(({ byProject }) => ({ byProject: { ...byProject, [projectId]: items } }));
+        return items;
+      } finally {
+        current(({ loading }) => ({ loading: { ...loading, [projectId]: false } }));
+      }
+    },
+
+    remove: async (projectId, memberId) => {
+      await backendApi.projects.members.remove(projectId, memberId);
+      if (memberId === 'me') {
+        get().forget(projectId);
+        return;
+      }
+      set(({ byProject }) => ({
+        byProject: {
+          ...byProject,
+          [projectId]: (byProject[projectId] ?? []).filter(({ id }) => id !== memberId),
+        },
+      }));
+    },
+
+    forget: (projectId) => set(({ byProject: { [projectId]: _, ...byProject } }) => ({ byProject })),
+
+    reset: () => {
+      generation += 1;
+      set(EMPTY);
+    },
+  };
+});
+
+onSignOut('projectMembers', () => ProjectMembersStore.getState().reset());

@@ -1,0 +1,92 @@
+import { LogOut, MessageSquarePlus, Settings2, Share2, Trash2 } from 'lucide-react';
+import { type ReactElement, useState } from 'react';
+import { toast } from 'sonner';
+import type { ProjectSummary } from '../../../shared/protocol/rest';
+import { ConfirmActionDialog } from '../../kit/ConfirmActionDialog';
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from '../../kit/Menu';
+import { userErrorMessage } from '../backend/userErrorMessage';
+import { ProjectsStore } from '../projects/ProjectsStore';
+import { UiSettingsStore } from '../settings/UiSettingsStore';
+import { beginNewChatIn } from './newChat';
+import { ProjectMembersStore } from './ProjectMembersStore';
+import { ProjectSettingsDialog, ShareProjectDialog } from './slots';
+
+export interface ProjectMenuProps {
+  readonly project: ProjectSummary;
+  readonly trigger: ReactElement;
+  readonly align?: 'start' | 'center' | 'end';
+}
+
+async function leave(projectId: string): Promise<void> {
+  await ProjectMembersStore.getState().remove(projectId, 'me');
+  ProjectsStore.getState().removeProjectLocally(projectId);
+}
+
+/** The dialog closes either way; the project stays in the list when the action failed. */
+async function reporting(action: Promise<void>): Promise<void> {
+  await action.catch((error: unknown) => toast.error(userErrorMessage(error)));
+}
+
+export function ProjectMenu({ project: { id, name, role }, trigger, align = 'start' }: ProjectMenuProps) {
+  const [confirming, setConfirming] = useState(false);
+  const isMember = role === 'member';
+  const { openShare, openProjectSettings } = UiSettingsStore.getState();
+
+  return (
+    <>
+      <DropdownMenu>
+        <DropdownMenuTrigger asChild>{trigger}</DropdownMenuTrigger>
+        <DropdownMenuContent align={align} className="w-50">
+          <DropdownMenuItem onSelect={() => beginNewChatIn(id)}>
+            <MessageSquarePlus />
+            New chat
+          </DropdownMenuItem>
+          {ShareProjectDialog && (
+            <DropdownMenuItem onSelect={() => openShare(id)}>
+              <Share2 />
+              Share…
+            </DropdownMenuItem>
+          )}
+          {ProjectSettingsDialog && (
+            <DropdownMenuItem onSelect={() => openProjectSettings(id)}>
+              <Settings2 />
+              Project settings
+            </DropdownMenuItem>
+          )}
+          <DropdownMenuSeparator />
+          <DropdownMenuItem variant="destructive" onSelect={() => setConfirming(true)}>
+            {isMember ? <LogOut /> : <Trash2 />}
+            {isMember ? 'Leave project' : 'Delete project'}
+          </DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+      {isMember ? (
+        <ConfirmActionDialog
+          open={confirming}
+          onOpenChange={setConfirming}
+          title="Leave this project?"
+          description={`You will no longer see “${name}” or its chats.`}
+          confirmLabel="Leave"
+          destructive
+          onConfirm={() => reporting(leave(id))}
+        />
+      ) : (
+        <ConfirmActionDialog
+          open={confirming}
+          onOpenChange={setConfirming}
+          title="Delete this project?"
+          description={`“${name}”, all of its chats, runs and uploaded context will be removed permanently for everyone on it.`}
+          confirmLabel="Delete"
+          destructive
+          onConfirm={() => reporting(ProjectsStore.getState().deleteProject(id))}
+        />
+      )}
+    </>
+  );
+}

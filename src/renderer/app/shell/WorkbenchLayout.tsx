@@ -1,0 +1,76 @@
+import { useEffect } from 'react';
+import { useStore } from 'zustand';
+import { ChatSidebar } from '../../chat/view/panel/ChatSidebar';
+import { ExplorerTree } from '../explorer/ExplorerTree';
+import { watchExplorerChanges } from '../explorer/watchExplorerChanges';
+import { FolderStore } from '../folders/FolderStore';
+import { LayoutStore } from '../layout/LayoutStore';
+import { UpdateBanner } from '../root/slots';
+import { DocumentArea } from '../tabs/DocumentArea';
+import { openFileTab } from '../tabs/documents';
+import { watchOpenFiles } from '../tabs/watchOpenFiles';
+import { AccountMenu } from './AccountMenu';
+import { FolderBanner } from './FolderBanner';
+import { SidePane } from './SidePane';
+import { useWorkbenchShortcuts } from './useWorkbenchShortcuts';
+import { WorkbenchHeader } from './WorkbenchHeader';
+
+const openFile = (path: string) => openFileTab(path);
+const bindAgain = () => void FolderStore.getState().bind();
+
+function fitPanes(): void {
+  const { leftW, rightW, setLeftW, setRightW } = LayoutStore.getState();
+  setLeftW(leftW);
+  setRightW(rightW);
+}
+
+/** Shrinks the side panes to what the window allows, also when one of them opens beside the other. */
+function useFittingPanes(): void {
+  useEffect(() => {
+    fitPanes();
+    window.addEventListener('resize', fitPanes);
+    const stop = LayoutStore.subscribe((panes, before) => {
+      if (panes.leftOpen !== before.leftOpen || panes.rightOpen !== before.rightOpen) fitPanes();
+    });
+    return () => {
+      window.removeEventListener('resize', fitPanes);
+      stop();
+    };
+  }, []);
+}
+
+export function WorkbenchLayout() {
+  const folder = useStore(FolderStore, (state) => state.folder);
+  useWorkbenchShortcuts();
+  useFittingPanes();
+  useEffect(watchExplorerChanges, []);
+  useEffect(watchOpenFiles, []);
+
+  if (!folder) return null;
+  return (
+    <div className="flex min-h-0 flex-1 flex-col">
+      <WorkbenchHeader />
+      <FolderBanner />
+      <div className="flex min-h-0 flex-1 border-t">
+        <SidePane side="left" label="Explorer">
+          <ExplorerTree
+            key={folder.key}
+            rootPath={folder.path}
+            rootName={folder.name}
+            onOpenFile={openFile}
+          />
+          <footer className="border-t p-1.5">
+            <UpdateBanner placement="explorer" />
+            <AccountMenu />
+          </footer>
+        </SidePane>
+        <main className="flex min-w-0 flex-1 border-x bg-surface first:border-l-0 last:border-r-0">
+          <DocumentArea />
+        </main>
+        <SidePane side="right" label="Chat">
+          <ChatSidebar projectId={folder.projectId} onRetryBind={bindAgain} />
+        </SidePane>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,15 @@
+import type { ComponentType } from 'react';
+
+/*
+ * What the signed-in window keeps a place for. While a feature is null or false, no menu offers it; it
+ * comes in with its own component in place of the null here.
+ */
+
+export const ComputerUseBanner: ComponentType | null = null;
+export const ProjectSettingsDialog: ComponentType | null = null;
+export const ShareProjectDialog: ComponentType | null = null;
+export const FeedbackDialog: ComponentType | null = null;
+
+/** These two are mounted by the page's root. */
+export const hasSettingsDialog: boolean = true;
+export const hasUpdateNotices: boolean = false;

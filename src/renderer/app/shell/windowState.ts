@@ -1,0 +1,40 @@
+import { useEffect, useState } from 'react';
+
+type Ask = () => Promise<boolean>;
+type Follow = (listener: (value: boolean) => void) => () => void;
+
+function useWindowFlag(ask: Ask | undefined, follow: Follow | undefined): boolean {
+  const [value, setValue] = useState(false);
+  useEffect(() => {
+    if (!ask || !follow) return;
+    let told = false;
+    const stop = follow((now) => {
+      told = true;
+      setValue(now === true);
+    });
+    // A change that came while asking is newer than the answer.
+    ask().then(
+      (now) => !told && setValue(now === true),
+      () => undefined,
+    );
+    return () => {
+      told = true;
+      stop();
+    };
+  }, [ask, follow]);
+  return value;
+}
+
+export function useFullScreen(): boolean {
+  return useWindowFlag(dolva.window?.isFullScreen, dolva.window?.onFullScreenChanged);
+}
+
+export function useMaximized(): boolean {
+  return useWindowFlag(dolva.window?.isMaximized, dolva.window?.onMaximizedChanged);
+}
+
+export function useWindowFilled(): boolean {
+  const fullScreen = useFullScreen();
+  const maximized = useMaximized();
+  return fullScreen || maximized;
+}

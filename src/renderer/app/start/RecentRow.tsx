@@ -1,0 +1,68 @@
+import { X } from 'lucide-react';
+import { cn } from '../../kit/cn';
+import { Hint } from '../../kit/Tooltip';
+import { formatRelativeTime, middleEllipsis } from '../../kit/text';
+import { EntryIcon } from '../explorer/EntryIcon';
+import type { RecentFolder } from '../folders/recents';
+import { recentFolderLocation } from './recentLocation';
+
+const LOCATION_CHARACTERS = 38;
+
+export interface RecentView extends RecentFolder {
+  readonly missing: boolean;
+}
+
+export interface RecentRowProps {
+  readonly recent: RecentView;
+  readonly homeDir: string;
+  onOpen(): void;
+  onRemove(): void;
+}
+
+export function RecentRow({ recent, homeDir, onOpen, onRemove }: RecentRowProps) {
+  const { path, name, lastOpenedAt, missing } = recent;
+  return (
+    <li className="group relative">
+      <button
+        type="button"
+        title={path}
+        className={cn(
+          'focus-inset flex h-13 w-full items-center gap-3 pr-11 pl-4 text-left transition-colors hover:bg-hover active:bg-pressed',
+          missing && 'opacity-70',
+        )}
+        onClick={onOpen}
+      >
+        <EntryIcon name={name} kind="folder" className="size-6" />
+        <span className="min-w-0 flex-1 truncate font-medium text-md">{name}</span>
+        {missing ? (
+          <span className="shrink-0 rounded-full bg-warning-soft px-2 text-warning text-xs">
+            Folder not found
+          </span>
+        ) : (
+          <span className="hidden shrink-0 text-ink-3 text-sm sm:inline">
+            {middleEllipsis(recentFolderLocation(path, homeDir), LOCATION_CHARACTERS)}
+          </span>
+        )}
+        <span className="w-17 shrink-0 text-right text-ink-3 text-sm tabular-nums">
+          {formatRelativeTime(lastOpenedAt)}
+        </span>
+      </button>
+      <RecentRemoveButton name={name} onClick={onRemove} />
+    </li>
+  );
+}
+
+function RecentRemoveButton({ name, onClick }: { readonly name: string; onClick(): void }) {
+  return (
+    <Hint content="Remove from recent projects">
+      <button
+        type="button"
+        aria-label={`Remove ${name} from recent projects`}
+        className="absolute top-1/2 right-3 flex size-6 -translate-y-1/2 items-center justify-center rounded-md text-ink-3 opacity-0 transition-opacity hover:bg-hover hover:text-ink focus-visible:opacity-100 active:bg-pressed group-hover:opacity-100"
+        onClick={onClick}
+      >
+        <X aria-hidden="true" className="size-3.5" />
+      </button>
+    </Hint>
+  );
+}

@@ -1,0 +1,58 @@
+import { useEffect } from 'react';
+import { useStore } from 'zustand';
+import { FolderStore } from '../folders/FolderStore';
+import { AppInfoStore } from '../info/AppInfoStore';
+import { ProjectsStore } from '../projects/ProjectsStore';
+import { openDroppedFolder } from './droppedFolder';
+import { StartPageView } from './StartPageView';
+
+export function StartPage() {
+  const { recents, missing, hydrated } = useStore(FolderStore);
+  const projectsLoaded = useStore(ProjectsStore, (state) => state.loaded);
+  const homeDir = useStore(AppInfoStore, (state) => state.info?.home_dir ?? '');
+  const { hydrate, refreshMissing, seedRecents, openDialog, openPath, removeRecent } = FolderStore.getState();
+
+  useEffect(() => {
+    void hydrate().then(refreshMissing);
+    const onFocus = () => void refreshMissing();
+    window.addEventListener('focus', onFocus);
+    return () => window.removeEventListener('focus', onFocus);
+  }, [hydrate, refreshMissing]);
+
+  useEffect(() => {
+    if (hydrated && projectsLoaded) void seedRecents();
+  }, [hydrated, projectsLoaded, seedRecents]);
+
+  useEffect(() => {
+    const onKeyDown = (event: KeyboardEvent) => {
+      const command = (event.ctrlKey || event.metaKey) && !event.shiftKey && !event.altKey;
+      if (!command || event.key.toLowerCase() !== 'o') return;
+      event.preventDefault();
+      void openDialog();
+    };
+    window.addEventListener('keydown', onKeyDown);
+    return () => window.removeEventListener('keydown', onKeyDown);
+  }, [openDialog]);
+
+  return (
+    <main
+      className="min-h-0 flex-1 overflow-y-auto"
+      onDragOver={(event) => event.preventDefault()}
+      onDrop={(event) => {
+        event.preventDefault();
+        openDroppedFolder(event);
+      }}
+    >
+      {dolvaShell.frame === 'page' && (
+        <div aria-hidden="true" className="fixed inset-x-0 top-0 h-[57px] [app-region:drag]" />
+      )}
+      <StartPageView
+        recents={recents.map((recent) => ({ ...recent, missing: missing[recent.path] === true }))}
+        homeDir={homeDir}
+        onOpenProject={() => void openDialog()}
+        onOpenRecent={(path) => void openPath(path)}
+        onRemoveRecent={(path) => void removeRecent(path)}
+      />
+    </main>
+  );
+}

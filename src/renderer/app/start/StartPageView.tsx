@@ -1,0 +1,76 @@
+import { FolderOpen } from 'lucide-react';
+import { useState } from 'react';
+import { DolvaMark } from '../../kit/logo';
+import { shortcutModifierLabel } from '../../kit/platform';
+import { RecentRow, type RecentView } from './RecentRow';
+import { StartActionCard } from './StartActionCard';
+
+/** As many rows as stand there before the list is opened. */
+const RECENTS_SHOWN = 6;
+
+export interface StartPageViewProps {
+  readonly recents: readonly RecentView[];
+  readonly homeDir: string;
+  onOpenProject(): void;
+  onOpenRecent(path: string): void;
+  onRemoveRecent(path: string): void;
+}
+
+export function StartPageView(props: StartPageViewProps) {
+  const { recents, homeDir, onOpenProject, onOpenRecent, onRemoveRecent } = props;
+  const [expanded, setExpanded] = useState(false);
+
+  return (
+    <div className="flex min-h-full flex-col items-center px-8 py-16">
+      <div className="m-auto flex w-full max-w-165 flex-col gap-8">
+        <div data-launch-mark="mark" className="flex items-center gap-3">
+          <DolvaMark size={40} draw loop />
+          <h1 className="font-semibold text-3xl tracking-[-0.02em]">Dolva</h1>
+        </div>
+        <div data-launch-mark="greeting">
+          <StartActionCard
+            icon={FolderOpen}
+            title="Open project"
+            hint="Choose an existing folder"
+            shortcut={`${shortcutModifierLabel()}O`}
+            onClick={onOpenProject}
+          />
+        </div>
+        <section data-launch-mark="composer" aria-label="Recent projects">
+          <header className="mb-2 flex h-6 items-center justify-between">
+            <h2 className="font-medium text-ink-2">
+              Recent projects <span className="text-ink-3 tabular-nums">{recents.length}</span>
+            </h2>
+            {recents.length > RECENTS_SHOWN && (
+              <button
+                type="button"
+                className="rounded-sm px-1.5 text-ink-3 text-sm hover:text-ink"
+                onClick={() => setExpanded(!expanded)}
+              >
+                {expanded ? 'Show fewer' : `View all (${recents.length})`}
+              </button>
+            )}
+          </header>
+          {recents.length === 0 ? (
+            <div className="rounded-xl border border-line-strong border-dashed px-6 py-8 text-center">
+              <p className="font-medium text-ink-2">No recent projects yet</p>
+              <p className="mt-0.5 text-ink-3">Projects you open or create show up here.</p>
+            </div>
+          ) : (
+            <ul className="divide-y overflow-hidden rounded-xl border bg-surface">
+              {recents.slice(0, expanded ? undefined : RECENTS_SHOWN).map((recent) => (
+                <RecentRow
+                  key={recent.path}
+                  recent={recent}
+                  homeDir={homeDir}
+                  onOpen={() => onOpenRecent(recent.path)}
+                  onRemove={() => onRemoveRecent(recent.path)}
+                />
+              ))}
+            </ul>
+          )}
+        </section>
+      </div>
+    </div>
+  );
+}

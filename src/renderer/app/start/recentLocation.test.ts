@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest';
+import { recentFolderLocation } from './recentLocation';
+
+test.each([
+  ['/home/ada/Projects/Villa', '~/Projects'],
+  ['/home/ada/Villa', '~'],
+  ['/home/adam/Villa', '/home/adam'],
+  ['/mnt', '/'],
+])('%s lies in %s', (path, location) => {
+  expect(recentFolderLocation(path, '/home/ada/')).toBe(location);
+});

@@ -1,0 +1,13 @@
+import { parentPath } from '../explorer/paths';
+
+export function homeRelativePath(path: string, home: string): string {
+  const base = home.replace(/[/\\]+$/, '');
+  if (base === '' || !path.startsWith(base)) return path;
+  const rest = path.slice(base.length);
+  return rest === '' || /^[/\\]/.test(rest) ? `~${rest}` : path;
+}
+
+/** Where a folder lies, as short as it can be said. */
+export function recentFolderLocation(path: string, home: string): string {
+  return homeRelativePath(parentPath(path), home);
+}

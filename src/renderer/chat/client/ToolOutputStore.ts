@@ -1,0 +1,49 @@
+import { createStore } from 'zustand/vanilla';
+import type { TerminalChunk } from '../../../shared/records/tools';
+
+const MAX_CHARACTERS = 200_000;
+const MAX_CALLS = 200;
+
+export interface ToolOutputs {
+  /** What each tool call printed, the call that was written to last at the end. */
+  readonly outputByCall: Readonly<Record<string, string>>;
+  push(chunk: Pick<TerminalChunk, 'call_id' | 'data'>): void;
+}
+
+export const ToolOutputStore = createStore<ToolOutputs>()((set) => {
+  // A map keeps the order of writing, which an object loses for ids that read as numbers.
+  const texts = new Map<string, string>();
+  return {
+    outputByCall: {},
+    push({ call_id, data }) {
+      const text = (texts.get(call_id) ?? '') + cleanTerminalText(data);
+      texts.delete(call_id);
+      texts.set(call_id, text.length > MAX_CHARACTERS ? `…${text.slice(-MAX_CHARACTERS)}` : text);
+      for (const oldest of texts.keys()) {
+        if (texts.size <= MAX_CALLS) break;
+        texts.delete(oldest);
+      }
+      set({ outputByCall: Object.fromEntries(texts) });
+    },
+  };
+});
+
+/** Without colours and cursor movements, and with plain line feeds. */
+export function cleanTerminalText(data: string): string {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: these sequences begin with the escape character.
+  return data.replace(/\u001b\[[\d;?]*[\x20-\x2f]*[\x40-\x7e]/g, '').replace(/\r\n?/g, '\n');
+}
+
+/** Selects one call's text, so that a view redraws only when that text changes. */
+export function toolOutputFor(callId: string): (state: ToolOutputs) => string {
+  return (state) => state.outputByCall[callId] ?? '';
+}
+
+let subscribed = false;
+
+/** Follows the terminal for the life of the page; more calls do nothing. */
+export function subscribeToolOutput(): void {
+  if (subscribed) return;
+  subscribed = true;
+  dolva.tools.onTerminalData((chunk) => ToolOutputStore.getState().push(chunk));
+}

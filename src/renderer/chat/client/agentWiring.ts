@@ -1,0 +1,13 @@
+import { ChatSessionStore } from './ChatSessionStore';
+import { neighbours } from './neighbours';
+import { wireAgent } from './session/wireAgent';
+
+let started = false;
+
+/** Connects the chats with the core, for the life of the page; more calls do nothing. */
+export function startAgentWiring(): void {
+  if (started) return;
+  started = true;
+  neighbours.startModelLookBridge();
+  wireAgent(ChatSessionStore, neighbours);
+}

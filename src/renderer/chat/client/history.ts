@@ -1,0 +1,109 @@
+import type { RunFrame } from '../../../shared/protocol/frames';
+import type { RunRecord } from '../../../shared/protocol/rest';
+import { restoreQuestionAnswers } from './questionAnswers';
+import { isActiveRunStatus, isFinishedRunStatus } from './runs';
+import { applyRunEvent } from './runs/applyRunEvent';
+import { finishRun, type RunOutcome } from './runs/finishRun';
+import { keepLocalParts } from './runs/localParts';
+import { runFromRecord } from './runs/newRun';
+import type { AgentRun } from './runTypes';
+
+/** The events of each run that this page has seen, in their order and each once. */
+const buffers = new Map<string, { frames: RunFrame[]; readonly seqs: Set<number> }>();
+
+/** Frames without a `seq` are not stored events and can't be replayed. */
+export function bufferEvents(runId: string, frames: readonly RunFrame[]): void {
+  const buffer = buffers.get(runId) ?? { frames: [], seqs: new Set<number>() };
+  buffers.set(runId, buffer);
+  let last = buffer.frames.at(-1)?.seq ?? 0;
+  let sorted = true;
+  for (const frame of frames) {
+    if (frame.seq === undefined || buffer.seqs.has(frame.seq)) continue;
+    buffer.seqs.add(frame.seq);
+    buffer.frames.push(frame);
+    sorted &&= frame.seq > last;
+    last = frame.seq;
+  }
+  if (!sorted) buffer.frames.sort((a, b) => (a.seq ?? 0) - (b.seq ?? 0));
+}
+
+export function resetEventBuffer(runId: string): void {
+  buffers.delete(runId);
+}
+
+export function bufferedEvents(runId: string): readonly RunFrame[] {
+  return buffers.get(runId)?.frames ?? [];
+}
+
+export function hasEvent(runId: string, seq: number): boolean {
+  return buffers.get(runId)?.seqs.has(seq) ?? false;
+}
+
+function replay(start: AgentRun, frames: readonly RunFrame[]): AgentRun {
+  const empty: AgentRun = {
+    ...start,
+    steps: [],
+    reasoning_draft: '',
+    message_draft: '',
+    last_seq: 0,
+    computer_active: false,
+    paused_ms: 0,
+    paused_since: null,
+  };
+  return frames.reduce(applyRunEvent, empty);
+}
+
+/** Builds a run anew from its buffered events, after older ones have come. */
+export function resetRunForReplay(run: AgentRun, frames: readonly RunFrame[]): AgentRun {
+  const replayed = replay(run, frames);
+  return restoreQuestionAnswers(
+    keepLocalParts(
+      {
+        ...replayed,
+        status: run.status,
+        finished_at: run.finished_at,
+        duration_ms: run.duration_ms,
+        cost_usd: run.cost_usd,
+        langfuse_trace_id: run.langfuse_trace_id,
+        usage: run.usage ?? replayed.usage,
+        error: run.error ?? replayed.error,
+        history_loading: false,
+      },
+      run,
+    ),
+  );
+}
+
+/** Builds a run from the service's record and the buffered events; `old` is what the page knew of it. */
+export function runFromHistory(
+  record: RunRecord,
+  frames: readonly RunFrame[],
+  old: AgentRun | undefined,
+): AgentRun {
+  const start = { ...old, ...runFromRecord(record) };
+  const replayed = replay({ ...start, status: 'running' }, frames);
+  const run: AgentRun = {
+    ...closedWith(record, replayed),
+    finished_at: record.finished_at ?? replayed.finished_at,
+    duration_ms: record.duration_ms ?? replayed.duration_ms,
+    cost_usd: record.cost_usd ?? replayed.cost_usd,
+    error: record.error ?? replayed.error,
+    history_loading: false,
+  };
+  return restoreQuestionAnswers(keepLocalParts(run, old));
+}
+
+/**
+ * A run may have ended after the service made the record, or without an event that says so: whoever knows
+ * of its end is right.
+ */
+function closedWith(record: RunRecord, replayed: AgentRun): AgentRun {
+  if (isActiveRunStatus(record.status)) {
+    return isFinishedRunStatus(replayed.status) ? replayed : { ...replayed, status: record.status };
+  }
+  // An active status was just excluded.
+  const outcome = record.status as RunOutcome;
+  return isFinishedRunStatus(replayed.status)
+    ? { ...replayed, status: outcome }
+    : finishRun(replayed, outcome);
+}

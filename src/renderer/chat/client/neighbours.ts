@@ -1,0 +1,119 @@
+import { toast } from 'sonner';
+import type { Stop } from '../../../shared/lifecycle';
+import type { ChatMessage } from '../../../shared/protocol/frames';
+import { AuthStore, getAccessToken } from '../../app/auth/AuthStore';
+import { backendApi } from '../../app/backend/api';
+import { userErrorMessage } from '../../app/backend/userErrorMessage';
+import { buildSettings } from '../../app/buildSettings';
+import { activeUserCommands, splitCommandIds, userCommandPayloads } from '../../app/commands/commandCatalog';
+import { type UserCommands, UserCommandsStore } from '../../app/commands/UserCommandsStore';
+import { announceRunEnded } from '../../app/explorer/runEnded';
+import { type AppInfoState, AppInfoStore } from '../../app/info/AppInfoStore';
+import { type Projects, ProjectsStore } from '../../app/projects/ProjectsStore';
+import { type UiSettings, UiSettingsStore } from '../../app/settings/UiSettingsStore';
+import { openFileTab } from '../../app/tabs/documents';
+import type { OutputFile } from './sessionTypes';
+
+/** All that the chat client uses of the page around it; tests put their own in its place. */
+export interface Neighbours {
+  readonly page: {
+    readonly socketBase: () => string;
+    readonly openWebSocket: (address: string) => WebSocket;
+    readonly isHidden: () => boolean;
+    readonly onNextFrame: (listener: () => void) => Stop;
+    readonly onOnline: (listener: () => void) => Stop;
+  };
+  readonly service: {
+    readonly chats: Pick<(typeof backendApi)['chats'], 'messages' | 'runs'>;
+    readonly runs: Pick<(typeof backendApi)['runs'], 'get' | 'events'>;
+    readonly uploads: Pick<(typeof backendApi)['uploads'], 'upload'>;
+  };
+  readonly toast: Pick<typeof toast, 'error' | 'warning' | 'message'>;
+  readonly wordingOf: (error: unknown) => string;
+
+  readonly accessToken: () => Promise<string | null>;
+  /** Null when nobody is signed in. */
+  readonly userId: () => string | null;
+  readonly appInfo: () => Pick<AppInfoState, 'info' | 'display' | 'init' | 'refreshPermissions'>;
+  readonly settings: () => Pick<
+    UiSettings,
+    'approvalMode' | 'subagentsEnabled' | 'commandNotes' | 'setSubagentsEnabled' | 'setComputer'
+  >;
+  readonly projects: () => Pick<
+    Projects,
+    | 'projects'
+    | 'chatsByProject'
+    | 'localSources'
+    | 'localRoots'
+    | 'patchChat'
+    | 'touchChat'
+    | 'bumpProjectCost'
+    | 'applyRemoteChatUpdate'
+    | 'applyChatCommands'
+    | 'removeProjectLocally'
+  >;
+  readonly members: {
+    readonly load: (projectId: string) => Promise<unknown>;
+    readonly forget: (projectId: string) => void;
+  };
+  readonly commands: {
+    /** Tells the service's commands from the user's own. */
+    readonly split: typeof splitCommandIds;
+    readonly library: () => UserCommands['commands'];
+    /** The user's own commands that are on in a chat. */
+    readonly active: typeof activeUserCommands;
+    readonly setActive: UserCommands['setActive'];
+    readonly payloads: typeof userCommandPayloads;
+  };
+
+  readonly openFileTab: (target: string, options: { readonly chatId: string }) => void;
+  /** The files that the agent lists as results in its messages. */
+  readonly outputsOf: (messages: readonly ChatMessage[]) => readonly OutputFile[];
+  readonly announceRunEnded: (chatId: string) => void;
+  /** Counts towards the question whether the user likes the app. */
+  readonly countRequest: () => void;
+  /** Serves the core's requests to look at a model. */
+  readonly startModelLookBridge: () => void;
+}
+
+/** Until the issue that brings it, nothing is listening. */
+const nobody = () => {};
+
+export const neighbours: Neighbours = {
+  page: {
+    socketBase: () => buildSettings().socketBase,
+    openWebSocket: (address) => new WebSocket(address),
+    isHidden: () => document.hidden,
+    onNextFrame(listener) {
+      const request = requestAnimationFrame(listener);
+      return () => cancelAnimationFrame(request);
+    },
+    onOnline(listener) {
+      window.addEventListener('online', listener);
+      return () => window.removeEventListener('online', listener);
+    },
+  },
+  service: backendApi,
+  toast,
+  wordingOf: (error) => userErrorMessage(error),
+
+  accessToken: getAccessToken,
+  userId: () => AuthStore.getState().user?.id ?? null,
+  appInfo: AppInfoStore.getState,
+  settings: UiSettingsStore.getState,
+  projects: ProjectsStore.getState,
+  members: { load: async () => {}, forget: nobody },
+  commands: {
+    split: splitCommandIds,
+    library: () => UserCommandsStore.getState().commands,
+    active: activeUserCommands,
+    setActive: (chatId, ids) => UserCommandsStore.getState().setActive(chatId, ids),
+    payloads: userCommandPayloads,
+  },
+
+  openFileTab,
+  outputsOf: () => [],
+  announceRunEnded,
+  countRequest: nobody,
+  startModelLookBridge: nobody,
+};

@@ -1,0 +1,83 @@
+import type { AgentQuestion } from '../../../../shared/protocol/frames';
+import type { AgentRun, GateStep, QuestionStep } from '../runTypes';
+import { eventTime } from './eventTime';
+import { answerQuestionStep, holdQuestionStep, timeOutQuestionStep } from './gates';
+import type { EventFrame, EventHandlers } from './handlers';
+import { endPause, startPause } from './pauses';
+import { finishReasoning } from './reasoning';
+import { agentOf, findStep, putStep } from './stepList';
+
+/** Where the agent waits for the user. */
+export const gateEvents = {
+  'approval.request': (run, frame) =>
+    waitAt(run, {
+      type: 'approval',
+      id: frame.call_id,
+      source: 'backend',
+      kind: frame.kind,
+      detail: frame.detail,
+      ...placing(frame),
+      ...answered(frame),
+    }),
+
+  'computer.safety_check': (run, frame) =>
+    waitAt(run, {
+      type: 'safety_check',
+      id: frame.call_id,
+      checks: frame.checks,
+      ...placing(frame),
+      ...answered(frame),
+    }),
+
+  'user.question': (run, frame) => {
+    const old = findStep(run.steps, 'question', frame.call_id);
+    const next = waitAt(run, questionStep(frame, old));
+    return frame.pauses_clock && !old ? startPause(next, eventTime(frame)) : next;
+  },
+
+  'user.question_held': (run, frame) => holdQuestionStep(run, frame.call_id),
+
+  'user.answered': (run, frame) => {
+    const next = endPause(run, eventTime(frame));
+    if (frame.timed_out) return timeOutQuestionStep(next, frame.call_id);
+    const answers = frame.answers?.length ? frame.answers : (frame.answer ?? '');
+    return answerQuestionStep(next, frame.call_id, answers, frame.selections);
+  },
+} satisfies EventHandlers<'approval' | 'computer' | 'user'>;
+
+function waitAt(run: AgentRun, step: GateStep): AgentRun {
+  const next = finishReasoning(run, agentOf(step));
+  const isAnswered = 'resolved' in step;
+  return {
+    ...next,
+    status: isAnswered ? next.status : 'waiting_user',
+    steps: putStep(next.steps, step),
+  };
+}
+
+/** Stored events tell the answer with the request. */
+function answered({ resolved }: { readonly resolved?: boolean }) {
+  return resolved === undefined ? {} : { resolved };
+}
+
+function placing(frame: { readonly seq?: number; readonly subagent_id?: string }) {
+  return { seq: frame.seq, ...(frame.subagent_id && { subagent_id: frame.subagent_id }) };
+}
+
+function questionStep(frame: EventFrame<'user.question'>, old: QuestionStep | undefined): QuestionStep {
+  const only: AgentQuestion = { question: frame.question ?? '', options: frame.options ?? null };
+  const questions = frame.questions?.length ? frame.questions : [only];
+  const first = questions[0] ?? only;
+  return {
+    // What was answered or held stays so when the question is told again.
+    ...old,
+    type: 'question',
+    id: frame.call_id,
+    question: first.question || only.question,
+    options: first.options ?? only.options,
+    questions,
+    askedAt: old?.askedAt ?? eventTime(frame),
+    windowMs: frame.window_s && frame.window_s > 0 ? frame.window_s * 1000 : old?.windowMs,
+    ...placing(frame),
+  };
+}

@@ -1,0 +1,77 @@
+import type { AgentRun, ApprovalStep } from '../runTypes';
+import { findStep, placeOf, putStep, replaceStep, updateStep } from './stepList';
+
+/** What the user's answers do to a run that waits for them. */
+
+export function resolveGate(
+  run: AgentRun,
+  type: 'approval' | 'safety_check',
+  id: string,
+  approved: boolean,
+  auto = false,
+): AgentRun {
+  const step = findStep(run.steps, type, id);
+  if (!step) return run;
+  const resolved = { ...step, resolved: approved, ...(auto && type === 'approval' && { auto }) };
+  return goOn({ ...run, steps: replaceStep(run.steps, placeOf(run.steps, type, id), resolved) });
+}
+
+/** Trimmed and without blanks, as answers are sent and kept. */
+export function cleanAnswers(answers: string | readonly string[]): readonly string[] {
+  return [answers].flat().flatMap((answer) => answer.trim() || []);
+}
+
+export function answerQuestionStep(
+  run: AgentRun,
+  id: string,
+  given: string | readonly string[],
+  selections?: readonly (readonly string[] | null)[] | null,
+): AgentRun {
+  const answers = cleanAnswers(given);
+  const steps = updateStep(run.steps, 'question', id, (step) => ({
+    ...step,
+    answers,
+    answer: answers.join('\n'),
+    selections: selections ?? step.selections,
+  }));
+  return goOn({ ...run, steps });
+}
+
+export function holdQuestionStep(run: AgentRun, id: string): AgentRun {
+  return {
+    ...run,
+    steps: updateStep(run.steps, 'question', id, (step) => ({ ...step, held: true })),
+  };
+}
+
+export function timeOutQuestionStep(run: AgentRun, id: string): AgentRun {
+  const steps = updateStep(run.steps, 'question', id, ({ answer: _, ...step }) => ({
+    ...step,
+    answers: null,
+    timedOut: true,
+  }));
+  return goOn({ ...run, steps });
+}
+
+/** A consent that this machine's core asks for, shown among the steps of the run that needs it. */
+export function addLocalApproval(
+  run: AgentRun,
+  id: string,
+  detail: string,
+  kind: string,
+  subagentId?: string,
+): AgentRun {
+  const step: ApprovalStep = {
+    type: 'approval',
+    id,
+    source: 'local',
+    kind,
+    detail,
+    ...(subagentId && { subagent_id: subagentId }),
+  };
+  return { ...run, status: 'waiting_user', steps: putStep(run.steps, step) };
+}
+
+function goOn(run: AgentRun): AgentRun {
+  return run.status === 'waiting_user' ? { ...run, status: 'running' } : run;
+}

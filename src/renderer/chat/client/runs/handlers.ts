@@ -1,0 +1,11 @@
+import type { RunEnvelope, RunEvent } from '../../../../shared/protocol/frames';
+import type { AgentRun } from '../runTypes';
+
+export type EventType = RunEvent['type'];
+export type EventFrame<Type extends EventType> = Extract<RunEvent, { readonly type: Type }> & RunEnvelope;
+type EventHandler<Type extends EventType> = (run: AgentRun, frame: EventFrame<Type>) => AgentRun;
+
+/** One function for each event type that begins with one of these words: a missing one does not compile. */
+export type EventHandlers<Word extends string> = {
+  readonly [Type in Extract<EventType, `${Word}.${string}`>]: EventHandler<Type>;
+};

@@ -1,0 +1,61 @@
+import { isActiveRunStatus } from '../runs';
+import type { AgentRun, RunStep } from '../runTypes';
+import { liveReasoning } from './reasoning';
+import { appendStep, findStep } from './stepList';
+
+/**
+ * Gives a run that was built from stored events what only this page knows of it: pictures, the answers just
+ * given at gates, the core's own requests, and text that streams in right now.
+ */
+export function keepLocalParts(run: AgentRun, old: AgentRun | undefined): AgentRun {
+  const active = isActiveRunStatus(run.status);
+  if (!old) return active ? run : withoutDrafts(run);
+  let steps: readonly RunStep[] = run.steps.map((step) => withLocalParts(step, old));
+  for (const step of old.steps) {
+    const isLocal = step.type === 'approval' && step.source === 'local';
+    if (isLocal && !findStep(steps, 'approval', step.id)) steps = appendStep(steps, step);
+  }
+  if (!active) return withoutDrafts({ ...run, steps });
+  // What streamed into a run that has missed events since is no longer its newest text.
+  if (old.last_seq < run.last_seq) return { ...run, steps };
+  const live = liveReasoning(old.steps, '');
+  if (live && !liveReasoning(steps, '')) steps = appendStep(steps, live.step);
+  return {
+    ...run,
+    steps,
+    status: isActiveRunStatus(old.status) ? old.status : run.status,
+    reasoning_draft: old.reasoning_draft,
+    message_draft: old.message_draft,
+  };
+}
+
+function withoutDrafts(run: AgentRun): AgentRun {
+  return { ...run, reasoning_draft: '', message_draft: '', computer_active: false };
+}
+
+function withLocalParts(step: RunStep, run: AgentRun): RunStep {
+  switch (step.type) {
+    case 'tool': {
+      const old = findStep(run.steps, step.type, step.id);
+      if (!old?.screenshot || step.screenshot) return step;
+      const { screenshot, screenshot_size = step.screenshot_size, pointer = step.pointer, shots } = old;
+      return { ...step, screenshot, screenshot_size, pointer, ...(shots && { shots }) };
+    }
+    case 'approval': {
+      const old = findStep(run.steps, step.type, step.id);
+      return old?.resolved === undefined ? step : { ...step, resolved: old.resolved, auto: old.auto };
+    }
+    case 'safety_check': {
+      const old = findStep(run.steps, step.type, step.id);
+      return old?.resolved === undefined ? step : { ...step, resolved: old.resolved };
+    }
+    case 'question': {
+      const old = findStep(run.steps, step.type, step.id);
+      if (!old || step.answers || step.timedOut) return step;
+      const { answer, answers, selections, held, timedOut } = old;
+      return { ...step, answer, answers, selections, held, timedOut };
+    }
+    default:
+      return step;
+  }
+}

@@ -1,0 +1,33 @@
+import { expect, it } from 'vitest';
+import type { RunEvent, RunFrame } from '../../../../shared/protocol/frames';
+import { applyRunEvent } from './applyRunEvent';
+import { newAgentRun } from './newRun';
+
+/** A long night's work: reasoning, a word of narration and a tool call, again and again. */
+function longRun(rounds: number, deltasPerRound: number): readonly RunFrame[] {
+  const frames: RunFrame[] = [];
+  const add = (event: RunEvent) => frames.push({ run_id: 'r', seq: frames.length + 1, ...event } as RunFrame);
+  for (let round = 0; round < rounds; round++) {
+    const call_id = `call-${round}`;
+    for (let delta = 0; delta < deltasPerRound; delta++) {
+      add({ type: 'reasoning.delta', delta: `thought ${round} part ${delta} ` });
+    }
+    add({
+      type: 'reasoning.step',
+      text: `thought ${round} as a whole, longer than all of its parts together`,
+    });
+    add({ type: 'tool.call', call_id, kind: 'shell_call', label: `step ${round}` });
+    add({ type: 'tool.result', call_id, ok: true, summary: 'done' });
+  }
+  return frames;
+}
+
+it('folds 20,000 deltas into 5,000 steps without looking through them each time', () => {
+  const frames = longRun(2_500, 8);
+  const start = performance.now();
+  const run = frames.reduce(applyRunEvent, newAgentRun({ id: 'r', chat_id: 'c' }));
+  const took = performance.now() - start;
+  expect(run.steps).toHaveLength(5_000);
+  // A third of a second on a desk computer; without the steps' index it is many seconds.
+  expect(took).toBeLessThan(4_000);
+});

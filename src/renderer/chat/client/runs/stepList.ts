@@ -1,0 +1,138 @@
+import type { RunStep } from '../runTypes';
+
+/**
+ * Runs hold thousands of steps and change with every piece of streamed text, so steps are found through an
+ * index that is kept beside each list and handed on to the list that follows it.
+ */
+interface StepIndex {
+  /**
+   * Where each step stands, by type and id. Lists that grew from one another share this map, so a place
+   * counts only when the step that stands there agrees.
+   */
+  readonly places: Map<string, number>;
+  /** Where each agent's live reasoning stands in this very list. */
+  readonly live: ReadonlyMap<string, number>;
+}
+
+export type StepType = RunStep['type'];
+export type StepOf<Type extends StepType> = Extract<RunStep, { readonly type: Type }>;
+type Steps = readonly RunStep[];
+
+const indexes = new WeakMap<Steps, StepIndex>();
+
+/** The agent that a step or a frame belongs to; the main agent has the empty name. */
+export function agentOf(part: { readonly subagent_id?: string }): string {
+  return part.subagent_id ?? '';
+}
+
+export function placeOf(steps: Steps, type: StepType, id: string): number {
+  const at = indexOf(steps).places.get(keyOf({ type, id }));
+  if (at === undefined) return -1;
+  const step = steps[at];
+  if (step?.type === type && step.id === id) return at;
+  return steps.findIndex((other) => other.type === type && other.id === id);
+}
+
+export function findStep<Type extends StepType>(
+  steps: Steps,
+  type: Type,
+  id: string,
+): StepOf<Type> | undefined {
+  // The step that stands at this place is of this type.
+  return steps[placeOf(steps, type, id)] as StepOf<Type> | undefined;
+}
+
+/** The place of an agent's live reasoning, or -1. */
+export function placeOfLiveReasoning(steps: Steps, agent: string): number {
+  return indexOf(steps).live.get(agent) ?? -1;
+}
+
+export function appendStep(steps: Steps, step: RunStep): Steps {
+  const { places, live } = indexOf(steps);
+  const next = [...steps, step];
+  if (placeOf(steps, step.type, step.id) < 0) places.set(keyOf(step), steps.length);
+  indexes.set(next, { places, live: withLive(live, undefined, step, steps.length) });
+  return next;
+}
+
+export function replaceStep(steps: Steps, at: number, step: RunStep): Steps {
+  const { places, live } = indexOf(steps);
+  const old = steps[at];
+  // Streaming does this for every piece of text, and `with` takes three times as long.
+  const next = steps.slice();
+  next[at] = step;
+  if (old && keyOf(old) === keyOf(step)) indexes.set(next, { places, live: withLive(live, old, step, at) });
+  return next;
+}
+
+/** Puts a step in the place of the one with its type and id, else at the end. */
+export function putStep(steps: Steps, step: RunStep): Steps {
+  const at = placeOf(steps, step.type, step.id);
+  return at < 0 ? appendStep(steps, step) : replaceStep(steps, at, step);
+}
+
+export function updateStep<Type extends StepType>(
+  steps: Steps,
+  type: Type,
+  id: string,
+  change: (step: StepOf<Type>) => StepOf<Type>,
+): Steps {
+  const step = findStep(steps, type, id);
+  return step ? replaceStep(steps, placeOf(steps, type, id), change(step)) : steps;
+}
+
+export function moveStepToEnd<Type extends StepType>(
+  steps: Steps,
+  type: Type,
+  id: string,
+  change: (step: StepOf<Type>) => StepOf<Type>,
+): Steps {
+  const step = findStep(steps, type, id);
+  if (!step) return steps;
+  return appendStep(removeStep(steps, placeOf(steps, type, id)), change(step));
+}
+
+export function removeStep(steps: Steps, at: number): Steps {
+  const next = steps.toSpliced(at, 1);
+  // All other places still hold when the last step goes.
+  const index = at === steps.length - 1 ? indexes.get(steps) : undefined;
+  if (index) indexes.set(next, { ...index, live: withLive(index.live, steps[at], undefined, at) });
+  return next;
+}
+
+function keyOf(step: { readonly type: StepType; readonly id: string }): string {
+  return `${step.type} ${step.id}`;
+}
+
+function isLive(step: RunStep | undefined): step is StepOf<'reasoning'> {
+  return step?.type === 'reasoning' && step.streaming;
+}
+
+function indexOf(steps: Steps): StepIndex {
+  const known = indexes.get(steps);
+  if (known) return known;
+  const places = new Map<string, number>();
+  const live = new Map<string, number>();
+  steps.forEach((step, at) => {
+    if (!places.has(keyOf(step))) places.set(keyOf(step), at);
+    if (isLive(step)) live.set(agentOf(step), at);
+  });
+  const index = { places, live };
+  indexes.set(steps, index);
+  return index;
+}
+
+function withLive(
+  live: StepIndex['live'],
+  old: RunStep | undefined,
+  step: RunStep | undefined,
+  at: number,
+): StepIndex['live'] {
+  const before = isLive(old) ? agentOf(old) : null;
+  const after = isLive(step) ? agentOf(step) : null;
+  if (before === after) return live;
+  const next = new Map(live);
+  if (before !== null) next.delete(before);
+  if (after !== null) next.set(after, at);
+  return next;
+}

@@ -1,0 +1,76 @@
+import type { StoreApi } from 'zustand/vanilla';
+import { Notice } from '../../../../shared/lifecycle';
+import type { ServiceFrame } from '../../../../shared/protocol/frames';
+import type { ChatSocket } from '../ChatSocket';
+import type { Neighbours } from '../neighbours';
+import type { AgentRun } from '../runTypes';
+import type { ChatSession, ChatSessions, QueuedMessage } from '../sessionTypes';
+import { FrameBatches } from './FrameBatches';
+import { withRun } from './records';
+
+/** What the parts of the chat session store share: its state, and what the page keeps beside it. */
+export class ChatClient {
+  readonly sockets = new Map<string, ChatSocket>();
+  readonly batches: FrameBatches;
+  /** What the user sent, by `client_run_id`, until the service has taken it. */
+  readonly unconfirmed = new Map<string, QueuedMessage>();
+
+  readonly opening = new Map<string, Promise<void>>();
+  /** Each chat's latest load of its history. */
+  readonly loads = new Map<string, symbol>();
+  /** Chats whose history was read since their last connection ended. */
+  readonly caughtUp = new Set<string>();
+  readonly runEnded = new Notice<[chatId: string, run: AgentRun]>();
+
+  constructor(
+    readonly around: Neighbours,
+    private readonly store: Pick<StoreApi<ChatSessions>, 'getState' | 'setState'>,
+    applyFrames: (client: ChatClient, chatId: string, frames: readonly ServiceFrame[]) => void,
+  ) {
+    this.batches = new FrameBatches(around.page, (chatId, frames) => applyFrames(this, chatId, frames));
+  }
+
+  get actions(): ChatSessions {
+    return this.store.getState();
+  }
+
+  /** Empty while the app info is not loaded. */
+  get machineId(): string {
+    return this.around.appInfo().info?.machine_id ?? '';
+  }
+
+  sessions(): readonly ChatSession[] {
+    return Object.values(this.store.getState().sessions);
+  }
+
+  session(chatId: string): ChatSession | undefined {
+    return this.store.getState().sessions[chatId];
+  }
+
+  /** The session with every frame that has arrived. */
+  latest(chatId: string): ChatSession | undefined {
+    this.batches.flush();
+    return this.session(chatId);
+  }
+
+  write(session: ChatSession): void {
+    this.store.setState(({ sessions }) => ({ sessions: { ...sessions, [session.chatId]: session } }));
+  }
+
+  /** Changes a session; one that is missing stays so. */
+  change(chatId: string, change: (session: ChatSession) => Partial<ChatSession>): void {
+    const session = this.session(chatId);
+    if (session) this.write({ ...session, ...change(session) });
+  }
+
+  changeRun(chatId: string, runId: string, change: (run: AgentRun) => AgentRun): void {
+    const session = this.session(chatId);
+    const run = session?.runs[runId];
+    if (session && run) this.write(withRun(session, change(run)));
+  }
+}
+
+/** For calls whose outcome changes nothing here. */
+export function reportFailure(error: unknown): void {
+  console.error('[chat]', error);
+}

@@ -1,0 +1,219 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { RunEvent, RunFrame, ServiceFrame } from '../../../../shared/protocol/frames';
+import type { FakeDolva } from '../../../dev/fakeDolva';
+import { eventsOf, runRecord, runStarted } from '../testing/events';
+import { fakeCore } from '../testing/fakeCore';
+import { type ScriptedChats, scriptedChats } from '../testing/scriptedChats';
+
+let chats: ScriptedChats;
+let core: FakeDolva;
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  core = fakeCore();
+  vi.stubGlobal('dolva', core.api);
+  chats = scriptedChats();
+  await chats.open();
+  chats.socket.receive(...eventsOf('r', runStarted('elsewhere')));
+  chats.actions.flushFrames();
+});
+
+afterEach(() => {
+  chats.end();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const frame = (event: RunEvent, seq?: number): RunFrame => ({ run_id: 'r', seq, ...event });
+const run = () => chats.session.runs.r;
+const asked = (method: string) => core.calls.filter((call) => call.method === method).map(({ args }) => args);
+
+it('connects as a machine that the service can address', () => {
+  expect(new URL(chats.socket.address).searchParams.get('machine_id')).toBe('here');
+});
+
+it('writes a chat once for all that arrives between two pictures', async () => {
+  const writes = vi.fn();
+  const stop = chats.store.subscribe(writes);
+  for (let at = 2; at < 12; at++) chats.socket.receive(frame({ type: 'message.delta', delta: 'a' }, at));
+  await vi.advanceTimersByTimeAsync(99);
+  expect(writes).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(writes).toHaveBeenCalledTimes(1);
+  expect(run()?.message_draft).toBe('a'.repeat(10));
+  stop();
+});
+
+it('applies a repeated event once, and the ones after an unreadable one all the same', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const first = frame({ type: 'message.delta', delta: 'a' }, 2);
+  const broken = frame({ type: 'message.segment' } as unknown as RunEvent, 3);
+  const passing = frame({ type: 'message.delta', delta: 'b' });
+  chats.socket.receive(first, broken, first, passing, passing);
+  expect(run()?.message_draft).toBe('abb');
+});
+
+it('shows a message that was written elsewhere, and the answer', () => {
+  const message = {
+    id: 'm2',
+    chat_id: 'c',
+    user_id: 'you',
+    role: 'user' as const,
+    content: 'Hi',
+    attachments: [],
+    run_id: null,
+    created_at: '',
+  };
+  chats.socket.receive(
+    ...eventsOf(
+      's',
+      { ...runStarted('x', 'm2'), message } as RunEvent,
+      { type: 'message.completed', message_id: 'm3', content: 'Hello' },
+      { type: 'message.completed', message_id: 'm3', content: 'Hello' },
+    ),
+  );
+  expect(chats.session.messages).toMatchObject([
+    { id: 'm2', run_id: 's' },
+    { id: 'm3', role: 'assistant', content: 'Hello' },
+  ]);
+});
+
+describe('requests for approval', () => {
+  const request = (kind: string, machine_id?: string): RunFrame => ({
+    ...frame({ type: 'approval.request', call_id: 'a', kind, detail: '' }, 2),
+    machine_id,
+  });
+  const answered = { type: 'approval.response', call_id: 'a', approved: true };
+
+  it.each([
+    ['waits for the user in the mode "ask"', 'ask', request('install'), undefined],
+    ['is answered at once in the mode "auto"', 'auto', request('install', 'here'), true],
+    ['waits even then for more helpers', 'auto', request('subagents'), undefined],
+    ['waits even then for the system’s permissions', 'auto', request('os_permission_screen'), undefined],
+  ] as const)('%s', (_name, mode, given, resolved) => {
+    chats.settings.approvalMode = mode;
+    chats.socket.receive(given);
+    expect(run()).toMatchObject({ status: resolved ? 'running' : 'waiting_user' });
+    expect(run()?.steps).toMatchObject([resolved ? { resolved, auto: true } : { type: 'approval' }]);
+    expect(chats.socket.sent).toEqual(resolved ? [answered] : []);
+  });
+
+  it('are none of this machine’s business when they go to another', () => {
+    chats.settings.approvalMode = 'auto';
+    chats.socket.receive(request('install', 'there'));
+    expect([run()?.steps, chats.socket.sent]).toEqual([[], []]);
+  });
+
+  it('are approved together when the user turns the mode on', () => {
+    chats.socket.receive(request('install'));
+    chats.socket.receive(frame({ type: 'approval.request', call_id: 'b', kind: 'subagents', detail: '' }, 3));
+    chats.actions.approvePendingApprovals();
+    expect(chats.socket.sent).toEqual([answered]);
+    chats.actions.respondApproval('c', 'r', 'b', true, 'backend');
+    expect(chats.calls).toContainEqual(['setSubagentsEnabled', true]);
+  });
+});
+
+describe('the end of a run', () => {
+  const failed = (code: string): RunEvent => ({ type: 'run.failed', error: { code, message: '' } });
+
+  it.each([
+    ['was cut off', failed('connection_lost'), 1],
+    ['was stopped', { type: 'run.cancelled' } as const, 1],
+    ['failed by itself', failed('overloaded'), 0],
+  ])('frees what it held, and ends its tool calls only when it %s', (_name, end, cancelled) => {
+    chats.socket.receive(frame(end, 2));
+    expect(chats.session.activeRunId).toBeNull();
+    expect(asked('tools.runEnded')).toEqual([['r']]);
+    expect(asked('sync.runEnded')).toEqual([['c']]);
+    expect(asked('tools.cancelAll')).toHaveLength(cancelled);
+    expect(chats.calls).toEqual([
+      ['touchChat', 'c'],
+      ['announceRunEnded', 'c'],
+    ]);
+  });
+
+  it('adds what it cost to the project, as far as it is booked', async () => {
+    const record = runRecord('r', 'completed');
+    const get = vi.spyOn(chats.around.service.runs, 'get');
+    for (const cost_usd of [0.1, 0.12, 0.12]) get.mockResolvedValueOnce({ ...record, cost_usd });
+    chats.socket.receive(frame({ type: 'run.completed', duration_ms: 1 }, 2));
+    chats.actions.flushFrames();
+    await vi.advanceTimersByTimeAsync(4_000 + 15_000 + 30_000 + 60_000 + 120_000);
+    const bumps = chats.calls.filter(([name]) => name === 'bumpProjectCost').map((call) => call[2]);
+    expect(bumps).toEqual([0.1, expect.closeTo(0.02)]);
+    expect(get).toHaveBeenCalledTimes(3);
+    expect(run()).toMatchObject({ cost_usd: 0.12 });
+  });
+});
+
+it('opens what the agent wants to show, and makes its helpers’ folders', async () => {
+  await chats.actions.ensureWorkspace('c');
+  const show = { type: 'tool.call', kind: 'open_in_app', label: '', open_path: '/a.pdf' } as const;
+  chats.socket.receive(
+    frame({ ...show, call_id: 'a' }, 2),
+    { ...frame({ ...show, call_id: 'b' }, 3), subagent_id: 's' },
+    frame({ type: 'subagent.started', subagent_id: 's', title: '', kind: '', folder: 'doors' }, 4),
+  );
+  chats.actions.flushFrames();
+  expect(chats.calls).toEqual([['openFileTab', '/a.pdf', { chatId: 'c' }]]);
+  expect(asked('workspace.ensureSubagent')).toEqual([['/chat/sub', 's', 'doors']]);
+});
+
+it('lets go of a project that is no longer shared', () => {
+  const changed = { type: 'project.changed', project_id: 'p', change: 'members' } as const;
+  chats.socket.receive({ ...changed, user_id: 'you' });
+  expect(chats.calls).toEqual([['loadMembers']]);
+  chats.socket.receive({ ...changed, user_id: 'me' } satisfies ServiceFrame);
+  expect(chats.socket.sent).toEqual([{ type: 'run.cancel', run_id: 'r' }]);
+  expect(chats.session).toMatchObject({ socketStatus: 'closed', activeRunId: null });
+  expect(asked('tools.runEnded')).toEqual([['r']]);
+  expect(chats.calls.slice(-3)).toEqual([
+    ['removeProjectLocally', 'p'],
+    ['forgetMembers', 'p'],
+    ['message', 'You no longer have access to “House”'],
+  ]);
+});
+
+describe('the pictures of tools', () => {
+  const png = 'iVBORw0KGgo=';
+  const relay = async (kind: 'computer_action' | 'function', name: string, result: unknown) => {
+    core = fakeCore({ tools: { exec: async () => ({ ok: true, result }) } });
+    vi.stubGlobal('dolva', core.api);
+    const payload = { name, action: { type: 'screenshot' } };
+    chats.socket.receive(frame({ type: 'tool.exec_request', call_id: 'a/1', kind, payload }));
+    await vi.advanceTimersByTimeAsync(0);
+  };
+
+  it.each([
+    [
+      'computer_action',
+      '',
+      { screenshot: { image_base64_png: png, width: 4, height: 3 } },
+      { screenshot_size: { width: 4, height: 3 } },
+    ],
+    [
+      'function',
+      'look_at_model',
+      {
+        images: [`data:image/png;base64,${png}`, png],
+        output: { shots: [{ path: '/1', width: 4, height: 3 }] },
+      },
+      { shots: [{ width: 4 }, { width: 0 }], screenshot_size: { width: 4, height: 3 } },
+    ],
+    [
+      'function',
+      'view_image',
+      { images: [png], output: { artifacts: [{}, { shown: { width: 4, height: 3 } }] } },
+      { screenshot_size: { width: 4, height: 3 } },
+    ],
+  ] as const)('of %s %s stand with their step', async (kind, name, result, expected) => {
+    const revoke = vi.spyOn(URL, 'revokeObjectURL');
+    await relay(kind, name, result);
+    expect(revoke).not.toHaveBeenCalled();
+    const [step] = run()?.steps ?? [];
+    expect(step).toMatchObject({ ...expected, screenshot: expect.stringMatching(/^blob:/) });
+    await relay(kind, name, result);
+    expect(revoke).toHaveBeenCalledWith(step?.type === 'tool' && step.screenshot);
+  });
+});

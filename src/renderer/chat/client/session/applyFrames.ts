@@ -1,0 +1,139 @@
+import type { RunFrame, ServiceFrame } from '../../../../shared/protocol/frames';
+import { bufferEvents, hasEvent } from '../history';
+import { isAlwaysAskKind, isFinishedRunStatus } from '../runs';
+import { applyRunEvent } from '../runs/applyRunEvent';
+import { isForeignGate } from '../runs/foreignGates';
+import { newAgentRun } from '../runs/newRun';
+import { toolStepOfCall } from '../runs/toolSteps';
+import type { AgentRun } from '../runTypes';
+import type { ChatSession } from '../sessionTypes';
+import { type ChatClient, reportFailure } from './ChatClient';
+import { updateComputerUse } from './computerUse';
+import { loadHistory } from './loadHistory';
+import { messageCompleted, startConfirmed, startRefused } from './messages';
+import { loadScreenshot } from './pictures';
+import { withRun } from './records';
+import { handleRunEnd } from './runEnd';
+
+/** Done once the session that it belongs to is written. */
+type Effect = () => void;
+
+/** Folds what arrived for a chat into one new session. */
+export function applyFrames(client: ChatClient, chatId: string, frames: readonly ServiceFrame[]): void {
+  const before = client.session(chatId);
+  if (!before) return;
+  const effects: Effect[] = [];
+  let session = before;
+  for (const frame of frames) {
+    // A frame that can't be read must not take the ones after it along.
+    attempt(() => {
+      session = handleChatFrame(client, session, frame, effects);
+    });
+  }
+  if (session !== before) client.write(session);
+  effects.forEach(attempt);
+}
+
+function attempt(action: () => void): void {
+  try {
+    action();
+  } catch (error) {
+    reportFailure(error);
+  }
+}
+
+export function handleChatFrame(
+  client: ChatClient,
+  session: ChatSession,
+  frame: ServiceFrame,
+  effects: Effect[],
+): ChatSession {
+  if (frame.type === 'error') return startRefused(client, session, frame, effects);
+  if (!('run_id' in frame) || !frame.run_id || isForeignGate(frame, client.machineId)) return session;
+  const old = session.runs[frame.run_id];
+  if (old && isKnown(old, frame)) return session;
+
+  const start = old ?? newRun(session.chatId, frame);
+  bufferEvents(frame.run_id, [frame]);
+  const run = applyRunEvent(start, frame);
+  addEffects(client, session, { old, run, frame }, effects);
+  return withRun(withMessages(client, session, frame), run);
+}
+
+/** After a reconnection the service may send again what the history has already brought. */
+function isKnown(run: AgentRun, { run_id, seq }: RunFrame): boolean {
+  if (!seq || seq < 0) return false;
+  return hasEvent(run_id, seq) || seq < (run.history_oldest_seq ?? 0);
+}
+
+function newRun(chatId: string, frame: RunFrame): AgentRun {
+  const run = newAgentRun({ id: frame.run_id, chat_id: chatId });
+  if (frame.type !== 'run.started') return run;
+  const { model, reasoning_effort, started_at, client_run_id } = frame;
+  return { ...run, model, reasoning_effort, started_at, client_run_id };
+}
+
+function withMessages(client: ChatClient, session: ChatSession, frame: RunFrame): ChatSession {
+  switch (frame.type) {
+    case 'run.started':
+      return startConfirmed(client, session, frame);
+    case 'message.completed':
+      return messageCompleted(client, session, frame);
+    default:
+      return session;
+  }
+}
+
+interface Applied {
+  readonly old: AgentRun | undefined;
+  readonly run: AgentRun;
+  readonly frame: RunFrame;
+}
+
+function addEffects(
+  client: ChatClient,
+  { chatId, workspace }: ChatSession,
+  { old, run, frame }: Applied,
+  effects: Effect[],
+): void {
+  const isFinished = isFinishedRunStatus(run.status);
+  switch (frame.type) {
+    case 'subagent.started':
+      if (workspace) {
+        const { subagent_id, folder } = frame;
+        effects.push(() => {
+          dolva.workspace.ensureSubagent(workspace.subagents, subagent_id, folder ?? '').catch(reportFailure);
+        });
+      }
+      break;
+    case 'tool.call': {
+      const { open_path, subagent_id } = frame;
+      if (open_path && !subagent_id) effects.push(() => client.around.openFileTab(open_path, { chatId }));
+      break;
+    }
+    case 'approval.request':
+      if (client.around.settings().approvalMode === 'auto' && !isAlwaysAskKind(frame.kind) && !isFinished) {
+        effects.push(() =>
+          client.actions.respondApproval(chatId, run.id, frame.call_id, true, 'backend', { auto: true }),
+        );
+      }
+      break;
+    case 'tool.result': {
+      const path = frame.image?.path;
+      if (path && !toolStepOfCall(run, frame.call_id)?.screenshot) {
+        effects.push(() => void loadScreenshot(client, chatId, run.id, frame.call_id, path));
+      }
+      break;
+    }
+  }
+  // The run began while nobody here was listening.
+  if (!old && frame.type !== 'run.started' && (frame.seq ?? 0) > 1) {
+    effects.push(() => void loadHistory(client, chatId));
+  }
+  if (isFinished && !(old && isFinishedRunStatus(old.status))) {
+    effects.push(() => handleRunEnd(client, chatId, run));
+  }
+  if (run.computer_active !== (old?.computer_active ?? false)) {
+    effects.push(() => updateComputerUse(client));
+  }
+}

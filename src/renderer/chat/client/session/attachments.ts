@@ -1,0 +1,97 @@
+import type {
+  ElementsAttachment,
+  ExcerptAttachment,
+  MessageAttachment,
+} from '../../../../shared/protocol/frames';
+import type { PickedFile } from '../../../../shared/records/files';
+import type { ComposerAttachment } from '../sessionTypes';
+import { isImageExtension } from './previews';
+
+const ELEMENTS_LIMIT = 200;
+const EXCERPT_MAX_CHARS = 20_000;
+
+type Attachments = readonly ComposerAttachment[];
+
+/** The files that are not attached yet, each once. */
+export function newFileAttachments(attachments: Attachments, files: readonly PickedFile[]): Attachments {
+  const isFile = ({ kind }: ComposerAttachment) => kind !== 'elements' && kind !== 'excerpt';
+  const known = new Set(attachments.filter(isFile).map(({ local_path }) => local_path));
+  return files
+    .filter(({ path }) => !known.has(path) && known.add(path))
+    .map(({ path, name, kind, size, ext, mime }) => ({
+      id: crypto.randomUUID(),
+      name,
+      local_path: path,
+      kind: kind === 'folder' ? 'folder' : isImageExtension(ext) ? 'image' : 'file',
+      size: kind === 'folder' ? null : size,
+      mime,
+      ext,
+      status: 'pending',
+    }));
+}
+
+/** Adds model elements to those of the same model; an annotation keeps to its own. */
+export function withElements(attachments: Attachments, elements: ElementsAttachment): Attachments {
+  const old = attachments.find(
+    ({ elements: held }) => held?.model_path === elements.model_path && held.note === undefined,
+  );
+  const joined = elements.note === undefined ? old : undefined;
+  const held = joined?.elements?.items ?? [];
+  const known = new Set(held.map(({ id }) => id));
+  const items = [...held, ...elements.items.filter(({ id }) => !known.has(id))].slice(0, ELEMENTS_LIMIT);
+  const next: ComposerAttachment = {
+    id: joined?.id ?? crypto.randomUUID(),
+    name: `${items.length} element${items.length === 1 ? '' : 's'} · ${elements.model_name}`,
+    ...placeOf(elements.model_path),
+    kind: 'elements',
+    elements: { ...elements, items },
+  };
+  return joined
+    ? attachments.map((attachment) => (attachment === joined ? next : attachment))
+    : [...attachments, next];
+}
+
+/** Null for a blank excerpt and for one that is attached already. */
+export function withExcerpt(
+  attachments: Attachments,
+  path: string,
+  excerpt: ExcerptAttachment,
+): Attachments | null {
+  const { source_name, locator } = excerpt;
+  const text =
+    excerpt.text.length > EXCERPT_MAX_CHARS
+      ? `${excerpt.text.slice(0, EXCERPT_MAX_CHARS - 1)}…`
+      : excerpt.text;
+  const isSame = ({ local_path, excerpt: held }: ComposerAttachment) =>
+    local_path === path && held?.locator === locator && held.text === text;
+  if (!text.trim() || attachments.some(isSame)) return null;
+  const next: ComposerAttachment = {
+    id: crypto.randomUUID(),
+    name: locator ? `${source_name} · ${locator}` : source_name,
+    ...placeOf(path),
+    kind: 'excerpt',
+    excerpt: { ...excerpt, text },
+  };
+  return [...attachments, next];
+}
+
+function placeOf(path: string) {
+  const dot = path.lastIndexOf('.');
+  const ext = dot < 0 ? '' : path.slice(dot + 1).toLowerCase();
+  return { local_path: path, size: null, mime: null, ext, status: 'ready' } as const;
+}
+
+export function toWireAttachment(attachment: ComposerAttachment): MessageAttachment {
+  const { name, local_path, kind, file_id = null, mime, size, entries = [], elements, excerpt } = attachment;
+  return {
+    name,
+    local_path,
+    kind,
+    file_id,
+    mime,
+    size,
+    entries: kind === 'folder' ? entries : null,
+    ...(elements && { elements }),
+    ...(excerpt && { excerpt }),
+  };
+}

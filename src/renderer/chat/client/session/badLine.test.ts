@@ -1,0 +1,122 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { WebSocket as NodeWebSocket } from 'ws';
+import { TestService } from '../../../../service/testing/TestService';
+import type { SignInSession } from '../../../../shared/protocol/rest';
+import { applyRunEvent } from '../runs/applyRunEvent';
+import { newAgentRun } from '../runs/newRun';
+import type { RunStep } from '../runTypes';
+import { fakeCore } from '../testing/fakeCore';
+import { scriptedChats } from '../testing/scriptedChats';
+import { createChatSessions } from './createChatSessions';
+
+/** Carries a few frames, in either direction, and breaks with the next one. */
+class BadLine extends NodeWebSocket {
+  framesLeft = 0;
+
+  override send(text: string): void {
+    if (this.#carries('OUT '+text)) super.send(text);
+  }
+
+  override emit(event: string, ...args: unknown[]): boolean {
+    return (event !== 'message' || this.#carries('IN '+args[0])) && super.emit(event, ...args);
+  }
+
+  n = 0; #carries(x?: any): boolean { if ((globalThis as any).LOG) console.log('#'+this.n, this.framesLeft, String(x).slice(0,170)); return this.#carries2(); }
+  #carries2(): boolean {
+    if (this.framesLeft-- > 0) return true;
+    this.terminate();
+    return false;
+  }
+}
+
+const MESSAGES = Array.from({ length: 12 }, (_, at) => `run echo ${at}`);
+
+let service: TestService;
+let session: SignInSession;
+const exec = vi.fn();
+
+beforeEach(async () => {
+  const output = [{ stdout: 'done', stderr: '', outcome: { type: 'exit', exit_code: 0 } }];
+  exec.mockResolvedValue({ ok: true, result: { output, max_output_length: 100 } });
+  vi.stubGlobal('dolva', fakeCore({ tools: { exec } }).api);
+  service = await TestService.start();
+  session = await service.signIn();
+});
+
+afterEach(() => {
+  service.end();
+  vi.unstubAllGlobals();
+});
+
+async function read(path: string) {
+  return (await service.call('GET', `/api/v1${path}`, undefined, session)).body;
+}
+
+/** What a person sees of the steps. Reasoning that streamed in has another id than stored reasoning. */
+function shown(steps: readonly RunStep[] = []) {
+  return steps.map((step) => [
+    step.type,
+    'text' in step ? step.text : step.id,
+    'status' in step && step.status,
+  ]);
+}
+
+it('neither loses nor doubles anything', async () => {
+  const chat = await service.createChat(session);
+  const onlooker = await service.openChat(chat, session, { machine_id: 'onlooker' });
+  const { around, calls, settings } = scriptedChats();
+  settings.approvalMode = 'auto';
+  let connections = 0;
+  const store = createChatSessions({
+    ...around,
+    page: {
+      ...around.page,
+      socketBase: () => new URL(onlooker.socket.url).origin,
+      openWebSocket(address) {
+        const line = new BadLine(address);
+        line.framesLeft = 1 + (connections++ % 7); line.n = connections; if (connections>300) (globalThis as any).LOG = connections < 330;
+        line.on('close', () => setTimeout(() => store.getState().reconnectAll()));
+        return line as unknown as WebSocket;
+      },
+    },
+    accessToken: async () => session.access_token,
+    service: {
+      chats: { messages: (id) => read(`/chats/${id}/messages`), runs: (id) => read(`/chats/${id}/runs`) },
+      runs: { get: (id) => read(`/runs/${id}`), events: (id) => read(`/runs/${id}/events?tool_calls=300`) },
+      uploads: around.service.uploads,
+    },
+  });
+  const { openChat, sendMessage, setDraft, flushFrames, closeChat } = store.getState();
+  const now = () => {
+    flushFrames();
+    const state = store.getState().sessions[chat.id];
+    if (!state) throw new Error('The chat is not open.');
+    return state;
+  };
+
+  await openChat(chat.id, null);
+  for (const message of MESSAGES) {
+    setDraft(chat.id, message);
+    // A message that went down with its connection is back in the composer, to be sent again.
+    while (now().draft) {
+      await sendMessage(chat.id);
+      await vi.waitFor(
+        () => expect(now()).toMatchObject({ pendingClientRunId: null, activeRunId: null }),
+        5_000,
+      );
+    }
+  }
+
+  expect(connections).toBeGreaterThan(MESSAGES.length);
+  expect(exec).toHaveBeenCalledTimes(MESSAGES.length);
+  const { items: messages } = await read(`/chats/${chat.id}/messages`);
+  expect(now().messages.map(({ id }) => id)).toEqual(messages.map(({ id }: { id: string }) => id));
+  expect(now().messages.flatMap(({ role, content }) => (role === 'user' ? content : []))).toEqual(MESSAGES);
+  for (const run of Object.values(now().runs)) {
+    const { items } = await read(`/runs/${run.id}/events?tool_calls=300`);
+    const stored = items.reduce(applyRunEvent, newAgentRun({ id: run.id, chat_id: chat.id }));
+    expect(shown(run.steps)).toEqual(shown(stored.steps));
+  }
+  expect(calls.filter(([name]) => name === 'announceRunEnded')).toHaveLength(MESSAGES.length);
+  closeChat(chat.id);
+}, 30_000);

@@ -1,0 +1,149 @@
+import type { ServiceFrame } from '../../../../shared/protocol/frames';
+import { ChatSocket } from '../ChatSocket';
+import type { ChatSessions, ChatSocketInfo, ChatSocketStatus } from '../sessionTypes';
+import { type ChatClient, reportFailure } from './ChatClient';
+import { catchUp, settleStart } from './catchUp';
+import { loadHistory } from './loadHistory';
+import { attachToolResultImages } from './pictures';
+import { newChatSession } from './records';
+import { toolExecContextFor } from './toolExecContext';
+
+export function connectionActions(
+  client: ChatClient,
+): Pick<ChatSessions, 'openChat' | 'closeChat' | 'ensureWorkspace' | 'reconnectChat' | 'reconnectAll'> {
+  return {
+    openChat(chatId, projectId) {
+      // Views may ask at the same time, and the history is to be read before the chat connects.
+      const opening = client.opening.get(chatId) ?? openChat(client, chatId, projectId);
+      client.opening.set(chatId, opening);
+      return opening.finally(() => client.opening.delete(chatId));
+    },
+
+    closeChat(chatId) {
+      const run = client.actions.activeRun(chatId);
+      client.sockets.get(chatId)?.close();
+      client.sockets.delete(chatId);
+      if (!run) return;
+      // Nobody here will hear of its end, and what it holds on this machine must come free.
+      client.batches.add(chatId, { type: 'run.cancelled', run_id: run.id });
+      client.batches.flush();
+    },
+
+    async ensureWorkspace(chatId) {
+      const session = client.session(chatId);
+      if (!session || session.workspace) return session?.workspace ?? null;
+      const workspace = await dolva.workspace.ensure(chatId);
+      client.change(chatId, () => ({ workspace }));
+      return workspace;
+    },
+
+    reconnectChat(chatId) {
+      const session = client.latest(chatId);
+      if (!session) return;
+      const socket = chatSocketFor(client, chatId);
+      socket.reconnectNow();
+      const run = session.activeRunId === null ? undefined : session.runs[session.activeRunId];
+      if (!run) return;
+      client.changeRun(chatId, run.id, (latest) => ({ ...latest, resume_error: null }));
+      socket.send({ type: 'run.resume', run_id: run.id, response_id: run.openai_response_id });
+    },
+
+    reconnectAll() {
+      for (const socket of client.sockets.values()) socket.reconnectNow();
+    },
+  };
+}
+
+async function openChat(client: ChatClient, chatId: string, projectId: string | null): Promise<void> {
+  if (!client.session(chatId)) client.write(newChatSession(chatId, projectId));
+  const session = client.session(chatId);
+  if (!session?.messagesLoaded && !session?.loading && (await loadHistory(client, chatId))) {
+    client.caughtUp.add(chatId);
+  }
+  const socket = chatSocketFor(client, chatId);
+  if (['idle', 'closed', 'rejected'].includes(socket.status)) await socket.connect();
+}
+
+/** The chat's socket, connected or on its way to be. */
+export function liveSocketFor(client: ChatClient, chatId: string): ChatSocket {
+  const socket = chatSocketFor(client, chatId);
+  if (!socket.isOpen && !['connecting', 'reconnecting'].includes(socket.status)) void socket.connect();
+  return socket;
+}
+
+function chatSocketFor(client: ChatClient, chatId: string): ChatSocket {
+  const known = client.sockets.get(chatId);
+  if (known) return known;
+  const { around } = client;
+  const activeRunId = () => client.latest(chatId)?.activeRunId ?? null;
+  const socket: ChatSocket = new ChatSocket({
+    chatId,
+    socketBase: around.page.socketBase(),
+    openWebSocket: around.page.openWebSocket,
+    machineId: () => client.machineId,
+    async getToken() {
+      // The service addresses tool calls to this machine, which must know by then that it is meant.
+      if (!client.machineId) await around.appInfo().init();
+      return around.accessToken();
+    },
+    getSinceSeq() {
+      const id = activeRunId();
+      return id === null ? null : (client.session(chatId)?.runs[id]?.last_seq ?? 0);
+    },
+    getRunId: activeRunId,
+    getExecContext: (runId) => toolExecContextFor(client, chatId, runId),
+    onFrame: (frame) => client.batches.add(chatId, frame),
+    onStatus: (status, info) => takeStatus(client, chatId, socket, status, info),
+    onToolResult: (request, result) => attachToolResultImages(client, chatId, request, result),
+    onChatUpdated({ chat_id, name, updated_at }) {
+      if (chat_id === chatId) around.projects().applyRemoteChatUpdate(chatId, { name, updated_at });
+    },
+    onProjectChanged: (frame) => handleProjectChanged(client, frame),
+  });
+  client.sockets.set(chatId, socket);
+  return socket;
+}
+
+function takeStatus(
+  client: ChatClient,
+  chatId: string,
+  socket: ChatSocket,
+  status: ChatSocketStatus,
+  info?: ChatSocketInfo,
+): void {
+  client.change(chatId, () => ({ socketStatus: status, socketInfo: info ?? null }));
+  if (status === 'reconnecting') client.caughtUp.delete(chatId);
+  if (status !== 'open' || client.caughtUp.delete(chatId)) return;
+  const pending = client.session(chatId)?.pendingClientRunId;
+  const isWaiting = socket.isWaiting(
+    (frame) => frame.type === 'run.start' && frame.client_run_id === pending,
+  );
+  const settled = pending && !isWaiting ? settleStart(client, chatId, pending) : catchUp(client, chatId);
+  // The service can't be asked now; what is shown stays, and the next connection asks again.
+  settled.catch(reportFailure);
+}
+
+function handleProjectChanged(
+  client: ChatClient,
+  { project_id, change, user_id }: Extract<ServiceFrame, { type: 'project.changed' }>,
+): void {
+  const { around } = client;
+  const isLost = change === 'deleted' || (user_id !== undefined && user_id === around.userId());
+  if (!isLost) {
+    around.members.load(project_id).catch(reportFailure);
+    return;
+  }
+  for (const session of client.sessions()) {
+    if (session.projectId !== project_id) continue;
+    client.actions.cancelRun(session.chatId);
+    client.actions.closeChat(session.chatId);
+  }
+  const name = around.projects().projects.find(({ id }) => id === project_id)?.name;
+  around.projects().removeProjectLocally(project_id);
+  around.members.forget(project_id);
+  around.toast.message(
+    change === 'deleted'
+      ? `${name ? `“${name}”` : 'The project'} was deleted`
+      : `You no longer have access to ${name ? `“${name}”` : 'the project'}`,
+  );
+}

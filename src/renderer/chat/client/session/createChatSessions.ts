@@ -1,0 +1,26 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { Neighbours } from '../neighbours';
+import type { ChatSessions } from '../sessionTypes';
+import { applyFrames } from './applyFrames';
+import { ChatClient } from './ChatClient';
+import { composerActions } from './composer';
+import { connectionActions } from './connection';
+import { gateActions } from './gates';
+import { queueActions } from './queue';
+import { runActions } from './runActions';
+import { sendingActions } from './sending';
+
+export function createChatSessions(around: Neighbours): StoreApi<ChatSessions> {
+  return createStore<ChatSessions>()((setState, getState) => {
+    const client = new ChatClient(around, { getState, setState }, applyFrames);
+    return {
+      sessions: {},
+      ...connectionActions(client),
+      ...runActions(client),
+      ...gateActions(client),
+      ...composerActions(client),
+      ...sendingActions(client),
+      ...queueActions(client),
+    };
+  });
+}

@@ -1,0 +1,241 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { ChatMessage, RunEvent, RunFrame } from '../../../../shared/protocol/frames';
+import { eventsOf, runRecord, runStarted } from '../testing/events';
+import { fakeCore } from '../testing/fakeCore';
+import { type ScriptedChats, scriptedChats } from '../testing/scriptedChats';
+
+let chats: ScriptedChats;
+
+beforeEach(() => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => kept.set(key, value),
+  });
+  vi.stubGlobal('dolva', fakeCore().api);
+  chats = scriptedChats();
+});
+
+afterEach(() => {
+  chats.end();
+  vi.unstubAllGlobals();
+});
+
+const run = (id = 'r') => chats.session.runs[id];
+const call = (call_id: string): RunEvent => ({
+  type: 'tool.call',
+  call_id,
+  kind: 'shell_call',
+  label: call_id,
+});
+const result = (call_id: string): RunEvent => ({ type: 'tool.result', call_id, ok: true, summary: 'done' });
+const numbered = (seq: number, event: RunEvent): RunFrame => ({ run_id: 'r', seq, ...event });
+const message = (id: string): ChatMessage => ({
+  id,
+  chat_id: 'c',
+  user_id: null,
+  role: 'assistant',
+  content: id,
+  attachments: [],
+  run_id: null,
+  created_at: '',
+});
+
+/** Holds back the answer to the next request for a run's events, and lets the test send it. */
+function holdEvents(): () => Promise<void> {
+  const { runs } = chats.around.service;
+  const { events } = runs;
+  let release = () => {};
+  vi.spyOn(runs, 'events').mockImplementationOnce(async (id, query) => {
+    const page = await events(id, query);
+    await new Promise<void>((resolve) => {
+      release = resolve;
+    });
+    return page;
+  });
+  return async () => {
+    release();
+    await vi.waitFor(() => expect(chats.session.loading).toBe(false));
+  };
+}
+
+it('reads the latest 25 runs, each with what the service knows of it', async () => {
+  chats.stored.messages.push(message('m1'));
+  for (let at = 0; at < 26; at++) chats.stored.runs.push(runRecord(`r${at}`, 'completed'));
+  chats.stored.runs[0] = { ...runRecord('r0', 'failed'), error: { code: 'x', message: '' }, input_tokens: 5 };
+  chats.stored.events.push(...eventsOf('r0', runStarted('x'), call('a')));
+  await chats.open();
+  expect(Object.keys(chats.session.runs)).toHaveLength(25);
+  expect(chats.session).toMatchObject({ messagesLoaded: true, activeRunId: null, messages: [{ id: 'm1' }] });
+  expect(run('r0')).toMatchObject({
+    status: 'failed',
+    error: { code: 'x' },
+    usage: { input_tokens: 5 },
+    history_has_more: false,
+    steps: [{ id: 'a', status: 'cancelled' }],
+  });
+});
+
+describe('what happens while the history loads', () => {
+  beforeEach(async () => {
+    await chats.open();
+    chats.socket.receive(...eventsOf('r', runStarted('x'), call('a')));
+    chats.stored.runs.push(runRecord('r', 'running'));
+    chats.stored.events.push(...eventsOf('r', runStarted('x'), call('a')));
+  });
+
+  it('is in it afterwards, once', async () => {
+    const release = holdEvents();
+    const loading = chats.actions.reloadHistory('c');
+    await vi.waitFor(() => expect(chats.around.service.runs.events).toHaveBeenCalled());
+    chats.socket.receive(
+      numbered(3, result('a')),
+      numbered(4, { type: 'message.completed', message_id: 'm2', content: 'Done' }),
+      numbered(5, { type: 'run.completed', duration_ms: 7 }),
+      ...eventsOf('later', runStarted('y', 'm3')),
+    );
+    chats.actions.flushFrames();
+    await release();
+    await loading;
+    chats.socket.receive(numbered(3, result('a')), numbered(5, { type: 'run.completed', duration_ms: 9 }));
+    expect(run()).toMatchObject({ status: 'completed', duration_ms: 7, steps: [{ id: 'a', status: 'ok' }] });
+    expect(chats.session).toMatchObject({ messages: [{ id: 'm2' }], runOrder: ['r', 'later'] });
+    expect(chats.session.activeRunId).toBe('later');
+  });
+
+  it('keeps the text that streams in without being stored', async () => {
+    chats.socket.receive({ run_id: 'r', type: 'message.delta', delta: 'The ro' });
+    await chats.actions.reloadHistory('c');
+    chats.socket.receive({ run_id: 'r', type: 'message.delta', delta: 'of' });
+    expect(run()?.message_draft).toBe('The roof');
+  });
+
+  it('replaces streamed text that the service has gone beyond', async () => {
+    chats.socket.receive({ run_id: 'r', type: 'message.delta', delta: 'The ro' });
+    chats.stored.events.push(numbered(3, { type: 'message.segment', text: 'The roof' }));
+    await chats.actions.reloadHistory('c');
+    expect(run()).toMatchObject({ message_draft: '', steps: [{ id: 'a' }, { text: 'The roof' }] });
+  });
+
+  it('counts as the end of a run that ended unheard', async () => {
+    chats.stored.runs[0] = runRecord('r', 'completed');
+    await chats.actions.reloadHistory('c');
+    expect(chats.calls).toContainEqual(['announceRunEnded', 'c']);
+  });
+
+  it('is not undone by an older load that ends late', async () => {
+    const release = holdEvents();
+    const older = chats.actions.reloadHistory('c');
+    await vi.waitFor(() => expect(chats.around.service.runs.events).toHaveBeenCalled());
+    chats.stored.runs[0] = runRecord('r', 'completed');
+    await chats.actions.reloadHistory('c');
+    await release();
+    await older;
+    expect(run()?.status).toBe('completed');
+  });
+});
+
+it('tells why the history can’t be had, and leaves what is shown', async () => {
+  chats.stored.messages.push(message('m1'));
+  await chats.open();
+  vi.spyOn(chats.around.service.chats, 'runs').mockRejectedValueOnce(new Error('Offline.'));
+  await chats.actions.reloadHistory('c');
+  expect(chats.session).toMatchObject({ error: 'Offline.', loading: false, messages: [{ id: 'm1' }] });
+});
+
+it('finds the runs that came and went while the connection was down', async () => {
+  await chats.open();
+  chats.socket.drop();
+  chats.stored.runs.push(runRecord('r', 'completed'));
+  chats.stored.messages.push(message('m1'));
+  chats.actions.reconnectChat('c');
+  await vi.waitFor(() => expect(chats.sockets).toHaveLength(2));
+  chats.socket.open();
+  await vi.waitFor(() => expect(chats.session).toMatchObject({ runOrder: ['r'], messages: [{ id: 'm1' }] }));
+});
+
+it('remembers the user’s answers where the service has not told of them yet', async () => {
+  const question: RunEvent = { type: 'user.question', call_id: 'q', question: 'Which?', options: null };
+  chats.stored.runs.push(runRecord('r', 'waiting_user'));
+  chats.stored.events.push(...eventsOf('r', runStarted('x'), question));
+  await chats.open();
+  chats.actions.answerQuestion('c', 'r', 'q', [' Flat ', '']);
+  expect(chats.socket.sent).toEqual([
+    { type: 'user.answer', call_id: 'q', answer: 'Flat', answers: ['Flat'] },
+  ]);
+
+  const nextPage = scriptedChats();
+  Object.assign(nextPage.stored, chats.stored);
+  await nextPage.open();
+  expect(nextPage.session.runs.r?.steps).toMatchObject([{ answer: 'Flat' }]);
+  nextPage.end();
+});
+
+it('reads the pictures that the events name', async () => {
+  const readImageDataUrl = async (path: string) =>
+    path === '/gone.png' ? null : 'data:image/png;base64,AAAA';
+  vi.stubGlobal('dolva', fakeCore({ fs: { readImageDataUrl } }).api);
+  const images = ['/gone.png', '/1.png', '/2.png'].map((path) => ({ path }));
+  chats.stored.runs.push(runRecord('r', 'completed'));
+  chats.stored.events.push(
+    ...eventsOf(
+      'r',
+      { type: 'tool.result', call_id: 'a', ok: true, summary: '', images },
+      { type: 'tool.result', call_id: 'b', ok: true, summary: '', image: { path: '/3.png' } },
+    ),
+  );
+  await chats.open();
+  const url = expect.stringMatching(/^blob:/);
+  await vi.waitFor(() =>
+    expect(run()?.steps).toMatchObject([{ shots: [{ url }, { url }], screenshot: url }, { screenshot: url }]),
+  );
+});
+
+describe('older events', () => {
+  beforeEach(async () => {
+    const approval: RunEvent = { type: 'approval.request', call_id: 'ok', kind: 'install', detail: '' };
+    chats.stored.runs.push(runRecord('r', 'running'));
+    chats.stored.events.push(...eventsOf('r', runStarted('x'), call('a'), result('a'), approval, call('b')));
+    chats.stored.pageSize = 2;
+    await chats.open();
+  });
+
+  it('come a page at a time, before what the page knows itself', async () => {
+    chats.actions.respondApproval('c', 'r', 'ok', true, 'backend');
+    chats.actions.showLocalApproval({
+      id: 'l',
+      kind: 'os_permission_screen',
+      detail: '',
+      call_id: 'b',
+      run_id: 'r',
+    });
+    chats.socket.receive({ run_id: 'r', type: 'message.delta', delta: 'Hm' });
+    const events = vi.spyOn(chats.around.service.runs, 'events');
+    await Promise.all([chats.actions.loadEarlier('c', 'r'), chats.actions.loadEarlier('c', 'r')]);
+    expect(events).toHaveBeenCalledTimes(1);
+    expect(run()).toMatchObject({
+      status: 'waiting_user',
+      message_draft: 'Hm',
+      history_has_more: true,
+      history_oldest_seq: 2,
+      steps: [
+        { id: 'a', status: 'ok' },
+        { id: 'ok', resolved: true },
+        { id: 'b' },
+        { id: 'l', source: 'local' },
+      ],
+    });
+    await chats.actions.loadEarlier('c', 'r');
+    await chats.actions.loadEarlier('c', 'r');
+    expect(run()).toMatchObject({ history_has_more: false, history_oldest_seq: 1, client_run_id: 'x' });
+    expect(run()?.steps).toHaveLength(4);
+  });
+
+  it('can be asked for again after a failure', async () => {
+    vi.spyOn(chats.around.service.runs, 'events').mockRejectedValueOnce(new Error('Offline.'));
+    await chats.actions.loadEarlier('c', 'r');
+    expect(chats.calls).toEqual([['error', 'Offline.']]);
+    await chats.actions.loadEarlier('c', 'r');
+    expect(run()?.steps).toHaveLength(3);
+  });
+});

@@ -1,0 +1,147 @@
+import type { ChatMessage, RunEventsPage } from '../../../../shared/protocol/frames';
+import type { RunRecord } from '../../../../shared/protocol/rest';
+import { bufferEvents, bufferedEvents, resetEventBuffer, runFromHistory } from '../history';
+import { isActiveRunStatus, isFinishedRunStatus } from '../runs';
+import { isForeignGate } from '../runs/foreignGates';
+import { runOrderOf } from '../runs/newRun';
+import type { AgentRun } from '../runTypes';
+import type { ChatSession } from '../sessionTypes';
+import type { ChatClient } from './ChatClient';
+import { updateComputerUse } from './computerUse';
+import { loadRunPictures, releaseDropped } from './pictures';
+import { isLocalMessage, localMessageId } from './records';
+import { handleRunEnd } from './runEnd';
+
+export const HISTORY_RUN_LIMIT = 25;
+const HISTORY_TOOL_CALLS = 300;
+
+interface LoadedRun {
+  readonly record: RunRecord;
+  /** Null when the events could not be had. */
+  readonly page: RunEventsPage | null;
+}
+
+/**
+ * Reads a chat's messages and latest runs; what happens meanwhile is kept. False when it failed or when a
+ * later load has taken its place.
+ */
+export async function loadHistory(client: ChatClient, chatId: string): Promise<boolean> {
+  const before = client.latest(chatId);
+  if (!before) return false;
+  const load = Symbol(chatId);
+  client.loads.set(chatId, load);
+  client.change(chatId, () => ({ loading: true, error: null }));
+  try {
+    const { service } = client.around;
+    const [messages, runs] = await Promise.all([service.chats.messages(chatId), service.chats.runs(chatId)]);
+    const loaded = await Promise.all(
+      runs.items.slice(0, HISTORY_RUN_LIMIT).map(async (record): Promise<LoadedRun> => {
+        const page = await readEvents(client, record.id).catch(() => null);
+        return { record, page };
+      }),
+    );
+    const session = client.latest(chatId);
+    if (!session || client.loads.get(chatId) !== load) return false;
+    take(client, before, session, messages.items, loaded);
+    return true;
+  } catch (error) {
+    if (client.loads.get(chatId) === load) {
+      client.change(chatId, () => ({ loading: false, error: client.around.wordingOf(error) }));
+    }
+    return false;
+  }
+}
+
+/** One page of a run's events, the newest or the one before a `seq`, without what other machines must answer. */
+export async function readEvents(
+  client: ChatClient,
+  runId: string,
+  beforeSeq?: number,
+): Promise<RunEventsPage> {
+  const query = { tool_calls: HISTORY_TOOL_CALLS, before_seq: beforeSeq };
+  const page = await client.around.service.runs.events(runId, query);
+  return { ...page, items: page.items.filter((frame) => !isForeignGate(frame, client.machineId)) };
+}
+
+function take(
+  client: ChatClient,
+  before: ChatSession,
+  session: ChatSession,
+  messages: readonly ChatMessage[],
+  loaded: readonly LoadedRun[],
+): void {
+  const runs: Record<string, AgentRun> = {};
+  for (const { record, page } of loaded) {
+    runs[record.id] = page ? rebuilt(record, page, session.runs[record.id]) : bare(record, session);
+  }
+  for (const run of Object.values(session.runs)) {
+    // The service may have made its list before the run began.
+    const isNew = !(run.id in before.runs) || isActiveRunStatus(run.status);
+    if (!(run.id in runs) && isNew) runs[run.id] = run;
+  }
+  const runOrder = runOrderOf(runs);
+  const all = mergeMessages(before, session, messages, runs);
+  const started = new Set(Object.values(runs).map((run) => run.client_run_id));
+  for (const id of client.unconfirmed.keys()) if (started.has(id)) client.unconfirmed.delete(id);
+  client.write({
+    ...session,
+    ...(started.has(session.pendingClientRunId ?? '') && { pendingClientRunId: null, sending: false }),
+    messages: all,
+    outputs: client.around.outputsOf(all),
+    messagesLoaded: true,
+    loading: false,
+    runs,
+    runOrder,
+    activeRunId: runOrder.findLast((id) => runs[id] && isActiveRunStatus(runs[id].status)) ?? null,
+  });
+  releaseDropped(Object.values(session.runs), Object.values(runs));
+  updateComputerUse(client);
+  for (const run of Object.values(session.runs)) {
+    const now = runs[run.id];
+    // The end came with the history, so no frame will tell of it.
+    if (now && isActiveRunStatus(run.status) && isFinishedRunStatus(now.status)) {
+      handleRunEnd(client, session.chatId, now);
+    }
+  }
+  // So may a request that waits for an answer.
+  if (client.around.settings().approvalMode === 'auto') client.actions.approvePendingApprovals();
+  const newestFirst = runOrder.toReversed().flatMap((id) => runs[id] ?? []);
+  void loadRunPictures(client, session.chatId, newestFirst);
+}
+
+function rebuilt(record: RunRecord, page: RunEventsPage, old: AgentRun | undefined): AgentRun {
+  const live = bufferedEvents(record.id).filter(({ seq = 0 }) => seq > page.last_seq);
+  resetEventBuffer(record.id);
+  bufferEvents(record.id, [...page.items, ...live]);
+  return {
+    ...runFromHistory(record, bufferedEvents(record.id), old),
+    history_has_more: page.has_more,
+    history_oldest_seq: page.oldest_seq ?? null,
+  };
+}
+
+/** Without its events, a run that the page knows already stays as it is. */
+function bare(record: RunRecord, session: ChatSession): AgentRun {
+  return session.runs[record.id] ?? runFromHistory(record, [], undefined);
+}
+
+/** The service's messages, and those that have come since or that it has not stored yet. */
+function mergeMessages(
+  before: ChatSession,
+  session: ChatSession,
+  stored: readonly ChatMessage[],
+  runs: Readonly<Record<string, AgentRun>>,
+): readonly ChatMessage[] {
+  const known = new Set([...stored, ...before.messages].map(({ id }) => id));
+  const storedNames = new Map(
+    Object.values(runs).flatMap((run) =>
+      run.client_run_id && run.user_message_id
+        ? [[localMessageId(run.client_run_id), { id: run.user_message_id, run_id: run.id }] as const]
+        : [],
+    ),
+  );
+  const since = session.messages
+    .map((message) => ({ ...message, ...storedNames.get(message.id) }))
+    .filter(({ id }) => isLocalMessage(id) || !known.has(id));
+  return [...stored, ...since];
+}

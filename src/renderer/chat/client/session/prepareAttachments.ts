@@ -1,0 +1,68 @@
+import type { ComposerAttachment } from '../sessionTypes';
+import type { ChatClient } from './ChatClient';
+import { fileBlob, mimeForExtension } from './previews';
+
+const FOLDER_ENTRY_LIMIT = 2_000;
+
+interface Prepared {
+  readonly attachments: readonly ComposerAttachment[];
+  /** Why the first one that failed did, in user wording. */
+  readonly failure: string | null;
+}
+
+/**
+ * Lists folders and uploads pictures, all at the same time. What is ready stays so, and another try does not
+ * repeat its work.
+ */
+export async function prepareAttachments(
+  client: ChatClient,
+  chatId: string,
+  attachments: readonly ComposerAttachment[],
+): Promise<Prepared> {
+  const show = (next: ComposerAttachment) => {
+    client.change(chatId, (session) => ({
+      attachments: session.attachments.map((shown) =>
+        // The preview may have come meanwhile.
+        shown.id === next.id ? { ...next, preview: shown.preview } : shown,
+      ),
+    }));
+    return next;
+  };
+  const prepared = await Promise.all(
+    attachments.map(async (attachment) => {
+      if (attachment.status === 'ready') return attachment;
+      const { error: _, ...plain } = attachment;
+      if (attachment.kind !== 'folder' && attachment.kind !== 'image') {
+        return show({ ...plain, status: 'ready' });
+      }
+      show({ ...plain, status: 'uploading' });
+      try {
+        const content =
+          attachment.kind === 'folder'
+            ? await listed(attachment)
+            : await uploaded(client, chatId, attachment);
+        return show({ ...plain, ...content, status: 'ready' });
+      } catch (error) {
+        return show({ ...plain, status: 'error', error: client.around.wordingOf(error) });
+      }
+    }),
+  );
+  return { attachments: prepared, failure: prepared.find(({ error }) => error)?.error ?? null };
+}
+
+async function listed({ local_path }: ComposerAttachment): Promise<Partial<ComposerAttachment>> {
+  const sources = [{ path: local_path, kind: 'folder' }];
+  const { entries } = await dolva.projects.index({ sources, max_entries: FOLDER_ENTRY_LIMIT });
+  return { entries };
+}
+
+async function uploaded(
+  client: ChatClient,
+  chatId: string,
+  { local_path, name, mime, ext }: ComposerAttachment,
+): Promise<Partial<ComposerAttachment>> {
+  const bytes = await dolva.fs.readFileBuffer(local_path);
+  const file = fileBlob(bytes, mime ?? mimeForExtension(ext));
+  const answer = await client.around.service.uploads.upload(file, name, client.session(chatId)?.projectId);
+  return { file_id: answer.file_id, size: answer.size, mime: answer.mime };
+}

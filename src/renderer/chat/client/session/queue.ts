@@ -1,0 +1,67 @@
+import type { AgentRun } from '../runTypes';
+import type { ChatSession, ChatSessions, QueuedMessage } from '../sessionTypes';
+import { type ChatClient, reportFailure } from './ChatClient';
+import { releasePreviews } from './previews';
+import { startRun } from './sending';
+
+/** Messages written while a run is active, the oldest first. */
+export function queueActions(
+  client: ChatClient,
+): Pick<ChatSessions, 'removeQueued' | 'editQueued' | 'steerQueued'> {
+  client.runEnded.on((chatId, run) => sendNextQueued(client, chatId, run));
+
+  return {
+    removeQueued(chatId, queuedId) {
+      releasePreviews(queuedIn(client.session(chatId), queuedId)?.attachments ?? []);
+      client.change(chatId, ({ queue }) => ({ queue: queue.filter(({ id }) => id !== queuedId) }));
+    },
+
+    editQueued(chatId, queuedId) {
+      const entry = queuedIn(client.session(chatId), queuedId);
+      if (!entry) return;
+      client.change(chatId, ({ draft, attachments, commands, tools, queue }) => {
+        const isEmpty = !draft.trim() && attachments.length === 0;
+        const swapped = { id: queuedId, message: draft.trim(), attachments, commands, tools };
+        return {
+          queue: queue.flatMap((queued) => (queued !== entry ? queued : isEmpty ? [] : swapped)),
+          draft: entry.message,
+          attachments: entry.attachments,
+          commands: entry.commands,
+          tools: entry.tools,
+        };
+      });
+    },
+
+    steerQueued(chatId, queuedId) {
+      const session = client.latest(chatId);
+      const entry = queuedIn(session, queuedId);
+      if (!session || !entry) return;
+      if (session.activeRunId === null && !session.sending) {
+        sendQueued(client, chatId, entry).catch(reportFailure);
+        return;
+      }
+      const others = session.queue.filter((queued) => queued !== entry);
+      client.change(chatId, () => ({ queue: [{ ...entry, steer: true }, ...others] }));
+      client.actions.cancelRun(chatId);
+    },
+  };
+}
+
+function queuedIn(session: ChatSession | undefined, queuedId: string): QueuedMessage | undefined {
+  return session?.queue.find(({ id }) => id === queuedId);
+}
+
+/** After a run that did not complete, only what was meant to take its place goes out by itself. */
+function sendNextQueued(client: ChatClient, chatId: string, endedRun: AgentRun): void {
+  const session = client.latest(chatId);
+  const next = session?.queue[0];
+  if (!next || session.activeRunId !== null || session.sending) return;
+  if (endedRun.status === 'completed' || next.steer) sendQueued(client, chatId, next).catch(reportFailure);
+}
+
+async function sendQueued(client: ChatClient, chatId: string, entry: QueuedMessage): Promise<void> {
+  client.change(chatId, ({ queue }) => ({ queue: queue.filter(({ id }) => id !== entry.id) }));
+  const rest = await startRun(client, chatId, entry, null);
+  if (rest) client.change(chatId, ({ queue }) => ({ queue: [rest, ...queue] }));
+  else releasePreviews(entry.attachments);
+}

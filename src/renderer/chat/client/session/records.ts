@@ -1,0 +1,58 @@
+import type { ToolSwitches } from '../../../../shared/protocol/frames';
+import { isActiveRunStatus } from '../runs';
+import { runOrderOf } from '../runs/newRun';
+import type { AgentRun } from '../runTypes';
+import type { ChatSession } from '../sessionTypes';
+
+export const NO_TOOLS: ToolSwitches = { web_search: false, computer_use: false, image_generation: false };
+
+export function newChatSession(chatId: string, projectId: string | null): ChatSession {
+  return {
+    chatId,
+    projectId,
+    messages: [],
+    messagesLoaded: false,
+    loading: false,
+    error: null,
+    runs: {},
+    runOrder: [],
+    activeRunId: null,
+    pendingClientRunId: null,
+    socketStatus: 'idle',
+    socketInfo: null,
+    draft: '',
+    attachments: [],
+    tools: NO_TOOLS,
+    commands: [],
+    sending: false,
+    queue: [],
+    workspace: null,
+    outputs: [],
+    cutOffClosedRun: null,
+  };
+}
+
+export function withRun(session: ChatSession, run: AgentRun): ChatSession {
+  const runs = { ...session.runs, [run.id]: run };
+  const isActive = isActiveRunStatus(run.status);
+  return {
+    ...session,
+    runs,
+    runOrder: run.id in session.runs ? session.runOrder : runOrderOf(runs),
+    activeRunId: isActive ? run.id : session.activeRunId === run.id ? null : session.activeRunId,
+  };
+}
+
+/** The id of a message until the service has stored it. */
+export function localMessageId(clientRunId: string): string {
+  return `local-${clientRunId}`;
+}
+
+export function isLocalMessage(id: string): boolean {
+  return id.startsWith(localMessageId(''));
+}
+
+/** Each once, at its first place. */
+export function unique<Value>(values: readonly Value[]): readonly Value[] {
+  return [...new Set(values)];
+}

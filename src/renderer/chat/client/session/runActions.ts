@@ -1,0 +1,86 @@
+import { bufferEvents, bufferedEvents, resetRunForReplay } from '../history';
+import type { ChatSessions } from '../sessionTypes';
+import { type ChatClient, reportFailure } from './ChatClient';
+import { updateComputerUse } from './computerUse';
+import { liveSocketFor } from './connection';
+import { loadHistory, readEvents } from './loadHistory';
+import { loadRunPictures } from './pictures';
+
+const CONTINUE_MESSAGE = 'Continue';
+
+type RunActions = Pick<
+  ChatSessions,
+  | 'flushFrames'
+  | 'activeRun'
+  | 'cancelRun'
+  | 'continueRun'
+  | 'closeCutOff'
+  | 'reloadHistory'
+  | 'loadEarlier'
+  | 'setChatModel'
+  | 'setChatCommands'
+>;
+
+export function runActions(client: ChatClient): RunActions {
+  async function patchChat(chatId: string, patch: Parameters<ReturnType<typeof projects>['patchChat']>[1]) {
+    try {
+      await projects().patchChat(chatId, patch);
+    } catch (error) {
+      client.around.toast.error(client.around.wordingOf(error));
+    }
+  }
+  const projects = () => client.around.projects();
+
+  return {
+    flushFrames: client.batches.flush,
+
+    activeRun(chatId) {
+      const session = client.latest(chatId);
+      return session?.runs[session.activeRunId ?? ''] ?? null;
+    },
+
+    cancelRun(chatId) {
+      const run = client.actions.activeRun(chatId);
+      if (!run) return;
+      liveSocketFor(client, chatId).send({ type: 'run.cancel', run_id: run.id });
+      dolva.tools.cancelAll(run.id).catch(reportFailure);
+      client.changeRun(chatId, run.id, (latest) => ({ ...latest, computer_active: false }));
+      updateComputerUse(client);
+    },
+
+    continueRun: (chatId) =>
+      client.actions.sendMessage(chatId, { message: CONTINUE_MESSAGE, attachments: [] }),
+    closeCutOff: (chatId, runId) => client.change(chatId, () => ({ cutOffClosedRun: runId })),
+
+    async reloadHistory(chatId) {
+      await loadHistory(client, chatId);
+    },
+
+    async loadEarlier(chatId, runId) {
+      const run = client.latest(chatId)?.runs[runId];
+      const oldest = run?.history_oldest_seq ?? 0;
+      if (!run?.history_has_more || run.history_loading || oldest <= 1) return;
+      client.changeRun(chatId, runId, (latest) => ({ ...latest, history_loading: true }));
+      try {
+        const page = await readEvents(client, runId, oldest);
+        const latest = client.latest(chatId)?.runs[runId];
+        // The history was read anew meanwhile, and this page may no longer join on to it.
+        if (latest?.history_oldest_seq !== oldest) return;
+        bufferEvents(runId, page.items);
+        const rebuilt = {
+          ...resetRunForReplay(latest, bufferedEvents(runId)),
+          history_has_more: page.has_more,
+          history_oldest_seq: page.oldest_seq ?? oldest,
+        };
+        client.changeRun(chatId, runId, () => rebuilt);
+        void loadRunPictures(client, chatId, [rebuilt]);
+      } catch (error) {
+        client.changeRun(chatId, runId, (latest) => ({ ...latest, history_loading: false }));
+        client.around.toast.error(client.around.wordingOf(error));
+      }
+    },
+
+    setChatModel: (chatId, model, reasoning_effort) => patchChat(chatId, { model, reasoning_effort }),
+    setChatCommands: (chatId, commands) => patchChat(chatId, { commands }),
+  };
+}

@@ -1,0 +1,280 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { ClientFrame, RunStartFrame } from '../../../../shared/protocol/frames';
+import type { PickedFile } from '../../../../shared/records/files';
+import type { ChatWorkspace } from '../../../../shared/records/tools';
+import { eventsOf, runRecord, runStarted } from '../testing/events';
+import { fakeCore, WORKSPACE } from '../testing/fakeCore';
+import { type ScriptedChats, scriptedChats } from '../testing/scriptedChats';
+
+let chats: ScriptedChats;
+let ensure: ReturnType<typeof vi.fn<() => Promise<ChatWorkspace>>>;
+
+beforeEach(async () => {
+  ensure = vi.fn(async () => WORKSPACE);
+  const core = fakeCore({ workspace: { ensure }, fs: { readFileBuffer: async () => new Uint8Array(3) } });
+  vi.stubGlobal('dolva', core.api);
+  chats = scriptedChats();
+  await chats.open();
+});
+
+afterEach(() => {
+  chats.end();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const picked = (name: string): PickedFile => ({
+  path: `/pics/${name}`,
+  name,
+  kind: 'file',
+  size: 3,
+  ext: name.split('.').at(-1) ?? '',
+  mime: null,
+});
+
+function starts(): RunStartFrame[] {
+  return chats.sockets
+    .flatMap(({ sent }) => sent)
+    .filter((frame: ClientFrame): frame is RunStartFrame => frame.type === 'run.start');
+}
+
+/** The service takes the latest message, and perhaps completes its run. */
+function confirm(run: string, isDone = false): void {
+  const id = starts().at(-1)?.client_run_id ?? '';
+  const done = { type: 'run.completed', duration_ms: 1 } as const;
+  chats.socket.receive(...eventsOf(run, runStarted(id, `stored-${run}`), ...(isDone ? [done] : [])));
+  chats.actions.flushFrames();
+}
+
+it('sends what the composer holds, and shows it until the service has stored it', async () => {
+  const { actions } = chats;
+  actions.setDraft('c', ' Draw the roof ');
+  actions.setTools('c', { web_search: true });
+  actions.setCommands('c', ['plan', 'render', 'my-habit']);
+  await actions.addAttachments('c', [picked('a.png'), picked('a.png'), picked('b.ifc')]);
+  await actions.sendMessage('c');
+
+  const [frame] = starts();
+  expect(frame).toEqual({
+    type: 'run.start',
+    client_run_id: expect.any(String),
+    message: 'Draw the roof',
+    attachments: [
+      expect.objectContaining({ name: 'a.png', kind: 'image', file_id: 'f', entries: null }),
+      expect.objectContaining({ name: 'b.ifc', kind: 'file', file_id: null }),
+    ],
+    model: 'm',
+    reasoning_effort: 'high',
+    tools: { web_search: true, computer_use: true, subagents: false },
+    required_tools: { web_search: true, computer_use: false, image_generation: false },
+    commands: ['plan', 'render'],
+    capabilities: expect.arrayContaining(['modes']),
+    display: { width: 10, height: 5, scale: 1 },
+    workspace: { ...WORKSPACE, outputs: '/house', project: '/house' },
+  });
+  expect(chats.session).toMatchObject({
+    draft: '',
+    attachments: [],
+    commands: [],
+    tools: { web_search: true },
+    sending: true,
+    messages: [{ id: `local-${frame?.client_run_id}`, content: 'Draw the roof', user_id: 'me' }],
+  });
+  expect(chats.calls).toContainEqual(['applyChatCommands', 'c', ['plan', 'render']]);
+  expect(chats.calls).toContainEqual(['setActive', 'c', ['my-habit']]);
+
+  confirm('r');
+  expect(chats.session).toMatchObject({
+    sending: false,
+    pendingClientRunId: null,
+    activeRunId: 'r',
+    messages: [{ id: 'stored-r', run_id: 'r' }],
+  });
+});
+
+describe('nothing that the user wrote is lost', () => {
+  it.each([
+    ['the composer, when it is empty', '', { draft: 'One', queue: [] }],
+    ['the waiting messages, when the user writes on', 'Two', { draft: 'Two', queue: [{ message: 'One' }] }],
+  ])('a refused message goes back into %s', async (_where, draft, expected) => {
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.addAttachments('c', [picked('b.ifc')]);
+    await chats.actions.sendMessage('c');
+    chats.actions.setDraft('c', draft);
+    const client_run_id = starts()[0]?.client_run_id;
+    chats.socket.receive({ type: 'error', code: 'busy', message: 'Not now.', client_run_id });
+    expect(chats.session).toMatchObject({
+      ...expected,
+      messages: [],
+      sending: false,
+      pendingClientRunId: null,
+    });
+    const kept = [...chats.session.attachments, ...chats.session.queue.flatMap((entry) => entry.attachments)];
+    expect(kept).toMatchObject([{ name: 'b.ifc' }]);
+    expect(chats.calls).toContainEqual(['error', 'Not now.']);
+  });
+
+  it('a message without a workspace stays in the composer, and can be sent again', async () => {
+    ensure.mockRejectedValueOnce(new Error('The disk is full.'));
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    expect(chats.session).toMatchObject({ draft: 'One', sending: false, messages: [] });
+    expect(chats.calls).toContainEqual(['error', 'Could not send the message: The disk is full.']);
+    await chats.actions.sendMessage('c');
+    expect(starts()).toHaveLength(1);
+  });
+
+  it('a picture that fails keeps the message back, and those that are uploaded are not sent again', async () => {
+    const upload = vi.spyOn(chats.around.service.uploads, 'upload');
+    upload.mockImplementationOnce(async () => {
+      throw new Error('Too large.');
+    });
+    await chats.actions.addAttachments('c', [picked('a.png'), picked('b.png')]);
+    await chats.actions.sendMessage('c');
+    expect(chats.session.attachments).toMatchObject([
+      { status: 'error', error: 'Too large.' },
+      { status: 'ready', file_id: 'f' },
+    ]);
+    expect(chats.calls).toContainEqual(['error', 'Could not send the attachments: Too large.']);
+    await chats.actions.sendMessage('c');
+    expect(upload).toHaveBeenCalledTimes(3);
+    expect(starts()).toHaveLength(1);
+  });
+
+  it('what the user changes while a message is prepared counts', async () => {
+    await chats.actions.addAttachments('c', [picked('a.png'), picked('secret.png')]);
+    chats.actions.setDraft('c', 'One');
+    const [, secret] = chats.session.attachments;
+    const sent = chats.actions.sendMessage('c');
+    chats.actions.removeAttachment('c', secret?.id ?? '');
+    chats.actions.setDraft('c', 'Two');
+    await chats.actions.addAttachments('c', [picked('later.ifc')]);
+    await chats.actions.sendMessage('c');
+    await sent;
+    expect(starts()).toMatchObject([{ message: 'One', attachments: [{ name: 'a.png' }] }]);
+    expect(chats.session).toMatchObject({ draft: 'Two', attachments: [{ name: 'later.ifc' }] });
+  });
+
+  it('a message waits when somebody else begins a run while it is prepared', async () => {
+    chats.actions.setDraft('c', 'One');
+    const sent = chats.actions.sendMessage('c');
+    chats.socket.receive(...eventsOf('theirs', runStarted('elsewhere')));
+    expect(chats.session.sending).toBe(true);
+    await sent;
+    expect(starts()).toEqual([]);
+    expect(chats.session).toMatchObject({ draft: '', queue: [{ message: 'One' }], sending: false });
+  });
+
+  it('a start that is not confirmed blocks the composer for a while only', async () => {
+    vi.useFakeTimers();
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    await vi.advanceTimersByTimeAsync(19_999);
+    expect(chats.session.sending).toBe(true);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(chats.session).toMatchObject({ sending: false, pendingClientRunId: expect.any(String) });
+  });
+});
+
+describe('messages written during a run', () => {
+  const write = async (text: string) => {
+    chats.actions.setDraft('c', text);
+    await chats.actions.sendMessage('c');
+  };
+  const sent = () => starts().map(({ message }) => message);
+  const waiting = () => chats.session.queue.map(({ message }) => message);
+
+  it('go out one by one, each after the run before it', async () => {
+    await write('One');
+    confirm('r1');
+    await write('Two');
+    await write('Three');
+    expect(waiting()).toEqual(['Two', 'Three']);
+    chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
+    chats.actions.flushFrames();
+    await vi.waitFor(() => expect(sent()).toEqual(['One', 'Two']));
+    confirm('r2', true);
+    await vi.waitFor(() => expect(sent()).toEqual(['One', 'Two', 'Three']));
+    expect(waiting()).toEqual([]);
+  });
+
+  it('can take the place of the running work, while ordinary ones wait after a stop', async () => {
+    await write('One');
+    confirm('r1');
+    await write('Two');
+    await write('Three');
+    chats.actions.steerQueued('c', chats.session.queue[1]?.id ?? '');
+    expect(chats.socket.sent.at(-1)).toEqual({ type: 'run.cancel', run_id: 'r1' });
+    chats.socket.receive({ type: 'run.cancelled', run_id: 'r1', seq: 9 });
+    chats.actions.flushFrames();
+    await vi.waitFor(() => expect(sent()).toEqual(['One', 'Three']));
+    confirm('r2');
+    chats.socket.receive({ type: 'run.cancelled', run_id: 'r2', seq: 9 });
+    chats.actions.flushFrames();
+    expect(waiting()).toEqual(['Two']);
+  });
+
+  it('stay in the queue when they can’t be sent', async () => {
+    await write('One');
+    confirm('r1');
+    await write('Two');
+    chats.store.setState({ sessions: { c: { ...chats.session, workspace: null } } });
+    ensure.mockRejectedValueOnce(new Error('The disk is full.'));
+    chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
+    chats.actions.flushFrames();
+    await vi.waitFor(() => expect(chats.calls).toContainEqual(['error', expect.stringContaining('disk')]));
+    expect(waiting()).toEqual(['Two']);
+  });
+
+  it('swap places with the composer to be edited', async () => {
+    await write('One');
+    confirm('r1');
+    await write('Two');
+    await write('Three');
+    const [two, three] = chats.session.queue;
+    chats.actions.editQueued('c', two?.id ?? '');
+    expect([chats.session.draft, waiting()]).toEqual(['Two', ['Three']]);
+    chats.actions.editQueued('c', three?.id ?? '');
+    expect([chats.session.draft, waiting()]).toEqual(['Three', ['Two']]);
+  });
+
+  it('leave no room for a message from elsewhere', async () => {
+    await write('One');
+    confirm('r1');
+    await chats.actions.continueRun('c');
+    expect(chats.calls).toContainEqual(['error', expect.stringContaining('A run is already active')]);
+    expect(sent()).toEqual(['One']);
+  });
+});
+
+describe('a message whose connection broke before it was confirmed', () => {
+  beforeEach(async () => {
+    vi.useFakeTimers();
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    chats.socket.drop();
+    await vi.advanceTimersByTimeAsync(1_250);
+  });
+
+  it('is settled by the history when it arrived', async () => {
+    const id = starts()[0]?.client_run_id ?? '';
+    chats.stored.runs.push(runRecord('r', 'running'));
+    chats.stored.events.push(...eventsOf('r', runStarted(id, 'm1')));
+    chats.socket.open();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(chats.session).toMatchObject({
+      messages: [{ id: 'm1', run_id: 'r', content: 'One' }],
+      activeRunId: 'r',
+      pendingClientRunId: null,
+      sending: false,
+      draft: '',
+    });
+  });
+
+  it('goes back into the composer when it did not', async () => {
+    chats.socket.open();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(chats.session).toMatchObject({ messages: [], draft: 'One', pendingClientRunId: null });
+    expect(starts()).toHaveLength(1);
+  });
+});

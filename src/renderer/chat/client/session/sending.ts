@@ -1,0 +1,146 @@
+import type { ChatMessage, RunStartFrame } from '../../../../shared/protocol/frames';
+import type { ChatSession, ChatSessions, QueuedMessage } from '../sessionTypes';
+import type { ChatClient } from './ChatClient';
+import { liveSocketFor } from './connection';
+import { prepareAttachments } from './prepareAttachments';
+import { releasePreviews } from './previews';
+import { localMessageId } from './records';
+import { makeStartFrame } from './startFrame';
+import { chatRecordOf } from './toolExecContext';
+
+const SEND_WATCHDOG_MS = 20_000;
+
+/** What the composer held when the user pressed send; null for a message from elsewhere. */
+type ComposerContent = Pick<ChatSession, 'draft' | 'attachments' | 'commands'>;
+
+export function sendingActions(client: ChatClient): Pick<ChatSessions, 'sendMessage'> {
+  return {
+    async sendMessage(chatId, options = {}) {
+      const session = client.latest(chatId);
+      if (!session) return;
+      const composer = options.attachments === undefined ? session : null;
+      const outgoing: QueuedMessage = {
+        id: crypto.randomUUID(),
+        message: (options.message ?? session.draft).trim(),
+        attachments: options.attachments ?? session.attachments,
+        commands: composer ? session.commands : (options.commands ?? []),
+        tools: options.tools ?? session.tools,
+      };
+      if (!outgoing.message && outgoing.attachments.length === 0) return;
+      const isActive = session.activeRunId !== null;
+      if (isActive && composer && options.message === undefined) {
+        enqueue(client, chatId, outgoing, composer);
+      } else if (isActive && !session.sending) {
+        client.around.toast.error(
+          'A run is already active in this chat. Stop it before sending a new message.',
+        );
+      } else if (!session.sending) {
+        await startRun(client, chatId, outgoing, composer);
+      }
+    },
+  };
+}
+
+function enqueue(client: ChatClient, chatId: string, outgoing: QueuedMessage, sent: ComposerContent): void {
+  client.change(chatId, (session) => ({
+    queue: [...session.queue, outgoing],
+    ...withoutSent(session, sent),
+  }));
+}
+
+/** The composer without what was sent. Uploads take a while, and what the user adds meanwhile stays. */
+function withoutSent(session: ChatSession, sent: ComposerContent): ComposerContent {
+  return {
+    draft: session.draft === sent.draft ? '' : session.draft,
+    attachments: session.attachments.filter(({ id }) => !sent.attachments.some((other) => other.id === id)),
+    commands: session.commands.filter((id) => !sent.commands.includes(id)),
+  };
+}
+
+/**
+ * Sends a message that no run stands in the way of. One that does not go out is answered back, with the work
+ * done on its attachments; until then the composer keeps all that it holds.
+ */
+export async function startRun(
+  client: ChatClient,
+  chatId: string,
+  outgoing: QueuedMessage,
+  composer: ComposerContent | null,
+): Promise<QueuedMessage | null> {
+  const { around } = client;
+  const giveUp = (reason?: string) => {
+    client.change(chatId, () => ({ sending: false }));
+    if (reason) around.toast.error(reason);
+    return prepared;
+  };
+  let prepared = outgoing;
+  client.change(chatId, () => ({ sending: true }));
+
+  const { attachments, failure } = await prepareAttachments(client, chatId, outgoing.attachments);
+  const isWanted = (id: string) => client.session(chatId)?.attachments.some((shown) => shown.id === id);
+  prepared = { ...outgoing, attachments: attachments.filter(({ id }) => !composer || isWanted(id)) };
+  if (failure !== null) return giveUp(`Could not send the attachments: ${failure}`);
+  if (!prepared.message && prepared.attachments.length === 0) return giveUp();
+
+  let frame: RunStartFrame;
+  let workspace: ChatSession['workspace'];
+  try {
+    workspace = await client.actions.ensureWorkspace(chatId);
+    if (!workspace) return giveUp();
+    frame = await makeStartFrame(client, chatId, prepared, workspace);
+  } catch (error) {
+    return giveUp(`Could not send the message: ${around.wordingOf(error)}`);
+  }
+
+  const session = client.latest(chatId);
+  if (!session || session.activeRunId !== null) {
+    // Somebody else's run began meanwhile, and the message waits for its end.
+    if (composer) enqueue(client, chatId, prepared, composer);
+    return giveUp();
+  }
+  takeOver(client, session, frame, prepared, composer);
+  liveSocketFor(client, chatId).send(frame);
+  around.countRequest();
+  dolva.sync.track({ chat_id: chatId, project_id: session.projectId, workspace });
+  setTimeout(() => {
+    if (client.session(chatId)?.pendingClientRunId !== frame.client_run_id) return;
+    client.change(chatId, () => ({ sending: false }));
+  }, SEND_WATCHDOG_MS);
+  return null;
+}
+
+/** Moves the message from where it was written into the chat. */
+function takeOver(
+  client: ChatClient,
+  session: ChatSession,
+  { client_run_id, message, attachments, commands }: RunStartFrame,
+  sent: QueuedMessage,
+  composer: ComposerContent | null,
+): void {
+  const { chatId } = session;
+  const local: ChatMessage = {
+    id: localMessageId(client_run_id),
+    chat_id: chatId,
+    user_id: client.around.userId(),
+    role: 'user',
+    content: message,
+    attachments,
+    run_id: null,
+    created_at: new Date().toISOString(),
+  };
+  client.unconfirmed.set(client_run_id, {
+    ...sent,
+    attachments: sent.attachments.map(({ preview: _, ...attachment }) => attachment),
+  });
+  const rest = composer && withoutSent(session, composer);
+  if (rest) releasePreviews(session.attachments.filter((shown) => !rest.attachments.includes(shown)));
+  client.write({
+    ...session,
+    ...rest,
+    messages: [...session.messages, local],
+    pendingClientRunId: client_run_id,
+  });
+  if (commands.length !== (chatRecordOf(client, chatId)?.commands.length ?? 0)) {
+    client.around.projects().applyChatCommands(chatId, commands);
+  }
+}

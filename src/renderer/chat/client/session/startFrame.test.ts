@@ -1,0 +1,82 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { FakeDolva } from '../../../dev/fakeDolva';
+import { fakeCore, WORKSPACE } from '../testing/fakeCore';
+import { type ScriptedChats, scriptedChats } from '../testing/scriptedChats';
+
+/** What a message tells the agent, and where the agent may then work. */
+
+let chats: ScriptedChats;
+let core: FakeDolva;
+
+beforeEach(() => {
+  const stat = async (path: string) => {
+    if (path === '/unreadable') throw new Error('no access');
+    return { kind: path === '/gone.md' ? null : 'file' } as Awaited<ReturnType<typeof dolva.fs.stat>>;
+  };
+  core = fakeCore({ fs: { stat }, tools: { exec: async () => ({ ok: true, result: null }) } });
+  vi.stubGlobal('dolva', core.api);
+  chats = scriptedChats();
+  const file = (local_path: string) => ({ name: '', local_path, size: null });
+  chats.settings.commandNotes = {
+    plan: { text: '', files: [file('/gone.md'), file('/unreadable'), file('/rules.md')] },
+    render: { text: ' ', files: [file('/gone.md')] },
+    other: { text: 'Not in this chat', files: [file('/other.md')] },
+  };
+});
+
+afterEach(() => {
+  chats.end();
+  vi.unstubAllGlobals();
+});
+
+it('sends the notes on the commands in force, with the files that still exist', async () => {
+  await chats.open();
+  chats.actions.setCommands('c', ['render']);
+  chats.actions.setDraft('c', 'Go');
+  await chats.actions.sendMessage('c');
+  expect(chats.socket.sent).toMatchObject([
+    {
+      commands: ['plan', 'render'],
+      command_notes: { plan: { text: '', files: [{ local_path: '/rules.md' }] } },
+    },
+  ]);
+  expect(Object.keys((chats.socket.sent[0] as { command_notes?: object }).command_notes ?? {})).toEqual([
+    'plan',
+  ]);
+});
+
+it('lets tools into the project, what was attached on this machine, and the chat’s own folders', async () => {
+  const attachment = (local_path: string, machine_id?: string) => ({
+    name: '',
+    local_path,
+    kind: 'file' as const,
+    file_id: null,
+    mime: null,
+    size: null,
+    entries: null,
+    machine_id,
+  });
+  const message = {
+    chat_id: 'c',
+    user_id: 'me',
+    role: 'user' as const,
+    content: '',
+    run_id: null,
+    created_at: '',
+  };
+  chats.stored.messages.push(
+    { ...message, id: 'm1', attachments: [attachment('/old.pdf', 'here'), attachment('/house')] },
+    { ...message, id: 'm2', attachments: [attachment('/new.pdf'), attachment('/theirs.pdf', 'there')] },
+  );
+  await chats.open();
+  await chats.actions.ensureWorkspace('c');
+  const payload = { commands: ['ls'] };
+  chats.socket.receive({ type: 'tool.exec_request', run_id: 'r', call_id: 'a', kind: 'shell_call', payload });
+  await vi.waitFor(() => expect(chats.socket.sent).toHaveLength(1));
+  const notes = ['/gone.md', '/unreadable', '/rules.md'];
+  expect(core.calls.find(({ method }) => method === 'tools.exec')?.args).toMatchObject([
+    {
+      ctx: { roots: ['/house', '/site', '/new.pdf', '/old.pdf', ...notes, WORKSPACE.root], project_id: 'p' },
+    },
+  ]);
+});

@@ -1,0 +1,80 @@
+import type { CommandNote, RunStartFrame } from '../../../../shared/protocol/frames';
+import type { ChatWorkspace } from '../../../../shared/records/tools';
+import type { QueuedMessage } from '../sessionTypes';
+import { toWireAttachment } from './attachments';
+import { type ChatClient, reportFailure } from './ChatClient';
+import { unique } from './records';
+import { chatRecordOf, projectFolderOf } from './toolExecContext';
+
+const CAPABILITIES = [
+  'skills_online',
+  'generated_images',
+  'model_views',
+  'worker_autostart',
+  'user_commands',
+  'modes',
+];
+
+/** Gathers all that the agent is told with a message. */
+export async function makeStartFrame(
+  client: ChatClient,
+  chatId: string,
+  { message, attachments, commands, tools }: Omit<QueuedMessage, 'id'>,
+  workspace: ChatWorkspace,
+): Promise<RunStartFrame> {
+  const { around } = client;
+  const chat = chatRecordOf(client, chatId);
+  const { builtIn, mine } = around.commands.split(commands);
+  const builtInNow = unique([...(chat?.commands ?? []), ...builtIn]);
+  const active = around.commands.active(chatId);
+  const mineNow = unique([...active, ...mine]);
+  const [notes, userCommands] = await Promise.all([
+    collectCommandNotes(client, builtInNow),
+    around.commands.payloads(mineNow),
+  ]);
+  // A command of the user's own stays on for the rest of the chat.
+  if (mineNow.length > active.length) around.commands.setActive(chatId, mineNow).catch(reportFailure);
+  const project = projectFolderOf(client, client.session(chatId)?.projectId ?? null);
+  return {
+    type: 'run.start',
+    client_run_id: crypto.randomUUID(),
+    message,
+    attachments: attachments.map(toWireAttachment),
+    model: chat?.model ?? undefined,
+    reasoning_effort: chat?.reasoning_effort ?? undefined,
+    tools: { web_search: true, computer_use: true, subagents: around.settings().subagentsEnabled },
+    required_tools: tools,
+    commands: builtInNow,
+    ...(Object.keys(notes).length > 0 && { command_notes: notes }),
+    ...(userCommands.length > 0 && { user_commands: userCommands }),
+    capabilities: CAPABILITIES,
+    display: around.appInfo().display ?? undefined,
+    workspace: project ? { ...workspace, outputs: project, project } : workspace,
+  };
+}
+
+/** The user's notes on built-in commands, with the files that still exist. */
+export async function collectCommandNotes(
+  client: ChatClient,
+  commandIds: readonly string[],
+): Promise<Readonly<Record<string, CommandNote>>> {
+  const notes = client.around.settings().commandNotes;
+  const entries = await Promise.all(
+    commandIds.map(async (id) => {
+      const note = notes[id];
+      if (!note) return [];
+      const there = await Promise.all(note.files.map(({ local_path }) => isFile(local_path)));
+      const files = note.files.filter((_, at) => there[at]);
+      return note.text.trim() || files.length > 0 ? [[id, { text: note.text, files }] as const] : [];
+    }),
+  );
+  return Object.fromEntries(entries.flat());
+}
+
+async function isFile(path: string): Promise<boolean> {
+  try {
+    return (await dolva.fs.stat(path)).kind === 'file';
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,78 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { Stop } from '../../../../shared/lifecycle';
+import type { FakeDolva } from '../../../dev/fakeDolva';
+import { eventsOf, runStarted } from '../testing/events';
+import { fakeCore } from '../testing/fakeCore';
+import { type ScriptedChats, scriptedChats } from '../testing/scriptedChats';
+import { wireAgent } from './wireAgent';
+
+let chats: ScriptedChats;
+let core: FakeDolva;
+let stop: Stop;
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  core = fakeCore();
+  vi.stubGlobal('dolva', core.api);
+  chats = scriptedChats();
+  stop = wireAgent(chats.store, chats.around);
+  await chats.open();
+});
+
+afterEach(() => {
+  stop();
+  chats.end();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const told = (method: string) => core.calls.filter((call) => call.method === method).map(({ args }) => args);
+const request = { id: 'l', kind: 'os_permission_screen', detail: '', call_id: 'a', run_id: 'r' } as const;
+
+it('shows the core’s requests with the run that has just arrived, and refuses all others', () => {
+  chats.settings.approvalMode = 'auto';
+  const call = { type: 'tool.call', call_id: 'a', kind: 'shell_call', label: '', subagent_id: 's' } as const;
+  chats.socket.receive(...eventsOf('r', runStarted('x'), call));
+  core.push('approvals.onRequest', request);
+  core.push('approvals.onRequest', { ...request, id: 'other', run_id: 'unknown' });
+  expect(told('approvals.respond')).toEqual([['other', false]]);
+  const approval = { type: 'approval', source: 'local', subagent_id: 's' };
+  expect(chats.session.runs.r).toMatchObject({ status: 'waiting_user', steps: [{}, approval] });
+
+  core.push('approvals.onSettled', { id: 'l', approved: true });
+  expect(chats.session.runs.r).toMatchObject({ status: 'running', steps: [{}, { resolved: true }] });
+});
+
+it('reports how many chats are busy, each number once', () => {
+  chats.socket.receive(...eventsOf('r', runStarted('x'), { type: 'message.delta', delta: 'a' }));
+  chats.actions.flushFrames();
+  chats.actions.setDraft('c', 'a');
+  chats.socket.receive({ type: 'run.cancelled', run_id: 'r', seq: 9 });
+  chats.actions.flushFrames();
+  expect(told('runs.reportActive')).toEqual([[0], [1], [0]]);
+});
+
+it('stops all runs before the app closes, and waits for them only so long', async () => {
+  core.push('runs.onStopAll', 1);
+  expect(told('runs.stopped')).toEqual([[1]]);
+
+  chats.socket.receive(...eventsOf('r', runStarted('x')));
+  core.push('runs.onStopAll', 2);
+  expect(chats.socket.sent).toEqual([{ type: 'run.cancel', run_id: 'r' }]);
+  await vi.advanceTimersByTimeAsync(2_499);
+  expect(told('runs.stopped')).toHaveLength(1);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(told('runs.stopped')).toEqual([[1], [2]]);
+
+  core.push('runs.onStopAll', 3);
+  chats.socket.receive({ type: 'run.cancelled', run_id: 'r', seq: 9 });
+  chats.actions.flushFrames();
+  expect(told('runs.stopped')).toEqual([[1], [2], [3]]);
+});
+
+it('cancels the runs when the user presses the kill switch', () => {
+  chats.socket.receive(...eventsOf('r', runStarted('x')));
+  core.push('computer.onKillSwitch');
+  expect(chats.calls).toEqual([['warning', 'Kill switch triggered — stopping computer use.']]);
+  expect(told('tools.cancelAll')).toEqual([['r']]);
+});

@@ -1,0 +1,19 @@
+import type { ChatWorkspace } from '../../../../shared/records/tools';
+import { type DolvaAnswers, fakeDolva } from '../../../dev/fakeDolva';
+
+export const WORKSPACE: ChatWorkspace = {
+  root: '/chat',
+  outputs: '/chat/out',
+  intermediate: '/chat/tmp',
+  subagents: '/chat/sub',
+};
+
+/** A core that does what the chat client asks of it without a word. */
+export function fakeCore(answers: DolvaAnswers = {}) {
+  return fakeDolva({
+    ...answers,
+    workspace: { ensure: async () => WORKSPACE, ensureSubagent: async () => '', ...answers.workspace },
+    tools: { cancelAll: async () => {}, runEnded: async () => {}, ...answers.tools },
+    computer: { setActive: async () => {}, ...answers.computer },
+  });
+}

@@ -1,0 +1,166 @@
+import type { ChatMessage, RunFrame } from '../../../../shared/protocol/frames';
+import type { ChatSummary, RunRecord } from '../../../../shared/protocol/rest';
+import { resetEventBuffer } from '../history';
+import type { Neighbours } from '../neighbours';
+import { createChatSessions } from '../session/createChatSessions';
+import type { ChatSession } from '../sessionTypes';
+import { ScriptedSocket } from './ScriptedSocket';
+
+/** The chats of a page whose service, network and neighbours the test plays. */
+export function scriptedChats() {
+  const sockets: ScriptedSocket[] = [];
+  const calls: (readonly unknown[])[] = [];
+  /** Notes a call and answers nothing. */
+  const note =
+    (name: string) =>
+    (...args: readonly unknown[]): void => {
+      calls.push([name, ...args]);
+    };
+  /** What the service has stored. */
+  const stored = {
+    messages: [] as ChatMessage[],
+    runs: [] as RunRecord[],
+    events: [] as RunFrame[],
+    /** How many events at the end of a run make its newest page. */
+    pageSize: Number.POSITIVE_INFINITY,
+  };
+  const machine = { machine_id: '' };
+  const settings = {
+    approvalMode: 'ask' as 'ask' | 'auto',
+    subagentsEnabled: false,
+    commandNotes: {} as ReturnType<Neighbours['settings']>['commandNotes'],
+    setSubagentsEnabled: note('setSubagentsEnabled'),
+    setComputer: note('setComputer'),
+  };
+  const chat: ChatSummary = {
+    id: 'c',
+    name: 'Chat',
+    updated_at: '',
+    commands: ['plan'],
+    model: 'm',
+    reasoning_effort: 'high',
+  };
+
+  const around: Neighbours = {
+    page: {
+      socketBase: () => 'ws://service',
+      openWebSocket(address) {
+        const socket = new ScriptedSocket(address);
+        sockets.push(socket);
+        return socket.asWebSocket;
+      },
+      isHidden: () => false,
+      onNextFrame: () => () => {},
+      onOnline: () => () => {},
+    },
+    service: {
+      chats: {
+        messages: async () => ({ items: [...stored.messages] }),
+        runs: async () => ({ items: [...stored.runs] }),
+      },
+      runs: {
+        async get(id) {
+          const record = stored.runs.find((run) => run.id === id);
+          if (!record) throw new Error('no such run');
+          return record;
+        },
+        async events(id, query) {
+          const before = Number(query?.before_seq ?? Number.POSITIVE_INFINITY);
+          const all = stored.events.filter(({ run_id, seq = 0 }) => run_id === id && seq < before);
+          const items = all.slice(Math.max(0, all.length - stored.pageSize));
+          return {
+            items,
+            last_seq: items.at(-1)?.seq ?? 0,
+            has_more: items.length < all.length,
+            oldest_seq: items[0]?.seq ?? null,
+          };
+        },
+      },
+      uploads: { upload: async (file) => ({ file_id: 'f', size: file.size, mime: file.type }) },
+    },
+    toast: {
+      error: (text) => calls.push(['error', text]),
+      warning: (text) => calls.push(['warning', text]),
+      message: (text) => calls.push(['message', text]),
+    },
+    wordingOf: (error) => (error instanceof Error ? error.message : String(error)),
+    accessToken: async () => 'token',
+    userId: () => 'me',
+    appInfo: () => ({
+      // The chat client reads no more of it than this.
+      info: machine.machine_id ? (machine as ReturnType<Neighbours['appInfo']>['info']) : null,
+      display: { width: 10, height: 5, scale: 1 },
+      async init() {
+        machine.machine_id = 'here';
+      },
+      refreshPermissions: async () => null,
+    }),
+    settings: () => settings,
+    projects: () => ({
+      projects: [{ id: 'p', name: 'House', role: 'owner', updated_at: '' }],
+      chatsByProject: { p: [chat] },
+      localSources: () => [{ machine_id: 'here', path: '/house', kind: 'folder' }],
+      localRoots: () => ['/house', '/site'],
+      patchChat: async () => null,
+      touchChat: note('touchChat'),
+      bumpProjectCost: note('bumpProjectCost'),
+      applyRemoteChatUpdate: note('applyRemoteChatUpdate'),
+      applyChatCommands: note('applyChatCommands'),
+      removeProjectLocally: note('removeProjectLocally'),
+    }),
+    members: { load: async () => note('loadMembers')(), forget: note('forgetMembers') },
+    commands: {
+      split: (ids) => ({
+        builtIn: ids.filter((id) => !id.startsWith('my-')),
+        mine: ids.filter((id) => id.startsWith('my-')),
+      }),
+      library: () => [],
+      active: () => [],
+      setActive: async (...args) => note('setActive')(...args),
+      payloads: async () => [],
+    },
+    openFileTab: note('openFileTab'),
+    outputsOf: () => [],
+    announceRunEnded: note('announceRunEnded'),
+    countRequest: note('countRequest'),
+    startModelLookBridge: note('startModelLookBridge'),
+  };
+
+  const store = createChatSessions(around);
+  const actions = store.getState();
+
+  return {
+    around,
+    store,
+    actions,
+    stored,
+    settings,
+    calls,
+    sockets,
+    /** The connection that counts. */
+    get socket(): ScriptedSocket {
+      const socket = sockets.at(-1);
+      if (!socket) throw new Error('The chat has no connection.');
+      return socket;
+    },
+    /** The chat with every frame that has arrived. */
+    get session(): ChatSession {
+      actions.flushFrames();
+      const session = store.getState().sessions.c;
+      if (!session) throw new Error('The chat is not open.');
+      return session;
+    },
+    async open(): Promise<void> {
+      await actions.openChat('c', 'p');
+      sockets.at(-1)?.open();
+    },
+    /** Ends what a test has left open. */
+    end(): void {
+      actions.flushFrames();
+      actions.closeChat('c');
+      for (const id of Object.keys(store.getState().sessions.c?.runs ?? {})) resetEventBuffer(id);
+    },
+  };
+}
+
+export type ScriptedChats = ReturnType<typeof scriptedChats>;

@@ -1,0 +1,33 @@
+import type { PickedFile } from '../../../../shared/records/files';
+import { ExplorerStore } from '../../../app/explorer/ExplorerStore';
+import { isInsidePath } from '../../../app/explorer/paths';
+
+/** Strictly inside the folder that the explorer shows. */
+export function isInsideProjectRoot(path: string): boolean {
+  const { rootPath } = ExplorerStore.getState();
+  return rootPath !== null && isInsidePath(rootPath, path);
+}
+
+/** What stands on the disk for files that were dropped or pasted; the others are left out. */
+export async function resolveDroppedFiles(files: readonly File[]): Promise<readonly PickedFile[]> {
+  const picked: PickedFile[] = [];
+  for (const file of files) {
+    const path = dolva.fs.pathForFile(file);
+    const stat = path ? await dolva.fs.stat(path) : null;
+    if (!stat?.exists) continue;
+    const { name, kind, size, ext, mime } = stat;
+    picked.push({ path, name, kind, size, ext, mime });
+  }
+  return picked;
+}
+
+/** Keeps pasted pictures as files; those that the core does not take are left out. */
+export async function savePastedImages(files: readonly File[]): Promise<readonly PickedFile[]> {
+  const saved: PickedFile[] = [];
+  for (const file of files) {
+    const bytes = new Uint8Array(await file.arrayBuffer());
+    const picked = await dolva.fs.savePastedImage(bytes, file.type);
+    if (picked) saved.push(picked);
+  }
+  return saved;
+}

@@ -1,0 +1,26 @@
+import { Plus } from 'lucide-react';
+import type { PickedFile } from '../../../../shared/records/files';
+import { ToolbarIconButton } from '../../../kit/toolbar';
+
+const LABEL = 'Attach files or folders';
+
+export interface AttachButtonProps {
+  readonly disabled?: boolean;
+  readonly onAddFiles: (files: readonly PickedFile[]) => void;
+}
+
+export function AttachButton({ disabled, onAddFiles }: AttachButtonProps) {
+  const pick = async () => onAddFiles(await dolva.dialogs.open({ mode: 'any', multi: true, title: LABEL }));
+  return (
+    <ToolbarIconButton
+      aria-label={LABEL}
+      title={LABEL}
+      disabled={disabled}
+      // The text keeps its focus and its caret.
+      onMouseDown={(event) => event.preventDefault()}
+      onClick={() => void pick()}
+    >
+      <Plus />
+    </ToolbarIconButton>
+  );
+}

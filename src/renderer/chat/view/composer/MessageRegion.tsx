@@ -1,0 +1,45 @@
+import type { ComponentProps, MouseEvent } from 'react';
+import { openAttachment } from '../attachments/openAttachment';
+
+export interface MessageRegionProps extends ComponentProps<'div'> {
+  /** Only while there is nothing else to read. */
+  readonly placeholder?: string;
+  readonly disabled: boolean;
+}
+
+function openChip({ target }: MouseEvent): void {
+  const chip = target instanceof Element ? target.closest<HTMLElement>('[data-file-path]') : null;
+  const { filePath, fileName = '', fileKind } = chip?.dataset ?? {};
+  if (!filePath) return;
+  openAttachment({ local_path: filePath, name: fileName, kind: fileKind === 'folder' ? 'folder' : 'file' });
+}
+
+/** The editable text. React draws the element and never its content. */
+export function MessageRegion({ placeholder, disabled, ...rest }: MessageRegionProps) {
+  return (
+    <div className="relative text-md leading-5.5">
+      {placeholder && (
+        <div
+          aria-hidden="true"
+          className="pointer-events-none absolute inset-x-3.5 top-2.5 truncate text-ink-3"
+        >
+          {placeholder}
+        </div>
+      )}
+      {/* biome-ignore lint/a11y/useSemanticElements: a text area holds no chips. */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: only chips answer a click, and the caret passes them by. */}
+      <div
+        role="textbox"
+        tabIndex={0}
+        aria-multiline="true"
+        aria-label="Message Dolva"
+        aria-disabled={disabled || undefined}
+        contentEditable={disabled ? false : 'plaintext-only'}
+        // The box around it shows where the focus is.
+        className="selectable max-h-60 min-h-10 cursor-text overflow-y-auto whitespace-pre-wrap px-3.5 pt-2.5 pb-1 text-ink outline-transparent! [overflow-wrap:anywhere]"
+        onClick={openChip}
+        {...rest}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,69 @@
+import { CornerDownRight, Pencil, X } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { GlassButton } from '../../../kit/GlassButton';
+import type { ComposerProps, QueueEntry } from './composerProps';
+
+type QueuedMessagesProps = Pick<ComposerProps, 'queue' | 'onRemoveQueued' | 'onEditQueued' | 'onSteerQueued'>;
+
+function entryText({ message, attachmentCount }: QueueEntry): string {
+  return message || `${attachmentCount} ${attachmentCount === 1 ? 'attachment' : 'attachments'}`;
+}
+
+/** What is sent when the run has ended, unless the person steers it in before. */
+export function QueuedMessages({
+  queue = [],
+  onRemoveQueued,
+  onEditQueued,
+  onSteerQueued,
+}: QueuedMessagesProps) {
+  if (queue.length === 0) return null;
+  return (
+    <ul
+      aria-label="Queued messages"
+      className="max-h-45 overflow-y-auto rounded-xl border border-line bg-surface p-1"
+    >
+      {queue.map((entry) => (
+        <li key={entry.id} className="flex items-center gap-0.5 rounded-md pl-2 hover:bg-hover">
+          <CornerDownRight aria-hidden="true" className="mr-1.5 size-3.5 shrink-0 text-ink-3" />
+          <span className="min-w-0 flex-1 truncate text-base text-ink-2" title={entry.message || undefined}>
+            {entryText(entry)}
+          </span>
+          <GlassButton
+            variant="ghost"
+            size="xs"
+            title="Stop the current run and send this now"
+            onClick={() => onSteerQueued?.(entry.id)}
+          >
+            Steer
+          </GlassButton>
+          <EntryButton label="Edit" onClick={() => onEditQueued?.(entry.id)}>
+            <Pencil />
+          </EntryButton>
+          <EntryButton label="Remove" onClick={() => onRemoveQueued?.(entry.id)}>
+            <X />
+          </EntryButton>
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+interface EntryButtonProps {
+  readonly label: string;
+  readonly onClick: () => void;
+  readonly children: ReactNode;
+}
+
+function EntryButton({ label, onClick, children }: EntryButtonProps) {
+  return (
+    <button
+      type="button"
+      aria-label={`${label} queued message`}
+      title={label}
+      className="grid size-7 shrink-0 place-items-center rounded-md text-ink-3 hover:text-ink [&_svg]:size-3.5"
+      onClick={onClick}
+    >
+      {children}
+    </button>
+  );
+}

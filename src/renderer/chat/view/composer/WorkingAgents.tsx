@@ -1,0 +1,37 @@
+import { Popover, PopoverContent, PopoverTrigger } from '../../../kit/Popover';
+import type { WorkingAgent } from '../model/liveActivity';
+import { RunningIndicator } from '../run/RunningIndicator';
+
+export interface WorkingAgentsProps {
+  readonly agents: readonly WorkingAgent[];
+}
+
+/** How many other agents work for the active run, and which. */
+export function WorkingAgents({ agents }: WorkingAgentsProps) {
+  if (agents.length === 0) return null;
+  return (
+    <Popover>
+      <PopoverTrigger
+        className="flex h-6 items-center gap-2 self-start rounded-full border border-line bg-surface px-2.5 text-ink-2 text-sm hover:text-ink"
+        onMouseDown={(event) => event.preventDefault()}
+      >
+        <RunningIndicator compact />
+        working {agents.length}
+      </PopoverTrigger>
+      <PopoverContent
+        side="top"
+        align="start"
+        className="w-auto max-w-72 py-2"
+        onOpenAutoFocus={(event) => event.preventDefault()}
+      >
+        <ul>
+          {agents.map((agent) => (
+            <li key={agent.id} className="truncate py-0.5">
+              {agent.title}
+            </li>
+          ))}
+        </ul>
+      </PopoverContent>
+    </Popover>
+  );
+}

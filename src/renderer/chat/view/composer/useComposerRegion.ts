@@ -1,0 +1,69 @@
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import type { ComposerAttachment } from '../../client/sessionTypes';
+import { ComposerRegion } from './ComposerRegion';
+import type { ComposerProps } from './composerProps';
+import { type RegionContent, TOOL_IDS } from './serializeComposer';
+
+/** Attachments that may stand in the text as a chip. */
+export function isFileAttachment({ kind }: ComposerAttachment): boolean {
+  return kind === 'file' || kind === 'folder' || kind === 'image';
+}
+
+const sameList = (a: readonly string[], b: readonly string[]) => a.join('\n') === b.join('\n');
+
+/** Tells the composer's owner what an edit changed. */
+function reportChanges(props: ComposerProps, content: RegionContent, before: RegionContent): void {
+  for (const path of before.filePaths) {
+    if (content.filePaths.includes(path)) continue;
+    const attachment = props.attachments.find((one) => isFileAttachment(one) && one.local_path === path);
+    if (attachment) props.onRemoveAttachment(attachment.id || path);
+  }
+  if (!sameList(content.commands, before.commands)) props.onCommandsChange?.(content.commands);
+  if (content.text !== props.draft) props.onDraftChange(content.text);
+  if (TOOL_IDS.some((tool) => content.tools[tool] !== props.tools[tool])) props.onToolsChange(content.tools);
+}
+
+export interface ComposerRegionView {
+  readonly element: RefObject<HTMLDivElement | null>;
+  readonly region: RefObject<ComposerRegion | null>;
+  /** Nothing is written and no tool is chosen. */
+  readonly empty: boolean;
+  /** Files that stand in the text. */
+  readonly filePaths: readonly string[];
+}
+
+export function useComposerRegion(props: ComposerProps): ComposerRegionView {
+  const element = useRef<HTMLDivElement>(null);
+  const region = useRef<ComposerRegion>(null);
+  const latest = useRef(props);
+  latest.current = props;
+  const [shown, setShown] = useState<Pick<ComposerRegionView, 'empty' | 'filePaths'>>({
+    empty: props.draft === '',
+    filePaths: [],
+  });
+
+  const changed = useCallback((content: RegionContent, before: RegionContent) => {
+    setShown((current) => {
+      const empty = content.text === '' && !TOOL_IDS.some((tool) => content.tools[tool]);
+      const same = empty === current.empty && sameList(content.filePaths, current.filePaths);
+      return same ? current : { empty, filePaths: content.filePaths };
+    });
+    reportChanges(latest.current, content, before);
+  }, []);
+
+  useLayoutEffect(() => {
+    if (!element.current) return;
+    const made = new ComposerRegion(element.current, changed);
+    region.current = made;
+    document.addEventListener('selectionchange', made.followSelection);
+    return () => document.removeEventListener('selectionchange', made.followSelection);
+  }, [changed]);
+
+  useLayoutEffect(() => region.current?.applyDraft(props.draft), [props.draft]);
+
+  useEffect(() => {
+    if (props.autoFocus) region.current?.focusEnd();
+  }, [props.autoFocus]);
+
+  return { element, region, ...shown };
+}

@@ -1,0 +1,37 @@
+import { useEffect, useState } from 'react';
+import type { QuestionStep } from '../../client/runTypes';
+import { formatTimeLeft, windowOf } from './timeLeft';
+
+export interface AnswerWindowProps {
+  readonly step: QuestionStep;
+  readonly onHold?: () => void;
+}
+
+/** How long the agent still waits, and the way to make it wait on. */
+export function AnswerWindow({ step, onHold }: AnswerWindowProps) {
+  const [shownAt] = useState(Date.now);
+  const [now, setNow] = useState(shownAt);
+  useEffect(() => {
+    if (step.held) return;
+    const timer = setInterval(() => setNow(Date.now()), 1000);
+    return () => clearInterval(timer);
+  }, [step.held]);
+
+  if (step.held) return 'Timer stopped. Dolva waits for your answer.';
+  const left = (step.askedAt ?? shownAt) + windowOf(step.windowMs) - now;
+  if (left <= 0) return 'Dolva is continuing on its own…';
+  return (
+    <>
+      Dolva continues on its own in <span className="tabular-nums">{formatTimeLeft(left)}</span>
+      {onHold && (
+        <button
+          type="button"
+          className="ml-2 rounded-xs font-medium text-ink-2 hover:text-ink hover:underline"
+          onClick={onHold}
+        >
+          Stop timer
+        </button>
+      )}
+    </>
+  );
+}

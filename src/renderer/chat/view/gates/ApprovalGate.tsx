@@ -1,0 +1,73 @@
+import { CornerDownLeft } from 'lucide-react';
+import { type KeyboardEvent, useRef } from 'react';
+import { useStore } from 'zustand';
+import { AppInfoStore } from '../../../app/info/AppInfoStore';
+import { GlassButton } from '../../../kit/GlassButton';
+import type { ApprovalStep } from '../../client/runTypes';
+import { approvalTexts, permissionOf } from './approvalTexts';
+import type { GateProps } from './GateCard';
+import { GateActions, GateFrame } from './GateFrame';
+import { useGateFocus } from './useGateFocus';
+
+function outcomeOf(step: ApprovalStep): string {
+  if (step.resolved === undefined) return 'Not answered';
+  if (!step.resolved) return 'Declined';
+  return step.auto ? 'Approved automatically' : 'Approved';
+}
+
+export interface ApprovalGateProps extends GateProps<ApprovalStep> {
+  readonly onAnswer: (approved: boolean) => void;
+}
+
+export function ApprovalGate({ step, ended, onAnswer }: ApprovalGateProps) {
+  const card = useRef<HTMLDivElement>(null);
+  const platform = useStore(AppInfoStore, (state) => state.info?.platform ?? '');
+  const waiting = step.resolved === undefined && !ended;
+  useGateFocus(card, waiting);
+
+  const { heading, primary } = approvalTexts(step.kind, platform);
+  const accept = () => {
+    const permission = permissionOf(step.kind);
+    if (!permission) onAnswer(true);
+    // The core notices by itself when the permission is there, and settles the request.
+    else if (permission === 'accessibility' && platform !== 'win32')
+      void dolva.permissions.openSettings(permission);
+    else void dolva.permissions.prompt(permission);
+  };
+  const acceptOnEnter = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.repeat || event.target !== event.currentTarget) return;
+    event.preventDefault();
+    accept();
+  };
+  return (
+    <GateFrame
+      ref={card}
+      heading={heading}
+      status={waiting ? null : outcomeOf(step)}
+      done={!waiting}
+      tabIndex={waiting ? 0 : undefined}
+      onKeyDown={waiting ? acceptOnEnter : undefined}
+      className="group/gate"
+    >
+      {step.detail && (
+        <pre className="selectable mt-2 max-h-44 overflow-y-auto whitespace-pre-wrap rounded-md bg-sunken px-2.5 py-2 font-mono text-ink text-sm leading-[18px] [overflow-wrap:anywhere]">
+          {step.detail}
+        </pre>
+      )}
+      {waiting && (
+        <GateActions>
+          <GlassButton size="sm" onClick={() => onAnswer(false)}>
+            Decline
+          </GlassButton>
+          <GlassButton size="sm" variant="primary" onClick={accept}>
+            {primary}
+            <CornerDownLeft
+              aria-hidden="true"
+              className="size-3.5! hidden opacity-70 group-focus/gate:block"
+            />
+          </GlassButton>
+        </GateActions>
+      )}
+    </GateFrame>
+  );
+}

@@ -1,0 +1,58 @@
+import { memo } from 'react';
+import { useStore } from 'zustand';
+import { ChatSessionStore } from '../../client/ChatSessionStore';
+import { isActiveRunStatus } from '../../client/runs';
+import type { GateStep } from '../../client/runTypes';
+import type { StepContext } from '../run/stepContext';
+import { ApprovalGate } from './ApprovalGate';
+import { QuestionGate } from './QuestionGate';
+import { SafetyCheckGate } from './SafetyCheckGate';
+
+export interface GateProps<Step extends GateStep> {
+  readonly step: Step;
+  /** The run is over, so that nobody waits for an answer any more. */
+  readonly ended: boolean;
+}
+
+export interface GateCardProps {
+  readonly step: GateStep;
+  readonly ctx: StepContext;
+}
+
+/** A step at which the run waits for the person. */
+export const GateCard = memo(function GateCard({ step, ctx: { chatId, runId } }: GateCardProps) {
+  const ended = useStore(ChatSessionStore, ({ sessions }) => {
+    const run = sessions[chatId]?.runs[runId];
+    return run !== undefined && !isActiveRunStatus(run.status);
+  });
+  const chats = ChatSessionStore.getState();
+  switch (step.type) {
+    case 'approval':
+      return (
+        <ApprovalGate
+          step={step}
+          ended={ended}
+          onAnswer={(approved) => chats.respondApproval(chatId, runId, step.id, approved, step.source)}
+        />
+      );
+    case 'safety_check':
+      return (
+        <SafetyCheckGate
+          step={step}
+          ended={ended}
+          onAnswer={(approved) => chats.respondSafetyCheck(chatId, runId, step.id, approved)}
+        />
+      );
+    case 'question':
+      return (
+        <QuestionGate
+          step={step}
+          ended={ended}
+          onAnswer={({ answers, selections }) =>
+            chats.answerQuestion(chatId, runId, step.id, answers, selections)
+          }
+          onHold={() => chats.holdQuestion(chatId, runId, step.id)}
+        />
+      );
+  }
+});

@@ -1,0 +1,36 @@
+import type { ComponentProps, ReactNode } from 'react';
+import { cn } from '../../../kit/cn';
+
+export interface GateFrameProps extends ComponentProps<'div'> {
+  readonly heading: string;
+  /** How it ended, or what it waits for. */
+  readonly status?: ReactNode;
+  readonly done: boolean;
+}
+
+/** The card at which a run waits for the person; it stays in its place, dimmed, once that is over. */
+export function GateFrame({ heading, status, done, className, children, ...rest }: GateFrameProps) {
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't scroll and wrap its parts as a card must.
+    <div
+      role="group"
+      aria-label={heading}
+      className={cn(
+        'my-2 rounded-xl border bg-raised p-3 text-base',
+        done ? 'border-line opacity-65' : 'border-accent-ink/50 shadow-md ring-3 ring-accent-soft',
+        className,
+      )}
+      {...rest}
+    >
+      <div className="flex flex-wrap items-baseline gap-x-3 gap-y-0.5">
+        <h3 className="flex-[1_1_88px] text-pretty font-semibold text-ink">{heading}</h3>
+        {status && <div className="text-ink-3 text-sm">{status}</div>}
+      </div>
+      {children}
+    </div>
+  );
+}
+
+export function GateActions({ children }: { readonly children: ReactNode }) {
+  return <div className="mt-3 flex flex-wrap justify-end gap-2">{children}</div>;
+}

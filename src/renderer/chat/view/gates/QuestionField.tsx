@@ -1,0 +1,100 @@
+import { type KeyboardEvent, type ReactNode, type Ref, useId } from 'react';
+import type { AgentQuestion } from '../../../../shared/protocol/frames';
+import { cn } from '../../../kit/cn';
+import { type AnswerDraft, isMultiSelect } from './questions';
+
+const OPTION =
+  'flex w-full items-baseline gap-2.5 rounded-md border border-line-strong px-3 py-1.5 text-left text-ink hover:bg-hover active:bg-pressed [overflow-wrap:anywhere]';
+
+export interface QuestionFieldProps {
+  readonly question: AgentQuestion;
+  readonly label: string;
+  readonly draft: AnswerDraft;
+  readonly fieldRef?: Ref<HTMLTextAreaElement>;
+  readonly onChange: (draft: AnswerDraft) => void;
+  /** An option of a question that takes only one. */
+  readonly onPick: (option: string) => void;
+  readonly onKeyDown: (event: KeyboardEvent) => void;
+  /** Stands beside the field. */
+  readonly children?: ReactNode;
+}
+
+/** The ways to answer one question: its options, and words of one's own. */
+export function QuestionField(props: QuestionFieldProps) {
+  const { question, label, draft, fieldRef, onChange, onKeyDown, children } = props;
+  const options = question.options ?? [];
+  const multi = isMultiSelect(question);
+  return (
+    <div className="mt-2 flex flex-col gap-1.5">
+      {multi ? (
+        <Choices {...props} />
+      ) : (
+        options.map((option) => <Option key={option} {...props} option={option} />)
+      )}
+      <div className="mt-0.5 flex items-end gap-2">
+        <textarea
+          ref={fieldRef}
+          rows={1}
+          aria-label={label}
+          placeholder={placeholderOf(multi, options.length > 0)}
+          value={draft.text}
+          className="field field-sizing-content max-h-21 min-h-8 min-w-0 flex-1 resize-none px-2.5 py-1.25 text-base"
+          onChange={(event) => onChange({ ...draft, text: event.target.value })}
+          onKeyDown={onKeyDown}
+        />
+        {children}
+      </div>
+    </div>
+  );
+}
+
+function placeholderOf(multi: boolean, hasOptions: boolean): string {
+  if (multi) return 'Add your own answer…';
+  return hasOptions ? 'Or type your own answer…' : 'Type your answer…';
+}
+
+function Option({ option, draft, onPick }: QuestionFieldProps & { readonly option: string }) {
+  const chosen = draft.text === option;
+  return (
+    <button
+      type="button"
+      className={cn(OPTION, chosen && 'border-accent bg-accent-soft')}
+      onClick={() => onPick(option)}
+    >
+      {option}
+    </button>
+  );
+}
+
+function Choices({ question, draft, onChange }: QuestionFieldProps) {
+  const id = useId();
+  const toggle = (option: string) =>
+    onChange({
+      ...draft,
+      chosen: draft.chosen.includes(option)
+        ? draft.chosen.filter((other) => other !== option)
+        : [...draft.chosen, option],
+    });
+  return (
+    <fieldset aria-label={question.question} className="flex flex-col gap-1.5">
+      <p id={id} className="text-ink-3 text-sm">
+        Select all that apply
+      </p>
+      {question.options?.map((option) => {
+        const chosen = draft.chosen.includes(option);
+        return (
+          <label key={option} className={cn(OPTION, chosen && 'border-accent bg-accent-soft')}>
+            <input
+              type="checkbox"
+              checked={chosen}
+              aria-describedby={id}
+              className="relative top-0.5 accent-accent"
+              onChange={() => toggle(option)}
+            />
+            {option}
+          </label>
+        );
+      })}
+    </fieldset>
+  );
+}

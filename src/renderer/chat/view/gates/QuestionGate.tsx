@@ -1,0 +1,103 @@
+import { type KeyboardEvent, useRef, useState } from 'react';
+import { GlassButton } from '../../../kit/GlassButton';
+import type { QuestionStep } from '../../client/runTypes';
+import { AnswerWindow } from './AnswerWindow';
+import type { GateProps } from './GateCard';
+import { GateActions, GateFrame } from './GateFrame';
+import { GivenAnswer } from './GivenAnswer';
+import { QuestionField } from './QuestionField';
+import {
+  type AnswerDraft,
+  collectAnswers,
+  EMPTY_ANSWER,
+  givenAnswers,
+  isMultiSelect,
+  type QuestionAnswers,
+  questionsOf,
+} from './questions';
+import { describeWindow, windowOf } from './timeLeft';
+import { useGateFocus } from './useGateFocus';
+
+export interface QuestionGateProps extends GateProps<QuestionStep> {
+  readonly onAnswer: (answers: QuestionAnswers) => void;
+  readonly onHold?: () => void;
+}
+
+export function QuestionGate({ step, ended, onAnswer, onHold }: QuestionGateProps) {
+  const field = useRef<HTMLTextAreaElement>(null);
+  const [drafts, setDrafts] = useState<readonly AnswerDraft[]>([]);
+  const questions = questionsOf(step);
+  const given = givenAnswers(step);
+  const answered = given.length > 0 && !step.timedOut;
+  const waiting = !answered && !step.timedOut && !ended;
+  useGateFocus(field, waiting);
+
+  const single = questions.length === 1;
+  const withDraft = (index: number, draft: AnswerDraft) =>
+    questions.map((_, at) => (at === index ? draft : (drafts[at] ?? EMPTY_ANSWER)));
+  const submit = (filled: readonly AnswerDraft[] = drafts) => {
+    const answers = collectAnswers(questions, filled);
+    if (answers && waiting) onAnswer(answers);
+  };
+  const submitOnEnter = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    if (single) submit();
+  };
+
+  const send = (
+    <GlassButton
+      size="sm"
+      variant="primary"
+      disabled={!collectAnswers(questions, drafts)}
+      onClick={() => submit()}
+    >
+      Send
+    </GlassButton>
+  );
+  return (
+    <GateFrame
+      heading="Questions"
+      status={
+        waiting ? <AnswerWindow step={step} onHold={onHold} /> : !answered && !step.timedOut && 'Not answered'
+      }
+      done={!waiting}
+    >
+      <ol className="mt-2 flex flex-col gap-4">
+        {questions.map((question, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a card's questions never move, and two may read alike.
+          <li key={index}>
+            <p className="selectable whitespace-pre-wrap text-ink text-md [overflow-wrap:anywhere]">
+              {!single && <span className="text-ink-3 tabular-nums">{index + 1}. </span>}
+              {question.question}
+            </p>
+            {answered && <GivenAnswer answer={given[index]} selections={step.selections?.[index]} />}
+            {waiting && (
+              <QuestionField
+                question={question}
+                label={single ? 'Your answer' : `Answer ${index + 1}`}
+                draft={drafts[index] ?? EMPTY_ANSWER}
+                fieldRef={index === 0 ? field : undefined}
+                onChange={(draft) => setDrafts(withDraft(index, draft))}
+                onPick={(option) => {
+                  const filled = withDraft(index, { text: option, chosen: [] });
+                  if (single && !isMultiSelect(question)) submit(filled);
+                  else setDrafts(filled);
+                }}
+                onKeyDown={submitOnEnter}
+              >
+                {single && send}
+              </QuestionField>
+            )}
+          </li>
+        ))}
+      </ol>
+      {waiting && !single && <GateActions>{send}</GateActions>}
+      {step.timedOut && (
+        <p className="mt-2 text-ink-3">
+          No answer within {describeWindow(windowOf(step.windowMs))}, so Dolva continued on its own.
+        </p>
+      )}
+    </GateFrame>
+  );
+}

@@ -1,0 +1,50 @@
+import { useRef } from 'react';
+import { GlassButton } from '../../../kit/GlassButton';
+import type { SafetyCheckStep } from '../../client/runTypes';
+import type { GateProps } from './GateCard';
+import { GateActions, GateFrame } from './GateFrame';
+import { useGateFocus } from './useGateFocus';
+
+function outcomeOf({ resolved }: SafetyCheckStep): string {
+  if (resolved === undefined) return 'Not answered';
+  return resolved ? 'Acknowledged' : 'Stopped';
+}
+
+export interface SafetyCheckGateProps extends GateProps<SafetyCheckStep> {
+  readonly onAnswer: (approved: boolean) => void;
+}
+
+export function SafetyCheckGate({ step, ended, onAnswer }: SafetyCheckGateProps) {
+  const approve = useRef<HTMLButtonElement>(null);
+  const waiting = step.resolved === undefined && !ended;
+  useGateFocus(approve, waiting);
+  return (
+    <GateFrame heading="Computer use safety check" status={waiting ? null : outcomeOf(step)} done={!waiting}>
+      {waiting && (
+        <p className="mt-1 text-ink-2">
+          The model flagged its next on-screen action. Review before Dolva continues.
+        </p>
+      )}
+      <ul className="mt-2 flex flex-col gap-1.5">
+        {step.checks.map((check) => (
+          <li key={check.id} className="selectable text-ink-2 [overflow-wrap:anywhere]">
+            <code className="mr-1.5 rounded-xs bg-warning-soft px-1.5 py-0.5 font-mono text-warning text-xs">
+              {check.code}
+            </code>
+            {check.message}
+          </li>
+        ))}
+      </ul>
+      {waiting && (
+        <GateActions>
+          <GlassButton size="sm" onClick={() => onAnswer(false)}>
+            Stop
+          </GlassButton>
+          <GlassButton ref={approve} size="sm" variant="primary" onClick={() => onAnswer(true)}>
+            Approve
+          </GlassButton>
+        </GateActions>
+      )}
+    </GateFrame>
+  );
+}

@@ -1,0 +1,50 @@
+import type { PermissionKind } from '../../../../shared/records/tools';
+
+export interface ApprovalTexts {
+  readonly heading: string;
+  readonly primary: string;
+}
+
+const PERMISSIONS: Readonly<Record<string, PermissionKind>> = {
+  os_permission_screen: 'screen',
+  os_permission_accessibility: 'accessibility',
+  os_permission_elevation: 'elevation',
+};
+
+const WINDOWS_HEADINGS: Readonly<Record<PermissionKind, string>> = {
+  elevation: "Dolva can't control an app running as administrator.",
+  screen: "Dolva can't see other windows right now.",
+  accessibility: "Dolva can't reach UI Automation.",
+};
+
+const HEADINGS: Readonly<Record<PermissionKind, string>> = {
+  elevation: WINDOWS_HEADINGS.elevation,
+  screen: 'Dolva needs Screen Recording permission.',
+  accessibility: 'Dolva needs Accessibility permission.',
+};
+
+const REQUESTS: ReadonlyMap<string, ApprovalTexts> = new Map([
+  ['plugin', { heading: 'Dolva wants to install a plugin on this computer.', primary: 'Install' }],
+  ['subagents', { heading: 'Dolva wants to turn on subagents for this task.', primary: 'Turn on' }],
+  ['install', { heading: 'Dolva wants to install software on your computer.', primary: 'Approve' }],
+  ['app_access', { heading: 'Dolva wants to open an application.', primary: 'Approve' }],
+  [
+    'destructive_shell',
+    { heading: 'Dolva wants to run a command that may delete or overwrite files.', primary: 'Run command' },
+  ],
+]);
+
+/** The system's permission that an approval is about, or null when the person alone decides. */
+export function permissionOf(kind: string): PermissionKind | null {
+  return PERMISSIONS[kind] ?? null;
+}
+
+export function approvalTexts(kind: string, platform: string): ApprovalTexts {
+  const permission = permissionOf(kind);
+  if (!permission) {
+    return REQUESTS.get(kind) ?? { heading: 'Dolva needs your permission to continue.', primary: 'Approve' };
+  }
+  return platform === 'win32'
+    ? { heading: WINDOWS_HEADINGS[permission], primary: 'Re-check' }
+    : { heading: HEADINGS[permission], primary: 'Open Settings' };
+}

@@ -1,0 +1,29 @@
+import { EntryIcon } from '../../../app/explorer/EntryIcon';
+import { openFileTab } from '../../../app/tabs/documents';
+import { GlassButton } from '../../../kit/GlassButton';
+import { fileNameOf } from '../../../kit/text';
+
+export interface FileCardProps {
+  readonly path: string;
+  readonly name?: string;
+}
+
+/** A file that the agent made, ready to be opened. */
+export function FileCard({ path, name }: FileCardProps) {
+  const fileName = fileNameOf(path);
+  const title = name?.trim() || fileName;
+  return (
+    <div className="my-2 flex items-center gap-2.5 rounded-lg border border-line bg-raised py-2 pr-2 pl-3 shadow-sm">
+      <EntryIcon name={fileName} kind="file" className="size-5" />
+      <div className="min-w-0 flex-1 leading-5">
+        <div className="truncate font-medium text-base">{title}</div>
+        <div className="truncate text-ink-3 text-sm" title={path}>
+          {title === fileName ? path : fileName}
+        </div>
+      </div>
+      <GlassButton size="xs" aria-label={`Open ${title}`} onClick={() => openFileTab(path, { title })}>
+        Open
+      </GlassButton>
+    </div>
+  );
+}

@@ -1,0 +1,36 @@
+import { useEffect, useState } from 'react';
+import { openFileTab } from '../../../app/tabs/documents';
+
+export interface LocalImageProps {
+  readonly path: string;
+  readonly alt?: string;
+}
+
+/** A picture read from the disk; its text stands in for one that can't be shown. */
+export function LocalImage({ path, alt }: LocalImageProps) {
+  const [picture, setPicture] = useState<{ readonly path: string; readonly address: string } | null>(null);
+  useEffect(() => {
+    let wanted = true;
+    dolva.fs
+      .readImageDataUrl(path)
+      .then((address) => {
+        if (wanted && address) setPicture({ path, address });
+      })
+      .catch(() => undefined);
+    return () => {
+      wanted = false;
+    };
+  }, [path]);
+
+  if (picture?.path !== path) return <span className="text-ink-3">{alt || path}</span>;
+  return (
+    <button
+      type="button"
+      title={path}
+      className="cursor-zoom-in rounded-md"
+      onClick={() => openFileTab(path, alt ? { title: alt } : {})}
+    >
+      <img src={picture.address} alt={alt ?? ''} />
+    </button>
+  );
+}

@@ -1,0 +1,64 @@
+import type { AnchorHTMLAttributes, MouseEvent, ReactNode } from 'react';
+import type { Components } from 'react-markdown';
+import { openLinkIfFile } from '../../../app/tabs/documents';
+import { Code } from './Code';
+import { LocalImage } from './LocalImage';
+import { isRelativeFileLink, resolveRelativeLink } from './relativeLinks';
+
+/**
+ * Keeps a target as it is written, paths included. It is only read by the click handler below; what a
+ * browser could run never becomes an address.
+ */
+export function keptAddress(address: string, attribute: string): string {
+  const scheme = /^([a-z][a-z\d+.-]+):/i.exec(address)?.[1]?.toLowerCase();
+  if (!scheme || /^(https?|file|mailto)$/.test(scheme)) return address;
+  return attribute === 'src' && /^data:image\//i.test(address) ? address : '';
+}
+
+/** What replaces the renderer's own elements, for texts whose relative targets start from `baseDir`. */
+export function markdownElements(baseDir?: string): Components {
+  const resolve = (target: string): string =>
+    baseDir && isRelativeFileLink(target) ? resolveRelativeLink(baseDir, target) : target;
+
+  const elements: Components = {
+    a: ({ href = '', children, title }) => (
+      <DocumentLink href={href} title={title} target={resolve(href)}>
+        {children}
+      </DocumentLink>
+    ),
+    table: ({ children }) => (
+      <div className="markdown-table">
+        <table>{children}</table>
+      </div>
+    ),
+    pre: ({ children }) => children,
+    code: ({ className, children }) => <Code className={className}>{children}</Code>,
+  };
+  if (!baseDir) return elements;
+  return {
+    ...elements,
+    img: ({ src, alt }) =>
+      typeof src === 'string' && src && !/^(https?|data):/i.test(src) ? (
+        <LocalImage path={resolve(src)} alt={alt} />
+      ) : (
+        <img src={src} alt={alt} />
+      ),
+  };
+}
+
+interface DocumentLinkProps extends Pick<AnchorHTMLAttributes<HTMLAnchorElement>, 'href' | 'title'> {
+  readonly target: string;
+  readonly children: ReactNode;
+}
+
+function DocumentLink({ href, title, target, children }: DocumentLinkProps) {
+  const open = (event: MouseEvent) => {
+    event.preventDefault();
+    if (target && !openLinkIfFile(target)) void dolva.app.openExternal(target);
+  };
+  return (
+    <a href={href} title={title} onClick={open} onAuxClick={(event) => event.preventDefault()}>
+      {children}
+    </a>
+  );
+}

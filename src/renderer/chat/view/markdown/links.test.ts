@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { keptAddress } from './elements';
+import { parseOutputBlock } from './outputFiles';
+import { resolveRelativeLink } from './relativeLinks';
+
+test.each([
+  ['C:\\proj\\docs', '../img/a%20b.png?raw=1', 'C:\\proj\\img\\a b.png'],
+  ['/p/docs/', './100%.md', '/p/docs/100%.md'],
+  ['/p', '../../x', '/x'],
+  ['/p', '/q/x.md#part', '/q/x.md'],
+  ['/p', 'mailto:a@b.c', 'mailto:a@b.c'],
+])('from %s to %s', (base, link, path) => {
+  expect(resolveRelativeLink(base, link)).toBe(path);
+});
+
+test.each([
+  ['[{"path":"/a/b.pdf"},{"path":"c.pdf"}]', [{ path: '/a/b.pdf', name: 'b.pdf' }]],
+  ['- /x/plan.pdf\nnotes', [{ path: '/x/plan.pdf', name: 'plan.pdf' }]],
+  ['{"path":" C:\\\\x\\\\a.ifc ","name":"Model"}\n{broken', [{ path: 'C:\\x\\a.ifc', name: 'Model' }]],
+  ['null', []],
+])('the files of %s', (body, files) => {
+  expect(parseOutputBlock(body)).toEqual(files);
+});
+
+test('nothing that a browser would run becomes an address', () => {
+  const kept = ['C:\\a b.pdf', '/p/a.pdf', 'file:///a', 'https://x.org'];
+  expect(kept.map((address) => keptAddress(address, 'href'))).toEqual(kept);
+  expect(['javascript:alert(1)', 'data:text/html,x'].map((address) => keptAddress(address, 'href'))).toEqual([
+    '',
+    '',
+  ]);
+  expect(keptAddress('data:image/png;base64,AA', 'src')).toBe('data:image/png;base64,AA');
+});

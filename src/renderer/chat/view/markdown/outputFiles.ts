@@ -1,0 +1,35 @@
+import { fileNameOf } from '../../../kit/text';
+import type { OutputFile } from '../../client/sessionTypes';
+
+/** The files that the agent lists in a `dolva-output` block: as JSON, or one path on each line. */
+export function parseOutputBlock(body: string): readonly OutputFile[] {
+  const all = filesOfJson(body);
+  if (all && all.length > 0) return all;
+  return body.split('\n').flatMap((row) => {
+    const line = row
+      .trim()
+      .replace(/^[-*] /, '')
+      .trim();
+    return filesOfJson(line) ?? (isAbsolutePath(line) ? [{ path: line, name: fileNameOf(line) }] : []);
+  });
+}
+
+/** Null when the text is no JSON. */
+function filesOfJson(text: string): readonly OutputFile[] | null {
+  let value: unknown;
+  try {
+    value = JSON.parse(text);
+  } catch {
+    return null;
+  }
+  return [value].flat().flatMap((entry) => {
+    const { path, name } = (entry ?? {}) as { readonly path?: unknown; readonly name?: unknown };
+    if (typeof path !== 'string' || !isAbsolutePath(path.trim())) return [];
+    const named = typeof name === 'string' && name.trim() !== '';
+    return [{ path: path.trim(), name: named ? name : fileNameOf(path.trim()) }];
+  });
+}
+
+function isAbsolutePath(text: string): boolean {
+  return /^(?:\/|[a-z]:[/\\]|\\\\)/i.test(text);
+}

@@ -1,0 +1,27 @@
+/** A target that is told from the folder of the text it stands in. */
+export function isRelativeFileLink(link: string): boolean {
+  const target = link.trim();
+  return target !== '' && !/^(?:#|~|[/\\]|[a-z][a-z\d+.-]*:)/i.test(target);
+}
+
+/** Joins a relative link with the folder it is told from; any other link only loses query and fragment. */
+export function resolveRelativeLink(base: string, link: string): string {
+  const target = link.trim().replace(/[?#].*$/s, '');
+  if (!isRelativeFileLink(target)) return target;
+  const parts = base.replace(/[/\\]+$/, '').split(/[/\\]/);
+  for (const part of target.split('/')) {
+    if (part === '' || part === '.') continue;
+    if (part !== '..') parts.push(decoded(part));
+    else if (parts.length > 1) parts.pop();
+  }
+  return parts.join(base.includes('\\') && !base.includes('/') ? '\\' : '/');
+}
+
+function decoded(part: string): string {
+  try {
+    return decodeURIComponent(part);
+  } catch {
+    // A name with a plain "%" in it.
+    return part;
+  }
+}

@@ -1,0 +1,22 @@
+import { renderToStaticMarkup } from 'react-dom/server';
+import Markdown from 'react-markdown';
+import remarkGfm from 'remark-gfm';
+import { expect, test } from 'vitest';
+import { splitBlocks } from './splitBlocks';
+
+const draw = (text: string) =>
+  renderToStaticMarkup(<Markdown remarkPlugins={[remarkGfm]}>{text}</Markdown>).replaceAll('>\n<', '><');
+
+test.each([
+  ['paragraphs', 'One.\n\nTwo.\n\n\nThree.', 3],
+  ['a loose list stays whole', '1. One\n\n2. Two\n\n   More of two.\n\nAfter it.', 2],
+  ['code with blank lines', 'Code:\n\n```python\na = 1\n\nb = 2\n```\n\nDone.', 3],
+  ['a fence within a longer fence', '````md\n```\n\nx\n```\n\ny\n````\n\nDone.', 2],
+  ['code that still streams in', 'Code:\n\n~~~\na\n\nb', 2],
+  ['a table after a list', '- a\n- b\n\n| x | y |\n| - | - |\n| 1 | 2 |\n\nEnd', 3],
+  ['a link told further down', 'See [the plan][1].\n\nMore.\n\n[1]: https://example.com', 1],
+])('%s', (_name, text, count) => {
+  const blocks = splitBlocks(text);
+  expect(blocks).toHaveLength(count);
+  expect(blocks.map(draw).join('')).toBe(draw(text));
+});

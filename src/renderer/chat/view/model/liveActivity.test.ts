@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { newAgentRun } from '../../client/runs/newRun';
+import type { AgentRun } from '../../client/runTypes';
+import { asks, asksFor, says, tool } from '../gallery/sampleSteps';
+import { hasOpenGate, isWaitingForSubagents, showsThinking } from './liveActivity';
+
+const run = (fields: Partial<AgentRun>) => newAgentRun({ id: 'r', chat_id: 'c', ...fields });
+const question = asks([{ question: 'Which?', options: null }]);
+
+test.each<[string, Partial<AgentRun>, boolean]>([
+  ['nothing has come yet', {}, true],
+  ['a tool runs', { steps: [tool('shell_call', 'ls', { status: 'running' })] }, false],
+  ['a tool has ended', { steps: [tool('shell_call', 'ls')] }, true],
+  ['agents start, which has no row', { steps: [tool('spawn_subagents', null, { status: 'running' })] }, true],
+  ['an answer streams', { steps: [says('So.')], message_draft: 'The' }, false],
+  ['an approval is open', { steps: [asksFor('install', 'x')] }, false],
+  ['an approval was given', { steps: [asksFor('install', 'x', { resolved: true })] }, true],
+  ['a question ran out of time', { steps: [{ ...question, timedOut: true }] }, true],
+  ['the run waits', { status: 'waiting_user' }, false],
+  ['the run has ended', { status: 'completed' }, false],
+  [
+    'only another agent works',
+    { steps: [{ ...tool('shell_call', 'ls', { status: 'running' }), subagent_id: 's' }] },
+    true,
+  ],
+])('thinking while %s', (_name, fields, thinking) => {
+  expect(showsThinking(run(fields))).toBe(thinking);
+});
+
+test('a run that waits for its agents says so instead', () => {
+  const waiting = run({ steps: [tool('wait_subagents', null, { status: 'running' }), says('Meanwhile.')] });
+  expect([isWaitingForSubagents(waiting), showsThinking(waiting)]).toEqual([true, false]);
+});
+
+test('a gate of another agent is open, too', () => {
+  expect(hasOpenGate([{ ...question, subagent_id: 's' }])).toBe(true);
+  expect(hasOpenGate([{ ...question, answer: 'This' }])).toBe(false);
+});

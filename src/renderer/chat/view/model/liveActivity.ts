@@ -1,0 +1,63 @@
+import { isActiveRunStatus } from '../../client/runs';
+import type { AgentRun, RunStep } from '../../client/runTypes';
+import { mainSteps } from './stepLists';
+
+function isOpenGate(step: RunStep): boolean {
+  switch (step.type) {
+    case 'approval':
+    case 'safety_check':
+      return step.resolved === undefined;
+    case 'question':
+      return step.answer === undefined && !step.timedOut;
+    default:
+      return false;
+  }
+}
+
+/** A step of any agent waits for the person. */
+export function hasOpenGate(steps: readonly RunStep[]): boolean {
+  return steps.some(isOpenGate);
+}
+
+/** Something on screen already shows that the run goes on, or the run does not go on by itself. */
+export function hasLiveActivity(run: AgentRun): boolean {
+  if (!isActiveRunStatus(run.status) || run.status === 'waiting_user') return true;
+  if (run.message_draft.trim()) return true;
+  const last = mainSteps(run.steps).at(-1);
+  if (!last) return false;
+  if (last.type === 'tool') {
+    return last.status === 'running' && last.kind !== 'spawn_subagents' && last.kind !== 'ask_user';
+  }
+  return isOpenGate(last);
+}
+
+export function isWaitingForSubagents(run: AgentRun): boolean {
+  return (
+    isActiveRunStatus(run.status) &&
+    mainSteps(run.steps).some(
+      (step) => step.type === 'tool' && step.kind === 'wait_subagents' && step.status === 'running',
+    )
+  );
+}
+
+export function showsThinking(run: AgentRun): boolean {
+  return (
+    isActiveRunStatus(run.status) &&
+    run.status !== 'waiting_user' &&
+    !isWaitingForSubagents(run) &&
+    !hasLiveActivity(run)
+  );
+}
+
+export interface WorkingAgent {
+  readonly id: string;
+  readonly title: string;
+}
+
+export function runningSubagents(run: AgentRun): readonly WorkingAgent[] {
+  return mainSteps(run.steps).flatMap((step) =>
+    step.type === 'subagent' && step.status === 'running'
+      ? [{ id: step.id, title: step.title.trim() || 'Subagent' }]
+      : [],
+  );
+}

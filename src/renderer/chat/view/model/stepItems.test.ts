@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import type { RunStep } from '../../client/runTypes';
+import { says, tool } from '../gallery/sampleSteps';
+import { groupTranscriptItems } from './stepItems';
+
+const call = () => tool('shell_call', 'ls');
+const thought: RunStep = { type: 'reasoning', id: 'r', text: 'Hm.', streaming: false };
+const kindsOf = (steps: readonly RunStep[]) => groupTranscriptItems(steps).map((item) => item.kind);
+
+test.each<[string, readonly RunStep[], readonly string[]]>([
+  ['reasoning does not part calls', [call(), thought, call()], ['group']],
+  ['nor do calls without a row', [call(), tool('wait_subagents', null), call()], ['group']],
+  ['a blank narration does, though it has no row', [call(), says(' '), call()], ['call', 'call']],
+  [
+    'a message to a peer stands alone',
+    [call(), tool('message_peer', null), call()],
+    ['call', 'call', 'call'],
+  ],
+  ['a question has its card, not its call', [tool('ask_user', null), says('Yes.')], ['narration']],
+])('%s', (_name, steps, kinds) => {
+  expect(kindsOf(steps)).toEqual(kinds);
+});
+
+test('a group keeps its key while it grows, and its list while it does not change', () => {
+  const [first, second, third] = [call(), call(), call()];
+  const two = groupTranscriptItems([first, second]);
+  const [same] = groupTranscriptItems([first, second, says('Done.')], two);
+  expect(same).toBe(two[0]);
+  const [grown] = groupTranscriptItems([first, second, third], two);
+  expect(grown?.key).toBe(two[0]?.key);
+  expect(grown).toMatchObject({ steps: [first, second, third] });
+});

@@ -1,0 +1,39 @@
+import type { RunStep } from '../../client/runTypes';
+
+/**
+ * What is derived from a list of steps is kept beside that list. Lists are never changed in place, so an
+ * answer can't grow stale, and it goes when its list goes.
+ */
+export function perStepList<Answer>(derive: (steps: readonly RunStep[]) => Answer) {
+  const answers = new WeakMap<readonly RunStep[], { readonly answer: Answer }>();
+  return (steps: readonly RunStep[]): Answer => {
+    const known = answers.get(steps);
+    if (known) return known.answer;
+    const answer = derive(steps);
+    answers.set(steps, { answer });
+    return answer;
+  };
+}
+
+/** The steps of the main agent, in order. */
+export const mainSteps = perStepList((steps) =>
+  steps.some((step) => step.subagent_id) ? steps.filter((step) => !step.subagent_id) : steps,
+);
+
+const stepsBySubagent = perStepList((steps) => {
+  const lists = new Map<string, RunStep[]>();
+  for (const step of steps) {
+    if (!step.subagent_id || step.type === 'reasoning' || step.type === 'subagent') continue;
+    const list = lists.get(step.subagent_id);
+    if (list) list.push(step);
+    else lists.set(step.subagent_id, [step]);
+  }
+  return lists as ReadonlyMap<string, readonly RunStep[]>;
+});
+
+const NO_STEPS: readonly RunStep[] = [];
+
+/** What one sub-agent did, without its reasoning. */
+export function subagentSteps(steps: readonly RunStep[], subagentId: string): readonly RunStep[] {
+  return stepsBySubagent(steps).get(subagentId) ?? NO_STEPS;
+}

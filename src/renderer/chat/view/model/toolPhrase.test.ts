@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest';
+import type { ToolStep } from '../../client/runTypes';
+import { tool } from '../gallery/sampleSteps';
+import { groupPhrase } from './groupPhrase';
+import { toolPhrase } from './toolPhrase';
+import { toolCategory } from './toolSteps';
+
+type Fields = Partial<ToolStep> & { readonly name?: string };
+
+test.each<[string, string | null, Fields, string, string]>([
+  ['shell_call', 'ls', {}, 'Running command', 'Ran command'],
+  [
+    'web_search',
+    null,
+    { label: 'Searching the web: T30 doors' },
+    'Searching the web for “T30 doors”',
+    'Searched the web for “T30 doors”',
+  ],
+  ['web_search', null, { label: 'Searching the web' }, 'Searching the web', 'Searched the web'],
+  [
+    'get_scripts',
+    null,
+    { label: 'Loading scripts: rhino' },
+    'Loading scripts for “rhino”',
+    'Loaded scripts for “rhino”',
+  ],
+  ['read_skill', null, { label: 'Reading skill: doors' }, 'Read skill doors', 'Read skill doors'],
+  ['message_peer', null, { label: 'Messaging Planner' }, 'Messaging Planner', 'Messaged Planner'],
+  ['wait_for_peer', null, { label: 'Waiting for' }, 'Waiting for a peer', 'Waited for a peer'],
+  ['view_image', null, { label: 'A picture' }, 'A picture', 'A picture'],
+  ['view_image', 'C:\\shots\\north.png', {}, 'Viewing “north.png”', 'Viewed “north.png”'],
+  ['look_at_model', '\n  /m/House.ifc\nstorey 1', {}, 'Looking at “House.ifc”', 'Looked at “House.ifc”'],
+  [
+    'native_test',
+    null,
+    { label: 'Running in the app: Archicad' },
+    'Running in the app: Archicad',
+    'Ran in the app: Archicad',
+  ],
+  ['native_test', null, { label: 'Test' }, 'Running in the app: Rhino', 'Ran in the app: Rhino'],
+  [
+    'apply_patch_call',
+    null,
+    { label: 'Deleting /p/old plan.txt' },
+    'Delete old plan.txt',
+    'Delete old plan.txt',
+  ],
+  ['apply_patch_call', null, {}, 'Edit file', 'Edit file'],
+  ['function', '/p/plans', { name: 'list_dir' }, 'Listing /p/plans', 'Listed /p/plans'],
+  ['function', null, { name: 'read_file' }, 'Read file', 'Read file'],
+  ['function', null, { label: 'Calling  make_plan now' }, 'Calling make_plan', 'Called make_plan'],
+  [
+    'function',
+    null,
+    { label: 'list_windows', exec_kind: 'function' },
+    'Calling list_windows',
+    'Called list_windows',
+  ],
+  ['function', null, { label: 'Some words' }, 'Some words', 'Some words'],
+  ['new_kind', 'x', { label: 'Something new' }, 'Something new', 'Something new'],
+])('%s %j %j', (kind, detail, fields, running, finished) => {
+  expect(toolPhrase(tool(kind, detail, { ...fields, status: 'running' }))).toBe(running);
+  expect(toolPhrase(tool(kind, detail, { ...fields, status: 'error' }))).toBe(finished);
+});
+
+test('a group tells what it does, then what it did', () => {
+  const read = [tool('function', 'a', { name: 'read_file' }), tool('function', 'b', { name: 'read_file' })];
+  const command = tool('shell_call', 'ls');
+  expect(groupPhrase([{ ...command, status: 'running' }, ...read])).toBe('Running commands, reading files');
+  expect(groupPhrase([command, ...read])).toBe('Ran a command, read files');
+  expect(groupPhrase([command, command])).toBe('Ran commands');
+});
+
+test('a function is sorted by what it does', () => {
+  const categoryOf = (name: string) => toolCategory(tool('function', null, { name }));
+  expect(['list_windows', 'run_powershell', 'look_at_model', 'make_plan'].map(categoryOf)).toEqual([
+    'computer',
+    'command',
+    'model',
+    'tool',
+  ]);
+});

@@ -1,0 +1,110 @@
+import type { ChatMessage } from '../../../../shared/protocol/frames';
+import { answerAfterNarration } from '../../client/runs';
+import type { AgentRun, RunStep } from '../../client/runTypes';
+import type { ChatSession } from '../../client/sessionTypes';
+import { perStepList } from './stepLists';
+
+export type TranscriptEntry =
+  | { readonly kind: 'user'; readonly key: string; readonly ts: string; readonly message: ChatMessage }
+  | {
+      readonly kind: 'assistant';
+      readonly key: string;
+      readonly ts: string;
+      readonly message: ChatMessage;
+      /** What the message adds to the narration of its run. */
+      readonly text: string;
+    }
+  | RunTranscriptEntry
+  | { readonly kind: 'pending'; readonly key: string; readonly ts: string };
+
+export interface RunTranscriptEntry {
+  readonly kind: 'run';
+  readonly key: string;
+  readonly ts: string;
+  readonly run: AgentRun;
+  readonly hasAnswer: boolean;
+  /** The answer that the run's narration says already; it shows only while the run is collapsed. */
+  readonly collapsedAnswer: ChatMessage | null;
+  readonly keepOpen: boolean;
+}
+
+export type TranscriptSource = Pick<
+  ChatSession,
+  'messages' | 'runs' | 'runOrder' | 'pendingClientRunId' | 'sending'
+>;
+
+/** What stands first among entries of one time: the question, the work, the answer. */
+const ORDER: Readonly<Record<TranscriptEntry['kind'], number>> = {
+  user: 0,
+  run: 1,
+  pending: 1,
+  assistant: 2,
+};
+
+const NO_STEPS: readonly RunStep[] = [];
+
+const visibleTexts = perStepList(() => new Map<string, string>());
+
+function visibleAnswer(content: string, steps: readonly RunStep[]): string {
+  if (steps.length === 0) return content.trim();
+  const known = visibleTexts(steps);
+  const text = known.get(content) ?? answerAfterNarration(content, steps);
+  known.set(content, text);
+  return text;
+}
+
+/** Nothing of the message is left once the narration that it repeats is removed. */
+export function answerCoveredByNarration(content: string, steps: readonly RunStep[]): boolean {
+  return (
+    content.trim() !== '' &&
+    steps.some((step) => step.type === 'narration' && step.text.trim() !== '') &&
+    visibleAnswer(content, steps) === ''
+  );
+}
+
+/** Everything that the thread of a chat shows, in its order. */
+export function transcriptItems(session: TranscriptSource): readonly TranscriptEntry[] {
+  const entries: TranscriptEntry[] = [];
+  const answerIds = new Set<string>();
+  const firstAnswers = new Map<string, ChatMessage>();
+
+  for (const message of session.messages) {
+    const run = message.run_id ? session.runs[message.run_id] : undefined;
+    const place = { key: `m-${message.id}`, ts: run?.started_at ?? message.created_at, message };
+    if (message.role !== 'assistant') {
+      entries.push({ kind: 'user', ...place });
+      continue;
+    }
+    answerIds.add(message.id);
+    if (message.run_id && !firstAnswers.has(message.run_id)) firstAnswers.set(message.run_id, message);
+    const text = visibleAnswer(message.content, run?.steps ?? NO_STEPS);
+    if (text) entries.push({ kind: 'assistant', ...place, text });
+  }
+
+  for (const id of session.runOrder) {
+    const run = session.runs[id];
+    if (!run) continue;
+    const answer = firstAnswers.get(id);
+    const covered = answer !== undefined && answerCoveredByNarration(answer.content, run.steps);
+    entries.push({
+      kind: 'run',
+      key: `r-${id}`,
+      ts: run.started_at,
+      run,
+      hasAnswer: run.assistant_message_id !== undefined && answerIds.has(run.assistant_message_id),
+      collapsedAnswer: covered ? answer : null,
+      keepOpen: covered,
+    });
+  }
+
+  if (session.pendingClientRunId && session.sending) {
+    entries.push({ kind: 'pending', key: `pending-${session.pendingClientRunId}`, ts: '9999' });
+  }
+
+  return entries.sort((a, b) => compareText(a.ts, b.ts) || ORDER[a.kind] - ORDER[b.kind]);
+}
+
+function compareText(a: string, b: string): number {
+  if (a === b) return 0;
+  return a < b ? -1 : 1;
+}

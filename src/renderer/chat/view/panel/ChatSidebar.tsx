@@ -1,0 +1,77 @@
+import { useEffect, useState } from 'react';
+import { useStore } from 'zustand';
+import { ProjectsStore } from '../../../app/projects/ProjectsStore';
+import { cn } from '../../../kit/cn';
+import { GlassButton } from '../../../kit/GlassButton';
+import { Spinner } from '../../../kit/Spinner';
+import { ChatView } from '../thread/ChatView';
+import { ChatTabsBar } from './ChatTabsBar';
+import { NewChatTab } from './NewChatTab';
+
+export interface ChatSidebarProps {
+  /** Null while the open folder is not linked to a project. */
+  readonly projectId: string | null;
+  readonly onRetryBind?: () => void;
+}
+
+/** The chats of the open project, each kept alive behind its tab. */
+export function ChatSidebar({ projectId, onRetryBind }: ChatSidebarProps) {
+  const tabs = useStore(ProjectsStore, (state) => state.chatTabs);
+  const activeKey = useStore(ProjectsStore, (state) => state.activeTabKey);
+  const [scrolled, setScrolled] = useState<Readonly<Record<string, boolean>>>({});
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a project whose last tab went away gets a new one.
+  useEffect(() => {
+    if (projectId) ProjectsStore.getState().ensureChatTabs(projectId);
+  }, [projectId, tabs.length]);
+
+  return (
+    <div data-chat-sidebar className="flex h-full min-h-0 flex-col">
+      <ChatTabsBar projectId={projectId} scrolled={activeKey !== null && scrolled[activeKey] === true} />
+      <div className="relative min-h-0 flex-1">
+        {projectId === null && <Linking onRetry={onRetryBind} />}
+        {projectId !== null &&
+          tabs.map(({ key, chatId }) => {
+            const active = key === activeKey;
+            return (
+              <div
+                key={key}
+                role="tabpanel"
+                id={`chat-panel-${key}`}
+                aria-labelledby={`chat-tab-${key}`}
+                inert={!active}
+                aria-hidden={!active}
+                // Hidden chats keep their size, and with it their place.
+                className={cn('absolute inset-0', !active && 'invisible')}
+              >
+                {chatId ? (
+                  <ChatView
+                    chatId={chatId}
+                    projectId={projectId}
+                    active={active}
+                    onScrolledChange={(value) => setScrolled((all) => ({ ...all, [key]: value }))}
+                  />
+                ) : (
+                  <NewChatTab projectId={projectId} tabKey={key} active={active} />
+                )}
+              </div>
+            );
+          })}
+      </div>
+    </div>
+  );
+}
+
+function Linking({ onRetry }: { readonly onRetry?: () => void }) {
+  return (
+    <div className="flex h-full flex-col items-center justify-center gap-3 text-ink-2">
+      <Spinner />
+      <p>Linking to Dolva…</p>
+      {onRetry && (
+        <GlassButton size="sm" onClick={onRetry}>
+          Retry
+        </GlassButton>
+      )}
+    </div>
+  );
+}

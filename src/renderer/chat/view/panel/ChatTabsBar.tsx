@@ -1,0 +1,54 @@
+import { Plus } from 'lucide-react';
+import { useStore } from 'zustand';
+import { ProjectsStore } from '../../../app/projects/ProjectsStore';
+import { cn } from '../../../kit/cn';
+import { ToolbarIconButton } from '../../../kit/toolbar';
+import { ChatTab } from './ChatTab';
+
+export interface ChatTabsBarProps {
+  readonly projectId: string | null;
+  /** The chat below is scrolled, so that its text passes under this bar. */
+  readonly scrolled: boolean;
+}
+
+export function ChatTabsBar({ projectId, scrolled }: ChatTabsBarProps) {
+  const tabs = useStore(ProjectsStore, (state) => state.chatTabs);
+  const activeKey = useStore(ProjectsStore, (state) => state.activeTabKey);
+  return (
+    <div
+      className={cn(
+        'relative z-10 flex h-toolbar shrink-0 items-center gap-1 px-1.5',
+        'after:pointer-events-none after:absolute after:inset-x-0 after:top-full after:h-4 after:bg-linear-to-b after:from-ink/8 after:to-transparent after:opacity-0 after:transition-opacity',
+        scrolled && 'after:opacity-100',
+      )}
+    >
+      {projectId ? (
+        <div
+          role="tablist"
+          aria-label="Chats"
+          className="flex min-w-0 flex-1 items-center gap-0.5 overflow-x-auto [scrollbar-width:none]"
+        >
+          {tabs.map((tab) => (
+            <ChatTab
+              key={tab.key}
+              tab={tab}
+              projectId={projectId}
+              active={tab.key === activeKey}
+              closable={tabs.length > 1 || tab.chatId !== null}
+            />
+          ))}
+        </div>
+      ) : (
+        <span className="flex-1 px-2 font-medium text-ink-2">Dolva</span>
+      )}
+      <ToolbarIconButton
+        aria-label="New chat"
+        title="New chat"
+        disabled={projectId === null}
+        onClick={() => projectId && ProjectsStore.getState().beginNewChat(projectId)}
+      >
+        <Plus />
+      </ToolbarIconButton>
+    </div>
+  );
+}

@@ -1,0 +1,27 @@
+import { ProjectsStore } from '../../../app/projects/ProjectsStore';
+import { ChatSessionStore } from '../../client/ChatSessionStore';
+
+export interface NewChatOptions {
+  readonly model?: string;
+  readonly reasoning_effort?: string;
+  /** Shows the chat at once. */
+  readonly select?: boolean;
+}
+
+/** Creates a chat on the service and opens it; answers its id. Failures reach the caller. */
+export async function startNewChat(
+  projectId: string,
+  { select = false, ...settings }: NewChatOptions = {},
+): Promise<string> {
+  const { id } = await ProjectsStore.getState().createChat(projectId, settings);
+  await ChatSessionStore.getState().openChat(id, projectId);
+  if (select) ProjectsStore.getState().select(projectId, id);
+  return id;
+}
+
+/** Begins a draft in the project, or in the selected one. */
+export function newChatInProject(projectId?: string): void {
+  const { selectedProjectId, beginNewChat } = ProjectsStore.getState();
+  const target = projectId ?? selectedProjectId;
+  if (target) beginNewChat(target);
+}

@@ -1,0 +1,56 @@
+import { useEffect, useRef, useState } from 'react';
+import type { PickedFile } from '../../../../shared/records/files';
+import { newFileAttachments } from '../../client/session/attachments';
+import {
+  mimeForExtension,
+  readFileAsBlobUrl,
+  releasePreviews,
+  revokePreview,
+} from '../../client/session/previews';
+import type { ComposerAttachment } from '../../client/sessionTypes';
+
+/** The files of a chat that does not exist yet, with their pictures. */
+export function useDraftAttachments() {
+  const [attachments, setAttachments] = useState<readonly ComposerAttachment[]>([]);
+  // Files come in one after another, and pictures later: each must build on the list as it is by then.
+  const held = useRef(attachments);
+  const change = (next: readonly ComposerAttachment[]) => {
+    held.current = next;
+    setAttachments(next);
+  };
+  useEffect(
+    () => () => {
+      releasePreviews(held.current);
+      held.current = [];
+    },
+    [],
+  );
+
+  const showPicture = async ({ id, local_path, size, ext }: ComposerAttachment) => {
+    const preview = await readFileAsBlobUrl(local_path, size, mimeForExtension(ext));
+    if (!preview) return;
+    if (held.current.some((one) => one.id === id)) {
+      change(held.current.map((one) => (one.id === id ? { ...one, preview } : one)));
+    } else {
+      revokePreview(preview);
+    }
+  };
+
+  return {
+    attachments,
+    add(files: readonly PickedFile[]): void {
+      const added = newFileAttachments(held.current, files);
+      change([...held.current, ...added]);
+      for (const attachment of added) if (attachment.kind === 'image') void showPicture(attachment);
+    },
+    remove(id: string): void {
+      releasePreviews(held.current.filter((one) => one.id === id));
+      change(held.current.filter((one) => one.id !== id));
+    },
+  };
+}
+
+/** The file as it was picked, for the chat that takes it over. */
+export function pickedFileOf({ local_path, name, kind, size, ext, mime }: ComposerAttachment): PickedFile {
+  return { path: local_path, name, kind: kind === 'folder' ? 'folder' : 'file', size: size ?? 0, ext, mime };
+}

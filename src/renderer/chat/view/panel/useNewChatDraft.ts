@@ -1,0 +1,68 @@
+import { useEffect, useState } from 'react';
+import { toast } from 'sonner';
+import type { ToolSwitches } from '../../../../shared/protocol/frames';
+import type { ModelCatalog } from '../../../../shared/protocol/rest';
+import { userErrorMessage } from '../../../app/backend/userErrorMessage';
+import { AppInfoStore } from '../../../app/info/AppInfoStore';
+import { ProjectsStore } from '../../../app/projects/ProjectsStore';
+import { ChatSessionStore } from '../../client/ChatSessionStore';
+import type { ComposerProps } from '../composer/composerProps';
+import { type NewChatOptions, startNewChat } from './startNewChat';
+import { pickedFileOf, useDraftAttachments } from './useDraftAttachments';
+
+const NO_TOOLS: ToolSwitches = { web_search: false, computer_use: false, image_generation: false };
+
+/** What a chat begins with while nobody chose: the service's default mode, or its default model. */
+export function defaultChatModel(catalog: ModelCatalog | null): NewChatOptions {
+  const mode = catalog?.modes.find((one) => one.default) ?? catalog?.modes[0];
+  if (mode) return { model: mode.id, reasoning_effort: 'auto' };
+  return {
+    model: catalog?.models.find((one) => one.default)?.id,
+    reasoning_effort: catalog?.default_reasoning_effort,
+  };
+}
+
+/** The message that a new chat will begin with; nothing of it is stored before it is sent. */
+export function useNewChatDraft(projectId: string, tabKey: string): ComposerProps {
+  const [draft, setDraft] = useState('');
+  const { attachments, add, remove } = useDraftAttachments();
+  const [tools, setTools] = useState(NO_TOOLS);
+  const [commands, setCommands] = useState<readonly string[]>([]);
+  const [sending, setSending] = useState(false);
+
+  const dirty = draft.trim() !== '' || attachments.length > 0;
+  useEffect(() => ProjectsStore.getState().setDraftDirty(tabKey, dirty), [tabKey, dirty]);
+
+  const send = async () => {
+    if (sending || !dirty) return;
+    setSending(true);
+    try {
+      const chatId = await startNewChat(projectId, defaultChatModel(AppInfoStore.getState().models));
+      const chats = ChatSessionStore.getState();
+      chats.setTools(chatId, tools);
+      chats.setCommands(chatId, commands);
+      chats.setDraft(chatId, draft);
+      await chats.addAttachments(chatId, attachments.map(pickedFileOf));
+      ProjectsStore.getState().convertDraftTab(tabKey, chatId);
+      void chats.sendMessage(chatId);
+    } catch (error) {
+      toast.error(userErrorMessage(error));
+      setSending(false);
+    }
+  };
+
+  return {
+    draft,
+    attachments,
+    tools,
+    sending,
+    running: false,
+    onDraftChange: setDraft,
+    onAddPaths: add,
+    onRemoveAttachment: remove,
+    onToolsChange: setTools,
+    onCommandsChange: setCommands,
+    onSubmit: () => void send(),
+    onCancel: () => undefined,
+  };
+}

@@ -1,0 +1,52 @@
+import { ChevronRight } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { cn } from '../../../kit/cn';
+import { isActiveRunStatus } from '../../client/runs';
+import type { AgentRun } from '../../client/runTypes';
+import { mainSteps } from '../model/stepLists';
+import { Reveal } from '../Reveal';
+import { RunBody } from './RunBody';
+import { RunStatusLine } from './RunStatusLine';
+import { firstRunOpen, nextRunOpen } from './runOpen';
+
+export interface RunViewProps {
+  readonly chatId: string;
+  readonly run: AgentRun;
+  /** The run's end leaves its steps open. */
+  readonly keepOpen?: boolean;
+  readonly onOpenChange?: (open: boolean) => void;
+}
+
+export function RunView({ chatId, run, keepOpen = false, onOpenChange }: RunViewProps) {
+  const [before, setState] = useState(() => firstRunOpen(run));
+  const state = nextRunOpen(before, run, keepOpen);
+  if (state !== before) setState(state);
+  const { open } = state;
+  useEffect(() => onOpenChange?.(open), [onOpenChange, open]);
+
+  const active = isActiveRunStatus(run.status);
+  const opens = active || mainSteps(run.steps).some((step) => step.type !== 'reasoning');
+  if (!active && run.steps.length === 0 && !run.reasoning_draft) return null;
+  return (
+    <div>
+      <button
+        type="button"
+        disabled={!opens}
+        aria-expanded={opens ? open : undefined}
+        className="-mx-1.5 -my-1 flex items-center gap-1 rounded-sm px-1.5 py-1 text-base text-ink-3 enabled:hover:text-ink-2"
+        onClick={() => setState({ ...state, open: !open })}
+      >
+        <RunStatusLine run={run} />
+        {opens && <ChevronRight className={cn('size-3.5 transition-[rotate]', open && 'rotate-90')} />}
+      </button>
+      {run.status === 'failed' && run.error && (
+        <p className="selectable mt-1 rounded-lg bg-danger-soft px-3 py-2 text-base text-danger">
+          {run.error.message} {run.error.code && <code className="font-mono text-xs">{run.error.code}</code>}
+        </p>
+      )}
+      <Reveal open={open && opens}>
+        <RunBody chatId={chatId} run={run} />
+      </Reveal>
+    </div>
+  );
+}

@@ -1,0 +1,56 @@
+import { memo, type ReactNode, useRef } from 'react';
+import type { RunStep } from '../../client/runTypes';
+import { GateCard } from '../gates/GateCard';
+import { MarkdownView } from '../markdown/MarkdownView';
+import { groupTranscriptItems, type StepItem } from '../model/stepItems';
+import { PeerMessageRow } from './PeerMessageRow';
+import { StepRow } from './StepRow';
+import type { StepContext } from './stepContext';
+import { ToolGroupRow } from './ToolGroupRow';
+
+/**
+ * What a new row does not fade in with: narration stood there as a streamed draft before, and a group takes
+ * the place of its first call's row.
+ */
+const STANDING: ReadonlySet<StepItem['kind']> = new Set(['narration', 'group']);
+
+export interface StepListProps {
+  readonly steps: readonly RunStep[];
+  readonly ctx: StepContext;
+  readonly animate?: boolean;
+  readonly emptyLabel?: string;
+}
+
+export const StepList = memo(function StepList({ steps, ctx, animate = true, emptyLabel }: StepListProps) {
+  // Only groups that did not change are taken from it, so a render that React throws away does no harm.
+  const previous = useRef<readonly StepItem[]>([]);
+  const items = groupTranscriptItems(steps, previous.current);
+  previous.current = items;
+
+  if (items.length === 0) return emptyLabel ? <p className="text-ink-3">{emptyLabel}</p> : null;
+  return items.map((item) => (
+    <div
+      key={item.key}
+      className={animate && !STANDING.has(item.kind) ? 'row-in' : undefined}
+      data-step={item.kind}
+    >
+      {rowOf(item, ctx)}
+    </div>
+  ));
+});
+
+function rowOf(item: StepItem, ctx: StepContext): ReactNode {
+  switch (item.kind) {
+    case 'narration':
+      return <MarkdownView content={item.step.text.trim()} />;
+    case 'call':
+    case 'subagent':
+      return <StepRow step={item.step} ctx={ctx} />;
+    case 'group':
+      return <ToolGroupRow steps={item.steps} ctx={ctx} />;
+    case 'peer_message':
+      return <PeerMessageRow step={item.step} />;
+    case 'gate':
+      return <GateCard step={item.step} ctx={ctx} />;
+  }
+}

@@ -1,0 +1,44 @@
+import { useStore } from 'zustand';
+import { ChatSessionStore } from '../../client/ChatSessionStore';
+import type { SubagentStep } from '../../client/runTypes';
+import { subagentSteps } from '../model/stepLists';
+import { lastActivityLine } from '../model/subagentActivity';
+import { AgentGlyph } from './CategoryIcon';
+import { RunningIndicator } from './RunningIndicator';
+import type { StepContext } from './stepContext';
+
+const STATUS_WORDS: Readonly<Record<string, string>> = {
+  running: 'Running',
+  failed: 'Failed',
+  cancelled: 'Stopped',
+};
+
+export interface SubagentRowProps {
+  readonly step: SubagentStep;
+  readonly ctx: StepContext;
+}
+
+/** Another agent that works for this run, with what it did last. */
+export function SubagentRow({ step, ctx }: SubagentRowProps) {
+  const activity = useStore(ChatSessionStore, ({ sessions }) => {
+    const run = sessions[ctx.chatId]?.runs[ctx.runId];
+    return run ? lastActivityLine(subagentSteps(run.steps, step.id)) : '';
+  });
+  return (
+    <div className="my-1 flex items-center gap-3 rounded-lg border border-line bg-raised px-3 py-2 shadow-sm">
+      <span className="flex w-4 shrink-0 justify-center text-ink-3">
+        {step.status === 'running' ? <RunningIndicator /> : <AgentGlyph className="size-4" />}
+      </span>
+      <div className="min-w-0 flex-1">
+        <div className="flex min-w-0 items-baseline gap-1.5">
+          <span className="truncate font-medium text-ink">{step.title}</span>
+          <span className="shrink-0 text-ink-3 text-sm">
+            {STATUS_WORDS[step.status] ?? 'Finished'}
+            {step.from_run_id && ' · from an earlier message'}
+          </span>
+        </div>
+        {activity && <div className="truncate text-ink-3 text-sm">{activity}</div>}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,34 @@
+import { isActiveRunStatus } from '../../client/runs';
+import type { AgentRun } from '../../client/runTypes';
+import { hasOpenGate } from '../model/liveActivity';
+
+/** Whether a run shows its steps, and what that was last decided from. */
+export interface RunOpen {
+  readonly open: boolean;
+  readonly closedItself: boolean;
+  readonly active: boolean;
+  readonly gate: boolean;
+}
+
+type RunFacts = Pick<AgentRun, 'status' | 'steps'>;
+
+export function firstRunOpen(run: RunFacts): RunOpen {
+  const active = isActiveRunStatus(run.status);
+  const gate = hasOpenGate(run.steps);
+  return { open: active || gate, closedItself: false, active, gate };
+}
+
+/**
+ * A run closes itself once, when it has ended well or was stopped; a new gate opens it, so that nobody is
+ * waited for unseen. Answers the same record while nothing happened.
+ */
+export function nextRunOpen(before: RunOpen, run: RunFacts, keepOpen: boolean): RunOpen {
+  const active = isActiveRunStatus(run.status);
+  const gate = hasOpenGate(run.steps);
+  if (active === before.active && gate === before.gate) return before;
+  const next = { ...before, active, gate };
+  if (gate && !before.gate) return { ...next, open: true };
+  if (active || !before.active) return next;
+  if (run.status === 'failed' || keepOpen) return { ...next, open: true };
+  return before.closedItself ? next : { ...next, open: false, closedItself: true };
+}

@@ -1,0 +1,100 @@
+import { ArrowDown } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { useStore } from 'zustand';
+import { useShallow } from 'zustand/react/shallow';
+import { BusyRing } from '../../../kit/BusyRing';
+import { cn } from '../../../kit/cn';
+import { DolvaMark } from '../../../kit/logo';
+import { ChatSessionStore } from '../../client/ChatSessionStore';
+import { type TranscriptEntry, transcriptItems } from '../model/transcriptItems';
+import { AssistantMessage } from './AssistantMessage';
+import { RunAnnouncer } from './RunAnnouncer';
+import { RunEntry } from './RunEntry';
+import { threadSelector } from './selectors';
+import { UserBubble } from './UserBubble';
+import { useOlderLater } from './useOlderLater';
+import { useThreadScroll } from './useThreadScroll';
+
+export interface ChatThreadProps {
+  readonly chatId: string;
+  readonly onScrolledChange?: (scrolled: boolean) => void;
+}
+
+/** The conversation of one chat, from its first message to what the agent does now. */
+export function ChatThread({ chatId, onScrolledChange }: ChatThreadProps) {
+  const session = useStore(ChatSessionStore, useShallow(threadSelector(chatId)));
+  const historyLoaded = session?.messagesLoaded ?? false;
+  const { scroller, content, pinned, scrollToBottom } = useThreadScroll({
+    chatId,
+    historyLoaded,
+    onScrolledChange,
+  });
+  const entries = session ? transcriptItems(session) : [];
+  const waiting = useOlderLater(entries.length, `${chatId} ${historyLoaded}`);
+  return (
+    <div className="relative min-h-0 flex-1">
+      <div ref={scroller} className="@container h-full overflow-y-auto">
+        <div ref={content} className="mx-auto flex max-w-190 flex-col gap-5 px-4 pt-4 pb-6">
+          {session?.error && (
+            <p role="alert" className="selectable rounded-lg bg-danger-soft px-3 py-2 text-base text-danger">
+              {session.error}
+            </p>
+          )}
+          {entries.slice(waiting).map((entry) => (
+            <div key={entry.key} className="group/entry relative">
+              {entryView(entry, chatId, session?.projectId ?? null)}
+            </div>
+          ))}
+        </div>
+      </div>
+      {session?.loading && entries.length === 0 && (
+        <div
+          role="status"
+          aria-label="Loading"
+          className="absolute inset-0 grid place-items-center text-ink-3"
+        >
+          <DolvaMark size={38} draw />
+        </div>
+      )}
+      <button
+        type="button"
+        aria-label="Scroll to bottom"
+        title="Scroll to bottom"
+        inert={pinned}
+        className={cn(
+          'absolute bottom-3 left-1/2 grid size-8 -translate-x-1/2 place-items-center rounded-full border border-line bg-raised text-ink-2 shadow-md transition-opacity hover:text-ink',
+          pinned && 'opacity-0',
+        )}
+        onClick={scrollToBottom}
+      >
+        <ArrowDown className="size-4" />
+      </button>
+      <RunAnnouncer run={session?.runs[session.runOrder.at(-1) ?? '']} />
+    </div>
+  );
+}
+
+function entryView(entry: TranscriptEntry, chatId: string, projectId: string | null): ReactNode {
+  switch (entry.kind) {
+    case 'user':
+      return <UserBubble message={entry.message} projectId={projectId} />;
+    case 'assistant':
+      return <AssistantMessage content={entry.text} />;
+    case 'run':
+      return (
+        <RunEntry
+          chatId={chatId}
+          run={entry.run}
+          hasAnswer={entry.hasAnswer}
+          keepOpen={entry.keepOpen}
+          collapsedAnswer={entry.collapsedAnswer}
+        />
+      );
+    case 'pending':
+      return (
+        <div role="status" className="flex min-h-row items-center gap-2 text-base text-ink-3">
+          <BusyRing className="size-3 border-[1.5px]" /> Starting…
+        </div>
+      );
+  }
+}

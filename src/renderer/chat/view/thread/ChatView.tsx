@@ -1,0 +1,81 @@
+import { useEffect, useMemo } from 'react';
+import { useStore } from 'zustand';
+import { useShallow } from 'zustand/react/shallow';
+import { ChatSessionStore } from '../../client/ChatSessionStore';
+import { DropOverlay } from '../attachments/DropOverlay';
+import { useChatDrop } from '../attachments/useChatDrop';
+import { Composer } from '../composer/Composer';
+import type { WorkingAgent } from '../model/liveActivity';
+import { ChatThread } from './ChatThread';
+import { ConnectionBanner } from './ConnectionBanner';
+import { CutOffBanner } from './CutOffBanner';
+import { composerSelector } from './selectors';
+
+export interface ChatViewProps {
+  readonly chatId: string;
+  readonly projectId: string | null;
+  /** The chat's tab is the one in view. */
+  readonly active: boolean;
+  readonly onScrolledChange?: (scrolled: boolean) => void;
+}
+
+export function ChatView({ chatId, projectId, active, onScrolledChange }: ChatViewProps) {
+  useEffect(() => void ChatSessionStore.getState().openChat(chatId, projectId), [chatId, projectId]);
+  const { dragging, handlers } = useChatDrop(
+    (files) => void ChatSessionStore.getState().addAttachments(chatId, files),
+  );
+  return (
+    <div className="relative flex h-full min-h-0 flex-col" {...handlers}>
+      <ChatThread chatId={chatId} onScrolledChange={onScrolledChange} />
+      <ChatComposer chatId={chatId} active={active} />
+      {dragging && <DropOverlay />}
+    </div>
+  );
+}
+
+function ChatComposer({ chatId, active }: Pick<ChatViewProps, 'chatId' | 'active'>) {
+  const state = useStore(ChatSessionStore, useShallow(composerSelector(chatId)));
+  const workers = useMemo(() => JSON.parse(state.workersKey) as readonly WorkingAgent[], [state.workersKey]);
+  const chats = ChatSessionStore.getState();
+  const { cutOffRun } = state;
+  return (
+    <div className="mx-auto w-full max-w-190 px-3 pb-3">
+      <ConnectionBanner
+        status={state.socketStatus}
+        reason={state.socketReason}
+        resumeError={state.resumeError}
+        onReconnect={() => chats.reconnectChat(chatId)}
+      />
+      {cutOffRun && !state.sending && (
+        <CutOffBanner
+          onContinue={() => void chats.continueRun(chatId)}
+          onClose={() => chats.closeCutOff(chatId, cutOffRun)}
+        />
+      )}
+      <Composer
+        draft={state.draft}
+        attachments={state.attachments}
+        tools={state.tools}
+        sending={state.sending}
+        running={state.running}
+        autoFocus={active}
+        workers={workers}
+        queue={state.queue.map(({ id, message, attachments }) => ({
+          id,
+          message,
+          attachmentCount: attachments.length,
+        }))}
+        onDraftChange={(text) => chats.setDraft(chatId, text)}
+        onAddPaths={(files) => void chats.addAttachments(chatId, files)}
+        onRemoveAttachment={(id) => chats.removeAttachment(chatId, id)}
+        onToolsChange={(tools) => chats.setTools(chatId, tools)}
+        onCommandsChange={(commands) => chats.setCommands(chatId, commands)}
+        onSubmit={() => void chats.sendMessage(chatId)}
+        onCancel={() => chats.cancelRun(chatId)}
+        onRemoveQueued={(id) => chats.removeQueued(chatId, id)}
+        onEditQueued={(id) => chats.editQueued(chatId, id)}
+        onSteerQueued={(id) => chats.steerQueued(chatId, id)}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,41 @@
+import { Check, Copy } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { toast } from 'sonner';
+import { cn } from '../../../kit/cn';
+import { useCopied } from '../useCopied';
+
+export interface CopyMessageButtonProps {
+  readonly text: string;
+  /** Further controls of the message, on the same line. */
+  readonly children?: ReactNode;
+  /** Under the right end of the message. */
+  readonly end?: boolean;
+}
+
+export function CopyMessageButton({ text, children, end = false }: CopyMessageButtonProps) {
+  const { copied, copy } = useCopied();
+  const label = copied ? 'Copied' : 'Copy';
+  return (
+    // In the space between two messages, so that it takes none itself.
+    <div
+      className={cn(
+        'absolute top-full flex h-5 items-center text-ink-3 opacity-0 transition-opacity',
+        'group-focus-within/entry:opacity-100 group-hover/entry:opacity-100 group-last/entry:opacity-100',
+        end ? 'right-0' : '-left-1',
+      )}
+    >
+      {text && (
+        <button
+          type="button"
+          aria-label={label}
+          title={label}
+          className="grid size-5 place-items-center rounded-sm hover:bg-hover hover:text-ink"
+          onClick={() => void copy(text).catch(() => toast.error('Could not copy that message'))}
+        >
+          {copied ? <Check className="size-3" /> : <Copy className="size-3" />}
+        </button>
+      )}
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,60 @@
+import { SquareSlash } from 'lucide-react';
+import { Fragment, type ReactNode } from 'react';
+import type { MessageAttachment } from '../../../../shared/protocol/frames';
+import type { CommandCatalog, CommandItem } from '../../../../shared/protocol/rest';
+import { useCommandCatalog } from '../../../app/commands/useCommandCatalog';
+import { EntryIcon } from '../../../app/explorer/EntryIcon';
+import { openAttachment } from '../attachments/openAttachment';
+import { splitCommandMentions, splitFileMentions, type TextPiece } from './mentions';
+
+const CHIP =
+  'inline-flex max-w-full items-center gap-1 rounded-sm bg-hover px-1.5 align-bottom text-base leading-5.5 [&_svg]:size-3.5';
+
+const NO_FILES: readonly MessageAttachment[] = [];
+
+export interface MessageTextProps {
+  readonly text: string;
+  /** Attached files that the text names by their paths. */
+  readonly files?: readonly MessageAttachment[];
+}
+
+/** A person's text, with the files and commands in it as chips. */
+export function MessageText({ text, files = NO_FILES }: MessageTextProps) {
+  const catalog = useCommandCatalog();
+  const pieces = splitFileMentions(text, files).flatMap((piece) =>
+    piece.kind === 'text' ? splitCommandMentions(piece.text, (id) => findCommand(catalog, id)) : [piece],
+  );
+  // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a text keep their places.
+  return pieces.map((piece, index) => <Fragment key={index}>{pieceView(piece)}</Fragment>);
+}
+
+function findCommand(catalog: CommandCatalog | null, id: string): CommandItem | null {
+  const items = catalog?.categories.flatMap((category) => category.items) ?? [];
+  return items.find((item) => item.id === id) ?? null;
+}
+
+function pieceView(piece: TextPiece): ReactNode {
+  switch (piece.kind) {
+    case 'text':
+      return piece.text;
+    case 'file':
+      return (
+        <button
+          type="button"
+          title={piece.file.local_path}
+          className={`${CHIP} hover:bg-pressed`}
+          onClick={() => openAttachment(piece.file)}
+        >
+          <EntryIcon name={piece.file.name} kind={piece.file.kind === 'folder' ? 'folder' : 'file'} />
+          <span className="truncate">{piece.file.name}</span>
+        </button>
+      );
+    case 'command':
+      return (
+        <span title={piece.command.description} className={CHIP}>
+          <SquareSlash aria-hidden="true" className="shrink-0 text-ink-3" />
+          <span className="truncate">{piece.command.title}</span>
+        </span>
+      );
+  }
+}

@@ -1,0 +1,16 @@
+import { isActiveRunStatus } from '../../client/runs';
+import type { AgentRun } from '../../client/runTypes';
+
+function standOf({ status }: AgentRun): string {
+  if (status === 'waiting_user') return 'Dolva is waiting for you';
+  return isActiveRunStatus(status) ? 'Dolva is working' : 'Dolva has finished';
+}
+
+/** Tells a screen reader in a word how the agent stands; the streamed text itself would be too much. */
+export function RunAnnouncer({ run }: { readonly run: AgentRun | undefined }) {
+  return (
+    <span role="status" className="sr-only">
+      {run && standOf(run)}
+    </span>
+  );
+}

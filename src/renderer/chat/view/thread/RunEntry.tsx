@@ -1,0 +1,51 @@
+import { memo, useState } from 'react';
+import type { ChatMessage } from '../../../../shared/protocol/frames';
+import { isActiveRunStatus } from '../../client/runs';
+import type { AgentRun } from '../../client/runTypes';
+import { mainSteps } from '../model/stepLists';
+import { RunView } from '../run/RunView';
+import { AssistantMessage } from './AssistantMessage';
+import { FinalAnswerRow } from './FinalAnswerRow';
+import { StreamedAnswer } from './StreamedAnswer';
+
+/** What a run has said to the person, for one that never got to its answer. */
+export function runAnswerText(run: AgentRun): string {
+  const narration = mainSteps(run.steps).map((step) => (step.type === 'narration' ? step.text.trim() : ''));
+  return [...narration, run.message_draft.trim()].filter(Boolean).join('\n\n');
+}
+
+export interface RunEntryProps {
+  readonly chatId: string;
+  readonly run: AgentRun;
+  readonly hasAnswer: boolean;
+  readonly keepOpen: boolean;
+  readonly collapsedAnswer: ChatMessage | null;
+}
+
+/** A run with the words that belong to it. */
+export const RunEntry = memo(function RunEntry({
+  chatId,
+  run,
+  hasAnswer,
+  keepOpen,
+  collapsedAnswer,
+}: RunEntryProps) {
+  const active = isActiveRunStatus(run.status);
+  const [open, setOpen] = useState(active || run.status === 'failed');
+  const brokenOff = run.status === 'failed' || run.status === 'cancelled';
+  return (
+    <div className="flex flex-col gap-5">
+      <RunView chatId={chatId} run={run} keepOpen={keepOpen} onOpenChange={setOpen} />
+      {active && !hasAnswer && run.message_draft && <StreamedAnswer text={run.message_draft} />}
+      {!open && collapsedAnswer && <AssistantMessage content={collapsedAnswer.content} />}
+      {run.status === 'failed' && run.error && run.steps.length === 0 && (
+        <p className="selectable rounded-lg bg-danger-soft px-3 py-2 text-base text-danger">
+          {run.error.message || run.error.code}
+        </p>
+      )}
+      {brokenOff && !hasAnswer && !collapsedAnswer && (
+        <FinalAnswerRow text={runAnswerText(run)} showText={!open} />
+      )}
+    </div>
+  );
+});

@@ -1,0 +1,62 @@
+import { expect, test, vi } from 'vitest';
+import { type EarlierSteps, ThreadScroll } from './ThreadScroll';
+
+/** A thread of 1,000 pixels in a view of 400, at its end. */
+function openThread(findEarlier: () => EarlierSteps | null = () => null) {
+  const box = { scrollTop: 600, scrollHeight: 1000, clientHeight: 400, scrollTo: vi.fn() };
+  const thread = new ThreadScroll(box, findEarlier, {
+    onPinned: () => undefined,
+    onScrolled: () => undefined,
+  });
+  const scrollTo = (top: number) => {
+    box.scrollTop = top;
+    thread.scrolled();
+  };
+  scrollTo(600);
+  return { box, thread, scrollTo };
+}
+
+test('it follows its end until the person scrolls 80 pixels away', () => {
+  const { thread, scrollTo } = openThread();
+  const followsAt = (top: number) => {
+    scrollTo(top);
+    return thread.follows();
+  };
+  expect([521, 520, 560].map(followsAt)).toEqual([true, false, true]);
+});
+
+test('on its way to the end it follows already', () => {
+  const { thread, scrollTo } = openThread();
+  scrollTo(100);
+  thread.pin('smooth');
+  scrollTo(300);
+  expect(thread.follows()).toBe(true);
+  thread.wheeled(-10);
+  scrollTo(290);
+  expect(thread.follows()).toBe(false);
+});
+
+test('earlier steps come in above what the person reads, and the next only further up', async () => {
+  let shift = 0;
+  const load = vi.fn(async () => {
+    shift = 500;
+    box.scrollHeight += shift;
+  });
+  const { box, thread, scrollTo } = openThread(() => ({ load, shift: () => shift }));
+  scrollTo(550);
+  expect(thread.follows()).toBe(false);
+  await vi.waitFor(() => expect(box.scrollTop).toBe(1050));
+  scrollTo(1040);
+  expect(load).toHaveBeenCalledTimes(1);
+  scrollTo(1020);
+  expect(load).toHaveBeenCalledTimes(2);
+});
+
+test('a page without anything to see does not keep the next one away', async () => {
+  const load = vi.fn(async () => undefined);
+  const { thread, scrollTo } = openThread(() => ({ load, shift: () => 0 }));
+  scrollTo(0);
+  await Promise.resolve();
+  thread.wheeled(-10);
+  expect(load).toHaveBeenCalledTimes(2);
+});

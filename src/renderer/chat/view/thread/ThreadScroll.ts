@@ -1,0 +1,118 @@
+/** Pixels. */
+const NEAR_TOP = 4;
+const NEAR_BOTTOM = 80;
+const AT_BOTTOM = 2;
+const LEAVES_HOLD = 24;
+
+export type ScrollBox = Pick<Element, 'scrollTop' | 'scrollHeight' | 'clientHeight' | 'scrollTo'>;
+
+/** A place in the thread above which a run has more steps. */
+export interface EarlierSteps {
+  load(): Promise<void>;
+  /** By how much the text below this place has moved down since it was found. */
+  shift(): number;
+}
+
+export interface ThreadScrollEvents {
+  readonly onPinned: (pinned: boolean) => void;
+  /** The thread's first line is out of view. */
+  readonly onScrolled: (scrolled: boolean) => void;
+}
+
+/**
+ * Where a thread stands: it follows its end until the person scrolls away, and loads earlier steps when they
+ * scroll up to them, without moving what they read.
+ */
+export class ThreadScroll {
+  #pinned = true;
+  #scrolled = false;
+  #lastTop = 0;
+  #loading = false;
+  /** Where the view stood when earlier steps came in; they load again only from well above it. */
+  #holdTop: number | null = null;
+  #earlierLoaded = false;
+  /** On its way to the end, which the positions in between must not undo. */
+  #gliding = false;
+
+  constructor(
+    readonly box: ScrollBox,
+    readonly findEarlier: (atTop: boolean) => EarlierSteps | null,
+    readonly events: ThreadScrollEvents,
+  ) {}
+
+  readonly follows = (): boolean => this.#pinned && !this.#earlierLoaded;
+
+  /** Goes to the end and stays there. */
+  pin(behavior: ScrollBehavior = 'instant'): void {
+    this.#earlierLoaded = false;
+    this.#holdTop = null;
+    this.#gliding = behavior === 'smooth';
+    this.box.scrollTo({ top: this.box.scrollHeight, behavior });
+    this.#setPinned(true);
+  }
+
+  /** Decides anew whether the view is at the end, after something in it was opened or closed. */
+  readonly measure = (): void => {
+    const near = this.#distance() < NEAR_BOTTOM;
+    if (near) this.#gliding = false;
+    if (!this.#gliding) this.#setPinned(near);
+  };
+
+  #distance(): number {
+    return this.box.scrollHeight - this.box.scrollTop - this.box.clientHeight;
+  }
+
+  readonly scrolled = (): void => {
+    const { scrollTop } = this.box;
+    const atEnd = this.#distance() <= AT_BOTTOM;
+    // A thread that got shorter moves up, too, but stays at its end.
+    const wentUp = scrollTop < this.#lastTop - 1 && !atEnd;
+    // Back at the end by hand, the person wants to see what comes next.
+    if (scrollTop > this.#lastTop && atEnd) this.#earlierLoaded = false;
+    this.#lastTop = scrollTop;
+    this.#setScrolled(scrollTop > NEAR_TOP);
+    this.measure();
+    if (wentUp) void this.#loadEarlier();
+  };
+
+  /** A thread too short to scroll up can still be asked for more. */
+  readonly wheeled = (deltaY: number): void => {
+    if (deltaY >= 0) return;
+    this.#gliding = false;
+    if (this.box.scrollTop <= NEAR_TOP) void this.#loadEarlier();
+  };
+
+  async #loadEarlier(): Promise<void> {
+    const { scrollTop } = this.box;
+    if (this.#loading || (this.#holdTop !== null && scrollTop >= this.#holdTop - LEAVES_HOLD)) return;
+    this.#holdTop = null;
+    const earlier = this.findEarlier(scrollTop <= NEAR_TOP);
+    if (!earlier) return;
+    this.#loading = true;
+    this.#earlierLoaded = true;
+    this.#setPinned(false);
+    try {
+      await earlier.load();
+    } finally {
+      const shift = earlier.shift();
+      // From where the person is now, not from where they were: they may have scrolled on meanwhile.
+      this.box.scrollTop += shift;
+      this.#lastTop = this.box.scrollTop;
+      // Nothing new above means that there is no way up to leave the hold by.
+      this.#holdTop = shift > LEAVES_HOLD ? this.#lastTop : null;
+      this.#loading = false;
+    }
+  }
+
+  #setPinned(pinned: boolean): void {
+    if (pinned === this.#pinned) return;
+    this.#pinned = pinned;
+    this.events.onPinned(pinned);
+  }
+
+  #setScrolled(scrolled: boolean): void {
+    if (scrolled === this.#scrolled) return;
+    this.#scrolled = scrolled;
+    this.events.onScrolled(scrolled);
+  }
+}

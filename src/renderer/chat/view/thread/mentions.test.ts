@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import type { MessageAttachment } from '../../../../shared/protocol/frames';
+import { mentionedFiles, splitCommandMentions, splitFileMentions } from './mentions';
+import { messagePreview } from './messagePreview';
+
+const file = (local_path: string, kind: MessageAttachment['kind'] = 'file'): MessageAttachment => ({
+  name: local_path,
+  local_path,
+  kind,
+  file_id: null,
+  mime: null,
+  size: null,
+  entries: null,
+});
+
+test('files are found by their paths, with or without quotes', () => {
+  const [plan, list] = [file('/p/plan a.pdf'), file('/p/list')];
+  expect(splitFileMentions('Put /p/list into "/p/plan a.pdf".', [plan, list])).toEqual([
+    { kind: 'text', text: 'Put ' },
+    { kind: 'file', file: list },
+    { kind: 'text', text: ' into ' },
+    { kind: 'file', file: plan },
+    { kind: 'text', text: '.' },
+  ]);
+});
+
+test('an excerpt of a named file still stands above the text', () => {
+  const plan = file('/p/plan.pdf');
+  expect(mentionedFiles('See /p/plan.pdf', [file('/p/plan.pdf', 'excerpt'), plan])).toEqual([plan]);
+});
+
+test('only a whole word that names a command becomes one', () => {
+  const command = { id: 'check-doors', title: 'Check doors', description: '', icon: '' };
+  const split = (text: string) =>
+    splitCommandMentions(text, (id) => (id === command.id ? command : null)).map((piece) => piece.kind);
+  expect(split('/check-doors now')).toEqual(['command', 'text']);
+  expect([split('/check-doors.'), split('a/check-doors'), split('/other x')]).toEqual([
+    ['text'],
+    ['text'],
+    ['text'],
+  ]);
+});
+
+test('a message of more than 500 characters is cut', () => {
+  expect(messagePreview('🏠'.repeat(500))).toBeNull();
+  expect(messagePreview(`${'🏠'.repeat(499)}  x`)).toBe(`${'🏠'.repeat(499)}…`);
+});

@@ -1,0 +1,68 @@
+import type { MessageAttachment } from '../../../../shared/protocol/frames';
+import type { CommandItem } from '../../../../shared/protocol/rest';
+
+export type TextPiece =
+  | { readonly kind: 'text'; readonly text: string }
+  | { readonly kind: 'file'; readonly file: MessageAttachment }
+  | { readonly kind: 'command'; readonly command: CommandItem };
+
+interface Place {
+  readonly from: number;
+  readonly to: number;
+  readonly file: MessageAttachment;
+}
+
+/** Where a text names a file by its path, with quotes around it or without. */
+function findMention(text: string, path: string): { readonly from: number; readonly to: number } | null {
+  for (const written of [`"${path}"`, path]) {
+    const from = path ? text.indexOf(written) : -1;
+    if (from >= 0) return { from, to: from + written.length };
+  }
+  return null;
+}
+
+export function splitFileMentions(text: string, files: readonly MessageAttachment[]): readonly TextPiece[] {
+  const places: Place[] = [];
+  for (const file of files) {
+    const place = findMention(text, file.local_path);
+    if (!place || places.some((taken) => place.from < taken.to && taken.from < place.to)) continue;
+    places.push({ ...place, file });
+  }
+  places.sort((a, b) => a.from - b.from);
+
+  const pieces: TextPiece[] = [];
+  let at = 0;
+  for (const { from, to, file } of places) {
+    pieces.push({ kind: 'text', text: text.slice(at, from) }, { kind: 'file', file });
+    at = to;
+  }
+  pieces.push({ kind: 'text', text: text.slice(at) });
+  return pieces.filter((piece) => piece.kind !== 'text' || piece.text !== '');
+}
+
+/** Turns the slash words of a text that name a command into that command. */
+export function splitCommandMentions(
+  text: string,
+  findCommand: (id: string) => CommandItem | null,
+): readonly TextPiece[] {
+  const pieces: TextPiece[] = [];
+  let at = 0;
+  for (const match of text.matchAll(/(?<!\S)\/([a-z\d][a-z\d-]*)(?!\S)/g)) {
+    const command = findCommand(match[1] ?? '');
+    if (!command) continue;
+    if (match.index > at) pieces.push({ kind: 'text', text: text.slice(at, match.index) });
+    pieces.push({ kind: 'command', command });
+    at = match.index + match[0].length;
+  }
+  if (at < text.length) pieces.push({ kind: 'text', text: text.slice(at) });
+  return pieces;
+}
+
+/** The attached files that the text itself names; they are drawn in it, not above it. */
+export function mentionedFiles(
+  text: string,
+  attachments: readonly MessageAttachment[],
+): readonly MessageAttachment[] {
+  const files = attachments.filter(({ kind }) => kind === 'file' || kind === 'folder' || kind === 'image');
+  return splitFileMentions(text, files).flatMap((piece) => (piece.kind === 'file' ? [piece.file] : []));
+}

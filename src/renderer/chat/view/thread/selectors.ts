@@ -1,0 +1,67 @@
+import { cutOffRunId, isActiveRunStatus } from '../../client/runs';
+import type { ChatSession, ChatSessions, ComposerAttachment, QueuedMessage } from '../../client/sessionTypes';
+import { runningSubagents } from '../model/liveActivity';
+
+type ThreadSession = Pick<
+  ChatSession,
+  | 'chatId'
+  | 'projectId'
+  | 'messages'
+  | 'runs'
+  | 'runOrder'
+  | 'pendingClientRunId'
+  | 'sending'
+  | 'error'
+  | 'loading'
+  | 'messagesLoaded'
+  | 'activeRunId'
+>;
+
+/** What the thread shows, so that typing a message does not draw it again. Compare field by field. */
+export function threadSelector(chatId: string) {
+  return ({ sessions }: ChatSessions): ThreadSession | null => {
+    const session = sessions[chatId];
+    if (!session) return null;
+    const { projectId, messages, runs, runOrder, pendingClientRunId, sending } = session;
+    const { error, loading, messagesLoaded, activeRunId } = session;
+    return {
+      chatId,
+      projectId,
+      messages,
+      runs,
+      runOrder,
+      pendingClientRunId,
+      sending,
+      error,
+      loading,
+      messagesLoaded,
+      activeRunId,
+    };
+  };
+}
+
+const NO_ATTACHMENTS: readonly ComposerAttachment[] = [];
+const NO_QUEUE: readonly QueuedMessage[] = [];
+const NO_TOOLS = { web_search: false, computer_use: false, image_generation: false };
+
+/** What stands below the thread, so that streamed text does not draw it again. Compare field by field. */
+export function composerSelector(chatId: string) {
+  return ({ sessions }: ChatSessions) => {
+    const session = sessions[chatId];
+    const run = session?.activeRunId ? session.runs[session.activeRunId] : undefined;
+    return {
+      draft: session?.draft ?? '',
+      attachments: session?.attachments ?? NO_ATTACHMENTS,
+      tools: session?.tools ?? NO_TOOLS,
+      sending: session?.sending ?? false,
+      socketStatus: session?.socketStatus ?? 'idle',
+      socketReason: session?.socketInfo?.reason,
+      running: run !== undefined && isActiveRunStatus(run.status),
+      resumeError: run?.resume_error ?? null,
+      /** As text, so that it only changes with what it says. */
+      workersKey: JSON.stringify(run ? runningSubagents(run) : []),
+      cutOffRun: session ? cutOffRunId(session) : null,
+      queue: session?.queue ?? NO_QUEUE,
+    } as const;
+  };
+}

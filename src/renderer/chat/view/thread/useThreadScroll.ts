@@ -1,0 +1,108 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { ChatSessionStore } from '../../client/ChatSessionStore';
+import { followScrollBottom } from '../run/followScrollBottom';
+import { type EarlierSteps, ThreadScroll } from './ThreadScroll';
+
+/** How far above and below the thread's upper edge a run's first loaded step counts as reached. */
+const REACH = { above: 48, below: 320 };
+/** A little longer than a row takes to unfold. */
+const UNFOLD_MS = 260;
+
+export interface ThreadScrollOptions {
+  readonly chatId: string;
+  readonly historyLoaded: boolean;
+  readonly onScrolledChange?: (scrolled: boolean) => void;
+}
+
+export interface ThreadScrollView {
+  readonly scroller: RefObject<HTMLDivElement | null>;
+  readonly content: RefObject<HTMLDivElement | null>;
+  readonly pinned: boolean;
+  scrollToBottom(): void;
+}
+
+/** Ties a `ThreadScroll` to the thread's elements. */
+export function useThreadScroll({
+  chatId,
+  historyLoaded,
+  onScrolledChange,
+}: ThreadScrollOptions): ThreadScrollView {
+  const scroller = useRef<HTMLDivElement>(null);
+  const content = useRef<HTMLDivElement>(null);
+  const scroll = useRef<ThreadScroll>(null);
+  const [pinned, setPinned] = useState(true);
+  const report = useRef(onScrolledChange);
+  report.current = onScrolledChange;
+
+  useLayoutEffect(() => {
+    const box = scroller.current;
+    const inner = content.current;
+    if (!box || !inner) return;
+    const thread = new ThreadScroll(box, (atTop) => findEarlierSteps(box, chatId, atTop), {
+      onPinned: setPinned,
+      onScrolled: (scrolled) => report.current?.(scrolled),
+    });
+    scroll.current = thread;
+    setPinned(true);
+    report.current?.(false);
+
+    let unfolding: ReturnType<typeof setTimeout> | undefined;
+    const stopFollowing = followScrollBottom(box, inner, () => unfolding === undefined && thread.follows());
+    // What the person opens must stay under their eyes, not run away upwards with the end of the thread.
+    const toggled = ({ target }: Event) => {
+      if (!(target instanceof Element) || !target.closest('[aria-expanded]')) return;
+      clearTimeout(unfolding);
+      unfolding = setTimeout(() => {
+        unfolding = undefined;
+        thread.measure();
+      }, UNFOLD_MS);
+    };
+    const wheeled = (event: WheelEvent) => thread.wheeled(event.deltaY);
+    box.addEventListener('scroll', thread.scrolled, { passive: true });
+    box.addEventListener('wheel', wheeled, { passive: true });
+    inner.addEventListener('click', toggled, true);
+    return () => {
+      stopFollowing();
+      clearTimeout(unfolding);
+      box.removeEventListener('scroll', thread.scrolled);
+      box.removeEventListener('wheel', wheeled);
+      inner.removeEventListener('click', toggled, true);
+    };
+  }, [chatId]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each chat starts at its end, and again once it is loaded.
+  useEffect(() => scroll.current?.pin(), [chatId, historyLoaded]);
+
+  return {
+    scroller,
+    content,
+    pinned,
+    scrollToBottom: () => scroll.current?.pin(motionAllowed() ? 'smooth' : 'instant'),
+  };
+}
+
+function motionAllowed(): boolean {
+  return !matchMedia('(prefers-reduced-motion: reduce)').matches;
+}
+
+function findEarlierSteps(scroller: Element, chatId: string, atTop: boolean): EarlierSteps | null {
+  const edge = scroller.getBoundingClientRect().top;
+  const sentinel = [...scroller.querySelectorAll<HTMLElement>('[data-history-sentinel]')].find((element) => {
+    const distance = element.getBoundingClientRect().top - edge;
+    return atTop || (distance >= -REACH.above && distance <= REACH.below);
+  });
+  const runId = sentinel?.dataset.runId;
+  if (!runId) return null;
+  // The run's last row stands below everything that comes in, and streaming can't move it.
+  const rows = sentinel.parentElement?.querySelectorAll(':scope > [data-step]') ?? [];
+  const below = [...rows].at(-1) ?? sentinel;
+  const placeOf = () => below.getBoundingClientRect().top + scroller.scrollTop;
+  const before = placeOf();
+  return {
+    async load() {
+      await ChatSessionStore.getState().loadEarlier(chatId, runId);
+      await new Promise(requestAnimationFrame);
+    },
+    shift: () => (below.isConnected ? placeOf() - before : 0),
+  };
+}

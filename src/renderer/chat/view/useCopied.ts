@@ -1,0 +1,18 @@
+import { useEffect, useRef, useState } from 'react';
+
+const SHOWN_MS = 1200;
+
+/** Copies a text, and says for a moment that it did. `copy` rejects when the clipboard refuses. */
+export function useCopied(): { readonly copied: boolean; readonly copy: (text: string) => Promise<void> } {
+  const [copied, setCopied] = useState(false);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+
+  const copy = async (text: string) => {
+    await navigator.clipboard.writeText(text);
+    setCopied(true);
+    clearTimeout(timer.current);
+    timer.current = setTimeout(() => setCopied(false), SHOWN_MS);
+  };
+  return { copied, copy };
+}

@@ -1,0 +1,121 @@
+import { useState } from 'react';
+import { cn } from './cn';
+import { hashString, initials } from './text';
+
+export const AVATAR_COLORS = [
+  '#4e3cd4',
+  '#285bd9',
+  '#0d7678',
+  '#287a42',
+  '#9c671a',
+  '#a5374e',
+  '#6931c9',
+  '#4d5563',
+] as const;
+
+const SIZES = {
+  xs: { box: 'size-5 text-[9px]', square: 'rounded-sm' },
+  sm: { box: 'size-6 text-[10px]', square: 'rounded-md' },
+  md: { box: 'size-8 text-[12px]', square: 'rounded-lg' },
+} as const;
+
+export interface AvatarProps {
+  readonly id?: string | null;
+  readonly userId?: string | null;
+  readonly name?: string | null;
+  readonly email?: string | null;
+  readonly src?: string | null;
+  readonly size?: keyof typeof SIZES;
+  readonly shape?: 'circle' | 'square';
+  readonly className?: string;
+  readonly title?: string;
+}
+
+/** The same person gets the same colour everywhere. */
+export function avatarColor({ userId, id, email, name }: AvatarProps): string {
+  const key = userId || id || email || name || '';
+  // The remainder is always an index of the list.
+  return AVATAR_COLORS[hashString(key) % AVATAR_COLORS.length] as string;
+}
+
+export function Avatar(props: AvatarProps) {
+  const { name, email, src, size = 'md', shape = 'circle', className, title } = props;
+  const [brokenSrc, setBrokenSrc] = useState<string | null>(null);
+  const label = title || name || email || undefined;
+  return (
+    <span
+      role="img"
+      aria-label={label}
+      title={label}
+      className={cn(
+        'inline-flex shrink-0 items-center justify-center overflow-hidden font-bold text-white leading-none',
+        SIZES[size].box,
+        shape === 'circle' ? 'rounded-full' : SIZES[size].square,
+        className,
+      )}
+      style={{ backgroundColor: avatarColor(props) }}
+    >
+      {src && src !== brokenSrc ? (
+        <img
+          src={src}
+          alt=""
+          draggable={false}
+          className="size-full object-cover"
+          onError={() => setBrokenSrc(src)}
+        />
+      ) : (
+        initials(name, email)
+      )}
+    </span>
+  );
+}
+
+export interface AvatarStackProps {
+  readonly people: readonly AvatarProps[];
+  readonly max?: number;
+  readonly size?: keyof typeof SIZES;
+  readonly className?: string;
+  onClick?(): void;
+}
+
+export function AvatarStack({ people, max = 3, size = 'sm', className, onClick }: AvatarStackProps) {
+  const names = people.map((person) => person.name || person.email).filter(Boolean);
+  const left = people.length - max;
+  const title = names.join(', ') || undefined;
+  const ring = 'ring-2 ring-canvas not-first:-ml-1.5';
+  const content = (
+    <>
+      {people.slice(0, max).map((person, index) => (
+        <Avatar
+          // Two entries may lack every id; the place keeps their keys apart.
+          // biome-ignore lint/suspicious/noArrayIndexKey: avatars keep no state worth following a person
+          key={index}
+          {...person}
+          size={size}
+          className={cn(ring, person.className)}
+        />
+      ))}
+      {left > 0 && (
+        <span
+          className={cn(
+            'inline-flex shrink-0 items-center justify-center rounded-full bg-raised font-medium text-ink-2 tabular-nums leading-none',
+            SIZES[size].box,
+            ring,
+          )}
+        >
+          +{left}
+        </span>
+      )}
+    </>
+  );
+  const look = cn('inline-flex items-center rounded-full', className);
+  return onClick ? (
+    <button type="button" title={title} className={look} onClick={onClick}>
+      {content}
+    </button>
+  ) : (
+    <span title={title} className={look}>
+      {content}
+    </span>
+  );
+}

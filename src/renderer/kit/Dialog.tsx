@@ -1,0 +1,114 @@
+import { X } from 'lucide-react';
+import { Dialog as Base } from 'radix-ui';
+import { type ComponentProps, useRef } from 'react';
+import { cn } from './cn';
+
+export const Dialog = Base.Root;
+export const DialogTrigger = Base.Trigger;
+export const DialogClose = Base.Close;
+
+export function DialogOverlay({ className, ...rest }: ComponentProps<typeof Base.Overlay>) {
+  return (
+    <Base.Overlay
+      data-slot="dialog-overlay"
+      className={cn('scrim fade fixed inset-0 z-120', className)}
+      {...rest}
+    />
+  );
+}
+
+export interface DialogContentProps extends ComponentProps<typeof Base.Content> {
+  readonly showCloseButton?: boolean;
+  readonly overlayClassName?: string;
+}
+
+export function DialogContent({
+  className,
+  children,
+  showCloseButton = true,
+  overlayClassName,
+  onInteractOutside,
+  onOpenAutoFocus,
+  onCloseAutoFocus,
+  ...rest
+}: DialogContentProps) {
+  // Most dialogs are opened by a store and have no trigger that could take the focus back.
+  const focusedBefore = useRef<Element | null>(null);
+  return (
+    <Base.Portal data-slot="dialog-portal">
+      <DialogOverlay className={overlayClassName} />
+      <Base.Content
+        data-slot="dialog-content"
+        className={cn(
+          'pop fixed inset-0 z-130 m-auto grid h-fit max-h-[calc(100dvh-2rem)] w-full max-w-[calc(100%-2rem)] gap-4',
+          'overflow-y-auto rounded-xl bg-raised p-6 text-ink shadow-lg sm:max-w-lg',
+          className,
+        )}
+        onInteractOutside={(event) => {
+          // A toast lies outside of every dialog, yet pressing it is no wish to close the dialog.
+          if (event.target instanceof Element && event.target.closest('[data-sonner-toaster]')) {
+            event.preventDefault();
+          }
+          onInteractOutside?.(event);
+        }}
+        onOpenAutoFocus={(event) => {
+          focusedBefore.current = document.activeElement;
+          onOpenAutoFocus?.(event);
+        }}
+        onCloseAutoFocus={(event) => {
+          onCloseAutoFocus?.(event);
+          const { current } = focusedBefore;
+          if (event.defaultPrevented || !(current instanceof HTMLElement) || !current.isConnected) return;
+          event.preventDefault();
+          current.focus();
+        }}
+        {...rest}
+      >
+        {children}
+        {showCloseButton && (
+          <Base.Close
+            data-slot="dialog-close"
+            aria-label="Close"
+            className="absolute top-4 right-4 flex size-8 items-center justify-center rounded-md text-ink-3 transition-colors hover:bg-hover hover:text-ink active:bg-pressed"
+          >
+            <X className="size-4" />
+          </Base.Close>
+        )}
+      </Base.Content>
+    </Base.Portal>
+  );
+}
+
+export function DialogHeader({ className, ...rest }: ComponentProps<'div'>) {
+  return (
+    <div
+      data-slot="dialog-header"
+      className={cn('flex flex-col gap-2 text-center sm:text-left', className)}
+      {...rest}
+    />
+  );
+}
+
+export function DialogFooter({ className, ...rest }: ComponentProps<'div'>) {
+  return (
+    <div
+      data-slot="dialog-footer"
+      className={cn('flex flex-col-reverse gap-2 sm:flex-row sm:justify-end', className)}
+      {...rest}
+    />
+  );
+}
+
+export function DialogTitle({ className, ...rest }: ComponentProps<typeof Base.Title>) {
+  return <Base.Title data-slot="dialog-title" className={cn('font-medium text-xl', className)} {...rest} />;
+}
+
+export function DialogDescription({ className, ...rest }: ComponentProps<typeof Base.Description>) {
+  return (
+    <Base.Description
+      data-slot="dialog-description"
+      className={cn('text-[13.5px] text-ink-2', className)}
+      {...rest}
+    />
+  );
+}

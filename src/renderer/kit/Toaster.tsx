@@ -1,0 +1,34 @@
+import type { CSSProperties } from 'react';
+import { Toaster, type ToasterProps } from 'sonner';
+
+const COLOURS = {
+  '--normal-bg': 'var(--raised)',
+  '--normal-border': 'var(--line)',
+  '--normal-text': 'var(--ink)',
+  '--border-radius': '9px',
+  fontFamily: 'inherit',
+} as CSSProperties; // React's type has no custom properties.
+
+/** The page's one toast host. Toasts are raised anywhere with `toast` of sonner. */
+export function AppToaster(props: ToasterProps) {
+  return (
+    <Toaster
+      position="bottom-right"
+      gap={8}
+      style={COLOURS}
+      toastOptions={{
+        classNames: {
+          // An open dialog takes pointer input from the whole body; toasts stay within reach.
+          toast: 'pointer-events-auto! gap-2! p-3! text-base! shadow-md!',
+          title: 'font-normal! selectable',
+          description: 'text-ink-2!',
+          success: '[&_[data-icon]]:text-success',
+          error: '[&_[data-icon]]:text-danger',
+          warning: '[&_[data-icon]]:text-warning',
+          info: '[&_[data-icon]]:text-info',
+        },
+      }}
+      {...props}
+    />
+  );
+}

@@ -1,0 +1,34 @@
+import { GlassInput, GlassTextarea } from './Field';
+import { Row } from './gallery/Row';
+
+export default {
+  'Text field': () => (
+    <>
+      <Row label="empty">
+        <GlassInput aria-label="Empty" placeholder="Project name" className="w-72" />
+      </Row>
+      <Row label="filled">
+        <GlassInput aria-label="Filled" defaultValue="Riverside school" className="w-72" />
+      </Row>
+      <Row label="invalid">
+        <GlassInput aria-label="Invalid" aria-invalid defaultValue="Plan/A" className="w-72" />
+      </Row>
+      <Row label="disabled">
+        <GlassInput aria-label="Disabled" disabled defaultValue="Riverside school" className="w-72" />
+      </Row>
+    </>
+  ),
+  'Text area': () => (
+    <>
+      <Row label="empty">
+        <GlassTextarea aria-label="Empty area" placeholder="What should always hold?" className="w-96" />
+      </Row>
+      <Row label="invalid">
+        <GlassTextarea aria-label="Invalid area" aria-invalid defaultValue="Too long" className="w-96" />
+      </Row>
+      <Row label="disabled">
+        <GlassTextarea aria-label="Disabled area" disabled defaultValue="Walls first." className="w-96" />
+      </Row>
+    </>
+  ),
+};

@@ -1,1 +1,0 @@
-export default { Placeholder: () => <p>Nothing here yet.</p> };

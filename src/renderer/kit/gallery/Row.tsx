@@ -1,0 +1,11 @@
+import type { ReactNode } from 'react';
+
+/** Lays out variants of one piece beside each other, with what they have in common as a label. */
+export function Row({ label, children }: { readonly label?: string; readonly children: ReactNode }) {
+  return (
+    <div className="mb-3 flex items-center gap-4">
+      {label && <span className="w-24 shrink-0 text-ink-3 text-sm">{label}</span>}
+      {children}
+    </div>
+  );
+}

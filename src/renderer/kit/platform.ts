@@ -1,0 +1,4 @@
+/** How shortcut hints begin, such as "⌘" before a letter. */
+export function shortcutModifierLabel(): string {
+  return dolva.platform === 'darwin' ? '⌘' : 'Ctrl+';
+}

@@ -1,0 +1,86 @@
+/** Two letters for a person: of the name, else the first of the fallback. */
+export function initials(name: string | null | undefined, fallback?: string | null): string {
+  const letters = (name ?? '').split(' ').map(firstCharacter).join('');
+  if (letters) return [...letters.toUpperCase()].slice(0, 2).join('');
+  return firstCharacter(fallback ?? '').toUpperCase() || 'U';
+}
+
+function firstCharacter(text: string): string {
+  // By code point: half of a surrogate pair would draw as a box.
+  return [...text][0] ?? '';
+}
+
+/** The djb2 hash over UTF-16 units, unsigned 32-bit. */
+export function hashString(text: string): number {
+  let hash = 5381;
+  for (let i = 0; i < text.length; i++) hash = (Math.imul(hash, 33) + text.charCodeAt(i)) >>> 0;
+  return hash;
+}
+
+/** The last piece of a path of any system. */
+export function fileNameOf(path: string): string {
+  return path.split(/[/\\]/).at(-1) || path;
+}
+
+export function middleEllipsis(text: string, length = 48): string {
+  if (text.length <= length) return text;
+  const kept = Math.max(0, Math.floor((length - 1) / 2));
+  return `${text.slice(0, kept)}…${text.slice(text.length - kept)}`;
+}
+
+const KB = 1024;
+const MB = KB * 1024;
+const GB = MB * 1024;
+
+export function formatBytes(bytes: number | null | undefined): string {
+  if (bytes === null || bytes === undefined) return '';
+  if (bytes < KB) return `${bytes} B`;
+  if (bytes < MB) return `${(bytes / KB).toFixed(0)} KB`;
+  if (bytes < GB) return `${(bytes / MB).toFixed(1)} MB`;
+  return `${(bytes / GB).toFixed(2)} GB`;
+}
+
+/** "5m ago" for a time text; the date once a week has passed. */
+export function formatRelativeTime(time: string, now = Date.now()): string {
+  const then = Date.parse(time);
+  if (Number.isNaN(then)) return '';
+  const minutes = Math.floor((now - then) / 60_000);
+  if (minutes < 1) return 'just now';
+  if (minutes < 60) return `${minutes}m ago`;
+  const hours = Math.floor(minutes / 60);
+  if (hours < 24) return `${hours}h ago`;
+  const days = Math.floor(hours / 24);
+  return days < 7 ? `${days}d ago` : new Date(then).toLocaleDateString();
+}
+
+const twoDigits = (value: number) => String(value).padStart(2, '0');
+
+function clockParts(seconds: number) {
+  return { h: Math.floor(seconds / 3600), m: Math.floor(seconds / 60) % 60, s: seconds % 60 };
+}
+
+/** A running clock: "04:09", "1:04:09". */
+export function formatClock(milliseconds: number): string {
+  const { h, m, s } = clockParts(Math.max(0, Math.floor(milliseconds / 1000)));
+  return h > 0 ? `${h}:${twoDigits(m)}:${twoDigits(s)}` : `${twoDigits(m)}:${twoDigits(s)}`;
+}
+
+/** How long something took: "5s", "2m 05s", "1h 05m". */
+export function formatDuration(milliseconds: number): string {
+  const { h, m, s } = clockParts(Math.round(milliseconds / 1000));
+  if (h > 0) return `${h}h ${twoDigits(m)}m`;
+  return m > 0 ? `${m}m ${twoDigits(s)}s` : `${s}s`;
+}
+
+export function formatCount(count: number): string {
+  if (count >= 1_000_000) return `${(count / 1_000_000).toFixed(count >= 10_000_000 ? 0 : 1)}M`;
+  if (count >= 1_000) return `${(count / 1_000).toFixed(count >= 100_000 ? 0 : 1)}k`;
+  return String(count);
+}
+
+/** US dollars, with more decimals the smaller the sum. */
+export function formatCost(dollars: number | null | undefined): string {
+  if (dollars === null || dollars === undefined) return '—';
+  if (dollars === 0) return '$0.00';
+  return `$${dollars.toFixed(dollars < 0.01 ? 4 : dollars < 1 ? 3 : 2)}`;
+}

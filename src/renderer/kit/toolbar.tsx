@@ -1,0 +1,49 @@
+import type { ComponentProps } from 'react';
+import { cn } from './cn';
+
+/** The outer column of a viewer: its toolbar on top, its body below. */
+export function ViewerFrame({ className, ...rest }: ComponentProps<'div'>) {
+  return <div className={cn('flex h-full min-h-0 min-w-0 flex-col', className)} {...rest} />;
+}
+
+export function ViewerToolbar({ className, ...rest }: ComponentProps<'div'>) {
+  return (
+    <div
+      className={cn(
+        'flex h-toolbar shrink-0 items-center gap-1 border-line border-b px-1.5 text-ink-2 text-sm',
+        className,
+      )}
+      {...rest}
+    />
+  );
+}
+
+export function ToolbarSeparator({ className }: { readonly className?: string }) {
+  return <span aria-hidden="true" className={cn('mx-1 h-4 w-px shrink-0 bg-line-strong', className)} />;
+}
+
+/** Pushes what follows it to the right end. */
+export function ToolbarSpacer({ className }: { readonly className?: string }) {
+  return <span aria-hidden="true" className={cn('flex-1', className)} />;
+}
+
+export interface ToolbarIconButtonProps extends ComponentProps<'button'> {
+  readonly active?: boolean;
+}
+
+export function ToolbarIconButton({ active, className, ...rest }: ToolbarIconButtonProps) {
+  return (
+    <button
+      type="button"
+      aria-pressed={active}
+      className={cn(
+        'inline-flex size-7 shrink-0 items-center justify-center rounded-md text-ink-2 transition-colors',
+        'hover:bg-hover hover:text-ink active:bg-pressed disabled:pointer-events-none disabled:opacity-40',
+        "[&_svg:not([class*='size-'])]:size-4",
+        active && 'bg-pressed text-ink hover:bg-pressed',
+        className,
+      )}
+      {...rest}
+    />
+  );
+}

@@ -1,0 +1,77 @@
+import { useStore } from 'zustand';
+import type { StoreApi } from 'zustand/vanilla';
+import type { DialogRequest } from '../../shared/pageWire';
+import { EntryIcon } from '../app/explorer/EntryIcon';
+import { baseName } from '../app/explorer/paths';
+import { GlassButton } from '../kit/GlassButton';
+import { type FileDialog, pickedItems } from './fileDialog';
+
+export interface DialogFootProps {
+  readonly dialog: StoreApi<FileDialog>;
+  readonly request: DialogRequest;
+}
+
+/** Says what the main button will choose, so that nobody has to guess. */
+function Choice({ dialog, request }: DialogFootProps) {
+  const state = useStore(dialog);
+  if (state.replaces) return `“${state.replaces}” already exists here.`;
+  if (state.typed !== null || request.kind === 'save' || !state.folder) return null;
+  const { size } = state.selection.picked;
+  if (size > 1) return `${size.toLocaleString()} items`;
+  const [item] = size === 1 ? pickedItems(state) : [];
+  if (!item && !request.folders) return null;
+  const { name, kind } = item ?? { name: baseName(state.folder.path), kind: 'folder' };
+  return (
+    <>
+      <EntryIcon name={name} kind={kind} />
+      <span className="truncate">{name}</span>
+    </>
+  );
+}
+
+function canConfirm(state: FileDialog, request: DialogRequest): boolean {
+  if (state.typed !== null) return true;
+  if (request.kind === 'save') return state.name.trim() !== '';
+  return state.folder !== null && (request.folders || state.selection.picked.size > 0);
+}
+
+export function DialogFoot({ dialog, request }: DialogFootProps) {
+  const ready = useStore(dialog, (state) => canConfirm(state, request));
+  const replaces = useStore(dialog, (state) => state.replaces);
+  const filter = useStore(dialog, (state) => state.filter);
+  const { confirm, cancel, setFilter } = dialog.getState();
+
+  return (
+    <div className="flex items-center gap-2 border-line border-t px-4 py-3">
+      {request.filters.length > 0 && (
+        <select
+          aria-label="Kinds of files"
+          className="field h-8 max-w-48 shrink-0 px-2"
+          value={filter}
+          onChange={(event) => setFilter(Number(event.target.value))}
+        >
+          {request.filters.map(({ name }, index) => (
+            <option key={name} value={index}>
+              {name}
+            </option>
+          ))}
+        </select>
+      )}
+      <p role="status" className="flex min-w-0 flex-1 items-center gap-2 text-ink-2">
+        <Choice dialog={dialog} request={request} />
+      </p>
+      <GlassButton size="sm" onClick={cancel}>
+        Cancel
+      </GlassButton>
+      <GlassButton
+        size="sm"
+        variant={replaces ? 'destructive' : 'primary'}
+        className="min-w-24"
+        disabled={!ready}
+        onClick={() => void confirm()}
+      >
+        {replaces ? 'Replace' : request.confirmLabel}
+      </GlassButton>
+    </div>
+  );
+}

@@ -1,0 +1,46 @@
+import { useState } from 'react';
+import type { StoreApi } from 'zustand/vanilla';
+import { EntryIcon } from '../app/explorer/EntryIcon';
+import { GlassInput } from '../kit/Field';
+import { GlassButton } from '../kit/GlassButton';
+import type { FileDialog } from './fileDialog';
+
+export interface NewFolderProps {
+  readonly dialog: StoreApi<FileDialog>;
+  onDone(): void;
+}
+
+/** Names a folder to make in the open one; the dialog then stands in it. */
+export function NewFolder({ dialog, onDone }: NewFolderProps) {
+  const [name, setName] = useState('New folder');
+
+  return (
+    <form
+      className="flex items-center gap-2 border-line border-b px-4 py-2"
+      onSubmit={(event) => {
+        event.preventDefault();
+        void dialog
+          .getState()
+          .makeFolder(name)
+          .then((made) => made && onDone());
+      }}
+    >
+      <EntryIcon name={name} kind="folder" />
+      <GlassInput
+        aria-label="Name of the new folder"
+        className="h-7 flex-1"
+        autoFocus
+        spellCheck={false}
+        value={name}
+        onFocus={(event) => event.target.select()}
+        onChange={(event) => setName(event.target.value)}
+      />
+      <GlassButton size="xs" variant="ghost" aria-label="Cancel new folder" onClick={onDone}>
+        Cancel
+      </GlassButton>
+      <GlassButton size="xs" type="submit" disabled={name.trim() === ''}>
+        Create folder
+      </GlassButton>
+    </form>
+  );
+}

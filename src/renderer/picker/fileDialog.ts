@@ -1,0 +1,248 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { DialogRequest, DolvaShellApi, FolderItem, FolderView } from '../../shared/pageWire';
+import { baseName, parentPath } from '../app/explorer/paths';
+import { canPick, completionsOf, type Sorting, type SortKey, sortItems, visibleItems } from './listing';
+import { NOTHING, pickOne, type Selection } from './selection';
+import { absoluteTypedPath, joinPath, piecesOfTypedPath, separatorOf } from './typedPath';
+
+export interface DialogShell extends Pick<DolvaShellApi, 'listFolder' | 'makeFolder'> {
+  /** Ends the dialog; an empty list cancels it. */
+  answer(paths: readonly string[]): void;
+}
+
+export interface Completion {
+  readonly item: FolderItem;
+  /** The whole text of the path field with the item's name in it. */
+  readonly text: string;
+}
+
+interface DialogState {
+  /** Null until the first folder is read. */
+  readonly folder: FolderView | null;
+  readonly reading: boolean;
+  readonly sorting: Sorting;
+  /** Which of the request's filters holds. */
+  readonly filter: number;
+  readonly rows: readonly FolderItem[];
+  /** The rows that can be picked: the first so many, as folders come first. */
+  readonly pickable: number;
+  readonly selection: Selection;
+  /** What stands in the path field while it is not the open folder's path. */
+  readonly typed: string | null;
+  /** The name to save under. */
+  readonly name: string;
+  /** The file of that name, once the user was asked whether to replace it. */
+  readonly replaces: string | null;
+  /** Why the last step did not work. */
+  readonly problem: string | null;
+}
+
+export interface FileDialog extends DialogState {
+  open(path: string): Promise<boolean>;
+  up(): Promise<void>;
+  select(selection: Selection): void;
+  /** Goes into a folder, or chooses a file. */
+  enter(row: number): Promise<void>;
+  sortBy(key: SortKey): void;
+  setFilter(filter: number): void;
+  type(path: string | null): void;
+  complete(typed: string): Promise<readonly Completion[]>;
+  /** Goes to the typed path; false when it leads nowhere. */
+  goToTyped(): Promise<boolean>;
+  setName(name: string): void;
+  makeFolder(name: string): Promise<boolean>;
+  /** What the main button does. */
+  confirm(): Promise<void>;
+  cancel(): void;
+}
+
+export function sentenceOf(error: unknown): string {
+  return String(error instanceof Error ? error.message : error).replace(/^Error: /, '');
+}
+
+export function pickedItems({ rows, selection }: DialogState): readonly FolderItem[] {
+  return rows.filter((_item, row) => selection.picked.has(row));
+}
+
+/** Everything that a file dialog does, without its looks. */
+export function createFileDialog(request: DialogRequest, shell: DialogShell): StoreApi<FileDialog> {
+  let reads = 0;
+  /** The folder that completions were last read from. */
+  let completed: { readonly folder: string; readonly view: Promise<FolderView> } | null = null;
+
+  return createStore<FileDialog>()((set, get) => {
+    function rowsOf(folder: FolderView, sorting: Sorting, filter: number) {
+      const rows = visibleItems(sortItems(folder.items, sorting), request.filters[filter]?.extensions);
+      const firstOther = rows.findIndex((item) => !canPick(item, request));
+      return { rows, pickable: firstOther < 0 ? rows.length : firstOther, sorting, filter };
+    }
+
+    function show(folder: FolderView, selected?: string): void {
+      completed = null;
+      const shown = rowsOf(folder, get().sorting, get().filter);
+      const row = shown.rows.findIndex(({ path }) => path === selected);
+      const selection = row < 0 ? NOTHING : pickOne(row);
+      set({ ...shown, folder, selection, reading: false, typed: null, problem: null, replaces: null });
+    }
+
+    /** The read's answer; null when it failed or a later one took its place. */
+    async function read(ask: () => Promise<FolderView>): Promise<FolderView | null> {
+      reads += 1;
+      const asked = reads;
+      set({ reading: true, problem: null });
+      try {
+        const folder = await ask();
+        return asked === reads ? folder : null;
+      } catch (error) {
+        if (asked === reads) set({ reading: false, problem: sentenceOf(error) });
+        return null;
+      }
+    }
+
+    function rearrange(sorting: Sorting, filter: number): void {
+      const { folder, rows, selection } = get();
+      if (!folder) return;
+      const at = rows[selection.cursor]?.path;
+      const shown = rowsOf(folder, sorting, filter);
+      const row = shown.rows.findIndex(({ path }) => path === at);
+      set({ ...shown, selection: row < 0 ? NOTHING : pickOne(row) });
+    }
+
+    function save(folder: FolderView): void {
+      const name = withExtension(get().name.trim());
+      if (name === '') return;
+      if (/[/\\]/.test(name)) {
+        set({ problem: 'A name can’t contain “/” or “\\”.' });
+        return;
+      }
+      // Some disks fold letter case, and asking once too often loses nothing.
+      const existing = folder.items.find(
+        (item) => item.kind === 'file' && item.name.toLowerCase() === name.toLowerCase(),
+      );
+      if (existing && get().replaces !== existing.name) set({ replaces: existing.name, problem: null });
+      else shell.answer([joinPath(folder.path, name)]);
+    }
+
+    function withExtension(name: string): string {
+      const [extension] = request.filters[get().filter]?.extensions ?? [];
+      const needsOne = name !== '' && extension && extension !== '*' && !/[^.]\.[^.]+$/.test(name);
+      return needsOne ? `${name}.${extension}` : name;
+    }
+
+    return {
+      folder: null,
+      reading: true,
+      sorting: { by: 'name', descending: false },
+      filter: 0,
+      rows: [],
+      pickable: 0,
+      selection: NOTHING,
+      typed: null,
+      name: request.name ?? '',
+      replaces: null,
+      problem: null,
+
+      open: async (path) => {
+        const folder = await read(() => shell.listFolder(path));
+        if (folder) show(folder);
+        return folder !== null;
+      },
+
+      up: async () => {
+        const here = get().folder;
+        const { parent } = here ?? {};
+        if (!here || !parent) return;
+        const folder = await read(() => shell.listFolder(parent));
+        if (folder) show(folder, here.path);
+      },
+
+      select: (selection) => {
+        const item = selection.picked.size === 1 ? get().rows[selection.cursor] : undefined;
+        const named = request.kind === 'save' && item?.kind === 'file' ? { name: item.name } : {};
+        set({ selection, replaces: null, ...named });
+      },
+
+      enter: async (row) => {
+        const item = get().rows[row];
+        if (!item || row >= get().pickable) return;
+        if (item.kind === 'folder') await get().open(item.path);
+        else {
+          get().select(pickOne(row));
+          await get().confirm();
+        }
+      },
+
+      sortBy: (by) => {
+        const { sorting, filter } = get();
+        rearrange({ by, descending: sorting.by === by ? !sorting.descending : by !== 'name' }, filter);
+      },
+      setFilter: (filter) => rearrange(get().sorting, filter),
+
+      type: (typed) => set({ typed, problem: null }),
+
+      complete: async (typed) => {
+        const { before, folder, start } = piecesOfTypedPath(typed, get().folder?.path ?? request.folder);
+        if (completed?.folder !== folder) completed = { folder, view: shell.listFolder(folder) };
+        const view = await completed.view.catch(() => null);
+        const items = sortItems(view?.items ?? [], { by: 'name', descending: false });
+        return completionsOf(items, start, request).map((item) => ({
+          item,
+          text: before + item.name + (item.kind === 'folder' ? separatorOf(folder) : ''),
+        }));
+      },
+
+      goToTyped: async () => {
+        const { typed, folder } = get();
+        if (typed === null) return true;
+        const path = absoluteTypedPath(typed, folder?.path ?? request.folder);
+        if (await get().open(path)) return true;
+        // Not a folder: a file then, or the name for a new one, in a folder that can be read.
+        const { problem } = get();
+        const parent = await shell.listFolder(parentPath(path)).catch(() => null);
+        const name = baseName(path);
+        const item = parent?.items.find((candidate) => candidate.name === name);
+        if (get().typed !== typed || !parent) return false;
+        if (item?.kind === 'file' && request.files) {
+          show(parent, item.path);
+          if (request.kind === 'save') set({ name });
+          return true;
+        }
+        if (!item && request.kind === 'save') {
+          show(parent);
+          set({ name });
+          return true;
+        }
+        set({ problem: item ? problem : `There is no “${name}” in ${parent.path}.` });
+        return false;
+      },
+
+      setName: (name) => set({ name, replaces: null, problem: null }),
+
+      makeFolder: async (name) => {
+        const here = get().folder;
+        if (!here) return false;
+        const folder = await read(() => shell.makeFolder(here.path, name.trim()));
+        if (folder) show(folder);
+        return folder !== null;
+      },
+
+      confirm: async () => {
+        if (!(await get().goToTyped())) return;
+        const { folder } = get();
+        if (!folder) return;
+        if (request.kind === 'save') {
+          save(folder);
+          return;
+        }
+        const picked = pickedItems(get());
+        const wanted = picked.filter(({ kind }) => (kind === 'folder' ? request.folders : request.files));
+        const [only] = picked;
+        if (wanted.length > 0) shell.answer(wanted.map(({ path }) => path));
+        else if (only) await get().open(only.path);
+        else if (request.folders) shell.answer([folder.path]);
+      },
+
+      cancel: () => shell.answer([]),
+    };
+  });
+}

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { CHANNELS } from './channels';
+import type { ChannelRow } from './channelTable';
+
+const rows: readonly (readonly [key: string, row: ChannelRow])[] = Object.entries(CHANNELS);
+
+test('every key is its channel’s name in capitals, and no channel or method stands twice', () => {
+  for (const [key, { channel }] of rows) {
+    expect(channel).toMatch(/^dolva:[a-z-]+:[a-z0-9-]+$/);
+    expect(key).toBe(channel.replace('dolva:', '').replaceAll(/[:-]/g, '_').toUpperCase());
+  }
+  expect(new Set(rows.map(([, { channel }]) => channel)).size).toBe(156);
+  const methods = rows.filter(([, { method }]) => method).map(([, row]) => `${row.namespace}.${row.method}`);
+  expect(new Set(methods).size).toBe(155);
+});
+
+test('there are as many requests, sends and pushes as pages and core count on', () => {
+  const count = (kind: string) => rows.filter(([, row]) => row.kind === kind).length;
+  expect([count('request'), count('send'), count('push')]).toEqual([108, 15, 33]);
+});
