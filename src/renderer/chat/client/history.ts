@@ -50,7 +50,17 @@ function replay(start: AgentRun, frames: readonly RunFrame[]): AgentRun {
     paused_ms: 0,
     paused_since: null,
   };
-  return frames.reduce(applyRunEvent, empty);
+  return frames.reduce(applyStoredEvent, empty);
+}
+
+/** One event that can't be read must not hide the run. */
+function applyStoredEvent(run: AgentRun, frame: RunFrame): AgentRun {
+  try {
+    return applyRunEvent(run, frame);
+  } catch (error) {
+    console.error('[chat]', error);
+    return run;
+  }
 }
 
 /** Builds a run anew from its buffered events, after older ones have come. */

@@ -3,6 +3,7 @@ import type { Stop } from '../../../shared/lifecycle';
 import type { ChatMessage } from '../../../shared/protocol/frames';
 import { AuthStore, getAccessToken } from '../../app/auth/AuthStore';
 import { backendApi } from '../../app/backend/api';
+import { coreErrorMessage } from '../../app/backend/coreErrorMessage';
 import { userErrorMessage } from '../../app/backend/userErrorMessage';
 import { buildSettings } from '../../app/buildSettings';
 import { activeUserCommands, splitCommandIds, userCommandPayloads } from '../../app/commands/commandCatalog';
@@ -11,6 +12,7 @@ import { announceRunEnded } from '../../app/explorer/runEnded';
 import { type AppInfoState, AppInfoStore } from '../../app/info/AppInfoStore';
 import { type Projects, ProjectsStore } from '../../app/projects/ProjectsStore';
 import { type UiSettings, UiSettingsStore } from '../../app/settings/UiSettingsStore';
+import { ProjectMembersStore } from '../../app/shell/ProjectMembersStore';
 import { openFileTab } from '../../app/tabs/documents';
 import type { OutputFile } from './sessionTypes';
 
@@ -52,10 +54,7 @@ export interface Neighbours {
     | 'applyChatCommands'
     | 'removeProjectLocally'
   >;
-  readonly members: {
-    readonly load: (projectId: string) => Promise<unknown>;
-    readonly forget: (projectId: string) => void;
-  };
+  readonly members: () => Pick<ReturnType<typeof ProjectMembersStore.getState>, 'load' | 'forget'>;
   readonly commands: {
     /** Tells the service's commands from the user's own. */
     readonly split: typeof splitCommandIds;
@@ -95,14 +94,14 @@ export const neighbours: Neighbours = {
   },
   service: backendApi,
   toast,
-  wordingOf: (error) => userErrorMessage(error),
+  wordingOf: (error) => coreErrorMessage(userErrorMessage(error)),
 
   accessToken: getAccessToken,
   userId: () => AuthStore.getState().user?.id ?? null,
   appInfo: AppInfoStore.getState,
   settings: UiSettingsStore.getState,
   projects: ProjectsStore.getState,
-  members: { load: async () => {}, forget: nobody },
+  members: ProjectMembersStore.getState,
   commands: {
     split: splitCommandIds,
     library: () => UserCommandsStore.getState().commands,

@@ -15,6 +15,8 @@ export class ChatClient {
   /** What the user sent, by `client_run_id`, until the service has taken it. */
   readonly unconfirmed = new Map<string, QueuedMessage>();
 
+  /** Runs whose beginning was looked for in the history, which is done once. */
+  readonly soughtRuns = new Set<string>();
   readonly opening = new Map<string, Promise<void>>();
   /** Each chat's latest load of its history. */
   readonly loads = new Map<string, symbol>();

@@ -127,7 +127,8 @@ function addEffects(
     }
   }
   // The run began while nobody here was listening.
-  if (!old && frame.type !== 'run.started' && (frame.seq ?? 0) > 1) {
+  if (!old && frame.type !== 'run.started' && (frame.seq ?? 0) > 1 && !client.soughtRuns.has(run.id)) {
+    client.soughtRuns.add(run.id);
     effects.push(() => void loadHistory(client, chatId));
   }
   if (isFinished && !(old && isFinishedRunStatus(old.status))) {

@@ -14,15 +14,14 @@ class BadLine extends NodeWebSocket {
   framesLeft = 0;
 
   override send(text: string): void {
-    if (this.#carries('OUT '+text)) super.send(text);
+    if (this.#carries()) super.send(text);
   }
 
   override emit(event: string, ...args: unknown[]): boolean {
-    return (event !== 'message' || this.#carries('IN '+args[0])) && super.emit(event, ...args);
+    return (event !== 'message' || this.#carries()) && super.emit(event, ...args);
   }
 
-  n = 0; #carries(x?: any): boolean { if ((globalThis as any).LOG) console.log('#'+this.n, this.framesLeft, String(x).slice(0,170)); return this.#carries2(); }
-  #carries2(): boolean {
+  #carries(): boolean {
     if (this.framesLeft-- > 0) return true;
     this.terminate();
     return false;
@@ -74,7 +73,7 @@ it('neither loses nor doubles anything', async () => {
       socketBase: () => new URL(onlooker.socket.url).origin,
       openWebSocket(address) {
         const line = new BadLine(address);
-        line.framesLeft = 1 + (connections++ % 7); line.n = connections; if (connections>300) (globalThis as any).LOG = connections < 330;
+        line.framesLeft = 1 + ((connections++ * 7) % 23);
         line.on('close', () => setTimeout(() => store.getState().reconnectAll()));
         return line as unknown as WebSocket;
       },

@@ -2,6 +2,7 @@ import { isActiveRunStatus } from '../runs';
 import type { ChatClient } from './ChatClient';
 import { HISTORY_RUN_LIMIT, loadHistory } from './loadHistory';
 import { withdrawStart } from './messages';
+import { localMessageId } from './records';
 
 /**
  * The service repeats what it sent of the active run while a connection was down. Other runs may have come
@@ -18,15 +19,21 @@ export async function catchUp(client: ChatClient, chatId: string): Promise<void>
 }
 
 /**
- * A message went into a connection that then broke. The history tells whether it arrived; if not, the user
- * gets it back. It is never sent again unasked, as it could arrive twice.
+ * Messages went into a connection that then broke. The history tells which of them arrived; the user gets
+ * the others back. They are not sent again unasked, as they could arrive twice.
  */
-export async function settleStart(client: ChatClient, chatId: string, clientRunId: string): Promise<void> {
+export async function settleStarts(
+  client: ChatClient,
+  chatId: string,
+  clientRunIds: readonly string[],
+): Promise<void> {
   if (!(await loadHistory(client, chatId))) return;
-  const session = client.latest(chatId);
-  if (session?.pendingClientRunId !== clientRunId) return;
-  const effects: (() => void)[] = [];
-  client.write(withdrawStart(client, session, clientRunId, effects));
-  for (const effect of effects) effect();
-  client.around.toast.error('Your message did not reach Dolva. Please send it again.');
+  for (const id of clientRunIds) {
+    const session = client.latest(chatId);
+    if (!session?.messages.some((message) => message.id === localMessageId(id))) continue;
+    const effects: (() => void)[] = [];
+    client.write(withdrawStart(client, session, id, effects));
+    for (const effect of effects) effect();
+    client.around.toast.error('Your message did not reach Dolva. Please send it again.');
+  }
 }

@@ -2,10 +2,10 @@ import type { ServiceFrame } from '../../../../shared/protocol/frames';
 import { ChatSocket } from '../ChatSocket';
 import type { ChatSessions, ChatSocketInfo, ChatSocketStatus } from '../sessionTypes';
 import { type ChatClient, reportFailure } from './ChatClient';
-import { catchUp, settleStart } from './catchUp';
+import { catchUp, settleStarts } from './catchUp';
 import { loadHistory } from './loadHistory';
 import { attachToolResultImages } from './pictures';
-import { newChatSession } from './records';
+import { newChatSession, startOfMessage } from './records';
 import { toolExecContextFor } from './toolExecContext';
 
 export function connectionActions(
@@ -114,11 +114,10 @@ function takeStatus(
   client.change(chatId, () => ({ socketStatus: status, socketInfo: info ?? null }));
   if (status === 'reconnecting') client.caughtUp.delete(chatId);
   if (status !== 'open' || client.caughtUp.delete(chatId)) return;
-  const pending = client.session(chatId)?.pendingClientRunId;
-  const isWaiting = socket.isWaiting(
-    (frame) => frame.type === 'run.start' && frame.client_run_id === pending,
-  );
-  const settled = pending && !isWaiting ? settleStart(client, chatId, pending) : catchUp(client, chatId);
+  const doubtful = (client.session(chatId)?.messages ?? [])
+    .flatMap(({ id }) => startOfMessage(id) ?? [])
+    .filter((id) => !socket.isWaiting((frame) => frame.type === 'run.start' && frame.client_run_id === id));
+  const settled = doubtful.length > 0 ? settleStarts(client, chatId, doubtful) : catchUp(client, chatId);
   // The service can't be asked now; what is shown stays, and the next connection asks again.
   settled.catch(reportFailure);
 }
@@ -130,7 +129,7 @@ function handleProjectChanged(
   const { around } = client;
   const isLost = change === 'deleted' || (user_id !== undefined && user_id === around.userId());
   if (!isLost) {
-    around.members.load(project_id).catch(reportFailure);
+    around.members().load(project_id).catch(reportFailure);
     return;
   }
   for (const session of client.sessions()) {
@@ -140,7 +139,7 @@ function handleProjectChanged(
   }
   const name = around.projects().projects.find(({ id }) => id === project_id)?.name;
   around.projects().removeProjectLocally(project_id);
-  around.members.forget(project_id);
+  around.members().forget(project_id);
   around.toast.message(
     change === 'deleted'
       ? `${name ? `“${name}”` : 'The project'} was deleted`

@@ -63,7 +63,9 @@ it('reads the latest 25 runs, each with what the service knows of it', async () 
   chats.stored.messages.push(message('m1'));
   for (let at = 0; at < 26; at++) chats.stored.runs.push(runRecord(`r${at}`, 'completed'));
   chats.stored.runs[0] = { ...runRecord('r0', 'failed'), error: { code: 'x', message: '' }, input_tokens: 5 };
-  chats.stored.events.push(...eventsOf('r0', runStarted('x'), call('a')));
+  const unreadable = { type: 'message.segment' } as unknown as RunEvent;
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  chats.stored.events.push(...eventsOf('r0', runStarted('x'), unreadable, call('a')));
   await chats.open();
   expect(Object.keys(chats.session.runs)).toHaveLength(25);
   expect(chats.session).toMatchObject({ messagesLoaded: true, activeRunId: null, messages: [{ id: 'm1' }] });

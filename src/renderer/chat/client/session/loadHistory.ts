@@ -9,7 +9,7 @@ import type { ChatSession } from '../sessionTypes';
 import type { ChatClient } from './ChatClient';
 import { updateComputerUse } from './computerUse';
 import { loadRunPictures, releaseDropped } from './pictures';
-import { isLocalMessage, localMessageId } from './records';
+import { localMessageId, startOfMessage } from './records';
 import { handleRunEnd } from './runEnd';
 
 export const HISTORY_RUN_LIMIT = 25;
@@ -76,8 +76,7 @@ function take(
   }
   for (const run of Object.values(session.runs)) {
     // The service may have made its list before the run began.
-    const isNew = !(run.id in before.runs) || isActiveRunStatus(run.status);
-    if (!(run.id in runs) && isNew) runs[run.id] = run;
+    if (!(run.id in runs) && !(run.id in before.runs)) runs[run.id] = run;
   }
   const runOrder = runOrderOf(runs);
   const all = mergeMessages(before, session, messages, runs);
@@ -142,6 +141,6 @@ function mergeMessages(
   );
   const since = session.messages
     .map((message) => ({ ...message, ...storedNames.get(message.id) }))
-    .filter(({ id }) => isLocalMessage(id) || !known.has(id));
+    .filter(({ id }) => startOfMessage(id) !== null || !known.has(id));
   return [...stored, ...since];
 }

@@ -48,8 +48,10 @@ export function localMessageId(clientRunId: string): string {
   return `local-${clientRunId}`;
 }
 
-export function isLocalMessage(id: string): boolean {
-  return id.startsWith(localMessageId(''));
+/** The start that a message which is not stored yet went out with; null for a stored one. */
+export function startOfMessage(id: string): string | null {
+  const prefix = localMessageId('');
+  return id.startsWith(prefix) ? id.slice(prefix.length) : null;
 }
 
 /** Each once, at its first place. */

@@ -271,10 +271,13 @@ describe('a message whose connection broke before it was confirmed', () => {
     });
   });
 
-  it('goes back into the composer when it did not', async () => {
+  it('goes back to the user when it did not, even behind a later one', async () => {
+    await vi.advanceTimersByTimeAsync(20_000);
+    chats.actions.setDraft('c', 'Two');
+    await chats.actions.sendMessage('c');
     chats.socket.open();
     await vi.advanceTimersByTimeAsync(0);
-    expect(chats.session).toMatchObject({ messages: [], draft: 'One', pendingClientRunId: null });
-    expect(starts()).toHaveLength(1);
+    expect(chats.session).toMatchObject({ messages: [{ content: 'Two' }], draft: 'One' });
+    expect(starts().map(({ message }) => message)).toEqual(['One', 'Two']);
   });
 });

@@ -108,7 +108,13 @@ export function scriptedChats() {
       applyChatCommands: note('applyChatCommands'),
       removeProjectLocally: note('removeProjectLocally'),
     }),
-    members: { load: async () => note('loadMembers')(), forget: note('forgetMembers') },
+    members: () => ({
+      async load() {
+        calls.push(['loadMembers']);
+        return [];
+      },
+      forget: note('forgetMembers'),
+    }),
     commands: {
       split: (ids) => ({
         builtIn: ids.filter((id) => !id.startsWith('my-')),

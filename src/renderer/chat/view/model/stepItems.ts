@@ -20,7 +20,7 @@ export type StepItem =
 const UNSEEN_KINDS: ReadonlySet<string> = new Set(['spawn_subagents', 'ask_user', 'wait_subagents']);
 const SINGLE_KINDS: ReadonlySet<string> = new Set(['message_peer', 'wait_for_peer']);
 
-export function sameSteps(a: readonly RunStep[], b: readonly RunStep[]): boolean {
+function sameSteps(a: readonly RunStep[], b: readonly RunStep[]): boolean {
   return a.length === b.length && a.every((step, index) => step === b[index]);
 }
 
