@@ -11,24 +11,29 @@ test('a message travels the whole road, and is there after a restart', async () 
   const { machine } = app;
   const folder = join(machine.home, 'Harbour House');
   mkdirSync(folder);
+  const copy = join(folder, 'copied.csv');
   writeFileSync(join(folder, 'doors.csv'), 'D-01,900\nD-02,1010\n');
 
   await app.signIn();
   await app.openFolder(folder);
   await app.person.sees('doors.csv');
 
-  await app.write('Run the command "cat doors.csv | tee copied.csv"');
+  await app.write('Run the command "cat doors.csv; sleep 2; cp doors.csv copied.csv"');
   await app.person.sees(/Dolva (wants|needs)/);
-  expect(existsSync(join(folder, 'copied.csv'))).toBe(false);
+  expect(existsSync(copy)).toBe(false);
   await app.person.press('Run command');
+
+  // What the command prints is there while it still runs.
+  await app.person.click('Running command');
   await app.person.sees('D-02,1010');
-  expect(readFileSync(join(folder, 'copied.csv'), 'utf8')).toBe('D-01,900\nD-02,1010\n');
-  await app.person.sees('copied.csv');
+  expect(existsSync(copy)).toBe(false);
   await app.person.sees(/Worked for/);
+  await app.person.sees('copied.csv');
+  expect(readFileSync(copy, 'utf8')).toBe('D-01,900\nD-02,1010\n');
 
   await app.quit();
   app = await App.start({ machine });
   await app.person.sees('Recent projects');
-  await app.person.page.locator('::-p-text(Harbour House)').click();
+  await app.person.click('Harbour House');
   await app.person.sees('D-02,1010');
 });

@@ -53,7 +53,7 @@ export class App {
 
   async openFolder(path: string): Promise<void> {
     const { person } = this;
-    await person.page.locator('::-p-text(Open project)').click();
+    await person.click('Open project');
     await person.fill('Path', path);
     await person.key('Enter');
     await person.press('Open');

@@ -13,6 +13,11 @@ export class Person {
       .click();
   }
 
+  /** Clicks on what reads so. */
+  async click(text: string): Promise<void> {
+    await this.page.locator(`::-p-text(${text})`).setTimeout(PATIENCE.timeout).click();
+  }
+
   /** Puts a text into the field of this name, in place of what it held. */
   async fill(name: string, text: string): Promise<void> {
     const field = await this.page.waitForSelector(`::-p-aria([name="${name}"][role="textbox"])`, PATIENCE);
