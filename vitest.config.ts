@@ -7,6 +7,7 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
+          sequence: { groupOrder: 0 },
           include: ['src/**/*.test.{ts,tsx}'],
           setupFiles: ['scripts/unitSetup.ts'],
           restoreMocks: true,
@@ -15,6 +16,8 @@ export default defineConfig({
       {
         test: {
           name: 'app',
+          // After the others, which are quick to tell what is wrong.
+          sequence: { groupOrder: 1 },
           include: ['e2e/**/*.test.ts'],
           testTimeout: 60_000,
           hookTimeout: 60_000,

@@ -1,7 +1,7 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SettingsStore } from './settings';
 
 let folder: string;
@@ -41,8 +41,10 @@ test('the machine id is made once and taken from the file', () => {
 
 test('a damaged file is kept aside, and the app starts with the defaults', () => {
   writeFileSync(file(), '{"settings": {"ui.theme": "da');
+  const warning = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const store = new SettingsStore(folder);
   expect(store.getSetting('ui.theme')).toBeNull();
+  expect(warning).toHaveBeenCalledOnce();
   store.setSetting('ui.theme', 'light');
   const kept = readdirSync(folder).find((name) => name.includes('damaged'));
   expect(readFileSync(join(folder, kept ?? ''), 'utf8')).toContain('"da');

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -14,6 +14,7 @@ let core: Core | null;
 
 beforeEach(() => {
   userData = mkdtempSync(join(tmpdir(), 'dolva-start-'));
+  writeFileSync(join(userData, 'icon.png'), '');
   shell = new ScriptedShell({ folders: { userData, home: userData, resources: userData } });
   core = null;
 });
