@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { App } from './driver/App';
-import { AppProcess } from './driver/AppProcess';
+import { AppProcess, Machine } from './driver/AppProcess';
 
 let app: App | undefined;
 afterEach(async () => {
@@ -48,6 +48,40 @@ test('a core that dies while it writes its settings leaves them readable', async
   }
 });
 
+test.skipIf(process.platform === 'win32')(
+  'a local service that breaks down comes back where the pages look for it',
+  async () => {
+    app = await App.start();
+    const { page } = app.person;
+    const isServed = () =>
+      page.evaluate(async () => {
+        const settings = document.querySelector<HTMLMetaElement>('meta[name="dolva-settings"]')?.content;
+        const { backendBase } = JSON.parse(settings ?? '') as { backendBase: string };
+        return fetch(`${backendBase}/models`).then(Boolean, () => false);
+      });
+    expect(await isServed()).toBe(true);
+    const found = execFileSync('pgrep', ['-P', String(app.process.pid), '-f', 'service'], {
+      encoding: 'utf8',
+    });
+    process.kill(Number(found), 'SIGKILL');
+    await app.process.prints(/is started again/);
+    await expect.poll(isServed, { timeout: 10_000 }).toBe(true);
+  },
+);
+
+test('what a page saves as it leaves is kept by a quit', async () => {
+  app = await App.start();
+  await app.person.sees('Enter your email');
+  await app.person.page.evaluate(async () => {
+    addEventListener('pagehide', () => void dolva.store.set('last word', 'good night'));
+    // The browser has to hear of the listener first.
+    await dolva.app.info();
+  });
+  await app.quit();
+  const { settings } = JSON.parse(readFileSync(join(app.machine.userData, 'dolva.json'), 'utf8'));
+  expect(settings['last word']).toBe('good night');
+});
+
 test('a second start hands over to the first and ends', async () => {
   app = await App.start();
   const { person, machine } = app;
@@ -55,4 +89,13 @@ test('a second start hands over to the first and ends', async () => {
   await second.ends();
   expect(second.printed).toBe('');
   expect(await person.page.evaluate(() => dolva.app.info())).toMatchObject({ platform: process.platform });
+});
+
+test('without a browser the app says so and ends', async () => {
+  const machine = new Machine();
+  const started = new AppProcess(machine, { DOLVA_BROWSER: join(machine.folder, 'none') });
+  await started.ends();
+  machine.remove();
+  expect(started.printed).toMatch(/browser .* has ended: spawn .*none ENOENT/);
+  expect(started.exitCode).toBe(1);
 });

@@ -37,26 +37,32 @@ function isProgram(path) {
   }
 }
 
+function onPath(names) {
+  return (env.PATH ?? '').split(delimiter).flatMap((folder) => names.map((name) => join(folder, name)));
+}
+
 /** The browser that draws the app's windows, or null. */
 export function findBrowser() {
-  if (env.DOLVA_BROWSER) return isProgram(env.DOLVA_BROWSER) ? env.DOLVA_BROWSER : null;
-  const onPath = (env.PATH ?? '')
-    .split(delimiter)
-    .flatMap((folder) => PROGRAMS.map((name) => join(folder, name)));
-  return [...(PLACES[platform] ?? []), ...onPath].find(isProgram) ?? null;
+  const wanted = env.DOLVA_BROWSER;
+  const places = wanted ? [wanted, ...onPath([wanted])] : [...(PLACES[platform] ?? []), ...onPath(PROGRAMS)];
+  return places.find(isProgram) ?? null;
 }
 
 /** Debian's own package, where this user may install it. */
 export function installBrowser() {
-  const mayInstall = platform === 'linux' && process.getuid() === 0 && existsSync('/etc/debian_version');
-  if (!mayInstall) return null;
+  const isRootOnDebian = platform === 'linux' && process.getuid() === 0 && existsSync('/etc/debian_version');
+  if (env.DOLVA_BROWSER || !isRootOnDebian) return null;
   console.log('Installing the package chromium …');
   const apt = (...args) =>
     execFileSync('apt-get', args, {
       stdio: ['ignore', 'ignore', 'inherit'],
       env: { ...env, DEBIAN_FRONTEND: 'noninteractive' },
     });
-  apt('update');
-  apt('install', '-y', '--no-install-recommends', 'chromium');
+  try {
+    apt('update');
+    apt('install', '-y', '--no-install-recommends', 'chromium');
+  } catch {
+    // It has said itself what went wrong.
+  }
   return findBrowser();
 }

@@ -26,15 +26,21 @@ function startCore() {
   started.on('exit', () => core === started && process.exit(0));
 }
 
-async function restartCore() {
-  const old = core;
-  core = null;
-  if (old && old.exitCode === null) {
-    const ended = new Promise((done) => old.once('exit', done));
-    old.kill('SIGTERM');
-    await ended;
-  }
-  startCore();
+let restart = Promise.resolve();
+
+/** One after the other: a core that starts beside an older one leaves the work to that. */
+function restartCore() {
+  restart = restart.then(async () => {
+    const old = core;
+    core = null;
+    if (old) {
+      const ended = new Promise((done) => old.once('exit', done));
+      old.kill('SIGTERM');
+      await ended;
+    }
+    startCore();
+  });
+  return restart;
 }
 
 /** The browser's inspection port reloads the pages; the app itself needs no way to do so. */
@@ -85,4 +91,4 @@ await Promise.all([
   watch(['pages', 'bridge', 'theme'], reloadPages),
   watch(['main', 'service'], restartCore),
 ]);
-startCore();
+await restartCore();

@@ -89,7 +89,9 @@ export function setUp({ needsBrowser, needsBuild = true }) {
   const browser = findBrowser() ?? (needsBrowser ? installBrowser() : null);
   if (!browser && needsBrowser) {
     missing(
-      'Dolva needs Chrome, Edge or Chromium: install one of them, or name its program in DOLVA_BROWSER.',
+      process.env.DOLVA_BROWSER
+        ? `There is no program ${process.env.DOLVA_BROWSER}, which DOLVA_BROWSER names.`
+        : 'Dolva needs Chrome, Edge or Chromium: install one of them, or name its program in DOLVA_BROWSER.',
     );
   }
   return browser;

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import puppeteer from 'puppeteer-core';
@@ -33,33 +34,34 @@ async function openEmptyPage({ folder }: Machine): Promise<number> {
   const profile = join(folder, 'plain');
   const portFile = join(profile, 'DevToolsActivePort');
   rmSync(portFile, { force: true });
-  let end = async () => {};
-  const time = await timed(async () => {
-    const browser = spawn(
-      process.env.DOLVA_BROWSER ?? '',
-      [
-        '--headless',
-        '--no-first-run',
-        '--disable-background-networking',
-        '--remote-debugging-port=0',
-        `--user-data-dir=${profile}`,
-        ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
-        'about:blank',
-      ],
-      { stdio: 'ignore' },
-    );
+  const start = performance.now();
+  const browser = spawn(
+    process.env.DOLVA_BROWSER ?? '',
+    [
+      '--headless',
+      '--no-first-run',
+      '--disable-background-networking',
+      '--remote-debugging-port=0',
+      `--user-data-dir=${profile}`,
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      'about:blank',
+    ],
+    { stdio: 'ignore' },
+  );
+  const ended = once(browser, 'exit');
+  try {
     const address = () => (existsSync(portFile) ? readFileSync(portFile, 'utf8').trim().split('\n') : []);
-    while (address().length < 2) await new Promise((wait) => setTimeout(wait, 20));
+    while (address().length < 2) {
+      if (browser.exitCode !== null) throw new Error('The browser ended before it showed a page.');
+      await new Promise((wait) => setTimeout(wait, 20));
+    }
     const [port, path] = address();
     const connection = await puppeteer.connect({ browserWSEndpoint: `ws://127.0.0.1:${port}${path}` });
     const [page] = await connection.pages();
     await page?.waitForSelector('body');
-    end = async () => {
-      const ended = new Promise((resolve) => browser.once('exit', resolve));
-      await connection.close();
-      await ended;
-    };
-  });
-  await end();
-  return time;
+    return performance.now() - start;
+  } finally {
+    browser.kill();
+    await ended;
+  }
 }

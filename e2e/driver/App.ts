@@ -16,20 +16,21 @@ export class App {
     private readonly browser: Browser,
   ) {}
 
-  static async start({ machine = new Machine(), env = {} }: AppOptions = {}): Promise<App> {
-    const started = new AppProcess(machine, env);
+  static async start({ machine, env = {} }: AppOptions = {}): Promise<App> {
+    const started = new AppProcess(machine ?? new Machine(), env);
     try {
       const browser = await puppeteer.connect({
         browserWSEndpoint: await started.inspectionAddress(),
         defaultViewport: null,
       });
-      const target = await browser.waitForTarget((found) => /\/page\/\d+\//.test(found.url()));
+      const target = await browser.waitForTarget((found) => /\/page\//.test(found.url()));
       const page = await target.page();
       if (!page) throw new Error('The window shows no page.');
       await page.waitForFunction(() => 'dolva' in globalThis);
       return new App(started, new Person(page), browser);
     } catch (error) {
       await started.stop('SIGKILL');
+      if (!machine) started.machine.remove();
       throw error;
     }
   }

@@ -7,15 +7,20 @@ interface Waiting {
 }
 
 const RECONNECT_MS = 500;
-const REPLACED = 4000;
-const CLOSED = 4001;
+/** Why the core closes a socket for good. */
+const FINAL: ReadonlyMap<number, string> = new Map([
+  [4000, 'Dolva has been opened in another window.'],
+  [4001, 'Dolva has been closed.'],
+]);
 
 /** The page's one socket to the core. What is asked before it is open waits for it. */
 export class Connection {
   readonly onPush = new Map<string, Notice<readonly unknown[]>>();
   readonly onShellMessage = new Notice<[ShellMessage]>();
+  /** The page can do nothing any more. */
+  readonly onEnd = new Notice<[reason: string]>();
   readonly #waiting = new Map<number, Waiting>();
-  readonly #unsent: PageMessage[] = [];
+  #unsent: PageMessage[] = [];
   #socket: WebSocket | null = null;
   #lastId = 0;
 
@@ -29,12 +34,12 @@ export class Connection {
       for (const message of this.#unsent.splice(0)) this.post(message);
     };
     socket.onmessage = (event: MessageEvent<string>) => this.#take(JSON.parse(event.data) as ShellMessage);
-    socket.onclose = (event) => {
+    socket.onclose = ({ code }) => {
       this.#socket = null;
-      for (const waiting of this.#waiting.values())
-        waiting.reject('Error: The connection to Dolva was lost.');
-      this.#waiting.clear();
-      if (event.code !== REPLACED && event.code !== CLOSED) setTimeout(() => this.connect(), RECONNECT_MS);
+      this.#refuseRequests('Error: The connection to Dolva was lost.');
+      const end = FINAL.get(code);
+      if (end === undefined) setTimeout(() => this.connect(), RECONNECT_MS);
+      else this.onEnd.emit(end);
     };
   }
 
@@ -75,6 +80,13 @@ export class Connection {
       default:
         this.onShellMessage.emit(message);
     }
+  }
+
+  #refuseRequests(reason: string): void {
+    // What is refused here must not reach the core later on.
+    this.#unsent = this.#unsent.filter(([kind]) => kind !== 'request' && kind !== 'surface-request');
+    for (const waiting of this.#waiting.values()) waiting.reject(reason);
+    this.#waiting.clear();
   }
 
   #settle(id: number, settle: (waiting: Waiting) => void): void {

@@ -8,6 +8,8 @@ import type { Connection } from './Connection';
 export function learnFilePaths(connection: Pick<Connection, 'request'>): (file: object) => string {
   const paths = new WeakMap<object, string>();
   const replayed = new WeakSet<Event>();
+  // One after the other: the page holds out the files of one event at a time.
+  let turn = Promise.resolve();
 
   const hold = (event: DragEvent | ClipboardEvent) => {
     const data = event instanceof DragEvent ? event.dataTransfer : event.clipboardData;
@@ -17,7 +19,8 @@ export function learnFilePaths(connection: Pick<Connection, 'request'>): (file: 
     event.stopImmediatePropagation();
     const files = [...data.files];
     const copy = copyOf(data, files);
-    void pathsOf(connection, files).then((found) => {
+    turn = turn.then(async () => {
+      const found = await pathsOf(connection, files);
       files.forEach((file, index) => {
         const path = found[index];
         if (path) paths.set(file, path);

@@ -14,10 +14,14 @@ export function followWindow(connection: Connection, isOwnWindow: boolean): void
 
   addEventListener('load', () => connection.post(['window', 'ready']));
   addEventListener('focus', () => connection.post(['window', 'focus']));
+  const tellBounds = () => connection.post(['window', 'bounds']);
   addEventListener('resize', () => {
-    connection.post(['window', 'resize']);
+    tellBounds();
     tellSurroundings();
   });
+  // Nothing else tells a page that it was minimised, or that a pointer has moved its window.
+  document.addEventListener('visibilitychange', tellBounds);
+  document.documentElement.addEventListener('mouseenter', tellBounds);
   followMenuKeys(connection);
   if (isOwnWindow) {
     // The browser then asks, and the shell answers for the user: agent runs may have to stop first.

@@ -9,6 +9,11 @@ const { platform = '', frame, asksBeforeClose } = document.documentElement.datas
 
 const connection = new Connection();
 connection.connect();
+connection.onEnd.on((reason) => {
+  const { body } = document;
+  body.textContent = `${reason} You can close this page.`;
+  Object.assign(body.style, { display: 'grid', placeContent: 'center', height: '100vh' });
+});
 
 const ask = <Answer>(call: SurfaceCall) =>
   connection.request((id) => ['surface-request', id, call]) as Promise<Answer>;

@@ -24,12 +24,13 @@ export function followMenuKeys(connection: Connection): void {
   });
 }
 
-// New windows and tabs, files, printing, history: what a browser does on these keys, and no desktop app.
-const BROWSER_KEYS = new Set(
-  ['N', 'T', 'O', 'P', 'S', 'U', 'J', 'H', 'D', 'Shift+N', 'Shift+T', 'Shift+O', 'Shift+B', 'Shift+P'].map(
-    (key) => `CmdOrCtrl+${key}`,
-  ),
-);
+// New windows and tabs, files, printing, history, help: what a browser does on these keys, and no desktop app.
+const BROWSER_KEYS = new Set([
+  'F1',
+  'F7',
+  ...['N', 'T', 'O', 'P', 'S', 'U', 'J', 'H', 'D'].map((key) => `CmdOrCtrl+${key}`),
+  ...['N', 'T', 'O', 'B', 'P', 'Delete'].map((key) => `CmdOrCtrl+Shift+${key}`),
+]);
 
 /** Keeps the browser that draws the window out of sight. */
 export function hideTheBrowser(): void {
@@ -40,7 +41,7 @@ export function hideTheBrowser(): void {
     // Its menu is still the best one for text: copy, paste, spelling.
     const isText =
       event.target instanceof Element &&
-      event.target.closest('input, textarea, [contenteditable="true"]') !== null;
+      event.target.closest('input, textarea, [contenteditable]:not([contenteditable="false"])') !== null;
     if (!isText && getSelection()?.isCollapsed !== false) event.preventDefault();
   });
 }

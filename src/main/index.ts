@@ -18,6 +18,10 @@ function userDataFolder(): string {
   return join(env.XDG_CONFIG_HOME ?? join(home, '.config'), 'Dolva');
 }
 
+async function findService(): Promise<ServiceAddresses> {
+  return configuredService(env) ?? startLocalService(userData, env);
+}
+
 const dist = fileURLToPath(new URL('..', import.meta.url));
 const userData = userDataFolder();
 const headless = env.DOLVA_HEADLESS === '1';
@@ -39,7 +43,11 @@ const shell = openHostShell({
   browser:
     program && (hasDisplay || headless) ? { program, headless, inspect: env.DOLVA_INSPECT === '1' } : null,
   pageSettings: () => {
-    service ??= Promise.resolve(configuredService(env) ?? startLocalService(userData, env));
+    service ??= findService().catch((error: unknown) => {
+      // The next page that is loaded tries anew.
+      service = undefined;
+      throw error;
+    });
     return service;
   },
 });
@@ -53,4 +61,12 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
   });
 }
 
-await startCore({ shell, platform });
+const core = await startCore({ shell, platform }).catch((error: unknown) => {
+  console.error('Dolva could not start:', error);
+  process.exit(1);
+});
+
+// A fault in one part must not take the windows away, with all that runs in them.
+process.on('uncaughtException', (error) => console.error('[core] something went wrong:', error));
+// Whoever is too impatient for a proper quit still gets rid of everything that the app started.
+process.on('exit', () => core?.owner.end());

@@ -24,25 +24,33 @@ export function configuredService(env: NodeJS.ProcessEnv): ServiceAddresses | nu
 }
 
 /** Starts the service of this machine, which ends with this process. */
-export function startLocalService(userData: string, env: NodeJS.ProcessEnv): Promise<ServiceAddresses> {
+export async function startLocalService(userData: string, env: NodeJS.ProcessEnv): Promise<ServiceAddresses> {
+  const port = await runService({ ...env, DOLVA_SERVICE_DATA: join(userData, 'service') });
+  return {
+    backendBase: `http://localhost:${port}/api/v1`,
+    socketBase: `ws://localhost:${port}`,
+    signInBase: `http://localhost:${port}/auth/v1`,
+    signInKey: '',
+    webSearch: env.DOLVA_WEB_SEARCH ?? WEB_SEARCH,
+  };
+}
+
+/** Answers the port. Should the service break down later, it comes back there, where the pages look for it. */
+function runService(env: NodeJS.ProcessEnv): Promise<number> {
   const program = fileURLToPath(new URL('../service/index.js', import.meta.url));
-  const service = fork(program, {
-    env: { ...env, DOLVA_SERVICE_DATA: join(userData, 'service') },
-    stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
-  });
+  const service = fork(program, { env, stdio: ['ignore', 'inherit', 'inherit', 'ipc'] });
   return new Promise((resolve, reject) => {
-    service.once('message', (message) => {
-      const { port } = message as { readonly port: number };
-      const origin = `http://localhost:${port}`;
-      resolve({
-        backendBase: `${origin}/api/v1`,
-        socketBase: `ws://localhost:${port}`,
-        signInBase: `${origin}/auth/v1`,
-        signInKey: '',
-        webSearch: env.DOLVA_WEB_SEARCH ?? WEB_SEARCH,
-      });
-    });
     service.once('error', reject);
     service.once('exit', (code) => reject(new Error(`The local service ended with code ${code}.`)));
+    service.once('message', (message) => {
+      const { port } = message as { readonly port: number };
+      resolve(port);
+      service.once('exit', (code, signal) => {
+        console.error(`[service] ended with ${signal ?? `code ${code}`} and is started again.`);
+        runService({ ...env, DOLVA_SERVICE_PORT: String(port) }).catch((error: unknown) =>
+          console.error('[service] could not be started again:', error),
+        );
+      });
+    });
   });
 }

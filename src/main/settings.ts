@@ -119,7 +119,8 @@ export class SettingsStore {
   }
 
   #save(): void {
-    const temporary = `${this.#path}.${process.pid}.tmp`;
+    // Always the same name: what a killed process left there is written over, not left lying with the sign-in.
+    const temporary = `${this.#path}.tmp`;
     const text = JSON.stringify(this.#content, null, 2);
     // Only this user may read the file: it holds the sign-in.
     const file = openSync(temporary, 'w', 0o600);

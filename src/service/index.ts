@@ -31,7 +31,8 @@ if (process.send) {
   // Ctrl+C reaches the whole group; the app still needs the service while it says goodbye.
   process.on('SIGINT', () => {});
   process.on('disconnect', quit);
-  process.send({ port });
+  // The app may be gone already, which is no failure of this process.
+  process.send({ port }, () => {});
 } else {
   process.on('SIGINT', quit);
   console.log(`The local service listens on http://localhost:${port}.`);

@@ -4,6 +4,7 @@ import { agentWorker } from './agent/agent';
 import { ActiveRuns } from './chat/ActiveRuns';
 import { Clients } from './chat/Clients';
 import { connect } from './chat/connection';
+import { isFromHere } from './http/origin';
 import { requestListener } from './http/requests';
 import { listenOnLoopback } from './listen';
 import { allRoutes } from './routes/all';
@@ -70,6 +71,10 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     });
     for (const server of servers) {
       server.on('upgrade', (request, connection, head) => {
+        if (!isFromHere(request)) {
+          connection.destroy();
+          return;
+        }
         sockets.handleUpgrade(request, connection, head, (socket) => connect(service, socket, request));
       });
     }

@@ -8,6 +8,18 @@ export function namesOfOpenOwners(): readonly string[] {
   return [...openOwners].map((owner) => owner.name);
 }
 
+function callEach(calls: readonly (() => void)[]): void {
+  const failures: unknown[] = [];
+  for (const call of calls) {
+    try {
+      call();
+    } catch (error) {
+      failures.push(error);
+    }
+  }
+  if (failures.length > 0) throw failures[0];
+}
+
 /**
  * Holds whatever must be closed again: listeners, watchers, timers, processes. Give each to its owner on
  * the line that opens it. They end in reverse order, as later ones may lean on earlier ones.
@@ -35,16 +47,7 @@ export class Owner {
     if (this.#ended) return;
     this.#ended = true;
     openOwners.delete(this);
-    const failures: unknown[] = [];
-    for (const stop of this.#stops.reverse()) {
-      try {
-        stop();
-      } catch (error) {
-        failures.push(error);
-      }
-    }
-    this.#stops.length = 0;
-    if (failures.length > 0) throw failures[0];
+    callEach(this.#stops.splice(0).reverse());
   };
 }
 
@@ -69,8 +72,9 @@ export class Notice<Args extends readonly unknown[] = []> {
     return stop;
   };
 
+  /** A listener that throws keeps nothing from the others; its error comes after them. */
   emit(...args: Args): void {
-    for (const { call } of [...this.#listeners]) call(...args);
+    callEach([...this.#listeners].map((listener) => () => listener.call(...args)));
   }
 }
 

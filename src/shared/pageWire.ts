@@ -25,8 +25,8 @@ export type ShellMessage =
   | readonly ['dialog-gone', dialogId: number]
   | readonly ['accelerators', accelerators: readonly string[]];
 
-/** What only the page can notice of its window. */
-export type WindowChange = 'focus' | 'resize' | 'ready';
+/** What only the page can notice of its window. `bounds`: its place, size or state may be another. */
+export type WindowChange = 'focus' | 'bounds' | 'ready';
 
 /** What a page sees around it: the screen in points, and what the user's system prefers. */
 export interface Surroundings {

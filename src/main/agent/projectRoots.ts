@@ -1,4 +1,5 @@
 import { resolve } from 'node:path';
+import { textsOf } from '../handlers/arguments';
 import type { SettingsStore } from '../settings';
 
 /** Where the sources of each project lie on this machine. */
@@ -8,28 +9,13 @@ export interface ProjectRoots {
 }
 
 export function createProjectRoots(settings: SettingsStore): ProjectRoots {
-  const known = new Map<string, readonly string[]>();
   const keyOf = (projectId: string) => `roots.${projectId}`;
-
   return {
     setProjectRoots(projectId, paths) {
-      const roots = [...new Set(textsOf(paths).map((path) => resolve(path)))];
-      known.set(projectId, roots);
-      settings.setSetting(keyOf(projectId), roots);
+      const given = textsOf(paths).filter((path) => path !== '');
+      settings.setSetting(keyOf(projectId), [...new Set(given.map((path) => resolve(path)))]);
     },
-    getProjectRoots(projectId) {
-      if (!projectId) return [];
-      let roots = known.get(projectId);
-      if (!roots) {
-        roots = textsOf(settings.getSetting(keyOf(projectId)));
-        known.set(projectId, roots);
-      }
-      return roots;
-    },
+    // The settings file may have been edited by hand.
+    getProjectRoots: (projectId) => (projectId ? textsOf(settings.getSetting(keyOf(projectId))) : []),
   };
-}
-
-/** Both pages and the settings file may hold anything. */
-function textsOf(value: unknown): readonly string[] {
-  return Array.isArray(value) ? value.filter((item) => typeof item === 'string' && item !== '') : [];
 }

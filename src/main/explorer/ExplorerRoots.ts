@@ -23,10 +23,6 @@ export class ExplorerRoots {
     this.#roots.delete(owner);
   }
 
-  clear(): void {
-    this.#roots.clear();
-  }
-
   fold(path: string): string {
     return this.platform === 'darwin' || this.platform === 'win32' ? path.toLowerCase() : path;
   }

@@ -22,16 +22,9 @@ export interface ExplorerOptions {
 export function createExplorer({ platform, owner, moveToTrash }: ExplorerOptions): ExplorerServices {
   const roots = new ExplorerRoots(platform);
   const watches = new Map<number, TreeWatch>();
-  /** Which open of a page is the latest; an older one that finishes later changes nothing. */
-  const generations = new Map<number, number>();
+  /** The latest open of each page; an older one that finishes later changes nothing. */
+  const latestOpens = new Map<number, symbol>();
   const trackedPages = new Set<number>();
-  let lastGeneration = 0;
-
-  const nextGeneration = (page: number) => {
-    lastGeneration += 1;
-    generations.set(page, lastGeneration);
-    return lastGeneration;
-  };
 
   const stopWatch = (page: number) => {
     watches.get(page)?.stop();
@@ -39,17 +32,14 @@ export function createExplorer({ platform, owner, moveToTrash }: ExplorerOptions
   };
 
   const closeExplorerRoot = (page: number) => {
-    nextGeneration(page);
+    latestOpens.delete(page);
     roots.delete(page);
     stopWatch(page);
   };
 
-  const closeAllExplorerRoots = () => {
-    generations.clear();
-    roots.clear();
-    for (const page of [...watches.keys()]) stopWatch(page);
-  };
-  owner.own(closeAllExplorerRoots);
+  owner.own(() => {
+    for (const page of [...latestOpens.keys()]) closeExplorerRoot(page);
+  });
 
   return {
     openExplorerRoot: (page, folder, onChange) =>
@@ -60,11 +50,12 @@ export function createExplorer({ platform, owner, moveToTrash }: ExplorerOptions
         if (!isAbsolutePath(folder)) {
           throw new ExplorerRefusal('invalid_name', 'The folder path must be absolute.');
         }
-        const generation = nextGeneration(page);
+        const thisOpen = Symbol();
+        latestOpens.set(page, thisOpen);
         const root = resolve(folder);
         const realRoot = await realpath(root);
         if (!(await stat(realRoot)).isDirectory()) throw notAFolder();
-        if (generations.get(page) !== generation) {
+        if (latestOpens.get(page) !== thisOpen) {
           throw new ExplorerRefusal('busy', 'Another folder was opened in the meantime.');
         }
         stopWatch(page);
@@ -87,7 +78,6 @@ export function createExplorer({ platform, owner, moveToTrash }: ExplorerOptions
       });
     },
     closeExplorerRoot,
-    closeAllExplorerRoots,
 
     readExplorerDir: (page, folder) =>
       resultOf(async () => {

@@ -260,15 +260,3 @@ describe('plugin switches', () => {
     expect(calls.some(([name]) => name === 'releasePluginHolds')).toBe(stored);
   });
 });
-
-it('closes explorers and uploads only at the quit that is not held', () => {
-  registerIpcHandlers(core, [RUNS]);
-  answers.quitHeld = () => true;
-  shell.app.quit();
-  answers.quitHeld = () => false;
-  shell.app.quit();
-  expect(calls.map(([name]) => name).filter((name) => name !== 'quitHeld')).toEqual([
-    'closeAllExplorerRoots',
-    'stopAllSync',
-  ]);
-});

@@ -44,13 +44,5 @@ const GROUPS = [
 export function registerIpcHandlers(core: Core, extraGroups: readonly HandlerGroup[] = []): void {
   const groups = [...GROUPS.map((group) => group(core)), ...extraGroups];
   core.shell.receive(createReceiver(core.windows, groups));
-
-  const atQuit = (cleanUp: () => void) =>
-    core.owner.own(
-      core.shell.app.onBeforeQuit.on(() => {
-        if (!core.services.quitHeld()) cleanUp();
-      }),
-    );
-  atQuit(() => core.services.closeAllExplorerRoots());
-  atQuit(() => core.services.stopAllSync());
+  core.owner.own(() => core.services.stopAllSync());
 }

@@ -2,7 +2,6 @@ import { randomUUID } from 'node:crypto';
 import type { CadAnswer } from '../../shared/records/cad';
 import { expandUserPath } from '../agent/paths/expandUserPath';
 import type { Core } from '../core';
-
 import { isRecord, limitOf, textOf } from './arguments';
 import type { HandlerGroup } from './handler';
 

@@ -2,7 +2,6 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expandUserPath } from '../agent/paths/expandUserPath';
 import type { Core } from '../core';
-
 import { isRecord, limitOf, textOf } from './arguments';
 import type { HandlerGroup } from './handler';
 

@@ -1,8 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { randomUUID } from 'node:crypto';
+import { Socket } from 'node:net';
 import type { Readable } from 'node:stream';
-import { setImmediate as turnOfTheLoop } from 'node:timers/promises';
-import { killProcessTree, PROCESS_MARK } from './processTree';
+import { setImmediate as turnOfTheLoop, setTimeout as wait } from 'node:timers/promises';
+import { killProcessTree } from './processTree';
 
 export type OutputStream = 'stdout' | 'stderr';
 
@@ -32,11 +32,10 @@ export interface ChildEnd {
   readonly timedOut: boolean;
   /** Null when it never started. */
   readonly pid: number | null;
-  /** Something outlived the child and still held its output. */
-  readonly leftRunning: boolean;
 }
 
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
+const UNHEARD_PAUSE_MS = 100;
 
 /**
  * A program started directly, without a shell. It always comes to an end: a process that outlives its parent
@@ -46,7 +45,6 @@ export class ChildRun {
   /** Never rejects. */
   readonly ended: Promise<ChildEnd>;
 
-  readonly #mark = randomUUID();
   readonly #options: ChildOptions;
   readonly #platform: NodeJS.Platform;
   readonly #text = { stdout: '', stderr: '' };
@@ -54,7 +52,7 @@ export class ChildRun {
   #child: ChildProcess | null = null;
   #exit: Pick<ChildEnd, 'code' | 'signal'> = { code: null, signal: null };
   #timedOut = false;
-  #droppingPipes = false;
+  #readsTheRest = false;
   #limit: NodeJS.Timeout | undefined;
   #grace: NodeJS.Timeout | undefined;
   /** Null once the run has ended. */
@@ -78,10 +76,10 @@ export class ChildRun {
     return this.#child !== null;
   }
 
-  /** Ends the child and all that it started; after its end, what it left running. */
+  /** Ends the child with all that it started. */
   kill(): void {
-    const pid = this.#resolve ? this.#child?.pid : undefined;
-    killProcessTree({ pid, mark: this.#mark }, this.#platform);
+    if (!this.#resolve || !this.#child) return;
+    killProcessTree(this.#child, this.#platform);
     this.#limitPipes();
   }
 
@@ -89,7 +87,7 @@ export class ChildRun {
     const { file, args, cwd, env, stdin, timeoutMs } = this.#options;
     const child = spawn(file, args, {
       cwd,
-      env: { ...env, [PROCESS_MARK]: this.#mark },
+      env,
       stdio: [stdin === undefined ? 'ignore' : 'pipe', 'pipe', 'pipe'],
       // The leader of a group can be ended with the whole group.
       detached: this.#platform !== 'win32',
@@ -115,13 +113,22 @@ export class ChildRun {
     if (!output) return;
     this.#outputs.push(output);
     output.setEncoding('utf8').on('data', (piece: string) => {
-      if (this.#text[name].length < this.#options.maxBuffer) this.#text[name] += piece;
-      const wait = this.#options.onData(name, piece);
-      if (this.#droppingPipes) return;
-      // A child that prints without end must not keep the process from its other work.
+      const pause = this.#take(name, piece);
+      if (!pause) return;
       output.pause();
-      void (wait ?? turnOfTheLoop()).then(() => output.resume());
+      void pause.then(() => output.resume());
     });
+  }
+
+  /** Answers how long the child has to wait before it prints more. */
+  #take(name: OutputStream, piece: string): Promise<unknown> | null {
+    // What the child left running would end if nobody read what it prints. It may go on slowly, unheard.
+    if (!this.#resolve) return wait(UNHEARD_PAUSE_MS, null, { ref: false });
+    if (this.#text[name].length < this.#options.maxBuffer) this.#text[name] += piece;
+    const busy = this.#options.onData(name, piece);
+    if (this.#readsTheRest) return null;
+    // A child that prints without end must not keep the process from its other work.
+    return busy ?? turnOfTheLoop();
   }
 
   #timeOut(): void {
@@ -131,17 +138,17 @@ export class ChildRun {
   }
 
   #limitPipes(): void {
-    if (this.#resolve) this.#grace ??= setTimeout(() => this.#dropPipes(), this.#options.graceMs);
+    this.#grace ??= setTimeout(() => this.#leavePipes(), this.#options.graceMs);
   }
 
-  #dropPipes(): void {
-    this.#droppingPipes = true;
+  #leavePipes(): void {
+    this.#readsTheRest = true;
     for (const output of this.#outputs) output.resume();
     // One more turn of the loop reads what already lies in the pipes.
     setImmediate(() => {
-      this.#end(this.#outputs.some((output) => !output.readableEnded));
-      for (const output of this.#outputs) output.destroy();
+      this.#end();
       this.#child?.unref();
+      for (const output of this.#outputs) if (output instanceof Socket) output.unref();
     });
   }
 
@@ -151,7 +158,7 @@ export class ChildRun {
     this.#end();
   }
 
-  #end(leftRunning = false): void {
+  #end(): void {
     clearTimeout(this.#limit);
     clearTimeout(this.#grace);
     this.#resolve?.({
@@ -159,7 +166,6 @@ export class ChildRun {
       ...this.#exit,
       timedOut: this.#timedOut,
       pid: this.#child?.pid ?? null,
-      leftRunning,
     });
     this.#resolve = null;
   }

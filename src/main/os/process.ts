@@ -1,9 +1,10 @@
 import { ChildRun, type OutputStream } from './ChildRun';
 
-export { killProcessTree } from './processTree';
-
 export interface RunProcessOptions {
-  /** A path, or a name looked up on the search path. No shell reads it. */
+  /**
+   * A path, or a name looked up on the search path. No shell reads it. Windows looks for a bare name in `cwd`
+   * first, so never start one in a folder that came from somebody else.
+   */
   readonly file: string;
   readonly args?: readonly string[];
   readonly cwd?: string;

@@ -1,75 +1,26 @@
-import { execFileSync, spawn } from 'node:child_process';
-import { readdirSync, readFileSync } from 'node:fs';
+import { spawn } from 'node:child_process';
 
 /**
- * The variable whose value a process hands on to everything it starts. Processes that left their group, or
- * lost their parent, are found by it.
+ * Ends a started process with everything in its process group, or, on Windows, with everything below it.
+ * Returns at once. What can't be ended is left alone, and so is what has taken itself out of the group.
  */
-export const PROCESS_MARK = 'DOLVA_PROCESS_MARK';
-
-export interface ProcessTree {
-  /** Of the process at its top, which leads a process group of its own. */
-  readonly pid?: number | undefined;
-  /** What the top process was given as `PROCESS_MARK`. */
-  readonly mark?: string;
-}
-
-/** Returns at once. Whatever can't be ended is left alone. */
 export function killProcessTree(
-  { pid, mark }: ProcessTree,
+  { pid }: { readonly pid?: number | undefined },
   platform: NodeJS.Platform = process.platform,
 ): void {
+  if (pid === undefined) return;
   if (platform === 'win32') {
-    if (pid !== undefined) runTaskkill(pid);
-    return;
-  }
-  if (pid !== undefined && !kill(-pid)) kill(pid);
-  if (mark !== undefined) processesMarked(mark, platform).forEach(kill);
+    spawn('taskkill', ['/pid', String(pid), '/T', '/F'], { stdio: 'ignore', windowsHide: true })
+      .on('error', () => {})
+      .unref();
+  } else if (!signal(-pid, 'SIGKILL')) signal(pid, 'SIGKILL');
 }
 
-function runTaskkill(pid: number): void {
-  spawn('taskkill', ['/pid', String(pid), '/T', '/F'], { stdio: 'ignore', windowsHide: true })
-    .on('error', () => {})
-    .unref();
-}
-
-function kill(pid: number): boolean {
+/** A negative id stands for a process group. False when nobody was there, or nobody of ours. */
+export function signal(pid: number, name: NodeJS.Signals | 0): boolean {
   try {
-    return process.kill(pid, 'SIGKILL');
+    return process.kill(pid, name);
   } catch {
     return false;
   }
-}
-
-function processesMarked(mark: string, platform: NodeJS.Platform): readonly number[] {
-  const entry = `${PROCESS_MARK}=${mark}`;
-  try {
-    return platform === 'linux' ? markedInProc(entry) : markedInList(entry);
-  } catch (error) {
-    console.warn('[processes] could not look for what a program left running:', error);
-    return [];
-  }
-}
-
-function markedInProc(entry: string): number[] {
-  const pids = readdirSync('/proc').filter((name) => /^\d+$/.test(name));
-  return pids.map(Number).filter((pid) => {
-    try {
-      return readFileSync(`/proc/${pid}/environ`).includes(entry);
-    } catch {
-      // It has ended, or it belongs to somebody else.
-      return false;
-    }
-  });
-}
-
-/** macOS hides the environment of its own programs, so of those only the process group is ended. */
-function markedInList(entry: string): number[] {
-  const list = execFileSync('ps', ['-A', '-E', '-ww', '-o', 'pid=,command='], {
-    encoding: 'utf8',
-    maxBuffer: 64 * 1024 * 1024,
-    stdio: ['ignore', 'pipe', 'ignore'],
-  });
-  const lines = list.split('\n').filter((line) => line.includes(entry));
-  return lines.map((line) => Number.parseInt(line, 10));
 }

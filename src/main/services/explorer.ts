@@ -22,7 +22,6 @@ export interface ExplorerServices {
   /** Closes the page's root when the page goes. */
   trackRootOwner(page: ShellPage): void;
   closeExplorerRoot(owner: number): void;
-  closeAllExplorerRoots(): void;
   readExplorerDir(owner: number, folder: string): Promise<FileResult<ExplorerListing>>;
   createExplorerEntry(owner: number, request: ExplorerCreateRequest): Promise<FileResult<{ path: string }>>;
   renameExplorerEntry(owner: number, request: ExplorerRenameRequest): Promise<FileResult<{ path: string }>>;

@@ -1,3 +1,4 @@
+import type { NativeStatus } from '../../shared/records/app';
 import type { AgentServices } from './agent';
 import { type ArchicadServices, standInArchicad } from './archicad';
 import { type ComputerUseServices, standInComputerUse } from './computerUse';
@@ -17,7 +18,10 @@ import { standInUpdates, type UpdateServices } from './updates';
 import { standInUserCommands, type UserCommandServices } from './userCommands';
 import { standInWebReads, type WebReadServices } from './webReads';
 
-type BuiltServices = AgentServices & RunServices & FileServices & ExplorerServices;
+type BuiltServices = AgentServices &
+  RunServices &
+  FileServices &
+  ExplorerServices & { nativeModuleStatus(): Promise<NativeStatus> };
 
 /** Those that still have a stand-in, which answers that the thing is not available. */
 type LaterServices = ArchicadServices &

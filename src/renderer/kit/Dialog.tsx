@@ -52,7 +52,10 @@ export function DialogContent({
           onInteractOutside?.(event);
         }}
         onOpenAutoFocus={(event) => {
-          focusedBefore.current = document.activeElement;
+          // The menu that opened this dialog is gone when it closes; the menu's button is not.
+          const menu = document.activeElement?.closest('[role="menu"]');
+          const button = menu && document.getElementById(menu.getAttribute('aria-labelledby') ?? '');
+          focusedBefore.current = button ?? document.activeElement;
           onOpenAutoFocus?.(event);
         }}
         onCloseAutoFocus={(event) => {

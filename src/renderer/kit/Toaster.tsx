@@ -19,7 +19,10 @@ export function AppToaster(props: ToasterProps) {
       toastOptions={{
         classNames: {
           // An open dialog takes pointer input from the whole body; toasts stay within reach.
-          toast: 'pointer-events-auto! gap-2! p-3! text-base! shadow-md!',
+          toast: 'pointer-events-auto! items-start! gap-2! p-3! text-base! shadow-md!',
+          icon: 'mt-0.5!',
+          // What another program answered can be long.
+          content: 'max-h-36 overflow-y-auto',
           title: 'font-normal! selectable',
           description: 'text-ink-2!',
           success: '[&_[data-icon]]:text-success',

@@ -1,3 +1,4 @@
+import { CircleAlert } from 'lucide-react';
 import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
 import type { DialogRequest } from '../../shared/pageWire';
@@ -11,9 +12,20 @@ export interface DialogFootProps {
   readonly request: DialogRequest;
 }
 
-/** Says what the main button will choose, so that nobody has to guess. */
+/** Says what the main button will choose, so that nobody has to guess, or why the last step did not work. */
 function Choice({ dialog, request }: DialogFootProps) {
   const state = useStore(dialog);
+  if (state.problem) {
+    // Here it moves nothing: a second click must not land on another row.
+    return (
+      <>
+        <CircleAlert aria-hidden="true" className="size-4 shrink-0 text-danger" />
+        <span className="selectable line-clamp-2 text-danger text-sm" title={state.problem}>
+          {state.problem}
+        </span>
+      </>
+    );
+  }
   if (state.replaces) return `“${state.replaces}” already exists here.`;
   if (state.typed !== null || request.kind === 'save' || !state.folder) return null;
   const { size } = state.selection.picked;

@@ -12,6 +12,7 @@ import { PathField } from './PathField';
 import { Places } from './Places';
 import { SaveName } from './SaveName';
 import { SortButtons } from './SortButtons';
+import { pickOne } from './selection';
 
 export interface FileDialogWindowProps {
   readonly request: DialogRequest;
@@ -24,7 +25,6 @@ export function FileDialogWindow({ request, onAnswer }: FileDialogWindowProps) {
   const [dialog] = useState(() =>
     createFileDialog(request, { ...dolvaShell, answer: (paths) => answer.current(paths) }),
   );
-  const problem = useStore(dialog, (state) => state.problem);
   const atTop = useStore(dialog, (state) => !state.folder?.parent);
   const [naming, setNaming] = useState(false);
   const pathRef = useRef<HTMLInputElement>(null);
@@ -35,6 +35,17 @@ export function FileDialogWindow({ request, onAnswer }: FileDialogWindowProps) {
   useEffect(() => {
     void dialog.getState().open(request.folder);
   }, [dialog, request.folder]);
+
+  function endNaming() {
+    setNaming(false);
+    listRef.current?.focus();
+  }
+
+  function goToList() {
+    const { selection, pickable, select } = dialog.getState();
+    if (selection.cursor < 0 && pickable > 0) select(pickOne(0));
+    listRef.current?.focus();
+  }
 
   function typePath() {
     pathRef.current?.focus();
@@ -70,7 +81,7 @@ export function FileDialogWindow({ request, onAnswer }: FileDialogWindowProps) {
         }}
         onInteractOutside={(event) => event.preventDefault()}
         onEscapeKeyDown={(event) => {
-          if (naming) setNaming(false);
+          if (naming) endNaming();
           else if (dialog.getState().typed !== null) dialog.getState().type(null);
           else return;
           event.preventDefault();
@@ -94,29 +105,24 @@ export function FileDialogWindow({ request, onAnswer }: FileDialogWindowProps) {
           >
             <ArrowUp />
           </ToolbarIconButton>
-          <PathField dialog={dialog} inputRef={pathRef} onLeave={() => listRef.current?.focus()} />
+          <PathField dialog={dialog} inputRef={pathRef} onLeave={goToList} />
           {request.createFolder && (
             <ToolbarIconButton
               aria-label="New folder"
               title="New folder"
               active={naming}
-              onClick={() => setNaming(!naming)}
+              onClick={() => (naming ? endNaming() : setNaming(true))}
             >
               <FolderPlus />
             </ToolbarIconButton>
           )}
         </div>
-        {problem && (
-          <p role="alert" className="selectable bg-danger-soft px-4 py-1.5 text-danger">
-            {problem}
-          </p>
-        )}
         <div className="flex min-h-0 flex-1">
           <Places dialog={dialog} />
           <div className="flex min-w-0 flex-1 flex-col">
-            {naming && <NewFolder dialog={dialog} onDone={() => setNaming(false)} />}
+            {naming && <NewFolder dialog={dialog} onDone={endNaming} />}
             <SortButtons dialog={dialog} />
-            <div className="flex min-h-0 flex-1 flex-col px-2 pb-1">
+            <div className="@container flex min-h-0 flex-1 flex-col px-2 pb-1">
               <FolderList dialog={dialog} request={request} listRef={listRef} onTypePath={typePath} />
             </div>
           </div>

@@ -65,6 +65,8 @@ export function FolderList({ dialog, request, listRef, onTypePath }: FolderListP
     else if (key === 'End') moveTo(pickable - 1, shiftKey);
     else if (key === 'Backspace') void dialog.getState().up();
     else if (key === 'Enter') {
+      // The next letters are meant for the folder that opens.
+      typing.current = { text: '', at: 0 };
       if (selection.picked.size > 1) void dialog.getState().confirm();
       else void dialog.getState().enter(cursor);
     } else if (/^[/~.]$/.test(key)) {
@@ -105,6 +107,7 @@ export function FolderList({ dialog, request, listRef, onTypePath }: FolderListP
       )}
       onKeyDown={onKeyDown}
       onMouseDown={(event) => {
+        if (event.target === ref.current) return;
         // Rows come and go with scrolling, so the list itself holds the focus.
         event.preventDefault();
         event.currentTarget.focus({ preventScroll: true });

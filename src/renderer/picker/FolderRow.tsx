@@ -6,8 +6,8 @@ import { formatBytes } from '../kit/text';
 
 export const ROW_HEIGHT = 28;
 
-/** Shared by the list and the buttons above it that sort it. */
-export const COLUMNS = 'grid grid-cols-[minmax(0,1fr)_72px_152px] gap-3 px-2';
+/** Shared by the list and the buttons above it that sort it; each leaves 18 pixels free at the right. */
+export const COLUMNS = 'grid grid-cols-[minmax(0,1fr)_72px_152px] gap-3 pl-2';
 
 /** How much of a long name's end always shows: it holds the revision and the extension. */
 const TAIL = 14;
@@ -42,6 +42,8 @@ export function FolderRow(props: FolderRowProps) {
       style={{ top: row * ROW_HEIGHT, height: ROW_HEIGHT }}
       className={cn(
         COLUMNS,
+        // A scrollbar takes its width from these pixels.
+        'pr-[calc(100%-100cqw+18px)]',
         'pointer-events-auto absolute inset-x-0 items-center rounded-sm',
         disabled ? 'opacity-45' : 'hover:bg-hover',
         selected &&

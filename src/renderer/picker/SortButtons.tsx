@@ -16,7 +16,7 @@ export function SortButtons({ dialog }: { readonly dialog: StoreApi<FileDialog> 
   const { by, descending } = useStore(dialog, (state) => state.sorting);
   const Arrow = descending ? ChevronDown : ChevronUp;
   return (
-    <div className={cn(COLUMNS, 'mx-2 shrink-0 py-1')}>
+    <div className={cn(COLUMNS, 'mx-2 shrink-0 py-1 pr-4.5')}>
       {LABELS.map(([key, label]) => (
         <button
           key={key}

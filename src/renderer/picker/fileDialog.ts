@@ -159,7 +159,7 @@ export function createFileDialog(request: DialogRequest, shell: DialogShell): St
       select: (selection) => {
         const item = selection.picked.size === 1 ? get().rows[selection.cursor] : undefined;
         const named = request.kind === 'save' && item?.kind === 'file' ? { name: item.name } : {};
-        set({ selection, replaces: null, ...named });
+        set({ selection, replaces: null, problem: null, ...named });
       },
 
       enter: async (row) => {

@@ -22,6 +22,8 @@ export interface ShellOptions {
 
 type Reply<Type extends ReplyFrame['type']> = Extract<ReplyFrame, { readonly type: Type }>;
 
+/** Characters. The app leaves out the middle of what is longer, and a long list of names would lie. */
+const OUTPUT_LIMIT = 4_000_000;
 const QUESTION_WINDOW_S = 180;
 const PIECE_WORDS = 3;
 const MOST_PIECES = 40;
@@ -62,6 +64,7 @@ export class Turn {
     const payload = {
       commands: [command],
       working_directory: this.place.folder,
+      max_output_length: OUTPUT_LIMIT,
       ...(env ? { env } : {}),
       ...(timeoutMs ? { timeout_ms: timeoutMs } : {}),
     };

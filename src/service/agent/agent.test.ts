@@ -27,6 +27,13 @@ test('lists a folder', async () => {
   expect(await page.answer()).toMatch(/ holds 1 folder and 1 file:\n\n- `plans\/`\n- ``a `b`.txt``$/);
 });
 
+test('counts everything in a large folder', async () => {
+  for (let number = 0; number < 1500; number++) writeFileSync(join(folder, `drawing ${number}.dwg`), '');
+  page.ask('list the folder', folder);
+  await page.runNextCommand();
+  expect(await page.answer()).toMatch(/ holds 1500 files:.*… and 1440 more\.$/s);
+});
+
 test('says why it can’t', async () => {
   page.ask('list the folder plans', folder);
   await page.runNextCommand();

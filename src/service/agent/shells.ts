@@ -6,8 +6,8 @@ export interface Shell {
   /** A name per line, folders with a separator behind. Takes DOLVA_FOLDER. */
   readonly listFolder: string;
   /**
-   * Up to `MOST_FOUND` lines: the file, a NUL, the line's number, a colon, the line. Takes DOLVA_FOLDER and
-   * DOLVA_TEXT.
+   * Up to `MOST_FOUND` lines: the file, a NUL, the line's number, a colon, the beginning of the line. Takes
+   * DOLVA_FOLDER and DOLVA_TEXT.
    */
   readonly findText: string;
   /** The beginning of a file; ends with code 3 when there is more. Takes DOLVA_FILE. */
@@ -22,10 +22,13 @@ export interface Shell {
 
 export const MOST_FOUND = 100;
 const READ_LENGTH = 8000;
+const LINE_LENGTH = 1000;
 
 export const posix: Shell = {
   listFolder: 'ls -1Ap "$DOLVA_FOLDER/"',
-  findText: `cd "$DOLVA_FOLDER" && grep -rnIiFs --null -e "$DOLVA_TEXT" . | head -n ${MOST_FOUND}`,
+  findText:
+    `cd "$DOLVA_FOLDER" && grep -rnIiFs --null -e "$DOLVA_TEXT" . | head -n ${MOST_FOUND} | ` +
+    `env LC_ALL=C cut -b 1-${LINE_LENGTH}`,
   readFile:
     `head -c ${READ_LENGTH} "$DOLVA_FILE" || exit 1; ` +
     `test "$(wc -c < "$DOLVA_FILE")" -le ${READ_LENGTH} || exit 3`,
@@ -52,7 +55,8 @@ export const powerShell: Shell = {
       'Get-ChildItem -Recurse -File -ErrorAction SilentlyContinue | ' +
       'Select-String -SimpleMatch -Pattern $env:DOLVA_TEXT -ErrorAction SilentlyContinue | ' +
       `Where-Object { -not $_.Line.Contains([string][char]0) } | Select-Object -First ${MOST_FOUND} | ` +
-      "ForEach-Object { $_.RelativePath($env:DOLVA_FOLDER) + [char]0 + $_.LineNumber + ':' + $_.Line }",
+      "ForEach-Object { $_.RelativePath($env:DOLVA_FOLDER) + [char]0 + $_.LineNumber + ':' + " +
+      `$_.Line.Substring(0, [Math]::Min($_.Line.Length, ${LINE_LENGTH})) }`,
   ),
   readFile: powerShellCommand(
     '$reader = [IO.StreamReader]::new($env:DOLVA_FILE); ' +

@@ -108,8 +108,16 @@ export class ActiveRun implements ChatPlace {
     this.emit({ type: 'run.completed', usage: NO_USAGE, cost_usd: 0, duration_ms, langfuse_trace_id: null });
   }
 
+  /** Never throws: where nothing can be stored, the next start of the service finds the run cut off. */
   fail(error: RunError): void {
-    this.emit({ type: 'run.failed', error, duration_ms: this.#clock.durationMs });
+    const end = { type: 'run.failed', error, duration_ms: this.#clock.durationMs } as const;
+    try {
+      this.emit(end);
+    } catch (reason) {
+      console.error('[service] the end of a run could not be stored:', reason);
+      this.leave();
+      this.#around.clients.sendRunFrame(this, { ...end, run_id: this.id });
+    }
   }
 
   cancel(): void {
@@ -128,13 +136,14 @@ export class ActiveRun implements ChatPlace {
   receive(client: Client, frame: ReplyFrame): boolean {
     const call = this.#unanswered.get(frame.call_id);
     if (!call || !this.#isActor(client)) return false;
-    if (frame.type !== 'user.question_hold') {
-      if (frame.type !== ANSWERED_BY[call.type]) return false;
-      this.settle(call.call_id);
-      // A page that loads the history must not ask again for what was answered.
-      if ('approved' in frame) this.#around.runs.changeEvent({ ...call, resolved: frame.approved });
-    }
+    const isHold = frame.type === 'user.question_hold';
+    if (!isHold && frame.type !== ANSWERED_BY[call.type]) return false;
+    // Before anything is stored, or a full disk would keep the run waiting for what has come.
     this.#replies.put(frame);
+    if (isHold) return true;
+    this.settle(call.call_id);
+    // A page that loads the history must not ask again for what was answered.
+    if ('approved' in frame) this.#around.runs.changeEvent({ ...call, resolved: frame.approved });
     return true;
   }
 

@@ -57,7 +57,6 @@ export class ActiveRuns {
       started_at: new Date().toISOString(),
     };
     const run = new ActiveRun(beginning, client, this.around);
-    this.#runs.set(chatId, run);
     const stored = this.around.chats.addMessage({
       chat_id: chatId,
       user_id: userId,
@@ -78,6 +77,8 @@ export class ActiveRuns {
     });
     const named = this.around.chats.nameOnce(chatId, chatNameFor(stored));
     if (named) this.around.clients.sendChatUpdate(named);
+    // Last, so that a start which failed, as on a full disk, does not keep the chat busy.
+    this.#runs.set(chatId, run);
     void this.#carryOut(run, request);
   }
 

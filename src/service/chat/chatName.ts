@@ -4,7 +4,12 @@ const LONGEST = 48;
 
 /** A chat is called after its first message. */
 export function chatNameFor({ content, attachments }: ChatMessage): string {
-  const text = content.replace(/\s+/g, ' ').trim() || (attachments[0]?.name ?? 'Chat');
+  let words = content;
+  // A file mentioned in the text stands there with its whole path.
+  for (const { local_path, name } of attachments) {
+    words = words.replaceAll(`"${local_path}"`, name).replaceAll(local_path, name);
+  }
+  const text = words.replace(/\s+/g, ' ').trim() || (attachments[0]?.name ?? 'Chat');
   const name = text.charAt(0).toUpperCase() + text.slice(1);
   if (name.length <= LONGEST) return name;
   const cut = name.slice(0, LONGEST);

@@ -20,7 +20,10 @@ function check(fields: Fields): void {
     case 'run.start': {
       fields.text('client_run_id');
       fields.text('message');
-      for (const attachment of fields.records('attachments')) attachment.text('local_path');
+      for (const attachment of fields.records('attachments')) {
+        attachment.text('name');
+        attachment.text('local_path');
+      }
       const workspace = Fields.of(fields.all.workspace);
       workspace.filledText('root');
       workspace.filledText('outputs');

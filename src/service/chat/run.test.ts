@@ -1,4 +1,6 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { join } from 'node:path';
+import Database from 'better-sqlite3';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ChatSummary, SignInSession } from '../../shared/protocol/rest';
 import { TestService } from '../testing/TestService';
 
@@ -6,7 +8,7 @@ let service: TestService;
 let anna: SignInSession;
 let chat: ChatSummary;
 beforeEach(async () => {
-  service = await TestService.start({ absenceLimitMs: 200 });
+  service = await TestService.start();
   anna = await service.signIn();
   chat = await service.createChat(anna);
 });
@@ -100,11 +102,12 @@ test('a chat has one run at a time, and a stopped one makes room', async () => {
 });
 
 test('a run fails when its machine stays away, and when the service is restarted', async () => {
+  await service.restart({ absenceLimitMs: 200 });
   const page = await service.openChat(chat, anna);
+  const watcher = await service.openChat(chat, anna, { machine_id: 'another' });
   page.ask('ask me something');
   const { run_id } = await page.next('user.question');
   await page.leave();
-  const watcher = await service.openChat(chat, anna, { machine_id: 'another' });
   expect(await watcher.next('run.failed')).toMatchObject({ run_id, error: { code: 'connection_lost' } });
 
   const back = await service.openChat(chat, anna);
@@ -116,6 +119,21 @@ test('a run fails when its machine stays away, and when the service is restarted
   expect(await again.next('run.failed')).toMatchObject({ error: { code: 'connection_lost' } });
   expect(again.runFrames).toHaveLength(1);
   expect(await runs()).toMatchObject([{ status: 'failed' }, { status: 'failed' }]);
+});
+
+test('a run whose events can’t be stored fails, and the next one works', async () => {
+  const page = await service.openChat(chat, anna);
+  page.ask('ask me something');
+  const { call_id } = await page.next('user.question');
+  const database = new Database(join(service.folder, 'service.db'));
+  database.exec('ALTER TABLE events RENAME TO lost');
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  page.send({ type: 'user.answer', call_id, answer: 'Read a file', answers: ['Read a file'] });
+  expect(await page.next('run.failed')).toMatchObject({ error: { code: 'internal_error' } });
+  database.exec('ALTER TABLE lost RENAME TO events');
+  database.close();
+  page.ask('Hello!');
+  expect(await page.answer()).toContain('list the folder');
 });
 
 test('old events come in pages of so many tool calls', async () => {

@@ -2,14 +2,14 @@ import type { IncomingMessage } from 'node:http';
 import { invalid, ServiceFailure } from '../failure';
 import { Fields } from './Fields';
 
-const LIMIT = 100 * 1024 * 1024;
+const MIB = 1024 * 1024;
 
-export async function readJson(request: IncomingMessage): Promise<Fields> {
-  return Fields.parse((await readBytes(request)).toString('utf8'));
+export async function readJson(request: IncomingMessage, limitMib: number): Promise<Fields> {
+  return Fields.parse((await readBytes(request, limitMib)).toString('utf8'));
 }
 
-export async function readForm(request: IncomingMessage): Promise<FormData> {
-  const bytes = await readBytes(request);
+export async function readForm(request: IncomingMessage, limitMib: number): Promise<FormData> {
+  const bytes = await readBytes(request, limitMib);
   const headers = { 'content-type': request.headers['content-type'] ?? '' };
   try {
     return await new Response(bytes, { headers }).formData();
@@ -18,20 +18,18 @@ export async function readForm(request: IncomingMessage): Promise<FormData> {
   }
 }
 
-async function readBytes(request: IncomingMessage): Promise<Buffer> {
+async function readBytes(request: IncomingMessage, limitMib: number): Promise<Buffer> {
+  const limit = limitMib * MIB;
+  const message = `This is too large to send; the limit is ${limitMib} MB.`;
+  const tooLarge = new ServiceFailure(413, 'too_large', message);
   // Only before the first byte is read can the client still take in the answer.
-  if (Number(request.headers['content-length']) > LIMIT) throw tooLarge();
+  if (Number(request.headers['content-length']) > limit) throw tooLarge;
   const pieces: Buffer[] = [];
   let size = 0;
   for await (const piece of request as AsyncIterable<Buffer>) {
     size += piece.length;
-    if (size > LIMIT)
-      throw new ServiceFailure(413, 'too_large', 'This is too large to send; 100 MB is the limit.');
+    if (size > limit) throw tooLarge;
     pieces.push(piece);
   }
   return Buffer.concat(pieces);
-}
-
-function tooLarge(): ServiceFailure {
-  return new ServiceFailure(413, 'too_large', 'This is too large to send; the limit is 100 MB.');
 }

@@ -5,9 +5,14 @@ import type { Service } from '../service';
 import type { Caller } from '../storage/Accounts';
 import { addressOf } from './address';
 import { readForm, readJson } from './body';
+import { isFromHere } from './origin';
 import type { Route } from './route';
 
-/** Pages of any origin may call: they identify themselves by a token, never by a cookie. */
+const LARGEST_MIB = 100;
+/** From somebody who has not signed in. */
+const LARGEST_OPEN_MIB = 1;
+
+/** For the app's pages, whose origin is another. They identify themselves by a token, never by a cookie. */
 const CROSS_ORIGIN = {
   'Access-Control-Allow-Origin': '*',
   'Access-Control-Allow-Headers': 'authorization, content-type, x-client-info',
@@ -18,6 +23,10 @@ const CROSS_ORIGIN = {
 
 export function requestListener(service: Service, routes: readonly Route[]): RequestListener {
   return async (request, response) => {
+    if (!isFromHere(request)) {
+      response.writeHead(403).end();
+      return;
+    }
     for (const [name, value] of Object.entries(CROSS_ORIGIN)) response.setHeader(name, value);
     if (request.method === 'OPTIONS') {
       response.writeHead(204).end();
@@ -51,15 +60,15 @@ async function answerTo(
       ? new ServiceFailure(405, 'method_not_allowed', 'This address does not take such a request.')
       : new ServiceFailure(404, 'not_found', 'The local service does not know this address.');
   }
-  const call = {
-    service,
-    params: found.params,
-    query,
-    json: () => readJson(request),
-    form: () => readForm(request),
-  };
-  if (found.route.open) return found.route.handle(call);
-  return found.route.handle({ ...call, caller: callerOf(request, service) });
+  const { route, params } = found;
+  const call = { service, params, query };
+  if (route.open) return route.handle({ ...call, json: () => readJson(request, LARGEST_OPEN_MIB) });
+  return route.handle({
+    ...call,
+    caller: callerOf(request, service),
+    json: () => readJson(request, LARGEST_MIB),
+    form: () => readForm(request, LARGEST_MIB),
+  });
 }
 
 function callerOf(request: IncomingMessage, service: Service): Caller {

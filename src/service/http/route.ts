@@ -16,11 +16,11 @@ export interface OpenCall<Names extends string = string> {
   readonly params: Readonly<Record<Names, string>>;
   readonly query: URLSearchParams;
   json(): Promise<Fields>;
-  form(): Promise<FormData>;
 }
 
 export interface Call<Names extends string = string> extends OpenCall<Names> {
   readonly caller: Caller;
+  form(): Promise<FormData>;
 }
 
 /** What is sent as JSON; undefined sends an empty answer. */
@@ -39,7 +39,7 @@ export function route<Path extends string>(
   return { method, path, open: false, handle };
 }
 
-/** A route that answers without a token, to every web page in the user's browser. */
+/** A route that answers without a token, to every program on the machine. */
 export function openRoute<Path extends string>(
   method: Method,
   path: Path,

@@ -82,13 +82,6 @@ test('an upload answers what it stored, and the latest rating counts', async () 
   expect(body.items).toEqual([{ message_id: 'answer', rating: 'bad' }]);
 });
 
-test('pages of other origins may ask', async () => {
-  const { status, headers } = await api('OPTIONS', '/projects');
-  expect([status, headers.get('Access-Control-Allow-Origin')]).toEqual([204, '*']);
-  expect(headers.get('Access-Control-Allow-Headers')).toContain('authorization');
-  expect(headers.get('Access-Control-Allow-Methods')).toContain('PATCH');
-});
-
 test('wrong requests get a sentence and a code', async () => {
   expect(await api('POST', '/projects', { name: '  ' })).toMatchObject({
     status: 400,

@@ -6,8 +6,8 @@ const TRIES = 5;
 const HOUR_MS = 60 * 60_000;
 
 /**
- * The one-time codes that wait to be typed in. Any web page in the user's browser can ask for codes and
- * guess at them; the limits leave it 50 guesses an hour at a number of a million.
+ * The one-time codes that wait to be typed in. Any program on the machine, another user's too, can ask for
+ * codes and guess at them; the limits leave it 50 guesses an hour at a number of a million.
  */
 export class SignInCodes {
   readonly #codes = new Map<string, { readonly code: string; readonly until: number; tries: number }>();

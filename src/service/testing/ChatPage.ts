@@ -68,7 +68,12 @@ export class ChatPage {
   /** Carries out the next shell call as the app does. */
   async runNextCommand(): Promise<string> {
     const { call_id, payload } = await this.next('tool.exec_request');
-    const { commands, working_directory, env } = payload as unknown as ShellCallPayload;
+    const {
+      commands,
+      working_directory,
+      env,
+      max_output_length = 16384,
+    } = payload as unknown as ShellCallPayload;
     const [command = ''] = commands;
     const { stdout, stderr, status } = spawnSync('/bin/bash', ['-c', command], {
       cwd: working_directory,
@@ -76,7 +81,8 @@ export class ChatPage {
       encoding: 'utf8',
     });
     const outcome = { type: 'exit', exit_code: status };
-    const result = { output: [{ stdout, stderr, outcome }], max_output_length: 16384 };
+    const output = [{ stdout: stdout.slice(0, max_output_length), stderr, outcome }];
+    const result = { output, max_output_length };
     this.send({ type: 'tool.exec_result', call_id, ok: true, result });
     return command;
   }

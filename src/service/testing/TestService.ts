@@ -31,9 +31,9 @@ export class TestService {
     return new TestService(folder, options, running);
   }
 
-  async restart(): Promise<void> {
+  async restart(options: Partial<ServiceOptions> = this.options): Promise<void> {
     this.#running.stop();
-    this.#running = await startService({ dataFolder: this.folder, pauses: false, ...this.options });
+    this.#running = await startService({ dataFolder: this.folder, pauses: false, ...options });
   }
 
   end(): void {
@@ -41,8 +41,12 @@ export class TestService {
     rmSync(this.folder, { recursive: true });
   }
 
+  get port(): number {
+    return this.#running.port;
+  }
+
   async call(method: string, path: string, body?: object, session?: SignInSession): Promise<Answer> {
-    const response = await fetch(`http://localhost:${this.#running.port}${path}`, {
+    const response = await fetch(`http://localhost:${this.port}${path}`, {
       method,
       headers: session ? { Authorization: `Bearer ${session.access_token}` } : {},
       body: body instanceof FormData ? body : body && JSON.stringify(body),
@@ -78,7 +82,7 @@ export class TestService {
   }
 
   openChat(chat: ChatSummary, session: SignInSession, query: Record<string, string> = {}): Promise<ChatPage> {
-    const address = new URL(`ws://localhost:${this.#running.port}/ws/chats/${chat.id}`);
+    const address = new URL(`ws://localhost:${this.port}/ws/chats/${chat.id}`);
     address.search = String(
       new URLSearchParams({ token: session.access_token, machine_id: 'machine', ...query }),
     );

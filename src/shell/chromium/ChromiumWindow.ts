@@ -4,6 +4,8 @@ import type { PageConnection } from '../door/PageConnection';
 import type { MainWindowOptions, Rectangle, ShellWindow, WindowState } from '../shell';
 import type { ChromiumBrowser, OpenedTarget } from './ChromiumBrowser';
 
+type Params = Readonly<Record<string, unknown>>;
+
 interface BrowserBounds {
   readonly left?: number;
   readonly top?: number;
@@ -16,6 +18,8 @@ interface Opened extends OpenedTarget {
   readonly windowId: number;
 }
 
+/** The page holds files out by this name. */
+const HANDED_OVER = 'dolvaHandedFiles';
 /** Resizing by hand reports many times a second; the browser is asked once it rests. */
 const RESIZE_REST_MS = 60;
 
@@ -30,6 +34,8 @@ export class ChromiumWindow implements ShellWindow {
   #state: WindowState = 'normal';
   #bounds: Rectangle;
   #background: string;
+  /** Where the page is being taken, from the start of a navigation to its end. */
+  #destination: string | null = null;
   #restTimer: NodeJS.Timeout | undefined;
 
   constructor(
@@ -50,7 +56,7 @@ export class ChromiumWindow implements ShellWindow {
     page.onLoaded.on(() => this.onReadyToShow.emit());
     page.onWindowChange.on((change) => {
       if (change === 'focus') this.onFocus.emit();
-      if (change === 'resize') this.#afterRest();
+      if (change === 'bounds') this.#afterRest();
     });
   }
 
@@ -93,17 +99,22 @@ export class ChromiumWindow implements ShellWindow {
   async pathsOfFiles(count: number): Promise<readonly string[]> {
     const { sessionId } = await this.#opened;
     const pathOf = async (index: number): Promise<string> => {
-      const expression = `dolvaHandedFiles[${index}]`;
+      const expression = `${HANDED_OVER}[${index}]`;
       const { result } = await this.browser.call<{ result: { objectId?: string } }>(
         'Runtime.evaluate',
-        { expression },
+        { expression, objectGroup: HANDED_OVER },
         sessionId,
       );
       const { objectId } = result;
       const file = await this.browser.call<{ path: string }>('DOM.getFileInfo', { objectId }, sessionId);
       return file.path;
     };
-    return Promise.all(Array.from({ length: count }, (_, index) => pathOf(index).catch(() => '')));
+    const paths = await Promise.all(
+      Array.from({ length: count }, (_, index) => pathOf(index).catch(() => '')),
+    );
+    // Else the page could never forget its files.
+    await this.browser.call('Runtime.releaseObjectGroup', { objectGroup: HANDED_OVER }, sessionId);
+    return paths;
   }
 
   // A window of this browser can't be made hidden: it stands as soon as it has a page.
@@ -154,9 +165,7 @@ export class ChromiumWindow implements ShellWindow {
     const address = `${this.door.origin}/starting?window=${this.id}&background=${background}`;
     const target = await this.browser.openWindow(address, bounds);
     this.#targetId = target.targetId;
-    this.browser.followSession(target.sessionId, (method, params) =>
-      this.#notice(target.sessionId, method, params),
-    );
+    this.browser.followSession(target.sessionId, (method, params) => this.#notice(target, method, params));
     const [{ windowId, bounds: given }] = await Promise.all([
       this.browser.call<{ windowId: number; bounds: BrowserBounds }>('Browser.getWindowForTarget', {
         targetId: target.targetId,
@@ -173,13 +182,46 @@ export class ChromiumWindow implements ShellWindow {
     return { ...target, windowId };
   }
 
-  #notice(sessionId: string, method: string, params: Readonly<Record<string, unknown>>): void {
-    if (method !== 'Page.javascriptDialogOpening') return;
-    const question = new Question();
-    if (params.type === 'beforeunload') this.onClose.emit(question);
-    this.browser
-      .call('Page.handleJavaScriptDialog', { accept: !question.refused }, sessionId)
-      .catch(() => {});
+  #notice({ targetId, sessionId }: OpenedTarget, method: string, params: Params): void {
+    // Framed pages tell of themselves here, too; the top frame has its target's id.
+    const isOwn = params.frameId === targetId;
+    switch (method) {
+      case 'Page.frameRequestedNavigation':
+        // The page's other wishes to leave end in its bridge.
+        if (isOwn && params.reason === 'reload') this.#destination = params.url as string;
+        return;
+      case 'Page.frameStartedNavigating':
+        if (isOwn && !/sameDocument$/i.test(params.navigationType as string)) {
+          this.#destination = params.url as string;
+        }
+        return;
+      // The second is for what never arrives, such as a download.
+      case 'Page.frameNavigated':
+      case 'Page.frameStoppedLoading':
+        if (isOwn || (params.frame as { id?: string } | undefined)?.id === targetId) this.#destination = null;
+        return;
+      case 'Page.windowOpen':
+        this.page.onNewWindowRefused.emit(params.url as string);
+        return;
+      case 'Page.javascriptDialogOpening': {
+        const accept = params.type === 'beforeunload' && this.#mayUnload();
+        this.browser.call('Page.handleJavaScriptDialog', { accept }, sessionId).catch(() => {});
+      }
+    }
+  }
+
+  /** The browser asks this before a close, but also before it loads the page anew or takes it elsewhere. */
+  #mayUnload(): boolean {
+    const destination = this.#destination;
+    this.#destination = null;
+    if (destination === null) {
+      const question = new Question();
+      this.onClose.emit(question);
+      return !question.refused;
+    }
+    if (destination.startsWith(`${this.door.origin}/`)) return true;
+    this.page.onLeaveRefused.emit(destination);
+    return false;
   }
 
   #whenOpen(work: (opened: Opened) => Promise<unknown>): void {

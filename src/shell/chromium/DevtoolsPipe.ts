@@ -18,30 +18,40 @@ interface Waiting {
   readonly reject: (error: Error) => void;
 }
 
+const LAST_WORDS = 400;
+
 /**
  * Chromium's own protocol over a pipe of its process: no port is open, so nothing else on the machine can
  * steer the window. The browser ends by itself when the pipe closes, also when this process is killed.
  */
 export class DevtoolsPipe {
   readonly onEvent = new Notice<[method: string, params: Params, sessionId: string | undefined]>();
-  readonly onClosed = new Notice();
+  readonly onClosed = new Notice<[reason: string]>();
   readonly process: ChildProcess;
   readonly #input: Writable;
   readonly #waiting = new Map<number, Waiting>();
   #lastId = 0;
   #closed = false;
   #rest: Buffer[] = [];
+  /** What the browser said last on its error output, where it also tells why it can't start. */
+  #lastWords = '';
 
   constructor(program: string, args: readonly string[], env: NodeJS.ProcessEnv) {
     this.process = spawn(program, [...args, '--remote-debugging-pipe'], {
       env,
       // The browser reads its commands from descriptor 3 and answers on 4.
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      // Ctrl+C in the terminal reaches the whole process group. The core decides when its windows go.
+      detached: process.platform !== 'win32',
     });
     this.#input = this.process.stdio[3] as Writable;
     const output = this.process.stdio[4] as Readable;
     output.on('data', (chunk: Buffer) => this.#read(chunk));
-    output.on('close', () => this.#close('the browser has ended'));
+    output.on('close', () => this.#close(this.#lastWords.trim() || 'it gave no reason'));
+    // It must be read in any case: a browser whose output nobody takes stops working.
+    this.process.stderr?.on('data', (chunk: Buffer) => {
+      this.#lastWords = (this.#lastWords + chunk.toString()).slice(-LAST_WORDS);
+    });
     // A write into a pipe that has just closed; the close tells the rest.
     this.#input.on('error', () => {});
     this.process.on('error', (error) => this.#close(error.message));
@@ -90,8 +100,8 @@ export class DevtoolsPipe {
   #close(reason: string): void {
     if (this.#closed) return;
     this.#closed = true;
-    for (const waiting of this.#waiting.values()) waiting.reject(new Error(reason));
+    for (const waiting of this.#waiting.values()) waiting.reject(new Error('the browser has ended'));
     this.#waiting.clear();
-    this.onClosed.emit();
+    this.onClosed.emit(reason);
   }
 }

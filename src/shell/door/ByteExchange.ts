@@ -7,20 +7,19 @@ import { FileBytes } from '../fileBytes';
 
 type Bytes = Uint8Array | FileBytes;
 
-/** What a page never fetched or never named in a message is forgotten after this time. */
-const KEEP_MS = 60_000;
 const LARGEST_UPLOAD = 512 * 1024 * 1024;
 
-/** Byte arrays on their way between a page and the core: each passes once, over HTTP, beside its message. */
+/**
+ * Byte arrays on their way between a page and the core: each passes once, over HTTP, beside its message. They
+ * wait as long as the page lives, which may have many to fetch and does so a few at a time.
+ */
 export class ByteExchange {
-  readonly #kept = new Map<string, { readonly bytes: Bytes; readonly timer: NodeJS.Timeout }>();
+  readonly #kept = new Map<string, Bytes>();
 
   /** Puts bytes out for the page to fetch. */
   offer(bytes: Bytes): ByteTicket {
     const id = randomUUID();
-    const timer = setTimeout(() => this.#kept.delete(id), KEEP_MS);
-    timer.unref();
-    this.#kept.set(id, { bytes, timer });
+    this.#kept.set(id, bytes);
     return { $bytes: id };
   }
 
@@ -57,13 +56,14 @@ export class ByteExchange {
       response.end();
       return;
     }
-    // A file that shrinks meanwhile ends the answer early, which fails the page's read as it should.
     const file = createReadStream(bytes.path, { end: length - 1, highWaterMark: 1024 * 1024 });
-    pipeline(file, response, () => {});
+    pipeline(file, response, () => {
+      // The file shrank meanwhile. The page would wait for the rest as long as the connection stands.
+      if (file.bytesRead < length) request.socket.destroy();
+    });
   }
 
   clear(): void {
-    for (const { timer } of this.#kept.values()) clearTimeout(timer);
     this.#kept.clear();
   }
 
@@ -83,10 +83,8 @@ export class ByteExchange {
   }
 
   #take(id: string): Bytes | null {
-    const kept = this.#kept.get(id);
-    if (!kept) return null;
-    clearTimeout(kept.timer);
+    const bytes = this.#kept.get(id) ?? null;
     this.#kept.delete(id);
-    return kept.bytes;
+    return bytes;
   }
 }

@@ -1,5 +1,6 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { request } from 'node:http';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
@@ -53,7 +54,11 @@ function ask(path: string, headers: Record<string, string> = {}, body?: Buffer):
       },
       async (response) => {
         const chunks: Buffer[] = [];
-        for await (const chunk of response) chunks.push(chunk as Buffer);
+        try {
+          for await (const chunk of response) chunks.push(chunk as Buffer);
+        } catch (error) {
+          reject(error);
+        }
         resolve({ status: response.statusCode ?? 0, headers: response.headers, body: Buffer.concat(chunks) });
       },
     );
@@ -84,9 +89,21 @@ test('a ticket lets one visitor in, once', async () => {
   const { pathname, search } = new URL(door.entranceOf(page, 'intro=0'));
   const first = await ask(pathname + search);
   expect(first.status).toBe(303);
-  expect(first.headers.location).toBe(`/page/${page.id}/?intro=0`);
+  expect(first.headers.location).toBe(`/page/${page.key}/?intro=0`);
   expect(String(first.headers['set-cookie'])).toMatch(/HttpOnly; SameSite=Strict$/);
+  let turnedAway = 0;
+  page.onTurnedAway.on(() => {
+    turnedAway += 1;
+  });
   expect((await ask(pathname + search)).status).toBe(403);
+  expect((await ask('/enter?ticket=guess')).status).toBe(403);
+  expect(turnedAway).toBe(1);
+});
+
+test('a link in another web page leads in, too, though no redirect from there carries the cookie', async () => {
+  const { pathname, search } = new URL(door.entranceOf(page, ''));
+  const { status, headers } = await ask(pathname + search, { 'sec-fetch-site': 'cross-site' });
+  expect([status, headers.refresh]).toEqual([200, `0;url=/page/${page.key}/`]);
 });
 
 test('the document carries the facts and may not be framed', async () => {
@@ -113,43 +130,87 @@ describe('strangers', () => {
   test('with the cookie of one page get nothing of another', async () => {
     const { cookie } = await enter();
     const other = door.addPage({ open: () => {}, answer: async () => null });
-    expect((await ask(`/page/${other.id}/`, { cookie })).status).toBe(403);
+    expect((await ask(`/page/${other.key}/`, { cookie })).status).toBe(403);
   });
 
   test('read no file outside the pages', async () => {
     expect((await ask('/app.js')).status).toBe(200);
     expect((await ask('/..%2f..%2f..%2fetc/passwd')).status).toBe(404);
-    expect((await ask('/index.html')).status).toBe(404);
+    expect((await ask('/index.ht%6Dl')).status).toBe(404);
+    expect((await ask('/%')).status).toBe(404);
+  });
+
+  test('who send nonsense, or hang up on the answer, do not end the core', async () => {
+    for (const path of ['//', '/page/1/socket']) {
+      await new Promise<void>((resolve) => {
+        const socket = connect(door.port, '127.0.0.1', () => {
+          socket.write(
+            `GET ${path} HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n`,
+          );
+          socket.resetAndDestroy();
+        });
+        socket.on('close', () => resolve());
+      });
+    }
+    expect((await ask('/app.js')).status).toBe(200);
   });
 });
 
-test('byte arrays pass beside the messages, both ways', async () => {
+/** Asks on the page's own socket, as the bridge does. */
+async function openPage(answer: (channel: string, args: readonly unknown[]) => unknown) {
   const { path, cookie } = await enter();
+  page.receiver = { send: () => {}, request: async (_sender, channel, args) => answer(channel, args) };
+  const socket = (await openSocket(path, { cookie })) as WebSocket;
+  const messages: unknown[][] = [];
+  socket.on('message', (data: Buffer) => messages.push(JSON.parse(data.toString()) as unknown[]));
+  let lastId = 0;
+  const request = async (channel: string, ...args: unknown[]) => {
+    lastId += 1;
+    const id = lastId;
+    socket.send(JSON.stringify(['request', id, channel, args]));
+    const find = () => messages.find(([kind, to]) => kind !== 'push' && to === id);
+    await expect.poll(find).toBeDefined();
+    return find();
+  };
+  return { path, cookie, request };
+}
+
+test('byte arrays pass beside the messages, both ways', async () => {
   const file = join(folder, 'plan.pdf');
   writeFileSync(file, 'a plan');
   const seen: unknown[] = [];
-  page.receiver = {
-    send: () => {},
-    request: async (_sender, channel, args) => {
-      seen.push(args);
-      return channel === 'dolva:fs:read-file-buffer' ? new FileBytes(file, 6) : null;
-    },
-  };
-  const socket = (await openSocket(path, { cookie })) as WebSocket;
-  const answers: unknown[][] = [];
-  socket.on('message', (data: Buffer) => answers.push(JSON.parse(data.toString()) as unknown[]));
-  const answerTo = (id: number) =>
-    expect.poll(() => answers.find(([kind, to]) => kind === 'answer' && to === id)).toBeDefined();
+  const { path, cookie, request } = await openPage((channel, args) => {
+    seen.push(args);
+    return channel === 'dolva:fs:read-file-buffer' ? new FileBytes(file, 6) : null;
+  });
 
-  socket.send(JSON.stringify(['request', 1, 'dolva:fs:read-file-buffer', [file]]));
-  await answerTo(1);
-  const ticket = answers.find(([, to]) => to === 1)?.[2] as { $bytes: string };
+  const [, , ticket] = (await request('dolva:fs:read-file-buffer', file)) as [
+    string,
+    number,
+    { $bytes: string },
+  ];
   expect((await ask(`${path}bytes/${ticket.$bytes}`, { cookie })).body.toString()).toBe('a plan');
   expect((await ask(`${path}bytes/${ticket.$bytes}`, { cookie })).status).toBe(404);
 
   const sent = JSON.parse((await ask(`${path}bytes`, { cookie }, Buffer.from('pixels'))).body.toString());
-  socket.send(JSON.stringify(['request', 2, 'dolva:fs:save-pasted-image', [sent, 'image/png']]));
-  await answerTo(2);
+  await request('dolva:fs:save-pasted-image', sent, 'image/png');
   expect(seen.at(-1)).toEqual([Buffer.from('pixels'), 'image/png']);
-  socket.close();
+});
+
+test('a file that has shrunk fails the read instead of holding it up', async () => {
+  const file = join(folder, 'model.ifc');
+  writeFileSync(file, 'x'.repeat(1000));
+  const { path, cookie, request } = await openPage(() => new FileBytes(file, 1000));
+  const [, , ticket] = (await request('dolva:fs:read-file-buffer', file)) as [
+    string,
+    number,
+    { $bytes: string },
+  ];
+  truncateSync(file, 10);
+  await expect(ask(`${path}bytes/${ticket.$bytes}`, { cookie })).rejects.toThrow('aborted');
+});
+
+test('an answer that no message can carry is a failure', async () => {
+  const { request } = await openPage(() => 10n);
+  expect(await request('dolva:store:get', 'x')).toEqual(['failure', 1, expect.stringContaining('BigInt')]);
 });

@@ -19,7 +19,7 @@ export interface DoorOptions {
   readonly facts: DocumentFacts;
 }
 
-type PageAddress = { readonly pageId: number; readonly rest: string };
+type PageAddress = { readonly key: string; readonly rest: string };
 
 /**
  * The one way into the core. Behind it lies a shell on the user's machine, so it listens on the loopback
@@ -33,7 +33,7 @@ export class Door {
     maxPayload: LARGEST_MESSAGE,
   });
   readonly #entrances = new Entrances();
-  readonly #pages = new Map<number, PageConnection>();
+  readonly #pages = new Map<string, PageConnection>();
   #lastPageId = 0;
 
   private constructor(
@@ -69,17 +69,17 @@ export class Door {
   addPage(surface: PageSurface): PageConnection {
     this.#lastPageId += 1;
     const page = new PageConnection(this.#lastPageId, surface);
-    this.#pages.set(page.id, page);
+    this.#pages.set(page.key, page);
     page.onDestroyed.once(() => {
-      this.#pages.delete(page.id);
-      this.#entrances.forget(page.id);
+      this.#pages.delete(page.key);
+      this.#entrances.forget(page.key);
     });
     return page;
   }
 
   /** An address that lets its opener in as this page, once. */
   entranceOf(page: PageConnection, query: string, lifetimeMs = WINDOW_TICKET_MS): string {
-    return `${this.origin}/enter?ticket=${this.#entrances.issueTicket(page.id, query, lifetimeMs)}`;
+    return `${this.origin}/enter?ticket=${this.#entrances.issueTicket(page.key, query, lifetimeMs)}`;
   }
 
   close(): void {
@@ -91,54 +91,65 @@ export class Door {
 
   async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     if (request.headers.host !== `${HOST_NAME}:${this.port}`) return refuse(response, 403);
-    const address = new URL(request.url ?? '/', this.origin);
-    if (address.pathname === '/enter') return this.#enter(address, response);
+    const address = this.#addressOf(request);
+    if (!address) return refuse(response, 400);
+    if (address.pathname === '/enter') return this.#enter(request, response, address);
     if (address.pathname === '/starting') return sendStartingPage(response, address);
 
+    const { pageFolders, facts } = this.options;
     const page = pageAddressOf(address.pathname);
     if (!page) {
-      const isPublic = request.method === 'GET' && !address.pathname.endsWith('.html');
-      if (isPublic && (await sendFile(response, this.options.pageFolders, address.pathname))) return;
+      if (request.method === 'GET' && (await sendFile(response, pageFolders, address.pathname))) return;
       return refuse(response, 404);
     }
-    const connection = this.#pages.get(page.pageId);
-    if (!connection || !this.#admits(request, page.pageId)) return refuse(response, 403);
+    const connection = this.#pages.get(page.key);
+    if (!connection || !this.#admits(request, page.key)) {
+      return refuse(response, 403, 'Open the address that Dolva printed where it was started.');
+    }
     if (page.rest.startsWith('bytes')) {
       return connection.bytes.answer(request, response, page.rest.slice('bytes'.length + 1));
     }
     if (page.rest === '') {
-      const [folder = ''] = this.options.pageFolders;
-      return sendDocument(response, `${folder}/${connection.document}.html`, this.options.facts);
+      // Whatever still waits was meant for the page that this one replaces.
+      connection.bytes.clear();
+      return sendDocument(response, `${pageFolders[0]}/${connection.document}.html`, facts);
     }
-    if (await sendFile(response, this.options.pageFolders, page.rest)) return;
+    if (await sendFile(response, pageFolders, page.rest)) return;
     refuse(response, 404);
   }
 
-  #enter(address: URL, response: ServerResponse): void {
-    const entered = this.#entrances.redeem(address.searchParams.get('ticket') ?? '');
-    if (!entered) {
-      response.writeHead(403, { 'content-type': 'text/plain; charset=utf-8', 'cache-control': 'no-store' });
-      response.end('This address has been used or has run out. Dolva prints a new one where it was started.');
+  #enter(request: IncomingMessage, response: ServerResponse, address: URL): void {
+    const entry = this.#entrances.redeem(address.searchParams.get('ticket') ?? '');
+    if (entry.kind !== 'entered') {
+      if (entry.kind === 'spent') this.#pages.get(entry.page)?.onTurnedAway.emit();
+      const sentence =
+        'This address has been used or has run out. Dolva prints a new one where it was started.';
+      refuse(response, 403, sentence);
       return;
     }
-    const path = `/page/${entered.pageId}/`;
-    response.writeHead(303, {
-      location: entered.query === '' ? path : `${path}?${entered.query}`,
-      'set-cookie': `${COOKIE}=${entered.cookie}; Path=${path}; HttpOnly; SameSite=Strict`,
+    const path = `/page/${entry.page}/`;
+    const next = entry.query === '' ? path : `${path}?${entry.query}`;
+    // A browser keeps the cookie back along a redirect that began with a link of another site, such as a
+    // terminal in a web page. It is sent when this answer itself leads on.
+    const isForeign = request.headers['sec-fetch-site'] === 'cross-site';
+    response.writeHead(isForeign ? 200 : 303, {
+      ...(isForeign ? { refresh: `0;url=${next}` } : { location: next }),
+      'set-cookie': `${COOKIE}=${entry.cookie}; Path=${path}; HttpOnly; SameSite=Strict`,
       'cache-control': 'no-store',
     });
     response.end();
   }
 
   #upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
-    const page = pageAddressOf(new URL(request.url ?? '/', this.origin).pathname);
-    const connection = page?.rest === 'socket' ? this.#pages.get(page.pageId) : undefined;
+    // The server has let go of the socket: an error that nobody hears would end the whole core.
+    socket.on('error', () => socket.destroy());
+    const page = pageAddressOf(this.#addressOf(request)?.pathname ?? '');
+    const connection = page?.rest === 'socket' ? this.#pages.get(page.key) : undefined;
     const allowed =
       request.headers.host === `${HOST_NAME}:${this.port}` &&
       request.headers.origin === this.origin &&
-      page !== null &&
       connection !== undefined &&
-      this.#admits(request, page.pageId);
+      this.#admits(request, connection.key);
     if (!allowed) {
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\nContent-Length: 0\r\n\r\n');
       return;
@@ -146,14 +157,19 @@ export class Door {
     this.#sockets.handleUpgrade(request, socket, head, (webSocket) => connection.attach(webSocket));
   }
 
-  #admits(request: IncomingMessage, pageId: number): boolean {
+  /** Null for what is no address at all; anyone on this machine may send anything. */
+  #addressOf({ url = '' }: IncomingMessage): URL | null {
+    return URL.canParse(url, this.origin) ? new URL(url, this.origin) : null;
+  }
+
+  #admits(request: IncomingMessage, pageKey: string): boolean {
     const { origin, cookie = '' } = request.headers;
     if (origin !== undefined && origin !== this.origin) return false;
     const value = cookie
       .split(';')
       .map((part) => part.trim().split('='))
       .find(([name]) => name === COOKIE)?.[1];
-    return value !== undefined && this.#entrances.admits(pageId, value);
+    return value !== undefined && this.#entrances.admits(pageKey, value);
   }
 }
 
@@ -168,13 +184,13 @@ function listen(server: Server, port: number): Promise<void> {
 }
 
 function pageAddressOf(path: string): PageAddress | null {
-  const match = /^\/page\/(\d+)\/(.*)$/.exec(path);
-  return match ? { pageId: Number(match[1]), rest: match[2] ?? '' } : null;
+  const [, key, rest] = /^\/page\/([\w-]+)\/(.*)$/.exec(path) ?? [];
+  return key === undefined || rest === undefined ? null : { key, rest };
 }
 
-function refuse(response: ServerResponse, status: number): void {
-  response.writeHead(status, { 'content-length': 0 });
-  response.end();
+function refuse(response: ServerResponse, status: number, sentence = ''): void {
+  response.writeHead(status, { 'content-type': 'text/plain; charset=utf-8', 'cache-control': 'no-store' });
+  response.end(sentence);
 }
 
 /** Fills a new window with its background until the page itself arrives. */

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import type { WebSocket } from 'ws';
 import { CHANNELS } from '../../shared/channels';
 import type { ChannelRow } from '../../shared/channelTable';
@@ -18,7 +19,7 @@ import { ByteExchange } from './ByteExchange';
 /** What carries the page: a window of the browser, or a visitor's own. */
 export interface PageSurface {
   /** Brings the page's document in; it needs a ticket from the door to be let in. */
-  open(page: PageConnection, query: string): void;
+  open(query: string): void;
   /** Serves the shell's own surfaces that the page draws. */
   answer(call: SurfaceCall): Promise<unknown>;
 }
@@ -29,12 +30,19 @@ const ROWS: ReadonlyMap<string, ChannelRow> = new Map(
 
 /** A page and its one socket. Reloading the page brings a new socket to the same page. */
 export class PageConnection implements ShellPage {
+  /**
+   * Part of the page's address. Browsers send a cookie to every port of its host; another program that
+   * listens there gets this one only if it knows the path.
+   */
+  readonly key = randomBytes(16).toString('base64url');
   readonly onLoaded = new Notice();
   readonly onDestroyed = new Notice();
   readonly onLeaveRefused = new Notice<[address: string]>();
   readonly onNewWindowRefused = new Notice<[address: string]>();
   readonly onSurroundings = new Notice<[Surroundings]>();
   readonly onDetached = new Notice();
+  /** Somebody came with a ticket of this page that no longer opens. */
+  readonly onTurnedAway = new Notice();
   readonly onWindowChange = new Notice<[WindowChange]>();
   readonly bytes = new ByteExchange();
   readonly onAccelerator = new Notice<[accelerator: string]>();
@@ -68,14 +76,14 @@ export class PageConnection implements ShellPage {
 
   load(page: 'workbench' | 'overlay', query: Readonly<Record<string, string>> = {}): void {
     this.document = page === 'overlay' ? 'overlay' : 'index';
-    this.surface.open(this, new URLSearchParams(query).toString());
+    this.surface.open(new URLSearchParams(query).toString());
   }
 
   push<Key extends PushKey>(key: Key, ...args: ChannelArguments<Key>): void {
     this.#post(['push', CHANNELS[key].channel, args]);
   }
 
-  /** Shows a file dialog in the page; empty when it is cancelled or the page goes. */
+  /** Shows a file dialog in the page; empty when it is cancelled, and when the page is loaded anew or goes. */
   showDialog(dialog: Omit<DialogRequest, 'id'>): Promise<readonly string[]> {
     if (this.#socket === null) return Promise.resolve([]);
     this.#lastDialogId += 1;
@@ -105,7 +113,6 @@ export class PageConnection implements ShellPage {
     socket.on('close', () => {
       if (this.#socket !== socket) return;
       this.#socket = null;
-      this.#cancelDialogs();
       this.onDetached.emit();
     });
   }
@@ -128,7 +135,10 @@ export class PageConnection implements ShellPage {
           const answer = await this.#receiver().request(this, channel, this.#argumentsOf(channel, args));
           const carriesBytes = ROWS.get(channel)?.bytes === 'answer';
           const isBytes = answer instanceof Uint8Array || answer instanceof FileBytes;
-          return carriesBytes && isBytes ? this.bytes.offer(answer) : answer;
+          if (!carriesBytes || !isBytes) return answer;
+          if (socket !== this.#socket)
+            throw new Error('The page that asked is no longer there to fetch them.');
+          return this.bytes.offer(answer);
         });
         return;
       }
@@ -171,10 +181,11 @@ export class PageConnection implements ShellPage {
 
   /** Answers on the socket that asked: a reloaded page counts its requests from one again. */
   #answer(socket: WebSocket, id: number, work: () => Promise<unknown>): void {
+    const post = (message: ShellMessage) => socket.send(JSON.stringify(message), () => {});
     work()
-      .then((value): ShellMessage => (value === undefined ? ['answer', id] : ['answer', id, value]))
-      .catch((error: unknown): ShellMessage => ['failure', id, String(error)])
-      .then((message) => socket.send(JSON.stringify(message), () => {}));
+      .then((value) => post(value === undefined ? ['answer', id] : ['answer', id, value]))
+      // Also when the answer can't be written as a message.
+      .catch((error: unknown) => post(['failure', id, String(error)]));
   }
 
   #argumentsOf(channel: string, args: readonly unknown[]): readonly unknown[] {
@@ -192,7 +203,11 @@ export class PageConnection implements ShellPage {
   }
 
   #cancelDialogs(): void {
-    for (const answer of this.#dialogs.values()) answer([]);
+    for (const [id, answer] of this.#dialogs) {
+      answer([]);
+      // After a broken connection the page still shows it.
+      this.#post(['dialog-gone', id]);
+    }
     this.#dialogs.clear();
   }
 }

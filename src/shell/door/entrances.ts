@@ -6,48 +6,52 @@ export const WINDOW_TICKET_MS = 30_000;
 export const PERSON_TICKET_MS = 180_000;
 
 interface Ticket {
-  readonly pageId: number;
+  readonly page: string;
   readonly query: string;
   readonly expires: number;
 }
 
+export type Entry =
+  | { readonly kind: 'entered'; readonly page: string; readonly query: string; readonly cookie: string }
+  /** The ticket was a good one, but it has been used or has run out. */
+  | { readonly kind: 'spent'; readonly page: string }
+  | { readonly kind: 'unknown' };
+
 /**
- * Who may come in. A ticket opens the door once, within its time; after that the page's cookie does, which
- * no script can read and which is sent to this one page's addresses only.
+ * Who may come in, and as which page. A ticket opens the door once, within its time; after that the page's
+ * cookie does, which no script can read and which is sent to this one page's addresses only.
  */
 export class Entrances {
   readonly #tickets = new Map<string, Ticket>();
-  readonly #cookies = new Map<number, Buffer>();
+  readonly #cookies = new Map<string, Buffer>();
 
-  issueTicket(pageId: number, query: string, lifetimeMs: number): string {
-    const now = Date.now();
-    for (const [key, ticket] of this.#tickets) if (ticket.expires <= now) this.#tickets.delete(key);
+  issueTicket(page: string, query: string, lifetimeMs: number): string {
     const secret = newSecret();
-    this.#tickets.set(digestOf(secret).toString('hex'), { pageId, query, expires: now + lifetimeMs });
+    this.#tickets.set(digestOf(secret).toString('hex'), { page, query, expires: Date.now() + lifetimeMs });
     return secret;
   }
 
-  /** Takes the ticket in; null when it was used, has run out or never was one. */
-  redeem(
-    secret: string,
-  ): { readonly pageId: number; readonly query: string; readonly cookie: string } | null {
+  /** Takes the ticket in. */
+  redeem(secret: string): Entry {
     const key = digestOf(secret).toString('hex');
     const ticket = this.#tickets.get(key);
-    this.#tickets.delete(key);
-    if (!ticket || ticket.expires <= Date.now()) return null;
+    if (!ticket) return { kind: 'unknown' };
+    const { page, query, expires } = ticket;
+    if (expires <= Date.now()) return { kind: 'spent', page };
+    this.#tickets.set(key, { ...ticket, expires: 0 });
     const cookie = newSecret();
-    this.#cookies.set(ticket.pageId, digestOf(cookie));
-    return { pageId: ticket.pageId, query: ticket.query, cookie };
+    this.#cookies.set(page, digestOf(cookie));
+    return { kind: 'entered', page, query, cookie };
   }
 
-  admits(pageId: number, cookie: string): boolean {
-    const known = this.#cookies.get(pageId);
+  admits(page: string, cookie: string): boolean {
+    const known = this.#cookies.get(page);
     return known !== undefined && timingSafeEqual(known, digestOf(cookie));
   }
 
-  forget(pageId: number): void {
-    this.#cookies.delete(pageId);
-    for (const [key, ticket] of this.#tickets) if (ticket.pageId === pageId) this.#tickets.delete(key);
+  forget(page: string): void {
+    this.#cookies.delete(page);
+    for (const [key, ticket] of this.#tickets) if (ticket.page === page) this.#tickets.delete(key);
   }
 }
 

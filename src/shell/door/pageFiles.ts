@@ -68,14 +68,15 @@ function escapeText(text: string): string {
   return text.replaceAll('&', '&amp;').replaceAll('"', '&quot;').replaceAll('<', '&lt;');
 }
 
-/** Sends a file of one of the folders; false when none has it. */
+/** Sends a file of one of the folders; false when none has it. Documents go by `sendDocument` alone. */
 export async function sendFile(
   response: ServerResponse,
   folders: readonly string[],
   address: string,
 ): Promise<boolean> {
-  const relative = normalize(decodeURIComponent(address)).replace(/^[/\\]+/, '');
+  const relative = relativePathOf(address);
   if (relative.startsWith('..') || relative.includes('\0')) return false;
+  if (extname(relative).toLowerCase() === '.html') return false;
   for (const folder of folders) {
     const path = join(folder, relative);
     const found = path.startsWith(folder + sep) ? await stat(path).catch(() => null) : null;
@@ -91,4 +92,13 @@ export async function sendFile(
     return true;
   }
   return false;
+}
+
+function relativePathOf(address: string): string {
+  try {
+    return normalize(decodeURIComponent(address)).replace(/^[/\\]+/, '');
+  } catch {
+    // No browser writes such an address.
+    return '';
+  }
 }

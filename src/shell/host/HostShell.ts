@@ -7,7 +7,6 @@ import type { Theme } from '../../shared/records/app';
 import { ChromiumBrowser } from '../chromium/ChromiumBrowser';
 import { ChromiumWindow } from '../chromium/ChromiumWindow';
 import { Door } from '../door/Door';
-import { PERSON_TICKET_MS } from '../door/entrances';
 import type { PageConnection } from '../door/PageConnection';
 import type {
   DesktopShell,
@@ -42,6 +41,8 @@ export interface HostOptions {
   readonly pageSettings: () => Promise<Readonly<Record<string, string>>>;
 }
 
+const WINDOWS_CLOSE_MS = 1500;
+
 const UNKNOWN_DISPLAY: Display = {
   id: 'primary',
   bounds: { x: 0, y: 0, width: 1920, height: 1080 },
@@ -57,6 +58,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
   let door: Door | null = null;
   let lock: Server | null = null;
   let receiver: PageReceiver | null = null;
+  let isLeaving = false;
   let display = UNKNOWN_DISPLAY;
   let themeSource: Theme = 'system';
   // The window shows no menu; its items are reached by their keys.
@@ -91,7 +93,13 @@ export function openHostShell(options: HostOptions): DesktopShell {
     setDockIcon: () => {},
     setAboutPanel: () => {},
     async takeSingleInstanceLock() {
-      lock = await takeInstanceLock(folders.userData, platform, () => app.onSecondStart.emit());
+      lock = await takeInstanceLock(folders.userData, platform, () => {
+        if (isLeaving) return false;
+        app.onSecondStart.emit();
+        // Without a dock icon of its own, starting the app again is the way back to it.
+        app.onActivate.emit();
+        return true;
+      });
       if (lock === null) return false;
       // Only now: another instance's door and its remembered port must stay as they are.
       door = await openDoor();
@@ -99,26 +107,51 @@ export function openHostShell(options: HostOptions): DesktopShell {
       return true;
     },
     quit() {
+      // The windows that close on the way out ask for it again.
+      if (isLeaving) return;
       const question = new Question();
-      app.onBeforeQuit.emit(question);
-      if (!question.refused) void end();
+      try {
+        app.onBeforeQuit.emit(question);
+      } catch (error) {
+        console.error('[shell] something could not be cleaned up:', error);
+      }
+      if (question.refused) return;
+      isLeaving = true;
+      void end();
     },
   } satisfies ShellApp;
 
   async function end(): Promise<void> {
-    const patience = setTimeout(() => process.exit(0), 5000);
+    // Without a code of its own it ends with `process.exitCode`.
+    const patience = setTimeout(() => process.exit(), 5000);
+    await closeWindows();
     await chromium?.close();
     door?.close();
     lock?.close();
     clearTimeout(patience);
-    process.exit(0);
+    process.exit();
+  }
+
+  /** Before the browser goes: it would end its pages at once, and what they save as they leave would be lost. */
+  function closeWindows(): Promise<void> {
+    return new Promise((resolve) => {
+      setTimeout(resolve, WINDOWS_CLOSE_MS);
+      app.onAllWindowsClosed.once(resolve);
+      if (windows.size === 0) resolve();
+      for (const window of windows) window.destroy();
+    });
   }
 
   chromium?.onTargetGone.on((targetId) => {
     for (const window of windows)
       if (window instanceof ChromiumWindow && window.isTarget(targetId)) window.gone();
   });
-  chromium?.onGone.on(() => {
+  chromium?.onGone.on((reason) => {
+    // With its last window it goes by itself.
+    if (windows.size > 0 && !isLeaving) {
+      console.error(`[shell] The browser that draws the windows has ended: ${reason}`);
+      process.exitCode = 1;
+    }
     for (const window of windows) if (window instanceof ChromiumWindow) window.gone();
   });
 
@@ -131,7 +164,12 @@ export function openHostShell(options: HostOptions): DesktopShell {
         frame: 'system',
         // Only this shell's own browser lets it answer the question that the page raises.
         asksBeforeClose: chromium !== null,
-        settings: options.pageSettings,
+        settings: () =>
+          options.pageSettings().catch((error: unknown) => {
+            // The page then says itself that it has no service.
+            console.error('[shell] no service for the pages:', error);
+            return {};
+          }),
       },
     });
     memory.remember({ port: opened.port });
@@ -157,19 +195,10 @@ export function openHostShell(options: HostOptions): DesktopShell {
   function createMain(windowOptions: MainWindowOptions): ShellWindow {
     if (!door) throw new Error('Windows can be made once the shell is ready.');
     const openedDoor = door;
-    // Whatever the pages will ask for may start beside the window.
-    options
-      .pageSettings()
-      .catch((error: unknown) => console.error('[shell] no service for the pages:', error));
     const page = openedDoor.addPage({
-      answer: async (call) => {
-        if (call.call !== 'file-paths') return answerSurfaceCall(call);
-        return window instanceof ChromiumWindow ? window.pathsOfFiles(call.count) : [];
-      },
-      open: (opened, query) => {
-        if (window instanceof ChromiumWindow) window.openPage(query);
-        else inviteVisitor(openedDoor, opened, query);
-      },
+      answer: (call) =>
+        call.call === 'file-paths' ? window.pathsOfFiles(call.count) : answerSurfaceCall(call),
+      open: (query) => window.openPage(query),
     });
     page.receiver = receiver;
     page.accelerators = [...menuItems.keys()];
@@ -177,7 +206,9 @@ export function openHostShell(options: HostOptions): DesktopShell {
     page.onSurroundings.on(see);
     const window = chromium
       ? new ChromiumWindow(chromium, openedDoor, page, windowOptions)
-      : new VisitorWindow(page, windowOptions);
+      : new VisitorWindow(openedDoor, page, windowOptions);
+    // What the pages will ask for starts beside the browser. A failure shows when they ask.
+    options.pageSettings().catch(() => {});
     windows.add(window);
     window.onClosed.once(() => {
       windows.delete(window);
@@ -224,7 +255,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
       matching: () => display,
       pointsOf: (pixels) => ({ x: pixels.x / display.scale, y: pixels.y / display.scale }),
     },
-    dialogs: makeDialogs(pageOf, folders.home),
+    dialogs: makeDialogs(pageOf, folders.home, memory),
     system: makeSystem(platform, runSystemProgram),
     capture: {
       sources: async () => [],
@@ -250,21 +281,4 @@ function acceleratorsOf(menu: readonly MenuEntry[]): ReadonlyMap<string, () => v
     else if (entry.kind === 'item' && entry.accelerator) items.set(entry.accelerator, entry.run);
   }
   return items;
-}
-
-/** Prints the way in, and again whenever the page has been left, since each address works once. */
-function inviteVisitor(door: Door, page: PageConnection, query: string): void {
-  const invite = (sentence: string) => {
-    console.log(`\n${sentence}\n\n  ${door.entranceOf(page, query, PERSON_TICKET_MS)}\n`);
-  };
-  invite(
-    'Dolva is running. Open it in a browser on this computer (the address works once, for three minutes):',
-  );
-  page.onDetached.on(() => {
-    const patience = setTimeout(() => {
-      if (!page.destroyed && !page.attached)
-        invite('The page was closed. Dolva keeps running; open it again with:');
-    }, 10_000);
-    patience.unref();
-  });
 }

@@ -2,27 +2,32 @@ import { stat } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import type { PageConnection } from '../door/PageConnection';
 import type { OpenDialog, SaveDialog, ShellDialogs, ShellWindow } from '../shell';
+import type { MemoryKeeper } from './memory';
 
 /** File dialogs that the asking window's page draws: this shell's browser has none that a page may open. */
 export function makeDialogs(
   pageOf: (window: ShellWindow | null) => PageConnection | null,
   home: string,
+  memory: MemoryKeeper,
 ): ShellDialogs {
   return {
     async open(window, dialog) {
       const page = pageOf(window);
       if (!page) return [];
-      return page.showDialog({
+      const paths = await page.showDialog({
         kind: 'open',
         title: dialog.title ?? titleOf(dialog),
         confirmLabel: 'Open',
-        folder: await folderAt(dialog.defaultPath, home),
+        folder: await folderAt(dialog.defaultPath ?? memory.now.chosenIn, home),
         files: dialog.files,
         folders: dialog.folders,
         several: dialog.several,
         createFolder: dialog.createFolder,
         filters: dialog.filters ?? [],
       });
+      // Where one project lies, the next is likely to be.
+      if (paths[0]) memory.remember({ chosenIn: dirname(paths[0]) });
+      return paths;
     },
     async save(window, dialog: SaveDialog) {
       const page = pageOf(window);

@@ -1,29 +1,35 @@
 import { createHash } from 'node:crypto';
-import { rmSync } from 'node:fs';
+import { lstatSync, rmSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-const ANSWER_MS = 2000;
+/** A running instance may be busy, or on its way out, before it answers. */
+const ANSWER_MS = 10_000;
 const LONGEST_SOCKET_PATH = 100;
 
 /**
  * One instance of the app for each user-data folder: the first listens on a local socket, and a later start
- * that reaches it has told it so. A socket that nobody answers was left by a process that died.
+ * that reaches it has told it so. The first answers false while it is leaving; the later one then waits for
+ * its end and takes its place. A socket that nobody listens on was left by a process that died.
  */
 export async function takeInstanceLock(
   userData: string,
   platform: NodeJS.Platform,
-  onSecondStart: () => void,
+  onSecondStart: () => boolean,
 ): Promise<Server | null> {
   const address = socketAddress(userData, platform);
-  for (let attempt = 0; attempt < 3; attempt += 1) {
+  // Windows takes a pipe away with its process.
+  const leavesFile = platform !== 'win32';
+  for (let attempt = 0; attempt < 5; attempt += 1) {
     const server = await listen(address, onSecondStart);
     if (server) return server;
-    if (await isAnswered(address)) return null;
-    if (platform !== 'win32') rmSync(address, { force: true });
+    const found = leavesFile && madeAt(address);
+    if ((await ask(address)) === 'runs') return null;
+    // Another start may have put a living socket in the place of the dead one by now.
+    if (leavesFile && madeAt(address) === found) rmSync(address, { force: true });
   }
-  return null;
+  throw new Error(`Nobody answers at ${address}, and it can't be taken either.`);
 }
 
 function socketAddress(userData: string, platform: NodeJS.Platform): string {
@@ -31,15 +37,19 @@ function socketAddress(userData: string, platform: NodeJS.Platform): string {
   if (platform === 'win32') return `\\\\.\\pipe\\dolva-${name}`;
   const inside = join(userData, 'instance.sock');
   // The system cuts longer paths of sockets off.
-  return inside.length <= LONGEST_SOCKET_PATH ? inside : join(tmpdir(), `dolva-${name}.sock`);
+  return Buffer.byteLength(inside) <= LONGEST_SOCKET_PATH ? inside : join(tmpdir(), `dolva-${name}.sock`);
 }
 
-function listen(address: string, onSecondStart: () => void): Promise<Server | null> {
+function madeAt(address: string): number | undefined {
+  return lstatSync(address, { throwIfNoEntry: false })?.ctimeMs;
+}
+
+function listen(address: string, onSecondStart: () => boolean): Promise<Server | null> {
   return new Promise((resolve, reject) => {
     const server = createServer((socket) => {
       socket.on('error', () => {});
-      socket.end('here');
-      onSecondStart();
+      // Otherwise the end of this process closes it.
+      if (onSecondStart()) socket.end('here');
     });
     server.once('error', (error: NodeJS.ErrnoException) => {
       if (error.code === 'EADDRINUSE') resolve(null);
@@ -49,16 +59,16 @@ function listen(address: string, onSecondStart: () => void): Promise<Server | nu
   });
 }
 
-function isAnswered(address: string): Promise<boolean> {
+function ask(address: string): Promise<'runs' | 'gone'> {
   return new Promise((resolve) => {
     const socket = connect(address);
-    const finish = (answered: boolean) => {
+    const finish = (answer: 'runs' | 'gone') => {
       socket.destroy();
-      resolve(answered);
+      resolve(answer);
     };
-    socket.setTimeout(ANSWER_MS, () => finish(false));
-    socket.once('data', () => finish(true));
-    socket.once('error', () => finish(false));
-    socket.once('close', () => finish(false));
+    socket.setTimeout(ANSWER_MS, () => finish('runs'));
+    socket.once('data', () => finish('runs'));
+    socket.once('error', () => finish('gone'));
+    socket.once('close', () => finish('gone'));
   });
 }

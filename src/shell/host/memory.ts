@@ -6,14 +6,18 @@ export interface ShellMemory {
   /** The pages' origin holds this port, and with it whatever they keep in their own storage. */
   port: number;
   prefersDark: boolean;
+  /** Where the person last chose something in a file dialog; empty at first. */
+  chosenIn: string;
 }
 
-const FIRST: ShellMemory = { port: 47_610, prefersDark: false };
+const FIRST: ShellMemory = { port: 47_610, prefersDark: false, chosenIn: '' };
 
-export function openMemory(userData: string): {
+export interface MemoryKeeper {
   readonly now: Readonly<ShellMemory>;
   remember(change: Partial<ShellMemory>): void;
-} {
+}
+
+export function openMemory(userData: string): MemoryKeeper {
   const path = join(userData, 'shell.json');
   let now = { ...FIRST, ...load(path) };
   return {
@@ -21,9 +25,9 @@ export function openMemory(userData: string): {
       return now;
     },
     remember(change) {
-      const next = { ...now, ...change };
-      if (next.port === now.port && next.prefersDark === now.prefersDark) return;
-      now = next;
+      const before = JSON.stringify(now);
+      now = { ...now, ...change };
+      if (JSON.stringify(now) === before) return;
       try {
         writeFileSync(path, JSON.stringify(now));
       } catch (error) {
@@ -35,10 +39,11 @@ export function openMemory(userData: string): {
 
 function load(path: string): Partial<ShellMemory> {
   try {
-    const { port, prefersDark } = JSON.parse(readFileSync(path, 'utf8')) as Partial<ShellMemory>;
+    const { port, prefersDark, chosenIn } = JSON.parse(readFileSync(path, 'utf8')) as Partial<ShellMemory>;
     return {
       ...(Number.isInteger(port) && { port }),
       ...(typeof prefersDark === 'boolean' && { prefersDark }),
+      ...(typeof chosenIn === 'string' && { chosenIn }),
     };
   } catch {
     return {};

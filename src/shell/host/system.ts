@@ -1,4 +1,4 @@
-import { execFile } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
 import { stat } from 'node:fs/promises';
 import { dirname, isAbsolute } from 'node:path';
 import type { ShellSystem } from '../shell';
@@ -12,6 +12,7 @@ export type RunSystemProgram = (
 
 /** An opener may stay with the program that it started; by then the file is open. */
 const OPENER_MS = 5000;
+const NO_PROGRAM = 'No program on this computer could open it.';
 
 export const runSystemProgram: RunSystemProgram = (program, args, env = {}) =>
   new Promise((resolve) => {
@@ -34,9 +35,25 @@ export const runSystemProgram: RunSystemProgram = (program, args, env = {}) =>
     child.unref();
   });
 
+/**
+ * On Linux the opener becomes the program that it opens, or hands its outputs on to it. That program must
+ * outlive this app, so it gets no pipe of ours, which would break, and leaves the terminal's process group.
+ */
+const launch = (opener: string, target: string): Promise<string | null> =>
+  new Promise((resolve) => {
+    const child = spawn(opener, [target], { stdio: 'ignore', detached: true });
+    child.once('error', () => resolve(NO_PROGRAM));
+    child.once('exit', (code) => resolve(code === 0 ? null : NO_PROGRAM));
+    setTimeout(() => resolve(null), OPENER_MS).unref();
+    child.unref();
+  });
+
 // The path travels in the environment, never in the script, so that no name of a file is read as code.
 const POWERSHELL = ['-NoProfile', '-NonInteractive', '-Command'] as const;
 const OPEN_SCRIPT = 'Start-Process -FilePath $env:DOLVA_TARGET';
+// Explorer reads its command line in its own way: only the path may stand in quotes.
+const SELECT_SCRIPT =
+  "Start-Process -FilePath explorer.exe -ArgumentList ('/select,' + [char]34 + $env:DOLVA_TARGET + [char]34)";
 const TRASH_SCRIPT = [
   'Add-Type -AssemblyName Microsoft.VisualBasic;',
   '$io = [Microsoft.VisualBasic.FileIO.FileSystem];',
@@ -55,7 +72,7 @@ export function makeSystem(platform: NodeJS.Platform, run: RunSystemProgram): Sh
     if (platform === 'darwin') return run('open', [target]);
     if (platform === 'win32')
       return run('powershell.exe', [...POWERSHELL, OPEN_SCRIPT], { DOLVA_TARGET: target });
-    return run('xdg-open', [target]);
+    return launch('xdg-open', target);
   };
   const trash = (path: string) => {
     if (platform === 'darwin') return run('osascript', [...FINDER_TRASH, path]);
@@ -77,8 +94,9 @@ export function makeSystem(platform: NodeJS.Platform, run: RunSystemProgram): Sh
     },
     showInFolder(path) {
       if (platform === 'darwin') void run('open', ['-R', path]);
-      else if (platform === 'win32') void run('explorer.exe', [`/select,${path}`]);
-      else void run('xdg-open', [dirname(path)]);
+      else if (platform === 'win32')
+        void run('powershell.exe', [...POWERSHELL, SELECT_SCRIPT], { DOLVA_TARGET: path });
+      else void launch('xdg-open', dirname(path));
     },
     async moveToTrash(path) {
       const failure = await trash(path);

@@ -1,10 +1,16 @@
 import { Notice, Question } from '../../shared/lifecycle';
+import type { Door } from '../door/Door';
+import { PERSON_TICKET_MS } from '../door/entrances';
 import type { PageConnection } from '../door/PageConnection';
 import type { MainWindowOptions, Rectangle, ShellWindow, WindowState } from '../shell';
 
+/** Someone who only loads the page anew is back by then. */
+const AWAY_MS = 10_000;
+
 /**
  * A window on a machine without a display: the page opens in a browser of the user's own, wherever that is.
- * Its size and state belong to that browser.
+ * Its size and state belong to that browser. The way in is an address on the terminal; each works once, so a
+ * new one follows whenever the last has become useless.
  */
 export class VisitorWindow implements ShellWindow {
   readonly onReadyToShow = new Notice();
@@ -14,8 +20,11 @@ export class VisitorWindow implements ShellWindow {
   readonly onStateChanged = new Notice<[state: WindowState, before: WindowState]>();
   readonly state = 'normal';
   readonly bounds: Rectangle;
+  #query = '';
+  #awayTimer: NodeJS.Timeout | undefined;
 
   constructor(
+    private readonly door: Door,
     readonly page: PageConnection,
     options: MainWindowOptions,
   ) {
@@ -24,6 +33,13 @@ export class VisitorWindow implements ShellWindow {
     page.onLoaded.on(() => this.onReadyToShow.emit());
     page.onWindowChange.on((change) => {
       if (change === 'focus') this.onFocus.emit();
+    });
+    page.onTurnedAway.on(() => this.#invite('That address has been used or has run out. This one is new:'));
+    page.onDetached.on(() => {
+      clearTimeout(this.#awayTimer);
+      this.#awayTimer = setTimeout(() => {
+        if (!page.attached) this.#invite('The page was closed. Dolva keeps running; open it again with:');
+      }, AWAY_MS).unref();
     });
   }
 
@@ -35,6 +51,22 @@ export class VisitorWindow implements ShellWindow {
     return this.page.destroyed;
   }
 
+  openPage(query: string): void {
+    this.#query = query;
+    this.#invite(
+      'Dolva is running. Open it in a browser on this computer (the address works once, for three minutes):',
+    );
+  }
+
+  /** That browser tells nobody where its files lie. */
+  async pathsOfFiles(): Promise<readonly string[]> {
+    return [];
+  }
+
+  focus(): void {
+    if (!this.page.attached) this.#invite('Dolva is running. Open it with:');
+  }
+
   close(): void {
     const question = new Question();
     this.onClose.emit(question);
@@ -43,15 +75,19 @@ export class VisitorWindow implements ShellWindow {
 
   destroy(): void {
     if (this.destroyed) return;
+    clearTimeout(this.#awayTimer);
     this.page.destroy();
     this.onClosed.emit();
   }
 
   show(): void {}
-  focus(): void {}
   minimize(): void {}
   maximize(): void {}
   restore(): void {}
   setBounds(): void {}
   setBackground(): void {}
+
+  #invite(sentence: string): void {
+    console.log(`\n${sentence}\n\n  ${this.door.entranceOf(this.page, this.#query, PERSON_TICKET_MS)}\n`);
+  }
 }

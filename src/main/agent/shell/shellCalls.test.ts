@@ -42,11 +42,11 @@ test('a character that arrives in two pieces stays whole', async () => {
 test('a command that takes too long is ended with what it started', async () => {
   const { call, window, home } = openAgent();
   const commands = ['sleep 60 & echo $! > pid; echo begun; wait', 'echo next'];
-  const [late, next] = outputOf(await call('shell_call', { commands, timeout_ms: 500 }));
+  const [late, next] = outputOf(await call('shell_call', { commands, timeout_ms: 1000 }));
   expect(late).toEqual({ stdout: 'begun\n', stderr: '', outcome: { type: 'timeout' } });
   expect(next?.stdout).toBe('next\n');
   const shown = chunksOf(window).map(({ data }) => data);
-  expect(shown.join('')).toContain('begun\r\n⏱ Timed out after 500 ms\r\n$ echo next');
+  expect(shown.join('')).toContain('begun\r\n⏱ Timed out after 1000 ms\r\n$ echo next');
   await vi.waitFor(() => expect(isRunning(Number(readFileSync(join(home, 'pid'), 'utf8')))).toBe(false));
 });
 
@@ -65,12 +65,16 @@ test('after a stop nothing of the run is started any more, and other runs go on'
   expect(agent.hasRunningShells()).toBe(false);
 });
 
-test('what a command leaves running does not hold up its result and ends with the app', async () => {
+test('what a command leaves running may go on, until the app ends', async () => {
   const { run, home, owner } = openAgent();
-  const [record] = outputOf(await run('setsid sleep 60 & echo $! > pid; echo done'));
-  expect(record).toEqual({ stdout: 'done\n', stderr: '', outcome: exited(0) });
+  const server = 'while sleep 0.05; do echo tick; echo >> ticks; done';
+  const [record] = outputOf(await run(`(${server}) & echo $! > pid; sleep 0.2; echo done`));
+  expect(record).toMatchObject({ stdout: expect.stringContaining('done\n'), outcome: exited(0) });
 
   const pid = Number(readFileSync(join(home, 'pid'), 'utf8'));
+  const ticks = () => readFileSync(join(home, 'ticks')).length;
+  const before = ticks();
+  await vi.waitFor(() => expect(ticks()).toBeGreaterThan(before + 3), 4000);
   expect(isRunning(pid)).toBe(true);
   const running = run('touch running; sleep 60', 'touch too-late');
   await vi.waitFor(() => expect(existsSync(join(home, 'running'))).toBe(true));
@@ -109,18 +113,19 @@ test('works in the first folder that is really there', async () => {
 
 test('a command waits while the page can’t keep up with what it prints', async () => {
   const { run, window, home } = openAgent();
+  const shown = () => chunksOf(window).filter(({ stream }) => stream === 'stdout');
+  const length = () => shown().reduce((sum, { data }) => sum + data.length, 0);
   const page = Object.assign(window.page, { backlog: 100_000_000 });
-  const running = run('head -c 20000000 /dev/zero | tr "\\0" x; touch printed');
-  await wait(300);
-  const waiting = chunksOf(window).reduce((sum, { data }) => sum + data.length, 0);
-  expect(waiting).toBeLessThan(1_000_000);
+  const running = run('head -c 3000000 /dev/zero | tr "\\0" x; touch printed');
+  await vi.waitFor(() => expect(length()).toBeGreaterThan(0), 4000);
+  await wait(200);
+  expect(length()).toBeLessThan(1_000_000);
   expect(existsSync(join(home, 'printed'))).toBe(false);
 
   page.backlog = 0;
   const [record] = outputOf(await running);
   expect(record?.stdout.length).toBeLessThan(17_000);
-  const printed = chunksOf(window).filter(({ stream }) => stream === 'stdout');
-  expect(printed.reduce((sum, { data }) => sum + data.length, 0)).toBe(20_000_000);
+  expect(length()).toBe(3_000_000);
 });
 
 test('asks for the screen permission before a command that takes pictures', async () => {

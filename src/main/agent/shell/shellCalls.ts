@@ -1,9 +1,10 @@
 import { resolve } from 'node:path';
 import type { ShellCallResult, ShellCommandRecord, ToolExecContext } from '../../../shared/records/tools';
 import type { ShellWindow } from '../../../shell/shell';
+import { isRecord } from '../../handlers/arguments';
+import { BackgroundProcesses } from '../../os/BackgroundProcesses';
 import { runWithToolContext } from '../../os/toolContext';
 import { ToolError } from '../../os/toolError';
-import { isRecord } from '../isRecord';
 import type { AgentNeighbours } from '../neighbours';
 import { kindAt } from '../paths/kindAt';
 import type { TerminalStream } from '../terminalStream';
@@ -25,6 +26,8 @@ export interface ShellCalls {
 
 const DEFAULT_TIMEOUT_MS = 120_000;
 const DEFAULT_OUTPUT_LIMIT = 16_384;
+/** Agents ask for any number, and all that is kept lies in memory. */
+const LARGEST_OUTPUT_LIMIT = 16 * 1024 * 1024;
 
 /** Commands that take pictures of the screen, by system; only these systems ask for a permission. */
 const CAPTURE_COMMANDS: Partial<Record<NodeJS.Platform, RegExp>> = {
@@ -54,13 +57,11 @@ export function createShellCalls({
   neighbours,
 }: ShellCallNeeds): ShellCalls & { stopShells(runId?: string): void } {
   const calls = new Set<RunningCall>();
-  /** Commands that are done, but for something they started that still held their output. */
-  const leftRunning = new Set<RunningCall>();
+  const background = new BackgroundProcesses(facts.platform);
 
   const stop = (call: RunningCall): void => {
     call.stopped = true;
     call.command?.kill();
-    leftRunning.delete(call);
   };
 
   const shellWorkingDirectory = (payload: ToolPayload, context: ToolExecContext): string => {
@@ -80,7 +81,8 @@ export function createShellCalls({
       const commands = Array.isArray(payload.commands) ? payload.commands.map(String) : [];
       if (commands.length === 0) throw new ToolError('exec_failed', 'shell_call without commands');
       const runId = context.run_id;
-      const outputLimit = positive(payload.max_output_length) ?? DEFAULT_OUTPUT_LIMIT;
+      const wantedOutput = positive(payload.max_output_length) ?? DEFAULT_OUTPUT_LIMIT;
+      const outputLimit = Math.min(wantedOutput, LARGEST_OUTPUT_LIMIT);
       const options = {
         cwd: shellWorkingDirectory(payload, context),
         env: shellEnvironment(isRecord(payload.env) ? payload.env : {}, facts),
@@ -95,15 +97,15 @@ export function createShellCalls({
       const unfollow = window.onClosed.once(() => stop(call));
       try {
         for (const command of commands) {
-          if (CAPTURE_COMMANDS[facts.platform]?.test(command)) {
+          if (!call.stopped && CAPTURE_COMMANDS[facts.platform]?.test(command)) {
             const who = { win: window, callId, runId };
             await runWithToolContext(who, () => neighbours.ensurePermissions({ screen: true }));
           }
           if (call.stopped) break;
           call.command = runShellCommand(command, options, terminal, facts);
-          const { record, leftBehind } = await call.command.ended;
-          if (leftBehind) leftRunning.add({ ...call });
+          const { record, pid } = await call.command.ended;
           call.command = null;
+          background.follow(pid, runId);
           output.push(record);
         }
       } finally {
@@ -116,9 +118,10 @@ export function createShellCalls({
     hasRunningShells: () => [...calls].some((call) => call.command !== null),
 
     stopShells(runId) {
-      for (const call of [...calls, ...leftRunning]) {
+      for (const call of calls) {
         if (!runId || call.runId === runId) stop(call);
       }
+      background.end(runId);
     },
   };
 }

@@ -17,13 +17,9 @@ export interface ShellCommandOptions {
 }
 
 export interface ShellCommand {
-  /** Never rejects. */
-  readonly ended: Promise<{
-    readonly record: ShellCommandRecord;
-    /** Something it started lives on and held its output. */
-    readonly leftBehind: boolean;
-  }>;
-  /** Ends the command with all that it started, or what it left running. */
+  /** Never rejects. The id is null when the command never started. */
+  readonly ended: Promise<{ readonly record: ShellCommandRecord; readonly pid: number | null }>;
+  /** Ends the command with all that it started. */
   kill(): void;
 }
 
@@ -72,7 +68,7 @@ export function runShellCommand(
     }
     // The page has all of the output before it has the result.
     terminal.flushTerminal(window);
-    return { record: { ...cutOutput(end, outputLimit), outcome }, leftBehind: end.leftRunning };
+    return { record: { ...cutOutput(end, outputLimit), outcome }, pid: end.pid };
   });
   return { ended, kill: () => run.kill() };
 }

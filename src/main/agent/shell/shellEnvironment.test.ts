@@ -3,7 +3,7 @@ import { type ShellFacts, shellEnvironment, shellInvocation } from './shellEnvir
 
 const factsOf = (platform: NodeJS.Platform, facts: Partial<ShellFacts> = {}): ShellFacts => ({
   platform,
-  env: { PATH: '/usr/bin', SHELL: '/bin/fish', CI: '' },
+  env: { PATH: '/usr/bin', SHELL: '/bin/fish', CI: '', SystemRoot: 'C:\\Windows' },
   helpers: {
     helperEnvironment: () => ({ PATH: '/app/ax:/usr/bin', DOLVA_AX: '/app/ax/dolva-ax', OTHER: 'x' }),
     captureHelperPath: () => null,
@@ -14,7 +14,7 @@ const factsOf = (platform: NodeJS.Platform, facts: Partial<ShellFacts> = {}): Sh
 test('each system has its own shell', () => {
   const command = 'echo "$HOME"';
   expect(shellInvocation(command, factsOf('win32'))).toEqual({
-    file: 'powershell.exe',
+    file: 'C:\\Windows\\System32\\WindowsPowerShell\\v1.0\\powershell.exe',
     args: ['-NoProfile', '-NonInteractive', '-Command', command],
   });
   expect(shellInvocation(command, factsOf('linux'))).toEqual({ file: '/bin/fish', args: ['-lc', command] });
@@ -31,9 +31,10 @@ test('each system has its own shell', () => {
 
 test('commands find the native helpers and know that nobody types', () => {
   const env = shellEnvironment({ TERM: 'xterm', DOLVA_AX: 'mine', KEY: 'value' }, factsOf('darwin'));
-  expect(env).toEqual({
+  expect(env).toMatchObject({
     ...{ PATH: '/app/ax:/usr/bin', SHELL: '/bin/fish', CI: '1', TERM: 'dumb' },
     ...{ DOLVA_AX: '/app/ax/dolva-ax', KEY: 'value' },
   });
+  expect(env).not.toHaveProperty('OTHER');
   expect(shellEnvironment({ PATH: '/bin:/app/ax' }, factsOf('darwin')).PATH).toBe('/bin:/app/ax');
 });

@@ -16,7 +16,9 @@ export interface ShellInvocation {
 
 export function shellInvocation(command: string, { platform, env, helpers }: ShellFacts): ShellInvocation {
   if (platform === 'win32') {
-    return { file: 'powershell.exe', args: ['-NoProfile', '-NonInteractive', '-Command', command] };
+    // Windows looks for a bare name in the working folder first, where anybody's project may hold one.
+    const file = `${env.SystemRoot}\\System32\\WindowsPowerShell\\v1.0\\powershell.exe`;
+    return { file, args: ['-NoProfile', '-NonInteractive', '-Command', command] };
   }
   if (platform !== 'darwin') return { file: env.SHELL || '/bin/bash', args: ['-lc', command] };
   const capture = helpers.captureHelperPath();

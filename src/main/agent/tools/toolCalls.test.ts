@@ -22,13 +22,14 @@ test('a call that is relayed twice runs once', async () => {
 test.each([
   ['foo', {}, 'unsupported_kind', 'Unsupported tool kind: foo'],
   ['shell_call', { commands: [] }, 'exec_failed', 'shell_call without commands'],
+  ['function', null, 'exec_failed', 'The tool call says nothing to do.'],
   ['function', { name: ' ' }, 'unsupported_kind', 'Unknown function <empty>'],
   ['function', { name: 'toString' }, 'unsupported_kind', 'Unknown function toString'],
   ['function', { name: ' list_dir ' }, 'exec_failed', /^not_supported: list_dir /],
   ['apply_patch_call', {}, 'exec_failed', /^not_supported: apply_patch_call /],
 ])('%s %j is answered with the reason why not', async (kind, payload, code, message) => {
   const { call } = openAgent();
-  const answer = await call(kind, payload);
+  const answer = await call(kind, payload as Record<string, unknown>); // The service may send anything.
   expect(answer).toEqual({ ok: false, error: { code, message: expect.stringMatching(message) } });
 });
 

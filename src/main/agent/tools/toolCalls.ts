@@ -1,5 +1,6 @@
 import type { ToolExecContext, ToolExecRequest, ToolExecResult } from '../../../shared/records/tools';
 import type { ShellWindow } from '../../../shell/shell';
+import { isRecord } from '../../handlers/arguments';
 import { ToolError, toToolError } from '../../os/toolError';
 import type { AgentHands } from '../agentRuntime';
 import { notAvailableYet } from './notAvailableYet';
@@ -32,6 +33,7 @@ export function createToolCalls(hands: AgentHands): ToolCalls & { forgetResults(
       throw new ToolError('unsupported_kind', `Unsupported tool kind: ${request.kind}`);
     }
     if (worker === null) throw notAvailableYet(request.kind);
+    if (!isRecord(request.payload)) throw new ToolError('exec_failed', 'The tool call says nothing to do.');
     hands.refuseWhenStopped(context.run_id);
     return worker(request.payload, { id: request.call_id, context, window }, hands);
   };

@@ -1,5 +1,5 @@
 import type { ToolExecRequest, ToolExecResult } from '../../../shared/records/tools';
-import { isRecord } from '../isRecord';
+import { isRecord } from '../../handlers/arguments';
 
 const LIFETIME_MS = 600_000;
 const IMAGE_LIMIT = 64 * 1024 * 1024;
@@ -63,6 +63,8 @@ const PICTURE_FUNCTIONS = new Set([
 ]);
 
 export function imageBearingCall({ kind, payload }: ToolExecRequest): boolean {
+  // The service may send anything, and nobody would catch a failure here.
+  if (!isRecord(payload)) return false;
   if (kind === 'computer_action') return isRecord(payload.action) && payload.action.type === 'screenshot';
   return (
     kind === 'function' && typeof payload.name === 'string' && PICTURE_FUNCTIONS.has(payload.name.trim())

@@ -83,6 +83,17 @@ test('a sign-out in the middle of a sign-in holds', async () => {
   expect(auth()).toMatchObject({ status: 'signed_out', session: null, user: null });
 });
 
+test('nobody is let in whose session ended in another window meanwhile', async () => {
+  const profile = heldAnswer<Profile>();
+  const launched = launch({ 'GET /auth/me': profile.answer }, sessionOf('ada', 'token'));
+  await vi.waitFor(() => expect(auth().session).not.toBeNull());
+  await dolva.store.delete(KEY);
+  await hostedAuthClient().session();
+  profile.give(profileOf('ada'));
+  await launched;
+  expect(auth()).toMatchObject({ status: 'signed_out', session: null, user: null });
+});
+
 test('signing out without a connection leaves nothing on this machine, and tells of the failure', async () => {
   await launch(
     { 'GET /auth/me': () => profileOf('ada'), 'POST /logout': noConnection },

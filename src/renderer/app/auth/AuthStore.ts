@@ -3,6 +3,7 @@ import type { Stop } from '../../../shared/lifecycle';
 import type { AuthUser, SignInSession } from '../../../shared/protocol/rest';
 import { backendApi } from '../backend/api';
 import { ApiError, setUnauthorizedHandler } from '../backend/client';
+import { Turns } from '../backend/turns';
 import { userErrorMessage } from '../backend/userErrorMessage';
 import { environmentProblem } from '../buildSettings';
 import { AppInfoStore } from '../info/AppInfoStore';
@@ -41,8 +42,6 @@ export interface Auth {
 
 const INVALID_CODE = 'That code is invalid or has expired. Please request a new one.';
 
-/** Grows whenever somebody is sent out: an answer that was asked for before must change nothing. */
-let departures = 0;
 let stopFollowing: Stop | null = null;
 
 /** Ends what `init` began to follow. */
@@ -52,14 +51,12 @@ export function endSignIn(): void {
 }
 
 export const AuthStore = createStore<Auth>()((set, get) => {
-  const attempt = () => {
-    const began = departures;
-    return () => began === departures;
-  };
+  /** Each ends when somebody is sent out. */
+  const stays = new Turns();
 
   /** Back to the e-mail screen, with nothing left of the user. */
   function leave(): void {
-    departures++;
+    stays.next();
     resetAllStores();
     dolva.sync.setAccessToken(null);
     set({ status: 'signed_out', session: null, user: null });
@@ -74,7 +71,7 @@ export const AuthStore = createStore<Auth>()((set, get) => {
    * error of a service that refuses them.
    */
   async function enter(session: SignInSession, email = ''): Promise<ApiError | null> {
-    const still = attempt();
+    const still = stays.current();
     try {
       const { user, profile_complete } = await backendApi.auth.me();
       if (!still()) return null;
@@ -106,10 +103,10 @@ export const AuthStore = createStore<Auth>()((set, get) => {
     const { status, user } = get();
     dolva.sync.setAccessToken(session?.access_token ?? null);
     set({ session });
-    if (status === 'loading') return;
     if (!session) {
-      if (status === 'signed_in') leave();
-    } else if (elsewhere && session.user.id !== user?.id) {
+      // The forms of the sign-in stay, and tell of it when they are sent.
+      if (status === 'loading' || status === 'signed_in') leave();
+    } else if (status !== 'loading' && elsewhere && session.user.id !== user?.id) {
       // Somebody signed in in another window, and all windows work for the same person.
       leave();
       dolva.sync.setAccessToken(session.access_token);
@@ -152,7 +149,7 @@ export const AuthStore = createStore<Auth>()((set, get) => {
     },
 
     async requestOtp(email) {
-      const still = attempt();
+      const still = stays.current();
       const pendingEmail = email.trim();
       try {
         await backendApi.auth.requestOtp(pendingEmail);
@@ -164,7 +161,7 @@ export const AuthStore = createStore<Auth>()((set, get) => {
     },
 
     async verifyOtp(email, code) {
-      const still = attempt();
+      const still = stays.current();
       let session: SignInSession;
       try {
         session = await hostedAuthClient().verify(email, code);
@@ -187,7 +184,7 @@ export const AuthStore = createStore<Auth>()((set, get) => {
     },
 
     async completeProfile(fullName) {
-      const still = attempt();
+      const still = stays.current();
       const full_name = fullName.trim();
       try {
         await backendApi.auth.updateFullName(full_name);
@@ -204,10 +201,9 @@ export const AuthStore = createStore<Auth>()((set, get) => {
 
     async signOut() {
       // Without a connection the service takes long to fail, and the user wants to be out now.
-      const told = hostedAuthClient().signOut();
       leave();
       set({ pendingEmail: '' });
-      await told;
+      await hostedAuthClient().signOut();
     },
   };
 });

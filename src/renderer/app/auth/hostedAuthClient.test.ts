@@ -19,21 +19,24 @@ test('two windows renew their one session once', async () => {
   expect(service.count('POST /token')).toBe(1);
 });
 
-test('a sign-out in one window is not undone by a renewal in the other', async () => {
+test.each<[string, string, (there: HostedAuthClient) => Promise<unknown>]>([
+  ['a renewal', 'POST /token', (there) => there.renew('old')],
+  ['a new name', 'PUT /user', (there) => there.updateUser({ full_name: 'Ada' })],
+])('a sign-out in one window is not undone by %s in the other', async (_, call, ask) => {
   await dolva.store.set(KEY, storedSession(sessionOf('ada', 'old')));
-  const renewal = heldAnswer<SignInSession>();
-  const service = fakeService({ 'POST /token': renewal.answer, 'POST /logout': () => null });
+  const late = heldAnswer<SignInSession>();
+  const service = fakeService({ [call]: late.answer, 'POST /logout': () => null });
   const [here, there] = [new HostedAuthClient(), new HostedAuthClient()];
   await here.session();
   const seen = vi.fn();
   const stop = there.follow(seen);
 
-  const renewed = there.renew('old');
-  await vi.waitFor(() => expect(service.count('POST /token')).toBe(1));
+  const asked = ask(there);
+  await vi.waitFor(() => expect(service.count(call)).toBe(1));
   await here.signOut();
-  renewal.give(sessionOf('ada', 'new'));
+  late.give(sessionOf('ada', 'new'));
 
-  expect(await renewed).toBeNull();
+  await asked;
   expect(await dolva.store.get(KEY)).toBeNull();
   expect(seen).toHaveBeenLastCalledWith(null, true);
   stop();

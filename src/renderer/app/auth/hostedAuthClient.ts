@@ -97,10 +97,7 @@ export class HostedAuthClient {
       const answer = await this.#call('POST', '/token', { refresh_token: before.refresh_token }).catch(
         ignoreFinal,
       );
-      const now = await this.#read();
-      // Signed out, or in anew, while the service was thinking: its answer is of no use any more.
-      if (now?.refresh_token !== before.refresh_token) return now;
-      return this.#keep(answer);
+      return this.#replace(before, answer);
     });
   }
 
@@ -112,7 +109,7 @@ export class HostedAuthClient {
 
   async updateUser(data: SignInSession['user']['user_metadata']): Promise<void> {
     const session = await this.session();
-    await this.#keep(await this.#call('PUT', '/user', { data }, session));
+    await this.#replace(session, await this.#call('PUT', '/user', { data }, session));
   }
 
   /** The session leaves this machine at once; rejects when the service could not be told. */
@@ -121,6 +118,12 @@ export class HostedAuthClient {
     const removed = this.#keep(null);
     const told = session && this.#call('POST', '/logout', {}, session).catch(ignoreFinal);
     await Promise.all([removed, told]);
+  }
+
+  /** Signed out, or in anew, while the service was thinking: its answer is of no use any more. */
+  async #replace(before: SignInSession | null, answer: SignInSession | null): Promise<SignInSession | null> {
+    const now = await this.#read();
+    return now?.refresh_token === before?.refresh_token ? this.#keep(answer) : now;
   }
 
   async #keep(session: SignInSession | null): Promise<SignInSession | null> {

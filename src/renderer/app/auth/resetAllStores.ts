@@ -1,5 +1,9 @@
-/** What a sign-out empties, in this order: tabs are saved before the folder and the projects go. */
+/**
+ * What a sign-out ends and empties, in this order: the agents stop before anything that they work with goes,
+ * and tabs are saved before the folder and the projects.
+ */
 const ORDER = [
+  'chats',
   'workbenchSession',
   'explorerRoot',
   'renderJobs',

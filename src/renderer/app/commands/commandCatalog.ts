@@ -2,6 +2,7 @@ import type { UserCommandPayload } from '../../../shared/protocol/frames';
 import type { CommandCatalog } from '../../../shared/protocol/rest';
 import type { UserCommand } from '../../../shared/records/commands';
 import { AppInfoStore } from '../info/AppInfoStore';
+import { existingFiles } from './existingFiles';
 import { UserCommandsStore } from './UserCommandsStore';
 
 export const MY_COMMANDS_CATEGORY = { id: 'mine', title: 'My commands' } as const;
@@ -52,16 +53,7 @@ export function userCommandPayloads(ids: readonly string[]): Promise<readonly Us
   const commands = ids.map(findUserCommand).filter((command) => command !== null);
   return Promise.all(
     commands.map(async ({ id, title, description, icon, text, files }) => {
-      const there = await Promise.all(files.map(({ local_path }) => isFile(local_path)));
-      return { id, title, description, icon, text, files: files.filter((_, place) => there[place]) };
+      return { id, title, description, icon, text, files: await existingFiles(files) };
     }),
   );
-}
-
-async function isFile(path: string): Promise<boolean> {
-  try {
-    return (await dolva.fs.stat(path)).kind === 'file';
-  } catch {
-    return false;
-  }
 }

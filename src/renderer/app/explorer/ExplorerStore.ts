@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { ExplorerChange, ExplorerListing, FileResult } from '../../../shared/records/files';
 import { onSignOut } from '../auth/resetAllStores';
 import { coreErrorMessage } from '../backend/coreErrorMessage';
+import { Turns } from '../backend/turns';
 import { type DirListing, dropPaths, type ExplorerTreeState, LOADING, reconcileEntries } from './listings';
 import { isInsidePath, parentPath, samePath } from './paths';
 
@@ -38,10 +39,6 @@ interface Load {
   dirty: boolean;
   readonly done: Promise<void>;
 }
-
-/** Raised by every reset: what was asked for before it must change nothing. */
-let generation = 0;
-const loads = new Map<string, Load>();
 
 async function readDir(folder: string): Promise<FileResult<ExplorerListing>> {
   try {
@@ -99,13 +96,16 @@ function topLevelOf(root: string, path: string): string {
 }
 
 export const ExplorerStore = createStore<Explorer>()((set, get) => {
+  const roots = new Turns();
+  const loads = new Map<string, Load>();
+
   async function readUntilClean(folder: string, load: { dirty: boolean }): Promise<void> {
-    const asked = generation;
+    const still = roots.current();
     do {
       load.dirty = false;
       if (!get().dirs[folder]) set(({ dirs }) => ({ dirs: { ...dirs, [folder]: LOADING } }));
       const answer = await readDir(folder);
-      if (asked !== generation) return;
+      if (!still()) return;
       set((state) => withListing(state, folder, answer));
     } while (load.dirty);
     loads.delete(folder);
@@ -125,7 +125,7 @@ export const ExplorerStore = createStore<Explorer>()((set, get) => {
     },
 
     reset: () => {
-      generation += 1;
+      roots.next();
       loads.clear();
       set(EMPTY);
     },

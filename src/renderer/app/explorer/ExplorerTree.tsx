@@ -23,7 +23,12 @@ export function ExplorerTree({ rootPath, rootName, onOpenFile }: ExplorerTreePro
   const dirs = useStore(ExplorerStore, (state) => state.dirs);
   const expanded = useStore(ExplorerStore, (state) => state.expanded);
   const selected = useStore(ExplorerStore, (state) => state.selected);
-  const rows = useMemo(() => flattenExplorerRows(rootPath, dirs, expanded), [rootPath, dirs, expanded]);
+  // Of a folder that has gone nobody can say that it is empty.
+  const unknown = rootMissing && !dirs[rootPath]?.entries.length;
+  const rows = useMemo(
+    () => (unknown ? [] : flattenExplorerRows(rootPath, dirs, expanded)),
+    [unknown, rootPath, dirs, expanded],
+  );
   const at = useMemo(() => rows.findIndex((row) => row.key === selected), [rows, selected]);
   const { ref, first, end, reveal } = useVisibleRows(rows.length, ROW_HEIGHT);
   const id = useId();
@@ -73,7 +78,7 @@ export function ExplorerTree({ rootPath, rootName, onOpenFile }: ExplorerTreePro
         )}
         onKeyDown={onKeyDown}
         onMouseDown={(event) => {
-          if (event.target instanceof Element && event.target.closest('button')) return;
+          if (!(event.target instanceof Element && event.target.closest('[role=treeitem]'))) return;
           // Rows come and go with scrolling, so the tree itself holds the focus.
           event.preventDefault();
           event.currentTarget.focus({ preventScroll: true });

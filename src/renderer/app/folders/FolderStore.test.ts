@@ -4,7 +4,9 @@ import { fakeService, heldAnswer, refusal } from '../backend/fakeService';
 import { AppInfoStore } from '../info/AppInfoStore';
 import { ProjectsStore } from '../projects/ProjectsStore';
 import { FolderStore } from './FolderStore';
-import { folderHooks } from './folderHooks';
+import { restoreEditorTabs } from './slots';
+
+vi.mock('./slots', { spy: true });
 
 const folders = () => FolderStore.getState();
 const projects = () => ProjectsStore.getState();
@@ -122,20 +124,26 @@ test('a folder that was signed out of meanwhile does not open for the next user'
   expect(core.calls.at(-1)?.method).toBe('explorer.closeRoot');
 });
 
-test('the session is saved from the moment when the old tabs are back', async () => {
+test('tabs are saved only once the old ones are back, or they would be lost', async () => {
   fakeService(SERVICE);
+  const saved = () => dolva.store.get('workbench:session:%2Fwork%2Fhouse');
   const restored = heldAnswer<void>();
-  vi.spyOn(folderHooks, 'restoreEditorTabs').mockImplementation(restored.answer);
-  const bind = vi.spyOn(folderHooks, 'bindSession');
+  vi.mocked(restoreEditorTabs).mockImplementationOnce(restored.answer);
   await folders().openPath('/work/house');
   expect(folders().folder?.status).toBe('ready');
-  expect(bind).not.toHaveBeenCalled();
-  restored.give();
-  await vi.waitFor(() => expect(bind).toHaveBeenCalledWith('/work/house', 'house'));
+  await folders().closeFolder();
+  expect(await saved()).toBeNull();
+
+  await folders().openPath('/work/house');
+  await folders().closeFolder();
+  expect(await saved()).toMatchObject({ chats: { ids: [] } });
 });
 
-test('with its project, the open folder goes, and no other project takes over', async () => {
-  fakeService({
+test.each([
+  ['the open folder goes', () => projects().removeProjectLocally('house'), { phase: 'start', folder: null }],
+  ['a folder that is bound again gets a new one', () => folders().bind(), { folder: { projectId: 'new' } }],
+])('with its project, %s, and no other project takes over', async (_, lose, expected) => {
+  const service = fakeService({
     ...SERVICE,
     'GET /projects': () => ({ items: [projectOf('neighbour'), projectOf('house')] }),
     'GET /projects/neighbour': () => projectOf('neighbour'),
@@ -143,9 +151,10 @@ test('with its project, the open folder goes, and no other project takes over', 
   await folders().openPath('/work/house');
   const selected = vi.fn();
   const stop = ProjectsStore.subscribe((state) => selected(state.selectedProjectId));
-  projects().removeProjectLocally('house');
+  service.answers['GET /projects/house'] = () => refusal(404, 'not_found');
+  await lose();
   stop();
-  expect(folders()).toMatchObject({ phase: 'start', folder: null });
+  expect(folders()).toMatchObject(expected);
   expect(selected).not.toHaveBeenCalledWith('neighbour');
 });
 
@@ -165,7 +174,6 @@ test('a moved folder keeps its project, even when that takes two tries', async (
 
 test('recents that another window added stay; the oldest makes room and its session goes', async () => {
   fakeService(SERVICE);
-  const forget = vi.spyOn(folderHooks, 'forgetSession');
   const theirs = Array.from({ length: 20 }, (_, i) => ({
     path: `/r/${i}`,
     name: `${i}`,
@@ -179,5 +187,6 @@ test('recents that another window added stay; the oldest makes room and its sess
     '/work/house',
     ...theirs.slice(0, 19).map(({ path }) => path),
   ]);
-  expect(forget.mock.calls).toEqual([['/r/19']]);
+  const forgotten = core.calls.filter(({ method }) => method === 'store.delete');
+  expect(forgotten.map(({ args }) => args)).toEqual([['workbench:session:%2Fr%2F19']]);
 });

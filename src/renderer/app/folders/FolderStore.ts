@@ -3,17 +3,24 @@ import { createStore } from 'zustand/vanilla';
 import { fileNameOf } from '../../kit/text';
 import { onSignOut } from '../auth/resetAllStores';
 import { coreErrorMessage } from '../backend/coreErrorMessage';
+import { type StillCurrent, Turns } from '../backend/turns';
 import { userErrorMessage } from '../backend/userErrorMessage';
 import { ProjectsStore, projectLeaving } from '../projects/ProjectsStore';
+import {
+  bindWorkbenchSession,
+  forgetWorkbenchSession,
+  restoreChatTabsFor,
+  unbindWorkbenchSession,
+} from '../session/workbenchSession';
 import { exclusively } from '../settings/exclusively';
 import { changeStored, isRecord } from '../settings/storedRecord';
 import { createProjectFolder } from './createProjectFolder';
 import { forgetDetailSearch, searchDetails } from './detailSearch';
 import { closeRoot, openFailure, openRoot } from './explorerRoot';
-import { folderHooks, type StillCurrent } from './folderHooks';
 import { type FolderPlace, folderSources, projectForFolder } from './folderProject';
 import { pathKey } from './pathKey';
 import { type RecentFolder, type Recents, readRecents, seeded, touched, withoutFolder } from './recents';
+import { resetEditorTabs, restoreEditorTabs } from './slots';
 
 export interface OpenFolder extends FolderPlace {
   /** Null until the folder is bound to its project. */
@@ -70,25 +77,19 @@ const EMPTY: FoldersData = {
 };
 
 export const FolderStore = createStore<Folders>()((set, get) => {
-  /** Counts what was opened and closed; whatever waits compares it before it goes on. */
-  let turns = 0;
-  /** Counts the sign-outs alone. */
-  let resets = 0;
+  /** Each folder that is open has its turn, and so has the start page. */
+  const folders = new Turns();
+  const users = new Turns();
   /** One binding at a time: two for the same folder could each make a project. */
   let binding = Promise.resolve();
   let tabsRestored = Promise.resolve();
 
-  function thisTurn(): StillCurrent {
-    const turn = turns;
-    return () => turn === turns;
-  }
-
   /** Takes the old folder's tabs and chats away, and shows the next folder or the start page. */
   function show(folder: OpenFolder | null, keepChats = false): void {
-    folderHooks.unbindSession();
-    turns++;
+    unbindWorkbenchSession();
+    folders.next();
     tabsRestored = Promise.resolve();
-    folderHooks.resetEditorTabs();
+    resetEditorTabs();
     if (!keepChats) ProjectsStore.getState().select(null, null);
     set({ folder, phase: folder ? 'workbench' : 'start' });
   }
@@ -112,7 +113,7 @@ export const FolderStore = createStore<Folders>()((set, get) => {
     if (!recents) return;
     set({ recents });
     const kept = new Set(recents.map(({ path }) => pathKey(path)));
-    for (const { path } of before) if (!kept.has(pathKey(path))) folderHooks.forgetSession(path);
+    for (const { path } of before) if (!kept.has(pathKey(path))) forgetWorkbenchSession(path);
   }
 
   const touch = ({ path, name }: FolderPlace, projectId?: string | null): Promise<void> => {
@@ -137,7 +138,7 @@ export const FolderStore = createStore<Folders>()((set, get) => {
     if (!still()) return;
     await ProjectsStore.getState().loadChats(projectId);
     if (!still()) return;
-    await folderHooks.restoreChatTabs(folder.path, projectId, still);
+    await restoreChatTabsFor(folder.path, projectId, still);
     if (!still()) return;
 
     const { projects, reindex } = ProjectsStore.getState();
@@ -147,11 +148,20 @@ export const FolderStore = createStore<Folders>()((set, get) => {
     }
     changeFolder({ status: 'ready', projectId });
     // Bound any earlier, a session whose tabs are still coming would be saved without them.
-    const bindSession = () => still() && folderHooks.bindSession(folder.path, projectId);
+    const bindSession = () => still() && bindWorkbenchSession(folder.path, projectId);
     void tabsRestored.then(bindSession, bindSession);
     reindex(projectId).catch(() => {
       // The service only knows the files a little less well until the next time.
     });
+  }
+
+  /** Null when the user has signed out meanwhile. */
+  async function openOwnRoot(path: string) {
+    const still = users.current();
+    const opened = await openRoot(path);
+    if (still()) return opened;
+    await closeRoot();
+    return null;
   }
 
   return {
@@ -159,12 +169,12 @@ export const FolderStore = createStore<Folders>()((set, get) => {
 
     async hydrate() {
       if (get().hydrated) return;
-      const began = resets;
+      const still = users.current();
       const [recents, folderProjects] = await Promise.all([
         dolva.store.get(KEYS.recents),
         dolva.store.get(KEYS.folderProjects),
       ]);
-      if (began !== resets) return;
+      if (!still()) return;
       set({
         recents: readRecents(recents),
         folderProjects: readFolderProjects(folderProjects),
@@ -189,7 +199,7 @@ export const FolderStore = createStore<Folders>()((set, get) => {
 
     async seedRecents() {
       if (!get().hydrated || !ProjectsStore.getState().loaded) return;
-      const began = resets;
+      const still = users.current();
       const first = await exclusively(KEYS.seeded, async () => {
         if (await dolva.store.get(KEYS.seeded)) return false;
         await dolva.store.set(KEYS.seeded, true);
@@ -197,7 +207,7 @@ export const FolderStore = createStore<Folders>()((set, get) => {
       });
       if (!first) return;
       await searchDetails();
-      if (began !== resets) return;
+      if (!still()) return;
       const candidates = ProjectsStore.getState().projects.flatMap(({ id, updated_at }) =>
         folderSources(id).map(({ path }) => ({
           path,
@@ -226,12 +236,8 @@ export const FolderStore = createStore<Folders>()((set, get) => {
     },
 
     async openPath(path) {
-      const began = resets;
-      const opened = await openRoot(path);
-      if (began !== resets) {
-        await closeRoot();
-        return;
-      }
+      const opened = await openOwnRoot(path);
+      if (!opened) return;
       if (!opened.ok) {
         if (opened.code === 'not_found') set(({ missing }) => ({ missing: { ...missing, [path]: true } }));
         toast.error(openFailure(opened));
@@ -246,12 +252,12 @@ export const FolderStore = createStore<Folders>()((set, get) => {
       show({ path: root, name, key, projectId: null, status: 'binding', error: null });
       set(({ missing: { [path]: _, ...missing } }) => ({ missing }));
       void touch({ path: root, name, key });
-      tabsRestored = folderHooks.restoreEditorTabs(root, thisTurn());
+      tabsRestored = restoreEditorTabs(root, folders.current());
       await get().bind();
     },
 
     bind() {
-      const still = thisTurn();
+      const still = folders.current();
       set(({ folder }) => ({ folder: folder && { ...folder, status: 'binding', error: null } }));
       binding = binding.then(async () => {
         const { folder } = get();
@@ -276,13 +282,9 @@ export const FolderStore = createStore<Folders>()((set, get) => {
     removeRecent: (path) => changeRecents((recents) => withoutFolder(recents, path)),
 
     async relocate(path) {
-      const began = resets;
       const old = get().folder;
-      const opened = await openRoot(path);
-      if (began !== resets) {
-        await closeRoot();
-        return;
-      }
+      const opened = await openOwnRoot(path);
+      if (!opened) return;
       if (!opened.ok) {
         toast.error(opened.message);
         return;
@@ -296,22 +298,28 @@ export const FolderStore = createStore<Folders>()((set, get) => {
     },
 
     reset() {
-      resets++;
-      turns++;
+      users.next();
+      folders.next();
       forgetDetailSearch();
       set(EMPTY);
     },
   };
 });
 
-onSignOut('workbenchSession', () => folderHooks.unbindSession());
+onSignOut('workbenchSession', unbindWorkbenchSession);
 onSignOut('explorerRoot', () => void closeRoot());
 onSignOut('folder', () => FolderStore.getState().reset());
 
 projectLeaving.on((projectId) => {
   const { folder, closeFolder } = FolderStore.getState();
-  // A folder that is being bound looks for another project by itself.
-  if (folder?.projectId === projectId && folder.status !== 'binding') void closeFolder();
+  if (folder?.projectId !== projectId) return;
+  if (folder.status !== 'binding') {
+    void closeFolder();
+    return;
+  }
+  // The binding finds the folder another project by itself; until then it has none.
+  FolderStore.setState({ folder: { ...folder, projectId: null } });
+  ProjectsStore.getState().select(null, null);
 });
 
 function readFolderProjects(stored: unknown): Readonly<Record<string, string>> {

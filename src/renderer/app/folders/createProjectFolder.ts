@@ -1,5 +1,5 @@
 import { toast } from 'sonner';
-import { folderHooks } from './folderHooks';
+import { fillProjectTemplateWithToast } from './slots';
 
 /** Asks where the new folder goes, makes it with its starter files, and opens it. */
 export async function createProjectFolder(
@@ -22,9 +22,9 @@ export async function createProjectFolder(
       if (made.templateError) {
         toast.error(`The folder was created, but not all of its starter files: ${made.templateError}`);
       }
-      const { failed } = await folderHooks
-        .fillStarterFiles(made.path, made.files, templateId)
-        .catch(() => ({ failed: made.files }));
+      const { failed } = await fillProjectTemplateWithToast(made.path, made.files, templateId).catch(() => ({
+        failed: made.files,
+      }));
       if (failed.length > 0) toast.warning(emptyFilesWarning(failed));
       await open(made.path);
     }

@@ -1,9 +1,9 @@
 import type { ProjectSource, ProjectSummary } from '../../../shared/protocol/rest';
 import { ApiError } from '../backend/client';
+import type { StillCurrent } from '../backend/turns';
 import { ProjectsStore } from '../projects/ProjectsStore';
 import { latestFirst } from '../projects/projectRecords';
 import { searchDetails } from './detailSearch';
-import type { StillCurrent } from './folderHooks';
 import { pathKey } from './pathKey';
 
 export interface FolderPlace {

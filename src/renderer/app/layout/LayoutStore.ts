@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { saveSetting } from '../settings/storedRecord';
 
 export type PaneSide = 'left' | 'right';
 
@@ -75,11 +76,11 @@ export const LayoutStore = createStore<Layout>()((set, get) => ({
 
   setLeftOpen: (leftOpen) => {
     set({ leftOpen });
-    void dolva.store.set(KEYS.leftOpen, leftOpen);
+    saveSetting(KEYS.leftOpen, leftOpen);
   },
   setRightOpen: (rightOpen) => {
     set({ rightOpen });
-    void dolva.store.set(KEYS.rightOpen, rightOpen);
+    saveSetting(KEYS.rightOpen, rightOpen);
   },
   toggleLeft: () => get().setLeftOpen(!get().leftOpen),
   toggleRight: () => get().setRightOpen(!get().rightOpen),
@@ -89,7 +90,7 @@ export const LayoutStore = createStore<Layout>()((set, get) => ({
       const width = get()[key];
       if (width === written[key]) continue;
       written[key] = width;
-      void dolva.store.set(KEYS[key], width);
+      saveSetting(KEYS[key], width);
     }
   },
 

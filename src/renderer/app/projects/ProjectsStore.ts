@@ -11,6 +11,7 @@ import { backendApi } from '../backend/api';
 import type { ChatPatch, LocalSource, ProjectPatch } from '../backend/apiRecords';
 import { ApiError } from '../backend/client';
 import { sharedLoad } from '../backend/sharedLoad';
+import { Turns } from '../backend/turns';
 import { AppInfoStore } from '../info/AppInfoStore';
 import {
   activateTab,
@@ -111,12 +112,11 @@ let drafts = 0;
 const makeDraft = (): ChatTabEntry => ({ key: `draft:${++drafts}`, chatId: null, dirty: false });
 
 export const ProjectsStore = createStore<Projects>()((set, get) => {
-  let resets = 0;
+  const users = new Turns();
 
   /** For what is asked now: tells whether the answer still finds the same user, and writes it only then. */
   function forThisUser() {
-    const began = resets;
-    const current = () => began === resets;
+    const current = users.current();
     const write = (change: (state: Projects) => Partial<ProjectsData>) => {
       if (current()) set(change);
     };
@@ -210,7 +210,7 @@ export const ProjectsStore = createStore<Projects>()((set, get) => {
     },
 
     reset() {
-      resets++;
+      users.next();
       list.forget();
       set(EMPTY);
     },

@@ -1,19 +1,17 @@
 import { useEffect } from 'react';
 import { useStore } from 'zustand';
-import { AppToaster } from '../../kit/Toaster';
 import { TooltipProvider } from '../../kit/Tooltip';
 import { AuthStore } from '../auth/AuthStore';
 import { LaunchGate } from '../launch/LaunchGate';
 import { LaunchSplash } from '../launch/LaunchSplash';
 import { SettingsDialog } from '../settings/dialog/SettingsDialog';
-import { UiSettingsStore } from '../settings/UiSettingsStore';
+import { PageToasts } from './PageToasts';
 import { UpdateBanner } from './slots';
 import { startPage } from './startPage';
 
 export function AppRoot() {
   const status = useStore(AuthStore, (state) => state.status);
   const userId = useStore(AuthStore, (state) => state.user?.id ?? null);
-  const theme = useStore(UiSettingsStore, (state) => state.theme);
   useEffect(startPage, []);
 
   return (
@@ -21,7 +19,7 @@ export function AppRoot() {
       {status === 'loading' ? <LaunchSplash /> : <LaunchGate status={status} userId={userId} />}
       <SettingsDialog />
       <UpdateBanner placement="top" />
-      <AppToaster theme={theme} />
+      <PageToasts />
     </TooltipProvider>
   );
 }

@@ -1,7 +1,8 @@
 import type { Stop } from '../../../shared/lifecycle';
-import { fillFolderHooks, type StillCurrent } from '../folders/folderHooks';
+import type { StillCurrent } from '../backend/turns';
 import { pathKey } from '../folders/pathKey';
 import { ProjectsStore } from '../projects/ProjectsStore';
+import { isRecord, saveSetting } from '../settings/storedRecord';
 
 /** What was open in a folder when it was left. */
 interface WorkbenchSession {
@@ -26,12 +27,6 @@ const keyOf = (path: string): string => `workbench:session:${encodeURIComponent(
 
 /** Follows the tabs until it is stopped; called once at the page's start. */
 export function persistWorkbenchSession(): Stop {
-  fillFolderHooks({
-    restoreChatTabs: restoreChatTabsFor,
-    bindSession: bindWorkbenchSession,
-    unbindSession: unbindWorkbenchSession,
-    forgetSession: forgetWorkbenchSession,
-  });
   const unfollow = ProjectsStore.subscribe((now, before) => {
     const changed =
       now.chatTabs !== before.chatTabs ||
@@ -49,17 +44,21 @@ export function persistWorkbenchSession(): Stop {
   };
 }
 
+/** From here on, changes of the tabs are saved for this folder. */
 export function bindWorkbenchSession(path: string, projectId: string): void {
   binding = { path, projectId, written: '' };
 }
 
+/** Saves what is waiting, then stops. */
 export function unbindWorkbenchSession(): void {
   save();
   binding = null;
 }
 
 export function forgetWorkbenchSession(path: string): void {
-  dolva.store.delete(keyOf(path)).catch(ignored);
+  dolva.store.delete(keyOf(path)).catch((error: unknown) => {
+    console.error('The tabs of a folder could not be forgotten', error);
+  });
 }
 
 export async function restoreChatTabsFor(
@@ -87,7 +86,7 @@ function save(): void {
   const text = JSON.stringify(session);
   if (text === binding.written) return;
   binding.written = text;
-  dolva.store.set(keyOf(binding.path), session).catch(ignored);
+  saveSetting(keyOf(binding.path), session);
 }
 
 /** Null while the chat tabs belong to another project. */
@@ -111,10 +110,3 @@ async function read(path: string): Promise<Pick<WorkbenchSession, 'chats'>> {
     chats: { ids: [...new Set(ids)], activeId: typeof chats.activeId === 'string' ? chats.activeId : null },
   };
 }
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
-
-// What could not be kept of the tabs is no reason to disturb anybody.
-const ignored = (): void => {};

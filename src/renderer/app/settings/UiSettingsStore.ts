@@ -13,7 +13,7 @@ import {
   noteText,
   readNotes,
 } from './commandNotes';
-import { changeStored } from './storedRecord';
+import { changeStored, saveSetting } from './storedRecord';
 
 export type ApprovalMode = 'ask' | 'auto';
 
@@ -107,15 +107,15 @@ export const UiSettingsStore = createStore<UiSettings>()((set, get) => {
     setTheme(theme) {
       set({ theme });
       applyPageTheme(theme);
-      store(KEYS.theme, theme);
+      saveSetting(KEYS.theme, theme);
     },
     setApprovalMode(approvalMode) {
       set({ approvalMode });
-      store(KEYS.approvalMode, approvalMode);
+      saveSetting(KEYS.approvalMode, approvalMode);
     },
     setSubagentsEnabled(subagentsEnabled) {
       set({ subagentsEnabled });
-      store(KEYS.subagentsEnabled, subagentsEnabled);
+      saveSetting(KEYS.subagentsEnabled, subagentsEnabled);
     },
 
     setCommandText: (commandId, text) => changeNote(commandId, (note) => ({ ...note, text: noteText(text) })),
@@ -144,10 +144,6 @@ export const UiSettingsStore = createStore<UiSettings>()((set, get) => {
   };
 });
 
-function store(key: string, value: unknown): void {
-  dolva.store.set(key, value).catch(reportUnsaved);
-}
-
 function reportUnsaved(error: unknown): void {
-  console.error('A setting could not be saved', error);
+  console.error('The notes on commands could not be saved', error);
 }

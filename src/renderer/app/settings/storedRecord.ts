@@ -16,6 +16,13 @@ export function changeStored<Value>(
   });
 }
 
+/** For a setting whose latest value counts, whichever window it comes from. Nobody waits for it. */
+export function saveSetting(key: string, value: unknown): void {
+  dolva.store.set(key, value).catch((error: unknown) => {
+    console.error(`The setting ${key} could not be saved`, error);
+  });
+}
+
 export function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

@@ -7,7 +7,7 @@ import { FolderStore } from '../folders/FolderStore';
 /** Says what is wrong with the open folder, and what can be done about it. */
 export function FolderBanner() {
   const folder = useStore(FolderStore, (state) => state.folder);
-  if (folder?.status === 'missing') return <MissingFolderBanner name={folder.name} />;
+  if (folder?.status === 'missing') return <MissingFolderBanner {...folder} />;
   if (folder?.status !== 'error') return null;
   return (
     <Banner text={folder.error ?? 'This folder could not be linked to its project.'}>
@@ -18,9 +18,15 @@ export function FolderBanner() {
   );
 }
 
-function MissingFolderBanner({ name }: { readonly name: string }) {
+function MissingFolderBanner({ name, path }: { readonly name: string; readonly path: string }) {
   async function locate() {
-    const [found] = await dolva.dialogs.open({ mode: 'folders', multi: false, title: `Locate “${name}”` });
+    const [found] = await dolva.dialogs.open({
+      mode: 'folders',
+      multi: false,
+      title: `Locate “${name}”`,
+      // Renamed folders are still where they were.
+      defaultPath: path,
+    });
     if (found) await FolderStore.getState().relocate(found.path);
   }
 

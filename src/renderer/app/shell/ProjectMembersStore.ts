@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { ProjectMember } from '../../../shared/protocol/rest';
 import { onSignOut } from '../auth/resetAllStores';
 import { backendApi } from '../backend/api';
+import { Turns } from '../backend/turns';
 
 interface MembersData {
   /** Absent until loaded. */
@@ -20,24 +21,23 @@ interface Members extends MembersData {
 const EMPTY: MembersData = { byProject: {}, loading: {} };
 
 export const ProjectMembersStore = createStore<Members>()((set, get) => {
-  /** Raised by every reset: another user must not see what was asked for before. */
-  let generation = 0;
+  const users = new Turns();
 
   return {
     ...EMPTY,
 
     load: async (projectId) => {
-      const asked = generation;
-      const current = (change: (state: Members) => Partial<MembersData>) => {
-        if (asked === generation) set(change);
+      const still = users.current();
+      const write = (change: (state: Members) => Partial<MembersData>) => {
+        if (still()) set(change);
       };
-      current(({ loading }) => ({ loading: { ...loading, [projectId]: true } }));
+      write(({ loading }) => ({ loading: { ...loading, [projectId]: true } }));
       try {
         const { items } = await backendApi.projects.members.list(projectId);
-        current(({ byProject }) => ({ byProject: { ...byProject, [projectId]: items } }));
+        write(({ byProject }) => ({ byProject: { ...byProject, [projectId]: items } }));
         return items;
       } finally {
-        current(({ loading }) => ({ loading: { ...loading, [projectId]: false } }));
+        write(({ loading }) => ({ loading: { ...loading, [projectId]: false } }));
       }
     },
 
@@ -58,7 +58,7 @@ export const ProjectMembersStore = createStore<Members>()((set, get) => {
     forget: (projectId) => set(({ byProject: { [projectId]: _, ...byProject } }) => ({ byProject })),
 
     reset: () => {
-      generation += 1;
+      users.next();
       set(EMPTY);
     },
   };

@@ -1,6 +1,5 @@
 import { LogOut, MessageSquarePlus, Settings2, Share2, Trash2 } from 'lucide-react';
 import { type ReactElement, useState } from 'react';
-import { toast } from 'sonner';
 import type { ProjectSummary } from '../../../shared/protocol/rest';
 import { ConfirmActionDialog } from '../../kit/ConfirmActionDialog';
 import {
@@ -10,7 +9,7 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '../../kit/Menu';
-import { userErrorMessage } from '../backend/userErrorMessage';
+import { reporting } from '../backend/reporting';
 import { ProjectsStore } from '../projects/ProjectsStore';
 import { UiSettingsStore } from '../settings/UiSettingsStore';
 import { beginNewChatIn } from './newChat';
@@ -26,11 +25,6 @@ export interface ProjectMenuProps {
 async function leave(projectId: string): Promise<void> {
   await ProjectMembersStore.getState().remove(projectId, 'me');
   ProjectsStore.getState().removeProjectLocally(projectId);
-}
-
-/** The dialog closes either way; the project stays in the list when the action failed. */
-async function reporting(action: Promise<void>): Promise<void> {
-  await action.catch((error: unknown) => toast.error(userErrorMessage(error)));
 }
 
 export function ProjectMenu({ project: { id, name, role }, trigger, align = 'start' }: ProjectMenuProps) {

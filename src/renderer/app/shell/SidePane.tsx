@@ -1,5 +1,6 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { useStore } from 'zustand';
+import { cn } from '../../kit/cn';
 import { LayoutStore, PANE_WIDTHS, type PaneSide } from '../layout/LayoutStore';
 import { PaneResizeHandle } from './PaneResizeHandle';
 
@@ -14,9 +15,25 @@ export function SidePane({ side, label, children }: SidePaneProps) {
   const open = useStore(LayoutStore, (panes) => (side === 'left' ? panes.leftOpen : panes.rightOpen));
   const width = useStore(LayoutStore, (panes) => (side === 'left' ? panes.leftW : panes.rightW));
   const { setLeftW, setRightW, persist } = LayoutStore.getState();
-  if (!open) return null;
+  const pane = useRef<HTMLElement>(null);
+  const focused = useRef<Element | null>(null);
+
+  useLayoutEffect(() => {
+    const { activeElement } = document;
+    if (!open) focused.current = pane.current?.contains(activeElement) ? activeElement : null;
+    else if (activeElement === document.body && focused.current instanceof HTMLElement)
+      focused.current.focus();
+  }, [open]);
+
   return (
-    <aside aria-label={label} className="relative flex shrink-0 flex-col" style={{ width }}>
+    // A hidden pane lives on, with what is written in it but not yet sent.
+    <aside
+      ref={pane}
+      hidden={!open}
+      aria-label={label}
+      className={cn('relative flex shrink-0 flex-col', side === 'left' ? 'border-r' : 'border-l')}
+      style={{ width }}
+    >
       {children}
       <PaneResizeHandle
         side={side}

@@ -64,7 +64,7 @@ export function WorkbenchLayout() {
             <AccountMenu />
           </footer>
         </SidePane>
-        <main className="flex min-w-0 flex-1 border-x bg-surface first:border-l-0 last:border-r-0">
+        <main className="flex min-w-0 flex-1 bg-surface">
           <DocumentArea />
         </main>
         <SidePane side="right" label="Chat">

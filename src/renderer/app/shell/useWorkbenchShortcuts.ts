@@ -1,6 +1,8 @@
 import { useEffect } from 'react';
+import { focusMessageBox } from '../../chat/view/panel/focusMessageBox';
 import { FolderStore } from '../folders/FolderStore';
 import { LayoutStore } from '../layout/LayoutStore';
+import { isInDialog } from './isInDialog';
 import { beginNewChatIn } from './newChat';
 
 type ShortcutKey = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>;
@@ -16,31 +18,28 @@ export function workbenchShortcut(event: ShortcutKey): (() => void) | null {
       return toggleLeft;
     case 'n': {
       const projectId = FolderStore.getState().folder?.projectId;
-      return projectId ? () => beginNewChatIn(projectId) : null;
+      if (!projectId) return null;
+      return () => {
+        beginNewChatIn(projectId);
+        // A chat that was in view already does not ask for the focus again.
+        requestAnimationFrame(focusMessageBox);
+      };
     }
     case 'l':
       return () => {
         setRightOpen(true);
-        requestAnimationFrame(focusComposer);
+        requestAnimationFrame(focusMessageBox);
       };
     default:
       return null;
   }
 }
 
-/** Inactive chats stay in the page, but inert. */
-function focusComposer(): void {
-  const boxes = document.querySelectorAll<HTMLElement>(
-    'aside[aria-label="Chat"] :is(textarea, input[type="text"], [role="textbox"])',
-  );
-  [...boxes].find((box) => !box.closest('[inert]'))?.focus();
-}
-
 export function useWorkbenchShortcuts(): void {
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
       const run = workbenchShortcut(event);
-      if (!run) return;
+      if (!run || isInDialog(event)) return;
       event.preventDefault();
       run();
     };

@@ -6,6 +6,9 @@ import { EntryIcon } from '../explorer/EntryIcon';
 import type { RecentFolder } from '../folders/recents';
 import { recentFolderLocation } from './recentLocation';
 
+/** With the line below it. */
+export const RECENT_ROW_HEIGHT = 53;
+
 const LOCATION_CHARACTERS = 38;
 
 export interface RecentView extends RecentFolder {

@@ -3,6 +3,7 @@ import { useStore } from 'zustand';
 import { FolderStore } from '../folders/FolderStore';
 import { AppInfoStore } from '../info/AppInfoStore';
 import { ProjectsStore } from '../projects/ProjectsStore';
+import { isInDialog } from '../shell/isInDialog';
 import { openDroppedFolder } from './droppedFolder';
 import { StartPageView } from './StartPageView';
 
@@ -26,7 +27,7 @@ export function StartPage() {
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
       const command = (event.ctrlKey || event.metaKey) && !event.shiftKey && !event.altKey;
-      if (!command || event.key.toLowerCase() !== 'o') return;
+      if (!command || event.key.toLowerCase() !== 'o' || isInDialog(event)) return;
       event.preventDefault();
       void openDialog();
     };

@@ -2,11 +2,13 @@ import { FolderOpen } from 'lucide-react';
 import { useState } from 'react';
 import { DolvaMark } from '../../kit/logo';
 import { shortcutModifierLabel } from '../../kit/platform';
-import { RecentRow, type RecentView } from './RecentRow';
+import { RECENT_ROW_HEIGHT, RecentRow, type RecentView } from './RecentRow';
 import { StartActionCard } from './StartActionCard';
 
 /** As many rows as stand there before the list is opened. */
 const RECENTS_SHOWN = 6;
+/** What the page keeps free below the last row. */
+const END_SPACE = 64;
 
 export interface StartPageViewProps {
   readonly recents: readonly RecentView[];
@@ -19,6 +21,7 @@ export interface StartPageViewProps {
 export function StartPageView(props: StartPageViewProps) {
   const { recents, homeDir, onOpenProject, onOpenRecent, onRemoveRecent } = props;
   const [expanded, setExpanded] = useState(false);
+  const rowsMore = expanded ? Math.max(0, recents.length - RECENTS_SHOWN) : 0;
 
   return (
     <div className="flex min-h-full flex-col items-center px-8 py-16">
@@ -44,7 +47,7 @@ export function StartPageView(props: StartPageViewProps) {
             {recents.length > RECENTS_SHOWN && (
               <button
                 type="button"
-                className="rounded-sm px-1.5 text-ink-3 text-sm hover:text-ink"
+                className="-mr-1.5 rounded-sm px-1.5 text-ink-3 text-sm hover:text-ink"
                 onClick={() => setExpanded(!expanded)}
               >
                 {expanded ? 'Show fewer' : `View all (${recents.length})`}
@@ -57,17 +60,25 @@ export function StartPageView(props: StartPageViewProps) {
               <p className="mt-0.5 text-ink-3">Projects you open or create show up here.</p>
             </div>
           ) : (
-            <ul className="divide-y overflow-hidden rounded-xl border bg-surface">
-              {recents.slice(0, expanded ? undefined : RECENTS_SHOWN).map((recent) => (
-                <RecentRow
-                  key={recent.path}
-                  recent={recent}
-                  homeDir={homeDir}
-                  onOpen={() => onOpenRecent(recent.path)}
-                  onRemove={() => onRemoveRecent(recent.path)}
-                />
-              ))}
-            </ul>
+            // Further rows hang out of the centred column, so that nothing above them moves.
+            <div
+              style={{
+                paddingBottom: rowsMore && END_SPACE,
+                marginBottom: rowsMore && -(rowsMore * RECENT_ROW_HEIGHT + END_SPACE),
+              }}
+            >
+              <ul className="divide-y overflow-hidden rounded-xl border bg-surface">
+                {recents.slice(0, RECENTS_SHOWN + rowsMore).map((recent) => (
+                  <RecentRow
+                    key={recent.path}
+                    recent={recent}
+                    homeDir={homeDir}
+                    onOpen={() => onOpenRecent(recent.path)}
+                    onRemove={() => onRemoveRecent(recent.path)}
+                  />
+                ))}
+              </ul>
+            </div>
           )}
         </section>
       </div>

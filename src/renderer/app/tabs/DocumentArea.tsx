@@ -28,7 +28,7 @@ export function DocumentArea() {
           </div>
         ))}
       </dl>
-      <p className="text-sm">Files open in the programs you use for them.</p>
+      <p className="text-center text-sm">Files open in the programs you use for them.</p>
     </section>
   );
 }

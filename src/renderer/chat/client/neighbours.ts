@@ -7,6 +7,7 @@ import { coreErrorMessage } from '../../app/backend/coreErrorMessage';
 import { userErrorMessage } from '../../app/backend/userErrorMessage';
 import { buildSettings } from '../../app/buildSettings';
 import { activeUserCommands, splitCommandIds, userCommandPayloads } from '../../app/commands/commandCatalog';
+import { existingFiles } from '../../app/commands/existingFiles';
 import { type UserCommands, UserCommandsStore } from '../../app/commands/UserCommandsStore';
 import { announceRunEnded } from '../../app/explorer/runEnded';
 import { type AppInfoState, AppInfoStore } from '../../app/info/AppInfoStore';
@@ -63,6 +64,7 @@ export interface Neighbours {
     readonly active: typeof activeUserCommands;
     readonly setActive: UserCommands['setActive'];
     readonly payloads: typeof userCommandPayloads;
+    readonly existingFiles: typeof existingFiles;
   };
 
   readonly openFileTab: (target: string, options: { readonly chatId: string }) => void;
@@ -108,6 +110,7 @@ export const neighbours: Neighbours = {
     active: activeUserCommands,
     setActive: (chatId, ids) => UserCommandsStore.getState().setActive(chatId, ids),
     payloads: userCommandPayloads,
+    existingFiles,
   },
 
   openFileTab,

@@ -89,7 +89,9 @@ export interface ChatSessions {
   readonly sessions: Readonly<Record<string, ChatSession>>;
 
   openChat(chatId: string, projectId: string | null): Promise<void>;
+  /** Stops the chat's run and ends its connection; what the page knows of it stays. */
   closeChat(chatId: string): void;
+  closeAll(): void;
   ensureWorkspace(chatId: string): Promise<ChatWorkspace | null>;
   reloadHistory(chatId: string): Promise<void>;
   loadEarlier(chatId: string, runId: string): Promise<void>;

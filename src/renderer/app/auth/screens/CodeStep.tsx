@@ -20,6 +20,8 @@ export function CodeStep() {
 
   const full = digits.every((digit) => digit !== '');
   const submit = async () => {
+    // After a refusal another code is typed over this one.
+    first.current?.focus();
     if (full) await run(() => AuthStore.getState().verifyOtp(email, digits.join('')));
     else setError('Please enter all 6 digits');
   };

@@ -42,7 +42,7 @@ function attempt(action: () => void): void {
   }
 }
 
-export function handleChatFrame(
+function handleChatFrame(
   client: ChatClient,
   session: ChatSession,
   frame: ServiceFrame,

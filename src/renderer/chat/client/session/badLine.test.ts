@@ -101,7 +101,8 @@ it('neither loses nor doubles anything', async () => {
       await sendMessage(chat.id);
       await vi.waitFor(
         () => expect(now()).toMatchObject({ pendingClientRunId: null, activeRunId: null }),
-        5_000,
+        // A request that fails is sent again after five seconds.
+        8_000,
       );
     }
   }

@@ -2,7 +2,7 @@ import type { ServiceFrame } from '../../../../shared/protocol/frames';
 import { ChatSocket } from '../ChatSocket';
 import type { ChatSessions, ChatSocketInfo, ChatSocketStatus } from '../sessionTypes';
 import { type ChatClient, reportFailure } from './ChatClient';
-import { catchUp, settleStarts } from './catchUp';
+import { catchUp } from './catchUp';
 import { loadHistory } from './loadHistory';
 import { attachToolResultImages } from './pictures';
 import { newChatSession, startOfMessage } from './records';
@@ -10,23 +10,33 @@ import { toolExecContextFor } from './toolExecContext';
 
 export function connectionActions(
   client: ChatClient,
-): Pick<ChatSessions, 'openChat' | 'closeChat' | 'ensureWorkspace' | 'reconnectChat' | 'reconnectAll'> {
+): Pick<
+  ChatSessions,
+  'openChat' | 'closeChat' | 'closeAll' | 'ensureWorkspace' | 'reconnectChat' | 'reconnectAll'
+> {
   return {
     openChat(chatId, projectId) {
       // Views may ask at the same time, and the history is to be read before the chat connects.
-      const opening = client.opening.get(chatId) ?? openChat(client, chatId, projectId);
+      const known = client.opening.get(chatId);
+      if (known) return known;
+      const opening = openChat(client, chatId, projectId).finally(() => client.opening.delete(chatId));
       client.opening.set(chatId, opening);
-      return opening.finally(() => client.opening.delete(chatId));
+      return opening;
     },
 
     closeChat(chatId) {
       const run = client.actions.activeRun(chatId);
+      client.actions.cancelRun(chatId);
       client.sockets.get(chatId)?.close();
       client.sockets.delete(chatId);
       if (!run) return;
       // Nobody here will hear of its end, and what it holds on this machine must come free.
       client.batches.add(chatId, { type: 'run.cancelled', run_id: run.id });
       client.batches.flush();
+    },
+
+    closeAll() {
+      for (const { chatId } of client.sessions()) client.actions.closeChat(chatId);
     },
 
     async ensureWorkspace(chatId) {
@@ -112,14 +122,12 @@ function takeStatus(
   info?: ChatSocketInfo,
 ): void {
   client.change(chatId, () => ({ socketStatus: status, socketInfo: info ?? null }));
-  if (status === 'reconnecting') client.caughtUp.delete(chatId);
+  if (status === 'reconnecting' || status === 'closed') client.caughtUp.delete(chatId);
   if (status !== 'open' || client.caughtUp.delete(chatId)) return;
   const doubtful = (client.session(chatId)?.messages ?? [])
     .flatMap(({ id }) => startOfMessage(id) ?? [])
     .filter((id) => !socket.isWaiting((frame) => frame.type === 'run.start' && frame.client_run_id === id));
-  const settled = doubtful.length > 0 ? settleStarts(client, chatId, doubtful) : catchUp(client, chatId);
-  // The service can't be asked now; what is shown stays, and the next connection asks again.
-  settled.catch(reportFailure);
+  void catchUp(client, chatId, doubtful, socket.connection);
 }
 
 function handleProjectChanged(
@@ -132,10 +140,8 @@ function handleProjectChanged(
     around.members().load(project_id).catch(reportFailure);
     return;
   }
-  for (const session of client.sessions()) {
-    if (session.projectId !== project_id) continue;
-    client.actions.cancelRun(session.chatId);
-    client.actions.closeChat(session.chatId);
+  for (const { chatId, projectId } of client.sessions()) {
+    if (projectId === project_id) client.actions.closeChat(chatId);
   }
   const name = around.projects().projects.find(({ id }) => id === project_id)?.name;
   around.projects().removeProjectLocally(project_id);

@@ -1,5 +1,5 @@
 import { rememberQuestionAnswers } from '../questionAnswers';
-import { isActiveRunStatus, isAlwaysAskKind, isOsPermissionKind } from '../runs';
+import { isActiveRunStatus, isAlwaysAskKind, isFinishedRunStatus, isOsPermissionKind } from '../runs';
 import {
   addLocalApproval,
   answerQuestionStep,
@@ -56,7 +56,8 @@ export function gateActions(client: ChatClient): GateActions {
       client.batches.flush();
       const session = client.sessions().find(({ runs }) => run_id in runs);
       const run = session?.runs[run_id];
-      if (!run) return false;
+      // The question may cross with the end of its run, which must not begin to wait again.
+      if (!run || isFinishedRunStatus(run.status)) return false;
       const subagentId = toolStepOfCall(run, call_id)?.subagent_id;
       client.changeRun(session.chatId, run_id, (latest) =>
         addLocalApproval(latest, id, detail, kind, subagentId),

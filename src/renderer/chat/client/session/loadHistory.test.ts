@@ -145,6 +145,12 @@ it('tells why the history can’t be had, and leaves what is shown', async () =>
   expect(chats.session).toMatchObject({ error: 'Offline.', loading: false, messages: [{ id: 'm1' }] });
 });
 
+it('is read once the service can be reached, when it could not be before', async () => {
+  vi.spyOn(chats.around.service.chats, 'messages').mockRejectedValueOnce(new Error('Offline.'));
+  await chats.open();
+  await vi.waitFor(() => expect(chats.session).toMatchObject({ messagesLoaded: true, error: null }));
+});
+
 it('finds the runs that came and went while the connection was down', async () => {
   await chats.open();
   chats.socket.drop();
@@ -154,6 +160,14 @@ it('finds the runs that came and went while the connection was down', async () =
   await vi.waitFor(() => expect(chats.sockets).toHaveLength(2));
   chats.socket.open();
   await vi.waitFor(() => expect(chats.session).toMatchObject({ runOrder: ['r'], messages: [{ id: 'm1' }] }));
+});
+
+it('finds what came while the chat was closed, even if it never got as far as a connection', async () => {
+  await chats.actions.openChat('c', 'p');
+  chats.actions.closeChat('c');
+  chats.stored.runs.push(runRecord('r', 'completed'));
+  await chats.open();
+  await vi.waitFor(() => expect(chats.session.runOrder).toEqual(['r']));
 });
 
 it('remembers the user’s answers where the service has not told of them yet', async () => {

@@ -22,8 +22,8 @@ interface LoadedRun {
 }
 
 /**
- * Reads a chat's messages and latest runs; what happens meanwhile is kept. False when it failed or when a
- * later load has taken its place.
+ * Reads a chat's messages and latest runs; what happens meanwhile is kept. False when any of it could not be
+ * had, or when a later load has taken its place.
  */
 export async function loadHistory(client: ChatClient, chatId: string): Promise<boolean> {
   const before = client.latest(chatId);
@@ -43,7 +43,7 @@ export async function loadHistory(client: ChatClient, chatId: string): Promise<b
     const session = client.latest(chatId);
     if (!session || client.loads.get(chatId) !== load) return false;
     take(client, before, session, messages.items, loaded);
-    return true;
+    return loaded.every(({ page }) => page !== null);
   } catch (error) {
     if (client.loads.get(chatId) === load) {
       client.change(chatId, () => ({ loading: false, error: client.around.wordingOf(error) }));

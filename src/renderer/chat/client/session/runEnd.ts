@@ -20,7 +20,7 @@ export function handleRunEnd(client: ChatClient, chatId: string, run: AgentRun):
   client.runEnded.emit(chatId, run);
 }
 
-export function pollRunCost(client: ChatClient, chatId: string, runId: string, attempt = 0): void {
+function pollRunCost(client: ChatClient, chatId: string, runId: string, attempt = 0): void {
   const delay = COST_POLL_DELAYS_MS[attempt];
   if (delay === undefined) return;
   setTimeout(async () => {

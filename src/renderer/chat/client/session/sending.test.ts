@@ -160,9 +160,19 @@ describe('nothing that the user wrote is lost', () => {
     const sent = chats.actions.sendMessage('c');
     chats.socket.receive(...eventsOf('theirs', runStarted('elsewhere')));
     expect(chats.session.sending).toBe(true);
+    await chats.actions.sendMessage('c');
     await sent;
     expect(starts()).toEqual([]);
     expect(chats.session).toMatchObject({ draft: '', queue: [{ message: 'One' }], sending: false });
+  });
+
+  it('a message stays here when the user signs out while it is prepared', async () => {
+    chats.actions.setDraft('c', 'One');
+    const sent = chats.actions.sendMessage('c');
+    vi.spyOn(chats.around, 'userId').mockReturnValue(null);
+    await sent;
+    expect(starts()).toEqual([]);
+    expect(chats.session).toMatchObject({ draft: 'One', sending: false, messages: [] });
   });
 
   it('a start that is not confirmed blocks the composer for a while only', async () => {
@@ -256,12 +266,16 @@ describe('a message whose connection broke before it was confirmed', () => {
     await vi.advanceTimersByTimeAsync(1_250);
   });
 
-  it('is settled by the history when it arrived', async () => {
+  it('is settled by the history when it arrived, as soon as that can be read', async () => {
     const id = starts()[0]?.client_run_id ?? '';
     chats.stored.runs.push(runRecord('r', 'running'));
     chats.stored.events.push(...eventsOf('r', runStarted(id, 'm1')));
+    vi.spyOn(chats.around.service.runs, 'events').mockRejectedValueOnce(new Error('Offline.'));
     chats.socket.open();
-    await vi.advanceTimersByTimeAsync(0);
+    await vi.advanceTimersByTimeAsync(4_999);
+    // Given back now, it would be sent a second time.
+    expect(chats.session).toMatchObject({ messages: [{ id: `local-${id}` }], draft: '' });
+    await vi.advanceTimersByTimeAsync(1);
     expect(chats.session).toMatchObject({
       messages: [{ id: 'm1', run_id: 'r', content: 'One' }],
       activeRunId: 'r',

@@ -26,16 +26,16 @@ export function sendingActions(client: ChatClient): Pick<ChatSessions, 'sendMess
         commands: composer ? session.commands : (options.commands ?? []),
         tools: options.tools ?? session.tools,
       };
-      if (!outgoing.message && outgoing.attachments.length === 0) return;
-      const isActive = session.activeRunId !== null;
-      if (isActive && composer && options.message === undefined) {
+      // A message that is being prepared still stands in the composer, and would go out a second time.
+      if (session.sending || (!outgoing.message && outgoing.attachments.length === 0)) return;
+      if (session.activeRunId === null) {
+        await startRun(client, chatId, outgoing, composer);
+      } else if (composer && options.message === undefined) {
         enqueue(client, chatId, outgoing, composer);
-      } else if (isActive && !session.sending) {
+      } else {
         client.around.toast.error(
           'A run is already active in this chat. Stop it before sending a new message.',
         );
-      } else if (!session.sending) {
-        await startRun(client, chatId, outgoing, composer);
       }
     },
   };
@@ -73,6 +73,7 @@ export async function startRun(
     if (reason) around.toast.error(reason);
     return prepared;
   };
+  const sender = around.userId();
   let prepared = outgoing;
   client.change(chatId, () => ({ sending: true }));
 
@@ -92,6 +93,8 @@ export async function startRun(
     return giveUp(`Could not send the message: ${around.wordingOf(error)}`);
   }
 
+  // Signed out meanwhile: left waiting for a connection, it would go out in the name of whoever comes next.
+  if (around.userId() !== sender) return giveUp();
   const session = client.latest(chatId);
   if (!session || session.activeRunId !== null) {
     // Somebody else's run began meanwhile, and the message waits for its end.

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { RunEvent } from '../../../../shared/protocol/frames';
 import type { FakeDolva } from '../../../dev/fakeDolva';
+import { eventsOf, runStarted } from '../testing/events';
 import { fakeCore, WORKSPACE } from '../testing/fakeCore';
 import { type ScriptedChats, scriptedChats } from '../testing/scriptedChats';
 
@@ -64,14 +66,22 @@ it('lets tools into the project, what was attached on this machine, and the chat
     run_id: null,
     created_at: '',
   };
-  chats.stored.messages.push(
-    { ...message, id: 'm1', attachments: [attachment('/old.pdf', 'here'), attachment('/house')] },
-    { ...message, id: 'm2', attachments: [attachment('/new.pdf'), attachment('/theirs.pdf', 'there')] },
-  );
+  chats.stored.messages.push({
+    ...message,
+    id: 'm1',
+    attachments: [attachment('/old.pdf', 'here'), attachment('/house')],
+  });
   await chats.open();
   await chats.actions.ensureWorkspace('c');
-  const payload = { commands: ['ls'] };
-  chats.socket.receive({ type: 'tool.exec_request', run_id: 'r', call_id: 'a', kind: 'shell_call', payload });
+  // Written in another window a moment ago.
+  const attachments = [attachment('/new.pdf'), attachment('/theirs.pdf', 'there')];
+  chats.socket.receive(
+    ...eventsOf(
+      'r',
+      { ...runStarted('x', 'm2'), message: { ...message, id: 'm2', attachments } } as RunEvent,
+      { type: 'tool.exec_request', call_id: 'a', kind: 'shell_call', payload: { commands: ['ls'] } },
+    ),
+  );
   await vi.waitFor(() => expect(chats.socket.sent).toHaveLength(1));
   const notes = ['/gone.md', '/unreadable', '/rules.md'];
   expect(core.calls.find(({ method }) => method === 'tools.exec')?.args).toMatchObject([

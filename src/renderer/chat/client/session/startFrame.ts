@@ -54,7 +54,7 @@ export async function makeStartFrame(
 }
 
 /** The user's notes on built-in commands, with the files that still exist. */
-export async function collectCommandNotes(
+async function collectCommandNotes(
   client: ChatClient,
   commandIds: readonly string[],
 ): Promise<Readonly<Record<string, CommandNote>>> {
@@ -63,18 +63,9 @@ export async function collectCommandNotes(
     commandIds.map(async (id) => {
       const note = notes[id];
       if (!note) return [];
-      const there = await Promise.all(note.files.map(({ local_path }) => isFile(local_path)));
-      const files = note.files.filter((_, at) => there[at]);
+      const files = await client.around.commands.existingFiles(note.files);
       return note.text.trim() || files.length > 0 ? [[id, { text: note.text, files }] as const] : [];
     }),
   );
   return Object.fromEntries(entries.flat());
-}
-
-async function isFile(path: string): Promise<boolean> {
-  try {
-    return (await dolva.fs.stat(path)).kind === 'file';
-  } catch {
-    return false;
-  }
 }

@@ -5,7 +5,7 @@ import { unique } from './records';
 
 /** The agent's tools may touch the project, what the user attached, and the chat's own folders. */
 export function toolExecContextFor(client: ChatClient, chatId: string, runId: string): ToolExecContext {
-  const session = client.session(chatId);
+  const session = client.latest(chatId);
   const { around, machineId } = client;
   const projectId = session?.projectId ?? null;
   const notes = around.settings().commandNotes;

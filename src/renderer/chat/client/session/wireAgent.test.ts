@@ -41,6 +41,14 @@ it('shows the core’s requests with the run that has just arrived, and refuses 
 
   core.push('approvals.onSettled', { id: 'l', approved: true });
   expect(chats.session.runs.r).toMatchObject({ status: 'running', steps: [{}, { resolved: true }] });
+
+  chats.socket.receive({ type: 'run.cancelled', run_id: 'r', seq: 9 });
+  core.push('approvals.onRequest', { ...request, id: 'late' });
+  expect(told('approvals.respond')).toEqual([
+    ['other', false],
+    ['late', false],
+  ]);
+  expect(chats.session.activeRunId).toBeNull();
 });
 
 it('reports how many chats are busy, each number once', () => {

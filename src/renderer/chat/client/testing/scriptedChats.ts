@@ -1,5 +1,6 @@
 import type { ChatMessage, RunFrame } from '../../../../shared/protocol/frames';
 import type { ChatSummary, RunRecord } from '../../../../shared/protocol/rest';
+import { existingFiles } from '../../../app/commands/existingFiles';
 import { resetEventBuffer } from '../history';
 import type { Neighbours } from '../neighbours';
 import { createChatSessions } from '../session/createChatSessions';
@@ -124,6 +125,7 @@ export function scriptedChats() {
       active: () => [],
       setActive: async (...args) => note('setActive')(...args),
       payloads: async () => [],
+      existingFiles,
     },
     openFileTab: note('openFileTab'),
     outputsOf: () => [],

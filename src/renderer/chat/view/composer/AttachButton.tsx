@@ -1,5 +1,6 @@
 import { Plus } from 'lucide-react';
 import type { PickedFile } from '../../../../shared/records/files';
+import { ExplorerStore } from '../../../app/explorer/ExplorerStore';
 import { ToolbarIconButton } from '../../../kit/toolbar';
 
 const LABEL = 'Attach files or folders';
@@ -10,7 +11,10 @@ export interface AttachButtonProps {
 }
 
 export function AttachButton({ disabled, onAddFiles }: AttachButtonProps) {
-  const pick = async () => onAddFiles(await dolva.dialogs.open({ mode: 'any', multi: true, title: LABEL }));
+  const pick = async () => {
+    const defaultPath = ExplorerStore.getState().rootPath ?? undefined;
+    onAddFiles(await dolva.dialogs.open({ mode: 'any', multi: true, title: LABEL, defaultPath }));
+  };
   return (
     <ToolbarIconButton
       aria-label={LABEL}

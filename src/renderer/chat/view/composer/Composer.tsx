@@ -32,6 +32,13 @@ export function Composer(props: ComposerProps) {
     for (const file of files) if (!outside.includes(file)) addToText(file);
   };
   const root = useTreeFileDrop(addToText);
+  /** For buttons that go away or change with what they do: the person writes on. */
+  const thenWrite =
+    <Args extends readonly unknown[]>(act?: (...args: Args) => void) =>
+    (...args: Args) => {
+      act?.(...args);
+      region.current?.focusEnd();
+    };
   const pressed = (event: KeyboardEvent) => {
     // While an input method composes, Enter belongs to it.
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
@@ -43,7 +50,12 @@ export function Composer(props: ComposerProps) {
   return (
     <div ref={root} data-composer className="@container flex flex-col gap-2">
       <WorkingAgents agents={props.workers ?? []} />
-      <QueuedMessages {...props} />
+      <QueuedMessages
+        queue={props.queue}
+        onRemoveQueued={thenWrite(props.onRemoveQueued)}
+        onEditQueued={thenWrite(props.onEditQueued)}
+        onSteerQueued={thenWrite(props.onSteerQueued)}
+      />
       <div className="rounded-2xl border border-line-strong bg-field shadow-sm transition-[border-color] has-[[role=textbox]:focus]:border-accent/70">
         {chips.length > 0 && (
           <div className="flex flex-wrap gap-1.5 px-2.5 pt-2.5">
@@ -52,7 +64,7 @@ export function Composer(props: ComposerProps) {
                 key={attachment.id}
                 attachment={attachment}
                 onOpen={() => openAttachment(attachment)}
-                onRemove={() => props.onRemoveAttachment(attachment.id)}
+                onRemove={thenWrite(() => props.onRemoveAttachment(attachment.id))}
               />
             ))}
           </div>
@@ -72,6 +84,8 @@ export function Composer(props: ComposerProps) {
         />
         <ComposerToolbar
           {...props}
+          onSubmit={thenWrite(props.onSubmit)}
+          onCancel={thenWrite(props.onCancel)}
           onAddFiles={(files) => {
             addFiles(files);
             region.current?.element.focus();

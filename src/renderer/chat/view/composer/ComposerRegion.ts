@@ -48,6 +48,7 @@ export class ComposerRegion {
     this.#filled = true;
     this.sync();
     this.element.scrollTop = this.element.scrollHeight;
+    if (document.activeElement === this.element) this.focusEnd();
   }
 
   insertText(text: string): void {
@@ -56,11 +57,13 @@ export class ComposerRegion {
     const escaped = text.replace(/\r\n?/g, '\n').replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`);
     document.execCommand('insertHTML', false, escaped);
     this.sync();
+    this.#showCaret();
   }
 
   insertLineBreak(): void {
     document.execCommand('insertLineBreak');
     this.sync();
+    this.#showCaret();
   }
 
   insertFileChip(file: PickedFile): void {
@@ -95,6 +98,19 @@ export class ComposerRegion {
     selection?.removeAllRanges();
     selection?.addRange(range);
     this.#caret = range.cloneRange();
+  }
+
+  /** The editor's own commands may push the caret out at the lower edge, and leave it there. */
+  #showCaret(): void {
+    const selection = document.getSelection();
+    if (!selection?.rangeCount) return;
+    const caret = selection.getRangeAt(0);
+    const rest = caret.cloneRange();
+    rest.setEnd(this.element, this.element.childNodes.length);
+    const below = caret.getBoundingClientRect().bottom - this.element.getBoundingClientRect().bottom;
+    // On an empty last line a caret has no place that could be measured.
+    if (rest.toString().trim() === '') this.element.scrollTop = this.element.scrollHeight;
+    else if (below > 0) this.element.scrollTop += below;
   }
 
   /** At the last caret, behind a chip rather than in it; without a caret at the end. */

@@ -38,7 +38,7 @@ export function QuestionField(props: QuestionFieldProps) {
           aria-label={label}
           placeholder={placeholderOf(multi, options.length > 0)}
           value={draft.text}
-          className="field field-sizing-content max-h-21 min-h-8 min-w-0 flex-1 resize-none px-2.5 py-1.25 text-base"
+          className="field field-sizing-content max-h-21 min-h-8 min-w-0 flex-1 resize-none px-3 py-1.25 text-base"
           onChange={(event) => onChange({ ...draft, text: event.target.value })}
           onKeyDown={onKeyDown}
         />

@@ -64,7 +64,8 @@ export function ChatSidebar({ projectId, onRetryBind }: ChatSidebarProps) {
 
 function Linking({ onRetry }: { readonly onRetry?: () => void }) {
   return (
-    <div className="flex h-full flex-col items-center justify-center gap-3 text-ink-2">
+    // Most folders are linked before anyone could read this.
+    <div className="flex h-full animate-fade-in flex-col items-center justify-center gap-3 text-ink-2 [animation-delay:300ms] [animation-fill-mode:backwards]">
       <Spinner />
       <p>Linking to Dolva…</p>
       {onRetry && (

@@ -1,9 +1,9 @@
 import { Plus } from 'lucide-react';
-import { useStore } from 'zustand';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { cn } from '../../../kit/cn';
 import { ToolbarIconButton } from '../../../kit/toolbar';
-import { ChatTab } from './ChatTab';
+import { ChatHistoryButton } from '../history/ChatHistoryButton';
+import { ChatTabStrip } from './ChatTabStrip';
 
 export interface ChatTabsBarProps {
   readonly projectId: string | null;
@@ -12,8 +12,6 @@ export interface ChatTabsBarProps {
 }
 
 export function ChatTabsBar({ projectId, scrolled }: ChatTabsBarProps) {
-  const tabs = useStore(ProjectsStore, (state) => state.chatTabs);
-  const activeKey = useStore(ProjectsStore, (state) => state.activeTabKey);
   return (
     <div
       className={cn(
@@ -23,21 +21,7 @@ export function ChatTabsBar({ projectId, scrolled }: ChatTabsBarProps) {
       )}
     >
       {projectId ? (
-        <div
-          role="tablist"
-          aria-label="Chats"
-          className="flex min-w-0 flex-1 items-center gap-0.5 overflow-x-auto [scrollbar-width:none]"
-        >
-          {tabs.map((tab) => (
-            <ChatTab
-              key={tab.key}
-              tab={tab}
-              projectId={projectId}
-              active={tab.key === activeKey}
-              closable={tabs.length > 1 || tab.chatId !== null}
-            />
-          ))}
-        </div>
+        <ChatTabStrip projectId={projectId} />
       ) : (
         <span className="flex-1 px-2 font-medium text-ink-2">Dolva</span>
       )}
@@ -49,6 +33,7 @@ export function ChatTabsBar({ projectId, scrolled }: ChatTabsBarProps) {
       >
         <Plus />
       </ToolbarIconButton>
+      <ChatHistoryButton projectId={projectId} />
     </div>
   );
 }

@@ -18,10 +18,3 @@ export async function startNewChat(
   if (select) ProjectsStore.getState().select(projectId, id);
   return id;
 }
-
-/** Begins a draft in the project, or in the selected one. */
-export function newChatInProject(projectId?: string): void {
-  const { selectedProjectId, beginNewChat } = ProjectsStore.getState();
-  const target = projectId ?? selectedProjectId;
-  if (target) beginNewChat(target);
-}

@@ -1,16 +1,14 @@
 import { useEffect, useState } from 'react';
 import { toast } from 'sonner';
-import type { ToolSwitches } from '../../../../shared/protocol/frames';
 import type { ModelCatalog } from '../../../../shared/protocol/rest';
 import { userErrorMessage } from '../../../app/backend/userErrorMessage';
 import { AppInfoStore } from '../../../app/info/AppInfoStore';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
+import { NO_TOOLS } from '../../client/session/records';
 import type { ComposerProps } from '../composer/composerProps';
 import { type NewChatOptions, startNewChat } from './startNewChat';
 import { pickedFileOf, useDraftAttachments } from './useDraftAttachments';
-
-const NO_TOOLS: ToolSwitches = { web_search: false, computer_use: false, image_generation: false };
 
 /** What a chat begins with while nobody chose: the service's default mode, or its default model. */
 export function defaultChatModel(catalog: ModelCatalog | null): NewChatOptions {

@@ -32,7 +32,7 @@ export function RowLine({
   children,
 }: RowLineProps) {
   const look = cn(
-    'group/line -mx-1.5 flex min-w-0 items-center gap-2 rounded-sm px-1.5 text-left text-base text-ink-3',
+    'group/line focus-inset -mx-1.5 flex min-w-0 items-center gap-2 rounded-sm px-1.5 text-left text-base text-ink-3',
     nested ? 'min-h-6' : 'min-h-row',
   );
   const content = (

@@ -40,7 +40,7 @@ export function RunView({ chatId, run, keepOpen = false, onOpenChange }: RunView
         {opens && <ChevronRight className={cn('size-3.5 transition-[rotate]', open && 'rotate-90')} />}
       </button>
       {run.status === 'failed' && run.error && (
-        <p className="selectable mt-1 rounded-lg bg-danger-soft px-3 py-2 text-base text-danger">
+        <p className="selectable mt-1 rounded-lg bg-danger-soft px-3 py-2 text-base text-danger [overflow-wrap:anywhere]">
           {run.error.message} {run.error.code && <code className="font-mono text-xs">{run.error.code}</code>}
         </p>
       )}

@@ -6,7 +6,8 @@ import type { Stop } from '../../../../shared/lifecycle';
  */
 export function followScrollBottom(scroller: Element, content: Element, follows: () => boolean): Stop {
   const sizes = new ResizeObserver(() => {
-    if (follows()) scroller.scrollTop = scroller.scrollHeight;
+    // A hidden pane has no size, and keeps its place.
+    if (scroller.clientHeight > 0 && follows()) scroller.scrollTop = scroller.scrollHeight;
   });
   sizes.observe(content);
   // A message box that grows takes its room from the scroller.

@@ -1,5 +1,5 @@
 import { ArrowDown } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, type Ref, useImperativeHandle } from 'react';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
 import { BusyRing } from '../../../kit/BusyRing';
@@ -15,13 +15,18 @@ import { UserBubble } from './UserBubble';
 import { useOlderLater } from './useOlderLater';
 import { useThreadScroll } from './useThreadScroll';
 
+export interface ChatThreadHandle {
+  scrollToBottom(): void;
+}
+
 export interface ChatThreadProps {
+  readonly ref?: Ref<ChatThreadHandle>;
   readonly chatId: string;
   readonly onScrolledChange?: (scrolled: boolean) => void;
 }
 
 /** The conversation of one chat, from its first message to what the agent does now. */
-export function ChatThread({ chatId, onScrolledChange }: ChatThreadProps) {
+export function ChatThread({ ref, chatId, onScrolledChange }: ChatThreadProps) {
   const session = useStore(ChatSessionStore, useShallow(threadSelector(chatId)));
   const historyLoaded = session?.messagesLoaded ?? false;
   const { scroller, content, pinned, scrollToBottom } = useThreadScroll({
@@ -29,19 +34,28 @@ export function ChatThread({ chatId, onScrolledChange }: ChatThreadProps) {
     historyLoaded,
     onScrolledChange,
   });
+  useImperativeHandle(ref, () => ({ scrollToBottom }));
   const entries = session ? transcriptItems(session) : [];
   const waiting = useOlderLater(entries.length, `${chatId} ${historyLoaded}`);
   return (
-    <div className="relative min-h-0 flex-1">
-      <div ref={scroller} className="@container h-full overflow-y-auto">
-        <div ref={content} className="mx-auto flex max-w-190 flex-col gap-5 px-4 pt-4 pb-6">
+    <div className="@container relative min-h-0 flex-1">
+      <div ref={scroller} className="h-full overflow-y-auto">
+        {/* On the right a scrollbar takes its share of the margin, so that the text stays in line with the message box. */}
+        <div
+          ref={content}
+          className="mx-auto flex max-w-190 flex-col gap-5 pt-4 pr-[calc(100%-100cqw+16px)] pb-6 pl-4"
+        >
           {session?.error && (
-            <p role="alert" className="selectable rounded-lg bg-danger-soft px-3 py-2 text-base text-danger">
+            <p
+              role="alert"
+              className="selectable rounded-lg bg-danger-soft px-3 py-2 text-base text-danger [overflow-wrap:anywhere]"
+            >
               {session.error}
             </p>
           )}
           {entries.slice(waiting).map((entry) => (
-            <div key={entry.key} className="group/entry relative">
+            // A run that has nothing to show takes no room.
+            <div key={entry.key} className="group/entry relative has-[>:empty]:hidden">
               {entryView(entry, chatId, session?.projectId ?? null)}
             </div>
           ))}

@@ -1,4 +1,4 @@
-import { useEffect, useMemo } from 'react';
+import { useEffect, useMemo, useRef } from 'react';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
@@ -6,7 +6,7 @@ import { DropOverlay } from '../attachments/DropOverlay';
 import { useChatDrop } from '../attachments/useChatDrop';
 import { Composer } from '../composer/Composer';
 import type { WorkingAgent } from '../model/liveActivity';
-import { ChatThread } from './ChatThread';
+import { ChatThread, type ChatThreadHandle } from './ChatThread';
 import { ConnectionBanner } from './ConnectionBanner';
 import { CutOffBanner } from './CutOffBanner';
 import { composerSelector } from './selectors';
@@ -24,16 +24,22 @@ export function ChatView({ chatId, projectId, active, onScrolledChange }: ChatVi
   const { dragging, handlers } = useChatDrop(
     (files) => void ChatSessionStore.getState().addAttachments(chatId, files),
   );
+  const thread = useRef<ChatThreadHandle>(null);
   return (
     <div className="relative flex h-full min-h-0 flex-col" {...handlers}>
-      <ChatThread chatId={chatId} onScrolledChange={onScrolledChange} />
-      <ChatComposer chatId={chatId} active={active} />
+      <ChatThread ref={thread} chatId={chatId} onScrolledChange={onScrolledChange} />
+      <ChatComposer chatId={chatId} active={active} onSend={() => thread.current?.scrollToBottom()} />
       {dragging && <DropOverlay />}
     </div>
   );
 }
 
-function ChatComposer({ chatId, active }: Pick<ChatViewProps, 'chatId' | 'active'>) {
+interface ChatComposerProps extends Pick<ChatViewProps, 'chatId' | 'active'> {
+  /** A message goes into the thread, where the person wants to see it. */
+  readonly onSend: () => void;
+}
+
+function ChatComposer({ chatId, active, onSend }: ChatComposerProps) {
   const state = useStore(ChatSessionStore, useShallow(composerSelector(chatId)));
   const workers = useMemo(() => JSON.parse(state.workersKey) as readonly WorkingAgent[], [state.workersKey]);
   const chats = ChatSessionStore.getState();
@@ -70,7 +76,10 @@ function ChatComposer({ chatId, active }: Pick<ChatViewProps, 'chatId' | 'active
         onRemoveAttachment={(id) => chats.removeAttachment(chatId, id)}
         onToolsChange={(tools) => chats.setTools(chatId, tools)}
         onCommandsChange={(commands) => chats.setCommands(chatId, commands)}
-        onSubmit={() => void chats.sendMessage(chatId)}
+        onSubmit={() => {
+          if (!state.running) onSend();
+          void chats.sendMessage(chatId);
+        }}
         onCancel={() => chats.cancelRun(chatId)}
         onRemoveQueued={(id) => chats.removeQueued(chatId, id)}
         onEditQueued={(id) => chats.editQueued(chatId, id)}

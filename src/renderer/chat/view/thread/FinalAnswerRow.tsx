@@ -1,18 +1,20 @@
+import { cn } from '../../../kit/cn';
 import { MarkdownView } from '../markdown/MarkdownView';
 import { CopyMessageButton } from './CopyMessageButton';
 
 export interface FinalAnswerRowProps {
   readonly text: string;
-  /** The run's own rows are folded away, so the text must stand here. */
-  readonly showText: boolean;
+  /** As much of it as the run's own rows don't show. */
+  readonly shown: string;
 }
 
 /** What a run that broke off had said by then. */
-export function FinalAnswerRow({ text, showText }: FinalAnswerRowProps) {
+export function FinalAnswerRow({ text, shown }: FinalAnswerRowProps) {
   if (!text) return null;
   return (
-    <div className="relative">
-      {showText && <MarkdownView content={text} />}
+    // Without text of its own the button belongs to the rows above.
+    <div className={cn('relative', !shown && '-mt-5')}>
+      {shown && <MarkdownView content={shown} />}
       <CopyMessageButton text={text} />
     </div>
   );

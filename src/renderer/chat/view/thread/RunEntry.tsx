@@ -39,12 +39,15 @@ export const RunEntry = memo(function RunEntry({
       {active && !hasAnswer && run.message_draft && <StreamedAnswer text={run.message_draft} />}
       {!open && collapsedAnswer && <AssistantMessage content={collapsedAnswer.content} />}
       {run.status === 'failed' && run.error && run.steps.length === 0 && (
-        <p className="selectable rounded-lg bg-danger-soft px-3 py-2 text-base text-danger">
+        <p className="selectable rounded-lg bg-danger-soft px-3 py-2 text-base text-danger [overflow-wrap:anywhere]">
           {run.error.message || run.error.code}
         </p>
       )}
       {brokenOff && !hasAnswer && !collapsedAnswer && (
-        <FinalAnswerRow text={runAnswerText(run)} showText={!open} />
+        <FinalAnswerRow
+          text={runAnswerText(run)}
+          shown={open ? run.message_draft.trim() : runAnswerText(run)}
+        />
       )}
     </div>
   );

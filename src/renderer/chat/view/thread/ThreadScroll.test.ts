@@ -25,6 +25,15 @@ test('it follows its end until the person scrolls 80 pixels away', () => {
   expect([521, 520, 560].map(followsAt)).toEqual([true, false, true]);
 });
 
+test('text that comes in and a window that shrinks do not count as scrolling away', () => {
+  const { box, thread } = openThread();
+  box.scrollHeight = 1300;
+  thread.scrolled();
+  box.clientHeight = 250;
+  thread.scrolled();
+  expect(thread.resized()).toBe(true);
+});
+
 test('on its way to the end it follows already', () => {
   const { thread, scrollTo } = openThread();
   scrollTo(100);

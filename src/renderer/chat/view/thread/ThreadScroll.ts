@@ -31,8 +31,6 @@ export class ThreadScroll {
   /** Where the view stood when earlier steps came in; they load again only from well above it. */
   #holdTop: number | null = null;
   #earlierLoaded = false;
-  /** On its way to the end, which the positions in between must not undo. */
-  #gliding = false;
 
   constructor(
     readonly box: ScrollBox,
@@ -42,44 +40,47 @@ export class ThreadScroll {
 
   readonly follows = (): boolean => this.#pinned && !this.#earlierLoaded;
 
+  /** The text or the window has changed its size: answers whether to go along with the end. */
+  readonly resized = (): boolean => {
+    // With the end in view there is nothing to scroll, and so nothing else would tell.
+    if (this.#distance() <= AT_BOTTOM) this.#setPinned(true);
+    return this.follows();
+  };
+
   /** Goes to the end and stays there. */
   pin(behavior: ScrollBehavior = 'instant'): void {
     this.#earlierLoaded = false;
     this.#holdTop = null;
-    this.#gliding = behavior === 'smooth';
     this.box.scrollTo({ top: this.box.scrollHeight, behavior });
     this.#setPinned(true);
   }
 
   /** Decides anew whether the view is at the end, after something in it was opened or closed. */
-  readonly measure = (): void => {
-    const near = this.#distance() < NEAR_BOTTOM;
-    if (near) this.#gliding = false;
-    if (!this.#gliding) this.#setPinned(near);
-  };
+  readonly measure = (): void => this.#setPinned(this.#distance() < NEAR_BOTTOM);
 
   #distance(): number {
     return this.box.scrollHeight - this.box.scrollTop - this.box.clientHeight;
   }
 
-  readonly scrolled = (): void => {
+  /** Answers whether it was the person, on the way up. */
+  readonly scrolled = (): boolean => {
     const { scrollTop } = this.box;
     const atEnd = this.#distance() <= AT_BOTTOM;
     // A thread that got shorter moves up, too, but stays at its end.
-    const wentUp = scrollTop < this.#lastTop - 1 && !atEnd;
+    const wentUp = atEnd ? 0 : this.#lastTop - scrollTop;
     // Back at the end by hand, the person wants to see what comes next.
     if (scrollTop > this.#lastTop && atEnd) this.#earlierLoaded = false;
     this.#lastTop = scrollTop;
     this.#setScrolled(scrollTop > NEAR_TOP);
-    this.measure();
-    if (wentUp) void this.#loadEarlier();
+    // Nobody leaves the end by standing still: then text has come in, or the window has become smaller.
+    if (wentUp > 0 || !this.#pinned) this.measure();
+    if (wentUp > 1) void this.#loadEarlier();
+    return wentUp > 0;
   };
 
   /** A thread too short to scroll up can still be asked for more. */
   readonly wheeled = (deltaY: number): void => {
-    if (deltaY >= 0) return;
-    this.#gliding = false;
-    if (this.box.scrollTop <= NEAR_TOP) void this.#loadEarlier();
+    if (deltaY < 0 && this.box.scrollTop <= NEAR_TOP) void this.#loadEarlier();
   };
 
   async #loadEarlier(): Promise<void> {

@@ -1,4 +1,5 @@
 import { cutOffRunId, isActiveRunStatus } from '../../client/runs';
+import { NO_TOOLS } from '../../client/session/records';
 import type { ChatSession, ChatSessions, ComposerAttachment, QueuedMessage } from '../../client/sessionTypes';
 import { runningSubagents } from '../model/liveActivity';
 
@@ -42,7 +43,6 @@ export function threadSelector(chatId: string) {
 
 const NO_ATTACHMENTS: readonly ComposerAttachment[] = [];
 const NO_QUEUE: readonly QueuedMessage[] = [];
-const NO_TOOLS = { web_search: false, computer_use: false, image_generation: false };
 
 /** What stands below the thread, so that streamed text does not draw it again. Compare field by field. */
 export function composerSelector(chatId: string) {

@@ -5,8 +5,8 @@ import { type EarlierSteps, ThreadScroll } from './ThreadScroll';
 
 /** How far above and below the thread's upper edge a run's first loaded step counts as reached. */
 const REACH = { above: 48, below: 320 };
-/** A little longer than a row takes to unfold. */
-const UNFOLD_MS = 260;
+/** A little longer than a row takes to unfold, or than the wheel stands still between two turns. */
+const STANDSTILL_MS = 260;
 
 export interface ThreadScrollOptions {
   readonly chatId: string;
@@ -46,25 +46,31 @@ export function useThreadScroll({
     setPinned(true);
     report.current?.(false);
 
-    let unfolding: ReturnType<typeof setTimeout> | undefined;
-    const stopFollowing = followScrollBottom(box, inner, () => unfolding === undefined && thread.follows());
+    let standstill: ReturnType<typeof setTimeout> | undefined;
+    const stopFollowing = followScrollBottom(box, inner, () => standstill === undefined && thread.resized());
+    const standStill = () => {
+      clearTimeout(standstill);
+      standstill = setTimeout(() => {
+        standstill = undefined;
+        thread.measure();
+      }, STANDSTILL_MS);
+    };
     // What the person opens must stay under their eyes, not run away upwards with the end of the thread.
     const toggled = ({ target }: Event) => {
-      if (!(target instanceof Element) || !target.closest('[aria-expanded]')) return;
-      clearTimeout(unfolding);
-      unfolding = setTimeout(() => {
-        unfolding = undefined;
-        thread.measure();
-      }, UNFOLD_MS);
+      if (target instanceof Element && target.closest('[aria-expanded]')) standStill();
+    };
+    // Text that streams in would pull them back before they are far enough from the end to be let go.
+    const scrolled = () => {
+      if (thread.scrolled()) standStill();
     };
     const wheeled = (event: WheelEvent) => thread.wheeled(event.deltaY);
-    box.addEventListener('scroll', thread.scrolled, { passive: true });
+    box.addEventListener('scroll', scrolled, { passive: true });
     box.addEventListener('wheel', wheeled, { passive: true });
     inner.addEventListener('click', toggled, true);
     return () => {
       stopFollowing();
-      clearTimeout(unfolding);
-      box.removeEventListener('scroll', thread.scrolled);
+      clearTimeout(standstill);
+      box.removeEventListener('scroll', scrolled);
       box.removeEventListener('wheel', wheeled);
       inner.removeEventListener('click', toggled, true);
     };

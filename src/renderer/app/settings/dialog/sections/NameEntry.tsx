@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useId, useState } from 'react';
+import { type FormEvent, useEffect, useId, useRef, useState } from 'react';
 import type { AuthUser } from '../../../../../shared/protocol/rest';
 import { GlassInput } from '../../../../kit/Field';
 import { GlassButton } from '../../../../kit/GlassButton';
@@ -13,7 +13,12 @@ export function NameEntry({ user }: { readonly user: AuthUser | null }) {
   const [saving, setSaving] = useState(false);
   const [outcome, setOutcome] = useState<Outcome>({ kind: 'none' });
   const noteId = useId();
+  const field = useRef<HTMLInputElement>(null);
   useEffect(() => setName(stored), [stored]);
+  useEffect(() => {
+    // Saving has disabled the field and hidden its button, one of which had the focus.
+    if (!saving && outcome.kind !== 'none') field.current?.focus();
+  }, [saving, outcome.kind]);
   const changed = name.trim() !== stored.trim();
 
   async function save(event: FormEvent) {
@@ -50,6 +55,7 @@ export function NameEntry({ user }: { readonly user: AuthUser | null }) {
             </GlassButton>
           )}
           <GlassInput
+            ref={field}
             aria-label="Name"
             aria-describedby={noteId}
             aria-invalid={outcome.kind === 'error'}

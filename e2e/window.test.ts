@@ -1,0 +1,37 @@
+import { afterEach, expect, test } from 'vitest';
+import { App } from './driver/App';
+
+let app: App | undefined;
+afterEach(() => app?.end());
+
+test('while an agent runs, the window can be loaded anew, but not taken elsewhere or closed at once', async () => {
+  app = await App.start();
+  const { page } = app.person;
+  const address = page.url();
+  // The browser asks no page that nobody has touched.
+  const touch = () => page.mouse.click(5, 5);
+  await page.evaluate(() => dolva.runs.reportActive(1));
+  await touch();
+  await page.reload();
+  await touch();
+
+  const opened = page.evaluate(() => new Promise((resolve) => dolva.browser.onOpenTab(resolve)));
+  // As a framed page or the browser itself would do it; the page's own scripts never get so far.
+  await page.goto('http://localhost:1/').catch(() => {});
+  expect(await opened).toBe('http://localhost:1/');
+  expect(page.url()).toBe(address);
+
+  const asked = page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        dolva.runs.reportActive(1);
+        dolva.runs.onStopAll((id) => {
+          resolve('to stop');
+          setTimeout(() => dolva.runs.stopped(id), 100);
+        });
+      }),
+  );
+  await page.close({ runBeforeUnload: true });
+  expect(await asked).toBe('to stop');
+  await app.process.ends();
+});

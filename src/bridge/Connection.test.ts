@@ -1,0 +1,55 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { WebSocket, WebSocketServer } from 'ws';
+import { Connection } from './Connection';
+
+/** As in a page, where a failed attempt only closes the socket. */
+class PageWebSocket extends WebSocket {
+  constructor(address: URL) {
+    super(address);
+    this.on('error', () => {});
+  }
+}
+
+let server: WebSocketServer;
+let received: string[];
+
+async function serve(port: number): Promise<number> {
+  server = new WebSocketServer({ port, host: '127.0.0.1' });
+  server.on('connection', (socket) => socket.on('message', (data) => received.push(String(data))));
+  await new Promise((resolve) => server.once('listening', resolve));
+  return (server.address() as { port: number }).port;
+}
+
+async function stop(): Promise<void> {
+  for (const socket of server.clients) socket.terminate();
+  await new Promise((resolve) => server.close(resolve));
+}
+
+beforeEach(() => {
+  received = [];
+  vi.stubGlobal('WebSocket', PageWebSocket);
+});
+afterEach(async () => {
+  await stop();
+  vi.unstubAllGlobals();
+});
+
+test('a request is sent or refused, never both', async () => {
+  const port = await serve(0);
+  vi.stubGlobal('location', new URL(`http://127.0.0.1:${port}/page/x/`));
+  const connection = new Connection();
+  const ask = (channel: string) => connection.request((id) => ['request', id, channel, []]);
+  connection.connect();
+  const early = ask('early');
+  await expect.poll(() => received).toEqual(['["request",1,"early",[]]']);
+
+  await stop();
+  await expect(early).rejects.toBe('Error: The connection to Dolva was lost.');
+  connection.post(['send', 'kept', []]);
+  await expect(ask('meanwhile')).rejects.toMatch('lost');
+  await serve(port);
+  ask('late').catch(() => {});
+  await expect
+    .poll(() => received.slice(1), { timeout: 3000 })
+    .toEqual(['["send","kept",[]]', '["request",3,"late",[]]']);
+});

@@ -1,0 +1,25 @@
+import { toast } from 'sonner';
+import type { ChatSummary } from '../../../../shared/protocol/rest';
+import { reporting } from '../../../app/backend/reporting';
+import { ProjectsStore } from '../../../app/projects/ProjectsStore';
+
+/** What a row of the history does with its chat. Each tells its failure to the user and never rejects. */
+
+/** Nothing but spaces, or the same name again, leaves the chat as it is. */
+export async function renameChat({ id, name }: ChatSummary, text: string): Promise<void> {
+  const given = text.trim();
+  if (given && given !== name) await reporting(ProjectsStore.getState().patchChat(id, { name: given }));
+}
+
+export function deleteChat({ id }: ChatSummary): Promise<void> {
+  return reporting(ProjectsStore.getState().deleteChat(id));
+}
+
+export async function copyChatId({ id }: ChatSummary): Promise<void> {
+  try {
+    await navigator.clipboard.writeText(id);
+    toast.success('Chat ID copied');
+  } catch {
+    toast.error('Could not copy to the clipboard');
+  }
+}

@@ -1,0 +1,58 @@
+import { useEffect, useRef } from 'react';
+import { useStore } from 'zustand';
+import { ProjectsStore } from '../../../app/projects/ProjectsStore';
+import { ChatTab } from './ChatTab';
+
+const FADE_PX = 20;
+
+/** The chat tabs. They scroll sideways, and fade out towards an edge beyond which there are more. */
+export function ChatTabStrip({ projectId }: { readonly projectId: string }) {
+  const tabs = useStore(ProjectsStore, (state) => state.chatTabs);
+  const activeKey = useStore(ProjectsStore, (state) => state.activeTabKey);
+  const strip = useRef<HTMLDivElement>(null);
+  const list = useRef<HTMLDivElement>(null);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another active tab comes into view.
+  useEffect(() => {
+    const box = strip.current;
+    if (!box || !list.current) return;
+    const active = list.current.querySelector('[aria-selected=true]');
+    const fade = () => {
+      const beyond = box.scrollWidth - box.clientWidth - box.scrollLeft;
+      box.style.setProperty('--before', `${Math.min(box.scrollLeft, FADE_PX)}px`);
+      box.style.setProperty('--after', `${Math.min(beyond, FADE_PX)}px`);
+    };
+    // Also when the panel becomes narrower, or any tab wider with its title.
+    const size = new ResizeObserver(() => {
+      active?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+      fade();
+    });
+    size.observe(box);
+    size.observe(list.current);
+    box.addEventListener('scroll', fade, { passive: true });
+    return () => {
+      size.disconnect();
+      box.removeEventListener('scroll', fade);
+    };
+  }, [activeKey]);
+
+  return (
+    <div
+      ref={strip}
+      className="min-w-0 flex-1 overflow-x-auto [mask-image:linear-gradient(to_right,transparent,black_var(--before),black_calc(100%-var(--after)),transparent)] [scrollbar-width:none]"
+      style={{ scrollPaddingInline: FADE_PX }}
+    >
+      <div ref={list} role="tablist" aria-label="Chats" className="flex w-max gap-0.5">
+        {tabs.map((tab) => (
+          <ChatTab
+            key={tab.key}
+            tab={tab}
+            projectId={projectId}
+            active={tab.key === activeKey}
+            closable={tabs.length > 1 || tab.chatId !== null}
+          />
+        ))}
+      </div>
+    </div>
+  );
+}

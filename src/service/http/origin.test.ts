@@ -1,0 +1,40 @@
+import { once } from 'node:events';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { WebSocket } from 'ws';
+import { TestService } from '../testing/TestService';
+
+let service: TestService;
+beforeEach(async () => {
+  service = await TestService.start();
+});
+afterEach(() => service.end());
+
+test.each(['http://dolva.localhost:4000', 'http://localhost:5173'])('lets pages of %s in', async (origin) => {
+  const { status, headers } = await fetch(`http://localhost:${service.port}/api/v1/projects`, {
+    method: 'OPTIONS',
+    headers: { origin },
+  });
+  expect([status, headers.get('Access-Control-Allow-Origin')]).toEqual([204, '*']);
+  expect(headers.get('Access-Control-Allow-Headers')).toContain('authorization');
+  expect(headers.get('Access-Control-Allow-Methods')).toContain('PATCH');
+});
+
+test.each(['https://example.com', 'http://localhost.example.com', 'http://notlocalhost', 'null'])(
+  'has nothing to do with pages of %s',
+  async (origin) => {
+    const answer = await fetch(`http://localhost:${service.port}/api/v1/auth/request-otp`, {
+      method: 'POST',
+      headers: { origin },
+      body: JSON.stringify({ email: 'anna@example.com' }),
+    });
+    expect([answer.status, answer.headers.get('Access-Control-Allow-Origin')]).toEqual([403, null]);
+    const socket = new WebSocket(`ws://localhost:${service.port}/ws/chats/any`, { origin });
+    const [error] = await once(socket, 'error');
+    expect(error.message).toBe('socket hang up');
+  },
+);
+
+test('reads little of somebody who has not signed in', async () => {
+  const email = `${'a'.repeat(2_000_000)}@example.com`;
+  expect((await service.call('POST', '/api/v1/auth/request-otp', { email })).status).toBe(413);
+});

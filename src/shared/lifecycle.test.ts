@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { Notice, Owner } from './lifecycle';
+
+const fail = () => {
+  throw new Error('stuck');
+};
+
+test('what fails on the way keeps nothing else from being closed or told', () => {
+  const reached: string[] = [];
+  const owner = new Owner('test');
+  owner.own(() => reached.push('opened first'));
+  owner.own(fail);
+  owner.own(() => reached.push('opened last'));
+  expect(owner.end).toThrow('stuck');
+
+  const notice = new Notice<[string]>();
+  notice.on(fail);
+  notice.on((news) => reached.push(news));
+  expect(() => notice.emit('news')).toThrow('stuck');
+  expect(reached).toEqual(['opened last', 'opened first', 'news']);
+});

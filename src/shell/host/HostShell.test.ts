@@ -1,0 +1,29 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { openHostShell } from './HostShell';
+
+test('a quit cleans up once, and goes on when that fails', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'dolva-host-'));
+  const exit = vi.spyOn(process, 'exit').mockImplementation(() => undefined as never);
+  const complaints = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { app } = openHostShell({
+    ...{ version: '1', packaged: false, platform: 'linux', pageFolders: [], browser: null },
+    folders: { userData: folder, home: folder, documents: folder, resources: folder },
+    pageSettings: async () => ({}),
+  });
+  const cleanUp = vi.fn(() => {
+    // As the last window does when it closes on the way out.
+    app.quit();
+    throw new Error('stuck');
+  });
+  app.onBeforeQuit.once(cleanUp);
+  app.onBeforeQuit.on(() => {});
+  app.quit();
+  app.quit();
+  await vi.waitFor(() => expect(exit).toHaveBeenCalled());
+  expect(cleanUp).toHaveBeenCalledTimes(1);
+  expect(complaints).toHaveBeenCalledTimes(1);
+  rmSync(folder, { recursive: true });
+});

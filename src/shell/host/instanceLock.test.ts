@@ -1,0 +1,57 @@
+import { spawnSync } from 'node:child_process';
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import type { Server } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { takeInstanceLock } from './instanceLock';
+
+let folder: string;
+let held: Server[];
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'dolva-lock-'));
+  held = [];
+});
+afterEach(() => {
+  for (const server of held) server.close();
+  rmSync(folder, { recursive: true });
+});
+
+async function start(onSecondStart = () => true): Promise<Server | null> {
+  const lock = await takeInstanceLock(folder, process.platform, onSecondStart);
+  if (lock) held.push(lock);
+  return lock;
+}
+
+test.skipIf(process.platform === 'win32')(
+  'of many starts after a crash one runs, and hears of the others',
+  async () => {
+    const socket = join(folder, 'instance.sock');
+    const crash = `require('net').createServer().listen(${JSON.stringify(socket)}, () => process.kill(process.pid, 'SIGKILL'))`;
+    spawnSync(process.execPath, ['-e', crash]);
+    expect(existsSync(socket)).toBe(true);
+    let told = 0;
+    const starts = await Promise.all(
+      Array.from({ length: 6 }, () =>
+        start(() => {
+          told += 1;
+          return true;
+        }),
+      ),
+    );
+    expect(starts.filter(Boolean)).toHaveLength(1);
+    expect(told).toBeGreaterThanOrEqual(5);
+    expect(await start()).toBeNull();
+  },
+);
+
+test('a start while the first is leaving waits for its end and runs', async () => {
+  const first = await start(() => false);
+  const connected = new Promise((resolve) => first?.once('connection', resolve));
+  const second = start();
+  const socket = (await connected) as { destroy(): void };
+  first?.close();
+  socket.destroy();
+  expect(await second).not.toBeNull();
+});
