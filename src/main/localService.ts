@@ -39,6 +39,10 @@ export async function startLocalService(userData: string, env: NodeJS.ProcessEnv
 function runService(env: NodeJS.ProcessEnv): Promise<number> {
   const program = fileURLToPath(new URL('../service/index.js', import.meta.url));
   const service = fork(program, { env, stdio: ['ignore', 'inherit', 'inherit', 'ipc'] });
+  // It ends by itself when this process is gone, but only once it has started.
+  const endWithApp = () => void service.kill();
+  process.on('exit', endWithApp);
+  service.once('exit', () => process.off('exit', endWithApp));
   return new Promise((resolve, reject) => {
     service.once('error', reject);
     service.once('exit', (code) => reject(new Error(`The local service ended with code ${code}.`)));
