@@ -62,6 +62,35 @@ export class Person {
       });
   }
 
+  /** Waits until the keyboard is on what reads so. */
+  async isOn(text: string): Promise<void> {
+    await this.page.waitForFunction(
+      (wanted) => document.activeElement?.textContent === wanted,
+      PATIENCE,
+      text,
+    );
+  }
+
+  /** Waits until a piece of the kit, told by its `data-slot`, is there and nothing covers its middle. */
+  async seesOnTop(slot: string): Promise<void> {
+    await this.page.waitForFunction(
+      (wanted) => {
+        const piece = document.querySelector(`[data-slot="${wanted}"]`);
+        if (!piece) return false;
+        // Whatever an open menu has made deaf to the pointer would not count otherwise.
+        const style = document.createElement('style');
+        style.textContent = '* { pointer-events: auto !important }';
+        document.head.append(style);
+        const { x, y, width, height } = piece.getBoundingClientRect();
+        const onTop = document.elementFromPoint(x + width / 2, y + height / 2);
+        style.remove();
+        return piece.contains(onTop);
+      },
+      PATIENCE,
+      slot,
+    );
+  }
+
   shown(): Promise<string> {
     return this.page.evaluate(() => document.body.innerText);
   }

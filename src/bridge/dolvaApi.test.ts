@@ -27,10 +27,12 @@ test('a few methods shape what they pass', async () => {
   const yes = 'yes' as unknown as boolean;
   await dolva.models.readArchicadView('a.pln', 'view', yes, true);
   await dolva.models.readRevitViewPlan('a.rvt', {}, yes);
+  await dolva.fs.readImageDataUrl('a.png', undefined);
   expect(posted).toEqual([
     ['send', 'dolva:sync:run-ended', [{ chat_id: 'c1' }]],
     ['request', 1, 'dolva:models:archicad-view', ['a.pln', 'view', false, true]],
     ['request', 1, 'dolva:models:revit-view-plan', ['a.rvt', {}, false]],
+    ['request', 1, 'dolva:fs:read-image-data-url', ['a.png']],
   ]);
 });
 

@@ -28,7 +28,7 @@ export function makeDolvaApi(
 
 function methodOf(row: ChannelRow, connection: Pick<Connection, 'post' | 'request' | 'follow'>): Method {
   const { channel } = row;
-  const shaped = (args: readonly unknown[]) => row.pass?.(...args) ?? args;
+  const shaped = (args: readonly unknown[]) => withoutMissing(row.pass?.(...args) ?? args);
   switch (row.kind) {
     case 'push':
       return (listener) => connection.follow(channel).on(listener as (...args: readonly unknown[]) => void);
@@ -52,4 +52,9 @@ function methodOf(row: ChannelRow, connection: Pick<Connection, 'post' | 'reques
     default:
       return row.kind satisfies never;
   }
+}
+
+/** Arguments left out at the end stay out: as a message they would arrive as null. */
+function withoutMissing(args: readonly unknown[]): readonly unknown[] {
+  return args.slice(0, args.findLastIndex((argument) => argument !== undefined) + 1);
 }

@@ -1,9 +1,10 @@
+import { HANDED_FILES } from '../shared/pageWire';
 import type { Connection } from './Connection';
 
 /**
- * A browser hides where a dropped or pasted file lies; the shell can ask its own browser. That takes a
- * moment, so the event is held back and given to the page again once the paths are known: `pathForFile`
- * has to answer at once.
+ * A browser hides where a dropped, pasted or picked file lies; the shell can ask its own browser. That takes a
+ * moment, so the event is held back and given to the page again once the paths are known: `pathForFile` has to
+ * answer at once.
  */
 export function learnFilePaths(connection: Pick<Connection, 'request'>): (file: object) => string {
   const paths = new WeakMap<object, string>();
@@ -11,27 +12,39 @@ export function learnFilePaths(connection: Pick<Connection, 'request'>): (file: 
   // One after the other: the page holds out the files of one event at a time.
   let turn = Promise.resolve();
 
-  const hold = (event: DragEvent | ClipboardEvent) => {
-    const data = event instanceof DragEvent ? event.dataTransfer : event.clipboardData;
+  const hold = (event: Event, files: readonly File[], again: Event) => {
     const { target } = event;
-    if (replayed.has(event) || !target || !data || data.files.length === 0) return;
+    if (!target) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-    const files = [...data.files];
-    const copy = copyOf(data, files);
+    replayed.add(again);
     turn = turn.then(async () => {
       const found = await pathsOf(connection, files);
       files.forEach((file, index) => {
         const path = found[index];
         if (path) paths.set(file, path);
       });
-      const again = repeat(event, copy);
-      replayed.add(again);
       target.dispatchEvent(again);
     });
   };
-  addEventListener('drop', hold, { capture: true });
-  addEventListener('paste', hold, { capture: true });
+
+  const holdTransfer = (event: DragEvent | ClipboardEvent) => {
+    const data = event instanceof DragEvent ? event.dataTransfer : event.clipboardData;
+    if (replayed.has(event) || !data?.files.length) return;
+    const files = [...data.files];
+    hold(event, files, repeat(event, copyOf(data, files)));
+  };
+  addEventListener('drop', holdTransfer, { capture: true });
+  addEventListener('paste', holdTransfer, { capture: true });
+
+  const holdPicked = (event: Event) => {
+    const { target, type, bubbles, composed } = event;
+    // Only a file picker has a list of files.
+    if (replayed.has(event) || !(target instanceof HTMLInputElement) || !target.files?.length) return;
+    hold(event, [...target.files], new Event(type, { bubbles, composed }));
+  };
+  addEventListener('input', holdPicked, { capture: true });
+  addEventListener('change', holdPicked, { capture: true });
   return (file) => paths.get(file) ?? '';
 }
 
@@ -52,20 +65,17 @@ function repeat(event: DragEvent | ClipboardEvent, data: DataTransfer): Event {
   return new DragEvent('drop', { ...travels, ...place, dataTransfer: data });
 }
 
-/** The shell looks the files up in the page by this name. */
-const HANDED_OVER = 'dolvaHandedFiles';
-
 async function pathsOf(
   connection: Pick<Connection, 'request'>,
   files: readonly File[],
 ): Promise<readonly string[]> {
-  Object.defineProperty(globalThis, HANDED_OVER, { value: files, configurable: true });
+  Object.defineProperty(globalThis, HANDED_FILES, { value: files, configurable: true });
   try {
     const call = { call: 'file-paths', count: files.length } as const;
     return (await connection.request((id) => ['surface-request', id, call])) as readonly string[];
   } catch {
     return [];
   } finally {
-    Reflect.deleteProperty(globalThis, HANDED_OVER);
+    Reflect.deleteProperty(globalThis, HANDED_FILES);
   }
 }

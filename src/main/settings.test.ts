@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -15,6 +15,7 @@ afterEach(() => rmSync(folder, { recursive: true }));
 
 test('keys are flat, values come back as they were, and only this user can read the file', () => {
   const store = new SettingsStore(folder);
+  expect(written()).toEqual({ machine: { id: '' }, storage: {}, settings: {} });
   store.setSetting('ui.workbench.leftW', 300);
   store.setSetting('ui.off', false);
   store.setSetting('__proto__', 'an entry like any other');
@@ -40,13 +41,21 @@ test('the machine id is made once and taken from the file', () => {
 });
 
 test('a damaged file is kept aside, and the app starts with the defaults', () => {
-  writeFileSync(file(), '{"settings": {"ui.theme": "da');
+  writeFileSync(file(), '{"settings": {"ui.theme": "da', { mode: 0o644 });
   const warning = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const store = new SettingsStore(folder);
   expect(store.getSetting('ui.theme')).toBeNull();
   expect(warning).toHaveBeenCalledOnce();
   store.setSetting('ui.theme', 'light');
-  const kept = readdirSync(folder).find((name) => name.includes('damaged'));
-  expect(readFileSync(join(folder, kept ?? ''), 'utf8')).toContain('"da');
+  const kept = join(folder, readdirSync(folder).find((name) => name.includes('damaged')) ?? '');
+  expect(readFileSync(kept, 'utf8')).toContain('"da');
+  expect(statSync(kept).mode & 0o777).toBe(0o600);
   expect(new SettingsStore(folder).getSetting('ui.theme')).toBe('light');
+});
+
+test('so is what can’t be read at all', () => {
+  mkdirSync(file());
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  new SettingsStore(folder).setSetting('ui.theme', 'light');
+  expect(readdirSync(folder)).toEqual(['dolva.json', expect.stringContaining('damaged')]);
 });

@@ -2,7 +2,6 @@ import { randomUUID } from 'node:crypto';
 import {
   chmodSync,
   closeSync,
-  copyFileSync,
   fsyncSync,
   mkdirSync,
   openSync,
@@ -34,7 +33,14 @@ export class SettingsStore {
   constructor(userDataFolder: string) {
     mkdirSync(userDataFolder, { recursive: true });
     this.#path = join(userDataFolder, 'dolva.json');
-    this.#content = this.#load();
+    const stored = this.#read();
+    const { machine, storage, settings } = stored ?? {};
+    this.#content = {
+      machine: { id: isRecord(machine) && typeof machine.id === 'string' ? machine.id : '' },
+      storage: isRecord(storage) ? storage : {},
+      settings: isRecord(settings) ? settings : {},
+    };
+    if (!stored) this.#save();
   }
 
   getSetting(key: string): unknown {
@@ -90,32 +96,24 @@ export class SettingsStore {
     this.#save();
   }
 
-  #load(): SettingsFile {
-    const empty: SettingsFile = { machine: { id: '' }, storage: {}, settings: {} };
-    let text: string;
+  /** Null when there is no file, or none that can be read. */
+  #read(): Space | null {
     try {
-      text = readFileSync(this.#path, 'utf8');
+      const stored: unknown = JSON.parse(readFileSync(this.#path, 'utf8'));
+      if (!isRecord(stored)) throw new Error('It holds no record.');
+      closeToOthers(this.#path);
+      return stored;
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
-      return empty;
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') this.#putAside(error);
+      return null;
     }
-    try {
-      const stored: unknown = JSON.parse(text);
-      if (!isRecord(stored)) throw new Error('not a record');
-      // Files written before the mode was narrowed hold the sign-in too.
-      chmodSync(this.#path, 0o600);
-      const id = isRecord(stored.machine) ? stored.machine.id : '';
-      return {
-        machine: { id: typeof id === 'string' ? id : '' },
-        storage: isRecord(stored.storage) ? stored.storage : {},
-        settings: isRecord(stored.settings) ? stored.settings : {},
-      };
-    } catch (error) {
-      const copy = `${this.#path}.damaged-${new Date().toISOString().replaceAll(':', '.')}`;
-      copyFileSync(this.#path, copy);
-      console.warn(`[settings] ${this.#path} could not be read; a copy is kept as ${copy}: ${error}`);
-      return empty;
-    }
+  }
+
+  #putAside(reason: unknown): void {
+    const kept = `${this.#path}.damaged-${new Date().toISOString().replaceAll(':', '.')}`;
+    renameSync(this.#path, kept);
+    closeToOthers(kept);
+    console.warn(`[settings] ${this.#path} could not be read and is kept as ${kept}:`, reason);
   }
 
   #save(): void {
@@ -136,6 +134,15 @@ export class SettingsStore {
       rmSync(temporary, { force: true });
       throw error;
     }
+  }
+}
+
+/** Files from elsewhere, such as a backup, may be open to every user, and the sign-in is in them. */
+function closeToOthers(path: string): void {
+  try {
+    chmodSync(path, 0o600);
+  } catch (error) {
+    console.warn(`[settings] ${path} may be open to other users of this computer:`, error);
   }
 }
 

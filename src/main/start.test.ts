@@ -4,7 +4,8 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ScriptedShell } from '../shell/scripted/ScriptedShell';
 import type { Core } from './core';
-import { type StartAndQuitServices, standInStartAndQuit } from './services/startAndQuit';
+import type { CoreServices } from './services';
+import { standInStartAndQuit } from './services/startAndQuit';
 import { SettingsStore } from './settings';
 import { startCore } from './start';
 
@@ -24,7 +25,7 @@ afterEach(() => {
 });
 
 /** Stand-ins that remember in which order they were called. */
-function recorded(changes: Partial<StartAndQuitServices> = {}) {
+function recorded(changes: Partial<CoreServices> = {}) {
   const calls: string[] = [];
   const services: Record<string, unknown> = { ...standInStartAndQuit() };
   for (const [name, work] of Object.entries({ ...services, ...changes })) {
@@ -34,7 +35,7 @@ function recorded(changes: Partial<StartAndQuitServices> = {}) {
       return (work as (...given: unknown[]) => unknown)(...args);
     };
   }
-  return { calls, startAndQuit: services as unknown as StartAndQuitServices };
+  return { calls, services: services as Partial<CoreServices> };
 }
 
 test('a process that finds the app running opens nothing and goes', async () => {
@@ -59,8 +60,8 @@ test('a second start brings the minimised window back; on a Mac without a window
 });
 
 test('quitting with a running agent waits for its page, then cleans up once and in order', async () => {
-  const { calls, startAndQuit } = recorded();
-  core = await startCore({ shell, platform: 'linux', startAndQuit });
+  const { calls, services } = recorded({ cancelRunChildren: () => {}, stopAllSync: () => {} });
+  core = await startCore({ shell, platform: 'linux', services });
   const page = shell.opened[0]?.page;
   page?.send('dolva:runs:active', 1);
   calls.length = 0;
@@ -76,11 +77,13 @@ test('quitting with a running agent waits for its page, then cleans up once and 
   expect(calls).toEqual([
     'stopKillSwitchPoll',
     'destroyOverlayWindow',
+    'cancelRunChildren',
     'killAllTerminals',
     'stopAllArchicadWatches',
     'stopAllRevitLiveLinks',
     'stopAllRhinoLiveLinks',
     'closeProjectIndexes',
+    'stopAllSync',
     'stopIndexStore',
   ]);
   expect(core?.owner.ended).toBe(true);
@@ -91,12 +94,12 @@ test('a plug-in is brought up to date only when its switch is exactly on, and Re
   settings.setSetting('pluginsArchicad', 'true');
   settings.setSetting('pluginsRhino', true);
   const tokens: ((token: string | null) => void)[] = [];
-  const { calls, startAndQuit } = recorded({
+  const { calls, services } = recorded({
     onAccessToken: (listener) => void tokens.push(listener),
     upgradeRhinoPlugin: () => Promise.reject(new Error('no disk space')),
   });
   const complaints = vi.spyOn(console, 'error').mockImplementation(() => {});
-  core = await startCore({ shell, platform: 'linux', startAndQuit });
+  core = await startCore({ shell, platform: 'linux', services });
   expect(calls).toContain('upgradeRhinoPlugin');
   expect(calls).not.toContain('migrateAddonInstall');
   await vi.waitFor(() => expect(complaints.mock.calls[0]?.[0]).toBe('[rhino] upgrade failed'));

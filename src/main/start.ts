@@ -9,8 +9,7 @@ import { createFileServices } from './files/fileServices';
 import { registerIpcHandlers } from './handlers/registry';
 import { buildAppMenu } from './menu';
 import { nativeModuleStatus } from './os/nativeModules';
-import { createServices, standInServices } from './services';
-import { type StartAndQuitServices, standInStartAndQuit } from './services/startAndQuit';
+import { type CoreServices, createServices, standInServices } from './services';
 import { SettingsStore } from './settings';
 import { createMainWindows } from './windows';
 
@@ -22,12 +21,13 @@ const DOCK_ICON_AGAIN_MS = 600;
 export interface StartOptions {
   readonly shell: DesktopShell;
   readonly platform: NodeJS.Platform;
-  readonly startAndQuit?: StartAndQuitServices;
+  /** Laid over everything else, for tests. */
+  readonly services?: Partial<CoreServices>;
 }
 
 /** Brings the core up. Answers null in a process that found the app running already. */
 export async function startCore(options: StartOptions): Promise<Core | null> {
-  const { shell, platform, startAndQuit = standInStartAndQuit() } = options;
+  const { shell, platform } = options;
   const { home, userData } = shell.app.folders;
   shell.app.setName(NAME);
   if (platform === 'win32') shell.app.setWindowsModelId(WINDOWS_MODEL_ID);
@@ -37,6 +37,8 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
   }
 
   const owner = new Owner('core');
+  // What is owned first ends last: until then the other parts may still hand something over.
+  owner.own(() => services.stopAllSync());
   const settings = new SettingsStore(userData);
   // Its hold on the quit comes before every other part's clean-up.
   const runs = createRunRegistry(shell);
@@ -46,15 +48,16 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
     settings,
     platform,
     registerRunWindow: runs.registerRunWindow,
-    destroyOverlayWindow: startAndQuit.destroyOverlayWindow,
+    destroyOverlayWindow: () => services.destroyOverlayWindow(),
   });
   const agent = createAgentRuntime({ settings, platform, home, owner });
-  const services = createServices(standInServices({ platform, home }), {
+  const services: CoreServices = createServices(standInServices({ platform, home }), {
     ...agent,
     ...runs,
     ...createFileServices({ home }),
     nativeModuleStatus,
     ...createExplorer({ platform, owner, moveToTrash: shell.system.moveToTrash }),
+    ...options.services,
   });
   const core: Core = { shell, settings, windows, services, platform, home, owner };
 
@@ -67,31 +70,27 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
     if (platform !== 'darwin') shell.app.quit();
   });
   shell.app.onBeforeQuit.on(() => {
-    if (!runs.quitHeld()) cleanUp(core, startAndQuit);
+    if (!services.quitHeld()) cleanUp(services);
   });
 
   await shell.app.ready;
-  onAppReady(core, startAndQuit, runs.handlers);
+  onAppReady(core, runs.handlers);
   return core;
 }
 
-function onAppReady(
-  core: Core,
-  startAndQuit: StartAndQuitServices,
-  runHandlers: RunRegistry['handlers'],
-): void {
+function onAppReady(core: Core, runHandlers: RunRegistry['handlers']): void {
   const { shell, windows, services, platform, owner } = core;
   if (platform === 'darwin') dressForMac(shell);
   registerIpcHandlers(core, [runHandlers]);
-  startAndQuit.installBrowserGuards();
+  services.installBrowserGuards();
   shell.setMenu(buildAppMenu(windows, NAME, platform));
   const first = windows.createMainWindow();
-  startAndQuit.skillsFolder.start();
+  services.skillsFolder.start();
 
-  upgradePlugins(core, startAndQuit);
+  upgradePlugins(core);
 
-  first.onReadyToShow.once(startAndQuit.setupUpdater);
-  const latest = setTimeout(startAndQuit.setupUpdater, UPDATER_LATEST_MS);
+  first.onReadyToShow.once(services.setupUpdater);
+  const latest = setTimeout(services.setupUpdater, UPDATER_LATEST_MS);
   latest.unref();
   owner.own(() => clearTimeout(latest));
   shell.app.onActivate.on(() => {
@@ -114,48 +113,48 @@ function dressForMac(shell: DesktopShell): void {
 }
 
 /** Brings the CAD plug-ins up to date behind the start; none of them may hold it up or stop it. */
-function upgradePlugins({ settings, shell }: Core, startAndQuit: StartAndQuitServices): void {
+function upgradePlugins({ settings, shell, services }: Core): void {
   const { userData } = shell.app.folders;
-  const { skillsFolder } = startAndQuit;
+  const { skillsFolder } = services;
   const isOn = (key: string) => settings.getSetting(key) === true;
   const failed = (area: string) => (error: unknown) => console.error(area, error);
 
   let revitUpgradeStarted = false;
-  startAndQuit.onAccessToken((token) => {
+  services.onAccessToken((token) => {
     if (token === null) {
       skillsFolder.signedOut();
       return;
     }
     if (revitUpgradeStarted || !isOn('pluginsRevit')) return;
     revitUpgradeStarted = true;
-    startAndQuit
+    services
       .upgradeRevitPluginAtSignIn({ userData })
       .then(() => skillsFolder.retryRetirement())
       .catch(failed('[revit] upgrade failed'));
   });
 
   const upgradeArchicad = async () => {
-    const migrated = await startAndQuit.migrateAddonInstall({ userData });
+    const migrated = await services.migrateAddonInstall({ userData });
     if (!migrated) {
-      await startAndQuit.relistAddonManagerEntries({ userData }).catch(failed('[archicad] relist failed'));
+      await services.relistAddonManagerEntries({ userData }).catch(failed('[archicad] relist failed'));
     }
-    const shapely = migrated?.shapely ?? (await startAndQuit.shapelyStatus());
+    const shapely = migrated?.shapely ?? (await services.shapelyStatus());
     if (shapely.error) console.warn('[archicad] shapely:', shapely.error);
   };
   if (isOn('pluginsArchicad')) upgradeArchicad().catch(failed('[tapir] upgrade failed'));
-  if (isOn('pluginsRhino')) startAndQuit.upgradeRhinoPlugin().catch(failed('[rhino] upgrade failed'));
+  if (isOn('pluginsRhino')) services.upgradeRhinoPlugin().catch(failed('[rhino] upgrade failed'));
 }
 
 /** The order counts. The last four run on while the app goes; what must not be lost is on the disk already. */
-function cleanUp({ services }: Core, startAndQuit: StartAndQuitServices): void {
-  startAndQuit.stopKillSwitchPoll();
-  startAndQuit.destroyOverlayWindow();
+function cleanUp(services: CoreServices): void {
+  services.stopKillSwitchPoll();
+  services.destroyOverlayWindow();
   services.cancelRunChildren();
-  startAndQuit.skillsFolder.clearForQuit();
-  startAndQuit.killAllTerminals();
+  services.skillsFolder.clearForQuit();
+  services.killAllTerminals();
   const ignored = () => {};
-  startAndQuit.stopAllArchicadWatches().catch(ignored);
-  startAndQuit.stopAllRevitLiveLinks().catch(ignored);
-  startAndQuit.stopAllRhinoLiveLinks().catch(ignored);
-  startAndQuit.closeProjectIndexes().then(startAndQuit.stopIndexStore).catch(ignored);
+  services.stopAllArchicadWatches().catch(ignored);
+  services.stopAllRevitLiveLinks().catch(ignored);
+  services.stopAllRhinoLiveLinks().catch(ignored);
+  services.closeProjectIndexes().then(services.stopIndexStore).catch(ignored);
 }

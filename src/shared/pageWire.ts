@@ -69,11 +69,14 @@ export interface DialogRequest {
   readonly filters: readonly FileFilter[];
 }
 
+/** The global name by which a page holds files out, for the shell to look at. */
+export const HANDED_FILES = 'dolvaHandedFiles';
+
 export type SurfaceCall =
   | { readonly call: 'list-folder'; readonly path: string }
   | { readonly call: 'make-folder'; readonly parent: string; readonly name: string }
   | { readonly call: 'places' }
-  /** Where the files lie that the page holds out as `dolvaHandedFiles`. */
+  /** Where the files lie that the page holds out as `HANDED_FILES`. */
   | { readonly call: 'file-paths'; readonly count: number };
 
 export interface FolderItem {

@@ -2,6 +2,7 @@ import type { ChannelArguments, PushKey } from '../shared/dolvaApi';
 import type { Notice, Question } from '../shared/lifecycle';
 import type { Theme } from '../shared/records/app';
 import type { FileFilter } from '../shared/records/files';
+import type { ShellBrowser } from './browser';
 
 /**
  * Everything that the core needs of the desktop. Only this folder knows how windows are made; the rest of
@@ -15,9 +16,10 @@ export interface DesktopShell {
   readonly dialogs: ShellDialogs;
   readonly system: ShellSystem;
   readonly capture: ShellCapture;
-  readonly browser: ShellBrowser;
+  /** Null where this shell can't show web pages inside the app's own. */
+  readonly browser: ShellBrowser | null;
   /** Null where the build has no release feed. */
-  readonly updates: ShellUpdates | null;
+  readonly loadUpdates: (() => Promise<ShellUpdates>) | null;
   setMenu(menu: readonly MenuEntry[]): void;
   /** The one receiver of everything that pages ask and send. */
   receive(receiver: PageReceiver): void;
@@ -72,8 +74,11 @@ export interface MainWindowOptions {
 
 export interface ShellWindows {
   createMain(options: MainWindowOptions): ShellWindow;
-  /** Transparent, click-through, above everything, on all workspaces, never focused. */
-  createOverlay(bounds: Rectangle): ShellWindow;
+  /**
+   * Transparent, click-through, above everything, on all workspaces, never focused, not even by `show`, and
+   * never slowed down in the background. Null where the system has no such windows.
+   */
+  createOverlay(bounds: Rectangle): ShellWindow | null;
 }
 
 export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
@@ -108,6 +113,8 @@ export interface ShellPage {
   readonly backlog: number;
   readonly onLoaded: Notice;
   readonly onDestroyed: Notice;
+  /** Its process has ended, though its window stands. The user may load it anew. */
+  readonly onCrashed: Notice;
   /** A link or a script wanted to take the page elsewhere. It stayed. */
   readonly onLeaveRefused: Notice<[address: string]>;
   /** The page asked for a window of its own and got none. */
@@ -141,8 +148,9 @@ export interface Display {
 export interface ShellDisplays {
   readonly primary: Display;
   readonly all: readonly Display[];
-  /** The pointer's place in the same points as the displays' bounds. */
-  readonly pointer: { readonly x: number; readonly y: number };
+  /** In the same points as the displays' bounds. Null while it can't be told. */
+  readonly pointer: { readonly x: number; readonly y: number } | null;
+  /** A display came or went, or its measures changed. */
   readonly onChanged: Notice;
   matching(area: Rectangle): Display;
   /** Windows counts pixels where everything else counts points. */
@@ -210,12 +218,7 @@ export interface ShellCapture {
   screenAccess(): string;
 }
 
-/** The profile and the embedded views of the built-in browser's tabs. */
-export interface ShellBrowser {
-  /** Null where this shell can't embed web pages yet. */
-  readonly views: null;
-}
-
+/** Downloads what it finds by itself, and installs it at the latest when the app quits. */
 export interface ShellUpdates {
   readonly onNotice: Notice<[UpdateNotice]>;
   check(): Promise<void>;
@@ -232,15 +235,19 @@ export type UpdateNotice =
   | { readonly kind: 'error'; readonly message: string };
 
 export type StandardMenu = 'about' | 'services' | 'hide' | 'hide-others' | 'show-all' | 'quit' | 'close';
+export type StandardEdit = 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'select-all';
 
 export type MenuEntry =
   | { readonly kind: 'separator' }
   | { readonly kind: 'standard'; readonly role: StandardMenu }
+  | { readonly kind: 'edit'; readonly role: StandardEdit; readonly enabled: boolean }
   | {
       readonly kind: 'item';
       readonly label: string;
       /** `CmdOrCtrl` stands for the platform's own key. */
       readonly accelerator?: string;
+      /** True unless told otherwise. */
+      readonly enabled?: boolean;
       readonly run: () => void;
     }
   | { readonly kind: 'menu'; readonly label: string; readonly entries: readonly MenuEntry[] }

@@ -34,7 +34,8 @@ export function appHandlers(core: Core) {
     },
 
     APP_OPEN_EXTERNAL: async (_caller, url) => {
-      if (OPENABLE_ADDRESS.test(textOf(url))) await system.openAddress(url);
+      const address = textOf(url);
+      if (OPENABLE_ADDRESS.test(address)) await system.openAddress(address);
     },
 
     APP_SHOW_IN_FOLDER: (_caller, path) => system.showInFolder(expandHome(textOf(path), core.home)),

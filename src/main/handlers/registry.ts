@@ -44,5 +44,4 @@ const GROUPS = [
 export function registerIpcHandlers(core: Core, extraGroups: readonly HandlerGroup[] = []): void {
   const groups = [...GROUPS.map((group) => group(core)), ...extraGroups];
   core.shell.receive(createReceiver(core.windows, groups));
-  core.owner.own(() => core.services.stopAllSync());
 }

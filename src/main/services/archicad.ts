@@ -2,14 +2,18 @@ import type {
   ArchicadAddonStatus,
   ArchicadCallAnswer,
   ArchicadProjectRequest,
+  ArchicadUndoState,
+  ArchicadViewAnswer,
   CadAnswer,
   CadRequest,
   JournalLine,
+  LiveState,
   OpsBatch,
 } from '../../shared/records/cad';
 import type { PrepareOptions, PrepareResult } from '../../shared/records/models';
 import type { ShellPage } from '../../shell/shell';
 import type { PrepareProgressListener } from './modelPreparation';
+import { offlineState } from './offlineState';
 
 /** The link to the running Archicads and the add-on inside them. */
 export interface ArchicadServices {
@@ -23,25 +27,30 @@ export interface ArchicadServices {
   }): Promise<ArchicadAddonStatus>;
   /** Throws when it fails. */
   disableArchicadAddon(options: { readonly userData: string }): Promise<ArchicadAddonStatus>;
-  /** Answers why the project could not be opened, or nothing. */
-  showInArchicad(path: string): Promise<string | undefined>;
+  /** Why the project could not be opened; null when it was. */
+  showInArchicad(path: string): Promise<string | null>;
   prepareArchicadPlan(
     path: string,
     progress: PrepareProgressListener,
     options: PrepareOptions,
   ): Promise<PrepareResult>;
   cancelArchicadPlan(path: string): void;
-  watchArchicadProject(path: string, page: ShellPage): Promise<CadAnswer>;
+  watchArchicadProject(path: string, page: ShellPage): Promise<LiveState>;
   unwatchArchicadProject(path: string, page: ShellPage): void;
-  readArchicadViewDatabase(path: string, view: string, force: boolean, fresh: boolean): Promise<CadAnswer>;
+  readArchicadViewDatabase(
+    path: string,
+    view: string,
+    force: boolean,
+    fresh: boolean,
+  ): Promise<ArchicadViewAnswer>;
   archicadReadCall(request: CadRequest): Promise<ArchicadCallAnswer>;
-  archicadUiCall(path: string, request: CadRequest): Promise<CadAnswer>;
+  archicadUiCall(path: string, request: CadRequest): Promise<ArchicadCallAnswer>;
   archicadDocuments(): Promise<readonly CadRequest[]>;
   readJournalTail(path: string, limit: number): Promise<readonly JournalLine[]>;
   runArchicadOps(path: string, request: OpsBatch): Promise<CadAnswer>;
   undoArchicadStep(path: string, options: { readonly force?: boolean }): Promise<CadAnswer>;
   redoArchicadStep(path: string): Promise<CadAnswer>;
-  archicadUndoStateOf(path: string): Promise<CadAnswer>;
+  archicadUndoStateOf(path: string): Promise<ArchicadUndoState>;
   saveArchicadProject(path: string): Promise<CadAnswer>;
   /** The page's window carries the file dialogs. */
   archicadProjectFileAction(
@@ -53,6 +62,7 @@ export interface ArchicadServices {
 
 const MESSAGE = 'The link to Archicad is not available yet.';
 const OFFLINE = { status: 'offline', message: MESSAGE } as const;
+const REFUSED = { ok: false, code: 'offline', message: MESSAGE } as const;
 
 export function standInArchicad(): ArchicadServices {
   return {
@@ -73,18 +83,17 @@ export function standInArchicad(): ArchicadServices {
     showInArchicad: async () => "Projects can't be opened in Archicad from here yet.",
     prepareArchicadPlan: async (path) => ({ status: 'failed', app: 'archicad', path, message: MESSAGE }),
     cancelArchicadPlan: () => {},
-    watchArchicadProject: async (path) => ({ ...OFFLINE, path, state: 'offline' }),
+    watchArchicadProject: async (path) => offlineState(path, MESSAGE),
     unwatchArchicadProject: () => {},
-    readArchicadViewDatabase: async () => OFFLINE,
-    archicadReadCall: async () => ({ ok: false, code: 'offline', message: MESSAGE }),
-    archicadUiCall: async () => ({ ...OFFLINE, ok: false, code: 'offline' }),
+    readArchicadViewDatabase: async () => REFUSED,
+    archicadReadCall: async () => REFUSED,
+    archicadUiCall: async () => REFUSED,
     archicadDocuments: async () => [],
     readJournalTail: async () => [],
     runArchicadOps: async () => OFFLINE,
     undoArchicadStep: async () => OFFLINE,
     redoArchicadStep: async () => OFFLINE,
     archicadUndoStateOf: async () => ({
-      ...OFFLINE,
       canUndo: false,
       canRedo: false,
       undoLabel: null,

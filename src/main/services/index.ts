@@ -12,6 +12,7 @@ import { type ProjectFolderServices, standInProjectFolders } from './projectFold
 import { type RevitServices, standInRevit } from './revit';
 import { type RhinoServices, standInRhino } from './rhino';
 import type { RunServices } from './runs';
+import { type StartAndQuitServices, standInStartAndQuit } from './startAndQuit';
 import { type SyncServices, standInSync } from './sync';
 import { standInTerminals, type TerminalServices } from './terminals';
 import { standInUpdates, type UpdateServices } from './updates';
@@ -33,13 +34,14 @@ type LaterServices = ArchicadServices &
   ProjectFolderServices &
   RevitServices &
   RhinoServices &
+  StartAndQuitServices &
   SyncServices &
   TerminalServices &
   UpdateServices &
   UserCommandServices &
   WebReadServices;
 
-/** What the channel handlers call, gathered from the folders that do the work. */
+/** What the channel handlers, the start and the quit call, gathered from the folders that do the work. */
 export type CoreServices = BuiltServices & LaterServices;
 
 export interface CoreFacts {
@@ -58,6 +60,7 @@ export function standInServices({ platform, home }: CoreFacts): LaterServices {
     ...standInProjectFolders(),
     ...standInRevit(),
     ...standInRhino(home),
+    ...standInStartAndQuit(),
     ...standInSync(),
     ...standInTerminals(),
     ...standInUpdates(),

@@ -3,11 +3,14 @@ import type {
   CadRequest,
   JournalLine,
   LiveNotice,
+  LiveState,
+  RevitCallAnswer,
   RevitPluginStatus,
 } from '../../shared/records/cad';
 import type { PrepareOptions, PrepareResult } from '../../shared/records/models';
 import type { ShellPage } from '../../shell/shell';
 import type { PrepareProgressListener } from './modelPreparation';
+import { offlineState } from './offlineState';
 
 /** One running Revit with Dolva's bridge in it. */
 export interface RevitInstance {
@@ -30,7 +33,7 @@ export interface RevitServices {
     options: PrepareOptions & { readonly sender: ShellPage },
   ): Promise<PrepareResult>;
   cancelRevitPrepare(path: string): void;
-  watchRevitDocument(path: string, page: ShellPage): Promise<CadAnswer>;
+  watchRevitDocument(path: string, page: ShellPage): Promise<LiveState>;
   unwatchRevitDocument(path: string, page: ShellPage): Promise<void>;
   patchRevit3D(path: string): Promise<CadAnswer>;
   prepareRevitViewPlan(path: string, request: CadRequest, force: boolean): Promise<CadAnswer>;
@@ -42,7 +45,7 @@ export interface RevitServices {
     port: number,
     onPatch: (patch: Omit<LiveNotice, 'path'>) => void,
   ): Promise<unknown>;
-  revitReadCall(request: CadRequest): Promise<CadAnswer>;
+  revitReadCall(request: CadRequest): Promise<RevitCallAnswer>;
   revitEditCall(
     path: string,
     route: RevitEditKind,
@@ -51,7 +54,7 @@ export interface RevitServices {
     elementIds: readonly number[],
     label: string,
   ): Promise<CadAnswer>;
-  revitUiCall(path: string, request: CadRequest): Promise<CadAnswer>;
+  revitUiCall(path: string, request: CadRequest): Promise<RevitCallAnswer>;
   /** The element ids that a batch touches. */
   revitOpIds(operations: readonly CadRequest[]): readonly number[];
   /** Null for a document that nobody watches. */
@@ -61,6 +64,7 @@ export interface RevitServices {
 
 const MESSAGE = 'The link to Revit is not available yet.';
 const OFFLINE = { status: 'offline', message: MESSAGE } as const;
+const REFUSED = { ok: false, code: 'offline', status: 0, message: MESSAGE } as const;
 
 export function standInRevit(): RevitServices {
   return {
@@ -82,16 +86,16 @@ export function standInRevit(): RevitServices {
     disableRevitPlugin: () => Promise.reject(new Error('The Revit plugin is not available yet.')),
     prepareRevitPlan: async (path) => ({ status: 'failed', app: 'revit', path, message: MESSAGE }),
     cancelRevitPrepare: () => {},
-    watchRevitDocument: async (path) => ({ ...OFFLINE, path, state: 'offline' }),
+    watchRevitDocument: async (path) => offlineState(path, MESSAGE),
     unwatchRevitDocument: async () => {},
     patchRevit3D: async () => OFFLINE,
     prepareRevitViewPlan: async () => OFFLINE,
     listRevitInstances: async () => [],
     findRevitHolder: async () => null,
     syncRevitLevels: async () => null,
-    revitReadCall: async () => ({ ...OFFLINE, ok: false, code: 'offline' }),
+    revitReadCall: async () => REFUSED,
     revitEditCall: async () => OFFLINE,
-    revitUiCall: async () => ({ ...OFFLINE, ok: false, code: 'offline' }),
+    revitUiCall: async () => REFUSED,
     revitOpIds: () => [],
     revitLiveState: () => null,
     readRevitJournal: async () => [],

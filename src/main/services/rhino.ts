@@ -4,10 +4,12 @@ import type {
   CadAnswer,
   CadRequest,
   JournalLine,
+  LiveState,
   OpsBatch,
   RhinoPluginStatus,
 } from '../../shared/records/cad';
 import type { ShellPage } from '../../shell/shell';
+import { offlineState } from './offlineState';
 
 export type RhinoEditKind = 'undo' | 'redo' | 'save' | 'command';
 
@@ -17,7 +19,7 @@ export interface RhinoServices {
   /** A Rhino that can't take the plug-in is told in the answer's `error`; other failures throw. */
   installRhinoPlugin(): Promise<RhinoPluginStatus>;
   removeRhinoPlugin(): Promise<RhinoPluginStatus>;
-  watchRhinoDocument(path: string, page: ShellPage): Promise<CadAnswer>;
+  watchRhinoDocument(path: string, page: ShellPage): Promise<LiveState>;
   unwatchRhinoDocument(path: string, page: ShellPage): void;
   patchRhino3D(path: string): Promise<CadAnswer>;
   readRhinoPackage(path: string): Promise<CadAnswer>;
@@ -37,7 +39,8 @@ export interface RhinoServices {
   rhinoCacheDirFor(path: string): string;
 }
 
-const OFFLINE = { status: 'offline', message: 'The link to Rhino is not available yet.' } as const;
+const MESSAGE = 'The link to Rhino is not available yet.';
+const OFFLINE = { status: 'offline', message: MESSAGE } as const;
 
 export function standInRhino(home: string): RhinoServices {
   return {
@@ -53,10 +56,10 @@ export function standInRhino(home: string): RhinoServices {
     }),
     installRhinoPlugin: () => Promise.reject(new Error('The Rhino plugin is not available yet.')),
     removeRhinoPlugin: () => Promise.reject(new Error('The Rhino plugin is not available yet.')),
-    watchRhinoDocument: async (path) => ({ ...OFFLINE, path, state: 'offline' }),
+    watchRhinoDocument: async (path) => offlineState(path, MESSAGE),
     unwatchRhinoDocument: () => {},
     patchRhino3D: async () => OFFLINE,
-    readRhinoPackage: async () => OFFLINE,
+    readRhinoPackage: async () => ({ status: 'failed', message: "Rhino models can't be read yet." }),
     openInRhino: async () => ({
       status: 'failed',
       message: "Models can't be opened in Rhino from here yet.",

@@ -11,8 +11,8 @@ export interface StartAndQuitServices {
   /** Told each time a page hands over its access token, and with null at a sign-out. */
   onAccessToken(listener: (token: string | null) => void): void;
 
-  /** Answers nothing when there was nothing to bring up to date. */
-  migrateAddonInstall(options: { readonly userData: string }): Promise<ShapelyCheck | undefined>;
+  /** Null when there was nothing to bring up to date. */
+  migrateAddonInstall(options: { readonly userData: string }): Promise<ShapelyCheck | null>;
   relistAddonManagerEntries(options: { readonly userData: string }): Promise<void>;
   shapelyStatus(): Promise<{ readonly version: string | null; readonly error: string | null }>;
   upgradeRevitPluginAtSignIn(options: { readonly userData: string }): Promise<void>;
@@ -42,7 +42,7 @@ export function standInStartAndQuit(): StartAndQuitServices {
   return {
     skillsFolder: { start: nothing, signedOut: nothing, retryRetirement: nothing, clearForQuit: nothing },
     onAccessToken: nothing,
-    migrateAddonInstall: async () => undefined,
+    migrateAddonInstall: async () => null,
     relistAddonManagerEntries: nothingYet,
     shapelyStatus: async () => ({ version: null, error: 'The Archicad link is not available yet.' }),
     upgradeRevitPluginAtSignIn: nothingYet,

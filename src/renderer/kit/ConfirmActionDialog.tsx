@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from './Dialog';
 import { GlassButton } from './GlassButton';
 
@@ -24,13 +25,15 @@ export function ConfirmActionDialog({
 }: ConfirmActionDialogProps) {
   const [busy, setBusy] = useState(false);
 
-  async function confirm() {
+  async function confirm(button: HTMLElement) {
     setBusy(true);
     try {
       await onConfirm();
       onOpenChange(false);
     } catch {
-      // Told to the user by the action itself.
+      // Told to the user by the action itself. While it was disabled, the button could not keep the focus.
+      flushSync(() => setBusy(false));
+      button.focus();
     } finally {
       setBusy(false);
     }
@@ -56,7 +59,7 @@ export function ConfirmActionDialog({
             variant={destructive ? 'destructive' : 'primary'}
             className="min-w-24"
             busy={busy}
-            onClick={() => void confirm()}
+            onClick={(event) => void confirm(event.currentTarget)}
           >
             {confirmLabel}
           </GlassButton>

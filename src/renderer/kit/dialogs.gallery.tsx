@@ -59,7 +59,7 @@ export default {
                 Menu in a dialog
               </GlassButton>
             </DropdownMenuTrigger>
-            <DropdownMenuContent align="start">
+            <DropdownMenuContent side="top" align="start">
               <DropdownMenuItem>Above the dialog</DropdownMenuItem>
             </DropdownMenuContent>
           </DropdownMenu>

@@ -9,9 +9,32 @@ export interface CadAnswer {
 /** A request whose body the CAD link reads; its fields belong to the link. */
 export type CadRequest = Readonly<Record<string, unknown>>;
 
-export type ArchicadCallAnswer =
-  | { readonly ok: true; readonly result: unknown }
-  | { readonly ok: false; readonly code: string; readonly message: string };
+export interface ArchicadFailure {
+  readonly ok: false;
+  readonly code: string;
+  readonly message: string;
+}
+
+export type ArchicadCallAnswer = { readonly ok: true; readonly result: unknown } | ArchicadFailure;
+
+export type ArchicadViewAnswer =
+  { readonly ok: true; readonly view: unknown; readonly cached: boolean } | ArchicadFailure;
+
+export interface ArchicadUndoState {
+  readonly canUndo: boolean;
+  readonly canRedo: boolean;
+  readonly undoLabel: string | null;
+  readonly redoLabel: string | null;
+  /** What the step made has changed in Archicad since. */
+  readonly undoChanged: boolean;
+  /** The step can't be taken back. */
+  readonly undoBlocked: boolean;
+}
+
+export type RevitCallAnswer =
+  | { readonly ok: true; readonly port: number; readonly data: unknown }
+  /** `status` is that of HTTP, or 0 when no Revit answered. */
+  | { readonly ok: false; readonly code: string; readonly status: number; readonly message: string };
 
 export interface ArchicadProjectRequest extends CadRequest {
   readonly action: 'new' | 'open' | 'saveAs' | 'teamwork';
@@ -28,6 +51,16 @@ export type JournalLine = Readonly<Record<string, unknown>>;
 export interface LiveNotice {
   readonly path: string;
   readonly [field: string]: unknown;
+}
+
+/** Whether a document is followed in its own program; told to whoever starts to watch it, and at each change. */
+export interface LiveState extends LiveNotice {
+  readonly state: 'offline' | 'live';
+  readonly message: string;
+  readonly revision: string | null;
+  /** An agent run is working in the document. */
+  readonly agentBusy: boolean;
+  readonly port: number | null;
 }
 
 export interface ArchicadAddonStatus {

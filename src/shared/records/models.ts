@@ -51,12 +51,16 @@ export interface ModelIndexOffer {
   readonly models: number;
 }
 
+/** A picture of a model view, for the files of a chat. */
 export interface CaptureRequest {
-  readonly [field: string]: unknown;
+  readonly chatId: string;
+  readonly name: string;
+  readonly bytes: Uint8Array;
 }
 
 export interface RenderToSave {
-  readonly folder: string;
+  /** The project's folder; `~/Dolva` without one. */
+  readonly folder?: string;
   readonly name: string;
   readonly bytes: Uint8Array;
 }

@@ -52,6 +52,7 @@ const QUIET = [
  */
 export class ChromiumBrowser {
   readonly onTargetGone = new Notice<[targetId: string]>();
+  readonly onTargetCrashed = new Notice<[targetId: string]>();
   readonly onGone = new Notice<[reason: string]>();
   readonly #waiting = new Map<string, (target: TargetInfo) => void>();
   readonly #sessions = new Map<string, SessionListener>();
@@ -142,6 +143,9 @@ export class ChromiumBrowser {
     switch (method) {
       case 'Target.targetDestroyed':
         this.onTargetGone.emit(params.targetId as string);
+        return;
+      case 'Target.targetCrashed':
+        this.onTargetCrashed.emit(params.targetId as string);
         return;
       case 'Target.detachedFromTarget':
         this.#sessions.delete(params.sessionId as string);

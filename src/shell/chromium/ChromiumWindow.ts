@@ -1,4 +1,5 @@
 import { Notice, Question } from '../../shared/lifecycle';
+import { HANDED_FILES } from '../../shared/pageWire';
 import type { Door } from '../door/Door';
 import type { PageConnection } from '../door/PageConnection';
 import type { MainWindowOptions, Rectangle, ShellWindow, WindowState } from '../shell';
@@ -18,8 +19,6 @@ interface Opened extends OpenedTarget {
   readonly windowId: number;
 }
 
-/** The page holds files out by this name. */
-const HANDED_OVER = 'dolvaHandedFiles';
 /** Resizing by hand reports many times a second; the browser is asked once it rests. */
 const RESIZE_REST_MS = 60;
 
@@ -99,10 +98,10 @@ export class ChromiumWindow implements ShellWindow {
   async pathsOfFiles(count: number): Promise<readonly string[]> {
     const { sessionId } = await this.#opened;
     const pathOf = async (index: number): Promise<string> => {
-      const expression = `${HANDED_OVER}[${index}]`;
+      const expression = `${HANDED_FILES}[${index}]`;
       const { result } = await this.browser.call<{ result: { objectId?: string } }>(
         'Runtime.evaluate',
-        { expression, objectGroup: HANDED_OVER },
+        { expression, objectGroup: HANDED_FILES },
         sessionId,
       );
       const { objectId } = result;
@@ -113,7 +112,7 @@ export class ChromiumWindow implements ShellWindow {
       Array.from({ length: count }, (_, index) => pathOf(index).catch(() => '')),
     );
     // Else the page could never forget its files.
-    await this.browser.call('Runtime.releaseObjectGroup', { objectGroup: HANDED_OVER }, sessionId);
+    await this.browser.call('Runtime.releaseObjectGroup', { objectGroup: HANDED_FILES }, sessionId);
     return paths;
   }
 

@@ -37,6 +37,7 @@ export class PageConnection implements ShellPage {
   readonly key = randomBytes(16).toString('base64url');
   readonly onLoaded = new Notice();
   readonly onDestroyed = new Notice();
+  readonly onCrashed = new Notice();
   readonly onLeaveRefused = new Notice<[address: string]>();
   readonly onNewWindowRefused = new Notice<[address: string]>();
   readonly onSurroundings = new Notice<[Surroundings]>();

@@ -8,20 +8,13 @@ import { ChromiumBrowser } from '../chromium/ChromiumBrowser';
 import { ChromiumWindow } from '../chromium/ChromiumWindow';
 import { Door } from '../door/Door';
 import type { PageConnection } from '../door/PageConnection';
-import type {
-  DesktopShell,
-  Display,
-  MainWindowOptions,
-  MenuEntry,
-  PageReceiver,
-  ShellApp,
-  ShellWindow,
-} from '../shell';
+import type { DesktopShell, Display, MainWindowOptions, PageReceiver, ShellApp, ShellWindow } from '../shell';
 import { VisitorWindow } from '../visitor/VisitorWindow';
 import { makeDialogs } from './dialogs';
 import { answerSurfaceCall } from './folderView';
 import { takeInstanceLock } from './instanceLock';
 import { openMemory } from './memory';
+import { menuKeysOf } from './menuKeys';
 import { makeSystem, runSystemProgram } from './system';
 
 export interface HostOptions {
@@ -142,10 +135,10 @@ export function openHostShell(options: HostOptions): DesktopShell {
     });
   }
 
-  chromium?.onTargetGone.on((targetId) => {
-    for (const window of windows)
-      if (window instanceof ChromiumWindow && window.isTarget(targetId)) window.gone();
-  });
+  const windowOf = (targetId: string) =>
+    [...windows].filter((window) => window instanceof ChromiumWindow).find((one) => one.isTarget(targetId));
+  chromium?.onTargetGone.on((targetId) => windowOf(targetId)?.gone());
+  chromium?.onTargetCrashed.on((targetId) => windowOf(targetId)?.page.onCrashed.emit());
   chromium?.onGone.on((reason) => {
     // With its last window it goes by itself.
     if (windows.size > 0 && !isLeaving) {
@@ -227,9 +220,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
     app,
     windows: {
       createMain,
-      createOverlay: () => {
-        throw new Error('not_supported: this shell has no transparent windows.');
-      },
+      createOverlay: () => null,
     },
     theme: {
       get source() {
@@ -250,7 +241,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
       get all() {
         return [display];
       },
-      pointer: { x: 0, y: 0 },
+      pointer: null,
       onChanged: onDisplaysChanged,
       matching: () => display,
       pointsOf: (pixels) => ({ x: pixels.x / display.scale, y: pixels.y / display.scale }),
@@ -262,23 +253,16 @@ export function openHostShell(options: HostOptions): DesktopShell {
       accessibilityTrusted: () => false,
       screenAccess: () => 'unknown',
     },
-    browser: { views: null },
-    updates: null,
+    browser: null,
+    loadUpdates: null,
     setMenu(menu) {
-      menuItems = acceleratorsOf(menu);
+      // Windows has no key for it, and in a browser of the user's own the key ends that.
+      const hasQuitKey = chromium !== null && platform !== 'win32';
+      menuItems = menuKeysOf(menu, hasQuitKey ? app.quit : null);
     },
     receive(given) {
       receiver = given;
       for (const window of windows) (window.page as PageConnection).receiver = given;
     },
   };
-}
-
-function acceleratorsOf(menu: readonly MenuEntry[]): ReadonlyMap<string, () => void> {
-  const items = new Map<string, () => void>();
-  for (const entry of menu) {
-    if (entry.kind === 'menu') for (const [key, run] of acceleratorsOf(entry.entries)) items.set(key, run);
-    else if (entry.kind === 'item' && entry.accelerator) items.set(entry.accelerator, entry.run);
-  }
-  return items;
 }

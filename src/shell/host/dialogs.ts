@@ -19,7 +19,8 @@ export function makeDialogs(
         title: dialog.title ?? titleOf(dialog),
         confirmLabel: 'Open',
         folder: await folderAt(dialog.defaultPath ?? memory.now.chosenIn, home),
-        files: dialog.files,
+        // Asked for neither, a system's own dialog picks files.
+        files: dialog.files || !dialog.folders,
         folders: dialog.folders,
         several: dialog.several,
         createFolder: dialog.createFolder,

@@ -93,6 +93,7 @@ export function makeSystem(platform: NodeJS.Platform, run: RunSystemProgram): Sh
       if (failure !== null) throw new Error(failure);
     },
     showInFolder(path) {
+      if (!isAbsolute(path)) return;
       if (platform === 'darwin') void run('open', ['-R', path]);
       else if (platform === 'win32')
         void run('powershell.exe', [...POWERSHELL, SELECT_SCRIPT], { DOLVA_TARGET: path });

@@ -11,6 +11,7 @@ import type {
   Rectangle,
   SaveDialog,
   ShellApp,
+  ShellDisplays,
   ShellPage,
   ShellWindow,
   WindowState,
@@ -34,6 +35,7 @@ export interface Script {
 export class ScriptedPage implements ShellPage {
   readonly onLoaded = new Notice();
   readonly onDestroyed = new Notice();
+  readonly onCrashed = new Notice();
   readonly onLeaveRefused = new Notice<[address: string]>();
   readonly onNewWindowRefused = new Notice<[address: string]>();
   readonly pushed: (readonly [key: PushKey, ...args: unknown[]])[] = [];
@@ -156,10 +158,10 @@ export class ScriptedShell implements DesktopShell {
   readonly openedAddresses: string[] = [];
   readonly revealedPaths: string[] = [];
   readonly trashed: string[] = [];
-  readonly browser = { views: null };
-  readonly updates = null;
+  readonly browser = null;
+  readonly loadUpdates = null;
   readonly theme = { source: 'system' as Theme, prefersDark: false, onChanged: new Notice() };
-  readonly displays;
+  readonly displays: Omit<ShellDisplays, 'pointer'> & { pointer: ShellDisplays['pointer'] };
   readonly app;
   menu: readonly MenuEntry[] = [];
   quitCount = 0;
@@ -172,7 +174,7 @@ export class ScriptedShell implements DesktopShell {
     this.displays = {
       primary,
       all,
-      pointer: { x: 0, y: 0 },
+      pointer: { x: 960, y: 540 },
       onChanged: new Notice(),
       matching: (area: Rectangle) => all.find(({ bounds }) => contains(bounds, area)) ?? primary,
       pointsOf: (pixels: { readonly x: number; readonly y: number }) => pixels,

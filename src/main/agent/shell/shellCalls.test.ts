@@ -108,6 +108,8 @@ test('works in the first folder that is really there', async () => {
   expect(await folderFor(gone)).toBe(root);
   expect(await folderFor([...gone, project])).toBe(project);
   expect(await folderFor([project], 'plans')).toBe(join(project, 'plans'));
+  const subagent = join(root, 'subagents', 'sub_1');
+  expect(await folderFor([project], subagent)).toBe(subagent);
   await expect(folderFor([project], 'no-such-folder')).rejects.toThrow('does not exist');
 });
 

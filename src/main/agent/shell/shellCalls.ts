@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs';
 import { resolve } from 'node:path';
 import type { ShellCallResult, ShellCommandRecord, ToolExecContext } from '../../../shared/records/tools';
 import type { ShellWindow } from '../../../shell/shell';
@@ -7,6 +8,7 @@ import { runWithToolContext } from '../../os/toolContext';
 import { ToolError } from '../../os/toolError';
 import type { AgentNeighbours } from '../neighbours';
 import { kindAt } from '../paths/kindAt';
+import { isWithinPath } from '../paths/pathPolicy';
 import type { TerminalStream } from '../terminalStream';
 import type { ToolPayload } from '../tools/toolCall';
 import type { Workspaces } from '../workspace';
@@ -65,15 +67,19 @@ export function createShellCalls({
   };
 
   const shellWorkingDirectory = (payload: ToolPayload, context: ToolExecContext): string => {
-    const candidates = [...context.roots, workspaces.chatWorkspacePaths(context.chat_id).root];
-    const base = candidates.find((path) => kindAt(path) === 'folder') ?? home;
+    const workspace = workspaces.chatWorkspacePaths(context.chat_id).root;
+    const base = [...context.roots, workspace].find((path) => kindAt(path) === 'folder') ?? home;
     if (typeof payload.working_directory !== 'string') return base;
     const wanted = resolve(base, payload.working_directory);
-    // Another folder in its place would make a command delete or overwrite what it was never meant for.
-    if (kindAt(wanted) !== 'folder') {
-      throw new ToolError('exec_failed', `The working directory does not exist: ${wanted}`);
+    const kind = kindAt(wanted);
+    if (kind === 'folder') return wanted;
+    if (kind === null && isWithinPath(wanted, workspace)) {
+      // A sub-agent is told its folder before anybody has made it.
+      mkdirSync(wanted, { recursive: true });
+      return wanted;
     }
-    return wanted;
+    // Another folder in its place would make a command delete or overwrite what it was never meant for.
+    throw new ToolError('exec_failed', `The working directory does not exist: ${wanted}`);
   };
 
   return {

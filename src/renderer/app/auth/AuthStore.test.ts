@@ -69,6 +69,26 @@ test.each([
   expect(lastToken()).toBeNull();
 });
 
+test.each([
+  [
+    'an answer without a session',
+    () => null,
+    'That code is invalid or has expired. Please request a new one.',
+  ],
+  ['no connection', noConnection, 'Cannot reach the Dolva backend. Check your connection.'],
+])('%s lets nobody in, and the form says why', async (_, answer, error) => {
+  await launch({ 'POST /verify': answer });
+  expect(await auth().verifyOtp('ada@office.test', '123456')).toEqual({ error });
+  expect(auth()).toMatchObject({ status: 'signed_out', session: null });
+});
+
+test('a name that could not be saved lets nobody in, and the form says why', async () => {
+  await launch({ 'PUT /user': noConnection });
+  const error = 'Cannot reach the Dolva backend. Check your connection.';
+  expect(await auth().completeProfile('Ada')).toEqual({ error });
+  expect(auth().status).toBe('signed_out');
+});
+
 test('a sign-out in the middle of a sign-in holds', async () => {
   const profile = heldAnswer<Profile>();
   const service = await launch({

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { Stop } from '../../../shared/lifecycle';
-import type { AuthUser, SignInSession } from '../../../shared/protocol/rest';
+import type { AuthUser, Profile, SignInSession } from '../../../shared/protocol/rest';
 import { backendApi } from '../backend/api';
 import { ApiError, setUnauthorizedHandler } from '../backend/client';
 import { Turns } from '../backend/turns';
@@ -73,9 +73,8 @@ export const AuthStore = createStore<Auth>()((set, get) => {
   async function enter(session: SignInSession, email = ''): Promise<ApiError | null> {
     const still = stays.current();
     try {
-      const { user, profile_complete } = await backendApi.auth.me();
+      const { user, profile_complete } = await loadProfile();
       if (!still()) return null;
-      void registerMachine();
       set({ user, status: profile_complete ? 'signed_in' : 'needs_profile' });
       loadCatalogues();
     } catch (error) {
@@ -207,6 +206,12 @@ export const AuthStore = createStore<Auth>()((set, get) => {
     },
   };
 });
+
+async function loadProfile(): Promise<Profile> {
+  const profile = await backendApi.auth.me();
+  void registerMachine();
+  return profile;
+}
 
 function loadCatalogues(): void {
   const { loadModels, loadCommands } = AppInfoStore.getState();

@@ -2,7 +2,7 @@ import { Notice, Owner, type Stop } from '../../../shared/lifecycle';
 import type { SignInSession } from '../../../shared/protocol/rest';
 import { buildSettings } from '../buildSettings';
 import { exclusively } from '../settings/exclusively';
-import { type KeptSession, sessionStorage } from './storedSession';
+import { authSessionStorage, type KeptSession } from './storedSession';
 
 /** Renewed this long before it ends, or after three quarters of a shorter life. */
 const RENEW_BEFORE_MS = 60_000;
@@ -103,6 +103,7 @@ export class HostedAuthClient {
 
   async verify(email: string, code: string): Promise<SignInSession> {
     const session = await this.#call('POST', '/verify', { email, token: code, type: 'email' });
+    if (!session?.access_token) throw new SignInError(400, 'The sign-in service gave no session.');
     await this.#keep(session);
     return session;
   }
@@ -129,7 +130,7 @@ export class HostedAuthClient {
   async #keep(session: SignInSession | null): Promise<SignInSession | null> {
     this.#writes++;
     const kept = session && { ...session, expires_at: Date.now() + session.expires_in * 1000 };
-    const written = kept ? sessionStorage.write(kept) : sessionStorage.remove();
+    const written = kept ? authSessionStorage.write(kept) : authSessionStorage.remove();
     this.#see(kept, false);
     await written;
     this.#announce();
@@ -138,7 +139,7 @@ export class HostedAuthClient {
 
   async #read(): Promise<KeptSession | null> {
     const began = this.#writes;
-    const stored = await sessionStorage.read();
+    const stored = await authSessionStorage.read();
     if (began !== this.#writes) return this.#read();
     this.#see(stored, true);
     return stored;

@@ -9,7 +9,7 @@ export interface KeptSession extends SignInSession {
 /** The core keeps `session:` entries apart from the settings, and never logs them. */
 const KEY = 'session:dolva-auth';
 
-export const sessionStorage = {
+export const authSessionStorage = {
   async read(): Promise<KeptSession | null> {
     const text = await dolva.store.get(KEY);
     return typeof text === 'string' ? parse(text) : null;

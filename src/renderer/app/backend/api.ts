@@ -27,6 +27,7 @@ import type {
   TemplateIndex,
 } from './apiRecords';
 import { ApiError, type BackendRequestOptions, backendBytes, backendJson } from './client';
+import { userErrorMessage } from './userErrorMessage';
 
 type Query = BackendRequestOptions['query'];
 
@@ -41,7 +42,7 @@ export const backendApi = {
       try {
         await hostedAuthClient().updateUser({ full_name: name, display_name: name });
       } catch (error) {
-        throw new ApiError(400, 'invalid_request', error instanceof Error ? error.message : '');
+        throw new ApiError(400, 'invalid_request', userErrorMessage(error, ''));
       }
     },
   },

@@ -13,7 +13,10 @@ export function Pieces({ files }: { readonly files: readonly GalleryFile[] }) {
     const loads = files.map(async (file) => {
       const pieces = await file.load().then(
         (module) => module.default,
-        (error: unknown) => (error instanceof Error ? error : new Error(String(error))),
+        (error: unknown) => {
+          console.error(error);
+          return error instanceof Error ? error : new Error(String(error));
+        },
       );
       return { file, pieces };
     });

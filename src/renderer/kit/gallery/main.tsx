@@ -1,15 +1,26 @@
 import '../../styles.css';
 import { StrictMode, useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { createRoot } from 'react-dom/client';
-import { fakeDolva } from '../../dev/fakeDolva';
+import { type FakeDolva, fakeDolva } from '../../dev/fakeDolva';
 import { AppToaster } from '../Toaster';
 import { TooltipProvider } from '../Tooltip';
 import { GALLERY_FILES } from './files';
 import { Pieces } from './Pieces';
 import { type GalleryTheme, Sidebar } from './Sidebar';
 
-// The pieces run without a core; one that needs answers gives them itself.
-globalThis.dolva ??= fakeDolva().api;
+// The pieces run without a core, in a window that only seems to change; one that needs more answers gives
+// them itself.
+let maximized = false;
+const core: FakeDolva = fakeDolva({
+  window: {
+    isMaximized: async () => maximized,
+    maximize() {
+      maximized = !maximized;
+      core.push('window.onMaximizedChanged', maximized);
+    },
+  },
+});
+globalThis.dolva ??= core.api;
 
 const address = new URLSearchParams(location.search);
 /** `?only=` shows the files whose name contains it and nothing else, for pictures and tests. */
@@ -39,7 +50,7 @@ function Gallery() {
         {only === null && (
           <Sidebar files={GALLERY_FILES} selected={selected?.name} theme={theme} onTheme={setTheme} />
         )}
-        <Pieces files={files} />
+        <Pieces key={selected?.name} files={files} />
       </div>
       <AppToaster theme={theme} />
     </TooltipProvider>

@@ -101,7 +101,11 @@ function chatSocketFor(client: ChatClient, chatId: string): ChatSocket {
       return id === null ? null : (client.session(chatId)?.runs[id]?.last_seq ?? 0);
     },
     getRunId: activeRunId,
-    getExecContext: (runId) => toolExecContextFor(client, chatId, runId),
+    async getExecContext(runId) {
+      // The run may have begun in another window, or before this page was loaded anew.
+      await client.actions.ensureWorkspace(chatId).catch(reportFailure);
+      return toolExecContextFor(client, chatId, runId);
+    },
     onFrame: (frame) => client.batches.add(chatId, frame),
     onStatus: (status, info) => takeStatus(client, chatId, socket, status, info),
     onToolResult: (request, result) => attachToolResultImages(client, chatId, request, result),

@@ -72,7 +72,6 @@ it('lets tools into the project, what was attached on this machine, and the chat
     attachments: [attachment('/old.pdf', 'here'), attachment('/house')],
   });
   await chats.open();
-  await chats.actions.ensureWorkspace('c');
   // Written in another window a moment ago.
   const attachments = [attachment('/new.pdf'), attachment('/theirs.pdf', 'there')];
   chats.socket.receive(

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { newAgentRun } from '../../client/runs/newRun';
-import type { AgentRun } from '../../client/runTypes';
+import type { AgentRun, RunStep } from '../../client/runTypes';
 import { asks, asksFor, says, tool } from '../gallery/sampleSteps';
-import { hasOpenGate, isWaitingForSubagents, showsThinking } from './liveActivity';
+import { hasOpenGate, isWaitingForSubagents, openSubagentGates, showsThinking } from './liveActivity';
 
 const run = (fields: Partial<AgentRun>) => newAgentRun({ id: 'r', chat_id: 'c', ...fields });
 const question = asks([{ question: 'Which?', options: null }]);
@@ -35,4 +35,15 @@ test('a run that waits for its agents says so instead', () => {
 test('a gate of another agent is open, too', () => {
   expect(hasOpenGate([{ ...question, subagent_id: 's' }])).toBe(true);
   expect(hasOpenGate([{ ...question, answer: 'This' }])).toBe(false);
+});
+
+test('tells which agent waits, as its question is not among the rows of the run', () => {
+  const mine = { ...question, subagent_id: 's' };
+  const agent: RunStep = {
+    ...{ type: 'subagent', id: 's', title: 'Count the doors', kind: 'worker', status: 'running' },
+    ...{ progress: [], started_at: 0 },
+  };
+  const steps = [agent, question, { ...mine, id: 'answered', answer: 'This' }, mine];
+  expect(openSubagentGates(run({ steps }))).toEqual([{ gate: mine, agent: 'Count the doors' }]);
+  expect(openSubagentGates(run({ steps, status: 'cancelled' }))).toEqual([]);
 });

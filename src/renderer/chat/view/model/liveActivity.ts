@@ -1,8 +1,9 @@
 import { isActiveRunStatus } from '../../client/runs';
-import type { AgentRun, RunStep } from '../../client/runTypes';
+import { findStep } from '../../client/runs/stepList';
+import type { AgentRun, GateStep, RunStep } from '../../client/runTypes';
 import { mainSteps } from './stepLists';
 
-function isOpenGate(step: RunStep): boolean {
+function isOpenGate(step: RunStep): step is GateStep {
   switch (step.type) {
     case 'approval':
     case 'safety_check':
@@ -54,10 +55,28 @@ export interface WorkingAgent {
   readonly title: string;
 }
 
+const titleOf = (title: string | undefined): string => title?.trim() || 'Subagent';
+
 export function runningSubagents(run: AgentRun): readonly WorkingAgent[] {
   return mainSteps(run.steps).flatMap((step) =>
     step.type === 'subagent' && step.status === 'running'
-      ? [{ id: step.id, title: step.title.trim() || 'Subagent' }]
+      ? [{ id: step.id, title: titleOf(step.title) }]
       : [],
   );
+}
+
+export interface SubagentGate {
+  readonly gate: GateStep;
+  /** The title of the agent that waits. */
+  readonly agent: string;
+}
+
+/** Where other agents of a run wait for the person. Their steps are not among the run's own rows. */
+export function openSubagentGates({ status, steps }: AgentRun): readonly SubagentGate[] {
+  if (!isActiveRunStatus(status)) return [];
+  return steps.flatMap((step) => {
+    if (!step.subagent_id || !isOpenGate(step)) return [];
+    const agent = findStep(steps, 'subagent', step.subagent_id);
+    return [{ gate: step, agent: titleOf(agent?.title) }];
+  });
 }

@@ -1,7 +1,9 @@
 import { memo, useMemo } from 'react';
 import type { AgentRun } from '../../client/runTypes';
-import { isWaitingForSubagents, showsThinking } from '../model/liveActivity';
+import { GateCard } from '../gates/GateCard';
+import { isWaitingForSubagents, openSubagentGates, showsThinking } from '../model/liveActivity';
 import { mainSteps } from '../model/stepLists';
+import { AgentGlyph } from './CategoryIcon';
 import { ShimmerText } from './ShimmerText';
 import { StepList } from './StepList';
 import './run.css';
@@ -23,6 +25,15 @@ export const RunBody = memo(function RunBody({ chatId, run }: RunBodyProps) {
         </div>
       )}
       <StepList steps={mainSteps(run.steps)} ctx={ctx} />
+      {openSubagentGates(run).map(({ gate, agent }) => (
+        <div key={`${gate.type}-${gate.id}`} className="row-in pt-3">
+          <p className="-mb-0.5 flex items-center gap-1.5 text-ink-3 text-sm">
+            <AgentGlyph className="size-3.5 shrink-0" />
+            <span className="truncate">{agent}</span>
+          </p>
+          <GateCard step={gate} ctx={ctx} />
+        </div>
+      ))}
       {(waiting || showsThinking(run)) && (
         <div className="flex min-h-row items-center text-md">
           <ShimmerText>{waiting ? 'Waiting for agent' : 'Thinking'}</ShimmerText>

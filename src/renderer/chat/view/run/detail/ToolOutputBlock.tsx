@@ -3,6 +3,10 @@ import { cn } from '../../../../kit/cn';
 
 const SHORT_LINES = 8;
 const SHORT_CHARACTERS = 800;
+/** A line may be as long as the whole output, and would then fill the transcript. */
+const SHOWN_CHARACTERS = 4_000;
+/** As many as the box shows at a time, and a few more. */
+const PIECE_LINES = 40;
 
 export interface ToolOutputBlockProps {
   readonly text: string;
@@ -34,8 +38,33 @@ export function ToolOutputBlock({ text }: ToolOutputBlockProps) {
           whole && 'max-h-90 overflow-y-auto',
         )}
       >
-        {long && !whole ? `${lines.slice(0, SHORT_LINES).join('\n')}\n…` : output}
+        {whole ? <Pieces lines={lines} /> : long ? `${beginningOf(lines)}\n…` : output}
       </pre>
     </div>
   );
+}
+
+function beginningOf(lines: readonly string[]): string {
+  return lines.slice(0, SHORT_LINES).join('\n').slice(0, SHOWN_CHARACTERS);
+}
+
+/**
+ * Text whose parts out of view are not laid out: a command may print much faster than the browser could set
+ * all of its lines anew.
+ */
+function Pieces({ lines }: { readonly lines: readonly string[] }) {
+  const count = Math.ceil(lines.length / PIECE_LINES);
+  return Array.from({ length: count }, (_, at) => (
+    <span
+      // biome-ignore lint/suspicious/noArrayIndexKey: a piece is told by its place alone.
+      key={at}
+      className="block [contain-intrinsic-height:auto_720px] [content-visibility:auto]"
+    >
+      {/* Each ends with a line break, or an empty last line would have no height. */}
+      {lines
+        .slice(at * PIECE_LINES, (at + 1) * PIECE_LINES)
+        .map((line) => `${line}\n`)
+        .join('')}
+    </span>
+  ));
 }

@@ -1,0 +1,59 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { Gallery } from './driver/Gallery';
+
+let gallery: Gallery;
+beforeAll(async () => {
+  gallery = await Gallery.start();
+});
+afterAll(() => gallery?.end());
+
+test('a confirm dialog stays while its action runs and when it fails, then gives the focus back', async () => {
+  const { person } = gallery;
+  await gallery.show('kit/dialogs');
+  await person.press('Delete and fail');
+  await person.key('Tab');
+  // Both at once, so that the second finds the dialog busy.
+  await Promise.all([person.key('Enter'), person.key('Escape')]);
+  await person.isOn('Delete');
+  await person.press('Cancel');
+  await person.isOn('Delete and fail');
+
+  await person.press('Delete project');
+  await person.press('Delete');
+  await person.isOn('Delete project');
+});
+
+test('what opens from a dialog lies above it', async () => {
+  const { person } = gallery;
+  await gallery.show('kit/dialogs');
+  await person.press('Open dialog');
+  await person.press('Menu in a dialog');
+  await person.seesOnTop('dropdown-menu-content');
+  await person.key('Escape');
+  await person.isOn('Menu in a dialog');
+  await person.key('Tab', 'Tab');
+  await person.seesOnTop('tooltip-content');
+});
+
+test('the window’s buttons follow what the system does to the window', async () => {
+  const { person } = gallery;
+  await gallery.show('kit/window');
+  await person.page.evaluate(() => dolva.window.maximize());
+  await person.press('Restore');
+  await person.press('Maximize');
+});
+
+test('a stack of faces counts those that it leaves out, and names everyone', async () => {
+  await gallery.show('kit/people');
+  const [stack] = await gallery.person.page.$$eval('[aria-label=Stacks] [title*=","]', (stacks) =>
+    stacks.map((element) => [element.textContent, element.getAttribute('title')]),
+  );
+  expect(stack).toEqual(['ALLBE+2', 'Ada Lovelace, Lina Bo, eero@example.com, Kenzo, Zaha H.']);
+});
+
+test.each(['Light', 'Dark'])('every piece is drawn without an error in the theme "%s"', async (theme) => {
+  await gallery.show('kit/tokens');
+  await gallery.person.press(theme, 'radio');
+  for (const file of await gallery.files()) await gallery.show(file);
+  expect(gallery.errors).toEqual([]);
+});
