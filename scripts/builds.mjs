@@ -4,8 +4,8 @@ import { fileURLToPath } from 'node:url';
 import tailwind from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { build } from 'vite';
+import { root } from './setup.mjs';
 
-export const root = resolve(fileURLToPath(import.meta.url), '../..');
 const { version } = JSON.parse(readFileSync(resolve(root, 'package.json'), 'utf8'));
 const at = (path) => resolve(root, path);
 

@@ -1,9 +1,7 @@
 import { spawn } from 'node:child_process';
 import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { setUp } from './setup.mjs';
-
-const root = resolve(fileURLToPath(import.meta.url), '../..');
+import { root, setUp } from './setup.mjs';
 
 /** Types and lint side by side; answers whether both are content. */
 export async function check() {

@@ -2,9 +2,8 @@
 import { spawn } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { join, resolve } from 'node:path';
-import { fileURLToPath } from 'node:url';
-import { setUp } from './setup.mjs';
+import { join } from 'node:path';
+import { root, setUp } from './setup.mjs';
 
 const { env } = process;
 const browser = setUp({ needsBrowser: true });
@@ -12,7 +11,6 @@ const { build, createServer } = await import('vite');
 const { builds } = await import('./builds.mjs');
 const { WebSocket } = await import('ws');
 
-const root = resolve(fileURLToPath(import.meta.url), '../..');
 const userData = env.DOLVA_USER_DATA ?? join(homedir(), '.dolva-dev');
 let core = null;
 

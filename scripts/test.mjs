@@ -1,10 +1,8 @@
 import { spawnSync } from 'node:child_process';
 import { resolve } from 'node:path';
-import { fileURLToPath } from 'node:url';
 import { check } from './check.mjs';
-import { setUp } from './setup.mjs';
+import { root, setUp } from './setup.mjs';
 
-const root = resolve(fileURLToPath(import.meta.url), '../..');
 const browser = setUp({ needsBrowser: true });
 const isSound = await check();
 

@@ -11,6 +11,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
+import { isRecord } from '../shared/isRecord';
 
 type Space = Record<string, unknown>;
 
@@ -148,8 +149,4 @@ function closeToOthers(path: string): void {
 
 function read(space: Space, key: string): unknown {
   return Object.hasOwn(space, key) ? (space[key] ?? null) : null;
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

@@ -90,3 +90,10 @@ export class Question {
     this.#refused = true;
   }
 }
+
+/** Asks every listener; true when none objects. */
+export function isAgreed(notice: Notice<[Question]>): boolean {
+  const question = new Question();
+  notice.emit(question);
+  return !question.refused;
+}

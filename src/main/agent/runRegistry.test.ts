@@ -1,17 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ScriptedShell } from '../../shell/scripted/ScriptedShell';
-import type { MainWindowOptions, ShellWindow } from '../../shell/shell';
+import type { ShellWindow } from '../../shell/shell';
 import { createRunRegistry } from './runRegistry';
-
-const OPTIONS: MainWindowOptions = {
-  bounds: { width: 800, height: 600 },
-  minWidth: 0,
-  minHeight: 0,
-  background: '#000000',
-  title: '',
-  iconPath: null,
-  frame: 'none',
-};
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -21,7 +11,7 @@ function start() {
   const runs = createRunRegistry(shell);
   runs.startRunRegistry();
   const open = () => {
-    const window = shell.windows.createMain(OPTIONS);
+    const window = shell.windows.createMain();
     runs.registerRunWindow(window);
     return window;
   };

@@ -1,5 +1,6 @@
 import { realpath } from 'node:fs/promises';
-import { dirname, isAbsolute, relative, resolve, sep } from 'node:path';
+import { dirname, isAbsolute, resolve } from 'node:path';
+import { foldCase, isWithinPath } from '../files/paths';
 import { outsideRoot } from './failures';
 
 export interface ExplorerRoot {
@@ -24,7 +25,7 @@ export class ExplorerRoots {
   }
 
   fold(path: string): string {
-    return this.platform === 'darwin' || this.platform === 'win32' ? path.toLowerCase() : path;
+    return foldCase(path, this.platform);
   }
 
   isSame(a: string, b: string): boolean {
@@ -33,8 +34,7 @@ export class ExplorerRoots {
 
   /** The folder itself counts as within. */
   isWithin(folder: string, candidate: string): boolean {
-    const way = relative(this.fold(folder), this.fold(candidate));
-    return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
+    return isWithinPath(this.fold(candidate), this.fold(folder));
   }
 
   /**

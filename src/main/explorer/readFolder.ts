@@ -1,6 +1,7 @@
 import type { Stats } from 'node:fs';
 import { lstat, opendir, stat } from 'node:fs/promises';
 import { extname, join } from 'node:path';
+import { inBatches } from '../../shared/inBatches';
 import type { ExplorerEntry, ExplorerListing } from '../../shared/records/files';
 import { isHiddenName } from './names';
 
@@ -27,13 +28,13 @@ export async function readFolder(path: string): Promise<ExplorerListing> {
     if (entry.isSymbolicLink()) links.push(entry.name);
     else found.add({ name: entry.name, kind: entry.isDirectory() ? 'folder' : 'file' });
   }
-  const targets = await inBatches(links, async (name) => {
+  const targets = await inBatches(links, MOST_STATUS_READS, async (name) => {
     const target = await stat(join(path, name)).catch(() => null);
     return { name, kind: target?.isDirectory() ? 'folder' : 'file', target } as const;
   });
   for (const link of targets) found.add(link);
 
-  const entries = await inBatches(found.take(), (item) => describe(path, item));
+  const entries = await inBatches(found.take(), MOST_STATUS_READS, (item) => describe(path, item));
   return { entries: entries.filter((entry) => entry !== null), truncated: found.truncated };
 }
 
@@ -80,12 +81,4 @@ class FirstItems {
     }
     return this.#items;
   }
-}
-
-async function inBatches<In, Out>(items: readonly In[], work: (item: In) => Promise<Out>): Promise<Out[]> {
-  const results: Out[] = [];
-  for (let start = 0; start < items.length; start += MOST_STATUS_READS) {
-    results.push(...(await Promise.all(items.slice(start, start + MOST_STATUS_READS).map(work))));
-  }
-  return results;
 }

@@ -1,11 +1,12 @@
 import { readFile, stat } from 'node:fs/promises';
 import { basename, extname, isAbsolute } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { IMAGE_TYPES } from '../../shared/imageTypes';
 import type { FileStat, PickedFile } from '../../shared/records/files';
+import { expandHome } from '../../shell/expandHome';
 import { FileBytes } from '../../shell/fileBytes';
 import type { FileServices } from '../services/files';
-import { expandHome } from './expandHome';
-import { isImageExtension, mimeTypeOf } from './mimeTypes';
+import { mimeTypeOf } from './mimeTypes';
 import { savePastedImage } from './pastedImages';
 
 const MIB = 1024 * 1024;
@@ -68,13 +69,13 @@ function localPathOf(pathOrAddress: string): string {
 }
 
 async function imageDataUrl(path: string, maxBytes: number): Promise<string | null> {
-  const ext = extensionOf(path);
-  if (!isImageExtension(ext)) return null;
+  const mime = IMAGE_TYPES.get(extensionOf(path));
+  if (!mime) return null;
   try {
     const found = await stat(path);
     if (!found.isFile() || found.size > maxBytes) return null;
     const content = await readFile(path, 'base64');
-    return `data:${mimeTypeOf(ext)};base64,${content}`;
+    return `data:${mime};base64,${content}`;
   } catch {
     return null;
   }

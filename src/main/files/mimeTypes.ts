@@ -1,10 +1,8 @@
+import { IMAGE_TYPES } from '../../shared/imageTypes';
+
 /** By extension, in lower case and without its dot. */
 const MIME_TYPES: Readonly<Record<string, string>> = {
-  png: 'image/png',
-  jpg: 'image/jpeg',
-  jpeg: 'image/jpeg',
-  gif: 'image/gif',
-  webp: 'image/webp',
+  ...Object.fromEntries(IMAGE_TYPES),
   svg: 'image/svg+xml',
   pdf: 'application/pdf',
   txt: 'text/plain',
@@ -28,11 +26,4 @@ const MIME_TYPES: Readonly<Record<string, string>> = {
 
 export function mimeTypeOf(ext: string): string | null {
   return Object.hasOwn(MIME_TYPES, ext) ? (MIME_TYPES[ext] ?? null) : null;
-}
-
-const IMAGE_EXTENSIONS = new Set(['png', 'jpg', 'jpeg', 'gif', 'webp']);
-
-/** Whether pages can show such a file as a picture. */
-export function isImageExtension(ext: string): boolean {
-  return IMAGE_EXTENSIONS.has(ext);
 }

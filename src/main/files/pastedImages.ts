@@ -1,19 +1,15 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { IMAGE_TYPES } from '../../shared/imageTypes';
 import { writeNewFile } from './writeNewFile';
 
-const EXTENSIONS: ReadonlyMap<string, string> = new Map([
-  ['image/png', 'png'],
-  ['image/jpeg', 'jpg'],
-  ['image/gif', 'gif'],
-  ['image/webp', 'webp'],
-]);
 const LARGEST = 25 * 1024 * 1024;
 const MOST_NAMES = 100;
 
 /** Answers the new file's path, or null for what is no image that Dolva takes. */
 export async function savePastedImage(home: string, bytes: unknown, type: unknown): Promise<string | null> {
-  const ext = EXTENSIONS.get(String(type).toLowerCase());
+  const mime = String(type).toLowerCase();
+  const [ext] = [...IMAGE_TYPES].find(([, known]) => known === mime) ?? [];
   if (!ext || !(bytes instanceof Uint8Array) || bytes.length === 0 || bytes.length > LARGEST) return null;
   const folder = join(home, 'Dolva', 'pasted');
   await mkdir(folder, { recursive: true });

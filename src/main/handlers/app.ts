@@ -1,6 +1,6 @@
 import { hostname } from 'node:os';
+import { expandHome } from '../../shell/expandHome';
 import type { Core } from '../core';
-import { expandHome } from '../files/expandHome';
 import { textOf } from './arguments';
 import type { HandlerGroup } from './handler';
 

@@ -12,10 +12,6 @@ export function listOf(value: unknown): readonly unknown[] {
   return Array.isArray(value) ? value : [];
 }
 
-export function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
-
 export function limitOf(value: unknown): number | undefined {
   return typeof value === 'number' ? value : undefined;
 }

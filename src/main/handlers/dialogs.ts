@@ -1,6 +1,6 @@
+import { isRecord } from '../../shared/isRecord';
 import type { OpenDialogOptions } from '../../shared/records/files';
 import type { Core } from '../core';
-import { isRecord } from './arguments';
 import type { HandlerGroup } from './handler';
 
 export function dialogHandlers(core: Core) {

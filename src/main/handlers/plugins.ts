@@ -1,4 +1,4 @@
-import type { ArchicadAddonStatus, RevitPluginStatus, RhinoPluginStatus } from '../../shared/records/cad';
+import type { ArchicadAddonStatus } from '../../shared/records/cad';
 import type { Core } from '../core';
 import type { HandlerGroup } from './handler';
 
@@ -23,6 +23,19 @@ export function pluginHandlers(core: Core) {
   const revitStatus = () => core.services.readRevitPluginStatus(userData, isEnabled('pluginsRevit'));
   const rhinoStatus = () => core.services.rhinoPluginStatus(isEnabled('pluginsRhino'));
 
+  /** After a failure, how things stand and why nothing came of it. */
+  const orPresent = async <Status extends object>(
+    app: string,
+    present: () => Promise<Status>,
+    change: () => Promise<Status>,
+  ): Promise<Status> => {
+    try {
+      return await change();
+    } catch (error) {
+      return { ...(await present()), error: messageOf(error, app) };
+    }
+  };
+
   return {
     PLUGINS_STATUS: async () => ({
       archicad: await archicadStatus(),
@@ -30,8 +43,8 @@ export function pluginHandlers(core: Core) {
       rhino: await rhinoStatus(),
     }),
 
-    PLUGINS_SET_ARCHICAD: async (_caller, enabled, options): Promise<ArchicadAddonStatus> => {
-      try {
+    PLUGINS_SET_ARCHICAD: (_caller, enabled, options) =>
+      orPresent('Archicad', archicadStatus, async () => {
         const resolveConflicts = options?.resolveConflicts === true;
         const status =
           enabled === true
@@ -41,26 +54,20 @@ export function pluginHandlers(core: Core) {
         const loaded = await core.services.archicadAddonsLoaded();
         store('pluginsArchicad', status.enabled);
         return { ...status, loaded };
-      } catch (error) {
-        return { ...(await archicadStatus()), error: messageOf(error, 'Archicad') };
-      }
-    },
+      }),
 
-    PLUGINS_SET_REVIT: async (_caller, enabled): Promise<RevitPluginStatus> => {
-      try {
+    PLUGINS_SET_REVIT: (_caller, enabled) =>
+      orPresent('Revit', revitStatus, async () => {
         const status =
           enabled === true
             ? await core.services.enableRevitPlugin({ userData })
             : await core.services.disableRevitPlugin({ userData });
         store('pluginsRevit', status.enabled);
         return status;
-      } catch (error) {
-        return { ...(await revitStatus()), error: messageOf(error, 'Revit') };
-      }
-    },
+      }),
 
-    PLUGINS_SET_RHINO: async (_caller, enabled): Promise<RhinoPluginStatus> => {
-      try {
+    PLUGINS_SET_RHINO: (_caller, enabled) =>
+      orPresent('Rhino', rhinoStatus, async () => {
         const status =
           enabled === true
             ? await core.services.installRhinoPlugin()
@@ -68,10 +75,7 @@ export function pluginHandlers(core: Core) {
         // Without a Rhino on this machine the installer answers instead of throwing.
         store('pluginsRhino', status.installed && enabled === true);
         return status;
-      } catch (error) {
-        return { ...(await rhinoStatus()), error: messageOf(error, 'Rhino') };
-      }
-    },
+      }),
   } satisfies HandlerGroup;
 }
 

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
+import { isRecord } from '../../shared/isRecord';
 import type { CadAnswer } from '../../shared/records/cad';
 import { expandUserPath } from '../agent/paths/expandUserPath';
 import type { Core } from '../core';
-import { isRecord, limitOf, textOf } from './arguments';
+import { limitOf, textOf } from './arguments';
 import type { HandlerGroup } from './handler';
 
 const BAD_BATCH: CadAnswer = {

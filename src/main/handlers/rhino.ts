@@ -1,8 +1,9 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isRecord } from '../../shared/isRecord';
 import { expandUserPath } from '../agent/paths/expandUserPath';
 import type { Core } from '../core';
-import { isRecord, limitOf, textOf } from './arguments';
+import { limitOf, textOf } from './arguments';
 import type { HandlerGroup } from './handler';
 
 export function rhinoHandlers(core: Core) {

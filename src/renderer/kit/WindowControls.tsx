@@ -1,28 +1,13 @@
 import { Copy, Minus, Square, X } from 'lucide-react';
-import { useEffect, useState } from 'react';
 import { cn } from './cn';
+import { useMaximized } from './windowState';
 
 const BUTTON =
   'focus-inset flex h-full w-[46px] items-center justify-center text-ink-2 transition-colors hover:bg-hover hover:text-ink active:bg-pressed';
 
 /** The three buttons of a window whose frame the page draws itself. */
 export function WindowControls() {
-  const [maximized, setMaximized] = useState(false);
-
-  useEffect(() => {
-    let told = false;
-    const stop = dolva.window.onMaximizedChanged((value) => {
-      told = true;
-      setMaximized(value);
-    });
-    void dolva.window.isMaximized().then(
-      // A change that came while asking is newer than the answer.
-      (value) => !told && setMaximized(value),
-      () => undefined,
-    );
-    return stop;
-  }, []);
-
+  const maximized = useMaximized();
   return (
     <div className="flex h-full shrink-0 [app-region:no-drag]">
       <button type="button" aria-label="Minimize" className={BUTTON} onClick={() => dolva.window.minimize()}>

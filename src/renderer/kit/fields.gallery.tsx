@@ -1,5 +1,12 @@
+import { useState } from 'react';
 import { GlassInput, GlassTextarea } from './Field';
 import { Row } from './gallery/Row';
+import { SearchField } from './SearchField';
+
+function Search({ given = '' }: { readonly given?: string }) {
+  const [value, setValue] = useState(given);
+  return <SearchField placeholder="Search chats" value={value} onChange={setValue} />;
+}
 
 export default {
   'Text field': () => (
@@ -15,6 +22,16 @@ export default {
       </Row>
       <Row label="disabled">
         <GlassInput aria-label="Disabled" disabled defaultValue="Riverside school" className="w-72" />
+      </Row>
+    </>
+  ),
+  'Search field': () => (
+    <>
+      <Row label="empty">
+        <Search />
+      </Row>
+      <Row label="filled">
+        <Search given="fire door" />
       </Row>
     </>
   ),

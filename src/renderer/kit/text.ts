@@ -22,6 +22,11 @@ export function fileNameOf(path: string): string {
   return path.split(/[/\\]/).at(-1) || path;
 }
 
+/** In lower case, without its dot; empty for a name that has none. */
+export function extensionOf(path: string): string {
+  return /\.([^./\\]+)$/.exec(path)?.[1]?.toLowerCase() ?? '';
+}
+
 export function middleEllipsis(text: string, length = 48): string {
   if (text.length <= length) return text;
   const kept = Math.max(0, Math.floor((length - 1) / 2));

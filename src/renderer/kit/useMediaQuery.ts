@@ -12,4 +12,5 @@ export function useMediaQuery(query: string): boolean {
   return useSyncExternalStore(follow, () => window.matchMedia(query).matches);
 }
 
+export const usePrefersDark = () => useMediaQuery('(prefers-color-scheme: dark)');
 export const useReducedMotion = () => useMediaQuery('(prefers-reduced-motion: reduce)');

@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { DialogRequest, DolvaShellApi, FolderItem, FolderView } from '../../shared/pageWire';
+import { Turns } from '../app/backend/turns';
 import { baseName, parentPath } from '../app/explorer/paths';
 import { canPick, completionsOf, type Sorting, type SortKey, sortItems, visibleItems } from './listing';
 import { NOTHING, pickOne, type Selection } from './selection';
@@ -66,7 +67,7 @@ export function pickedItems({ rows, selection }: DialogState): readonly FolderIt
 
 /** Everything that a file dialog does, without its looks. */
 export function createFileDialog(request: DialogRequest, shell: DialogShell): StoreApi<FileDialog> {
-  let reads = 0;
+  const reads = new Turns();
   /** The folder that completions were last read from. */
   let completed: { readonly folder: string; readonly view: Promise<FolderView> } | null = null;
 
@@ -87,14 +88,14 @@ export function createFileDialog(request: DialogRequest, shell: DialogShell): St
 
     /** The read's answer; null when it failed or a later one took its place. */
     async function read(ask: () => Promise<FolderView>): Promise<FolderView | null> {
-      reads += 1;
-      const asked = reads;
+      reads.next();
+      const still = reads.current();
       set({ reading: true, problem: null });
       try {
         const folder = await ask();
-        return asked === reads ? folder : null;
+        return still() ? folder : null;
       } catch (error) {
-        if (asked === reads) set({ reading: false, problem: sentenceOf(error) });
+        if (still()) set({ reading: false, problem: sentenceOf(error) });
         return null;
       }
     }

@@ -1,10 +1,9 @@
+import { isRecord } from '../../shared/isRecord';
 import { invalid } from '../failure';
-
-type Content = Readonly<Record<string, unknown>>;
 
 /** What a request sent, read field by field: each read checks what it answers. */
 export class Fields {
-  constructor(readonly all: Content) {}
+  constructor(readonly all: Readonly<Record<string, unknown>>) {}
 
   static parse(json: string): Fields {
     let value: unknown;
@@ -17,10 +16,8 @@ export class Fields {
   }
 
   static of(value: unknown): Fields {
-    if (typeof value !== 'object' || value === null || Array.isArray(value)) {
-      throw invalid('The request must be a JSON object.');
-    }
-    return new Fields(value as Content);
+    if (!isRecord(value)) throw invalid('The request must be a JSON object.');
+    return new Fields(value);
   }
 
   text(name: string): string {

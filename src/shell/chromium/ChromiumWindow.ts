@@ -1,4 +1,4 @@
-import { Notice, Question } from '../../shared/lifecycle';
+import { isAgreed, Notice, type Question } from '../../shared/lifecycle';
 import { HANDED_FILES } from '../../shared/pageWire';
 import type { Door } from '../door/Door';
 import type { PageConnection } from '../door/PageConnection';
@@ -136,9 +136,7 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   close(): void {
-    const question = new Question();
-    this.onClose.emit(question);
-    if (!question.refused) this.destroy();
+    if (isAgreed(this.onClose)) this.destroy();
   }
 
   destroy(): void {
@@ -213,11 +211,7 @@ export class ChromiumWindow implements ShellWindow {
   #mayUnload(): boolean {
     const destination = this.#destination;
     this.#destination = null;
-    if (destination === null) {
-      const question = new Question();
-      this.onClose.emit(question);
-      return !question.refused;
-    }
+    if (destination === null) return isAgreed(this.onClose);
     if (destination.startsWith(`${this.door.origin}/`)) return true;
     this.page.onLeaveRefused.emit(destination);
     return false;

@@ -1,7 +1,9 @@
 import { mkdir, readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, isAbsolute, join, parse, resolve } from 'node:path';
+import { inBatches } from '../../shared/inBatches';
 import type { FolderItem, FolderView, Place, SurfaceCall } from '../../shared/pageWire';
+import { expandHome } from '../expandHome';
 
 const STATS_AT_ONCE = 64;
 
@@ -11,7 +13,7 @@ export function answerSurfaceCall(
 ): Promise<FolderView | readonly Place[]> {
   switch (call.call) {
     case 'list-folder':
-      return viewOf(expandHome(call.path));
+      return viewOf(expandHome(call.path, homedir()));
     case 'make-folder':
       return makeFolder(call.parent, call.name);
     case 'places':
@@ -21,34 +23,25 @@ export function answerSurfaceCall(
   }
 }
 
-function expandHome(path: string): string {
-  if (path === '~' || path.startsWith('~/') || path.startsWith('~\\')) return join(homedir(), path.slice(1));
-  return path;
-}
-
 async function viewOf(path: string): Promise<FolderView> {
   if (!isAbsolute(path)) throw new Error('Type the whole path of a folder.');
   const folder = resolve(path);
   const entries = await readdir(folder, { withFileTypes: true }).catch((error: NodeJS.ErrnoException) => {
     throw new Error(WHY_NOT[error.code ?? ''] ?? error.message);
   });
-  const items: FolderItem[] = [];
-  for (let start = 0; start < entries.length; start += STATS_AT_ONCE) {
-    const some = entries.slice(start, start + STATS_AT_ONCE).map(async (entry): Promise<FolderItem> => {
-      const itemPath = join(folder, entry.name);
-      // Follows links, so that a link to a folder can be entered.
-      const found = await stat(itemPath).catch(() => null);
-      const isFolder = found ? found.isDirectory() : entry.isDirectory();
-      return {
-        name: entry.name,
-        path: itemPath,
-        kind: isFolder ? 'folder' : 'file',
-        size: isFolder ? 0 : (found?.size ?? 0),
-        mtimeMs: found?.mtimeMs ?? 0,
-      };
-    });
-    items.push(...(await Promise.all(some)));
-  }
+  const items = await inBatches(entries, STATS_AT_ONCE, async (entry): Promise<FolderItem> => {
+    const itemPath = join(folder, entry.name);
+    // Follows links, so that a link to a folder can be entered.
+    const found = await stat(itemPath).catch(() => null);
+    const isFolder = found ? found.isDirectory() : entry.isDirectory();
+    return {
+      name: entry.name,
+      path: itemPath,
+      kind: isFolder ? 'folder' : 'file',
+      size: isFolder ? 0 : (found?.size ?? 0),
+      mtimeMs: found?.mtimeMs ?? 0,
+    };
+  });
   const parent = dirname(folder);
   return { path: folder, parent: parent === folder ? null : parent, items };
 }
@@ -64,7 +57,7 @@ async function makeFolder(parent: string, name: string): Promise<FolderView> {
   if (name.trim() === '' || /[/\\]/.test(name) || name === '.' || name === '..') {
     throw new Error('That is not a name for a folder.');
   }
-  const path = join(expandHome(parent), name);
+  const path = join(expandHome(parent, homedir()), name);
   await mkdir(path).catch((error: NodeJS.ErrnoException) => {
     throw new Error(error.code === 'EEXIST' ? `"${name}" already exists here.` : error.message);
   });

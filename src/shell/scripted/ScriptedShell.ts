@@ -1,5 +1,5 @@
 import type { ChannelArguments, PushKey } from '../../shared/dolvaApi';
-import { Notice, Question } from '../../shared/lifecycle';
+import { isAgreed, Notice, type Question } from '../../shared/lifecycle';
 import type { Theme } from '../../shared/records/app';
 import type {
   DesktopShell,
@@ -22,6 +22,17 @@ const FULL_HD: Display = {
   bounds: { x: 0, y: 0, width: 1920, height: 1080 },
   workArea: { x: 0, y: 0, width: 1920, height: 1040 },
   scale: 1,
+};
+
+/** For tests that need a window and no more. */
+const PLAIN_WINDOW: MainWindowOptions = {
+  bounds: { width: 800, height: 600 },
+  minWidth: 0,
+  minHeight: 0,
+  background: '#000000',
+  title: '',
+  iconPath: null,
+  frame: 'none',
 };
 
 export interface Script {
@@ -123,9 +134,7 @@ export class ScriptedWindow implements ShellWindow {
   }
 
   close(): void {
-    const question = new Question();
-    this.onClose.emit(question);
-    if (!question.refused) this.destroy();
+    if (isAgreed(this.onClose)) this.destroy();
   }
 
   destroy(): void {
@@ -201,15 +210,13 @@ export class ScriptedShell implements DesktopShell {
       setAboutPanel: () => {},
       takeSingleInstanceLock: async () => script.firstInstance ?? true,
       quit: () => {
-        const question = new Question();
-        this.app.onBeforeQuit.emit(question);
-        if (!question.refused) this.quitCount += 1;
+        if (isAgreed(this.app.onBeforeQuit)) this.quitCount += 1;
       },
     } satisfies ShellApp;
   }
 
   readonly windows = {
-    createMain: (options: MainWindowOptions): ScriptedWindow => {
+    createMain: (options: MainWindowOptions = PLAIN_WINDOW): ScriptedWindow => {
       this.#lastId += 1;
       const window = new ScriptedWindow(new ScriptedPage(this.#lastId, this), options);
       this.opened.push(window);
@@ -219,15 +226,7 @@ export class ScriptedShell implements DesktopShell {
       return window;
     },
     createOverlay: (bounds: Rectangle): ScriptedWindow =>
-      this.windows.createMain({
-        bounds,
-        minWidth: 0,
-        minHeight: 0,
-        background: '#00000000',
-        title: '',
-        iconPath: null,
-        frame: 'none',
-      }),
+      this.windows.createMain({ ...PLAIN_WINDOW, bounds, background: '#00000000' }),
   };
 
   readonly dialogs = {

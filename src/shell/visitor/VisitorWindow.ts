@@ -1,4 +1,4 @@
-import { Notice, Question } from '../../shared/lifecycle';
+import { isAgreed, Notice, type Question } from '../../shared/lifecycle';
 import type { Door } from '../door/Door';
 import { PERSON_TICKET_MS } from '../door/entrances';
 import type { PageConnection } from '../door/PageConnection';
@@ -68,9 +68,7 @@ export class VisitorWindow implements ShellWindow {
   }
 
   close(): void {
-    const question = new Question();
-    this.onClose.emit(question);
-    if (!question.refused) this.destroy();
+    if (isAgreed(this.onClose)) this.destroy();
   }
 
   destroy(): void {

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
-import { isAbsolute, join, normalize, relative, resolve, sep } from 'node:path';
+import { isAbsolute, join, normalize, relative, resolve } from 'node:path';
 import type { ToolExecContext } from '../../../shared/records/tools';
+import { foldCase, isWithinPath } from '../../files/paths';
 import { ToolError } from '../../os/toolError';
 import { expandUserPath } from './expandUserPath';
 import { kindAt } from './kindAt';
@@ -34,19 +35,13 @@ export function pathPolicyFor(context: Pick<ToolExecContext, 'project_id'>): Too
   return { allowHomeFallback: context.project_id !== null };
 }
 
-export function isWithinPath(path: string, folder: string): boolean {
-  const way = relative(folder, path);
-  return way === '' || !(way === '..' || way.startsWith(`..${sep}`) || isAbsolute(way));
-}
-
 export function createPathPolicy(
   home: string,
   platform: NodeJS.Platform,
   env: NodeJS.ProcessEnv,
 ): PathPolicy {
   const skillsRoot = join(home, 'Dolva', '.skills');
-  const foldsCase = platform === 'darwin' || platform === 'win32';
-  const fold = (path: string) => (foldsCase ? path.toLowerCase() : path);
+  const fold = (path: string) => foldCase(path, platform);
 
   const firstFolderRoot = (roots: readonly string[]) => roots.find((root) => kindAt(root) !== 'file') ?? home;
 

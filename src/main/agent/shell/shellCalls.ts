@@ -1,14 +1,14 @@
 import { mkdirSync } from 'node:fs';
 import { resolve } from 'node:path';
+import { isRecord } from '../../../shared/isRecord';
 import type { ShellCallResult, ShellCommandRecord, ToolExecContext } from '../../../shared/records/tools';
 import type { ShellWindow } from '../../../shell/shell';
-import { isRecord } from '../../handlers/arguments';
+import { isWithinPath } from '../../files/paths';
 import { BackgroundProcesses } from '../../os/BackgroundProcesses';
 import { runWithToolContext } from '../../os/toolContext';
 import { ToolError } from '../../os/toolError';
 import type { AgentNeighbours } from '../neighbours';
 import { kindAt } from '../paths/kindAt';
-import { isWithinPath } from '../paths/pathPolicy';
 import type { TerminalStream } from '../terminalStream';
 import type { ToolPayload } from '../tools/toolCall';
 import type { Workspaces } from '../workspace';

@@ -14,15 +14,7 @@ afterEach(() => {
 });
 
 export function openWindow() {
-  return new ScriptedShell().windows.createMain({
-    bounds: { width: 800, height: 600 },
-    minWidth: 0,
-    minHeight: 0,
-    background: '#000000',
-    title: '',
-    iconPath: null,
-    frame: 'none',
-  });
+  return new ScriptedShell().windows.createMain();
 }
 
 /** The agent's hands in a home folder of their own, taken down with the test. */

@@ -1,4 +1,4 @@
-import { isRecord } from '../../handlers/arguments';
+import { isRecord } from '../../../shared/isRecord';
 import { ToolError } from '../../os/toolError';
 import type { ToolPayload } from './toolCall';
 

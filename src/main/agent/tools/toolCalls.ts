@@ -1,6 +1,6 @@
+import { isRecord } from '../../../shared/isRecord';
 import type { ToolExecContext, ToolExecRequest, ToolExecResult } from '../../../shared/records/tools';
 import type { ShellWindow } from '../../../shell/shell';
-import { isRecord } from '../../handlers/arguments';
 import { ToolError, toToolError } from '../../os/toolError';
 import type { AgentHands } from '../agentRuntime';
 import { notAvailableYet } from './notAvailableYet';

@@ -1,5 +1,5 @@
+import { isRecord } from '../../../shared/isRecord';
 import type { ToolExecRequest, ToolExecResult } from '../../../shared/records/tools';
-import { isRecord } from '../../handlers/arguments';
 
 const LIFETIME_MS = 600_000;
 const IMAGE_LIMIT = 64 * 1024 * 1024;

@@ -1,5 +1,5 @@
+import { isRecord } from '../../../shared/isRecord';
 import type { SignInSession } from '../../../shared/protocol/rest';
-import { isRecord } from '../settings/storedRecord';
 
 export interface KeptSession extends SignInSession {
   /** This machine's clock, in milliseconds. */

@@ -11,6 +11,7 @@ import {
   type LucideIcon,
 } from 'lucide-react';
 import { cn } from '../../kit/cn';
+import { extensionOf } from '../../kit/text';
 
 const FILE_ICONS: readonly (readonly [LucideIcon, string])[] = [
   [FileText, 'pdf docx doc txt md log rtf'],
@@ -38,6 +39,6 @@ export function EntryIcon({ name, kind, open = false, className }: EntryIconProp
     const Icon = open ? FolderOpen : Folder;
     return <Icon aria-hidden="true" strokeWidth={1.5} className={cn('fill-info/15 text-info', look)} />;
   }
-  const Icon = ICON_OF.get(name.slice(name.lastIndexOf('.') + 1).toLowerCase()) ?? File;
+  const Icon = ICON_OF.get(extensionOf(name)) ?? File;
   return <Icon aria-hidden="true" strokeWidth={1.5} className={cn('text-ink-3', look)} />;
 }

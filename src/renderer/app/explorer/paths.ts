@@ -1,3 +1,5 @@
+import { fileNameOf } from '../../kit/text';
+
 /**
  * Paths as texts, of either system: "/" and "\" both separate. Nothing here changes letter case or asks
  * the disk.
@@ -19,8 +21,7 @@ export function samePath(a: string, b: string): boolean {
 }
 
 export function baseName(path: string): string {
-  const whole = withoutTrailingSeparators(path);
-  return whole.slice(lastSeparator(whole) + 1) || whole;
+  return fileNameOf(withoutTrailingSeparators(path));
 }
 
 /** A root is its own parent, and so is a bare name. */
@@ -35,6 +36,10 @@ export function isInsidePath(folder: string, path: string): boolean {
   const whole = withoutTrailingSeparators(folder);
   if (path.length <= whole.length || !path.startsWith(whole)) return false;
   return /[/\\]$/.test(whole) || /[/\\]/.test(path.charAt(whole.length));
+}
+
+export function isAbsolutePath(path: string): boolean {
+  return /^(?:\/|[a-z]:[/\\]|\\\\)/i.test(path);
 }
 
 export function pathOfFileAddress(address: string): string {

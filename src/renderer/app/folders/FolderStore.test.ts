@@ -115,6 +115,17 @@ test('a folder left and opened again while its project is made does not get two'
   expect(folders().folder).toMatchObject({ status: 'ready', projectId: 'new' });
 });
 
+test.each(['/work/house', '/work/shed'])('the files of %s are listed once as it opens', async (path) => {
+  fakeService({
+    ...SERVICE,
+    'PUT /projects/new/sources': () => ({ sources: [{ machine_id: 'here', path, kind: 'folder' }] }),
+    'PUT /projects/new/context-manifest': SERVICE['PUT /projects/house/context-manifest'],
+  });
+  await folders().openPath(path);
+  expect(folders().folder?.status).toBe('ready');
+  expect(core.calls.filter(({ method }) => method === 'projects.index')).toHaveLength(1);
+});
+
 test('a folder that was signed out of meanwhile does not open for the next user', async () => {
   fakeService(SERVICE);
   const opening = folders().openPath('/work/house');

@@ -1,10 +1,12 @@
 import { toast } from 'sonner';
 import { createStore } from 'zustand/vanilla';
+import { isRecord } from '../../../shared/isRecord';
 import { fileNameOf } from '../../kit/text';
 import { onSignOut } from '../auth/resetAllStores';
 import { coreErrorMessage } from '../backend/coreErrorMessage';
 import { type StillCurrent, Turns } from '../backend/turns';
 import { userErrorMessage } from '../backend/userErrorMessage';
+import { kindOnDisk } from '../explorer/kindOnDisk';
 import { ProjectsStore, projectLeaving } from '../projects/ProjectsStore';
 import {
   bindWorkbenchSession,
@@ -13,7 +15,7 @@ import {
   unbindWorkbenchSession,
 } from '../session/workbenchSession';
 import { exclusively } from '../settings/exclusively';
-import { changeStored, isRecord } from '../settings/storedRecord';
+import { changeStored } from '../settings/storedRecord';
 import { createProjectFolder } from './createProjectFolder';
 import { forgetDetailSearch, searchDetails } from './detailSearch';
 import { closeRoot, openFailure, openRoot } from './explorerRoot';
@@ -44,6 +46,7 @@ export interface FoldersData {
 }
 
 export interface Folders extends FoldersData {
+  /** Reads the recents once, and each time looks which of their folders exist. */
   hydrate(): Promise<void>;
   refreshMissing(): Promise<void>;
   /** Fills the recents from the user's projects, once for each installation. */
@@ -123,15 +126,15 @@ export const FolderStore = createStore<Folders>()((set, get) => {
 
   async function bindFolder(folder: OpenFolder, still: StillCurrent): Promise<void> {
     const remember = async (projectId: string) => {
-      const folderProjects = await changeStored(KEYS.folderProjects, readFolderProjects, (map) => ({
-        ...map,
-        [folder.key]: projectId,
-      })).catch(reportUnsaved);
+      const folderProjects = await changeStored(KEYS.folderProjects, readFolderProjects, (map) =>
+        map[folder.key] === projectId ? map : { ...map, [folder.key]: projectId },
+      ).catch(reportUnsaved);
       if (folderProjects) set({ folderProjects });
     };
     const mapped = readFolderProjects(await dolva.store.get(KEYS.folderProjects))[folder.key];
-    const projectId = await projectForFolder({ folder, known: folder.projectId, mapped, still, remember });
-    if (projectId === null) return;
+    const found = await projectForFolder({ folder, known: folder.projectId, mapped, still, remember });
+    if (found === null) return;
+    const { projectId } = found;
 
     await remember(projectId);
     await touch(folder, projectId);
@@ -150,6 +153,7 @@ export const FolderStore = createStore<Folders>()((set, get) => {
     // Bound any earlier, a session whose tabs are still coming would be saved without them.
     const bindSession = () => still() && bindWorkbenchSession(folder.path, projectId);
     void tabsRestored.then(bindSession, bindSession);
+    if (found.indexed) return;
     reindex(projectId).catch(() => {
       // The service only knows the files a little less well until the next time.
     });
@@ -168,32 +172,26 @@ export const FolderStore = createStore<Folders>()((set, get) => {
     ...EMPTY,
 
     async hydrate() {
-      if (get().hydrated) return;
-      const still = users.current();
-      const [recents, folderProjects] = await Promise.all([
-        dolva.store.get(KEYS.recents),
-        dolva.store.get(KEYS.folderProjects),
-      ]);
-      if (!still()) return;
-      set({
-        recents: readRecents(recents),
-        folderProjects: readFolderProjects(folderProjects),
-        hydrated: true,
-      });
+      if (!get().hydrated) {
+        const still = users.current();
+        const [recents, folderProjects] = await Promise.all([
+          dolva.store.get(KEYS.recents),
+          dolva.store.get(KEYS.folderProjects),
+        ]);
+        if (!still()) return;
+        set({
+          recents: readRecents(recents),
+          folderProjects: readFolderProjects(folderProjects),
+          hydrated: true,
+        });
+      }
       await get().refreshMissing();
     },
 
     async refreshMissing() {
       const paths = get().recents.map(({ path }) => path);
-      const there = await Promise.all(
-        paths.map((path) =>
-          dolva.fs.stat(path).then(
-            (stat) => stat.kind === 'folder',
-            () => false,
-          ),
-        ),
-      );
-      const missing = paths.filter((_, place) => !there[place]);
+      const kinds = await Promise.all(paths.map(kindOnDisk));
+      const missing = paths.filter((_, place) => kinds[place] !== 'folder');
       set({ missing: Object.fromEntries(missing.map((path) => [path, true])) });
     },
 
@@ -273,7 +271,6 @@ export const FolderStore = createStore<Folders>()((set, get) => {
 
     async closeFolder() {
       show(null);
-      void get().refreshMissing();
       await closeRoot();
     },
 

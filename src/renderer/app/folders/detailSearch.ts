@@ -1,3 +1,4 @@
+import { inBatches } from '../../../shared/inBatches';
 import { ProjectsStore } from '../projects/ProjectsStore';
 
 const SEARCHED_PROJECTS = 60;
@@ -24,12 +25,6 @@ export function forgetDetailSearch(): void {
 async function loadMissingDetails(): Promise<boolean> {
   const { projects, details, readProject } = ProjectsStore.getState();
   const missing = projects.filter(({ id }) => !details[id]).slice(0, SEARCHED_PROJECTS);
-  let complete = true;
-  for (let first = 0; first < missing.length; first += AT_A_TIME) {
-    const readings = await Promise.all(
-      missing.slice(first, first + AT_A_TIME).map(({ id }) => readProject(id)),
-    );
-    if (readings.some(({ kind }) => kind === 'failed')) complete = false;
-  }
-  return complete;
+  const readings = await inBatches(missing, AT_A_TIME, ({ id }) => readProject(id));
+  return readings.every(({ kind }) => kind !== 'failed');
 }

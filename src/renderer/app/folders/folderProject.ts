@@ -24,6 +24,12 @@ interface Wanted {
   remember(projectId: string): Promise<void>;
 }
 
+export interface FolderProject {
+  readonly projectId: string;
+  /** The service was given the list of its files just now, with its sources. */
+  readonly indexed: boolean;
+}
+
 const UNREACHABLE = 'Could not reach Dolva. Check your connection and retry.';
 
 /**
@@ -31,7 +37,7 @@ const UNREACHABLE = 'Could not reach Dolva. Check your connection and retry.';
  * was left meanwhile. A project that only can't be reached is never replaced: its chats would be lost to the
  * folder.
  */
-export async function projectForFolder(wanted: Wanted): Promise<string | null> {
+export async function projectForFolder(wanted: Wanted): Promise<FolderProject | null> {
   const { folder, known, still } = wanted;
   const projects = ProjectsStore.getState();
   if (!projects.loaded) await projects.load();
@@ -44,8 +50,9 @@ export async function projectForFolder(wanted: Wanted): Promise<string | null> {
   if (!still()) return null;
   if (reading?.kind === 'failed') throw reading.error;
   if (reading?.kind === 'loaded') {
-    await addSource(reading.detail.id, folder, known !== null);
-    return still() ? reading.detail.id : null;
+    const projectId = reading.detail.id;
+    const indexed = await addSource(projectId, folder, known !== null);
+    return still() ? { projectId, indexed } : null;
   }
 
   const { id } = await projects.createProject({ name: folder.name });
@@ -55,7 +62,7 @@ export async function projectForFolder(wanted: Wanted): Promise<string | null> {
   await projects.loadProject(id);
   if (!still()) return null;
   await projects.setSources(id, [{ path: folder.path, kind: 'folder' }]);
-  return still() ? id : null;
+  return still() ? { projectId: id, indexed: true } : null;
 }
 
 async function findProject({ folder, known, mapped }: Wanted): Promise<string | null> {
@@ -91,14 +98,16 @@ function projectAt(folder: FolderPlace): ProjectSummary | undefined {
     .sort(latestFirst)[0];
 }
 
-async function addSource(projectId: string, folder: FolderPlace, moved: boolean): Promise<void> {
+/** False when the folder was among the project's sources already. */
+async function addSource(projectId: string, folder: FolderPlace, moved: boolean): Promise<boolean> {
   const { localSources, setSources } = ProjectsStore.getState();
-  if (folderSources(projectId).some(({ path }) => pathKey(path) === pathKey(folder.path))) return;
+  if (folderSources(projectId).some(({ path }) => pathKey(path) === pathKey(folder.path))) return false;
   const others = localSources(projectId).filter(({ kind }) => !(moved && kind === 'folder'));
   await setSources(projectId, [
     ...others.map(({ path, kind }) => ({ path, kind })),
     { path: folder.path, kind: 'folder' },
   ]);
+  return true;
 }
 
 export function folderSources(projectId: string): readonly ProjectSource[] {

@@ -1,4 +1,5 @@
-import { isRecord } from '../settings/storedRecord';
+import { compareText } from '../../../shared/compareText';
+import { isRecord } from '../../../shared/isRecord';
 import { pathKey } from './pathKey';
 
 export interface RecentFolder {
@@ -32,7 +33,7 @@ export function seeded(recents: Recents, candidates: Recents): Recents {
   const known = new Set(recents.map((recent) => pathKey(recent.path)));
   const fresh = candidates.filter(({ path }) => !known.has(pathKey(path)) && known.add(pathKey(path)));
   return [...recents, ...fresh]
-    .sort((a, b) => (a.lastOpenedAt < b.lastOpenedAt ? 1 : a.lastOpenedAt > b.lastOpenedAt ? -1 : 0))
+    .sort((a, b) => compareText(b.lastOpenedAt, a.lastOpenedAt))
     .slice(0, RECENTS_LIMIT);
 }
 

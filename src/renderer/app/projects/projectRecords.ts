@@ -1,3 +1,4 @@
+import { compareText } from '../../../shared/compareText';
 import type { ChatSummary, ProjectDetail, ProjectSummary } from '../../../shared/protocol/rest';
 
 export type ById<Value> = Readonly<Record<string, Value>>;
@@ -40,7 +41,6 @@ export function without<Value>(record: ById<Value>, id: string): ById<Value> {
   return others;
 }
 
-/** The times are ISO texts, which sort as they stand. */
 export function latestFirst(a: { readonly updated_at: string }, b: { readonly updated_at: string }): number {
-  return a.updated_at < b.updated_at ? 1 : a.updated_at > b.updated_at ? -1 : 0;
+  return compareText(b.updated_at, a.updated_at);
 }

@@ -1,8 +1,9 @@
+import { isRecord } from '../../../shared/isRecord';
 import type { Stop } from '../../../shared/lifecycle';
 import type { StillCurrent } from '../backend/turns';
 import { pathKey } from '../folders/pathKey';
 import { ProjectsStore } from '../projects/ProjectsStore';
-import { isRecord, saveSetting } from '../settings/storedRecord';
+import { saveSetting } from '../settings/storedRecord';
 
 /** What was open in a folder when it was left. */
 interface WorkbenchSession {

@@ -1,6 +1,6 @@
+import { isRecord } from '../../../shared/isRecord';
 import type { CommandNote } from '../../../shared/protocol/frames';
 import type { CommandFile } from '../../../shared/records/commands';
-import { isRecord } from './storedRecord';
 
 export const COMMAND_NOTE_TEXT_LIMIT = 4_000;
 export const COMMAND_NOTE_FILE_LIMIT = 20;

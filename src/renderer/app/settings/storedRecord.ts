@@ -10,8 +10,9 @@ export function changeStored<Value>(
   change: (current: Value) => Value,
 ): Promise<Value> {
   return exclusively(key, async () => {
-    const next = change(read(await dolva.store.get(key)));
-    await dolva.store.set(key, next);
+    const current = read(await dolva.store.get(key));
+    const next = change(current);
+    if (next !== current) await dolva.store.set(key, next);
     return next;
   });
 }
@@ -21,8 +22,4 @@ export function saveSetting(key: string, value: unknown): void {
   dolva.store.set(key, value).catch((error: unknown) => {
     console.error(`The setting ${key} could not be saved`, error);
   });
-}
-
-export function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

@@ -14,7 +14,7 @@ import { AuthStore } from '../auth/AuthStore';
 import { logOut } from '../auth/logOut';
 import { checkForUpdates } from '../root/slots';
 import { UiSettingsStore } from '../settings/UiSettingsStore';
-import { hasSettingsDialog, hasUpdateNotices } from './slots';
+import { hasUpdateNotices } from './slots';
 
 export function AccountMenu() {
   const user = useStore(AuthStore, (state) => state.user);
@@ -45,25 +45,25 @@ export function AccountMenu() {
         className="w-(--radix-dropdown-menu-trigger-width) min-w-59"
       >
         {user?.email && <DropdownMenuLabel className="truncate">{user.email}</DropdownMenuLabel>}
-        {hasSettingsDialog && (
-          <DropdownMenuItem onSelect={() => UiSettingsStore.getState().openSettings()}>
-            <Settings />
-            Settings
-            <span className="ml-auto text-ink-3 text-xs">{shortcutModifierLabel()},</span>
-          </DropdownMenuItem>
-        )}
+        <DropdownMenuItem onSelect={() => UiSettingsStore.getState().openSettings()}>
+          <Settings />
+          Settings
+          <span className="ml-auto text-ink-3 text-xs">{shortcutModifierLabel()},</span>
+        </DropdownMenuItem>
         {hasUpdateNotices && (
           <DropdownMenuItem onSelect={checkForUpdates}>
             <RefreshCw />
             Check for updates
           </DropdownMenuItem>
         )}
-        {user && (hasSettingsDialog || hasUpdateNotices) && <DropdownMenuSeparator />}
         {user && (
-          <DropdownMenuItem onSelect={() => void logOut()}>
-            <LogOut />
-            Log out
-          </DropdownMenuItem>
+          <>
+            <DropdownMenuSeparator />
+            <DropdownMenuItem onSelect={() => void logOut()}>
+              <LogOut />
+              Log out
+            </DropdownMenuItem>
+          </>
         )}
       </DropdownMenuContent>
     </DropdownMenu>

@@ -22,14 +22,18 @@ export function AppShell() {
   useEffect(() => {
     startAgentWiring();
     subscribeToolOutput();
-    void ProjectsStore.getState().load();
+    const { loaded, load } = ProjectsStore.getState();
+    // A session from an earlier launch has begun with it.
+    if (!loaded) void load();
     void AppInfoStore.getState().refreshPermissions();
     void LayoutStore.getState().hydrate();
   }, []);
 
   useEffect(() => {
     if (projectId === null) return;
-    void ProjectsStore.getState().loadProject(projectId);
+    const { details, loadProject } = ProjectsStore.getState();
+    // A folder's binding reads its project before it selects it.
+    if (!details[projectId]) void loadProject(projectId);
     // Without them the header shows no faces, which is no reason to speak up.
     ProjectMembersStore.getState()
       .load(projectId)

@@ -15,7 +15,6 @@ import { SidePane } from './SidePane';
 import { useWorkbenchShortcuts } from './useWorkbenchShortcuts';
 import { WorkbenchHeader } from './WorkbenchHeader';
 
-const openFile = (path: string) => openFileTab(path);
 const bindAgain = () => void FolderStore.getState().bind();
 
 function fitPanes(): void {
@@ -57,7 +56,7 @@ export function WorkbenchLayout() {
             key={folder.key}
             rootPath={folder.path}
             rootName={folder.name}
-            onOpenFile={openFile}
+            onOpenFile={openFileTab}
           />
           <footer className="border-t p-1.5">
             <UpdateBanner placement="explorer" />

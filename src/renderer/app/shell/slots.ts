@@ -10,6 +10,5 @@ export const ProjectSettingsDialog: ComponentType | null = null;
 export const ShareProjectDialog: ComponentType | null = null;
 export const FeedbackDialog: ComponentType | null = null;
 
-/** These two are mounted by the page's root. */
-export const hasSettingsDialog: boolean = true;
+/** Mounted by the page's root. */
 export const hasUpdateNotices: boolean = false;

@@ -1,4 +1,4 @@
-import { useFullScreen, useWindowFilled } from './windowState';
+import { useFullScreen, useWindowFilled } from '../../kit/windowState';
 
 export interface WindowFrame {
   /** A row of the page's own above everything else. */

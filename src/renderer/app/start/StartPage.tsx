@@ -14,7 +14,7 @@ export function StartPage() {
   const { hydrate, refreshMissing, seedRecents, openDialog, openPath, removeRecent } = FolderStore.getState();
 
   useEffect(() => {
-    void hydrate().then(refreshMissing);
+    void hydrate();
     const onFocus = () => void refreshMissing();
     window.addEventListener('focus', onFocus);
     return () => window.removeEventListener('focus', onFocus);

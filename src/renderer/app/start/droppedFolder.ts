@@ -1,4 +1,5 @@
 import type { DragEvent } from 'react';
+import { kindOnDisk } from '../explorer/kindOnDisk';
 import { FolderStore } from '../folders/FolderStore';
 
 /** Opens a folder that was dropped on the page; dropped files do nothing. */
@@ -6,6 +7,5 @@ export async function openDroppedFolder({ dataTransfer }: DragEvent): Promise<vo
   const [file] = dataTransfer.files;
   const path = file ? dolva.fs.pathForFile(file) : '';
   if (path === '') return;
-  const { kind } = await dolva.fs.stat(path);
-  if (kind === 'folder') await FolderStore.getState().openPath(path);
+  if ((await kindOnDisk(path)) === 'folder') await FolderStore.getState().openPath(path);
 }

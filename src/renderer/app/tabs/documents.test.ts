@@ -11,7 +11,7 @@ beforeEach(() => {
   core = fakeDolva({
     fs: {
       // Only the one field is read.
-      stat: async (path) => ({ exists: files.has(path) }) as never,
+      stat: async (path) => ({ kind: files.has(path) ? 'file' : null }) as never,
     },
     workspace: {
       ensure: async () => ({ root: '/c1', outputs: OUTPUTS, intermediate: '/c1/i', subagents: '/c1/s' }),

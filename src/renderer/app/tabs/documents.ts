@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import { coreErrorMessage } from '../backend/coreErrorMessage';
+import { kindOnDisk } from '../explorer/kindOnDisk';
 import { baseName } from '../explorer/paths';
 import { FolderStore } from '../folders/FolderStore';
 import { cleanTarget, isOpenableTarget, isProgram, isWebAddress, isWholePath } from './targets';
@@ -26,21 +27,14 @@ export function openLinkIfFile(text: string): boolean {
   return openable;
 }
 
-async function exists(path: string): Promise<boolean> {
-  return dolva.fs.stat(path).then(
-    (stat) => stat.exists,
-    () => false,
-  );
-}
-
 async function locate(target: string, { chatId, subagentId }: FileTabOptions): Promise<string> {
   // As it stands first: only running text has marks around a name.
-  if (isWebAddress(target) || (isWholePath(target) && (await exists(target)))) return target;
+  if (isWebAddress(target) || (isWholePath(target) && (await kindOnDisk(target)))) return target;
   const name = cleanTarget(target);
   if (isWebAddress(name) || isWholePath(name)) return name;
   for (const folder of await foldersOf(chatId, subagentId)) {
     const path = `${folder}/${name}`;
-    if (await exists(path)) return path;
+    if (await kindOnDisk(path)) return path;
   }
   throw new Error(`“${name}” is neither in the project nor among the chat’s files.`);
 }

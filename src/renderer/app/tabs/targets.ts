@@ -1,4 +1,5 @@
-import { pathOfFileAddress } from '../explorer/paths';
+import { extensionOf } from '../../kit/text';
+import { isAbsolutePath, pathOfFileAddress } from '../explorer/paths';
 
 /** What the agent's texts, links and the explorer name: files and web addresses. */
 
@@ -24,11 +25,7 @@ export function isWebAddress(text: string): boolean {
 
 /** Absolute, or beginning in the user's home folder. */
 export function isWholePath(text: string): boolean {
-  return /^(?:\/|~[/\\]|[a-z]:[/\\]|\\\\)/i.test(text);
-}
-
-function extensionOf(path: string): string {
-  return /\.([^./\\]+)$/.exec(path)?.[1]?.toLowerCase() ?? '';
+  return isAbsolutePath(text) || /^~[/\\]/.test(text);
 }
 
 export function isProgram(path: string): boolean {

@@ -77,7 +77,7 @@ export interface Neighbours {
   readonly startModelLookBridge: () => void;
 }
 
-/** Until the issue that brings it, nothing is listening. */
+/** In place of listeners that this build does not have. */
 const nobody = () => {};
 
 export const neighbours: Neighbours = {

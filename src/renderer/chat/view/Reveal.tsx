@@ -1,5 +1,6 @@
-import { AnimatePresence, motion, useReducedMotion } from 'motion/react';
+import { AnimatePresence, motion } from 'motion/react';
 import type { ReactNode } from 'react';
+import { useReducedMotion } from '../../kit/useMediaQuery';
 
 export interface RevealProps {
   readonly open: boolean;

@@ -1,8 +1,7 @@
-import { Search } from 'lucide-react';
 import type { RefObject } from 'react';
 import { useStore } from 'zustand';
 import { cn } from '../../../kit/cn';
-import { GlassInput } from '../../../kit/Field';
+import { SearchField } from '../../../kit/SearchField';
 import { AppInfoStore } from '../../info/AppInfoStore';
 import { findSections } from './section';
 import { SETTINGS_SECTIONS } from './sections';
@@ -24,15 +23,13 @@ export function SectionList({ searchRef, search, onSearch, active, onActivate }:
       aria-label="Settings sections"
       className="flex w-[248px] shrink-0 flex-col border-line border-r bg-surface p-3"
     >
-      <div className="relative mb-3">
-        <Search className="pointer-events-none absolute top-2 left-2.5 size-4 text-ink-3" />
-        <GlassInput
+      <div className="mb-3">
+        <SearchField
           ref={searchRef}
-          aria-label="Search settings"
+          label="Search settings"
           placeholder="Search"
-          className="pl-8"
           value={search}
-          onChange={(event) => onSearch(event.target.value)}
+          onChange={onSearch}
         />
       </div>
       <div className="min-h-0 flex-1 overflow-y-auto">

@@ -1,3 +1,4 @@
+import { compareText } from '../../../../shared/compareText';
 import type { RunRecord } from '../../../../shared/protocol/rest';
 import type { AgentRun } from '../runTypes';
 
@@ -49,6 +50,6 @@ export function usageOf(record: RunRecord): AgentRun['usage'] {
 /** Run ids by their start, earliest first. */
 export function runOrderOf(runs: Readonly<Record<string, AgentRun>>): readonly string[] {
   return Object.values(runs)
-    .sort((a, b) => (a.started_at < b.started_at ? -1 : a.started_at > b.started_at ? 1 : 0))
+    .sort((a, b) => compareText(a.started_at, b.started_at))
     .map((run) => run.id);
 }

@@ -1,9 +1,11 @@
 import type {
+  AttachmentKind,
   ElementsAttachment,
   ExcerptAttachment,
   MessageAttachment,
 } from '../../../../shared/protocol/frames';
 import type { PickedFile } from '../../../../shared/records/files';
+import { extensionOf } from '../../../kit/text';
 import type { ComposerAttachment } from '../sessionTypes';
 import { isImageExtension } from './previews';
 
@@ -12,10 +14,14 @@ const EXCERPT_MAX_CHARS = 20_000;
 
 type Attachments = readonly ComposerAttachment[];
 
+/** Attachments that stand on the disk as they are, and in a text by their path. */
+export function isFileAttachment({ kind }: { readonly kind: AttachmentKind }): boolean {
+  return kind === 'file' || kind === 'folder' || kind === 'image';
+}
+
 /** The files that are not attached yet, each once. */
 export function newFileAttachments(attachments: Attachments, files: readonly PickedFile[]): Attachments {
-  const isFile = ({ kind }: ComposerAttachment) => kind !== 'elements' && kind !== 'excerpt';
-  const known = new Set(attachments.filter(isFile).map(({ local_path }) => local_path));
+  const known = new Set(attachments.filter(isFileAttachment).map(({ local_path }) => local_path));
   return files
     .filter(({ path }) => !known.has(path) && known.add(path))
     .map(({ path, name, kind, size, ext, mime }) => ({
@@ -76,9 +82,7 @@ export function withExcerpt(
 }
 
 function placeOf(path: string) {
-  const dot = path.lastIndexOf('.');
-  const ext = dot < 0 ? '' : path.slice(dot + 1).toLowerCase();
-  return { local_path: path, size: null, mime: null, ext, status: 'ready' } as const;
+  return { local_path: path, size: null, mime: null, ext: extensionOf(path), status: 'ready' } as const;
 }
 
 export function toWireAttachment(attachment: ComposerAttachment): MessageAttachment {

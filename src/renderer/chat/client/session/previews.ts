@@ -1,15 +1,8 @@
+import { IMAGE_TYPES } from '../../../../shared/imageTypes';
 import type { ComposerAttachment } from '../sessionTypes';
 import type { ChatClient } from './ChatClient';
 
 const PREVIEW_MAX_BYTES = 15 * 1024 * 1024;
-
-const IMAGE_TYPES: ReadonlyMap<string, string> = new Map([
-  ['png', 'image/png'],
-  ['jpg', 'image/jpeg'],
-  ['jpeg', 'image/jpeg'],
-  ['gif', 'image/gif'],
-  ['webp', 'image/webp'],
-]);
 
 export function isImageExtension(ext: string): boolean {
   return IMAGE_TYPES.has(ext.toLowerCase());

@@ -6,6 +6,10 @@ import { cn } from '../../../kit/cn';
 import { formatBytes, middleEllipsis } from '../../../kit/text';
 import type { ComposerAttachment } from '../../client/sessionTypes';
 
+/** The look of a file or a command that stands in a text. */
+export const TEXT_CHIP =
+  'inline-flex items-center gap-1 rounded-sm bg-hover px-1.5 align-bottom text-base leading-5.5 [&_svg]:size-3.5';
+
 const NAME_CHARACTERS = 30;
 
 type Attachment = Pick<MessageAttachment, 'name' | 'local_path' | 'kind' | 'size'> &

@@ -1,5 +1,6 @@
 import type { KeyboardEvent } from 'react';
 import type { PickedFile } from '../../../../shared/records/files';
+import { isFileAttachment } from '../../client/session/attachments';
 import { AttachmentChip } from '../attachments/AttachmentChip';
 import { openAttachment } from '../attachments/openAttachment';
 import { isInsideProjectRoot } from '../attachments/pickedFiles';
@@ -8,7 +9,7 @@ import { type ComposerProps, canSend } from './composerProps';
 import { handleComposerPaste } from './handleComposerPaste';
 import { MessageRegion } from './MessageRegion';
 import { QueuedMessages } from './QueuedMessages';
-import { isFileAttachment, useComposerRegion } from './useComposerRegion';
+import { useComposerRegion } from './useComposerRegion';
 import { useTreeFileDrop } from './useTreeFileDrop';
 import { WorkingAgents } from './WorkingAgents';
 

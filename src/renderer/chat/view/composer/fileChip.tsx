@@ -2,6 +2,7 @@ import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import type { PickedFile } from '../../../../shared/records/files';
 import { EntryIcon } from '../../../app/explorer/EntryIcon';
+import { TEXT_CHIP } from '../attachments/AttachmentChip';
 
 /** A file within the text: one unbroken piece that tells its path to whoever reads the region. */
 export function makeFileChip({ path, name, kind }: PickedFile): HTMLElement {
@@ -11,8 +12,7 @@ export function makeFileChip({ path, name, kind }: PickedFile): HTMLElement {
   chip.dataset.fileName = name;
   chip.dataset.fileKind = kind;
   chip.title = path;
-  chip.className =
-    'inline-flex max-w-60 cursor-pointer items-center gap-1 rounded-sm bg-hover px-1.5 align-bottom text-base leading-5.5 [&_svg]:size-3.5';
+  chip.className = `${TEXT_CHIP} max-w-60 cursor-pointer`;
 
   // The region belongs to the browser's editor, so React may only draw the chip's inside, once.
   const root = createRoot(chip);

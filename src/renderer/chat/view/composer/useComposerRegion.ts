@@ -1,13 +1,8 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import type { ComposerAttachment } from '../../client/sessionTypes';
+import { isFileAttachment } from '../../client/session/attachments';
 import { ComposerRegion } from './ComposerRegion';
 import type { ComposerProps } from './composerProps';
 import { type RegionContent, TOOL_IDS } from './serializeComposer';
-
-/** Attachments that may stand in the text as a chip. */
-export function isFileAttachment({ kind }: ComposerAttachment): boolean {
-  return kind === 'file' || kind === 'folder' || kind === 'image';
-}
 
 const sameList = (a: readonly string[], b: readonly string[]) => a.join('\n') === b.join('\n');
 

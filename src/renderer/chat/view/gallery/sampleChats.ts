@@ -2,6 +2,7 @@ import type { ChatMessage, MessageAttachment } from '../../../../shared/protocol
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { newAgentRun } from '../../client/runs/newRun';
 import type { AgentRun, RunStep } from '../../client/runTypes';
+import { newChatSession } from '../../client/session/records';
 import type { ChatSession } from '../../client/sessionTypes';
 
 interface SampleTurn {
@@ -53,27 +54,13 @@ export function showChat(
   });
   const active = runs.find((run) => run.status === 'running' || run.status === 'waiting_user');
   const session: ChatSession = {
-    chatId,
-    projectId: 'lindenhof',
+    ...newChatSession(chatId, 'lindenhof'),
     messages,
     messagesLoaded: true,
-    loading: false,
-    error: null,
     runs: Object.fromEntries(runs.map((run) => [run.id, run])),
     runOrder: runs.map((run) => run.id),
     activeRunId: active?.id ?? null,
-    pendingClientRunId: null,
     socketStatus: 'open',
-    socketInfo: null,
-    draft: '',
-    attachments: [],
-    tools: { web_search: false, computer_use: false, image_generation: false },
-    commands: [],
-    sending: false,
-    queue: [],
-    workspace: null,
-    outputs: [],
-    cutOffClosedRun: null,
     ...more,
   };
   ChatSessionStore.setState(({ sessions }) => ({

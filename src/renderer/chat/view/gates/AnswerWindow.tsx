@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
+import { useNow } from '../../../kit/useNow';
 import type { QuestionStep } from '../../client/runTypes';
 import { formatTimeLeft, windowOf } from './timeLeft';
 
@@ -10,12 +11,7 @@ export interface AnswerWindowProps {
 /** How long the agent still waits, and the way to make it wait on. */
 export function AnswerWindow({ step, onHold }: AnswerWindowProps) {
   const [shownAt] = useState(Date.now);
-  const [now, setNow] = useState(shownAt);
-  useEffect(() => {
-    if (step.held) return;
-    const timer = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(timer);
-  }, [step.held]);
+  const now = useNow(!step.held, 1000);
 
   if (step.held) return 'Timer stopped. Dolva waits for your answer.';
   const left = (step.askedAt ?? shownAt) + windowOf(step.windowMs) - now;

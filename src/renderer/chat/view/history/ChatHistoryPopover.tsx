@@ -4,10 +4,10 @@ import type { ChatSummary } from '../../../../shared/protocol/rest';
 import { useVisibleRows } from '../../../app/layout/useVisibleRows';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { PopoverContent } from '../../../kit/Popover';
+import { SearchField } from '../../../kit/SearchField';
 import { focusMessageBox } from '../panel/focusMessageBox';
 import { CHAT_ROW_HEIGHT, ChatListRow } from './ChatListRow';
 import { matchesSearch } from './matchesSearch';
-import { SearchField } from './SearchField';
 
 export interface ChatHistoryPopoverProps {
   readonly projectId: string;

@@ -1,3 +1,4 @@
+import { isAbsolutePath } from '../../../app/explorer/paths';
 import { fileNameOf } from '../../../kit/text';
 import type { OutputFile } from '../../client/sessionTypes';
 
@@ -28,8 +29,4 @@ function filesOfJson(text: string): readonly OutputFile[] | null {
     const named = typeof name === 'string' && name.trim() !== '';
     return [{ path: path.trim(), name: named ? name : fileNameOf(path.trim()) }];
   });
-}
-
-function isAbsolutePath(text: string): boolean {
-  return /^(?:\/|[a-z]:[/\\]|\\\\)/i.test(text);
 }

@@ -1,3 +1,4 @@
+import { compareText } from '../../../../shared/compareText';
 import type { ChatMessage } from '../../../../shared/protocol/frames';
 import { answerAfterNarration } from '../../client/runs';
 import type { AgentRun, RunStep } from '../../client/runTypes';
@@ -102,9 +103,4 @@ export function transcriptItems(session: TranscriptSource): readonly TranscriptE
   }
 
   return entries.sort((a, b) => compareText(a.ts, b.ts) || ORDER[a.kind] - ORDER[b.kind]);
-}
-
-function compareText(a: string, b: string): number {
-  if (a === b) return 0;
-  return a < b ? -1 : 1;
 }

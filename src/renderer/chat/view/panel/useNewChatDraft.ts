@@ -6,7 +6,7 @@ import { AppInfoStore } from '../../../app/info/AppInfoStore';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { NO_TOOLS } from '../../client/session/records';
-import type { ComposerProps } from '../composer/composerProps';
+import { type ComposerProps, hasContent } from '../composer/composerProps';
 import { type NewChatOptions, startNewChat } from './startNewChat';
 import { pickedFileOf, useDraftAttachments } from './useDraftAttachments';
 
@@ -28,7 +28,7 @@ export function useNewChatDraft(projectId: string, tabKey: string): ComposerProp
   const [commands, setCommands] = useState<readonly string[]>([]);
   const [sending, setSending] = useState(false);
 
-  const dirty = draft.trim() !== '' || attachments.length > 0;
+  const dirty = hasContent({ draft, attachments });
   useEffect(() => ProjectsStore.getState().setDraftDirty(tabKey, dirty), [tabKey, dirty]);
 
   const send = async () => {

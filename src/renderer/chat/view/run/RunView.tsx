@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { cn } from '../../../kit/cn';
 import { isActiveRunStatus } from '../../client/runs';
 import type { AgentRun } from '../../client/runTypes';
+import { ErrorNote } from '../ErrorNote';
 import { mainSteps } from '../model/stepLists';
 import { Reveal } from '../Reveal';
 import { RunBody } from './RunBody';
@@ -40,9 +41,9 @@ export function RunView({ chatId, run, keepOpen = false, onOpenChange }: RunView
         {opens && <ChevronRight className={cn('size-3.5 transition-[rotate]', open && 'rotate-90')} />}
       </button>
       {run.status === 'failed' && run.error && (
-        <p className="selectable mt-1 rounded-lg bg-danger-soft px-3 py-2 text-base text-danger [overflow-wrap:anywhere]">
+        <ErrorNote className="mt-1">
           {run.error.message} {run.error.code && <code className="font-mono text-xs">{run.error.code}</code>}
-        </p>
+        </ErrorNote>
       )}
       <Reveal open={open && opens}>
         <RunBody chatId={chatId} run={run} />

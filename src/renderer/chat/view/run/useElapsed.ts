@@ -1,17 +1,11 @@
-import { useEffect, useState } from 'react';
+import { useNow } from '../../../kit/useNow';
 
 /** Half of what the labels show, so that no second is skipped. */
 const REFRESH_MS = 500;
 
 /** Milliseconds since a moment, told anew as time passes while the work runs. */
 export function useElapsed(start: string | number | null | undefined, running: boolean): number {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    if (!running) return;
-    setNow(Date.now());
-    const timer = setInterval(() => setNow(Date.now()), REFRESH_MS);
-    return () => clearInterval(timer);
-  }, [running]);
+  const now = useNow(running, REFRESH_MS);
   const began = typeof start === 'string' ? Date.parse(start) : (start ?? Number.NaN);
   return Number.isNaN(began) ? 0 : Math.max(0, now - began);
 }

@@ -6,6 +6,7 @@ import { BusyRing } from '../../../kit/BusyRing';
 import { cn } from '../../../kit/cn';
 import { DolvaMark } from '../../../kit/logo';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
+import { ErrorNote } from '../ErrorNote';
 import { type TranscriptEntry, transcriptItems } from '../model/transcriptItems';
 import { AssistantMessage } from './AssistantMessage';
 import { RunAnnouncer } from './RunAnnouncer';
@@ -45,14 +46,7 @@ export function ChatThread({ ref, chatId, onScrolledChange }: ChatThreadProps) {
           ref={content}
           className="mx-auto flex max-w-190 flex-col gap-5 pt-4 pr-[calc(100%-100cqw+16px)] pb-6 pl-4"
         >
-          {session?.error && (
-            <p
-              role="alert"
-              className="selectable rounded-lg bg-danger-soft px-3 py-2 text-base text-danger [overflow-wrap:anywhere]"
-            >
-              {session.error}
-            </p>
-          )}
+          {session?.error && <ErrorNote role="alert">{session.error}</ErrorNote>}
           {entries.slice(waiting).map((entry) => (
             // A run that has nothing to show takes no room.
             <div key={entry.key} className="group/entry relative has-[>:empty]:hidden">

@@ -4,11 +4,9 @@ import type { MessageAttachment } from '../../../../shared/protocol/frames';
 import type { CommandCatalog, CommandItem } from '../../../../shared/protocol/rest';
 import { useCommandCatalog } from '../../../app/commands/useCommandCatalog';
 import { EntryIcon } from '../../../app/explorer/EntryIcon';
+import { TEXT_CHIP } from '../attachments/AttachmentChip';
 import { openAttachment } from '../attachments/openAttachment';
 import { splitCommandMentions, splitFileMentions, type TextPiece } from './mentions';
-
-const CHIP =
-  'inline-flex max-w-full items-center gap-1 rounded-sm bg-hover px-1.5 align-bottom text-base leading-5.5 [&_svg]:size-3.5';
 
 const NO_FILES: readonly MessageAttachment[] = [];
 
@@ -42,7 +40,7 @@ function pieceView(piece: TextPiece): ReactNode {
         <button
           type="button"
           title={piece.file.local_path}
-          className={`${CHIP} hover:bg-pressed`}
+          className={`${TEXT_CHIP} max-w-full hover:bg-pressed`}
           onClick={() => openAttachment(piece.file)}
         >
           <EntryIcon name={piece.file.name} kind={piece.file.kind === 'folder' ? 'folder' : 'file'} />
@@ -51,7 +49,7 @@ function pieceView(piece: TextPiece): ReactNode {
       );
     case 'command':
       return (
-        <span title={piece.command.description} className={CHIP}>
+        <span title={piece.command.description} className={`${TEXT_CHIP} max-w-full`}>
           <SquareSlash aria-hidden="true" className="shrink-0 text-ink-3" />
           <span className="truncate">{piece.command.title}</span>
         </span>

@@ -2,6 +2,7 @@ import { memo, useState } from 'react';
 import type { ChatMessage } from '../../../../shared/protocol/frames';
 import { isActiveRunStatus } from '../../client/runs';
 import type { AgentRun } from '../../client/runTypes';
+import { ErrorNote } from '../ErrorNote';
 import { mainSteps } from '../model/stepLists';
 import { RunView } from '../run/RunView';
 import { AssistantMessage } from './AssistantMessage';
@@ -39,9 +40,7 @@ export const RunEntry = memo(function RunEntry({
       {active && !hasAnswer && run.message_draft && <StreamedAnswer text={run.message_draft} />}
       {!open && collapsedAnswer && <AssistantMessage content={collapsedAnswer.content} />}
       {run.status === 'failed' && run.error && run.steps.length === 0 && (
-        <p className="selectable rounded-lg bg-danger-soft px-3 py-2 text-base text-danger [overflow-wrap:anywhere]">
-          {run.error.message || run.error.code}
-        </p>
+        <ErrorNote>{run.error.message || run.error.code}</ErrorNote>
       )}
       {brokenOff && !hasAnswer && !collapsedAnswer && (
         <FinalAnswerRow

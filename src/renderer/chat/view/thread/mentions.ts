@@ -1,5 +1,6 @@
 import type { MessageAttachment } from '../../../../shared/protocol/frames';
 import type { CommandItem } from '../../../../shared/protocol/rest';
+import { isFileAttachment } from '../../client/session/attachments';
 
 export type TextPiece =
   | { readonly kind: 'text'; readonly text: string }
@@ -63,6 +64,7 @@ export function mentionedFiles(
   text: string,
   attachments: readonly MessageAttachment[],
 ): readonly MessageAttachment[] {
-  const files = attachments.filter(({ kind }) => kind === 'file' || kind === 'folder' || kind === 'image');
-  return splitFileMentions(text, files).flatMap((piece) => (piece.kind === 'file' ? [piece.file] : []));
+  return splitFileMentions(text, attachments.filter(isFileAttachment)).flatMap((piece) =>
+    piece.kind === 'file' ? [piece.file] : [],
+  );
 }

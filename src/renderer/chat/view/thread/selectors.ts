@@ -5,7 +5,6 @@ import { runningSubagents } from '../model/liveActivity';
 
 type ThreadSession = Pick<
   ChatSession,
-  | 'chatId'
   | 'projectId'
   | 'messages'
   | 'runs'
@@ -15,7 +14,6 @@ type ThreadSession = Pick<
   | 'error'
   | 'loading'
   | 'messagesLoaded'
-  | 'activeRunId'
 >;
 
 /** What the thread shows, so that typing a message does not draw it again. Compare field by field. */
@@ -24,9 +22,8 @@ export function threadSelector(chatId: string) {
     const session = sessions[chatId];
     if (!session) return null;
     const { projectId, messages, runs, runOrder, pendingClientRunId, sending } = session;
-    const { error, loading, messagesLoaded, activeRunId } = session;
+    const { error, loading, messagesLoaded } = session;
     return {
-      chatId,
       projectId,
       messages,
       runs,
@@ -36,7 +33,6 @@ export function threadSelector(chatId: string) {
       error,
       loading,
       messagesLoaded,
-      activeRunId,
     };
   };
 }

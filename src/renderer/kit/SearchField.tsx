@@ -1,6 +1,6 @@
 import { Search, X } from 'lucide-react';
 import type { KeyboardEvent, Ref } from 'react';
-import { GlassInput } from '../../../kit/Field';
+import { GlassInput } from './Field';
 
 export interface SearchFieldProps {
   readonly value: string;

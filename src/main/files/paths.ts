@@ -1,0 +1,12 @@
+import { isAbsolute, relative, sep } from 'node:path';
+
+/** The form in which paths are compared: these two systems take letters in either case for the same. */
+export function foldCase(path: string, platform: NodeJS.Platform): string {
+  return platform === 'darwin' || platform === 'win32' ? path.toLowerCase() : path;
+}
+
+/** By the texts alone; the folder itself counts as within. */
+export function isWithinPath(path: string, folder: string): boolean {
+  const way = relative(folder, path);
+  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
+}

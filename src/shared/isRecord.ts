@@ -1,0 +1,4 @@
+/** For values that nothing has checked on their way here. */
+export function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
