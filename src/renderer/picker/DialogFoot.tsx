@@ -2,8 +2,8 @@ import { CircleAlert } from 'lucide-react';
 import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
 import type { DialogRequest } from '../../shared/pageWire';
-import { EntryIcon } from '../app/explorer/EntryIcon';
 import { baseName } from '../app/explorer/paths';
+import { FileIcon } from '../kit/fileIcons/FileIcon';
 import { GlassButton } from '../kit/GlassButton';
 import { type FileDialog, pickedItems } from './fileDialog';
 
@@ -35,7 +35,7 @@ function Choice({ dialog, request }: DialogFootProps) {
   const { name, kind } = item ?? { name: baseName(state.folder.path), kind: 'folder' };
   return (
     <>
-      <EntryIcon name={name} kind={kind} />
+      <FileIcon filename={name} attachmentKind={kind} />
       <span className="truncate">{name}</span>
     </>
   );

@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import type { FolderItem } from '../../shared/pageWire';
-import { EntryIcon } from '../app/explorer/EntryIcon';
 import { cn } from '../kit/cn';
+import { FileIcon } from '../kit/fileIcons/FileIcon';
 import { formatBytes } from '../kit/text';
 
 export const ROW_HEIGHT = 28;
@@ -63,7 +63,7 @@ const RowCells = memo(function RowCells({ item }: { readonly item: FolderItem })
   return (
     <>
       <span className="flex min-w-0 items-center gap-2">
-        <EntryIcon name={name} kind={kind} />
+        <FileIcon filename={name} attachmentKind={kind} />
         <span className="flex min-w-0 whitespace-pre">
           <span className="truncate">{stem}</span>
           <span className="shrink-0">{name.slice(stem.length)}</span>

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { StoreApi } from 'zustand/vanilla';
-import { EntryIcon } from '../app/explorer/EntryIcon';
 import { GlassInput } from '../kit/Field';
+import { FileIcon } from '../kit/fileIcons/FileIcon';
 import { GlassButton } from '../kit/GlassButton';
 import type { FileDialog } from './fileDialog';
 
@@ -25,7 +25,7 @@ export function NewFolder({ dialog, onDone }: NewFolderProps) {
           .then((made) => made && onDone());
       }}
     >
-      <EntryIcon name={name} kind="folder" />
+      <FileIcon kind="folder" />
       <GlassInput
         aria-label="Name of the new folder"
         className="h-7 flex-1"

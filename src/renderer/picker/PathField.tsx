@@ -1,9 +1,9 @@
 import { type KeyboardEvent, type RefObject, useEffect, useId, useState } from 'react';
 import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
-import { EntryIcon } from '../app/explorer/EntryIcon';
 import { cn } from '../kit/cn';
 import { GlassInput } from '../kit/Field';
+import { FileIcon } from '../kit/fileIcons/FileIcon';
 import type { Completion, FileDialog } from './fileDialog';
 
 const SHOWN = 100;
@@ -136,7 +136,7 @@ function CompletionRow({ id, completion: { item }, marked, onTake }: CompletionR
         onTake();
       }}
     >
-      <EntryIcon name={item.name} kind={item.kind} />
+      <FileIcon filename={item.name} attachmentKind={item.kind} />
       <span className="truncate">{item.name}</span>
     </div>
   );

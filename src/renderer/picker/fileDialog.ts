@@ -1,10 +1,10 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { DialogRequest, DolvaShellApi, FolderItem, FolderView } from '../../shared/pageWire';
 import { Turns } from '../app/backend/turns';
-import { baseName, parentPath } from '../app/explorer/paths';
+import { baseName, joinPath, parentPath } from '../app/explorer/paths';
 import { canPick, completionsOf, type Sorting, type SortKey, sortItems, visibleItems } from './listing';
 import { NOTHING, pickOne, type Selection } from './selection';
-import { absoluteTypedPath, joinPath, piecesOfTypedPath, separatorOf } from './typedPath';
+import { absoluteTypedPath, piecesOfTypedPath, separatorOf } from './typedPath';
 
 export interface DialogShell extends Pick<DolvaShellApi, 'listFolder' | 'makeFolder'> {
   /** Ends the dialog; an empty list cancels it. */

@@ -1,4 +1,4 @@
-import { pathOfFileAddress } from '../app/explorer/paths';
+import { joinPath, pathOfFileAddress } from '../app/explorer/paths';
 
 /**
  * Paths as a person types or pastes them: in quotes, as a `file:` address, or relative to the folder that is
@@ -11,11 +11,6 @@ function isWindowsPath(path: string): boolean {
 
 export function separatorOf(path: string): '/' | '\\' {
   return isWindowsPath(path) ? '\\' : '/';
-}
-
-export function joinPath(folder: string, name: string): string {
-  const separator = separatorOf(folder);
-  return folder.endsWith(separator) ? folder + name : folder + separator + name;
 }
 
 function cleaned(text: string): string {

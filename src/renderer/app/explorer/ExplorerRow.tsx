@@ -2,7 +2,7 @@ import { ChevronRight } from 'lucide-react';
 import { memo } from 'react';
 import type { ExplorerEntry } from '../../../shared/records/files';
 import { cn } from '../../kit/cn';
-import { EntryIcon } from './EntryIcon';
+import { FileIcon, FolderIcon } from '../../kit/fileIcons/FileIcon';
 import { indentOf, ROW_HEIGHT, TreeIndent } from './TreeIndent';
 
 export interface ExplorerRowProps {
@@ -45,7 +45,11 @@ export const ExplorerRow = memo(function ExplorerRow(props: ExplorerRowProps) {
           !isFolder && 'invisible',
         )}
       />
-      <EntryIcon name={entry.name} kind={entry.kind} open={expanded} />
+      {entry.kind === 'folder' ? (
+        <FolderIcon open={expanded} className="text-ink-3" />
+      ) : (
+        <FileIcon filename={entry.name} />
+      )}
       <span className="ml-0.5 truncate">{entry.name}</span>
     </div>
   );

@@ -38,6 +38,12 @@ export function isInsidePath(folder: string, path: string): boolean {
   return /[/\\]$/.test(whole) || /[/\\]/.test(path.charAt(whole.length));
 }
 
+/** With the separator that the folder uses. */
+export function joinPath(folder: string, rest: string): string {
+  const separator = folder.includes('\\') && !folder.includes('/') ? '\\' : '/';
+  return `${folder.replace(/[/\\]+$/, '')}${separator}${rest.replace(/^[/\\]+/, '')}`;
+}
+
 export function isAbsolutePath(path: string): boolean {
   return /^(?:\/|[a-z]:[/\\]|\\\\)/i.test(path);
 }

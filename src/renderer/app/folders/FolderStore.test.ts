@@ -3,10 +3,10 @@ import { type FakeDolva, fakeDolva } from '../../dev/fakeDolva';
 import { fakeService, heldAnswer, refusal } from '../backend/fakeService';
 import { AppInfoStore } from '../info/AppInfoStore';
 import { ProjectsStore } from '../projects/ProjectsStore';
+import { restoreEditorTabs } from '../session/workbenchSession';
 import { FolderStore } from './FolderStore';
-import { restoreEditorTabs } from './slots';
 
-vi.mock('./slots', { spy: true });
+vi.mock('../session/workbenchSession', { spy: true });
 
 const folders = () => FolderStore.getState();
 const projects = () => ProjectsStore.getState();

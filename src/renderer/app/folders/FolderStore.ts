@@ -12,17 +12,18 @@ import {
   bindWorkbenchSession,
   forgetWorkbenchSession,
   restoreChatTabsFor,
+  restoreEditorTabs,
   unbindWorkbenchSession,
 } from '../session/workbenchSession';
 import { exclusively } from '../settings/exclusively';
 import { changeStored } from '../settings/storedRecord';
+import { EditorTabsStore } from '../tabs/EditorTabsStore';
 import { createProjectFolder } from './createProjectFolder';
 import { forgetDetailSearch, searchDetails } from './detailSearch';
 import { closeRoot, openFailure, openRoot } from './explorerRoot';
 import { type FolderPlace, folderSources, projectForFolder } from './folderProject';
 import { pathKey } from './pathKey';
 import { type RecentFolder, type Recents, readRecents, seeded, touched, withoutFolder } from './recents';
-import { resetEditorTabs, restoreEditorTabs } from './slots';
 
 export interface OpenFolder extends FolderPlace {
   /** Null until the folder is bound to its project. */
@@ -92,7 +93,7 @@ export const FolderStore = createStore<Folders>()((set, get) => {
     unbindWorkbenchSession();
     folders.next();
     tabsRestored = Promise.resolve();
-    resetEditorTabs();
+    EditorTabsStore.getState().reset();
     if (!keepChats) ProjectsStore.getState().select(null, null);
     set({ folder, phase: folder ? 'workbench' : 'start' });
   }

@@ -3,13 +3,6 @@
  * exporting the same name from its own folder; the imports in this folder then point there.
  */
 
-import type { StillCurrent } from '../backend/turns';
-
-/** Opens the document tabs of a folder again, as long as it is the open one. */
-export async function restoreEditorTabs(_path: string, _stillCurrent: StillCurrent): Promise<void> {}
-
-export function resetEditorTabs(): void {}
-
 /** Replaces the empty starter files of a new folder; answers the names of those that stay empty, too. */
 export async function fillProjectTemplateWithToast(
   _dir: string,

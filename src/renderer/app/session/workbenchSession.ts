@@ -1,14 +1,17 @@
 import { isRecord } from '../../../shared/isRecord';
-import type { Stop } from '../../../shared/lifecycle';
+import { Owner, type Stop } from '../../../shared/lifecycle';
 import type { StillCurrent } from '../backend/turns';
+import { kindOnDisk } from '../explorer/kindOnDisk';
 import { pathKey } from '../folders/pathKey';
 import { ProjectsStore } from '../projects/ProjectsStore';
 import { saveSetting } from '../settings/storedRecord';
+import { type DocumentTab, EditorTabsStore, localPathOf } from '../tabs/EditorTabsStore';
+import { isTabKind } from '../tabs/tabKinds';
 
 /** What was open in a folder when it was left. */
 interface WorkbenchSession {
-  /** Document tabs, without what their viewers keep. */
-  readonly editor: { readonly tabs: readonly unknown[]; readonly activeTabId: string | null };
+  /** Without the `data` of the tabs, and without those of sub-agents. */
+  readonly editor: { readonly tabs: readonly DocumentTab[]; readonly activeTabId: string | null };
   readonly chats: { readonly ids: readonly string[]; readonly activeId: string | null };
 }
 
@@ -28,21 +31,27 @@ const keyOf = (path: string): string => `workbench:session:${encodeURIComponent(
 
 /** Follows the tabs until it is stopped; called once at the page's start. */
 export function persistWorkbenchSession(): Stop {
-  const unfollow = ProjectsStore.subscribe((now, before) => {
-    const changed =
-      now.chatTabs !== before.chatTabs ||
-      now.activeTabKey !== before.activeTabKey ||
-      now.tabsProjectId !== before.tabsProjectId;
-    if (!changed || !binding) return;
-    clearTimeout(timer);
-    timer = setTimeout(save, SAVE_DELAY_MS);
-  });
+  const owner = new Owner('workbench session');
+  owner.own(
+    ProjectsStore.subscribe((now, before) => {
+      const changed =
+        now.chatTabs !== before.chatTabs ||
+        now.activeTabKey !== before.activeTabKey ||
+        now.tabsProjectId !== before.tabsProjectId;
+      if (changed) saveSoon();
+    }),
+  );
+  owner.own(
+    EditorTabsStore.subscribe((now, before) => {
+      if (now.tabs !== before.tabs || now.activeTabId !== before.activeTabId) saveSoon();
+    }),
+  );
   window.addEventListener('pagehide', save);
-  return () => {
-    unfollow();
+  owner.own(() => {
     window.removeEventListener('pagehide', save);
     clearTimeout(timer);
-  };
+  });
+  return owner.end;
 }
 
 /** From here on, changes of the tabs are saved for this folder. */
@@ -60,6 +69,16 @@ export function forgetWorkbenchSession(path: string): void {
   dolva.store.delete(keyOf(path)).catch((error: unknown) => {
     console.error('The tabs of a folder could not be forgotten', error);
   });
+}
+
+/** Opens the documents of a folder again, as far as they are still there. */
+export async function restoreEditorTabs(path: string, stillCurrent: StillCurrent): Promise<void> {
+  const { tabs, activeTabId } = (await read(path)).editor;
+  const exists = await Promise.all(
+    tabs.map(async (tab) => localPathOf(tab) === null || (await kindOnDisk(tab.src ?? '')) !== null),
+  );
+  const kept = tabs.filter((_, at) => exists[at]);
+  if (stillCurrent() && kept.length > 0) EditorTabsStore.getState().restoreTabs(kept, activeTabId);
 }
 
 export async function restoreChatTabsFor(
@@ -80,6 +99,12 @@ export async function restoreChatTabsFor(
   restoreChatTabs(projectId, ids, activeId !== null && ids.includes(activeId) ? activeId : null);
 }
 
+function saveSoon(): void {
+  if (!binding) return;
+  clearTimeout(timer);
+  timer = setTimeout(save, SAVE_DELAY_MS);
+}
+
 function save(): void {
   clearTimeout(timer);
   const session = binding && snapshotOf(binding.projectId);
@@ -94,8 +119,10 @@ function save(): void {
 function snapshotOf(projectId: string): WorkbenchSession | null {
   const { chatTabs, activeTabKey, tabsProjectId } = ProjectsStore.getState();
   if (tabsProjectId !== projectId) return null;
+  const editor = EditorTabsStore.getState();
+  const tabs = editor.tabs.filter(({ kind }) => kind !== 'subagent').map(({ data: _data, ...tab }) => tab);
   return {
-    editor: { tabs: [], activeTabId: null },
+    editor: { tabs, activeTabId: tabs.find(({ id }) => id === editor.activeTabId)?.id ?? null },
     chats: {
       ids: chatTabs.flatMap(({ chatId }) => chatId ?? []),
       activeId: chatTabs.find(({ key }) => key === activeTabKey)?.chatId ?? null,
@@ -103,11 +130,27 @@ function snapshotOf(projectId: string): WorkbenchSession | null {
   };
 }
 
-async function read(path: string): Promise<Pick<WorkbenchSession, 'chats'>> {
+async function read(path: string): Promise<WorkbenchSession> {
   const stored: unknown = await dolva.store.get(keyOf(path)).catch(() => null);
-  const chats = isRecord(stored) && isRecord(stored.chats) ? stored.chats : {};
-  const ids = Array.isArray(chats.ids) ? chats.ids.filter((id) => typeof id === 'string') : [];
+  const { editor, chats } = recordOf(stored);
+  const { tabs, activeTabId } = recordOf(editor);
+  const { ids, activeId } = recordOf(chats);
   return {
-    chats: { ids: [...new Set(ids)], activeId: typeof chats.activeId === 'string' ? chats.activeId : null },
+    editor: { tabs: listOf(tabs).flatMap((tab) => storedTab(tab) ?? []), activeTabId: textOf(activeTabId) },
+    chats: {
+      ids: [...new Set(listOf(ids).filter((id) => typeof id === 'string'))],
+      activeId: textOf(activeId),
+    },
   };
 }
+
+function storedTab(value: unknown): DocumentTab | null {
+  const { id, title, kind, src } = recordOf(value);
+  const isWhole =
+    typeof id === 'string' && typeof title === 'string' && typeof src === 'string' && src !== '';
+  return isWhole && isTabKind(kind) && kind !== 'subagent' ? { id, title, kind, src } : null;
+}
+
+const recordOf = (value: unknown): Readonly<Record<string, unknown>> => (isRecord(value) ? value : {});
+const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+const textOf = (value: unknown): string | null => (typeof value === 'string' ? value : null);

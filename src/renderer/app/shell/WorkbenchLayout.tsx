@@ -1,12 +1,12 @@
 import { useEffect } from 'react';
 import { useStore } from 'zustand';
 import { ChatSidebar } from '../../chat/view/panel/ChatSidebar';
+import { DocumentTabHost } from '../../viewers/host/DocumentTabHost';
 import { ExplorerTree } from '../explorer/ExplorerTree';
 import { watchExplorerChanges } from '../explorer/watchExplorerChanges';
 import { FolderStore } from '../folders/FolderStore';
 import { LayoutStore } from '../layout/LayoutStore';
 import { UpdateBanner } from '../root/slots';
-import { DocumentArea } from '../tabs/DocumentArea';
 import { openFileTab } from '../tabs/documents';
 import { watchOpenFiles } from '../tabs/watchOpenFiles';
 import { AccountMenu } from './AccountMenu';
@@ -64,7 +64,7 @@ export function WorkbenchLayout() {
           </footer>
         </SidePane>
         <main className="flex min-w-0 flex-1 bg-surface">
-          <DocumentArea />
+          <DocumentTabHost />
         </main>
         <SidePane side="right" label="Chat">
           <ChatSidebar projectId={folder.projectId} onRetryBind={bindAgain} />

@@ -1,8 +1,8 @@
 import { X } from 'lucide-react';
 import { cn } from '../../kit/cn';
+import { FileIcon } from '../../kit/fileIcons/FileIcon';
 import { Hint } from '../../kit/Tooltip';
 import { formatRelativeTime, middleEllipsis } from '../../kit/text';
-import { EntryIcon } from '../explorer/EntryIcon';
 import type { RecentFolder } from '../folders/recents';
 import { recentFolderLocation } from './recentLocation';
 
@@ -35,7 +35,7 @@ export function RecentRow({ recent, homeDir, onOpen, onRemove }: RecentRowProps)
         )}
         onClick={onOpen}
       >
-        <EntryIcon name={name} kind="folder" className="size-6" />
+        <FileIcon kind="folder" className="size-6" />
         <span className="min-w-0 flex-1 truncate font-medium text-md">{name}</span>
         {missing ? (
           <span className="shrink-0 rounded-full bg-warning-soft px-2 text-warning text-xs">

@@ -1,44 +1,67 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { type FakeDolva, fakeDolva } from '../../dev/fakeDolva';
-import { openFileTab, openLinkIfFile } from './documents';
-import { cleanTarget, isOpenableTarget } from './targets';
+import { fakeDolva } from '../../dev/fakeDolva';
+import { makeFileTab, openFileTab, openLinkIfFile } from './documents';
+import { EditorTabsStore } from './EditorTabsStore';
+import { provideChatFolders } from './fileSearch';
+import { cleanTarget } from './targets';
 
-const OUTPUTS = '/home/ada/Dolva/chats/c1/outputs';
-const files = new Set(['/work/Plan (alt).pdf', `${OUTPUTS}/report.pdf`, '/work/clean.py']);
-let core: FakeDolva;
+const OUTPUTS = '/c1/outputs';
+const files = new Set(['/work/Plan (alt).pdf', `${OUTPUTS}/report.pdf`, '/c1/subagents/sub_a/wall.png']);
+let hasWorkspace: boolean;
 
 beforeEach(() => {
-  core = fakeDolva({
-    fs: {
-      // Only the one field is read.
-      stat: async (path) => ({ kind: files.has(path) ? 'file' : null }) as never,
+  // Only the one field is read.
+  globalThis.dolva = fakeDolva({
+    fs: { stat: async (path) => ({ kind: files.has(path) ? 'file' : null }) as never },
+  }).api;
+  EditorTabsStore.getState().reset();
+  hasWorkspace = false;
+  provideChatFolders({
+    contextOf: () => ({
+      workspace: hasWorkspace
+        ? { root: '/c1', outputs: OUTPUTS, intermediate: '/c1/i', subagents: '/c1/subagents' }
+        : null,
+      projectRoots: ['/work'],
+      subagentIds: [],
+      subagentFolders: {},
+    }),
+    async ensureWorkspace() {
+      hasWorkspace = true;
+      return true;
     },
-    workspace: {
-      ensure: async () => ({ root: '/c1', outputs: OUTPUTS, intermediate: '/c1/i', subagents: '/c1/s' }),
-    },
-    app: { openPath: async () => '', showInFolder: async () => {}, openExternal: async () => {} },
   });
-  globalThis.dolva = core.api;
 });
 
 test.each([
-  ['/work/Plan (alt).pdf', 'app.openPath', '/work/Plan (alt).pdf'],
-  ['`report.pdf`,', 'app.openPath', `${OUTPUTS}/report.pdf`],
-  ['https://example.org/a_(x)', 'app.openExternal', 'https://example.org/a_(x)'],
-  // What the agent names must never run by a click.
-  ['/work/clean.py', 'app.showInFolder', '/work/clean.py'],
-])('%s goes to %s', async (target, method, path) => {
+  ['/work/Plan (alt).pdf', '/work/Plan (alt).pdf', 'Plan (alt).pdf'],
+  ['Plan (alt).pdf', '/work/Plan (alt).pdf', 'Plan (alt).pdf'],
+  ['`report.pdf`,', '/c1/outputs/report.pdf', 'report.pdf'],
+  ['/sub_a/wall.png', '/c1/subagents/sub_a/wall.png', 'wall.png'],
+  ['https://www.example.org/a_(x)', 'https://www.example.org/a_(x)', 'example.org/a_(x)'],
+  // The viewer says that nothing is there.
+  ['/gone/notes.md.', '/gone/notes.md', 'notes.md'],
+])('%s opens %s as “%s”', async (target, src, title) => {
   openFileTab(target, { chatId: 'c1' });
-  await vi.waitFor(() =>
-    expect(core.calls.filter((call) => call.method.startsWith('app.'))).toEqual([{ method, args: [path] }]),
-  );
+  await vi.waitFor(() => expect(EditorTabsStore.getState().tabs).toMatchObject([{ src, title }]));
 });
 
 test('only what names a file or an address is a link', () => {
-  expect(['notes.md', '~/x', 'C:\\x', 'file:///a%20b'].every(isOpenableTarget)).toBe(true);
-  expect(openLinkIfFile('mailto:ada@office.pdf')).toBe(false);
-  expect(openLinkIfFile('an ordinary text')).toBe(false);
-  expect(core.calls).toEqual([]);
+  expect(['notes.md', '~/x', 'C:\\x', 'file:///a%20b'].every(openLinkIfFile)).toBe(true);
+  expect(['mailto:ada@office.pdf', 'version 1.2', ' '].some(openLinkIfFile)).toBe(false);
+});
+
+test.each([
+  ['/a/Plan.PDF', 'pdf'],
+  ['/a/logo.svg', 'image'],
+  ['/a/index.html', 'url'],
+  ['/a/Makefile', 'text'],
+  ['/a/house.RVT', 'bim'],
+  ['/a/house.ifc', 'model'],
+  ['/a/photo.tif', 'file'],
+  ['https://example.org/plan.pdf?page=2', 'pdf'],
+  ['https://example.org/letter.docx', 'url'],
+])('%s opens in the viewer for %s', (src, kind) => {
+  expect(makeFileTab(src).kind).toBe(kind);
 });
 
 test.each([

@@ -1,23 +1,47 @@
-import { toast } from 'sonner';
-import { coreErrorMessage } from '../backend/coreErrorMessage';
-import { kindOnDisk } from '../explorer/kindOnDisk';
-import { baseName } from '../explorer/paths';
-import { FolderStore } from '../folders/FolderStore';
-import { cleanTarget, isOpenableTarget, isProgram, isWebAddress, isWholePath } from './targets';
+import { fileNameOf } from '../../kit/text';
+import { type DocumentTab, EditorTabsStore, fileTabId } from './EditorTabsStore';
+import { type ReferencePlace, resolveReference } from './fileSearch';
+import { isHttpUrl, isOpenableTarget, type TabKind, tabKindForPath } from './tabKinds';
+import { isHostProjectFile } from './vendorBim';
 
-export interface FileTabOptions {
+export interface FileTabOptions extends ReferencePlace {
   readonly title?: string;
-  /** The chat, and the sub-agent in it, whose folders a relative name is looked for in. */
-  readonly chatId?: string;
-  readonly subagentId?: string | null;
+  readonly kind?: TabKind;
+  readonly data?: DocumentTab['data'];
 }
 
-/** Opens a file, a web address, or a file that the agent names by a relative path. */
+/** Opens a file, a web address, or a file that the agent names by a part of its path. */
 export function openFileTab(target: string, options: FileTabOptions = {}): void {
   if (target.trim() === '') return;
-  locate(target.trim(), options)
-    .then(show)
-    .catch((error: unknown) => toast.error(coreErrorMessage(error)));
+  void resolveReference(target, options).then((src) =>
+    EditorTabsStore.getState().openTab(makeFileTab(src, options)),
+  );
+}
+
+export function makeFileTab(
+  src: string,
+  { title, kind = tabKindForPath(src), data }: Pick<FileTabOptions, 'title' | 'kind' | 'data'> = {},
+): DocumentTab {
+  return { id: fileTabId(src), title: title ?? titleOf(src, kind), kind, src, ...(data && { data }) };
+}
+
+function titleOf(src: string, kind: TabKind): string {
+  if (kind !== 'url' || !isHttpUrl(src)) return fileNameOf(src);
+  if (!URL.canParse(src)) return src;
+  const { host, pathname } = new URL(src);
+  return host.replace(/^www\./, '') + (pathname === '/' ? '' : pathname);
+}
+
+export interface ModelSelection {
+  readonly model_name: string;
+  readonly items: readonly { readonly id: string }[];
+}
+
+/** Opens a model with some of its elements selected. */
+export function openModelSelection(path: string, { model_name, items }: ModelSelection): void {
+  // Their editors select in the running CAD program.
+  if (isHostProjectFile(path)) openFileTab(path);
+  else openFileTab(path, { title: model_name, kind: 'model', data: { select: items.map(({ id }) => id) } });
 }
 
 /** False when the text names nothing that can be opened; then nothing happens. */
@@ -27,41 +51,15 @@ export function openLinkIfFile(text: string): boolean {
   return openable;
 }
 
-async function locate(target: string, { chatId, subagentId }: FileTabOptions): Promise<string> {
-  // As it stands first: only running text has marks around a name.
-  if (isWebAddress(target) || (isWholePath(target) && (await kindOnDisk(target)))) return target;
-  const name = cleanTarget(target);
-  if (isWebAddress(name) || isWholePath(name)) return name;
-  for (const folder of await foldersOf(chatId, subagentId)) {
-    const path = `${folder}/${name}`;
-    if (await kindOnDisk(path)) return path;
-  }
-  throw new Error(`“${name}” is neither in the project nor among the chat’s files.`);
+export interface SubagentTabOptions {
+  readonly chatId: string;
+  readonly runId: string;
+  readonly subagentId: string;
+  readonly title: string;
 }
 
-/** Where a file that the agent names only by a relative path may lie. */
-async function foldersOf(chatId?: string, subagentId?: string | null): Promise<readonly string[]> {
-  const project = FolderStore.getState().folder?.path;
-  const chat = chatId ? await dolva.workspace.ensure(chatId).catch(() => null) : null;
-  return [
-    ...(chat && subagentId ? [`${chat.subagents}/${subagentId}`] : []),
-    ...(chat ? [chat.outputs, chat.intermediate, chat.root] : []),
-    ...(project ? [project] : []),
-  ];
-}
-
-async function show(target: string): Promise<void> {
-  if (isWebAddress(target)) {
-    await dolva.app.openExternal(target);
-    return;
-  }
-  const name = baseName(target);
-  if (isProgram(target)) {
-    // A click on a file, or on a name that the agent wrote, must not run anything.
-    await dolva.app.showInFolder(target);
-    toast.message(`“${name}” could run as a program, so here is its folder.`);
-    return;
-  }
-  const refusal = await dolva.app.openPath(target);
-  if (refusal) toast.error(`Could not open ${name} in the default app: ${refusal}`);
+/** Opens what a sub-agent did as a document of its own. */
+export function openSubagentTab({ title, ...data }: SubagentTabOptions): void {
+  const id = `subagent:${data.runId}:${data.subagentId}`;
+  EditorTabsStore.getState().openTab({ id, title, kind: 'subagent', data });
 }

@@ -1,9 +1,29 @@
 import type { Stop } from '../../../shared/lifecycle';
+import type { ExplorerChange } from '../../../shared/records/files';
 import { FolderStore } from '../folders/FolderStore';
+import { pathKey } from '../folders/pathKey';
+import { type DocumentTab, EditorTabsStore, localPathOf } from './EditorTabsStore';
+import { isHostProjectFile } from './vendorBim';
 
 /** Follows what happens on disk to everything that is open. */
 export function watchOpenFiles(): Stop {
   return dolva.explorer.onChanged((change) => {
     if (change.rootMissing) FolderStore.getState().markFolderMissing();
+    const changed = new Set(change.files.map((path) => pathKey(path)));
+    for (const tab of EditorTabsStore.getState().tabs) void follow(tab, change, changed);
   });
+}
+
+async function follow(tab: DocumentTab, { overflow }: ExplorerChange, changed: ReadonlySet<string>) {
+  const path = localPathOf(tab);
+  if (path === null) return;
+  // Any file may have gone with a folder above it, whatever the change lists.
+  const stat = await dolva.fs.stat(path).catch(() => null);
+  if (!stat) return;
+  const { missing, setMissing, bump } = EditorTabsStore.getState();
+  const wasMissing = tab.id in missing;
+  setMissing(tab.id, !stat.exists);
+  if (!stat.exists) return;
+  const hasChanged = overflow || changed.has(pathKey(path));
+  if (wasMissing || (hasChanged && !isHostProjectFile(path))) bump(path);
 }

@@ -1,4 +1,6 @@
+import { provideChatFolders } from '../../app/tabs/fileSearch';
 import { ChatSessionStore } from './ChatSessionStore';
+import { chatFolders } from './chatFolders';
 import { neighbours } from './neighbours';
 import { wireAgent } from './session/wireAgent';
 
@@ -8,6 +10,7 @@ let started = false;
 export function startAgentWiring(): void {
   if (started) return;
   started = true;
+  provideChatFolders(chatFolders);
   neighbours.startModelLookBridge();
   wireAgent(ChatSessionStore, neighbours);
 }

@@ -10,7 +10,7 @@ import type { ComposerAttachment } from '../sessionTypes';
 import { isImageExtension } from './previews';
 
 const ELEMENTS_LIMIT = 200;
-const EXCERPT_MAX_CHARS = 20_000;
+export const EXCERPT_MAX_CHARS = 20_000;
 
 type Attachments = readonly ComposerAttachment[];
 

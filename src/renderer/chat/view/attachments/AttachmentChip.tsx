@@ -1,8 +1,8 @@
 import { Boxes, CircleAlert, TextQuote, X } from 'lucide-react';
 import type { MessageAttachment } from '../../../../shared/protocol/frames';
-import { EntryIcon } from '../../../app/explorer/EntryIcon';
 import { BusyRing } from '../../../kit/BusyRing';
 import { cn } from '../../../kit/cn';
+import { FileIcon } from '../../../kit/fileIcons/FileIcon';
 import { formatBytes, middleEllipsis } from '../../../kit/text';
 import type { ComposerAttachment } from '../../client/sessionTypes';
 
@@ -70,5 +70,5 @@ function ChipIcon({ attachment: { kind, name, status, preview } }: Pick<Attachme
   if (preview) return <img src={preview} alt="" className="size-5 shrink-0 rounded-xs object-cover" />;
   if (kind === 'excerpt') return <TextQuote className="size-3.5 shrink-0 text-ink-3" />;
   if (kind === 'elements') return <Boxes className="size-3.5 shrink-0 text-ink-3" />;
-  return <EntryIcon name={name} kind={kind === 'folder' ? 'folder' : 'file'} className="size-3.5" />;
+  return <FileIcon filename={name} attachmentKind={kind} />;
 }

@@ -1,7 +1,7 @@
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import type { PickedFile } from '../../../../shared/records/files';
-import { EntryIcon } from '../../../app/explorer/EntryIcon';
+import { FileIcon } from '../../../kit/fileIcons/FileIcon';
 import { TEXT_CHIP } from '../attachments/AttachmentChip';
 
 /** A file within the text: one unbroken piece that tells its path to whoever reads the region. */
@@ -19,7 +19,7 @@ export function makeFileChip({ path, name, kind }: PickedFile): HTMLElement {
   flushSync(() =>
     root.render(
       <>
-        <EntryIcon name={name} kind={kind} />
+        <FileIcon filename={name} attachmentKind={kind} />
         <span className="truncate">{name}</span>
       </>,
     ),

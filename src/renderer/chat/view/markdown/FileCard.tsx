@@ -1,5 +1,5 @@
-import { EntryIcon } from '../../../app/explorer/EntryIcon';
 import { openFileTab } from '../../../app/tabs/documents';
+import { FileIcon } from '../../../kit/fileIcons/FileIcon';
 import { GlassButton } from '../../../kit/GlassButton';
 import { fileNameOf } from '../../../kit/text';
 
@@ -14,7 +14,7 @@ export function FileCard({ path, name }: FileCardProps) {
   const title = name?.trim() || fileName;
   return (
     <div className="my-2 flex items-center gap-2.5 rounded-lg border border-line bg-raised py-2 pr-2 pl-3 shadow-sm">
-      <EntryIcon name={fileName} kind="file" className="size-5" />
+      <FileIcon filename={fileName} className="size-6" />
       <div className="min-w-0 flex-1 leading-5">
         <div className="truncate font-medium text-base">{title}</div>
         <div className="truncate text-ink-3 text-sm" title={path}>

@@ -3,7 +3,7 @@ import { Fragment, type ReactNode } from 'react';
 import type { MessageAttachment } from '../../../../shared/protocol/frames';
 import type { CommandCatalog, CommandItem } from '../../../../shared/protocol/rest';
 import { useCommandCatalog } from '../../../app/commands/useCommandCatalog';
-import { EntryIcon } from '../../../app/explorer/EntryIcon';
+import { FileIcon } from '../../../kit/fileIcons/FileIcon';
 import { TEXT_CHIP } from '../attachments/AttachmentChip';
 import { openAttachment } from '../attachments/openAttachment';
 import { splitCommandMentions, splitFileMentions, type TextPiece } from './mentions';
@@ -43,7 +43,7 @@ function pieceView(piece: TextPiece): ReactNode {
           className={`${TEXT_CHIP} max-w-full hover:bg-pressed`}
           onClick={() => openAttachment(piece.file)}
         >
-          <EntryIcon name={piece.file.name} kind={piece.file.kind === 'folder' ? 'folder' : 'file'} />
+          <FileIcon filename={piece.file.name} attachmentKind={piece.file.kind} />
           <span className="truncate">{piece.file.name}</span>
         </button>
       );

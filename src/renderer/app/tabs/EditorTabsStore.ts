@@ -1,0 +1,175 @@
+import { createStore } from 'zustand/vanilla';
+import { Notice } from '../../../shared/lifecycle';
+import { fileNameOf } from '../../kit/text';
+import { onSignOut } from '../auth/resetAllStores';
+import { isInsidePath, samePath, withoutTrailingSeparators } from '../explorer/paths';
+import { pathKey } from '../folders/pathKey';
+import { isHttpUrl, type TabKind } from './tabKinds';
+
+/** One document in the tab strip. */
+export interface DocumentTab {
+  /** One tab an id: see `fileTabId` and `subagentTabId`. */
+  readonly id: string;
+  readonly title: string;
+  readonly kind: TabKind;
+  /** An absolute path or a web address; a sub-agent's tab has none. */
+  readonly src?: string;
+  /** What the viewer is given beside the source, such as the elements to select. */
+  readonly data?: Readonly<Record<string, unknown>>;
+}
+
+export interface EditorTabsData {
+  /** As in the strip. */
+  readonly tabs: readonly DocumentTab[];
+  readonly activeTabId: string | null;
+  /** Grows whenever a file has to be read anew, by the `pathKey` of its path. */
+  readonly fileVersion: Readonly<Record<string, number>>;
+  /** The tabs whose file does not exist now. */
+  readonly missing: Readonly<Record<string, true>>;
+}
+
+export interface EditorTabs extends EditorTabsData {
+  /** Opens the tab, or brings the one with the same id up to date; either way it becomes active. */
+  openTab(tab: DocumentTab): void;
+  /** Puts tabs back in front of those that are open already. */
+  restoreTabs(tabs: readonly DocumentTab[], activeId: string | null): void;
+  closeTab(id: string): void;
+  setActive(id: string): void;
+  /** Closes the documents at or under a path. */
+  closeByPrefix(path: string): void;
+  /** Follows a file or folder to its new path. */
+  renamePrefix(from: string, to: string): void;
+  /** The file has changed, and its viewer reads it anew. */
+  bump(path: string): void;
+  setMissing(id: string, missing: boolean): void;
+  retitle(id: string, title: string): void;
+  reset(): void;
+}
+
+const EMPTY: EditorTabsData = { tabs: [], activeTabId: null, fileVersion: {}, missing: {} };
+
+export function fileTabId(src: string): string {
+  return `deliverable:${isHttpUrl(src) ? src : pathKey(src)}`;
+}
+
+export function isLocalTab({ kind, src }: DocumentTab): boolean {
+  return kind !== 'subagent' && src !== undefined && !isHttpUrl(src);
+}
+
+/** Where the tab's file lies; null for web pages and sub-agents. */
+export function localPathOf(tab: DocumentTab): string | null {
+  return isLocalTab(tab) ? (tab.src ?? null) : null;
+}
+
+/** Tells whoever keeps something for a tab that the tab goes by another id now. */
+export const tabRenamed = new Notice<[from: string, to: string]>();
+
+/** The path of the tab's file when it lies at or under a folder; else null. */
+function pathUnder(tab: DocumentTab, folder: string): string | null {
+  const path = localPathOf(tab);
+  if (path === null) return null;
+  const [key, folderKey] = [pathKey(path), pathKey(folder)];
+  return samePath(folderKey, key) || isInsidePath(folderKey, key) ? path : null;
+}
+
+function without(missing: EditorTabsData['missing'], gone: ReadonlySet<string>): EditorTabsData['missing'] {
+  return Object.fromEntries(Object.entries(missing).filter(([id]) => !gone.has(id)));
+}
+
+export const EditorTabsStore = createStore<EditorTabs>()((set, get) => ({
+  ...EMPTY,
+
+  openTab: (tab) =>
+    set(({ tabs }) => {
+      const isOpen = tabs.some(({ id }) => id === tab.id);
+      return {
+        tabs: isOpen ? tabs.map((open) => (open.id === tab.id ? { ...open, ...tab } : open)) : [...tabs, tab],
+        activeTabId: tab.id,
+      };
+    }),
+
+  restoreTabs: (restored, activeId) =>
+    set(({ tabs, activeTabId }) => {
+      const open = new Set(tabs.map(({ id }) => id));
+      const all = [...restored.filter(({ id }) => !open.has(id)), ...tabs];
+      const wanted = all.some(({ id }) => id === activeId) ? activeId : (all.at(-1)?.id ?? null);
+      return { tabs: all, activeTabId: activeTabId ?? wanted };
+    }),
+
+  closeTab: (id) =>
+    set(({ tabs, activeTabId, missing }) => {
+      const at = tabs.findIndex((tab) => tab.id === id);
+      if (at < 0) return {};
+      const left = tabs.toSpliced(at, 1);
+      return {
+        tabs: left,
+        missing: without(missing, new Set([id])),
+        activeTabId: activeTabId === id ? ((left[at] ?? left.at(-1))?.id ?? null) : activeTabId,
+      };
+    }),
+
+  setActive: (id) => {
+    if (get().tabs.some((tab) => tab.id === id)) set({ activeTabId: id });
+  },
+
+  closeByPrefix: (path) =>
+    set(({ tabs, activeTabId, missing }) => {
+      const gone = new Set(tabs.filter((tab) => pathUnder(tab, path) !== null).map(({ id }) => id));
+      if (gone.size === 0) return {};
+      const left = tabs.filter(({ id }) => !gone.has(id));
+      return {
+        tabs: left,
+        missing: without(missing, gone),
+        activeTabId: activeTabId !== null && gone.has(activeTabId) ? (left.at(-1)?.id ?? null) : activeTabId,
+      };
+    }),
+
+  renamePrefix(from, to) {
+    const { tabs, activeTabId, missing } = get();
+    const [oldRoot, newRoot] = [withoutTrailingSeparators(from), withoutTrailingSeparators(to)];
+    const newIds = new Map<string, string>();
+    const renamed = tabs.map((tab) => {
+      const path = pathUnder(tab, oldRoot);
+      if (path === null) return tab;
+      const src = newRoot + path.slice(oldRoot.length);
+      const id = fileTabId(src);
+      newIds.set(tab.id, id);
+      const title = tab.title === fileNameOf(path) ? fileNameOf(src) : tab.title;
+      return { ...tab, id, src, title };
+    });
+    if (newIds.size === 0) return;
+    // What lay at the new path before is gone, and its tab with it.
+    const taken = new Set(newIds.values());
+    const replaced = new Set(tabs.map(({ id }) => id).filter((id) => taken.has(id) && !newIds.has(id)));
+    for (const [old, id] of newIds) if (old !== id) tabRenamed.emit(old, id);
+    set({
+      tabs: renamed.filter((tab, at) => tabs[at] !== tab || !replaced.has(tab.id)),
+      missing: Object.fromEntries(
+        Object.entries(without(missing, replaced)).map(([id, flag]) => [newIds.get(id) ?? id, flag]),
+      ),
+      activeTabId: activeTabId === null ? null : (newIds.get(activeTabId) ?? activeTabId),
+    });
+  },
+
+  bump: (path) =>
+    set(({ fileVersion }) => {
+      const key = pathKey(path);
+      return { fileVersion: { ...fileVersion, [key]: (fileVersion[key] ?? 0) + 1 } };
+    }),
+
+  setMissing(id, flag) {
+    const { missing } = get();
+    if (id in missing === flag) return;
+    set({ missing: flag ? { ...missing, [id]: true } : without(missing, new Set([id])) });
+  },
+
+  retitle(id, title) {
+    const { tabs } = get();
+    if (!tabs.some((tab) => tab.id === id && tab.title !== title)) return;
+    set({ tabs: tabs.map((tab) => (tab.id === id ? { ...tab, title } : tab)) });
+  },
+
+  reset: () => set(EMPTY),
+}));
+
+onSignOut('editorTabs', () => EditorTabsStore.getState().reset());

@@ -1,0 +1,89 @@
+import { extensionOf } from '../../kit/text';
+import { VENDOR_BIM_EXTENSIONS } from './vendorBim';
+
+/** Which viewer shows a tab. */
+export const TAB_KINDS = [
+  'pdf',
+  'xlsx',
+  'csv',
+  'docx',
+  'bim',
+  /** Only in sessions of earlier versions; IFC files open as `model`. */
+  'ifc',
+  'model',
+  'url',
+  'image',
+  'text',
+  'markdown',
+  'subagent',
+  'file',
+  'zip',
+] as const;
+
+export type TabKind = (typeof TAB_KINDS)[number];
+
+export function isTabKind(value: unknown): value is TabKind {
+  return (TAB_KINDS as readonly unknown[]).includes(value);
+}
+
+const set = (extensions: string): ReadonlySet<string> => new Set(extensions.split(' '));
+
+const PDF = set('pdf');
+const IMAGE = set('png jpg jpeg gif webp bmp svg');
+
+/** The first that holds an extension decides. */
+const KINDS_OF_FILES: readonly (readonly [TabKind, ReadonlySet<string>])[] = [
+  ['pdf', PDF],
+  ['xlsx', set('xlsx xls xlsm')],
+  ['csv', set('csv tsv')],
+  ['docx', set('docx')],
+  ['bim', new Set(Object.keys(VENDOR_BIM_EXTENSIONS))],
+  ['model', set('ifc ifczip 3dm glb gltf obj fbx stl blend')],
+  ['zip', set('zip')],
+  ['image', IMAGE],
+  ['markdown', set('md markdown mdx')],
+  ['url', set('html htm xhtml')],
+];
+
+const TEXT = set(
+  'txt json xml yaml yml toml ini log css js mjs cjs ts tsx jsx py rb sh zsh bash ps1 bat sql java kt c h cpp ' +
+    'hpp cs go rs swift dxf',
+);
+
+/** By which a text is taken for the name of a document. */
+const KNOWN_DOCUMENT_EXTENSIONS: ReadonlySet<string> = new Set([
+  ...KINDS_OF_FILES.flatMap(([, extensions]) => [...extensions]),
+  ...set('txt json xml yaml yml log py js ts dxf dwg dwt'),
+]);
+
+export function isHttpUrl(text: string): boolean {
+  return /^\s*https?:\/\//i.test(text);
+}
+
+/** Lower case, without its dot; of an address that of its path. Here ".gitignore" counts as an extension. */
+export function pathExtension(text: string): string {
+  const trimmed = text.trim();
+  return extensionOf(isHttpUrl(trimmed) && URL.canParse(trimmed) ? new URL(trimmed).pathname : trimmed);
+}
+
+export function tabKindForPath(text: string): TabKind {
+  const extension = pathExtension(text);
+  if (isHttpUrl(text)) return PDF.has(extension) ? 'pdf' : IMAGE.has(extension) ? 'image' : 'url';
+  const known = KINDS_OF_FILES.find(([, extensions]) => extensions.has(extension));
+  if (known) return known[0];
+  return extension === '' || TEXT.has(extension) ? 'text' : 'file';
+}
+
+/** Whether a text, such as a link or a name in a message, is something that a tab can show. */
+export function isOpenableTarget(text: string): boolean {
+  const target = text.trim();
+  if (target === '') return false;
+  if (isHttpUrl(target) || isWholePath(target) || /^file:\/\//i.test(target)) return true;
+  // "mailto:ada@office.pdf" has the look of a file name.
+  return !/^[a-z][a-z\d+.-]+:/i.test(target) && KNOWN_DOCUMENT_EXTENSIONS.has(pathExtension(target));
+}
+
+/** Absolute, or beginning in the user's home folder. */
+export function isWholePath(text: string): boolean {
+  return /^(?:~?\/|~\\|[a-z]:[/\\]|\\\\)/i.test(text);
+}

@@ -1,0 +1,25 @@
+import { ProjectsStore } from '../../app/projects/ProjectsStore';
+import type { ChatFolders } from '../../app/tabs/fileSearch';
+import { ChatSessionStore } from './ChatSessionStore';
+
+const chosen = (chatId?: string) => chatId ?? ProjectsStore.getState().selectedChatId ?? '';
+
+/** For references that tell a file only by a part of its path. */
+export const chatFolders: ChatFolders = {
+  contextOf(chatId) {
+    const session = ChatSessionStore.getState().sessions[chosen(chatId)];
+    const { selectedProjectId, localRoots } = ProjectsStore.getState();
+    const projectId = session?.projectId ?? selectedProjectId;
+    const agents = Object.values(session?.runs ?? {})
+      .flatMap(({ steps }) => steps)
+      .filter((step) => step.type === 'subagent');
+    return {
+      workspace: session?.workspace ?? null,
+      projectRoots: projectId ? localRoots(projectId) : [],
+      subagentIds: agents.map(({ id }) => id),
+      subagentFolders: Object.fromEntries(agents.flatMap(({ id, folder }) => (folder ? [[id, folder]] : []))),
+    };
+  },
+  ensureWorkspace: async (chatId) =>
+    (await ChatSessionStore.getState().ensureWorkspace(chosen(chatId))) !== null,
+};

@@ -1,0 +1,43 @@
+import { Suspense } from 'react';
+import { useStore } from 'zustand';
+import { pathKey } from '../../app/folders/pathKey';
+import { type DocumentTab, EditorTabsStore } from '../../app/tabs/EditorTabsStore';
+import { isRhinoFile } from '../../app/tabs/vendorBim';
+import { Spinner } from '../../kit/Spinner';
+import { ViewerContext } from '../kit/ViewerContext';
+import { UnsupportedFileCard } from './UnsupportedFileCard';
+import { ViewerErrorBoundary } from './ViewerErrorBoundary';
+import { viewerForTab } from './viewerForTab';
+
+/** One tab's document. A new version of its file mounts the viewer anew, which then reads it again. */
+export function DocumentViewerSlot({ tab }: { readonly tab: DocumentTab }) {
+  const version = useStore(EditorTabsStore, ({ fileVersion }) => fileVersion[pathKey(tab.src ?? '')] ?? 0);
+  const missing = useStore(EditorTabsStore, (state) => tab.id in state.missing);
+  // A Rhino viewer follows its document by itself.
+  const life = isRhinoFile(tab.src) ? 'rhino' : version;
+  return (
+    <ViewerContext value={tab}>
+      <ViewerErrorBoundary key={tab.id}>
+        {missing ? (
+          <UnsupportedFileCard
+            tab={tab}
+            missing
+            reason="This file was moved or deleted. It reopens here if it comes back."
+          />
+        ) : (
+          <Suspense key={life} fallback={<Loading />}>
+            {viewerForTab(tab)}
+          </Suspense>
+        )}
+      </ViewerErrorBoundary>
+    </ViewerContext>
+  );
+}
+
+function Loading() {
+  return (
+    <div className="flex h-full items-center justify-center">
+      <Spinner />
+    </div>
+  );
+}

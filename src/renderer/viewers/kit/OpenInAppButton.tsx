@@ -1,0 +1,59 @@
+import { ExternalLink } from 'lucide-react';
+import { toast } from 'sonner';
+import { coreErrorMessage } from '../../app/backend/coreErrorMessage';
+import { GlassButton } from '../../kit/GlassButton';
+import { extensionOf, fileNameOf } from '../../kit/text';
+
+const OPEN_APP_LABELS = {
+  rhino: 'Rhino',
+  blender: 'Blender',
+  archicad: 'Archicad',
+  revit: 'Revit',
+  enscape: 'Enscape',
+  none: 'default app',
+} as const;
+
+export type OpenApp = keyof typeof OPEN_APP_LABELS;
+
+const OPEN_IN_APP_BY_EXTENSION: Readonly<Record<string, OpenApp | undefined>> = {
+  '3dm': 'rhino',
+  blend: 'blender',
+  pln: 'archicad',
+  rvt: 'revit',
+};
+
+export function pickOpenApp(src: string, app: OpenApp = 'none'): OpenApp {
+  return app === 'none' ? (OPEN_IN_APP_BY_EXTENSION[extensionOf(src)] ?? 'none') : app;
+}
+
+/** The core chooses how a file opens; the app given here only names the button. */
+export async function openInApp(src: string, app: OpenApp = 'none'): Promise<void> {
+  const name = fileNameOf(src);
+  const refusal = await dolva.app.openPath(src).catch((error: unknown) => {
+    toast.error(coreErrorMessage(error) || `Could not open ${name}`);
+    return '';
+  });
+  if (refusal === '') return;
+  const label = app === 'none' ? 'the default app' : OPEN_APP_LABELS[app];
+  toast.error(`Could not open ${name} in ${label}: ${refusal}`);
+}
+
+export interface OpenInAppButtonProps {
+  readonly src: string;
+  readonly app?: OpenApp;
+  readonly primary?: boolean;
+  readonly label?: string;
+}
+
+export function OpenInAppButton({ src, app, primary = true, label }: OpenInAppButtonProps) {
+  const picked = pickOpenApp(src, app);
+  return (
+    <GlassButton
+      size="xs"
+      variant={primary ? 'primary' : 'default'}
+      onClick={() => void openInApp(src, picked)}
+    >
+      <ExternalLink aria-hidden="true" /> Open in {label ?? OPEN_APP_LABELS[picked]}
+    </GlassButton>
+  );
+}

@@ -1,0 +1,94 @@
+/*
+ * Where a selected text stands in its document, in the words that go to the agent, and the text itself where
+ * the browser's own plain text would lose its shape.
+ */
+
+function elementOf(node: Node | null): Element | null {
+  return node instanceof Element ? node : (node?.parentElement ?? null);
+}
+
+/** The number of the page that holds a node; 0 outside all pages. */
+export function pageOfNode(node: Node | null): number {
+  const page = elementOf(node)?.closest<HTMLElement>('[data-page]')?.dataset.page;
+  return Math.max(0, Number(page) || 0);
+}
+
+export function pagesLocator(startPage: number, endPage: number): string | null {
+  const pages = [startPage, endPage].filter((page) => page > 0);
+  if (pages.length === 0) return null;
+  const [first, last] = [Math.min(...pages), Math.max(...pages)];
+  return first === last ? `Page ${first}` : `Pages ${first}–${last}`;
+}
+
+/** The text with its line breaks, which the text layer of a page holds as elements. */
+export function readRangeText(range: Range): string {
+  let text = '';
+  const read = (node: Node) => {
+    if (node instanceof Text) text += node.data;
+    else if (node.nodeName === 'BR') text += '\n';
+    else for (const child of node.childNodes) read(child);
+  };
+  read(range.cloneContents());
+  return text.replace(/\n{3,}/g, '\n\n');
+}
+
+const HEADING_LENGTH = 60;
+
+/** Names the last heading before the selection. */
+export function sectionLocator(range: Range, root: Element | null): string | null {
+  let section: string | null = null;
+  for (const heading of root?.querySelectorAll('h1, h2, h3, h4, h5, h6') ?? []) {
+    const start = range.startContainer;
+    const isBefore =
+      heading.contains(start) || heading.compareDocumentPosition(start) & Node.DOCUMENT_POSITION_FOLLOWING;
+    if (!isBefore) break;
+    section = heading.textContent.replace(/\s+/g, ' ').trim() || section;
+  }
+  if (section === null) return null;
+  return `Section “${section.length > HEADING_LENGTH ? `${section.slice(0, HEADING_LENGTH - 1)}…` : section}”`;
+}
+
+export interface TableCellRange {
+  /** A line for each row, its cells parted by tabs. */
+  readonly text: string;
+  readonly r1: number;
+  readonly r2: number;
+  readonly c1: number;
+  readonly c2: number;
+  readonly single: boolean;
+}
+
+const CELL = 'td[data-c]';
+
+/** The cells that a selection touches, whole, unless it lies within one. */
+export function tableCellRange(range: Range, root: Element | null, text: string): TableCellRange | null {
+  if (!root) return null;
+  const [start, end] = [range.startContainer, range.endContainer].map((node) =>
+    elementOf(node)?.closest<HTMLElement>(CELL),
+  );
+  if (start && start === end) {
+    const { r, c } = placeOf(start);
+    return { text, r1: r, r2: r, c1: c, c2: c, single: true };
+  }
+
+  const rows = new Map<number, Map<number, string>>();
+  for (const cell of root.querySelectorAll<HTMLElement>(CELL)) {
+    if (!range.intersectsNode(cell)) continue;
+    const { r, c } = placeOf(cell);
+    const row = rows.get(r) ?? new Map<number, string>();
+    rows.set(r, row.set(c, cell.textContent.trim()));
+  }
+  const numbers = [...rows.keys()].sort((a, b) => a - b);
+  const columns = [...rows.values()].flatMap((row) => [...row.keys()]);
+  const [r1, r2] = [numbers[0], numbers.at(-1)];
+  if (r1 === undefined || r2 === undefined) return null;
+  const [c1, c2] = [Math.min(...columns), Math.max(...columns)];
+  const lines = numbers.map((r) =>
+    Array.from({ length: c2 - c1 + 1 }, (_, at) => rows.get(r)?.get(c1 + at) ?? '').join('\t'),
+  );
+  return { text: lines.join('\n'), r1, r2, c1, c2, single: false };
+}
+
+function placeOf({ dataset }: HTMLElement): { readonly r: number; readonly c: number } {
+  return { r: Number(dataset.r), c: Number(dataset.c) };
+}

@@ -1,0 +1,109 @@
+import { type RefObject, useEffect, useEffectEvent, useState } from 'react';
+import { Owner } from '../../../../shared/lifecycle';
+
+export interface ReadSelection {
+  /** Where the browser's plain text of a selection would lose its shape. */
+  readonly readText?: (range: Range) => string;
+  /** Says where in the document the selection stands. */
+  readonly locate?: (range: Range, text: string) => string | null;
+}
+
+export interface SelectedText {
+  readonly text: string;
+  readonly locator: string | null;
+  /** Where the selection ended, in the window. */
+  readonly x: number;
+  readonly y: number;
+}
+
+interface Point {
+  readonly x: number;
+  readonly y: number;
+}
+
+/** The text that is selected inside an element, once the user has let go; null while there is none. */
+export function useSelectedText(
+  containerRef: RefObject<HTMLElement | null>,
+  enabled: boolean,
+  { readText, locate }: ReadSelection,
+) {
+  const [selected, setSelected] = useState<SelectedText | null>(null);
+  const hide = () => setSelected(null);
+
+  const evaluate = useEffectEvent((anchor: Point | null) => {
+    const selection = document.getSelection();
+    const range = selection?.rangeCount ? selection.getRangeAt(0) : null;
+    if (
+      !selection ||
+      !range ||
+      range.collapsed ||
+      !containerRef.current?.contains(range.commonAncestorContainer)
+    ) {
+      hide();
+      return;
+    }
+    const text = cleaned(readText ? readText(range) : selection.toString());
+    if (text === '') hide();
+    else setSelected({ text, locator: locate?.(range, text) ?? null, ...(anchor ?? endOf(range)) });
+  });
+
+  useEffect(() => {
+    const container = containerRef.current;
+    if (!enabled || !container) return;
+    const listeners = new Owner('selection to chat');
+    const listen = <Type extends keyof GlobalEventHandlersEventMap>(
+      target: Document | Window | HTMLElement,
+      type: Type,
+      listener: (event: GlobalEventHandlersEventMap[Type]) => void,
+      options: AddEventListenerOptions = {},
+    ) => {
+      target.addEventListener(type, listener as EventListener, options);
+      listeners.own(() => target.removeEventListener(type, listener as EventListener, options));
+    };
+
+    let selecting = false;
+    listen(container, 'mousedown', ({ button }) => {
+      if (button !== 0) return;
+      selecting = true;
+      setSelected(null);
+    });
+    listen(window, 'mouseup', ({ clientX, clientY }) => {
+      if (!selecting) return;
+      selecting = false;
+      // The browser settles the selection only after this event.
+      setTimeout(() => evaluate({ x: clientX, y: clientY }));
+    });
+    listen(document, 'keyup', ({ shiftKey, ctrlKey, metaKey, key }) => {
+      if (shiftKey || ((ctrlKey || metaKey) && key.toLowerCase() === 'a')) evaluate(null);
+    });
+    listen(document, 'keydown', ({ key }) => {
+      if (key === 'Escape') setSelected(null);
+    });
+    listen(document, 'selectionchange', () => {
+      if (document.getSelection()?.isCollapsed !== false) setSelected(null);
+    });
+    const onMove = ({ target }: Event) => {
+      if (target === document || (target instanceof Node && container.contains(target))) setSelected(null);
+    };
+    listen(document, 'scroll', onMove, { capture: true, passive: true });
+    listen(document, 'wheel', onMove, { capture: true, passive: true });
+    listen(window, 'resize', () => setSelected(null));
+    return listeners.end;
+  }, [containerRef, enabled]);
+
+  return { selected, hide };
+}
+
+function cleaned(text: string): string {
+  return text
+    .replaceAll('\u00a0', ' ')
+    .replace(/[ \t]+(?=\n)/g, '')
+    .trim();
+}
+
+function endOf(range: Range): Point {
+  const end = range.cloneRange();
+  end.collapse(false);
+  const { right, bottom } = end.getClientRects()[0] ?? range.getBoundingClientRect();
+  return { x: right, y: bottom };
+}
