@@ -50,16 +50,16 @@ export function FileKindIcon({ kind, className }: FileKindIconProps) {
           <stop offset="1" stopColor={bodyFrom} />
         </linearGradient>
       </defs>
-      <ellipse cx="10" cy="18.6" rx="6" ry=".7" fill={bodyTo} opacity=".25" />
+      <ellipse cx="10" cy="19.2" rx="6.6" ry=".7" fill={bodyTo} opacity=".25" />
       <path d={SHEET} fill={`url(#${id}body)`} />
       <path d={SHEET} fill={`url(#${id}sheen)`} stroke="#fff" strokeOpacity=".35" strokeWidth=".3" />
-      <path d="M11.8 1.4V4.4Q11.8 5.6 13 5.6H16Z" fill={`url(#${id}fold)`} />
+      <path d="M12.2 .8V4.2Q12.2 5.6 13.6 5.6H17Z" fill={`url(#${id}fold)`} />
       <FileKindMark kind={kind} colour={badge} />
     </svg>
   );
 }
 
-const SHEET = 'M6 1.4H11.8L16 5.6V16.4Q16 18.4 14 18.4H6Q4 18.4 4 16.4V3.4Q4 1.4 6 1.4Z';
+const SHEET = 'M5.2 .8H12.2L17 5.6V17Q17 19 15 19H5.2Q3.2 19 3.2 17V2.8Q3.2 .8 5.2 .8Z';
 
 interface FolderIconProps {
   readonly open?: boolean;

@@ -22,19 +22,19 @@ const LETTERS: Readonly<Record<string, string>> = {
 function Label({ text, colour }: { readonly text: string; readonly colour: string }) {
   return (
     <>
-      <rect x="2" y="10" width="16" height="6.4" rx="1.6" fill={colour} />
-      <g fill="none" stroke="#fff" strokeLinecap="round" strokeLinejoin="round" strokeWidth=".72">
+      <rect x="1.2" y="9.8" width="17.6" height="7" rx="1.7" fill={colour} />
+      <g fill="none" stroke="#fff" strokeLinecap="round" strokeLinejoin="round" strokeWidth=".8">
         {[...text].map((letter, at) => (
-          <path key={letter} d={LETTERS[letter]} transform={`translate(${5.2 + at * 3.8} 11.7)`} />
+          <path key={letter} d={LETTERS[letter]} transform={`translate(${4.2 + at * 4.5} 11.5) scale(1.2)`} />
         ))}
       </g>
     </>
   );
 }
 
-function Square({ colour, children, x = 6 }: { colour: string; children: ReactNode; x?: number }) {
+function Square({ colour, children, x = 5.6 }: { colour: string; children: ReactNode; x?: number }) {
   return (
-    <g transform={`translate(${x} 8.4)`}>
+    <g transform={`translate(${x} 8) scale(1.12)`}>
       <rect width="8" height="8" rx="1.7" fill={colour} />
       <g fill="none" stroke="#fff" strokeLinecap="round" strokeLinejoin="round" strokeWidth=".9">
         {children}
@@ -64,7 +64,7 @@ export function FileKindMark({ kind, colour }: { readonly kind: FileKind; readon
   const label = LABELS[kind];
   if (label) return <Label text={label} colour={colour} />;
   return (
-    <Square colour={colour} x={kind === 'word' ? 4.6 : 6}>
+    <Square colour={colour} x={kind === 'word' ? 4.2 : 5.6}>
       <path d={DRAWINGS[kind] ?? 'M2 2.4H6M2 4H6M2 5.6H4.6'} />
     </Square>
   );

@@ -35,6 +35,7 @@ interface TabsProps {
 }
 
 function TabStrip({ tabs, active }: TabsProps) {
+  const missing = useStore(EditorTabsStore, (state) => state.missing);
   const { setActive, closeTab } = EditorTabsStore.getState();
   return (
     <div className="flex h-toolbar shrink-0 items-stretch border-b bg-canvas">
@@ -48,6 +49,7 @@ function TabStrip({ tabs, active }: TabsProps) {
             key={tab.id}
             tab={tab}
             active={tab === active}
+            missing={tab.id in missing}
             onSelect={() => setActive(tab.id)}
             onClose={() => closeTab(tab.id)}
           />

@@ -30,7 +30,7 @@ export function UnsupportedFileCard({ tab, reason, size, missing = false }: Unsu
           {name}
         </p>
         {details.length > 0 && <p className="mt-0.5 text-ink-3 text-sm">{details.join(' · ')}</p>}
-        <p className="mt-2 text-ink-2">
+        <p className="mt-2 text-balance text-ink-2">
           {reason ?? (extension ? `No preview for .${extension} files.` : 'No preview for this file.')}
         </p>
       </div>
