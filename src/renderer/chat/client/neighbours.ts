@@ -15,6 +15,7 @@ import { type Projects, ProjectsStore } from '../../app/projects/ProjectsStore';
 import { type UiSettings, UiSettingsStore } from '../../app/settings/UiSettingsStore';
 import { ProjectMembersStore } from '../../app/shell/ProjectMembersStore';
 import { openFileTab } from '../../app/tabs/documents';
+import { outputsOf } from './outputFiles';
 import type { OutputFile } from './sessionTypes';
 
 /** All that the chat client uses of the page around it; tests put their own in its place. */
@@ -114,7 +115,7 @@ export const neighbours: Neighbours = {
   },
 
   openFileTab,
-  outputsOf: () => [],
+  outputsOf,
   announceRunEnded,
   countRequest: nobody,
   startModelLookBridge: nobody,

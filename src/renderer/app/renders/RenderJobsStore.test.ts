@@ -1,0 +1,89 @@
+import { toast } from 'sonner';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { fakeDolva } from '../../dev/fakeDolva';
+import { fakeService, refusal } from '../backend/fakeService';
+import { EditorTabsStore } from '../tabs/EditorTabsStore';
+import { pictureName, RenderJobsStore } from './RenderJobsStore';
+
+const renders = RenderJobsStore.getState;
+const request = {
+  src: '/work/House.ifc',
+  capture: async () => new Blob(['png']),
+  projectId: 'house',
+  modelName: 'House.ifc',
+  view: 'from above',
+  note: ' ',
+  folder: '/work',
+};
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal(
+    'dolva',
+    fakeDolva({
+      models: { saveRender: async ({ name }) => ({ path: `/work/renders/${name}`, size: 3 }) },
+      fs: { stat: async () => ({ kind: 'file' }) as never },
+    }).api,
+  );
+  vi.spyOn(toast, 'success');
+  vi.spyOn(toast, 'error');
+});
+afterEach(() => {
+  renders().reset();
+  EditorTabsStore.getState().reset();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const SERVICE = {
+  'POST /projects/house/renders': () => ({ id: 'r1', status: 'queued' }),
+  'GET /renders/r1': (): unknown => ({ id: 'r1', status: 'done' }),
+  'GET /renders/r1/image': () => new Response('png'),
+  'DELETE /renders/r1': () => null,
+};
+
+test('a render outlives a short failure of the service, and its picture is offered', async () => {
+  const service = fakeService(SERVICE);
+  service.answers['GET /renders/r1'] = () =>
+    service.count('GET /renders/r1') < 6 ? refusal(500, 'broken') : { id: 'r1', status: 'done' };
+  const ended = renders().start(request);
+  await renders().start(request);
+  await vi.advanceTimersByTimeAsync(6 * 3000);
+  await ended;
+  expect(service.count('POST /projects/house/renders')).toBe(1);
+  expect(toast.success).toHaveBeenCalledWith(
+    'Render ready',
+    expect.objectContaining({ action: expect.anything() }),
+  );
+  expect(renders().active).toEqual({});
+});
+
+test.each([
+  ['lost', () => refusal(404, 'not_found'), 'The render was lost when the backend restarted. Try again.'],
+  ['failed', () => ({ id: 'r1', status: 'failed', error: { message: 'Too dark.' } }), 'Too dark.'],
+])('a %s render says so', async (_, answer, message) => {
+  fakeService({ ...SERVICE, 'GET /renders/r1': answer });
+  const ended = renders().start(request);
+  await vi.advanceTimersByTimeAsync(3000);
+  await ended;
+  expect(toast.error).toHaveBeenCalledWith(message);
+});
+
+test('a cancelled render ends in silence, here and on the service', async () => {
+  const service = fakeService({ ...SERVICE, 'GET /renders/r1': () => ({ id: 'r1', status: 'running' }) });
+  const ended = renders().start(request);
+  // Not on the service yet.
+  renders().cancel(request.src);
+  await vi.advanceTimersByTimeAsync(3000);
+  renders().cancel(request.src);
+  await ended;
+  await vi.advanceTimersByTimeAsync(0);
+  expect(service.count('DELETE /renders/r1')).toBe(1);
+  expect([toast.error, toast.success].some((shown) => vi.mocked(shown).mock.calls.length > 0)).toBe(false);
+});
+
+test('a picture is named after its model and the local time', () => {
+  expect(pictureName('plan.final.ifc', new Date(2025, 2, 3, 14, 5, 9))).toBe(
+    'plan.final-render-20250303-140509.png',
+  );
+});

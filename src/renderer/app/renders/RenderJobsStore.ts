@@ -1,0 +1,193 @@
+import { toast } from 'sonner';
+import { createStore } from 'zustand/vanilla';
+import { fileNameOf } from '../../kit/text';
+import { onSignOut } from '../auth/resetAllStores';
+import { backendApi } from '../backend/api';
+import type { RenderJob } from '../backend/apiRecords';
+import { ApiError } from '../backend/client';
+import { coreErrorMessage } from '../backend/coreErrorMessage';
+import { userErrorMessage } from '../backend/userErrorMessage';
+import { pathKey } from '../folders/pathKey';
+import { openFileTab } from '../tabs/documents';
+import { EditorTabsStore } from '../tabs/EditorTabsStore';
+
+export interface RenderJobState {
+  readonly phase: 'capturing' | 'sending' | 'rendering';
+  /** Milliseconds since the epoch. */
+  readonly startedAt: number;
+  /** The service's name for it; null until the service has taken it. */
+  readonly jobId: string | null;
+}
+
+export interface RenderRequest {
+  /** The model's path. */
+  readonly src: string;
+  /** Makes a PNG picture of the present view. */
+  readonly capture: () => Promise<Blob>;
+  readonly projectId: string;
+  readonly modelName: string;
+  /** In words, for the service. */
+  readonly view: string;
+  readonly note: string;
+  /** The open project folder. */
+  readonly folder: string | null;
+}
+
+/** Everything is kept by the `pathKey` of a model's path. */
+interface RenderJobsData {
+  readonly active: Readonly<Record<string, RenderJobState>>;
+  readonly notes: Readonly<Record<string, string>>;
+  /** The model whose instructions are being written. */
+  readonly prompting: string | null;
+}
+
+export interface RenderJobs extends RenderJobsData {
+  /** Ends with the job. A model has one at a time; a second call does nothing. */
+  start(request: RenderRequest): Promise<void>;
+  /** Does nothing before the service has taken the job. */
+  cancel(src: string): void;
+  setNote(src: string, text: string): void;
+  openPrompt(src: string): void;
+  closePrompt(): void;
+  reset(): void;
+}
+
+const POLL_MS = 3000;
+const POLL_FAILURES = 6;
+const FAILURE = 'The render failed.';
+
+const EMPTY: RenderJobsData = { active: {}, notes: {}, prompting: null };
+
+export const RenderJobsStore = createStore<RenderJobs>()((set, get) => {
+  const running = new Map<string, AbortController>();
+
+  function change(key: string, job: Partial<RenderJobState>): void {
+    set(({ active }) => {
+      const now = active[key];
+      return now ? { active: { ...active, [key]: { ...now, ...job } } } : {};
+    });
+  }
+
+  function stop(key: string): void {
+    running.get(key)?.abort();
+    const jobId = get().active[key]?.jobId;
+    if (jobId) forget(jobId);
+  }
+
+  return {
+    ...EMPTY,
+
+    async start(request) {
+      const key = pathKey(request.src);
+      if (running.has(key)) return;
+      const job = new AbortController();
+      running.set(key, job);
+      set(({ active }) => ({
+        active: { ...active, [key]: { phase: 'capturing', startedAt: Date.now(), jobId: null } },
+      }));
+      try {
+        const { id, status, error } = await render(request, job.signal, (state) => change(key, state));
+        if (status === 'cancelled') return;
+        if (status === 'failed') throw new Error(error?.message || FAILURE);
+        const bytes = await backendApi.renders.image(id, job.signal);
+        const name = pictureName(request.modelName, new Date());
+        const { path } = await dolva.models.saveRender({ folder: request.folder ?? '', name, bytes });
+        forget(id);
+        announce(key, path);
+      } catch (error) {
+        if (!job.signal.aborted) toast.error(coreErrorMessage(userErrorMessage(error, FAILURE)));
+      } finally {
+        // After a sign-out the key may belong to the next user's job.
+        if (running.get(key) === job) {
+          running.delete(key);
+          set(({ active: { [key]: _ended, ...active } }) => ({ active }));
+        }
+      }
+    },
+
+    cancel(src) {
+      const key = pathKey(src);
+      if (get().active[key]?.phase === 'rendering') stop(key);
+    },
+
+    setNote: (src, text) => set(({ notes }) => ({ notes: { ...notes, [pathKey(src)]: text } })),
+    openPrompt: (src) => set({ prompting: pathKey(src) }),
+    closePrompt: () => set({ prompting: null }),
+
+    reset() {
+      for (const key of running.keys()) stop(key);
+      running.clear();
+      set(EMPTY);
+    },
+  };
+});
+
+onSignOut('renderJobs', () => RenderJobsStore.getState().reset());
+
+/** Has the service render the present view; answers the job in the state in which it ended. */
+async function render(
+  { capture, projectId, modelName, view, note }: RenderRequest,
+  signal: AbortSignal,
+  tell: (state: Partial<RenderJobState>) => void,
+): Promise<RenderJob> {
+  const image = await capture();
+  signal.throwIfAborted();
+  tell({ phase: 'sending' });
+  const fields = { model_name: modelName, view, note: note.trim() || undefined };
+  let job = await backendApi.renders.create(projectId, image, fields, signal);
+  tell({ phase: 'rendering', jobId: job.id });
+
+  let failures = 0;
+  while (job.status === 'queued' || job.status === 'running') {
+    await pause(POLL_MS, signal);
+    try {
+      job = await backendApi.renders.get(job.id, signal);
+      failures = 0;
+    } catch (error) {
+      signal.throwIfAborted();
+      if (error instanceof ApiError && error.status === 404) {
+        throw new Error('The render was lost when the backend restarted. Try again.');
+      }
+      failures++;
+      if (failures === POLL_FAILURES) throw error;
+    }
+  }
+  return job;
+}
+
+/** Ends early, with the signal's reason, when the signal is aborted. */
+function pause(milliseconds: number, signal: AbortSignal): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(resolve, milliseconds);
+    signal.addEventListener('abort', () => {
+      clearTimeout(timer);
+      reject(signal.reason);
+    });
+  });
+}
+
+/** The service clears up by itself in the end. */
+function forget(jobId: string): void {
+  backendApi.renders.remove(jobId).catch(() => undefined);
+}
+
+/** Such as "House-render-20250303-140509.png". */
+export function pictureName(modelName: string, time: Date): string {
+  const digits = (value: number, length = 2) => String(value).padStart(length, '0');
+  const date = digits(time.getFullYear(), 4) + digits(time.getMonth() + 1) + digits(time.getDate());
+  const clock = digits(time.getHours()) + digits(time.getMinutes()) + digits(time.getSeconds());
+  return `${modelName.replace(/\.[^.]*$/, '')}-render-${date}-${clock}.png`;
+}
+
+/** Shows the picture at once to a user who still looks at the model. */
+function announce(key: string, path: string): void {
+  const { tabs, activeTabId } = EditorTabsStore.getState();
+  const shown = tabs.find(({ id }) => id === activeTabId)?.src;
+  const open = () => openFileTab(path, { title: fileNameOf(path) });
+  const isShown = shown !== undefined && pathKey(shown) === key;
+  if (isShown) open();
+  toast.success('Render ready', {
+    description: `Saved as renders/${fileNameOf(path)}`,
+    ...(!isShown && { action: { label: 'Open', onClick: open } }),
+  });
+}
