@@ -1,3 +1,5 @@
+import { pause } from './pause';
+
 const RETRY_AFTER_MS = [2_000, 5_000, 15_000, 30_000];
 
 export interface SharedLoad {
@@ -44,17 +46,4 @@ export function sharedLoad<Answer>(read: () => Promise<Answer>, take: (answer: A
       running = null;
     },
   };
-}
-
-function pause(ms: number, signal: AbortSignal): Promise<void> {
-  return new Promise((resolve) => {
-    const end = () => {
-      clearTimeout(timer);
-      signal.removeEventListener('abort', end);
-      resolve();
-    };
-    const timer = setTimeout(end, ms);
-    signal.addEventListener('abort', end);
-    if (signal.aborted) end();
-  });
 }

@@ -6,6 +6,7 @@ import { backendApi } from '../backend/api';
 import type { RenderJob } from '../backend/apiRecords';
 import { ApiError } from '../backend/client';
 import { coreErrorMessage } from '../backend/coreErrorMessage';
+import { pause } from '../backend/pause';
 import { userErrorMessage } from '../backend/userErrorMessage';
 import { pathKey } from '../folders/pathKey';
 import { openFileTab } from '../tabs/documents';
@@ -140,6 +141,7 @@ async function render(
   let failures = 0;
   while (job.status === 'queued' || job.status === 'running') {
     await pause(POLL_MS, signal);
+    signal.throwIfAborted();
     try {
       job = await backendApi.renders.get(job.id, signal);
       failures = 0;
@@ -153,17 +155,6 @@ async function render(
     }
   }
   return job;
-}
-
-/** Ends early, with the signal's reason, when the signal is aborted. */
-function pause(milliseconds: number, signal: AbortSignal): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const timer = setTimeout(resolve, milliseconds);
-    signal.addEventListener('abort', () => {
-      clearTimeout(timer);
-      reject(signal.reason);
-    });
-  });
 }
 
 /** The service clears up by itself in the end. */

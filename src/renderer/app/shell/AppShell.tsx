@@ -2,13 +2,17 @@ import { useEffect } from 'react';
 import { useStore } from 'zustand';
 import { startAgentWiring } from '../../chat/client/agentWiring';
 import { subscribeToolOutput } from '../../chat/client/ToolOutputStore';
+import { FeedbackDialog } from '../feedback/FeedbackDialog';
+import { FeedbackStore } from '../feedback/FeedbackStore';
 import { FolderStore } from '../folders/FolderStore';
 import { AppInfoStore } from '../info/AppInfoStore';
 import { LayoutStore } from '../layout/LayoutStore';
+import { ProjectSettingsDialog } from '../projects/dialogs/ProjectSettingsDialog';
+import { ShareProjectDialog } from '../projects/dialogs/ShareProjectDialog';
+import { ProjectMembersStore } from '../projects/ProjectMembersStore';
 import { ProjectsStore } from '../projects/ProjectsStore';
 import { StartPage } from '../start/StartPage';
-import { ProjectMembersStore } from './ProjectMembersStore';
-import { ComputerUseBanner, FeedbackDialog, ProjectSettingsDialog, ShareProjectDialog } from './slots';
+import { ComputerUseBanner } from './slots';
 import { TitleBar } from './TitleBar';
 import { useWindowFrame } from './useWindowFrame';
 import { WorkbenchLayout } from './WorkbenchLayout';
@@ -27,6 +31,7 @@ export function AppShell() {
     if (!loaded) void load();
     void AppInfoStore.getState().refreshPermissions();
     void LayoutStore.getState().hydrate();
+    void FeedbackStore.getState().hydrate();
   }, []);
 
   useEffect(() => {
@@ -45,9 +50,9 @@ export function AppShell() {
       {titleBar && <TitleBar />}
       {inWorkbench ? <WorkbenchLayout /> : <StartPage />}
       {ComputerUseBanner && <ComputerUseBanner />}
-      {ProjectSettingsDialog && <ProjectSettingsDialog />}
-      {ShareProjectDialog && <ShareProjectDialog />}
-      {FeedbackDialog && <FeedbackDialog />}
+      <ProjectSettingsDialog />
+      <ShareProjectDialog />
+      <FeedbackDialog />
     </div>
   );
 }

@@ -10,21 +10,15 @@ import {
   DropdownMenuTrigger,
 } from '../../kit/Menu';
 import { reporting } from '../backend/reporting';
+import { leaveProject } from '../projects/leaveProject';
 import { ProjectsStore } from '../projects/ProjectsStore';
 import { UiSettingsStore } from '../settings/UiSettingsStore';
 import { beginNewChatIn } from './newChat';
-import { ProjectMembersStore } from './ProjectMembersStore';
-import { ProjectSettingsDialog, ShareProjectDialog } from './slots';
 
 export interface ProjectMenuProps {
   readonly project: ProjectSummary;
   readonly trigger: ReactElement;
   readonly align?: 'start' | 'center' | 'end';
-}
-
-async function leave(projectId: string): Promise<void> {
-  await ProjectMembersStore.getState().remove(projectId, 'me');
-  ProjectsStore.getState().removeProjectLocally(projectId);
 }
 
 export function ProjectMenu({ project: { id, name, role }, trigger, align = 'start' }: ProjectMenuProps) {
@@ -41,18 +35,14 @@ export function ProjectMenu({ project: { id, name, role }, trigger, align = 'sta
             <MessageSquarePlus />
             New chat
           </DropdownMenuItem>
-          {ShareProjectDialog && (
-            <DropdownMenuItem onSelect={() => openShare(id)}>
-              <Share2 />
-              Share…
-            </DropdownMenuItem>
-          )}
-          {ProjectSettingsDialog && (
-            <DropdownMenuItem onSelect={() => openProjectSettings(id)}>
-              <Settings2 />
-              Project settings
-            </DropdownMenuItem>
-          )}
+          <DropdownMenuItem onSelect={() => openShare(id)}>
+            <Share2 />
+            Share…
+          </DropdownMenuItem>
+          <DropdownMenuItem onSelect={() => openProjectSettings(id)}>
+            <Settings2 />
+            Project settings
+          </DropdownMenuItem>
           <DropdownMenuSeparator />
           <DropdownMenuItem variant="destructive" onSelect={() => setConfirming(true)}>
             {isMember ? <LogOut /> : <Trash2 />}
@@ -68,7 +58,7 @@ export function ProjectMenu({ project: { id, name, role }, trigger, align = 'sta
           description={`You will no longer see “${name}” or its chats.`}
           confirmLabel="Leave"
           destructive
-          onConfirm={() => reporting(leave(id))}
+          onConfirm={() => reporting(leaveProject(id))}
         />
       ) : (
         <ConfirmActionDialog

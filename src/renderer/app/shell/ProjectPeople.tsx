@@ -3,7 +3,7 @@ import { useStore } from 'zustand';
 import { AvatarStack, type AvatarStackProps } from '../../kit/Avatar';
 import { GlassButton } from '../../kit/GlassButton';
 import { Hint } from '../../kit/Tooltip';
-import { ProjectMembersStore } from './ProjectMembersStore';
+import { ProjectMembersStore } from '../projects/ProjectMembersStore';
 
 export interface ProjectMemberAvatarsProps extends Pick<AvatarStackProps, 'max' | 'size'> {
   readonly projectId: string;

@@ -6,9 +6,6 @@ import type { ComponentType } from 'react';
  */
 
 export const ComputerUseBanner: ComponentType | null = null;
-export const ProjectSettingsDialog: ComponentType | null = null;
-export const ShareProjectDialog: ComponentType | null = null;
-export const FeedbackDialog: ComponentType | null = null;
 
 /** Mounted by the page's root. */
 export const hasUpdateNotices: boolean = false;

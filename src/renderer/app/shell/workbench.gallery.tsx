@@ -3,8 +3,8 @@ import { fakeDolva } from '../../dev/fakeDolva';
 import { fakeShell } from '../../picker/fakeShell';
 import { AuthStore } from '../auth/AuthStore';
 import { FolderStore } from '../folders/FolderStore';
+import { ProjectMembersStore } from '../projects/ProjectMembersStore';
 import { ProjectsStore } from '../projects/ProjectsStore';
-import { ProjectMembersStore } from './ProjectMembersStore';
 import { WorkbenchLayout } from './WorkbenchLayout';
 
 const ROOT = '/home/ada/Projects/Villa Lund';

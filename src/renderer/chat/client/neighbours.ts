@@ -10,10 +10,11 @@ import { activeUserCommands, splitCommandIds, userCommandPayloads } from '../../
 import { existingFiles } from '../../app/commands/existingFiles';
 import { type UserCommands, UserCommandsStore } from '../../app/commands/UserCommandsStore';
 import { announceRunEnded } from '../../app/explorer/runEnded';
+import { FeedbackStore } from '../../app/feedback/FeedbackStore';
 import { type AppInfoState, AppInfoStore } from '../../app/info/AppInfoStore';
+import { ProjectMembersStore } from '../../app/projects/ProjectMembersStore';
 import { type Projects, ProjectsStore } from '../../app/projects/ProjectsStore';
 import { type UiSettings, UiSettingsStore } from '../../app/settings/UiSettingsStore';
-import { ProjectMembersStore } from '../../app/shell/ProjectMembersStore';
 import { openFileTab } from '../../app/tabs/documents';
 import { outputsOf } from './outputFiles';
 import type { OutputFile } from './sessionTypes';
@@ -117,6 +118,6 @@ export const neighbours: Neighbours = {
   openFileTab,
   outputsOf,
   announceRunEnded,
-  countRequest: nobody,
+  countRequest: () => FeedbackStore.getState().countRequest(),
   startModelLookBridge: nobody,
 };

@@ -2,12 +2,17 @@ import { Suspense } from 'react';
 import { useStore } from 'zustand';
 import { pathKey } from '../../app/folders/pathKey';
 import { type DocumentTab, EditorTabsStore } from '../../app/tabs/EditorTabsStore';
+import type { TabKind } from '../../app/tabs/tabKinds';
 import { isRhinoFile } from '../../app/tabs/vendorBim';
 import { Spinner } from '../../kit/Spinner';
 import { ViewerContext } from '../kit/ViewerContext';
 import { UnsupportedFileCard } from './UnsupportedFileCard';
+import { ViewerActivityCounter } from './ViewerActivityCounter';
 import { ViewerErrorBoundary } from './ViewerErrorBoundary';
+import { ViewerFeedbackPrompt } from './ViewerFeedbackPrompt';
 import { viewerForTab } from './viewerForTab';
+
+const MODEL_TAB_KINDS: ReadonlySet<TabKind> = new Set(['bim', 'ifc', 'model']);
 
 /** One tab's document. A new version of its file mounts the viewer anew, which then reads it again. */
 export function DocumentViewerSlot({ tab }: { readonly tab: DocumentTab }) {
@@ -26,7 +31,14 @@ export function DocumentViewerSlot({ tab }: { readonly tab: DocumentTab }) {
           />
         ) : (
           <Suspense key={life} fallback={<Loading />}>
-            {viewerForTab(tab)}
+            {MODEL_TAB_KINDS.has(tab.kind) ? (
+              <>
+                <ViewerActivityCounter>{viewerForTab(tab)}</ViewerActivityCounter>
+                <ViewerFeedbackPrompt />
+              </>
+            ) : (
+              viewerForTab(tab)
+            )}
           </Suspense>
         )}
       </ViewerErrorBoundary>

@@ -2,7 +2,7 @@ import { memo, useState } from 'react';
 import { useStore } from 'zustand';
 import type { ChatMessage } from '../../../../shared/protocol/frames';
 import { AuthStore } from '../../../app/auth/AuthStore';
-import { ProjectMembersStore } from '../../../app/shell/ProjectMembersStore';
+import { ProjectMembersStore } from '../../../app/projects/ProjectMembersStore';
 import { Avatar } from '../../../kit/Avatar';
 import { AttachmentChip } from '../attachments/AttachmentChip';
 import { openAttachment } from '../attachments/openAttachment';

@@ -12,10 +12,18 @@ interface MembersData {
 
 interface Members extends MembersData {
   load(projectId: string): Promise<readonly ProjectMember[]>;
+  invite(projectId: string, email: string): Promise<ProjectMember>;
   /** With `me` the user leaves the project. */
   remove(projectId: string, memberId: string): Promise<void>;
   forget(projectId: string): void;
   reset(): void;
+}
+
+export function memberForUser(
+  members: readonly ProjectMember[] | undefined,
+  userId: string | null | undefined,
+): ProjectMember | undefined {
+  return userId ? members?.find(({ user_id }) => user_id === userId) : undefined;
 }
 
 const EMPTY: MembersData = { byProject: {}, loading: {} };
@@ -39,6 +47,22 @@ export const ProjectMembersStore = createStore<Members>()((set, get) => {
       } finally {
         write(({ loading }) => ({ loading: { ...loading, [projectId]: false } }));
       }
+    },
+
+    invite: async (projectId, email) => {
+      const still = users.current();
+      const invited = await backendApi.projects.members.invite(projectId, email);
+      if (still()) {
+        set(({ byProject }) => {
+          const members = byProject[projectId] ?? [];
+          const isListed = members.some(({ id }) => id === invited.id);
+          const next = isListed
+            ? members.map((member) => (member.id === invited.id ? invited : member))
+            : [...members, invited];
+          return { byProject: { ...byProject, [projectId]: next } };
+        });
+      }
+      return invited;
     },
 
     remove: async (projectId, memberId) => {

@@ -1,0 +1,67 @@
+import { toast } from 'sonner';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { fakeDolva } from '../../dev/fakeDolva';
+import { fakeService, heldAnswer, refusal } from '../backend/fakeService';
+import { FeedbackStore } from './FeedbackStore';
+
+const feedback = FeedbackStore.getState;
+const answer = { message_id: 'm1' };
+let service: ReturnType<typeof fakeService>;
+const sent = () => service.requests.filter(({ call }) => call === 'POST /feedback').map(({ body }) => body);
+
+beforeEach(() => {
+  vi.stubGlobal('dolva', fakeDolva().api);
+  service = fakeService({ 'POST /feedback': () => null });
+  vi.spyOn(toast, 'error');
+});
+afterEach(() => {
+  feedback().reset();
+  vi.unstubAllGlobals();
+});
+
+test('the ratings of an answer reach the service in the order of the clicks, then what was said about it', async () => {
+  const first = heldAnswer<null>();
+  service.answers['POST /feedback'] = first.answer;
+  feedback().rate('c', answer, 'good');
+  feedback().rate('c', answer, 'good');
+  feedback().rate('c', answer, 'bad');
+  const submitted = feedback().submit(['other'], '  ');
+  await vi.waitFor(() => expect(sent()).toHaveLength(1));
+  first.give(null);
+  await submitted;
+  expect(sent()).toMatchObject([
+    { rating: 'good' },
+    { rating: 'bad' },
+    { rating: 'bad', categories: ['other'] },
+  ]);
+  expect(sent().at(-1)).not.toHaveProperty('details');
+  expect(feedback()).toMatchObject({ target: null, ratings: { m1: 'bad' } });
+});
+
+test('a rating that the service refuses falls back, unless the user has changed it', async () => {
+  service.answers['POST /feedback'] = () => refusal(500, 'broken');
+  feedback().rate('c', answer, 'good');
+  await vi.waitFor(() => expect(toast.error).toHaveBeenCalledWith('Could not save your rating'));
+  expect(feedback().ratings).toEqual({});
+  await expect(feedback().submit(['accurate'], '')).rejects.toThrow();
+  expect(feedback().target).not.toBeNull();
+});
+
+test('stored ratings never replace one given in this page', async () => {
+  service.answers['GET /chats/c/feedback'] = () => ({
+    items: ['m1', 'm2'].map((message_id) => ({ message_id, rating: 'bad' })),
+  });
+  feedback().rate('c', answer, 'good');
+  await feedback().loadChat('c');
+  expect(feedback().ratings).toEqual({ m1: 'good', m2: 'bad' });
+});
+
+test('five messages make the app ask for its rating, also after a restart', async () => {
+  for (let message = 0; message < 7; message++) feedback().countRequest();
+  await vi.waitFor(() => expect(feedback().appRequests).toBe(5));
+  FeedbackStore.setState({ appRequests: 0 });
+  await feedback().hydrate();
+  expect(feedback().appRequests).toBe(5);
+  feedback().rateApp('good');
+  expect(feedback().appRequests).toBe(0);
+});

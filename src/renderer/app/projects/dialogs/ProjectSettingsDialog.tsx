@@ -1,0 +1,146 @@
+import { Folder } from 'lucide-react';
+import { type FormEvent, useId, useState } from 'react';
+import { toast } from 'sonner';
+import { useStore } from 'zustand';
+import type { ProjectSummary } from '../../../../shared/protocol/rest';
+import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../../../kit/Dialog';
+import { GlassInput, GlassTextarea } from '../../../kit/Field';
+import { GlassButton } from '../../../kit/GlassButton';
+import { middleEllipsis } from '../../../kit/text';
+import { userErrorMessage } from '../../backend/userErrorMessage';
+import { UiSettingsStore } from '../../settings/UiSettingsStore';
+import { ProjectsStore } from '../ProjectsStore';
+import { DialogError } from './DialogError';
+
+const PATH_LENGTH = 52;
+
+/** The name of a project, its standing instructions to the agent, and where it lies. */
+export function ProjectSettingsDialog() {
+  const id = useStore(UiSettingsStore, (ui) => (ui.projectSettingsOpen ? ui.settingsProjectId : null));
+  const project = useStore(ProjectsStore, ({ projects }) => projects.find((one) => one.id === id));
+  const [saving, setSaving] = useState(false);
+  const close = () => UiSettingsStore.getState().setProjectSettingsOpen(false);
+  return (
+    <Dialog open={project !== undefined} onOpenChange={(open) => !open && !saving && close()}>
+      <DialogContent className="sm:max-w-[520px]" aria-describedby={undefined} showCloseButton={!saving}>
+        <DialogHeader>
+          <DialogTitle>Project settings</DialogTitle>
+        </DialogHeader>
+        {project && (
+          <ProjectForm
+            key={project.id}
+            project={project}
+            saving={saving}
+            onSaving={setSaving}
+            onSaved={close}
+          />
+        )}
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+interface ProjectFormProps {
+  readonly project: ProjectSummary;
+  readonly saving: boolean;
+  readonly onSaving: (saving: boolean) => void;
+  readonly onSaved: () => void;
+}
+
+function ProjectForm({ project, saving, onSaving, onSaved }: ProjectFormProps) {
+  const [name, setName] = useState(project.name);
+  const [instructions, setInstructions] = useState(project.instructions ?? '');
+  const [error, setError] = useState<string | null>(null);
+  const id = useId();
+  const readOnly = project.role === 'member';
+  const canSave = !readOnly && !saving && name.trim() !== '';
+
+  async function save(event: FormEvent) {
+    event.preventDefault();
+    if (!canSave) return;
+    onSaving(true);
+    setError(null);
+    try {
+      await ProjectsStore.getState().updateProject(project.id, { name: name.trim(), instructions });
+      onSaved();
+      toast.success('Project updated');
+    } catch (failure) {
+      setError(userErrorMessage(failure));
+    } finally {
+      onSaving(false);
+    }
+  }
+
+  return (
+    <form className="flex flex-col gap-4" onSubmit={save}>
+      <div className="flex flex-col gap-1.5">
+        <label htmlFor={`${id}name`}>Name</label>
+        <GlassInput
+          id={`${id}name`}
+          autoFocus={!readOnly}
+          disabled={saving || readOnly}
+          value={name}
+          onChange={(event) => setName(event.target.value)}
+        />
+      </div>
+      <div className="flex flex-col gap-1.5">
+        <label htmlFor={`${id}instructions`}>
+          Instructions <span className="text-ink-3">(optional)</span>
+        </label>
+        <GlassTextarea
+          id={`${id}instructions`}
+          rows={4}
+          placeholder="Units are millimetres. Keep IFC4 schema. Never modify files under /archive."
+          disabled={saving || readOnly}
+          value={instructions}
+          onChange={(event) => setInstructions(event.target.value)}
+        />
+        {readOnly && (
+          <span className="text-ink-3 text-sm">
+            Only the project owner can change the name and instructions.
+          </span>
+        )}
+      </div>
+      <ProjectFolder projectId={project.id} />
+      <DialogError message={error} />
+      {!readOnly && (
+        <DialogFooter>
+          <GlassButton
+            type="submit"
+            size="sm"
+            variant="primary"
+            className="min-w-28"
+            disabled={!canSave}
+            busy={saving}
+          >
+            Save changes
+          </GlassButton>
+        </DialogFooter>
+      )}
+    </form>
+  );
+}
+
+function ProjectFolder({ projectId }: { readonly projectId: string }) {
+  const path = useStore(ProjectsStore, (state) =>
+    state.localSources(projectId).find(({ kind }) => kind === 'folder'),
+  )?.path;
+  if (!path) return null;
+  return (
+    <div className="flex flex-col gap-1.5">
+      Folder
+      <div className="flex items-center gap-2 rounded-md bg-sunken py-1 pr-1 pl-2.5">
+        <Folder aria-hidden="true" className="size-4 shrink-0 text-ink-3" />
+        <span className="selectable min-w-0 flex-1 truncate" title={path}>
+          {middleEllipsis(path, PATH_LENGTH)}
+        </span>
+        <GlassButton size="xs" onClick={() => void dolva.app.showInFolder(path)}>
+          Show
+        </GlassButton>
+      </div>
+      <p className="text-ink-3 text-sm">
+        The project is this folder. To work in another one, open it from the Start page.
+      </p>
+    </div>
+  );
+}

@@ -1,0 +1,110 @@
+import { type FormEvent, useEffect, useState } from 'react';
+import { toast } from 'sonner';
+import { useStore } from 'zustand';
+import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../../../kit/Dialog';
+import { GlassInput } from '../../../kit/Field';
+import { GlassButton } from '../../../kit/GlassButton';
+import { userErrorMessage } from '../../backend/userErrorMessage';
+import { UiSettingsStore } from '../../settings/UiSettingsStore';
+import { ProjectMembersStore } from '../ProjectMembersStore';
+import { ProjectsStore } from '../ProjectsStore';
+import { DialogError } from './DialogError';
+import { MemberList } from './MemberList';
+
+/** Who sees a project; its owner invites and removes people here. */
+export function ShareProjectDialog() {
+  const projectId = useStore(UiSettingsStore, (ui) => ui.shareProjectId);
+  const project = useStore(ProjectsStore, ({ projects }) => projects.find(({ id }) => id === projectId));
+  const [sending, setSending] = useState(false);
+  const { closeShare } = UiSettingsStore.getState();
+  return (
+    <Dialog open={projectId !== null} onOpenChange={(open) => !open && !sending && closeShare()}>
+      <DialogContent className="sm:max-w-[520px]" showCloseButton={!sending}>
+        <DialogHeader>
+          <DialogTitle className="pr-8">Share “{project?.name ?? 'project'}”</DialogTitle>
+          <DialogDescription>
+            Everyone on the project sees its chats, context and outputs, and can send messages.
+          </DialogDescription>
+        </DialogHeader>
+        {projectId !== null && (
+          <Sharing
+            key={projectId}
+            projectId={projectId}
+            projectName={project?.name ?? null}
+            canManage={project?.role !== 'member'}
+            sending={sending}
+            onSending={setSending}
+          />
+        )}
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+interface SharingProps {
+  readonly projectId: string;
+  readonly projectName: string | null;
+  readonly canManage: boolean;
+  readonly sending: boolean;
+  readonly onSending: (sending: boolean) => void;
+}
+
+function Sharing({ projectId, projectName, canManage, sending, onSending }: SharingProps) {
+  const [email, setEmail] = useState('');
+  const [error, setError] = useState<string | null>(null);
+  useEffect(() => {
+    ProjectMembersStore.getState()
+      .load(projectId)
+      .catch((failure: unknown) => setError(userErrorMessage(failure)));
+  }, [projectId]);
+
+  async function invite(event: FormEvent) {
+    event.preventDefault();
+    const address = email.trim();
+    if (address === '' || sending) return;
+    onSending(true);
+    setError(null);
+    try {
+      const member = await ProjectMembersStore.getState().invite(projectId, address);
+      setEmail('');
+      toast.success(
+        member.accepted
+          ? `${member.full_name || member.email} can now see this project`
+          : `Invitation sent to ${member.email ?? address}`,
+      );
+    } catch (failure) {
+      setError(userErrorMessage(failure));
+    } finally {
+      onSending(false);
+    }
+  }
+
+  return (
+    <>
+      {canManage && (
+        <form className="flex gap-2" onSubmit={invite} noValidate>
+          <GlassInput
+            type="email"
+            aria-label="Email"
+            placeholder="colleague@office.com"
+            autoFocus
+            disabled={sending}
+            value={email}
+            onChange={(event) => setEmail(event.target.value)}
+          />
+          <GlassButton
+            type="submit"
+            size="sm"
+            variant="primary"
+            disabled={email.trim() === ''}
+            busy={sending}
+          >
+            Invite
+          </GlassButton>
+        </form>
+      )}
+      <DialogError message={error} />
+      <MemberList projectId={projectId} projectName={projectName} canManage={canManage} />
+    </>
+  );
+}
