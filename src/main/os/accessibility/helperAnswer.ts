@@ -1,0 +1,48 @@
+import { isRecord } from '../../../shared/isRecord';
+import type { ProcessResult } from '../process';
+import { ToolError } from '../toolError';
+
+export type HelperAnswer = Readonly<Record<string, unknown>>;
+
+const ERROR_LENGTH = 400;
+const REFUSALS = /accessibility|not trusted|AXPress failed|access denied|as administrator/i;
+
+/** What a program says of its failure. */
+export function complaintOf({ stdout, stderr }: ProcessResult): string {
+  return stderr.trim() || stdout.trim();
+}
+
+/** The one object that the helper prints; lines around it are left out. Throws what the helper complains of. */
+export function parseHelperJson(result: ProcessResult): HelperAnswer {
+  const { stdout, exit_code } = result;
+  const complaint = complaintOf(result);
+  const start = stdout.indexOf('{');
+  const end = stdout.lastIndexOf('}');
+  if (start < 0 || end < start) {
+    throw new ToolError(
+      'exec_failed',
+      complaint.slice(0, ERROR_LENGTH) || `window helper exited ${exit_code}`,
+    );
+  }
+  let answer: HelperAnswer;
+  try {
+    answer = JSON.parse(stdout.slice(start, end + 1));
+  } catch {
+    throw new ToolError('exec_failed', 'window helper returned invalid JSON');
+  }
+  if (answer.ok !== false && exit_code === 0) return answer;
+  const message = typeof answer.error === 'string' ? answer.error : complaint || 'window helper failed';
+  throw new ToolError(REFUSALS.test(message) ? 'permission_denied' : 'exec_failed', message);
+}
+
+export function textOf(value: unknown): string {
+  return typeof value === 'string' ? value : '';
+}
+
+export function numberOf(value: unknown): number {
+  return typeof value === 'number' ? value : 0;
+}
+
+export function recordsOf(value: unknown): readonly HelperAnswer[] {
+  return Array.isArray(value) ? value.filter(isRecord) : [];
+}

@@ -1,0 +1,83 @@
+import { existsSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+
+/** Where the helper's files may lie. */
+export interface HelperPlaces {
+  readonly packaged: boolean;
+  readonly resources: string;
+  readonly codeFolder: string;
+  readonly workingFolder: string;
+}
+
+export interface HelperFiles {
+  helperExecutable(): string | null;
+  captureWindowScript(): string | null;
+  /** What a command needs in its environment to run them itself. */
+  helperEnvironment(): Readonly<Record<string, string>>;
+}
+
+const FILES: Partial<
+  Record<NodeJS.Platform, { readonly programs: readonly string[]; readonly script: string }>
+> = {
+  win32: { programs: ['dolva-ax.exe'], script: 'dolva-capture-window.ps1' },
+  darwin: { programs: ['dolva-ax-swift', 'dolva-ax'], script: 'dolva-capture-window' },
+};
+const BUILD_FOLDER = join('native', 'ax-helper', 'build');
+const PARENT_LEVELS = 8;
+
+export function helperFolderCandidates(places: HelperPlaces): readonly string[] {
+  // A program planted anywhere else would run with the rights to see the screen and to press controls.
+  if (places.packaged) return [join(places.resources, 'ax')];
+  const folders = [places.codeFolder];
+  for (let level = 0; level < PARENT_LEVELS; level += 1) folders.push(dirname(folders.at(-1) ?? ''));
+  folders.push(places.workingFolder);
+  return [...new Set(folders)].map((folder) => join(folder, BUILD_FOLDER));
+}
+
+/** Looks anew at each call: a developer may build the helper while the app runs. */
+export function createHelperFiles(
+  platform: NodeJS.Platform,
+  places: HelperPlaces,
+  env: NodeJS.ProcessEnv,
+): HelperFiles {
+  const names = FILES[platform];
+  if (!names) {
+    return { helperExecutable: () => null, captureWindowScript: () => null, helperEnvironment: () => ({}) };
+  }
+  const { programs, script } = names;
+  let isReported = false;
+
+  const helperFolder = (): string | null => {
+    const candidates = helperFolderCandidates(places);
+    const holdsHelper = (folder: string) =>
+      [...programs, script].some((name) => existsSync(join(folder, name)));
+    const folder = candidates.find(holdsHelper) ?? null;
+    if (!folder && !isReported) {
+      isReported = true;
+      console.warn('[ax] window helper not found in', candidates, places);
+    }
+    return folder;
+  };
+  const firstOf = (files: readonly string[]): string | null => {
+    const folder = helperFolder();
+    if (!folder) return null;
+    return files.map((name) => join(folder, name)).find((path) => existsSync(path)) ?? null;
+  };
+  const helperExecutable = () => firstOf(programs);
+  const captureWindowScript = () => firstOf([script]);
+
+  return {
+    helperExecutable,
+    captureWindowScript,
+    helperEnvironment() {
+      const executable = helperExecutable();
+      const capture = captureWindowScript();
+      const folder = platform === 'darwin' ? helperFolder() : null;
+      return {
+        ...(executable && { DOLVA_AX: executable }),
+        ...(capture && { DOLVA_CAPTURE_WINDOW: capture }),
+        ...(folder && { PATH: env.PATH ? `${folder}:${env.PATH}` : folder }),
+      };
+    },
+  };
+}

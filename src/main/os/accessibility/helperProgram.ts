@@ -1,0 +1,49 @@
+import type { RunProcess } from '../process';
+import { ToolError } from '../toolError';
+import { type HelperAnswer, parseHelperJson } from './helperAnswer';
+
+/** The native program; it runs once for each question. */
+export interface HelperProgram {
+  /** The program's path; throws why there is none. */
+  requireWindowHelper(): string;
+  ask(verb: string, ...args: readonly string[]): Promise<HelperAnswer>;
+}
+
+const TIMEOUT_MS = 20_000;
+const MAX_OUTPUT = 4 * 1024 * 1024;
+
+const MISSING: Partial<Record<NodeJS.Platform, string>> = {
+  win32:
+    'the Windows window helper (dolva-ax.exe) is not built. Reinstall dependencies so the .NET Framework compiler can build it.',
+  darwin:
+    'the macOS window helper is not built. Install Xcode command line tools and reinstall dependencies so swiftc or clang can compile it.',
+};
+const NO_SUCH_SYSTEM = 'accessibility app control and window screenshots need macOS or Windows';
+
+export function createHelperProgram(
+  platform: NodeJS.Platform,
+  runProcess: RunProcess,
+  helperExecutable: () => string | null,
+): HelperProgram {
+  const requireWindowHelper = () => {
+    const executable = helperExecutable();
+    if (executable) return executable;
+    throw new ToolError('exec_failed', `not_supported: ${MISSING[platform] ?? NO_SUCH_SYSTEM}`);
+  };
+  return {
+    requireWindowHelper,
+    async ask(verb, ...args) {
+      const file = requireWindowHelper();
+      return parseHelperJson(
+        await runProcess({ file, args: [verb, ...args], timeoutMs: TIMEOUT_MS, maxBuffer: MAX_OUTPUT }),
+      );
+    },
+  };
+}
+
+/** Named arguments; what has no value is left out. */
+export function options(values: Readonly<Record<string, string | number | undefined>>): readonly string[] {
+  return Object.entries(values).flatMap(([name, value]) =>
+    value === undefined || value === '' ? [] : [`--${name}`, String(value)],
+  );
+}
