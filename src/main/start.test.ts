@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ScriptedShell } from '../shell/scripted/ScriptedShell';
 import type { Core } from './core';
+import { installHelper } from './os/accessibility/testing/installHelper';
 import type { CoreServices } from './services';
 import { standInStartAndQuit } from './services/startAndQuit';
 import { SettingsStore } from './settings';
@@ -113,6 +114,21 @@ test('a plug-in is brought up to date only when its switch is exactly on, and Re
   signIn();
   signIn();
   expect(calls.filter((name) => name === 'upgradeRevitPluginAtSignIn')).toHaveLength(1);
+});
+
+test('a command that takes pictures waits for what the page is asked', async () => {
+  installHelper(join(userData, 'ax'), 'dolva-ax.exe', { probe: { uia: true, capture: 'blank' } });
+  writeFileSync(join(userData, 'icon.ico'), '');
+  shell = new ScriptedShell({ folders: { userData, home: userData, resources: userData }, packaged: true });
+  core = await startCore({ shell, platform: 'win32' });
+  const page = shell.opened[0]?.page;
+  const ctx = { project_id: null, roots: [userData], run_id: 'run', chat_id: 'chat' };
+  const payload = { commands: ['dolva-capture-window.ps1'] };
+  const answer = page?.request('dolva:tool:exec', { call_id: 'call', kind: 'shell_call', payload, ctx });
+  const [, request] = await vi.waitUntil(() => page?.pushed.find(([key]) => key === 'APPROVAL_REQUEST'));
+  expect(request).toMatchObject({ kind: 'os_permission_screen', call_id: 'call', run_id: 'run' });
+  page?.send('dolva:approval:respond', (request as { id: string }).id, false);
+  expect(await answer).toMatchObject({ ok: false, error: { code: 'permission_denied' } });
 });
 
 test('pages of no live window are answered nothing', async () => {

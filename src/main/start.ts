@@ -2,13 +2,17 @@ import { join } from 'node:path';
 import { Owner } from '../shared/lifecycle';
 import type { DesktopShell } from '../shell/shell';
 import { createAgentRuntime } from './agent/agentRuntime';
+import { NO_NEIGHBOURS } from './agent/neighbours';
 import { createRunRegistry, type RunRegistry } from './agent/runRegistry';
 import type { Core } from './core';
 import { createExplorer } from './explorer/explorer';
 import { createFileServices } from './files/fileServices';
 import { registerIpcHandlers } from './handlers/registry';
 import { buildAppMenu } from './menu';
+import { createWindowHelper } from './os/accessibility/windowHelper';
 import { nativeModuleStatus } from './os/nativeModules';
+import { createPermissions } from './os/permissions/permissions';
+import { runProcess } from './os/process';
 import { type CoreServices, createServices, standInServices } from './services';
 import { SettingsStore } from './settings';
 import { createMainWindows } from './windows';
@@ -50,12 +54,19 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
     registerRunWindow: runs.registerRunWindow,
     destroyOverlayWindow: () => services.destroyOverlayWindow(),
   });
-  const agent = createAgentRuntime({ settings, platform, home, owner });
-  const services: CoreServices = createServices(standInServices({ platform, home }), {
+  const helper = createWindowHelper({ platform, runProcess, app: shell.app });
+  const { openAddress } = shell.system;
+  const permissions = createPermissions({ platform, runProcess, helper, openAddress });
+  const agent = createAgentRuntime(
+    { settings, platform, home, owner },
+    { ...NO_NEIGHBOURS, ...helper, ...permissions },
+  );
+  const services: CoreServices = createServices(standInServices({ home }), {
     ...agent,
     ...runs,
     ...createFileServices({ home }),
     nativeModuleStatus,
+    ...permissions,
     ...createExplorer({ platform, owner, moveToTrash: shell.system.moveToTrash }),
     ...options.services,
   });

@@ -212,10 +212,6 @@ export interface ShellCapture {
     kind: 'windows' | 'screens',
     size: { readonly width: number; readonly height: number },
   ): Promise<readonly CaptureSource[]>;
-  /** macOS: whether the app may read and press other apps' controls. */
-  accessibilityTrusted(prompt: boolean): boolean;
-  /** macOS: the system's word for the screen-recording permission. */
-  screenAccess(): string;
 }
 
 /** Downloads what it finds by itself, and installs it at the latest when the app quits. */

@@ -7,7 +7,7 @@ export interface AgentNeighbours {
   /** What a command needs in its environment to find the native helper programs. */
   helperEnvironment(): Readonly<Record<string, string>>;
   /** The program that captures a window; null where this build has none. */
-  captureHelperPath(): string | null;
+  captureWindowScript(): string | null;
   /** Tells the scripts folder that the agent is at work. */
   noteActivity(): void;
 }
@@ -17,6 +17,6 @@ export const NO_NEIGHBOURS: AgentNeighbours = {
   ensurePermissions: async () => {},
   cancelPermissionWaits: () => {},
   helperEnvironment: () => ({}),
-  captureHelperPath: () => null,
+  captureWindowScript: () => null,
   noteActivity: () => {},
 };

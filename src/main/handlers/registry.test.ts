@@ -34,7 +34,7 @@ beforeEach(() => {
     registerRunWindow: () => {},
     destroyOverlayWindow: () => {},
   });
-  const standIns: Readonly<Record<string, unknown>> = { ...standInServices({ platform: 'linux', home }) };
+  const standIns: Readonly<Record<string, unknown>> = { ...standInServices({ home }) };
   const services = new Proxy({} as CoreServices, {
     get: (_target, name: keyof CoreServices) => {
       const answer = answers[name] ?? standIns[name] ?? (() => undefined);

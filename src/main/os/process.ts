@@ -24,6 +24,11 @@ export interface ProcessResult {
   readonly pid: number | null;
 }
 
+/** What a program says of its failure. */
+export function complaintOf({ stdout, stderr }: ProcessResult): string {
+  return stderr.trim() || stdout.trim();
+}
+
 /** Hand it in where a test answers for the programs of another system. */
 export type RunProcess = (options: RunProcessOptions) => Promise<ProcessResult>;
 

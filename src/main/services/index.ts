@@ -7,7 +7,7 @@ import type { FileServices } from './files';
 import { type ModelIndexServices, standInModelIndex } from './modelIndex';
 import { type ModelLookServices, standInModelLook } from './modelLook';
 import { type ModelPreparationServices, standInModelPreparation } from './modelPreparation';
-import { type PermissionServices, standInPermissions } from './permissions';
+import type { PermissionServices } from './permissions';
 import { type ProjectFolderServices, standInProjectFolders } from './projectFolders';
 import { type RevitServices, standInRevit } from './revit';
 import { type RhinoServices, standInRhino } from './rhino';
@@ -22,6 +22,7 @@ import { standInWebReads, type WebReadServices } from './webReads';
 type BuiltServices = AgentServices &
   RunServices &
   FileServices &
+  PermissionServices &
   ExplorerServices & { nativeModuleStatus(): Promise<NativeStatus> };
 
 /** Those that still have a stand-in, which answers that the thing is not available. */
@@ -30,7 +31,6 @@ type LaterServices = ArchicadServices &
   ModelIndexServices &
   ModelLookServices &
   ModelPreparationServices &
-  PermissionServices &
   ProjectFolderServices &
   RevitServices &
   RhinoServices &
@@ -45,18 +45,16 @@ type LaterServices = ArchicadServices &
 export type CoreServices = BuiltServices & LaterServices;
 
 export interface CoreFacts {
-  readonly platform: NodeJS.Platform;
   readonly home: string;
 }
 
-export function standInServices({ platform, home }: CoreFacts): LaterServices {
+export function standInServices({ home }: CoreFacts): LaterServices {
   return {
     ...standInArchicad(),
     ...standInComputerUse(),
     ...standInModelIndex(home),
     ...standInModelLook(),
     ...standInModelPreparation(),
-    ...standInPermissions(platform),
     ...standInProjectFolders(),
     ...standInRevit(),
     ...standInRhino(home),

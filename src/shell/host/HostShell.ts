@@ -248,11 +248,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
     },
     dialogs: makeDialogs(pageOf, folders.home, memory),
     system: makeSystem(platform, runSystemProgram),
-    capture: {
-      sources: async () => [],
-      accessibilityTrusted: () => false,
-      screenAccess: () => 'unknown',
-    },
+    capture: { sources: async () => [] },
     browser: null,
     loadUpdates: null,
     setMenu(menu) {

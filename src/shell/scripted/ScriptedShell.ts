@@ -40,6 +40,7 @@ export interface Script {
   /** False plays a second start of the app. */
   readonly firstInstance?: boolean;
   readonly displays?: readonly Display[];
+  readonly packaged?: boolean;
 }
 
 /** A page without an engine: it remembers what it was sent, and asks what the test wants it to ask. */
@@ -191,7 +192,7 @@ export class ScriptedShell implements DesktopShell {
     this.app = {
       version: '1.2.3',
       runtimeVersion: 'test',
-      packaged: false,
+      packaged: script.packaged ?? false,
       folders: {
         userData: '/user-data',
         home: '/home/ada',
@@ -250,11 +251,7 @@ export class ScriptedShell implements DesktopShell {
     moveToTrash: async (path: string) => void this.trashed.push(path),
   };
 
-  readonly capture = {
-    sources: async () => [],
-    accessibilityTrusted: () => true,
-    screenAccess: () => 'granted',
-  };
+  readonly capture = { sources: async () => [] };
 
   get receiver(): PageReceiver {
     if (!this.#receiver) throw new Error('Nothing receives what pages ask.');

@@ -6,7 +6,7 @@ const factsOf = (platform: NodeJS.Platform, facts: Partial<ShellFacts> = {}): Sh
   env: { PATH: '/usr/bin', SHELL: '/bin/fish', CI: '', SystemRoot: 'C:\\Windows' },
   helpers: {
     helperEnvironment: () => ({ PATH: '/app/ax:/usr/bin', DOLVA_AX: '/app/ax/dolva-ax', OTHER: 'x' }),
-    captureHelperPath: () => null,
+    captureWindowScript: () => null,
   },
   ...facts,
 });
@@ -22,7 +22,7 @@ test('each system has its own shell', () => {
   expect(shellInvocation(command, factsOf('darwin'))).toEqual({ file: '/bin/zsh', args: ['-lc', command] });
   const helpers = {
     helperEnvironment: () => ({}),
-    captureHelperPath: () => "/Ada's apps/ax/dolva-capture-window",
+    captureWindowScript: () => "/Ada's apps/ax/dolva-capture-window",
   };
   expect(shellInvocation(command, factsOf('darwin', { helpers })).args[1]).toBe(
     `export PATH='/Ada'\\''s apps/ax':"$PATH"\n${command}`,

@@ -6,7 +6,7 @@ export interface ShellFacts {
   readonly platform: NodeJS.Platform;
   /** What the core itself was started with. */
   readonly env: NodeJS.ProcessEnv;
-  readonly helpers: Pick<AgentNeighbours, 'helperEnvironment' | 'captureHelperPath'>;
+  readonly helpers: Pick<AgentNeighbours, 'helperEnvironment' | 'captureWindowScript'>;
 }
 
 export interface ShellInvocation {
@@ -21,7 +21,7 @@ export function shellInvocation(command: string, { platform, env, helpers }: She
     return { file, args: ['-NoProfile', '-NonInteractive', '-Command', command] };
   }
   if (platform !== 'darwin') return { file: env.SHELL || '/bin/bash', args: ['-lc', command] };
-  const capture = helpers.captureHelperPath();
+  const capture = helpers.captureWindowScript();
   // A login shell sets the search path anew, so the helpers' folder has to be put back inside it.
   const script = capture ? `export PATH=${quoted(dirname(capture))}:"$PATH"\n${command}` : command;
   return { file: '/bin/zsh', args: ['-lc', script] };

@@ -1,16 +1,11 @@
 import { isRecord } from '../../../shared/isRecord';
-import type { ProcessResult } from '../process';
+import { complaintOf, type ProcessResult } from '../process';
 import { ToolError } from '../toolError';
 
 export type HelperAnswer = Readonly<Record<string, unknown>>;
 
 const ERROR_LENGTH = 400;
 const REFUSALS = /accessibility|not trusted|AXPress failed|access denied|as administrator/i;
-
-/** What a program says of its failure. */
-export function complaintOf({ stdout, stderr }: ProcessResult): string {
-  return stderr.trim() || stdout.trim();
-}
 
 /** The one object that the helper prints; lines around it are left out. Throws what the helper complains of. */
 export function parseHelperJson(result: ProcessResult): HelperAnswer {

@@ -1,12 +1,12 @@
 import { existsSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import type { ShellApp } from '../../../shell/shell';
 
-/** Where the helper's files may lie. */
 export interface HelperPlaces {
-  readonly packaged: boolean;
-  readonly resources: string;
-  readonly codeFolder: string;
-  readonly workingFolder: string;
+  readonly app: Pick<ShellApp, 'packaged' | 'folders'>;
+  /** Developers have it built in a folder above their code, or in the one where they start the app. */
+  readonly codeFolder?: string;
+  readonly workingFolder?: string;
 }
 
 export interface HelperFiles {
@@ -25,12 +25,16 @@ const FILES: Partial<
 const BUILD_FOLDER = join('native', 'ax-helper', 'build');
 const PARENT_LEVELS = 8;
 
-export function helperFolderCandidates(places: HelperPlaces): readonly string[] {
+export function helperFolderCandidates({
+  app,
+  codeFolder = import.meta.dirname,
+  workingFolder = process.cwd(),
+}: HelperPlaces): readonly string[] {
   // A program planted anywhere else would run with the rights to see the screen and to press controls.
-  if (places.packaged) return [join(places.resources, 'ax')];
-  const folders = [places.codeFolder];
+  if (app.packaged) return [join(app.folders.resources, 'ax')];
+  const folders = [codeFolder];
   for (let level = 0; level < PARENT_LEVELS; level += 1) folders.push(dirname(folders.at(-1) ?? ''));
-  folders.push(places.workingFolder);
+  folders.push(workingFolder);
   return [...new Set(folders)].map((folder) => join(folder, BUILD_FOLDER));
 }
 
@@ -54,7 +58,7 @@ export function createHelperFiles(
     const folder = candidates.find(holdsHelper) ?? null;
     if (!folder && !isReported) {
       isReported = true;
-      console.warn('[ax] window helper not found in', candidates, places);
+      console.warn('[ax] window helper not found in', candidates, { packaged: places.app.packaged });
     }
     return folder;
   };

@@ -4,9 +4,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Picture } from '../../../shell/shell';
 import { isBlankCapture } from '../captures/images';
-import type { RunProcess } from '../process';
+import { complaintOf, type RunProcess } from '../process';
 import { ToolError } from '../toolError';
-import { complaintOf, type HelperAnswer, numberOf } from './helperAnswer';
+import { type HelperAnswer, numberOf } from './helperAnswer';
 import { type HelperProgram, options } from './helperProgram';
 import { readPicture } from './readPicture';
 

@@ -1,12 +1,16 @@
 import { existsSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { ScriptedShell } from '../../../shell/scripted/ScriptedShell';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import { type ProcessResult, type RunProcess, runProcess } from '../process';
 import { installHelper, pngOf } from './testing/installHelper';
 import { createWindowHelper, type WindowHelper } from './windowHelper';
 
 const quiet = () => vi.spyOn(console, 'warn').mockImplementation(() => {});
+
+const appIn = (resources: string, packaged: boolean) =>
+  new ScriptedShell({ folders: { resources }, packaged }).app;
 
 /** A packaged app whose resources hold a helper program, unless the test installs its own. */
 function openHelper(
@@ -28,7 +32,8 @@ function openHelper(
       calls.push(options.args ?? []);
       return run(options);
     },
-    places: { packaged, resources: folder, codeFolder: join(folder, 'dist', 'main'), workingFolder: '/' },
+    app: appIn(folder, packaged),
+    codeFolder: join(folder, 'dist', 'main'),
     env: { PATH: '/usr/bin', ...env },
   });
   return { helper, calls, ax, answer: (answers: object) => installHelper(ax, name, { ...answers }) };
@@ -123,9 +128,10 @@ test('a packaged app runs only the helper among its resources', () => {
   writeFileSync(join(built.ax, 'dolva-ax-swift'), '');
   expect(built.helper.helperExecutable()).toBe(join(built.ax, 'dolva-ax-swift'));
 
-  const codeFolder = dirname(built.ax);
-  const places = { packaged: true, resources: '/nowhere', codeFolder, workingFolder: codeFolder };
-  const shipped = createWindowHelper({ platform: 'darwin', runProcess, places, env: {} });
+  const shipped = createWindowHelper({
+    ...{ platform: 'darwin', runProcess, app: appIn('/nowhere', true) },
+    ...{ codeFolder: built.ax, workingFolder: join(built.ax, '..', '..', '..') },
+  });
   expect(shipped.helperExecutable()).toBeNull();
 });
 

@@ -44,17 +44,21 @@ export interface WindowHelper extends HelperFiles, WindowCaptures {
   helperProbe(): Promise<HelperProbe>;
 }
 
-export interface WindowHelperNeeds {
+export interface WindowHelperNeeds extends HelperPlaces {
   readonly platform: NodeJS.Platform;
   readonly runProcess: RunProcess;
-  readonly places: HelperPlaces;
-  readonly env: NodeJS.ProcessEnv;
+  readonly env?: NodeJS.ProcessEnv;
 }
 
-export function createWindowHelper({ platform, runProcess, places, env }: WindowHelperNeeds): WindowHelper {
+export function createWindowHelper({
+  platform,
+  runProcess,
+  env = process.env,
+  ...places
+}: WindowHelperNeeds): WindowHelper {
   const files = createHelperFiles(platform, places, env);
   const program = createHelperProgram(platform, runProcess, files.helperExecutable);
-  const devBlockFile: DevBlockFile = (name) => !places.packaged && existsSync(env[name] ?? '');
+  const devBlockFile: DevBlockFile = (name) => !places.app.packaged && existsSync(env[name] ?? '');
 
   return {
     ...files,

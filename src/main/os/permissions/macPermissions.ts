@@ -1,0 +1,79 @@
+import type { PermissionKind } from '../../../shared/records/tools';
+import type { MacAccess } from './macAccess';
+import type { PermissionSystem } from './permissionSystem';
+
+const SETTINGS = 'x-apple.systempreferences:com.apple.preference.security?';
+
+const ACCESSIBILITY = {
+  pane: 'Privacy_Accessibility',
+  place: 'System Settings → Privacy & Security → Accessibility',
+  need: 'Accessibility permission is required for Dolva to control the mouse and keyboard.',
+  request:
+    'Dolva needs Accessibility to click, type, and press keys in other apps. Choose Open System Settings in the macOS window (or Open Settings here) and turn on Dolva under Privacy & Security → Accessibility. This step continues on its own once access is allowed.',
+};
+const SCREEN: typeof ACCESSIBILITY = {
+  pane: 'Privacy_ScreenCapture',
+  place: 'System Settings → Privacy & Security → Screen Recording',
+  need: 'Screen Recording permission is required for screenshots.',
+  request:
+    'Dolva needs Screen Recording to see what is on screen. Allow it when macOS asks. If System Settings opens, turn on Dolva under Privacy & Security → Screen Recording. macOS may require quitting and reopening Dolva after you turn it on. This step continues on its own once access is allowed.',
+};
+const RESTRICTED =
+  'Screen Recording is restricted on this Mac by device management, so Dolva cannot ask for it.';
+
+const guardOf = (kind: PermissionKind) => (kind === 'accessibility' ? ACCESSIBILITY : SCREEN);
+
+export function macPermissions(
+  access: MacAccess,
+  openAddress: (address: string) => Promise<void>,
+): PermissionSystem {
+  const openSettings = (kind: PermissionKind) => openAddress(`${SETTINGS}${guardOf(kind).pane}`);
+  return {
+    pollMs: 500,
+    stoppedText: 'Stopped while waiting for macOS permission',
+
+    async permissionState(kind) {
+      switch (kind) {
+        case 'accessibility':
+          return (await access.accessibilityTrusted(false)) ? 'present' : 'missing';
+        case 'screen': {
+          const state = await access.screenAccess(false);
+          if (state === 'granted') return 'present';
+          return state === 'restricted' ? state : 'missing';
+        }
+        case 'elevation':
+          return 'present';
+      }
+    },
+
+    async prompt(kind) {
+      if (kind === 'elevation') return true;
+      if (kind === 'accessibility') return access.accessibilityTrusted(true);
+      if ((await access.screenAccess(true)) === 'granted') return true;
+      // macOS puts this question only once, ever.
+      await openSettings(kind);
+      return false;
+    },
+
+    openSettings,
+
+    status: async () => ({
+      accessibility: await access.accessibilityTrusted(false),
+      screen: await access.screenAccess(false),
+    }),
+
+    permissionHint(kind, refusal) {
+      const { need, place } = guardOf(kind);
+      switch (refusal) {
+        case 'restricted':
+          return RESTRICTED;
+        case 'declined':
+          return `${need} Dolva asked for access and it was not enabled. Allow Dolva in ${place}, then try again.`;
+        case 'missing':
+          return `${need} Enable it in ${place}.`;
+      }
+    },
+
+    permissionRequestDetail: (kind) => guardOf(kind).request,
+  };
+}

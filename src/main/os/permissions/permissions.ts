@@ -1,0 +1,69 @@
+import type { PermissionServices } from '../../services/permissions';
+import { loadInputModule } from '../nativeModules';
+import type { RunProcess } from '../process';
+import { createApprovals } from './approvals';
+import { createMacAccess } from './macAccess';
+import { macPermissions } from './macPermissions';
+import { createPermissionGuard } from './permissionGuard';
+import type { ElevationTarget, PermissionSystem } from './permissionSystem';
+import { type WindowsWitness, windowsPermissions } from './windowsPermissions';
+
+export interface PermissionNeeds {
+  readonly accessibility?: boolean;
+  readonly screen?: boolean;
+  /** The app to be controlled, where Windows may run it as administrator. */
+  readonly elevation?: ElevationTarget;
+}
+
+export interface Permissions extends PermissionServices {
+  /**
+   * Comes back once all that is needed is there. Asks the user in the window of the current tool call, and
+   * throws a `ToolError` when it stays missing.
+   */
+  ensurePermissions(needs: PermissionNeeds): Promise<void>;
+  /** Ends the waits of one run; without a run id, those of every run. */
+  cancelPermissionWaits(runId?: string): void;
+}
+
+export interface PermissionFacts {
+  readonly platform: NodeJS.Platform;
+  readonly runProcess: RunProcess;
+  readonly helper: WindowsWitness;
+  readonly openAddress: (address: string) => Promise<void>;
+}
+
+function systemOf({ platform, runProcess, helper, openAddress }: PermissionFacts): PermissionSystem | null {
+  if (platform === 'darwin') return macPermissions(createMacAccess(runProcess), openAddress);
+  if (platform === 'win32') return windowsPermissions(helper, openAddress);
+  return null;
+}
+
+export function createPermissions(facts: PermissionFacts): Permissions {
+  const approvals = createApprovals();
+  const system = systemOf(facts);
+  const guard = system && createPermissionGuard(system, approvals);
+  return {
+    answerApproval: approvals.answerApproval,
+    promptAccessibility: async () => (await system?.prompt('accessibility')) ?? true,
+    openPermissionSettings: async (kind) => system?.openSettings(kind),
+    requestPermission: async (kind) => guard?.requestPermission(kind),
+    cancelPermissionWaits: (runId) => guard?.cancelPermissionWaits(runId),
+
+    async permissionStatus() {
+      const input = await loadInputModule();
+      return {
+        platform: facts.platform,
+        ...(system ? await system.status() : { accessibility: true, screen: 'n/a' }),
+        input_driver_available: input.ok,
+        input_driver_error: input.ok ? null : input.error,
+      };
+    },
+
+    async ensurePermissions({ accessibility, screen, elevation }) {
+      if (accessibility) await guard?.requirePermission('accessibility');
+      if (screen) await guard?.requirePermission('screen');
+      // Some windows don't tell whose they are.
+      if (elevation && elevation.pid > 0) await guard?.requirePermission('elevation', elevation);
+    },
+  };
+}

@@ -1,0 +1,107 @@
+import type { HelperProbe } from '../accessibility/helperRecords';
+import type { WindowHelper } from '../accessibility/windowHelper';
+import { toToolError } from '../toolError';
+import type { ElevationTarget, PermissionSystem } from './permissionSystem';
+
+/** Only good answers are kept, so that a tool goes on as soon as something works again. */
+const PROBE_KEPT_MS = 10_000;
+const INTEGRITY_KEPT_MS = 30_000;
+
+const NO_HELPER = 'The Windows window helper (dolva-ax.exe) is not built, so Dolva cannot';
+const NO_UI_AUTOMATION =
+  'UI Automation cannot reach other apps on this Windows session, so Dolva cannot read or press controls.';
+
+const BLANK_CAPTURES = {
+  trouble:
+    'Window captures come back blank: the screen is locked, Windows is showing the sign-in or UAC prompt, or the remote-desktop window is minimized.',
+  afterWait: 'Dolva waited and captures did not recover.',
+  remedy: 'Unlock the screen or restore the remote-desktop window, then try again.',
+};
+const BLANK_CAPTURES_REQUEST =
+  'Window captures come back blank, so Dolva cannot see the app. This happens while the screen is locked, while Windows shows the sign-in or UAC prompt, or when the remote-desktop window is minimized. Unlock the screen or restore the remote-desktop window. This step continues on its own once captures work; Re-check tries again now.';
+
+const elevated = (app: string): typeof BLANK_CAPTURES => ({
+  trouble: `${app} runs as administrator, and Windows does not let a normal app read or press controls in it.`,
+  afterWait: 'Dolva asked and the app is still elevated.',
+  remedy: `Restart ${app} without administrator rights, or start Dolva with Run as administrator, then try again.`,
+});
+const elevatedRequest = (app: string) =>
+  `${app} is running as administrator. Windows blocks a normal app from reading or pressing controls in it. Close ${app} and start it normally, or quit Dolva and start it with Run as administrator. This step continues on its own once ${app} can be controlled; Re-check tries again now.`;
+
+/** Whom Windows lets tell what it allows. */
+export type WindowsWitness = Pick<WindowHelper, 'helperExecutable' | 'helperProbe' | 'processIntegrity'>;
+
+const capturesWork = ({ capture }: HelperProbe) => capture === 'ok' || capture === 'no-window';
+
+export function windowsPermissions(
+  helper: WindowsWitness,
+  openAddress: (address: string) => Promise<void>,
+): PermissionSystem {
+  let allWorksUntil = 0;
+  const openUntil = new Map<number, number>();
+
+  const probe = async (): Promise<HelperProbe> => {
+    allWorksUntil = 0;
+    const answer = await helper.helperProbe();
+    if (answer.uia && capturesWork(answer)) allWorksUntil = performance.now() + PROBE_KEPT_MS;
+    return answer;
+  };
+  const works = async (test: (answer: HelperProbe) => boolean): Promise<boolean> =>
+    performance.now() < allWorksUntil || (await probe().then(test, () => false));
+
+  const isOpen = async ({ pid }: ElevationTarget): Promise<boolean> => {
+    if (performance.now() < (openUntil.get(pid) ?? 0)) return true;
+    openUntil.delete(pid);
+    const { blocked } = await helper.processIntegrity(pid);
+    if (!blocked) openUntil.set(pid, performance.now() + INTEGRITY_KEPT_MS);
+    return !blocked;
+  };
+
+  return {
+    pollMs: 1000,
+    stoppedText: 'Stopped while waiting for permission',
+
+    async permissionState(kind, target) {
+      if (kind === 'elevation') return !target || (await isOpen(target)) ? 'present' : 'missing';
+      // The user can't bring the helper, nor make UI Automation work.
+      if (!helper.helperExecutable()) return 'restricted';
+      if (kind === 'accessibility') return (await works(({ uia }) => uia)) ? 'present' : 'restricted';
+      return (await works(capturesWork)) ? 'present' : 'missing';
+    },
+
+    prompt: async () => true,
+    openSettings: () => openAddress('ms-settings:privacy'),
+
+    async status() {
+      const nothing = { accessibility: false, screen: 'unknown', uia: false, elevated: false };
+      if (!helper.helperExecutable()) {
+        return { ...nothing, helper: false, detail: 'dolva-ax.exe is not built' };
+      }
+      try {
+        const answer = await probe();
+        const { uia, capture, captureError, elevatedSelf } = answer;
+        const isGood = capturesWork(answer);
+        return {
+          ...{ accessibility: uia, uia, elevated: elevatedSelf, helper: true },
+          screen: isGood ? 'granted' : 'denied',
+          detail: isGood ? null : captureError || `capture ${capture}`,
+        };
+      } catch (error) {
+        return { ...nothing, helper: true, detail: toToolError(error).message };
+      }
+    },
+
+    permissionHint(kind, refusal, target) {
+      if (!helper.helperExecutable() && kind !== 'elevation') {
+        return `${NO_HELPER} ${kind === 'screen' ? 'capture windows.' : 'read or press controls in other apps.'}`;
+      }
+      if (kind === 'accessibility') return NO_UI_AUTOMATION;
+      const { trouble, afterWait, remedy } =
+        kind === 'screen' ? BLANK_CAPTURES : elevated(target?.app || 'The app');
+      return refusal === 'declined' ? `${trouble} ${afterWait} ${remedy}` : `${trouble} ${remedy}`;
+    },
+
+    permissionRequestDetail: (kind, target) =>
+      kind === 'elevation' ? elevatedRequest(target?.app || 'This app') : BLANK_CAPTURES_REQUEST,
+  };
+}
