@@ -26,8 +26,8 @@ export function ApprovalGate({ step, ended, onAnswer }: ApprovalGateProps) {
   useGateFocus(card, waiting);
 
   const { heading, primary } = approvalTexts(step.kind, platform);
+  const permission = permissionOf(step.kind);
   const accept = () => {
-    const permission = permissionOf(step.kind);
     if (!permission) onAnswer(true);
     // The core notices by itself when the permission is there, and settles the request.
     else if (permission === 'accessibility' && platform !== 'win32')
@@ -49,7 +49,8 @@ export function ApprovalGate({ step, ended, onAnswer }: ApprovalGateProps) {
       onKeyDown={waiting ? acceptOnEnter : undefined}
       className="group/gate"
     >
-      {step.detail && (
+      {permission && <p className="selectable mt-1 text-ink-2">{step.detail}</p>}
+      {!permission && step.detail && (
         <pre className="selectable mt-2 max-h-44 overflow-y-auto whitespace-pre-wrap rounded-md bg-sunken px-2.5 py-2 font-mono text-ink text-sm leading-[18px] [overflow-wrap:anywhere]">
           {step.detail}
         </pre>
