@@ -26,8 +26,8 @@ const isManagedAway = () => {
 $[name]() ? 'granted' : isManagedAway() ? 'restricted' : 'denied';`;
 
 /**
- * Asks from new child processes. macOS counts them as part of this app, and tells them at once what the user has
- * allowed, while a running process may go on with the old answer.
+ * Asks from new child processes. macOS counts them as part of this app, and tells them at once what the user
+ * has allowed, while a running process may go on with the old answer.
  */
 export function createMacAccess(runProcess: RunProcess): MacAccess {
   const ask = async (script: string): Promise<string | null> => {

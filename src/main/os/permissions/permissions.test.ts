@@ -254,7 +254,7 @@ describe('on Windows', () => {
     });
     isBuilt = false;
     expect(await ensure({ accessibility: true })).toMatch(/not built, so Dolva cannot read or press/);
-    expect(await ensure({ screen: true })).toMatch(/not built, so Dolva cannot capture windows/);
+    expect(await ensure({ screen: true })).toBe('ok');
     expect(requests()).toEqual([]);
   });
 

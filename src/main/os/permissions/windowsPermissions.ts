@@ -7,7 +7,8 @@ import type { ElevationTarget, PermissionSystem } from './permissionSystem';
 const PROBE_KEPT_MS = 10_000;
 const INTEGRITY_KEPT_MS = 30_000;
 
-const NO_HELPER = 'The Windows window helper (dolva-ax.exe) is not built, so Dolva cannot';
+const NO_HELPER =
+  'The Windows window helper (dolva-ax.exe) is not built, so Dolva cannot read or press controls in other apps.';
 const NO_UI_AUTOMATION =
   'UI Automation cannot reach other apps on this Windows session, so Dolva cannot read or press controls.';
 
@@ -63,10 +64,13 @@ export function windowsPermissions(
 
     async permissionState(kind, target) {
       if (kind === 'elevation') return !target || (await isOpen(target)) ? 'present' : 'missing';
-      // The user can't bring the helper, nor make UI Automation work.
-      if (!helper.helperExecutable()) return 'restricted';
-      if (kind === 'accessibility') return (await works(({ uia }) => uia)) ? 'present' : 'restricted';
-      return (await works(capturesWork)) ? 'present' : 'missing';
+      const isBuilt = helper.helperExecutable() !== null;
+      if (kind === 'accessibility') {
+        // Nothing that the user could do would bring it.
+        return isBuilt && (await works(({ uia }) => uia)) ? 'present' : 'restricted';
+      }
+      // Without the helper nobody knows. Windows has no such permission, so a capture is worth a try.
+      return !isBuilt || (await works(capturesWork)) ? 'present' : 'missing';
     },
 
     prompt: async () => true,
@@ -92,10 +96,7 @@ export function windowsPermissions(
     },
 
     permissionHint(kind, refusal, target) {
-      if (!helper.helperExecutable() && kind !== 'elevation') {
-        return `${NO_HELPER} ${kind === 'screen' ? 'capture windows.' : 'read or press controls in other apps.'}`;
-      }
-      if (kind === 'accessibility') return NO_UI_AUTOMATION;
+      if (kind === 'accessibility') return helper.helperExecutable() ? NO_UI_AUTOMATION : NO_HELPER;
       const { trouble, afterWait, remedy } =
         kind === 'screen' ? BLANK_CAPTURES : elevated(target?.app || 'The app');
       return refusal === 'declined' ? `${trouble} ${afterWait} ${remedy}` : `${trouble} ${remedy}`;
