@@ -42,8 +42,8 @@ const script = (name, entry) => ({
   },
 });
 
-/** Node programs; their packages stay outside the bundle. */
-const program = (name, entry) => ({
+/** Node programs, with those of their threads beside them; their packages stay outside the bundle. */
+const program = (name, entry, threads = {}) => ({
   ...common,
   define: { __APP_VERSION__: JSON.stringify(version) },
   build: {
@@ -54,7 +54,7 @@ const program = (name, entry) => ({
     target: 'node20',
     minify: false,
     sourcemap: true,
-    rolldownOptions: { input: { index: at(entry) }, output: { entryFileNames: '[name].js' } },
+    rolldownOptions: { input: { index: at(entry), ...threads }, output: { entryFileNames: '[name].js' } },
   },
 });
 
@@ -62,7 +62,9 @@ export const builds = {
   pages,
   bridge: script('bridge', 'src/bridge/index.ts'),
   theme: script('theme', 'src/renderer/app/theme/themeScript.ts'),
-  main: program('main', 'src/main/index.ts'),
+  main: program('main', 'src/main/index.ts', {
+    pngThread: at('src/main/os/captures/png/pngThread.ts'),
+  }),
   service: program('service', 'src/service/index.ts'),
 };
 
