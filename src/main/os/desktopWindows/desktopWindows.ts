@@ -1,0 +1,83 @@
+import type { Owner } from '../../../shared/lifecycle';
+import type { DesktopShell } from '../../../shell/shell';
+import { createPngEncoder, type PngEncoder } from '../captures/png/pngEncoder';
+import { type RunProcess, runProcess as runProgram } from '../process';
+import { ToolError } from '../toolError';
+import { darwinWindows } from './darwin/darwinWindows';
+import { win32Windows } from './win32/win32Windows';
+import { createWindowHost } from './win32/windowHost';
+import { captureWindowImage, type WindowCapture } from './windowCapture';
+import { type FocusResult, type WindowInfo, type WindowSystem, windowIdPid } from './windowInfo';
+
+/** The windows of all programs, as the agent's tools see and reach them. Failures are a `ToolError`. */
+export interface DesktopWindows extends PngEncoder {
+  /** With a process id only that process's windows. */
+  listWindows(pid?: number): Promise<readonly WindowInfo[]>;
+  focusWindow(id: string): Promise<FocusResult>;
+  /** Captures a window by its id from `listWindows`. */
+  captureWindow(id: string): Promise<Pick<WindowCapture, 'width' | 'height' | 'scale' | 'png_base64'>>;
+  captureWindowImage(window: WindowInfo): Promise<WindowCapture>;
+}
+
+export interface DesktopWindowsOptions {
+  readonly platform: NodeJS.Platform;
+  readonly shell: Pick<DesktopShell, 'capture' | 'displays'>;
+  readonly owner: Owner;
+  /** Throws a `ToolError` when the user or the system refuses. */
+  readonly ensurePermissions: (needs: {
+    readonly accessibility?: true;
+    readonly screen?: true;
+  }) => Promise<void>;
+  readonly runProcess?: RunProcess;
+}
+
+export function createDesktopWindows({
+  platform,
+  shell,
+  owner,
+  ensurePermissions,
+  runProcess = runProgram,
+}: DesktopWindowsOptions): DesktopWindows {
+  const { encodePng } = createPngEncoder();
+  const systems: Partial<Record<NodeJS.Platform, WindowSystem>> = {
+    darwin: darwinWindows(runProcess, () => ensurePermissions({ accessibility: true })),
+    win32: win32Windows(runProcess, createWindowHost(platform, owner)),
+  };
+
+  const systemFor = (tool: string): WindowSystem => {
+    const system = systems[platform];
+    if (system) return system;
+    throw new ToolError('exec_failed', `not_supported: ${tool} is not available on ${platform}`);
+  };
+
+  const listWindows = async (pid?: number) => {
+    const system = systemFor('list_windows');
+    // It becomes part of a script.
+    if (pid !== undefined && !(Number.isSafeInteger(pid) && pid > 0)) {
+      throw new ToolError('exec_failed', `list_windows: invalid process id "${pid}"`);
+    }
+    return system.list(pid ?? null);
+  };
+
+  const captureImage = (window: WindowInfo) => captureWindowImage({ platform, shell, encodePng }, window);
+
+  return {
+    encodePng,
+    listWindows,
+    focusWindow: async (id) => systemFor('focus_window').focus(id),
+    async captureWindow(id) {
+      await ensurePermissions({ screen: true });
+      const windows = await listWindows(windowIdPid(id) ?? undefined);
+      const window = windows.find((one) => one.id === id.trim());
+      if (!window) {
+        throw new ToolError(
+          'exec_failed',
+          `screenshot_window: no window with id "${id}" (call list_windows for current ids)`,
+        );
+      }
+      const { width, height, scale, png_base64 } = await captureImage(window);
+      return { width, height, scale, png_base64 };
+    },
+    captureWindowImage: captureImage,
+  };
+}

@@ -1,0 +1,68 @@
+import { isRecord } from '../../../shared/isRecord';
+import type { Rectangle } from '../../../shell/shell';
+
+/** A top-level window of any program. */
+export interface WindowInfo {
+  /**
+   * macOS: "<pid>:<index>", the index counting the process's windows from the front, so it holds only until
+   * their order changes. Windows: the window handle in decimal.
+   */
+  readonly id: string;
+  readonly app: string;
+  readonly title: string;
+  /** Whole numbers: points on macOS, pixels on Windows. */
+  readonly bounds: Rectangle;
+  readonly focused: boolean;
+}
+
+export interface FocusResult {
+  readonly ok: boolean;
+  readonly app?: string;
+  readonly error?: string;
+}
+
+/** How one system lists its windows and brings one to the front. */
+export interface WindowSystem {
+  list(pid: number | null): Promise<readonly WindowInfo[]>;
+  focus(id: string): Promise<FocusResult>;
+}
+
+const MAC_ID = /^(\d+):(\d+)$/;
+
+/** Null for anything but a window id of macOS. */
+export function parseMacWindowId(id: string): { readonly pid: number; readonly index: number } | null {
+  const [, pid, index] = MAC_ID.exec(id.trim()) ?? [];
+  return pid && index ? { pid: Number(pid), index: Number(index) } : null;
+}
+
+export function windowIdPid(id: string): number | null {
+  return parseMacWindowId(id)?.pid ?? null;
+}
+
+/** Takes what a script printed. Entries without an id stand for nothing that could be used. */
+export function normalizeWindows(value: unknown): readonly WindowInfo[] {
+  if (!Array.isArray(value)) return [];
+  return value
+    .filter(isRecord)
+    .map(({ id, app, title, bounds, focused }) => ({
+      id: textOf(id),
+      app: textOf(app),
+      title: textOf(title),
+      bounds: boundsOf(isRecord(bounds) ? bounds : {}),
+      focused: focused === true,
+    }))
+    .filter(({ id }) => id !== '');
+}
+
+function boundsOf({ x, y, width, height }: Readonly<Record<string, unknown>>): Rectangle {
+  return { x: wholeOf(x), y: wholeOf(y), width: wholeOf(width), height: wholeOf(height) };
+}
+
+function textOf(value: unknown): string {
+  return String(value ?? '');
+}
+
+function wholeOf(value: unknown): number {
+  const number = Math.round(Number(value));
+  return Number.isFinite(number) ? number : 0;
+}
