@@ -208,6 +208,7 @@ export interface Picture {
 }
 
 export interface ShellCapture {
+  /** Empty where this shell gets no pictures of what other programs show. */
   sources(
     kind: 'windows' | 'screens',
     size: { readonly width: number; readonly height: number },

@@ -16,6 +16,7 @@ import { takeInstanceLock } from './instanceLock';
 import { openMemory } from './memory';
 import { menuKeysOf } from './menuKeys';
 import { makeSystem, runSystemProgram } from './system';
+import { picturesOfWindows, runPowerShell } from './windowPictures';
 
 export interface HostOptions {
   readonly version: string;
@@ -248,7 +249,10 @@ export function openHostShell(options: HostOptions): DesktopShell {
     },
     dialogs: makeDialogs(pageOf, folders.home, memory),
     system: makeSystem(platform, runSystemProgram),
-    capture: { sources: async () => [] },
+    capture: {
+      sources: async (kind, size) =>
+        platform === 'win32' && kind === 'windows' ? picturesOfWindows(runPowerShell, size) : [],
+    },
     browser: null,
     loadUpdates: null,
     setMenu(menu) {
