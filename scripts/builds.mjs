@@ -54,7 +54,11 @@ const program = (name, entry, threads = {}) => ({
     target: 'node20',
     minify: false,
     sourcemap: true,
-    rolldownOptions: { input: { index: at(entry), ...threads }, output: { entryFileNames: '[name].js' } },
+    rolldownOptions: {
+      input: { index: at(entry), ...threads },
+      // All in one folder: the code finds its neighbours by relative addresses.
+      output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },
+    },
   },
 });
 

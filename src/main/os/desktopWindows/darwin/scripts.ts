@@ -27,7 +27,10 @@ export function listScript(pid: number | null): string {
     JSON.stringify(list);`;
 }
 
-/** AppleScript, which counts from 1 and takes many plain words for its own. */
+/**
+ * AppleScript, which counts from 1 and takes many plain words for its own. It names a missing process itself,
+ * because the system's error for that has the number of a refusal.
+ */
 export function focusScript(pid: number, index: number): string {
   return `
     tell application "System Events"
