@@ -60,7 +60,10 @@ test('a failure answers all that wait, and a new program starts only after a res
   const second = await call('answer');
   expect(second.ok).toBe(true);
   expect(second).not.toEqual(first);
+});
 
+test('a request that takes too long ends the program for all', async () => {
+  const call = openHost();
   expect(await Promise.all([call('hold'), call('hold', 50)])).toEqual([
     { ok: false, error: 'request timed out' },
     { ok: false, error: 'host request timed out after 50 ms' },
