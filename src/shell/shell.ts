@@ -208,11 +208,8 @@ export interface Picture {
 }
 
 export interface ShellCapture {
-  /** Empty where this shell gets no pictures of what other programs show. */
-  sources(
-    kind: 'windows' | 'screens',
-    size: { readonly width: number; readonly height: number },
-  ): Promise<readonly CaptureSource[]>;
+  /** Pictures of all programs' windows, none larger than `size`. Empty where this shell gets none. */
+  windows(size: { readonly width: number; readonly height: number }): Promise<readonly CaptureSource[]>;
 }
 
 /** Downloads what it finds by itself, and installs it at the latest when the app quits. */

@@ -250,8 +250,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
     dialogs: makeDialogs(pageOf, folders.home, memory),
     system: makeSystem(platform, runSystemProgram),
     capture: {
-      sources: async (kind, size) =>
-        platform === 'win32' && kind === 'windows' ? picturesOfWindows(runPowerShell, size) : [],
+      windows: async (size) => (platform === 'win32' ? picturesOfWindows(runPowerShell, size) : []),
     },
     browser: null,
     loadUpdates: null,

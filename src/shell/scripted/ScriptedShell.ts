@@ -251,7 +251,7 @@ export class ScriptedShell implements DesktopShell {
     moveToTrash: async (path: string) => void this.trashed.push(path),
   };
 
-  readonly capture = { sources: async () => [] };
+  readonly capture = { windows: async () => [] };
 
   get receiver(): PageReceiver {
     if (!this.#receiver) throw new Error('Nothing receives what pages ask.');

@@ -25,8 +25,8 @@ function open(platform: NodeJS.Platform, windows: readonly object[] = [ROOF], th
   const asked: unknown[] = [];
   const { runProcess, runs } = answerScripts({ stdout: JSON.stringify(windows) });
   const { displays } = new ScriptedShell({ displays: DISPLAYS });
-  const sources = async (kind: string, size: object): Promise<CaptureSource[]> => {
-    asked.push([kind, size]);
+  const capture = async (size: object): Promise<CaptureSource[]> => {
+    asked.push(size);
     const pixels = new Uint8Array(thumbnailWidth * 4).fill(255);
     return [{ id: '1', name: 'Roof', thumbnail: { width: thumbnailWidth, height: 1, pixels } }];
   };
@@ -35,7 +35,7 @@ function open(platform: NodeJS.Platform, windows: readonly object[] = [ROOF], th
     owner,
     runProcess,
     shell: {
-      capture: { ...new ScriptedShell().capture, sources },
+      capture: { windows: capture },
       displays: { ...displays, pointsOf: ({ x, y }) => ({ x: x / 2, y: y / 2 }) },
     },
     ensurePermissions: async (needs) => void asked.push(needs),
@@ -48,7 +48,7 @@ test('captures a window with as many pixels as its display shows', async () => {
   const { png_base64, ...size } = await captureWindow(' 9:0 ');
   expect(size).toEqual({ width: 30, height: 1, scale: 2 });
   expect(PNG.sync.read(Buffer.from(png_base64, 'base64'))).toMatchObject({ width: 30, height: 1 });
-  expect(asked).toEqual([{ screen: true }, { accessibility: true }, ['windows', { width: 60, height: 40 }]]);
+  expect(asked).toEqual([{ screen: true }, { accessibility: true }, { width: 60, height: 40 }]);
 });
 
 test('tells where a captured window lies, on Windows from its pixels', async () => {

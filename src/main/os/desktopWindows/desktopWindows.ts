@@ -1,7 +1,8 @@
 import type { Owner } from '../../../shared/lifecycle';
 import type { DesktopShell } from '../../../shell/shell';
 import { createPngEncoder, type PngEncoder } from '../captures/png/pngEncoder';
-import { type RunProcess, runProcess as runProgram } from '../process';
+import type { Permissions } from '../permissions/permissions';
+import type { RunProcess } from '../process';
 import { ToolError } from '../toolError';
 import { darwinWindows } from './darwin/darwinWindows';
 import { win32Windows } from './win32/win32Windows';
@@ -23,20 +24,16 @@ export interface DesktopWindowsOptions {
   readonly platform: NodeJS.Platform;
   readonly shell: Pick<DesktopShell, 'capture' | 'displays'>;
   readonly owner: Owner;
-  /** Throws a `ToolError` when the user or the system refuses. */
-  readonly ensurePermissions: (needs: {
-    readonly accessibility?: true;
-    readonly screen?: true;
-  }) => Promise<void>;
-  readonly runProcess?: RunProcess;
+  readonly runProcess: RunProcess;
+  readonly ensurePermissions: Permissions['ensurePermissions'];
 }
 
 export function createDesktopWindows({
   platform,
   shell,
   owner,
+  runProcess,
   ensurePermissions,
-  runProcess = runProgram,
 }: DesktopWindowsOptions): DesktopWindows {
   const { encodePng } = createPngEncoder();
   const systems: Partial<Record<NodeJS.Platform, WindowSystem>> = {

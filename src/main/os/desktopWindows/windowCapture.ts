@@ -34,7 +34,7 @@ export async function captureWindowImage(
   const { origin, dpr, width, height } = captureGeometry(platform, shell.displays, window);
   if (width <= 0 || height <= 0) throw refusal(`"${title || app}" has no visible bounds`);
 
-  const source = matchCaptureSource(await shell.capture.sources('windows', { width, height }), window);
+  const source = matchCaptureSource(await shell.capture.windows({ width, height }), window);
   if (!source) {
     throw refusal(`no capturable window matches "${title || app}" (is it minimized or on another Space?)`);
   }
