@@ -58,7 +58,7 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
   const { openAddress } = shell.system;
   const permissions = createPermissions({ platform, runProcess, helper, openAddress });
   const agent = createAgentRuntime(
-    { settings, platform, home, owner },
+    { settings, windows, platform, home, owner },
     { ...NO_NEIGHBOURS, ...helper, ...permissions },
   );
   const services: CoreServices = createServices(standInServices({ home }), {

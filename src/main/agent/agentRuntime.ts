@@ -1,6 +1,7 @@
 import type { Core } from '../core';
 import { ToolError } from '../os/toolError';
 import type { AgentServices } from '../services/agent';
+import type { UserCommandServices } from '../services/userCommands';
 import { indexProjectSources } from './listing/indexProjectSources';
 import { type AgentNeighbours, NO_NEIGHBOURS } from './neighbours';
 import { createPathPolicy, type PathPolicy } from './paths/pathPolicy';
@@ -8,6 +9,7 @@ import { createProjectRoots, type ProjectRoots } from './projectRoots';
 import { createShellCalls, type ShellCalls } from './shell/shellCalls';
 import { createTerminalStream, type TerminalStream } from './terminalStream';
 import { createToolCalls, type ToolCalls } from './tools/toolCalls';
+import { createUserCommands, type UserCommandFacts } from './userCommands/userCommands';
 import { createWorkspaces, type Workspaces } from './workspace';
 
 /** What the tools of the agent work with. */
@@ -17,6 +19,7 @@ export interface AgentHands
     ProjectRoots,
     ShellCalls,
     TerminalStream,
+    UserCommandServices,
     Workspaces {
   readonly platform: NodeJS.Platform;
   readonly home: string;
@@ -32,9 +35,11 @@ export function createAgentRuntime(
     platform,
     home,
     settings,
+    windows,
     owner,
     env = process.env,
-  }: Pick<Core, 'platform' | 'home' | 'settings' | 'owner'> & { readonly env?: NodeJS.ProcessEnv },
+  }: Pick<Core, 'platform' | 'home' | 'settings' | 'owner'> &
+    Pick<UserCommandFacts, 'windows'> & { readonly env?: NodeJS.ProcessEnv },
   neighbours: AgentNeighbours = NO_NEIGHBOURS,
 ): AgentRuntime {
   const terminal = createTerminalStream();
@@ -54,6 +59,7 @@ export function createAgentRuntime(
     ...neighbours,
     ...createPathPolicy(home, platform, env),
     ...createProjectRoots(settings),
+    ...createUserCommands({ settings, windows }),
     ...workspaces,
     ...terminal,
     ...shells,

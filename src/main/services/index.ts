@@ -16,14 +16,15 @@ import { type StartAndQuitServices, standInStartAndQuit } from './startAndQuit';
 import { type SyncServices, standInSync } from './sync';
 import { standInTerminals, type TerminalServices } from './terminals';
 import { standInUpdates, type UpdateServices } from './updates';
-import { standInUserCommands, type UserCommandServices } from './userCommands';
+import type { UserCommandServices } from './userCommands';
 import { standInWebReads, type WebReadServices } from './webReads';
 
 type BuiltServices = AgentServices &
   RunServices &
   FileServices &
   PermissionServices &
-  ExplorerServices & { nativeModuleStatus(): Promise<NativeStatus> };
+  ExplorerServices &
+  UserCommandServices & { nativeModuleStatus(): Promise<NativeStatus> };
 
 /** Those that still have a stand-in, which answers that the thing is not available. */
 type LaterServices = ArchicadServices &
@@ -38,7 +39,6 @@ type LaterServices = ArchicadServices &
   SyncServices &
   TerminalServices &
   UpdateServices &
-  UserCommandServices &
   WebReadServices;
 
 /** What the channel handlers, the start and the quit call, gathered from the folders that do the work. */
@@ -62,7 +62,6 @@ export function standInServices({ home }: CoreFacts): LaterServices {
     ...standInSync(),
     ...standInTerminals(),
     ...standInUpdates(),
-    ...standInUserCommands(),
     ...standInWebReads(),
   };
 }

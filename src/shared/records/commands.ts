@@ -36,4 +36,9 @@ export interface UserCommandsState {
 
 export type UserCommandSaveAnswer =
   | { readonly ok: true; readonly command: UserCommand; readonly created: boolean }
-  | { readonly ok: false; readonly code: string; readonly error: string };
+  | {
+      readonly ok: false;
+      readonly code: 'invalid' | 'not_found' | 'exists' | 'limit';
+      /** For the user. */
+      readonly error: string;
+    };

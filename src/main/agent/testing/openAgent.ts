@@ -25,11 +25,12 @@ export function openAgent(neighbours: Partial<AgentNeighbours> = {}, platform = 
   const settings = new SettingsStore(join(home, 'settings'));
   // Commands run in a login shell, which would read the start files of whoever runs the tests.
   const env = { ...process.env, HOME: home };
+  const window = openWindow();
+  const windows = { mainWindows: () => [window] };
   const agent = createAgentRuntime(
-    { platform, home, settings, owner, env },
+    { platform, home, settings, windows, owner, env },
     { ...NO_NEIGHBOURS, ...neighbours },
   );
-  const window = openWindow();
 
   let calls = 0;
   /** Sends a tool call as a page does, each under an id of its own. */

@@ -1,5 +1,7 @@
 import { currentToolContext, runWithToolContext } from '../../os/toolContext';
 import { ToolError } from '../../os/toolError';
+import { listUserCommandsTool } from '../userCommands/listUserCommandsTool';
+import { saveUserCommandTool } from '../userCommands/saveUserCommandTool';
 import { notAvailableYet } from './notAvailableYet';
 import { parseToolArguments } from './toolArguments';
 import type { FunctionTool, ToolWorker } from './toolCall';
@@ -11,8 +13,8 @@ const FUNCTION_TOOLS: Readonly<Record<string, FunctionTool | null>> = {
   search_files: null,
   view_image: null,
   save_generated_image: null,
-  list_user_commands: null,
-  save_user_command: null,
+  list_user_commands: listUserCommandsTool,
+  save_user_command: saveUserCommandTool,
   native_test: null,
   look_at_model: null,
   model_index_status: null,

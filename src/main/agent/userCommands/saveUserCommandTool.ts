@@ -1,0 +1,76 @@
+import { basename } from 'node:path';
+import type { CommandFile } from '../../../shared/records/commands';
+import { COMMAND_FILE_LIMIT } from '../../../shared/userCommands';
+import { ToolError } from '../../os/toolError';
+import type { AgentHands } from '../agentRuntime';
+import { pathPolicyFor } from '../paths/pathPolicy';
+import type { FunctionTool, ToolCall } from '../tools/toolCall';
+import { commandName } from './normalizeUserCommands';
+import { sizeOfFile } from './sizeOfFile';
+
+/** Saves a command for the user, who alone can turn it on. */
+export const saveUserCommandTool: FunctionTool = async (args, call, hands) => {
+  const name = commandName(args.name);
+  hands.logToolLine(call.window, call.id, call.context.run_id, `ƒ save_user_command /${name}`);
+  const instructions = filledText(args.instructions);
+  if (instructions === null) throw failure('"instructions" must hold the command\'s instructions.');
+
+  const given = Array.isArray(args.files) ? await filesOf(args.files, call, hands) : null;
+  const existing = hands.readUserCommands().commands.find(({ id }) => id === name);
+  const answer = hands.saveUserCommand(
+    {
+      id: name,
+      title: typeof args.title === 'string' ? args.title : name,
+      description: typeof args.description === 'string' ? args.description : existing?.description,
+      icon: filledText(args.icon)?.trim() ?? existing?.icon,
+      text: instructions,
+      files: given ?? existing?.files,
+    },
+    { replace: args.replace === true || args.replace === 'true' },
+  );
+
+  if (answer.ok) {
+    const { title, description, icon, files } = answer.command;
+    const note = `Saved on this computer. The user turns it on by typing /${name} in a chat, and can edit or delete it in Settings → Commands. It is not on in this chat.`;
+    return {
+      output: {
+        saved: { name, title, description, icon, files: pathsOf(files) },
+        created: answer.created,
+        note,
+      },
+    };
+  }
+  if (answer.code !== 'exists' || !existing) return { output: { error: answer.error } };
+  const { title, description, text, files } = existing;
+  return {
+    output: {
+      error: `${answer.error} Pass replace: true only if the user asked to change it, and keep what they did not ask to change.`,
+      existing: { name, title, description, instructions: text, files: pathsOf(files) },
+    },
+  };
+};
+
+async function filesOf(paths: readonly unknown[], call: ToolCall, hands: AgentHands): Promise<CommandFile[]> {
+  const { roots } = call.context;
+  const files: CommandFile[] = [];
+  for (const given of paths.slice(0, COMMAND_FILE_LIMIT).map(filledText)) {
+    if (given === null) continue;
+    const local_path = hands.resolveToolPath(given, roots, pathPolicyFor(call.context));
+    const size = await sizeOfFile(local_path);
+    if (size === null) throw failure(`not a file on this computer: ${local_path}`);
+    files.push({ name: basename(local_path), local_path, size });
+  }
+  return files;
+}
+
+function pathsOf(files: readonly CommandFile[]): readonly string[] {
+  return files.map(({ local_path }) => local_path);
+}
+
+function filledText(value: unknown): string | null {
+  return typeof value === 'string' && value.trim() ? value : null;
+}
+
+function failure(message: string): ToolError {
+  return new ToolError('exec_failed', `save_user_command: ${message}`);
+}
