@@ -1,9 +1,7 @@
 import type { CommandCatalog } from '../../../shared/protocol/rest';
 import type { UserCommand } from '../../../shared/records/commands';
+import { USER_COMMAND_NAME_PATTERN } from '../../../shared/userCommands';
 import { catalogHasCommand } from './commandCatalog';
-
-export const USER_COMMAND_NAME_PATTERN = /^[a-z0-9][a-z0-9-]{0,39}$/;
-export const USER_COMMAND_TEXT_LIMIT = 20_000;
 
 /** A command name made of any text: "Plan Élévation 2" gives "plan-elevation-2". */
 export function slugify(text: string): string {

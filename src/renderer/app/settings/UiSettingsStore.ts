@@ -3,16 +3,9 @@ import type { CommandNote } from '../../../shared/protocol/frames';
 import { isTheme, type Theme } from '../../../shared/records/app';
 import type { CommandFile } from '../../../shared/records/commands';
 import type { ComputerState } from '../../../shared/records/tools';
+import { attachFiles } from '../../../shared/userCommands';
 import { applyPageTheme, initialTheme } from '../theme/pageTheme';
-import {
-  addFiles,
-  COMMAND_NOTE_FILE_LIMIT,
-  type CommandNotes,
-  editNote,
-  newFiles,
-  noteText,
-  readNotes,
-} from './commandNotes';
+import { type CommandNotes, editNote, noteText, readNotes } from './commandNotes';
 import { changeStored, saveSetting } from './storedRecord';
 
 export type ApprovalMode = 'ask' | 'auto';
@@ -120,11 +113,9 @@ export const UiSettingsStore = createStore<UiSettings>()((set, get) => {
 
     setCommandText: (commandId, text) => changeNote(commandId, (note) => ({ ...note, text: noteText(text) })),
     addCommandFiles(commandId, files) {
-      const note = get().commandNotes[commandId];
-      const room = COMMAND_NOTE_FILE_LIMIT - (note?.files.length ?? 0);
-      const left = newFiles(note, files).length - room;
-      changeNote(commandId, (current) => addFiles(current, files));
-      return Math.max(0, left);
+      const { leftOut } = attachFiles(get().commandNotes[commandId]?.files ?? [], files);
+      changeNote(commandId, (note) => ({ ...note, files: attachFiles(note.files, files).files }));
+      return leftOut;
     },
     removeCommandFile: (commandId, localPath) =>
       changeNote(commandId, (note) => ({

@@ -1,0 +1,67 @@
+/** The build of the add-on that this release of Dolva expects in Archicad. */
+export const REQUIRED_ARCHICAD_PLUGIN = '1.7.4-dolva.8';
+
+/** The build from which each of them works. */
+export const ARCHICAD_PLUGIN_FEATURES = {
+  elementDefaults: '1.7.4-dolva.3',
+  openingDefaultsRestored: '1.7.4-dolva.3',
+  librarySubtypes: '1.7.4-dolva.3',
+  modelDefaults: '1.7.4-dolva.4',
+  zoneRoofGeometry: '1.7.4-dolva.4',
+  shellSkylightModify: '1.7.4-dolva.4',
+  stretch: '1.7.4-dolva.4',
+  viewFilters: '1.7.4-dolva.4',
+  worksheetRename: '1.7.4-dolva.7',
+} as const;
+
+export type ArchicadPluginFeature = keyof typeof ARCHICAD_PLUGIN_FEATURES;
+
+export interface AddOnVersion {
+  readonly parts: readonly [major: number, minor: number, patch: number];
+  /** Only Dolva's own builds of the add-on have one. */
+  readonly build: number | null;
+}
+
+export function parseAddOnVersion(text: string): AddOnVersion | null {
+  const found = /^(\d+)\.(\d+)\.(\d+)(?:-dolva\.(\d+))?$/.exec(text.trim());
+  if (!found) return null;
+  const [, major, minor, patch, build] = found;
+  return {
+    parts: [Number(major), Number(minor), Number(patch)],
+    build: build === undefined ? null : Number(build),
+  };
+}
+
+/** Negative when `a` is the older one. What is no version is older than any. */
+export function compareAddOnVersions(a: string, b: string): number {
+  const right = numbersOf(b);
+  const differences = numbersOf(a).map((part, place) => part - (right[place] ?? 0));
+  return differences.find((difference) => difference !== 0) ?? 0;
+}
+
+function numbersOf(text: string): readonly number[] {
+  const version = parseAddOnVersion(text);
+  return version ? [...version.parts, version.build ?? -1] : [-1, -1, -1, -1];
+}
+
+/** Tells Dolva's own builds from the add-on that they are made from. */
+export function classifyArchicadPlugin(version: string): {
+  readonly version: string;
+  readonly kind: 'dolva' | 'tapir';
+} {
+  return { version, kind: typeof parseAddOnVersion(version)?.build === 'number' ? 'dolva' : 'tapir' };
+}
+
+export function archicadPluginSupports(
+  version: string | null | undefined,
+  feature: ArchicadPluginFeature,
+): boolean {
+  if (!version || classifyArchicadPlugin(version).kind === 'tapir') return false;
+  return compareAddOnVersions(version, ARCHICAD_PLUGIN_FEATURES[feature]) >= 0;
+}
+
+/** Why the add-on can't rename a worksheet, and what helps. */
+export function worksheetRenameMessage(hasMarker: boolean): string {
+  const worksheet = hasMarker ? 'a worksheet that has a marker' : 'an independent worksheet';
+  return `This Archicad plugin cannot rename ${worksheet}. Update it in Settings → Plugins, then restart Archicad.`;
+}
