@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client';
 import { AppRoot } from './app/root/AppRoot';
 import { listenMenuCommands } from './app/root/menuCommands';
 import { PageErrorBoundary } from './app/root/PageErrorBoundary';
-import { followUpdateState } from './app/root/slots';
+import { followUpdateState } from './app/updates/UpdateStore';
 import { FileDialogs } from './picker/FileDialogs';
 
 followUpdateState();

@@ -1,4 +1,5 @@
 import { toast } from 'sonner';
+import { coreErrorMessage } from './coreErrorMessage';
 import { userErrorMessage } from './userErrorMessage';
 
 /** Tells the user when the change fails, and never rejects. */
@@ -6,6 +7,6 @@ export async function reporting(change: Promise<unknown>): Promise<void> {
   try {
     await change;
   } catch (error) {
-    toast.error(userErrorMessage(error));
+    toast.error(coreErrorMessage(userErrorMessage(error)));
   }
 }

@@ -5,8 +5,8 @@ import { AuthStore } from '../auth/AuthStore';
 import { LaunchGate } from '../launch/LaunchGate';
 import { LaunchSplash } from '../launch/LaunchSplash';
 import { SettingsDialog } from '../settings/dialog/SettingsDialog';
+import { UpdateBanner } from '../updates/UpdateBanner';
 import { PageToasts } from './PageToasts';
-import { UpdateBanner } from './slots';
 import { startPage } from './startPage';
 
 export function AppRoot() {

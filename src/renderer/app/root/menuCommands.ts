@@ -1,7 +1,7 @@
 import type { MenuCommand } from '../../../shared/records/app';
 import { logOut } from '../auth/logOut';
 import { UiSettingsStore } from '../settings/UiSettingsStore';
-import { checkForUpdates } from './slots';
+import { checkForUpdates } from '../updates/checkForUpdates';
 
 let listening = false;
 
@@ -16,7 +16,7 @@ export function handleMenuCommand(command: MenuCommand): void {
       UiSettingsStore.getState().openSettings();
       break;
     case 'check-updates':
-      checkForUpdates();
+      void checkForUpdates();
       break;
     case 'log-out':
       void logOut();

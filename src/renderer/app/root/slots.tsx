@@ -10,13 +10,3 @@ export function bufferIntroFilm(): void {}
 export function useIntroFilmReady(): boolean {
   return true;
 }
-
-export function followUpdateState(): void {}
-
-export function checkForUpdates(): void {
-  void dolva.updates.check();
-}
-
-export function UpdateBanner(_props: { readonly placement: 'top' | 'explorer' }) {
-  return null;
-}

@@ -12,9 +12,8 @@ import {
 import { shortcutModifierLabel } from '../../kit/platform';
 import { AuthStore } from '../auth/AuthStore';
 import { logOut } from '../auth/logOut';
-import { checkForUpdates } from '../root/slots';
 import { UiSettingsStore } from '../settings/UiSettingsStore';
-import { hasUpdateNotices } from './slots';
+import { checkForUpdates } from '../updates/checkForUpdates';
 
 export function AccountMenu() {
   const user = useStore(AuthStore, (state) => state.user);
@@ -50,12 +49,10 @@ export function AccountMenu() {
           Settings
           <span className="ml-auto text-ink-3 text-xs">{shortcutModifierLabel()},</span>
         </DropdownMenuItem>
-        {hasUpdateNotices && (
-          <DropdownMenuItem onSelect={checkForUpdates}>
-            <RefreshCw />
-            Check for updates
-          </DropdownMenuItem>
-        )}
+        <DropdownMenuItem onSelect={() => void checkForUpdates()}>
+          <RefreshCw />
+          Check for updates
+        </DropdownMenuItem>
         {user && (
           <>
             <DropdownMenuSeparator />
