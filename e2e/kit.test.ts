@@ -51,6 +51,27 @@ test('a stack of faces counts those that it leaves out, and names everyone', asy
   expect(stack).toEqual(['ALLBE+2', 'Ada Lovelace, Lina Bo, eero@example.com, Kenzo, Zaha H.']);
 });
 
+test('what is typed for a built-in command is kept, and Escape leaves the settings step by step', async () => {
+  const { person } = gallery;
+  await gallery.show('app/settings/dialog/settingsDialog');
+  await person.press('Open settings');
+  await person.press('Commands');
+  await person.press('Add instructions');
+  await person.page.keyboard.type('Be strict.');
+  await person.key('Escape');
+  await person.isOn('Edit');
+  await person.sees('Instructions added');
+
+  await person.key('Enter');
+  await person.page.keyboard.type(' Be quick.');
+  await person.press('Close settings');
+  await person.isOn('Open settings');
+  await person.press('Open settings');
+  await person.sees('Be strict. Be quick.');
+  await person.key('Escape');
+  await person.isOn('Open settings');
+});
+
 test.each(['Light', 'Dark'])('every piece is drawn without an error in the theme "%s"', async (theme) => {
   await gallery.show('kit/tokens');
   await gallery.person.press(theme, 'radio');

@@ -7,6 +7,7 @@ export const USER_COMMAND_TITLE_LIMIT = 80;
 export const USER_COMMAND_DESCRIPTION_LIMIT = 300;
 export const USER_COMMAND_TEXT_LIMIT = 20_000;
 export const USER_COMMAND_LIMIT = 100;
+export const USER_COMMANDS_FULL = `You can keep up to ${USER_COMMAND_LIMIT} commands. Delete one to make room.`;
 export const COMMAND_FILE_LIMIT = 20;
 export const DEFAULT_COMMAND_ICON = 'Sparkles';
 

@@ -43,6 +43,8 @@ export function ConfirmActionDialog({
     <Dialog open={open} onOpenChange={(next) => !busy && onOpenChange(next)}>
       <DialogContent
         showCloseButton={false}
+        // Dims a dialog that it stands above.
+        overlayClassName="z-130"
         className="sm:max-w-[420px]"
         {...(description ? {} : { 'aria-describedby': undefined })}
       >

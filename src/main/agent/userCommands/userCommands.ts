@@ -1,6 +1,10 @@
 import { isRecord } from '../../../shared/isRecord';
 import type { UserCommand, UserCommandSaveAnswer, UserCommandsState } from '../../../shared/records/commands';
-import { USER_COMMAND_LIMIT, USER_COMMAND_TEXT_LIMIT } from '../../../shared/userCommands';
+import {
+  USER_COMMAND_LIMIT,
+  USER_COMMAND_TEXT_LIMIT,
+  USER_COMMANDS_FULL,
+} from '../../../shared/userCommands';
 import type { UserCommandServices } from '../../services/userCommands';
 import type { SettingsStore } from '../../settings';
 import type { MainWindows } from '../../windows';
@@ -99,5 +103,5 @@ const refusals = {
   length: refuse('invalid', 'The instructions are longer than 20,000 characters.'),
   gone: (id: string) => refuse('not_found', `There is no command /${id} to change.`),
   taken: (id: string) => refuse('exists', `You already have a command /${id}.`),
-  full: refuse('limit', 'You can keep up to 100 commands. Delete one to make room.'),
+  full: refuse('limit', USER_COMMANDS_FULL),
 };

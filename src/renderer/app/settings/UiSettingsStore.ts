@@ -1,9 +1,11 @@
+import { toast } from 'sonner';
 import { createStore } from 'zustand/vanilla';
 import type { CommandNote } from '../../../shared/protocol/frames';
 import { isTheme, type Theme } from '../../../shared/records/app';
 import type { CommandFile } from '../../../shared/records/commands';
 import type { ComputerState } from '../../../shared/records/tools';
 import { attachFiles } from '../../../shared/userCommands';
+import { coreErrorMessage } from '../backend/coreErrorMessage';
 import { applyPageTheme, initialTheme } from '../theme/pageTheme';
 import { type CommandNotes, editNote, noteText, readNotes } from './commandNotes';
 import { changeStored, saveSetting } from './storedRecord';
@@ -136,5 +138,8 @@ export const UiSettingsStore = createStore<UiSettings>()((set, get) => {
 });
 
 function reportUnsaved(error: unknown): void {
-  console.error('The notes on commands could not be saved', error);
+  // One notice, however often the typing pauses.
+  toast.error(`Your notes on commands could not be saved: ${coreErrorMessage(error)}`, {
+    id: 'command notes',
+  });
 }

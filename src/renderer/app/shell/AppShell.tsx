@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { useStore } from 'zustand';
 import { startAgentWiring } from '../../chat/client/agentWiring';
 import { subscribeToolOutput } from '../../chat/client/ToolOutputStore';
+import { ComputerUsePill } from '../computerUse/ComputerUsePill';
 import { FeedbackDialog } from '../feedback/FeedbackDialog';
 import { FeedbackStore } from '../feedback/FeedbackStore';
 import { FolderStore } from '../folders/FolderStore';
@@ -12,7 +13,6 @@ import { ShareProjectDialog } from '../projects/dialogs/ShareProjectDialog';
 import { ProjectMembersStore } from '../projects/ProjectMembersStore';
 import { ProjectsStore } from '../projects/ProjectsStore';
 import { StartPage } from '../start/StartPage';
-import { ComputerUseBanner } from './slots';
 import { TitleBar } from './TitleBar';
 import { useWindowFrame } from './useWindowFrame';
 import { WorkbenchLayout } from './WorkbenchLayout';
@@ -49,10 +49,10 @@ export function AppShell() {
     <div className="flex h-full flex-col bg-canvas">
       {titleBar && <TitleBar />}
       {inWorkbench ? <WorkbenchLayout /> : <StartPage />}
-      {ComputerUseBanner && <ComputerUseBanner />}
       <ProjectSettingsDialog />
       <ShareProjectDialog />
       <FeedbackDialog />
+      <ComputerUsePill />
     </div>
   );
 }

@@ -1,6 +1,15 @@
 import type { SettingsSection } from './section';
 import { accountSection } from './sections/account';
 import { appearanceSection } from './sections/appearance';
+import { commandsSection } from './sections/commands';
+import { computerUseSection } from './sections/computerUse';
+import { pluginsSection } from './sections/plugins';
 
 /** Every section of the settings dialog, in the order shown. */
-export const SETTINGS_SECTIONS: readonly SettingsSection[] = [accountSection, appearanceSection];
+export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
+  accountSection,
+  appearanceSection,
+  commandsSection,
+  computerUseSection,
+  pluginsSection,
+];

@@ -1,7 +1,16 @@
 import { useEffect } from 'react';
+import type { CommandItem } from '../../../../shared/protocol/rest';
+import type { UserCommand } from '../../../../shared/records/commands';
+import { fakeDolva } from '../../../dev/fakeDolva';
 import { GlassButton } from '../../../kit/GlassButton';
 import { AuthStore } from '../../auth/AuthStore';
+import { UserCommandsStore } from '../../commands/UserCommandsStore';
 import { AppInfoStore } from '../../info/AppInfoStore';
+import {
+  defaultArchicadPluginStatus,
+  defaultRevitPluginStatus,
+  defaultRhinoPluginStatus,
+} from '../../plugins/defaultStatuses';
 import { UiSettingsStore } from '../UiSettingsStore';
 import { SettingsDialog } from './SettingsDialog';
 
@@ -17,9 +26,52 @@ const INFO = {
   is_packaged: false,
 };
 
+const TEMPLATE = { name: 'Template.xlsx', local_path: '/home/ada/Office/Template.xlsx', size: 18_400 };
+const PHOTO = { name: 'Entrance.jpg', local_path: '/home/ada/Office/Entrance.jpg', size: 2_400_000 };
+const BUILT_IN: readonly CommandItem[] = [
+  { id: 'render', title: 'Render', description: 'Make pictures of the open model.', icon: 'Aperture' },
+  { id: 'check', title: 'Check drawings', description: 'Find what the sheets lack.', icon: 'FileCheck' },
+];
+const DOORS: UserCommand = {
+  id: 'door-schedule',
+  title: 'Door schedule',
+  description: 'List every door the way the office schedules them.',
+  icon: 'ListChecks',
+  text: 'Use the template.',
+  files: [TEMPLATE, PHOTO],
+  created_at: '2025-03-28T09:30:00Z',
+  updated_at: '2025-03-28T09:30:00Z',
+};
+
+const core = fakeDolva({
+  // Only the one field is read.
+  fs: { stat: async (path) => ({ kind: path === PHOTO.local_path ? null : 'file' }) as never },
+  plugins: {
+    status: async () => ({
+      archicad: {
+        ...defaultArchicadPluginStatus,
+        conflicts: [27, 28].map((archicad) => ({ archicad, path: '' })),
+      },
+      revit: defaultRevitPluginStatus,
+      rhino: { ...defaultRhinoPluginStatus, enabled: true, installed: true },
+    }),
+  },
+});
+
 function Settings() {
   useEffect(() => {
-    AppInfoStore.setState({ info: INFO });
+    const before = globalThis.dolva;
+    globalThis.dolva = core.api;
+    AppInfoStore.setState({
+      info: INFO,
+      commands: { categories: [{ id: 'model', title: 'Model', items: BUILT_IN }] },
+    });
+    UserCommandsStore.setState({
+      commands: [DOORS, { ...DOORS, id: 'render', title: 'My render', files: [] }],
+    });
+    UiSettingsStore.setState({
+      commandNotes: { render: { text: 'At noon in June.\nNo people.', files: [TEMPLATE, PHOTO] } },
+    });
     AuthStore.setState({
       status: 'signed_in',
       user: ADA,
@@ -29,6 +81,9 @@ function Settings() {
         return {};
       },
     });
+    return () => {
+      globalThis.dolva = before;
+    };
   }, []);
   return (
     <>

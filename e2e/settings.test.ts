@@ -1,0 +1,54 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, expect, test } from 'vitest';
+import { App } from './driver/App';
+
+let app: App | undefined;
+afterEach(() => app?.end());
+
+async function openCommands({ person }: App): Promise<void> {
+  await person.sees('Continue');
+  await person.page.keyboard.down('Control');
+  await person.key(',');
+  await person.page.keyboard.up('Control');
+  await person.press('Commands');
+}
+
+test('a command of the user’s own is made, renamed, and there after a restart', async () => {
+  app = await App.start();
+  const { machine, person } = app;
+  writeFileSync(join(machine.home, 'template.csv'), 'Door,Width\n');
+  await openCommands(app);
+  await person.press('New command');
+  await person.fill('Title', 'Door schedule');
+  // The keyboard is now where something is missing.
+  await person.key('Enter');
+  await person.sees('Write what Dolva should do');
+  await person.page.keyboard.type('List every door.');
+  await person.press('Add files');
+  await person.click('template.csv');
+  await person.press('Open');
+  await person.press('Create command');
+  await person.sees(/\/door-schedule\s+List every door\.\s+1 file/);
+  await person.isOn('New command');
+
+  await person.press('Edit');
+  await person.fill('Name', 'Doors');
+  // In these fields it closes nothing: what was typed would be lost.
+  await person.key('Escape');
+  await person.press('Save');
+  await person.sees(/Door schedule\s+\/doors\s/);
+
+  await app.quit();
+  app = await App.start({ machine });
+  await openCommands(app);
+  await app.person.press('Edit');
+  await app.person.press('Delete');
+  await app.person.sees('Delete /doors?');
+  await app.person.key('Tab', 'Enter');
+  await app.person.sees('You have no commands of your own yet.');
+  expect(await app.person.page.evaluate(() => dolva.userCommands.get())).toEqual({
+    commands: [],
+    active: {},
+  });
+});

@@ -1,0 +1,92 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { useStore } from 'zustand';
+import { focusAfter } from '../../kit/focusAfter';
+import { GlassButton } from '../../kit/GlassButton';
+import { SettingEntry, SettingsSectionHeader } from '../../kit/settings';
+import { AppInfoStore } from '../info/AppInfoStore';
+import { UiSettingsStore } from '../settings/UiSettingsStore';
+import { BuiltInCommandRow } from './rows/BuiltInCommandRow';
+import { CommandCategory } from './rows/CommandCategory';
+import { UserCommandList } from './rows/UserCommandList';
+import { useMissingFiles } from './useMissingFiles';
+
+/** The user's own commands, and what the user adds to the built-in ones. */
+export function CommandsSection({ open }: { readonly open: boolean }) {
+  const catalog = useStore(AppInfoStore, (state) => state.commands);
+  const notes = useStore(UiSettingsStore, (state) => state.commandNotes);
+  const missing = useMissingFiles(open);
+  const [creating, setCreating] = useState(false);
+  const [expanded, setExpanded] = useState<string | null>(null);
+  const newButton = useRef<HTMLButtonElement>(null);
+
+  return (
+    <>
+      <SettingsSectionHeader
+        title="Commands"
+        action={
+          <GlassButton ref={newButton} size="sm" disabled={creating} onClick={() => setCreating(true)}>
+            New command
+          </GlassButton>
+        }
+      />
+      <p className="mt-2 text-ink-2">
+        Make commands of your own, or add your own instructions and files to Dolva's. Type / in a chat to turn
+        one on; Dolva follows it for the rest of that chat. Everything here is kept on this computer, and
+        files are never uploaded.
+      </p>
+      <UserCommandList
+        catalog={catalog}
+        missing={missing}
+        creating={creating}
+        onCreatingChange={(next) => focusAfter(() => setCreating(next), newButton)}
+      />
+      {catalog ? (
+        catalog.categories
+          .filter(({ items }) => items.length > 0)
+          .map(({ id, title, items }) => (
+            <CommandCategory key={id} title={title}>
+              {items.map((command) => (
+                <BuiltInCommandRow
+                  key={command.id}
+                  command={command}
+                  note={notes[command.id]}
+                  missing={missing}
+                  expanded={command.id === expanded}
+                  onToggle={() => setExpanded(command.id === expanded ? null : command.id)}
+                />
+              ))}
+            </CommandCategory>
+          ))
+      ) : (
+        <MissingCatalog open={open} />
+      )}
+    </>
+  );
+}
+
+/** In place of the built-in commands while the service has not listed them. */
+function MissingCatalog({ open }: { readonly open: boolean }) {
+  const [loading, setLoading] = useState(true);
+  const load = useCallback(async () => {
+    setLoading(true);
+    await AppInfoStore.getState().loadCommands();
+    setLoading(false);
+  }, []);
+  useEffect(() => {
+    if (open) void load();
+  }, [open, load]);
+
+  return loading ? (
+    <SettingEntry title="Loading commands" description="Dolva is fetching the list of commands." />
+  ) : (
+    <SettingEntry
+      title="Commands are not available"
+      description="Dolva could not load the list of commands. Check your connection and try again."
+      control={
+        <GlassButton size="xs" onClick={() => void load()}>
+          Try again
+        </GlassButton>
+      }
+    />
+  );
+}

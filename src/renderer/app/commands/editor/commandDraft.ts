@@ -1,0 +1,34 @@
+import type { CommandFile, UserCommand } from '../../../../shared/records/commands';
+import { DEFAULT_COMMAND_ICON } from '../../../../shared/userCommands';
+import { slugify } from '../commandNames';
+
+/** What the editor's fields hold until it is saved. */
+export interface CommandDraft {
+  readonly title: string;
+  readonly name: string;
+  /** From then on the name no longer follows the title. */
+  readonly nameTouched: boolean;
+  readonly description: string;
+  readonly icon: string;
+  readonly text: string;
+  readonly files: readonly CommandFile[];
+}
+
+const NEW: CommandDraft = {
+  ...{ title: '', name: '', nameTouched: false, description: '' },
+  ...{ icon: DEFAULT_COMMAND_ICON, text: '', files: [] },
+};
+
+export function draftOf(command: UserCommand | undefined): CommandDraft {
+  if (!command) return NEW;
+  const { id, title, description, icon, text, files } = command;
+  return { title, name: id, nameTouched: true, description, icon, text, files };
+}
+
+export function typeTitle(draft: CommandDraft, title: string): CommandDraft {
+  return { ...draft, title, name: draft.nameTouched ? draft.name : slugify(title) };
+}
+
+export function typeName(draft: CommandDraft, name: string): CommandDraft {
+  return { ...draft, name: name.toLowerCase().replace(/\s+/g, '-'), nameTouched: true };
+}

@@ -1,0 +1,71 @@
+import { type Dispatch, type SetStateAction, useState } from 'react';
+import { useStore } from 'zustand';
+import type { CommandCatalog } from '../../../../shared/protocol/rest';
+import type { UserCommand } from '../../../../shared/records/commands';
+import { USER_COMMAND_LIMIT, USER_COMMANDS_FULL } from '../../../../shared/userCommands';
+import { coreErrorMessage } from '../../backend/coreErrorMessage';
+import { validateCommandName } from '../commandNames';
+import { UserCommandsStore } from '../UserCommandsStore';
+import { type CommandDraft, draftOf } from './commandDraft';
+
+export interface CommandForm {
+  readonly draft: CommandDraft;
+  readonly change: Dispatch<SetStateAction<CommandDraft>>;
+  readonly nameProblem: string | null;
+  readonly textProblem: string | null;
+  /** What stands in the way of saving, whatever the fields hold. */
+  readonly error: string | null;
+  readonly isFull: boolean;
+  readonly saving: boolean;
+  save(): Promise<void>;
+}
+
+/** The fields of a command, made new or of the one given, and what is wrong with them. */
+export function useCommandForm(
+  command: UserCommand | undefined,
+  catalog: CommandCatalog | null,
+  onSaved: () => void,
+): CommandForm {
+  const commands = useStore(UserCommandsStore, (state) => state.commands);
+  const [draft, change] = useState(() => draftOf(command));
+  const [tried, setTried] = useState(false);
+  const [saving, setSaving] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+
+  // The command itself appears among the others before the answer to its saving.
+  const others = saving ? [] : commands;
+  const nameProblem = validateCommandName(draft.name, catalog, others, command?.id);
+  const isEmpty = draft.text.trim() === '' && draft.files.length === 0;
+  const isFull = !command && others.length >= USER_COMMAND_LIMIT;
+
+  async function save() {
+    setTried(true);
+    if (saving || nameProblem || isEmpty || isFull) return;
+    setSaving(true);
+    setError(null);
+    try {
+      const { name, title, description, icon, text, files } = draft;
+      const answer = await UserCommandsStore.getState().save({
+        ...{ id: name, title: title.trim() || name, description, icon, text, files },
+        previous_id: command?.id,
+      });
+      if (answer.ok) onSaved();
+      else setError(answer.error);
+    } catch (failure) {
+      setError(coreErrorMessage(failure) || 'The command could not be saved.');
+    } finally {
+      setSaving(false);
+    }
+  }
+
+  return {
+    draft,
+    change,
+    nameProblem: tried || draft.nameTouched ? nameProblem : null,
+    textProblem: tried && isEmpty ? 'Write what Dolva should do when this command is on.' : null,
+    error: isFull ? USER_COMMANDS_FULL : error,
+    isFull,
+    saving,
+    save,
+  };
+}

@@ -1,0 +1,49 @@
+import type { ReactNode } from 'react';
+import { HostIcon } from '../../kit/HostIcon';
+import { SettingEntry, StatusPill, ToggleSwitch } from '../../kit/settings';
+import type { PluginKind, Plugins } from './usePlugins';
+
+export interface PluginEntryProps {
+  readonly kind: PluginKind;
+  readonly title: string;
+  readonly description: string;
+  readonly plugins: Plugins;
+  /** The program can't be on this computer. */
+  readonly unavailable?: boolean;
+  readonly onSwitch: () => void;
+  readonly children?: ReactNode;
+}
+
+export function PluginEntry({
+  kind,
+  title,
+  description,
+  plugins,
+  unavailable,
+  onSwitch,
+  children,
+}: PluginEntryProps) {
+  const { statuses, loaded, busy } = plugins;
+  const { enabled, installed } = statuses[kind];
+  const isInstalled = enabled && installed;
+  return (
+    <SettingEntry
+      leading={<HostIcon kind={kind} className="size-7" />}
+      title={title}
+      description={description}
+      control={
+        <>
+          {loaded && <StatusPill ok={isInstalled}>{isInstalled ? 'Installed' : 'Not installed'}</StatusPill>}
+          <ToggleSwitch
+            checked={enabled}
+            disabled={!loaded || busy.has(kind) || unavailable}
+            label={`Turn ${title} ${enabled ? 'off' : 'on'}`}
+            onClick={onSwitch}
+          />
+        </>
+      }
+    >
+      {children}
+    </SettingEntry>
+  );
+}

@@ -1,0 +1,59 @@
+import { useStore } from 'zustand';
+import type { ArchicadAddonStatus } from '../../../shared/records/cad';
+import { GlassButton } from '../../kit/GlassButton';
+import { SettingsSectionHeader } from '../../kit/settings';
+import { AppInfoStore } from '../info/AppInfoStore';
+import { PluginEntry } from './PluginEntry';
+import { usePlugins } from './usePlugins';
+
+/** Installs and removes what the CAD programs need to work with Dolva. */
+export function PluginsSection({ open }: { readonly open: boolean }) {
+  const plugins = usePlugins(open);
+  const onWindows = useStore(AppInfoStore, (state) => state.info?.platform === 'win32');
+  const { archicad, rhino } = plugins.statuses;
+  const asksToPutAside = plugins.loaded && !plugins.busy.has('archicad') && archicad.conflicts.length > 0;
+
+  return (
+    <>
+      <SettingsSectionHeader title="Plugins" />
+      <PluginEntry
+        kind="archicad"
+        title="Archicad"
+        description="Lets Dolva read and change open Archicad projects."
+        plugins={plugins}
+        onSwitch={() => void plugins.switchArchicad()}
+      >
+        {asksToPutAside && (
+          <div className="mt-3 flex items-center gap-4 rounded-lg bg-warning-soft p-3 text-sm">
+            <p className="flex-1">{conflictNote(archicad)}</p>
+            <GlassButton size="xs" variant="primary" onClick={() => void plugins.switchArchicad(true)}>
+              Put it aside and install
+            </GlassButton>
+          </div>
+        )}
+      </PluginEntry>
+      <PluginEntry
+        kind="revit"
+        title="Revit"
+        description={`Lets Dolva read and change open Revit models.${onWindows ? '' : ' Windows only.'}`}
+        plugins={plugins}
+        unavailable={!onWindows}
+        onSwitch={() => void plugins.switchRevit()}
+      />
+      <PluginEntry
+        kind="rhino"
+        title="Rhino"
+        description={`Lets Dolva read and change open Rhino models.${rhino.rhino ? '' : ' Needs Rhino 8.'}`}
+        plugins={plugins}
+        unavailable={!rhino.rhino}
+        onSwitch={() => void plugins.switchRhino()}
+      />
+    </>
+  );
+}
+
+function conflictNote({ conflicts }: ArchicadAddonStatus): string {
+  const versions = conflicts.map(({ archicad }) => `Archicad ${archicad}`).join(', ');
+  const has = conflicts.length === 1 ? 'has' : 'have';
+  return `${versions} ${has} another Archicad plugin in Add-Ons. It cannot load beside Dolva's plugin, which does everything it does. Put it aside? Turning Dolva's plugin off brings it back.`;
+}

@@ -1,0 +1,31 @@
+import { toast } from 'sonner';
+import { expect, test } from 'vitest';
+import type { ArchicadAddonStatus, RhinoPluginStatus } from '../../../shared/records/cad';
+import { defaultArchicadPluginStatus, defaultRhinoPluginStatus } from './defaultStatuses';
+import { tellOfArchicad, tellOfRhino } from './outcomes';
+
+const copies = [26, 27, 28].map((archicad) => ({
+  ...{ archicad, libraryPath: '', addOnPath: '', listedIn: null },
+  listWaiting: archicad !== 27,
+}));
+const archicad = (more: Partial<ArchicadAddonStatus>) => () =>
+  tellOfArchicad({ ...defaultArchicadPluginStatus, enabled: true, copies, ...more });
+const rhino = (more: Partial<RhinoPluginStatus>) => () =>
+  tellOfRhino({ ...defaultRhinoPluginStatus, enabled: true, restartRequired: true, ...more });
+
+test.each([
+  [archicad({ error: 'No room.', shapely: { version: null, error: 'No Shapely.' } }), ['No room.']],
+  [archicad({ shapely: { version: null, error: 'No Shapely.' }, enabled: false }), ['No Shapely.']],
+  [archicad({}), [/^Quit Archicad 26 and Archicad 28, then start it again/]],
+  [rhino({ error: 'No Rhino.' }), ['No Rhino.']],
+  [rhino({}), [/^Restart Rhino/]],
+  [rhino({ enabled: false }), []],
+])('%# what a switched plugin still needs is told', (tell, expected) => {
+  const before = toast.getToasts().length;
+  tell();
+  const titles = toast
+    .getToasts()
+    .slice(before)
+    .map((shown) => 'title' in shown && shown.title);
+  expect(titles).toEqual(expected.map((text) => expect.stringMatching(text)));
+});

@@ -1,0 +1,83 @@
+import { useEffect, useState } from 'react';
+import { toast } from 'sonner';
+import type { PluginStatuses } from '../../../shared/records/cad';
+import {
+  defaultArchicadPluginStatus,
+  defaultRevitPluginStatus,
+  defaultRhinoPluginStatus,
+} from './defaultStatuses';
+import { tellOfArchicad, tellOfRevit, tellOfRhino } from './outcomes';
+
+export type PluginKind = keyof PluginStatuses;
+
+const NAMES: Readonly<Record<PluginKind, string>> = { archicad: 'Archicad', revit: 'Revit', rhino: 'Rhino' };
+
+export interface Plugins {
+  readonly statuses: PluginStatuses;
+  /** False until the core has answered, or failed to. */
+  readonly loaded: boolean;
+  /** Those that are being installed or removed. */
+  readonly busy: ReadonlySet<PluginKind>;
+  /** Turns the plugin on or off. Putting others aside turns it on in any case. */
+  switchArchicad(putOthersAside?: boolean): Promise<void>;
+  switchRevit(): Promise<void>;
+  switchRhino(): Promise<void>;
+}
+
+/** How the plugins for CAD programs stand, asked anew each time the settings open. */
+export function usePlugins(open: boolean): Plugins {
+  const [statuses, setStatuses] = useState<PluginStatuses>({
+    archicad: defaultArchicadPluginStatus,
+    revit: defaultRevitPluginStatus,
+    rhino: defaultRhinoPluginStatus,
+  });
+  const [loaded, setLoaded] = useState(false);
+  const [busy, setBusy] = useState<ReadonlySet<PluginKind>>(new Set());
+  const take = (answer: Partial<PluginStatuses>) => setStatuses((before) => ({ ...before, ...answer }));
+
+  useEffect(() => {
+    if (!open) return;
+    let current = true;
+    setLoaded(false);
+    dolva.plugins
+      .status()
+      .then(
+        (answer) => current && setStatuses(answer),
+        () => current && toast.error('Could not read plugins on this computer.'),
+      )
+      .finally(() => current && setLoaded(true));
+    return () => {
+      current = false;
+    };
+  }, [open]);
+
+  async function change<Kind extends PluginKind>(
+    kind: Kind,
+    request: Promise<PluginStatuses[Kind]>,
+    tell: (status: PluginStatuses[Kind]) => void,
+  ): Promise<void> {
+    setBusy((before) => new Set(before).add(kind));
+    try {
+      const status = await request;
+      take({ [kind]: status });
+      tell(status);
+    } catch {
+      toast.error(`Could not update the ${NAMES[kind]} plugin.`);
+    } finally {
+      setBusy((before) => new Set([...before].filter((other) => other !== kind)));
+    }
+  }
+
+  return {
+    statuses,
+    loaded,
+    busy,
+    switchArchicad(putOthersAside = false) {
+      const enabled = putOthersAside || !statuses.archicad.enabled;
+      const request = dolva.plugins.setArchicad(enabled, { resolveConflicts: putOthersAside });
+      return change('archicad', request, tellOfArchicad);
+    },
+    switchRevit: () => change('revit', dolva.plugins.setRevit(!statuses.revit.enabled), tellOfRevit),
+    switchRhino: () => change('rhino', dolva.plugins.setRhino(!statuses.rhino.enabled), tellOfRhino),
+  };
+}
