@@ -61,7 +61,11 @@ test('a second start brings the minimised window back; on a Mac without a window
 });
 
 test('quitting with a running agent waits for its page, then cleans up once and in order', async () => {
-  const { calls, services } = recorded({ cancelRunChildren: () => {}, stopAllSync: () => {} });
+  const { calls, services } = recorded({
+    cancelRunChildren: () => {},
+    killAllTerminals: () => {},
+    stopAllSync: () => {},
+  });
   core = await startCore({ shell, platform: 'linux', services });
   const page = shell.opened[0]?.page;
   page?.send('dolva:runs:active', 1);

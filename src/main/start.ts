@@ -15,6 +15,7 @@ import { createPermissions } from './os/permissions/permissions';
 import { runProcess } from './os/process';
 import { type CoreServices, createServices, standInServices } from './services';
 import { SettingsStore } from './settings';
+import { createTerminals } from './terminals/terminals';
 import { createMainWindows } from './windows';
 
 const NAME = 'Dolva';
@@ -67,6 +68,7 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
     ...createFileServices({ home }),
     nativeModuleStatus,
     ...permissions,
+    ...createTerminals({ platform, home }),
     ...createExplorer({ platform, owner, moveToTrash: shell.system.moveToTrash }),
     ...options.services,
   });

@@ -3,8 +3,6 @@ import type { ShellWindow } from '../../shell/shell';
 
 const FLUSH_DELAY_MS = 16;
 const FLUSH_LENGTH = 65_536;
-/** Bytes that may wait on the way to a page before whoever prints has to wait, too. */
-const LAG_LIMIT = 4 * 1024 * 1024;
 
 type Waiting = { -readonly [Field in keyof TerminalChunk]: TerminalChunk[Field] };
 
@@ -20,8 +18,6 @@ export interface TerminalStream {
   flushTerminal(window: ShellWindow): void;
   /** The line in which a tool sums up what it does. */
   logToolLine(window: ShellWindow | null, callId: string, runId: string, text: string): void;
-  /** Null while the page keeps up; else ends when it has caught up or is gone. */
-  pageCatchesUp(window: ShellWindow | null): Promise<void> | null;
 }
 
 export function createTerminalStream(): TerminalStream {
@@ -56,17 +52,6 @@ export function createTerminalStream(): TerminalStream {
     flushTerminal,
     logToolLine(window, callId, runId, text) {
       pushTerminalData(window, { call_id: callId, run_id: runId, stream: 'system', data: `${text}\r\n` });
-    },
-    pageCatchesUp(window) {
-      const lags = (): boolean => window !== null && !window.destroyed && window.page.backlog > LAG_LIMIT;
-      if (!lags()) return null;
-      return new Promise((resolve) => {
-        const timer = setInterval(() => {
-          if (lags()) return;
-          clearInterval(timer);
-          resolve();
-        }, FLUSH_DELAY_MS).unref();
-      });
     },
   };
 }

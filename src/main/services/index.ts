@@ -14,7 +14,7 @@ import { type RhinoServices, standInRhino } from './rhino';
 import type { RunServices } from './runs';
 import { type StartAndQuitServices, standInStartAndQuit } from './startAndQuit';
 import { type SyncServices, standInSync } from './sync';
-import { standInTerminals, type TerminalServices } from './terminals';
+import type { TerminalServices } from './terminals';
 import { standInUpdates, type UpdateServices } from './updates';
 import type { UserCommandServices } from './userCommands';
 import { standInWebReads, type WebReadServices } from './webReads';
@@ -24,7 +24,8 @@ type BuiltServices = AgentServices &
   FileServices &
   PermissionServices &
   ExplorerServices &
-  UserCommandServices & { nativeModuleStatus(): Promise<NativeStatus> };
+  UserCommandServices &
+  TerminalServices & { nativeModuleStatus(): Promise<NativeStatus> };
 
 /** Those that still have a stand-in, which answers that the thing is not available. */
 type LaterServices = ArchicadServices &
@@ -37,7 +38,6 @@ type LaterServices = ArchicadServices &
   RhinoServices &
   StartAndQuitServices &
   SyncServices &
-  TerminalServices &
   UpdateServices &
   WebReadServices;
 
@@ -60,7 +60,6 @@ export function standInServices({ home }: CoreFacts): LaterServices {
     ...standInRhino(home),
     ...standInStartAndQuit(),
     ...standInSync(),
-    ...standInTerminals(),
     ...standInUpdates(),
     ...standInWebReads(),
   };

@@ -23,7 +23,6 @@ export interface StartAndQuitServices {
 
   stopKillSwitchPoll(): void;
   destroyOverlayWindow(): void;
-  killAllTerminals(): void;
   stopAllArchicadWatches(): Promise<void>;
   stopAllRevitLiveLinks(): Promise<void>;
   stopAllRhinoLiveLinks(): Promise<void>;
@@ -51,7 +50,6 @@ export function standInStartAndQuit(): StartAndQuitServices {
     installBrowserGuards: nothing,
     stopKillSwitchPoll: nothing,
     destroyOverlayWindow: nothing,
-    killAllTerminals: nothing,
     stopAllArchicadWatches: nothingYet,
     stopAllRevitLiveLinks: nothingYet,
     stopAllRhinoLiveLinks: nothingYet,

@@ -7,13 +7,5 @@ export interface TerminalServices {
   writeTerminal(id: string, data: string): void;
   resizeTerminal(id: string, cols: number, rows: number): void;
   closeTerminal(id: string): void;
-}
-
-export function standInTerminals(): TerminalServices {
-  return {
-    openTerminal: async () => ({ error: 'Terminals are not available yet.' }),
-    writeTerminal: () => {},
-    resizeTerminal: () => {},
-    closeTerminal: () => {},
-  };
+  killAllTerminals(): void;
 }

@@ -1,6 +1,7 @@
 import type { ShellCommandRecord, TerminalChunk } from '../../../shared/records/tools';
 import type { ShellWindow } from '../../../shell/shell';
 import { type ChildEnd, ChildRun, type OutputStream } from '../../os/ChildRun';
+import { pageCatchesUp } from '../../pageCatchesUp';
 import type { TerminalStream } from '../terminalStream';
 import { type ShellFacts, shellInvocation } from './shellEnvironment';
 import { cutOutput, TerminalLines } from './shellOutput';
@@ -52,7 +53,7 @@ export function runShellCommand(
       graceMs: PIPE_GRACE_MS,
       onData: (stream, piece) => {
         print(stream, lines[stream].write(piece));
-        return terminal.pageCatchesUp(window);
+        return pageCatchesUp(window.page);
       },
       onTimeout: () => terminal.logToolLine(window, callId, runId, `⏱ Timed out after ${timeoutMs} ms`),
     },

@@ -1,0 +1,66 @@
+import { randomUUID } from 'node:crypto';
+import { closeSync, constants, openSync } from 'node:fs';
+import type { IPty } from 'node-pty';
+import type { ShellPage } from '../../shell/shell';
+import { signal } from '../os/processTree';
+import { pageCatchesUp } from '../pageCatchesUp';
+
+const FLUSH_DELAY_MS = 16;
+const FLUSH_LENGTH = 65_536;
+
+/** A running shell, whose output goes to the page that opened it in pieces of a good size. */
+export class Terminal {
+  readonly id = randomUUID();
+  /** The path of the device that the shell talks to; Windows has none. */
+  readonly device: string | undefined;
+  #text = '';
+  #timer: NodeJS.Timeout | undefined;
+
+  constructor(
+    readonly pty: IPty,
+    readonly page: ShellPage,
+    onExit: () => void,
+  ) {
+    // The package's types leave it out.
+    this.device = (pty as IPty & { readonly ptsName?: string }).ptsName;
+    const letGo = this.#holdDevice();
+    pty.onData((text) => this.#take(text));
+    pty.onExit(({ exitCode }) => {
+      letGo();
+      this.#flush();
+      onExit();
+      page.push('PTY_EXIT', this.id, exitCode);
+    });
+  }
+
+  /** Once nobody has the device open any more, what the shell printed last may be dropped unread. */
+  #holdDevice(): () => void {
+    if (!this.device) return () => {};
+    try {
+      const file = openSync(this.device, constants.O_RDWR | constants.O_NOCTTY);
+      return () => closeSync(file);
+    } catch (error) {
+      console.warn('[terminal] may lose the last lines of a shell:', error);
+      return () => {};
+    }
+  }
+
+  #take(text: string): void {
+    this.#text += text;
+    if (this.#text.length >= FLUSH_LENGTH) this.#flush();
+    else this.#timer ??= setTimeout(() => this.#flush(), FLUSH_DELAY_MS);
+  }
+
+  #flush(): void {
+    clearTimeout(this.#timer);
+    this.#timer = undefined;
+    if (this.#text === '') return;
+    this.page.push('PTY_DATA', this.id, this.#text);
+    this.#text = '';
+    // The rest of what a shell has printed can be read for a moment after its end only.
+    const catchesUp = pageCatchesUp(this.page, () => !signal(this.pty.pid, 0));
+    if (!catchesUp) return;
+    this.pty.pause();
+    void catchesUp.then(() => this.pty.resume());
+  }
+}

@@ -1,0 +1,128 @@
+import { mkdtempSync, readFileSync, realpathSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { ScriptedShell, type ScriptedWindow } from '../../shell/scripted/ScriptedShell';
+import { loadPtyModule } from '../os/nativeModules';
+import { isRunning } from '../os/testing/isRunning';
+import { createTerminals, type TerminalFacts } from './terminals';
+
+const isAvailable = process.platform !== 'win32' && (await loadPtyModule()).ok;
+
+let home: string;
+let shell: ScriptedShell;
+let window: ScriptedWindow;
+beforeAll(() => {
+  home = realpathSync(mkdtempSync(join(tmpdir(), 'dolva-terminals-')));
+});
+afterAll(() => rmSync(home, { recursive: true }));
+beforeEach(() => {
+  shell = new ScriptedShell();
+  window = shell.windows.createMain();
+});
+
+const terminalsWith = (facts: Partial<TerminalFacts> = {}) =>
+  createTerminals({
+    platform: process.platform,
+    home,
+    // No start files of whoever runs the tests.
+    env: { PATH: process.env.PATH, HOME: home, SHELL: '/bin/sh', PS1: '$ ' },
+    ...facts,
+  });
+
+async function open(terminals = terminalsWith(), from = window, size = { cols: 80, rows: 24 }) {
+  const answer = await terminals.openTerminal(size, from);
+  if ('error' in answer) throw new Error(answer.error);
+  return answer.id;
+}
+
+const pushedTo = ({ page }: ScriptedWindow, id: string) => page.pushed.filter(([, to]) => to === id);
+const textOf = (id: string) =>
+  pushedTo(window, id)
+    .filter(([channel]) => channel === 'PTY_DATA')
+    .map(([, , text]) => text)
+    .join('');
+
+const WAIT = { timeout: 5000 };
+const pidIn = (name: string) =>
+  vi.waitFor(() => {
+    const pid = Number(readFileSync(join(home, name), 'utf8'));
+    expect(pid).toBeGreaterThan(0);
+    return pid;
+  }, WAIT);
+
+test('without its module every terminal says why, and nothing else happens', async () => {
+  const loadPty = async () => ({ ok: false, error: 'built for another system' }) as const;
+  const terminals = terminalsWith({ loadPty });
+  expect(await terminals.openTerminal({ cols: 80, rows: 24 }, window)).toEqual({
+    error: 'node-pty unavailable: built for another system',
+  });
+  terminals.killAllTerminals();
+});
+
+describe.skipIf(!isAvailable)('a terminal', () => {
+  test('begins in the home folder, never smaller than two cells, and follows its window', async () => {
+    const terminals = terminalsWith();
+    const id = await open(terminals, window, { cols: 0, rows: 0 });
+    terminals.writeTerminal(id, 'stty size; pwd\r');
+    await vi.waitFor(() => expect(textOf(id)).toContain(`2 2\r\n${home}\r\n`), WAIT);
+    terminals.resizeTerminal(id, 1, 500);
+    terminals.resizeTerminal(id, Number.NaN, 500);
+    terminals.writeTerminal(id, 'stty size\r');
+    await vi.waitFor(() => expect(textOf(id)).toContain('500 2\r\n'), WAIT);
+    terminals.closeTerminal(id);
+    terminals.writeTerminal(id, 'exit\r');
+  });
+
+  test('tells a shell or a folder that is not there', async () => {
+    const size = { cols: 80, rows: 24 };
+    const gone = join(home, 'gone');
+    const missing = { error: expect.stringContaining(gone) };
+    expect(await terminalsWith().openTerminal({ ...size, cwd: gone }, window)).toEqual(missing);
+    expect(await terminalsWith({ env: { SHELL: gone } }).openTerminal(size, window)).toEqual(missing);
+  });
+
+  test('sends whole characters, and all that was printed before the exit', async () => {
+    const terminals = terminalsWith();
+    const id = await open(terminals);
+    terminals.writeTerminal(id, "printf '\\342\\202'; sleep 0.1; printf '\\254'; seq 9999; exit 3\r");
+    await vi.waitFor(() => expect(window.page.pushed.at(-1)).toEqual(['PTY_EXIT', id, 3]), WAIT);
+    expect(textOf(id)).toContain('€1\r\n');
+    expect(textOf(id)).toMatch(/\n9999\r\n$/);
+  });
+
+  test('waits for a slow page, which still gets everything', async () => {
+    const terminals = terminalsWith();
+    const id = await open(terminals);
+    window.page.backlog = 100_000_000;
+    terminals.writeTerminal(id, 'seq 999999; exit\r');
+    await new Promise((wait) => setTimeout(wait, 300));
+    expect(textOf(id).length).toBeLessThan(200_000);
+    window.page.backlog = 0;
+    await vi.waitFor(() => expect(window.page.pushed.at(-1)?.[0]).toBe('PTY_EXIT'), WAIT);
+    expect(textOf(id)).toMatch(/\n999999\r\n$/);
+    expect(pushedTo(window, id).length).toBeLessThan(200);
+  });
+
+  test('that ended while its page was slow has lost nothing', async () => {
+    const terminals = terminalsWith();
+    const id = await open(terminals);
+    window.page.backlog = 100_000_000;
+    terminals.writeTerminal(id, 'sleep 0.1; seq 500; exit\r');
+    await vi.waitFor(() => expect(window.page.pushed.at(-1)?.[0]).toBe('PTY_EXIT'), WAIT);
+    expect(textOf(id)).toMatch(/\n500\r\n$/);
+  });
+
+  test('ends with its window, with all that runs on it, and no other does', async () => {
+    const terminals = terminalsWith();
+    const [id, other] = [await open(terminals), await open(terminals, shell.windows.createMain())];
+    const stubborn = "nohup sh -c 'echo $$ > stubborn; sleep 60' &";
+    terminals.writeTerminal(id, `${stubborn} sh -c 'echo $$ > front; sleep 60'\r`);
+    terminals.writeTerminal(other, 'echo $$ > other\r');
+    const pids = await Promise.all(['stubborn', 'front', 'other'].map(pidIn));
+    window.destroy();
+    await vi.waitFor(() => expect(pids.map(isRunning)).toEqual([false, false, true]), WAIT);
+    terminals.killAllTerminals();
+    await vi.waitFor(() => expect(pids.map(isRunning)).toEqual([false, false, false]), WAIT);
+  });
+});
