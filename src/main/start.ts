@@ -7,6 +7,7 @@ import { createRunRegistry, type RunRegistry } from './agent/runRegistry';
 import type { Core } from './core';
 import { createExplorer } from './explorer/explorer';
 import { createFileServices } from './files/fileServices';
+import { createWebReads } from './files/webReads';
 import { registerIpcHandlers } from './handlers/registry';
 import { buildAppMenu } from './menu';
 import { createWindowHelper } from './os/accessibility/windowHelper';
@@ -66,6 +67,7 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
     ...agent,
     ...runs,
     ...createFileServices({ home }),
+    ...createWebReads(),
     nativeModuleStatus,
     ...permissions,
     ...createTerminals({ platform, home }),

@@ -17,7 +17,7 @@ import { type SyncServices, standInSync } from './sync';
 import type { TerminalServices } from './terminals';
 import { standInUpdates, type UpdateServices } from './updates';
 import type { UserCommandServices } from './userCommands';
-import { standInWebReads, type WebReadServices } from './webReads';
+import type { WebReadServices } from './webReads';
 
 type BuiltServices = AgentServices &
   RunServices &
@@ -25,7 +25,8 @@ type BuiltServices = AgentServices &
   PermissionServices &
   ExplorerServices &
   UserCommandServices &
-  TerminalServices & { nativeModuleStatus(): Promise<NativeStatus> };
+  TerminalServices &
+  WebReadServices & { nativeModuleStatus(): Promise<NativeStatus> };
 
 /** Those that still have a stand-in, which answers that the thing is not available. */
 type LaterServices = ArchicadServices &
@@ -38,8 +39,7 @@ type LaterServices = ArchicadServices &
   RhinoServices &
   StartAndQuitServices &
   SyncServices &
-  UpdateServices &
-  WebReadServices;
+  UpdateServices;
 
 /** What the channel handlers, the start and the quit call, gathered from the folders that do the work. */
 export type CoreServices = BuiltServices & LaterServices;
@@ -61,7 +61,6 @@ export function standInServices({ home }: CoreFacts): LaterServices {
     ...standInStartAndQuit(),
     ...standInSync(),
     ...standInUpdates(),
-    ...standInWebReads(),
   };
 }
 

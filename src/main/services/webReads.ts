@@ -4,10 +4,3 @@ export interface WebReadServices {
   readUrlToBuffer(address: string, readId: string): Promise<Uint8Array>;
   cancelUrlRead(readId: string): void;
 }
-
-export function standInWebReads(): WebReadServices {
-  return {
-    readUrlToBuffer: () => Promise.reject(new Error("Files on the web can't be opened yet.")),
-    cancelUrlRead: () => {},
-  };
-}
