@@ -14,6 +14,7 @@ import { createWindowHelper } from './os/accessibility/windowHelper';
 import { nativeModuleStatus } from './os/nativeModules';
 import { createPermissions } from './os/permissions/permissions';
 import { runProcess } from './os/process';
+import { createProjectFolders } from './projectFolders/projectFolders';
 import { type CoreServices, createServices, standInServices } from './services';
 import { SettingsStore } from './settings';
 import { createTerminals } from './terminals/terminals';
@@ -70,6 +71,7 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
     ...createWebReads(),
     nativeModuleStatus,
     ...permissions,
+    ...createProjectFolders(shell),
     ...createTerminals({ platform, home }),
     ...createExplorer({ platform, owner, moveToTrash: shell.system.moveToTrash }),
     ...options.services,

@@ -18,6 +18,7 @@ import { Machines } from './storage/Machines';
 import { Members } from './storage/Members';
 import { Projects } from './storage/Projects';
 import { Runs } from './storage/Runs';
+import { StarterFiles } from './storage/StarterFiles';
 import { Uploads } from './storage/Uploads';
 
 export interface ServiceOptions {
@@ -44,6 +45,7 @@ export interface Service {
   readonly runs: Runs;
   readonly uploads: Uploads;
   readonly feedback: Feedback;
+  readonly starterFiles: StarterFiles;
   readonly clients: Clients;
   readonly activeRuns: ActiveRuns;
   readonly scenarios: Scenarios | null;
@@ -104,6 +106,7 @@ function createService(options: ServiceOptions, owner: Owner): Service {
     runs,
     uploads: new Uploads(database, options.dataFolder),
     feedback: new Feedback(database),
+    starterFiles: new StarterFiles(options.dataFolder),
     clients,
     activeRuns: new ActiveRuns(around, worker, owner),
     scenarios,

@@ -8,7 +8,7 @@ import { type ModelIndexServices, standInModelIndex } from './modelIndex';
 import { type ModelLookServices, standInModelLook } from './modelLook';
 import { type ModelPreparationServices, standInModelPreparation } from './modelPreparation';
 import type { PermissionServices } from './permissions';
-import { type ProjectFolderServices, standInProjectFolders } from './projectFolders';
+import type { ProjectFolderServices } from './projectFolders';
 import { type RevitServices, standInRevit } from './revit';
 import { type RhinoServices, standInRhino } from './rhino';
 import type { RunServices } from './runs';
@@ -26,7 +26,8 @@ type BuiltServices = AgentServices &
   ExplorerServices &
   UserCommandServices &
   TerminalServices &
-  WebReadServices & { nativeModuleStatus(): Promise<NativeStatus> };
+  WebReadServices &
+  ProjectFolderServices & { nativeModuleStatus(): Promise<NativeStatus> };
 
 /** Those that still have a stand-in, which answers that the thing is not available. */
 type LaterServices = ArchicadServices &
@@ -34,7 +35,6 @@ type LaterServices = ArchicadServices &
   ModelIndexServices &
   ModelLookServices &
   ModelPreparationServices &
-  ProjectFolderServices &
   RevitServices &
   RhinoServices &
   StartAndQuitServices &
@@ -55,7 +55,6 @@ export function standInServices({ home }: CoreFacts): LaterServices {
     ...standInModelIndex(home),
     ...standInModelLook(),
     ...standInModelPreparation(),
-    ...standInProjectFolders(),
     ...standInRevit(),
     ...standInRhino(home),
     ...standInStartAndQuit(),

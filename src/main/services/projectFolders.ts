@@ -14,12 +14,3 @@ export interface ProjectFolderServices {
   ): Promise<CreateProjectFolderResult>;
   writeTemplateFiles(request: TemplateFiles): Promise<TemplateFillResult>;
 }
-
-const MESSAGE = "New projects can't be created yet.";
-
-export function standInProjectFolders(): ProjectFolderServices {
-  return {
-    createProjectFolder: async () => ({ status: 'error', message: MESSAGE }),
-    writeTemplateFiles: async () => ({ written: [], error: MESSAGE }),
-  };
-}

@@ -35,6 +35,7 @@ export function requestListener(service: Service, routes: readonly Route[]): Req
     try {
       const answer = await answerTo(request, service, routes);
       if (answer === undefined) response.writeHead(204).end();
+      else if (answer instanceof Uint8Array) sendBytes(response, answer);
       else sendJson(response, 200, answer);
     } catch (error) {
       sendFailure(response, error);
@@ -102,6 +103,11 @@ function sendFailure(response: ServerResponse, error: unknown): void {
   if (failure.retryAfter !== undefined) response.setHeader('Retry-After', failure.retryAfter);
   const body: ServiceError = { error: { code: failure.code, message: failure.message } };
   sendJson(response, failure.status, body);
+}
+
+function sendBytes(response: ServerResponse, bytes: Uint8Array): void {
+  response.writeHead(200, { 'Content-Type': 'application/octet-stream', 'Content-Length': bytes.length });
+  response.end(bytes);
 }
 
 function sendJson(response: ServerResponse, status: number, value: unknown): void {

@@ -23,7 +23,7 @@ export interface Call<Names extends string = string> extends OpenCall<Names> {
   form(): Promise<FormData>;
 }
 
-/** What is sent as JSON; undefined sends an empty answer. */
+/** Sent as JSON unless it is bytes; undefined sends an empty answer. */
 type Answer = unknown;
 
 export type Route = { readonly method: Method; readonly path: string } & (

@@ -1,6 +1,5 @@
 import type { CommandCatalog, ModelCatalog } from '../../shared/protocol/rest';
 import { LOCAL_EFFORT, LOCAL_MODEL } from '../agent/model';
-import { unavailable } from '../failure';
 import { type Route, route } from '../http/route';
 
 export const catalogueRoutes: readonly Route[] = [
@@ -12,8 +11,9 @@ export const catalogueRoutes: readonly Route[] = [
     };
   }),
   route('GET', '/commands', (): CommandCatalog => ({ categories: [] })),
-  route('GET', '/project-templates', () => ({ items: [], versioned: [] })),
-  route('GET', '/project-templates/:extension', () => {
-    throw unavailable('Project templates are');
+  route('GET', '/project-templates', ({ service }) => service.starterFiles.index()),
+  route('GET', '/project-templates/:extension', ({ service, params, query }) => {
+    const version = query.get('version');
+    return service.starterFiles.content(params.extension, version === null ? undefined : Number(version));
   }),
 ];

@@ -60,6 +60,19 @@ export interface CommandCatalog {
   }[];
 }
 
+/** The starter file of a CAD program. */
+export interface TemplateContent {
+  readonly ext: string;
+  readonly size: number;
+  /** Lower-case hexadecimal. */
+  readonly sha256: string;
+}
+
+export interface TemplateIndex {
+  readonly items: readonly TemplateContent[];
+  readonly versioned: readonly (TemplateContent & { readonly version: number })[];
+}
+
 export interface ProjectSummary {
   readonly id: string;
   readonly name: string;

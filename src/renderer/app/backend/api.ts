@@ -12,6 +12,7 @@ import type {
   ProjectSource,
   ProjectSummary,
   RunRecord,
+  TemplateIndex,
   UploadAnswer,
 } from '../../../shared/protocol/rest';
 import { hostedAuthClient } from '../auth/hostedAuthClient';
@@ -24,7 +25,6 @@ import type {
   RenderFields,
   RenderJob,
   SourcesBody,
-  TemplateIndex,
 } from './apiRecords';
 import { ApiError, type BackendRequestOptions, backendBytes, backendJson } from './client';
 import { userErrorMessage } from './userErrorMessage';

@@ -28,18 +28,6 @@ export interface ManifestBody {
   readonly entries: readonly ProjectListingEntry[];
 }
 
-interface TemplateContent {
-  readonly ext: string;
-  readonly size: number;
-  /** Lower-case hexadecimal. */
-  readonly sha256: string;
-}
-
-export interface TemplateIndex {
-  readonly items: readonly TemplateContent[];
-  readonly versioned: readonly (TemplateContent & { readonly version: number })[];
-}
-
 export interface MessageRating {
   readonly message_id: string;
   readonly rating: 'good' | 'bad';

@@ -5,6 +5,8 @@ import '../../dolva';
 export interface ServiceRequest {
   /** Such as `GET /projects`; the sign-in service's calls are told by their paths alone. */
   readonly call: string;
+  /** With its question mark; empty when there is none. */
+  readonly query: string;
   readonly token: string | null;
   readonly body: unknown;
 }
@@ -26,9 +28,11 @@ export function fakeService(given: Answers): {
   };
   vi.stubGlobal('document', { querySelector: () => ({ content: JSON.stringify(settings) }) });
   vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
-    const path = new URL(address).pathname.replace(/^\/(?:api|auth)\/v1/, '');
+    const { pathname, search } = new URL(address);
+    const path = pathname.replace(/^\/(?:api|auth)\/v1/, '');
     const request = {
       call: `${init.method} ${path}`,
+      query: search,
       token: new Headers(init.headers).get('Authorization')?.replace('Bearer ', '') ?? null,
       body: typeof init.body === 'string' ? JSON.parse(init.body) : null,
     };

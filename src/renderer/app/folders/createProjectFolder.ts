@@ -1,5 +1,5 @@
 import { toast } from 'sonner';
-import { fillProjectTemplateWithToast } from './slots';
+import { fillProjectTemplateWithToast } from '../projectTemplates/fillProjectTemplate';
 
 /** Asks where the new folder goes, makes it with its starter files, and opens it. */
 export async function createProjectFolder(

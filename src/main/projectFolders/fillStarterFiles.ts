@@ -1,0 +1,61 @@
+import { randomUUID } from 'node:crypto';
+import { lstat, rename, rm } from 'node:fs/promises';
+import { isAbsolute, join, resolve } from 'node:path';
+import { validateFileName } from '../../shared/fileNames';
+import { isRecord } from '../../shared/isRecord';
+import type { TemplateFillResult } from '../../shared/records/files';
+import { writeNewFile } from '../files/writeNewFile';
+
+const LARGEST = 256 * 1024 * 1024;
+
+/** Puts content into the empty starter files of a folder that was just created, and into nothing else. */
+export async function fillStarterFiles(
+  justCreated: Set<string>,
+  request: unknown,
+): Promise<TemplateFillResult> {
+  const { dir, files } = isRecord(request) ? request : {};
+  if (typeof dir !== 'string' || !isAbsolute(dir) || !Array.isArray(files)) {
+    return { written: [], error: 'Invalid request.' };
+  }
+  const folder = resolve(dir);
+  if (!justCreated.has(folder)) {
+    return { written: [], error: 'That folder was not just created as a project.' };
+  }
+  const written: string[] = [];
+  const problems: string[] = [];
+  for (const file of files) {
+    const { name, bytes } = isRecord(file) ? file : {};
+    if (typeof name !== 'string' || !validateFileName(name).ok) {
+      problems.push('A file name is not valid.');
+      continue;
+    }
+    const problem = await fill(folder, name, bytes);
+    if (problem === null) written.push(name);
+    else problems.push(problem);
+  }
+  const [error] = problems;
+  if (error !== undefined) return { written, error };
+  justCreated.delete(folder);
+  return { written };
+}
+
+/** Answers what kept the file from being filled. It then is as empty as before, so another try can succeed. */
+async function fill(folder: string, name: string, bytes: unknown): Promise<string | null> {
+  if (!(bytes instanceof Uint8Array) || bytes.length === 0 || bytes.length > LARGEST) {
+    return `${name}: the content is empty or too large.`;
+  }
+  const target = join(folder, name);
+  const temporary = join(folder, `.${randomUUID()}`);
+  try {
+    await writeNewFile(temporary, bytes);
+    // Looked at last: while a large file is written, its own program may have saved something there.
+    const found = await lstat(target);
+    if (!found.isFile() || found.size > 0) return `${name} already has content.`;
+    await rename(temporary, target);
+    return null;
+  } catch (error) {
+    return (error as Error).message || `Could not write ${name}.`;
+  } finally {
+    await rm(temporary, { force: true });
+  }
+}

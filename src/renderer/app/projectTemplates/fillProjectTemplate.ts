@@ -1,0 +1,51 @@
+import { toast } from 'sonner';
+import { projectTemplate } from '../../../shared/projectTemplates';
+import { extensionOf } from '../../kit/text';
+import { starterContent } from './templateContent';
+
+export interface FilledTemplate {
+  /** The names of the files that got their content. */
+  readonly filled: readonly string[];
+  readonly failed: readonly string[];
+}
+
+const TOAST_AFTER_MS = 400;
+
+/** Puts the service's content into the empty starter files of a new folder. What it has none for stays empty. */
+export async function fillProjectTemplate(
+  dir: string,
+  fileNames: readonly string[],
+  templateId: string,
+): Promise<FilledTemplate> {
+  const version = projectTemplate(templateId)?.starterVersion;
+  const files: { readonly name: string; readonly bytes: Uint8Array }[] = [];
+  const failed: string[] = [];
+  for (const name of fileNames) {
+    const content = await starterContent(extensionOf(name), version);
+    if (content.kind === 'ready') files.push({ name, bytes: content.bytes });
+    if (content.kind === 'failed') failed.push(name);
+  }
+  if (files.length === 0) return { filled: [], failed };
+  const { written } = await dolva.projectTemplates.fill({ dir, files });
+  const missed = files.map(({ name }) => name).filter((name) => !written.includes(name));
+  return { filled: written, failed: [...failed, ...missed] };
+}
+
+/** Says what it waits for when that takes a moment. */
+export async function fillProjectTemplateWithToast(
+  dir: string,
+  fileNames: readonly string[],
+  templateId: string,
+): Promise<FilledTemplate> {
+  if (fileNames.length === 0) return { filled: [], failed: [] };
+  let shown: string | number | undefined;
+  const timer = setTimeout(() => {
+    shown = toast.loading('Getting the project template…');
+  }, TOAST_AFTER_MS);
+  try {
+    return await fillProjectTemplate(dir, fileNames, templateId);
+  } finally {
+    clearTimeout(timer);
+    if (shown !== undefined) toast.dismiss(shown);
+  }
+}

@@ -1,0 +1,34 @@
+/** What a new project folder can begin with. */
+export interface ProjectTemplate {
+  readonly id: string;
+  readonly title: string;
+  readonly description: string;
+  /** The extensions of its starter files, which are named after the folder. */
+  readonly files: readonly string[];
+  /** The program version that the starter files must be made for; without it the newest. */
+  readonly starterVersion?: number;
+}
+
+const NEWEST_ARCHICAD = 30;
+
+export const PROJECT_TEMPLATES: readonly ProjectTemplate[] = [
+  { id: 'empty', title: 'Empty folder', description: 'Just the folder, no files', files: [] },
+  ...[NEWEST_ARCHICAD, 29, 28, 27].map((version) => ({
+    id: `archicad-${version}`,
+    title: `Archicad ${version}`,
+    description: `An empty Archicad ${version} project`,
+    files: ['pln'],
+    ...(version !== NEWEST_ARCHICAD && { starterVersion: version }),
+  })),
+  { id: 'revit', title: 'Revit', description: 'An empty Revit project', files: ['rvt'] },
+  {
+    id: 'revit-navisworks',
+    title: 'Revit + Navisworks',
+    description: 'Revit and Navisworks, both empty',
+    files: ['rvt', 'nwf'],
+  },
+];
+
+export function projectTemplate(id: unknown): ProjectTemplate | undefined {
+  return PROJECT_TEMPLATES.find((template) => template.id === id);
+}
