@@ -9,6 +9,7 @@ import { startCore } from './start';
 declare const __APP_VERSION__: string;
 
 const { env, platform } = process;
+const { DOLVA_PROGRAM, DOLVA_UPDATE_FEED, DOLVA_UPDATE_KEY } = env;
 
 function userDataFolder(): string {
   const home = homedir();
@@ -31,7 +32,7 @@ let service: Promise<ServiceAddresses> | undefined;
 
 const shell = openHostShell({
   version: __APP_VERSION__,
-  packaged: false,
+  packaged: Boolean(DOLVA_PROGRAM),
   platform,
   folders: {
     userData,
@@ -42,6 +43,10 @@ const shell = openHostShell({
   pageFolders: [join(dist, 'pages'), join(dist, 'scripts', 'theme'), join(dist, 'scripts', 'bridge')],
   browser:
     program && (hasDisplay || headless) ? { program, headless, inspect: env.DOLVA_INSPECT === '1' } : null,
+  updates:
+    DOLVA_PROGRAM && DOLVA_UPDATE_FEED && DOLVA_UPDATE_KEY
+      ? { program: DOLVA_PROGRAM, feed: { address: DOLVA_UPDATE_FEED, publicKey: DOLVA_UPDATE_KEY } }
+      : null,
   pageSettings: () => {
     service ??= findService().catch((error: unknown) => {
       // The next page that is loaded tries anew.

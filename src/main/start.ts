@@ -18,6 +18,7 @@ import { createProjectFolders } from './projectFolders/projectFolders';
 import { type CoreServices, createServices, standInServices } from './services';
 import { SettingsStore } from './settings';
 import { createTerminals } from './terminals/terminals';
+import { createUpdates } from './updates/updates';
 import { createMainWindows } from './windows';
 
 const NAME = 'Dolva';
@@ -72,6 +73,7 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
     nativeModuleStatus,
     ...permissions,
     ...createProjectFolders(shell),
+    ...createUpdates({ shell, windows, runs, owner }),
     ...createTerminals({ platform, home }),
     ...createExplorer({ platform, owner, moveToTrash: shell.system.moveToTrash }),
     ...options.services,

@@ -1,10 +1,12 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { Notice } from '../shared/lifecycle';
 import { isTheme, type MenuCommand, type Theme } from '../shared/records/app';
 import type { DesktopShell, MainWindowOptions, ShellPage, ShellWindow } from '../shell/shell';
 import type { SettingsStore } from './settings';
 
 export interface MainWindows {
+  readonly onOpened: Notice<[ShellWindow]>;
   /** The live main windows, in the order in which they were opened. */
   mainWindows(): readonly ShellWindow[];
   /** The window focused last, or opened last. */
@@ -33,6 +35,7 @@ const BACKGROUND = { light: '#EDEEF2', dark: '#121216' };
 export function createMainWindows(facts: WindowFacts): MainWindows {
   const { shell, settings, platform } = facts;
   const open = new Set<ShellWindow>();
+  const onOpened = new Notice<[ShellWindow]>();
   let current: ShellWindow | null = null;
   let followsSystemTheme = false;
   let iconPath: string | null | undefined;
@@ -97,6 +100,7 @@ export function createMainWindows(facts: WindowFacts): MainWindows {
     current = window;
     facts.registerRunWindow(window);
     follow(window);
+    onOpened.emit(window);
     const introDue = intro && settings.getSetting('onboarding.completed') !== true;
     window.page.load('workbench', introDue ? {} : { intro: '0' });
     return window;
@@ -135,6 +139,7 @@ export function createMainWindows(facts: WindowFacts): MainWindows {
   };
 
   return {
+    onOpened,
     mainWindows,
     currentMainWindow,
     windowOfSender: (page) => mainWindows().find((window) => window.page === page) ?? currentMainWindow(),

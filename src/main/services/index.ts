@@ -15,7 +15,7 @@ import type { RunServices } from './runs';
 import { type StartAndQuitServices, standInStartAndQuit } from './startAndQuit';
 import { type SyncServices, standInSync } from './sync';
 import type { TerminalServices } from './terminals';
-import { standInUpdates, type UpdateServices } from './updates';
+import type { UpdateServices } from './updates';
 import type { UserCommandServices } from './userCommands';
 import type { WebReadServices } from './webReads';
 
@@ -27,7 +27,8 @@ type BuiltServices = AgentServices &
   UserCommandServices &
   TerminalServices &
   WebReadServices &
-  ProjectFolderServices & { nativeModuleStatus(): Promise<NativeStatus> };
+  ProjectFolderServices &
+  UpdateServices & { nativeModuleStatus(): Promise<NativeStatus> };
 
 /** Those that still have a stand-in, which answers that the thing is not available. */
 type LaterServices = ArchicadServices &
@@ -38,8 +39,7 @@ type LaterServices = ArchicadServices &
   RevitServices &
   RhinoServices &
   StartAndQuitServices &
-  SyncServices &
-  UpdateServices;
+  SyncServices;
 
 /** What the channel handlers, the start and the quit call, gathered from the folders that do the work. */
 export type CoreServices = BuiltServices & LaterServices;
@@ -59,7 +59,6 @@ export function standInServices({ home }: CoreFacts): LaterServices {
     ...standInRhino(home),
     ...standInStartAndQuit(),
     ...standInSync(),
-    ...standInUpdates(),
   };
 }
 

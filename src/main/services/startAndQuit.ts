@@ -17,8 +17,6 @@ export interface StartAndQuitServices {
   shapelyStatus(): Promise<{ readonly version: string | null; readonly error: string | null }>;
   upgradeRevitPluginAtSignIn(options: { readonly userData: string }): Promise<void>;
   upgradeRhinoPlugin(): Promise<void>;
-  /** Sets the updater up the first time; later calls do nothing. */
-  setupUpdater(): void;
   installBrowserGuards(): void;
 
   stopKillSwitchPoll(): void;
@@ -46,7 +44,6 @@ export function standInStartAndQuit(): StartAndQuitServices {
     shapelyStatus: async () => ({ version: null, error: 'The Archicad link is not available yet.' }),
     upgradeRevitPluginAtSignIn: nothingYet,
     upgradeRhinoPlugin: nothingYet,
-    setupUpdater: nothing,
     installBrowserGuards: nothing,
     stopKillSwitchPoll: nothing,
     destroyOverlayWindow: nothing,

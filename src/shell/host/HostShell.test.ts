@@ -9,7 +9,7 @@ test('a quit cleans up once, and goes on when that fails', async () => {
   const exit = vi.spyOn(process, 'exit').mockImplementation(() => undefined as never);
   const complaints = vi.spyOn(console, 'error').mockImplementation(() => {});
   const { app } = openHostShell({
-    ...{ version: '1', packaged: false, platform: 'linux', pageFolders: [], browser: null },
+    ...{ version: '1', packaged: false, platform: 'linux', pageFolders: [], browser: null, updates: null },
     folders: { userData: folder, home: folder, documents: folder, resources: folder },
     pageSettings: async () => ({}),
   });

@@ -16,6 +16,7 @@ import { takeInstanceLock } from './instanceLock';
 import { openMemory } from './memory';
 import { menuKeysOf } from './menuKeys';
 import { makeSystem, runSystemProgram } from './system';
+import { type SingleFileBuild, SingleFileUpdates } from './updates/SingleFileUpdates';
 import { picturesOfWindows, runPowerShell } from './windowPictures';
 
 export interface HostOptions {
@@ -31,6 +32,8 @@ export interface HostOptions {
     readonly headless: boolean;
     readonly inspect: boolean;
   } | null;
+  /** Null unless the app is a packaged build with a release feed. */
+  readonly updates: Omit<SingleFileBuild, 'version' | 'quit'> | null;
   /** Written into every page's document. */
   readonly pageSettings: () => Promise<Readonly<Record<string, string>>>;
 }
@@ -115,15 +118,24 @@ export function openHostShell(options: HostOptions): DesktopShell {
     },
   } satisfies ShellApp;
 
-  async function end(): Promise<void> {
+  const updates =
+    options.updates &&
+    new SingleFileUpdates({ ...options.updates, version: options.version, quit: () => app.quit() });
+
+  function leave(): never {
+    updates?.install();
     // Without a code of its own it ends with `process.exitCode`.
-    const patience = setTimeout(() => process.exit(), 5000);
+    process.exit();
+  }
+
+  async function end(): Promise<void> {
+    const patience = setTimeout(leave, 5000);
     await closeWindows();
     await chromium?.close();
     door?.close();
     lock?.close();
     clearTimeout(patience);
-    process.exit();
+    leave();
   }
 
   /** Before the browser goes: it would end its pages at once, and what they save as they leave would be lost. */
@@ -253,7 +265,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
       windows: async (size) => (platform === 'win32' ? picturesOfWindows(runPowerShell, size) : []),
     },
     browser: null,
-    loadUpdates: null,
+    loadUpdates: updates && (async () => updates),
     setMenu(menu) {
       // Windows has no key for it, and in a browser of the user's own the key ends that.
       const hasQuitKey = chromium !== null && platform !== 'win32';

@@ -169,7 +169,7 @@ export class ScriptedShell implements DesktopShell {
   readonly revealedPaths: string[] = [];
   readonly trashed: string[] = [];
   readonly browser = null;
-  readonly loadUpdates = null;
+  loadUpdates: DesktopShell['loadUpdates'] = null;
   readonly theme = { source: 'system' as Theme, prefersDark: false, onChanged: new Notice() };
   readonly displays: Omit<ShellDisplays, 'pointer'> & { pointer: ShellDisplays['pointer'] };
   readonly app;

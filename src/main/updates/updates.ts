@@ -1,0 +1,111 @@
+import type { Owner } from '../../shared/lifecycle';
+import type { UpdateState } from '../../shared/records/app';
+import type { DesktopShell, ShellUpdates, ShellWindow, UpdateNotice } from '../../shell/shell';
+import type { RunServices } from '../services/runs';
+import type { UpdateServices } from '../services/updates';
+import type { MainWindows } from '../windows';
+
+export interface UpdateFacts {
+  readonly shell: Pick<DesktopShell, 'app' | 'loadUpdates'>;
+  readonly windows: MainWindows;
+  readonly runs: RunServices;
+  readonly owner: Owner;
+}
+
+const CHECK_EVERY_MS = 10_000;
+
+/** Tells the windows of new versions. What was found right after the start installs by itself. */
+export function createUpdates({ shell, windows, runs, owner }: UpdateFacts): UpdateServices {
+  let isSetUp = false;
+  let facility: ShellUpdates | null = null;
+  let state: UpdateState = { phase: 'idle', version: null, percent: null, message: null };
+  let isFirstCheck = false;
+  let foundAtStart = false;
+
+  const enter = (next: Partial<UpdateState> & Pick<UpdateState, 'phase'>) => {
+    state = { version: state.version, percent: null, message: null, ...next };
+    for (const { page } of windows.mainWindows()) page.push('UPDATE_STATE', state);
+  };
+
+  const take = (notice: UpdateNotice) => {
+    switch (notice.kind) {
+      case 'checking':
+        if (!['available', 'downloading', 'downloaded'].includes(state.phase)) enter({ phase: 'checking' });
+        return;
+      case 'available':
+        foundAtStart ||= isFirstCheck;
+        enter({ phase: 'available', version: notice.version, autoRestart: foundAtStart });
+        return;
+      case 'none':
+        enter({ phase: 'upToDate', version: null });
+        return;
+      case 'progress':
+        enter({ phase: 'downloading', percent: notice.percent, autoRestart: foundAtStart });
+        return;
+      case 'downloaded': {
+        const autoRestart = foundAtStart && !runs.anyRunsActive();
+        enter({ phase: 'downloaded', version: notice.version, percent: 100, autoRestart });
+        if (autoRestart) void installUpdate();
+        return;
+      }
+      case 'error': {
+        const message = notice.message || 'Update failed.';
+        console.warn('[update]', message);
+        enter({ phase: 'error', message });
+        return;
+      }
+      default:
+        notice satisfies never;
+    }
+  };
+
+  const checkForUpdates = async () => {
+    if (facility && state.phase !== 'downloading' && state.phase !== 'downloaded') {
+      await facility.check().catch((error: unknown) => console.warn('[update] check failed:', error));
+    }
+    return state;
+  };
+
+  const installUpdate = async () => {
+    if (!facility || state.phase !== 'downloaded') return;
+    await runs.stopAllRuns();
+    facility.quitAndInstall();
+  };
+
+  const checkRegularly = () => {
+    const first = setTimeout(async () => {
+      isFirstCheck = true;
+      await checkForUpdates();
+      isFirstCheck = false;
+      const regular = setInterval(checkForUpdates, CHECK_EVERY_MS);
+      owner.own(() => clearInterval(regular));
+    }, CHECK_EVERY_MS);
+    owner.own(() => clearTimeout(first));
+  };
+
+  const setUp = async (load: () => Promise<ShellUpdates>) => {
+    try {
+      facility = await load();
+    } catch (error) {
+      console.warn('[update] unavailable:', error);
+      return;
+    }
+    owner.own(facility.onNotice.on(take));
+    // A page that is loaded anew has forgotten what it was told.
+    const greet = ({ page }: ShellWindow) => page.onLoaded.on(() => page.push('UPDATE_STATE', state));
+    windows.mainWindows().forEach(greet);
+    owner.own(windows.onOpened.on(greet));
+    checkRegularly();
+  };
+
+  return {
+    setupUpdater() {
+      if (isSetUp) return;
+      isSetUp = true;
+      // Who runs the app from its sources updates those.
+      if (shell.app.packaged && shell.loadUpdates) void setUp(shell.loadUpdates);
+    },
+    checkForUpdates,
+    installUpdate,
+  };
+}

@@ -1,0 +1,99 @@
+import { createHash, generateKeyPairSync, sign } from 'node:crypto';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { UpdateNotice } from '../../shell';
+import { SingleFileUpdates } from './SingleFileUpdates';
+
+const { privateKey, publicKey } = generateKeyPairSync('ed25519');
+const key = publicKey.export({ format: 'der', type: 'spki' }).toString('base64');
+
+const digestOf = (content: string) => createHash('sha256').update(content).digest('hex');
+const signatureOf = (text: string, signer = privateKey) =>
+  sign(null, Buffer.from(text), signer).toString('base64');
+function releaseOf(version: string, content: string, signer = privateKey) {
+  const sha256 = digestOf(content);
+  return { version, file: 'app', sha256, signature: signatureOf(`${version} ${sha256}`, signer) };
+}
+
+let latest: unknown;
+let downloads: number;
+let content: string;
+const server = createServer((request, response) => {
+  if (request.url === '/linux/latest.json') response.end(JSON.stringify(latest));
+  else {
+    downloads += 1;
+    response.writeHead(200, { 'content-length': content.length }).end(content);
+  }
+});
+
+let folder: string;
+let program: string;
+let notices: UpdateNotice[];
+beforeAll(() => new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve)));
+afterAll(() => {
+  server.close();
+  server.closeAllConnections();
+});
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'dolva-release-'));
+  program = join(folder, 'Dolva');
+  writeFileSync(program, 'old');
+  notices = [];
+  downloads = 0;
+  content = '#!/bin/sh\necho "$0 runs" > "$0.note"\n';
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+function open(quit = () => {}) {
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/linux/`;
+  const updates = new SingleFileUpdates({
+    ...{ version: '1.9.0', program, quit },
+    feed: { address, publicKey: key },
+  });
+  updates.onNotice.on((notice) => notices.push(notice));
+  return updates;
+}
+const kinds = () => notices.map(({ kind }) => kind);
+
+test.skipIf(process.platform === 'win32')(
+  'a signed release takes the program’s place at the quit, and starts when asked to',
+  async () => {
+    latest = releaseOf('1.10.0', content);
+    const updates = open(() => updates.install());
+    await Promise.all([updates.check(), updates.check()]);
+    await vi.waitFor(() => expect(notices.at(-1)).toEqual({ kind: 'downloaded', version: '1.10.0' }));
+    expect(notices.slice(0, 2)).toEqual([{ kind: 'checking' }, { kind: 'available', version: '1.10.0' }]);
+    expect(notices.at(-2)).toEqual({ kind: 'progress', percent: 100 });
+    expect(downloads).toBe(1);
+    expect(readFileSync(program, 'utf8')).toBe('old');
+    updates.quitAndInstall();
+    await vi.waitFor(() => expect(readFileSync(`${program}.note`, 'utf8')).toBe(`${program} runs\n`));
+  },
+);
+
+const stranger = generateKeyPairSync('ed25519').privateKey;
+const genuine = releaseOf('2.0.0', 'genuine');
+test.each([
+  ['the version that runs', releaseOf('1.9.0', 'same'), 'none', undefined],
+  ['an older one', releaseOf('1.8.9', 'older'), 'none', undefined],
+  ['no release at all', { version: 3 }, 'error', 'The release feed could not be understood.'],
+  ['one that a stranger signed', releaseOf('2.0.0', 'x', stranger), 'error', /not signed by its publisher/],
+  ['an old one under a new number', { ...genuine, version: '3.0.0' }, 'error', /not signed/],
+  ['a file that is another than the signed', genuine, 'error', 'The downloaded update is damaged.'],
+])('%s is not installed', async (_, told, kind, message) => {
+  latest = told;
+  const updates = open();
+  await updates.check();
+  await vi.waitFor(() => expect(kinds().at(-1)).toBe(kind));
+  if (message) expect(notices.at(-1)).toMatchObject({ message: expect.stringMatching(message) });
+  // A broken release is not downloaded again and again.
+  await updates.check();
+  expect(downloads).toBeLessThanOrEqual(1);
+  updates.install();
+  expect(readFileSync(program, 'utf8')).toBe('old');
+  expect(existsSync(`${program}.update`)).toBe(false);
+});

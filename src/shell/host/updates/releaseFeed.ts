@@ -1,0 +1,70 @@
+import { createHash, createPublicKey, verify } from 'node:crypto';
+import { createWriteStream } from 'node:fs';
+import { pipeline } from 'node:stream/promises';
+import { isRecord } from '../../../shared/isRecord';
+
+export interface ReleaseFeed {
+  /** Where `latest.json` lies: {`version`, `file`, `sha256`, `signature`}. */
+  readonly address: string;
+  /** The publisher's Ed25519 key (SPKI, in Base64), which signs the text "version sha256" of each release. */
+  readonly publicKey: string;
+}
+
+export interface Release {
+  readonly version: string;
+  readonly file: URL;
+  readonly sha256: string;
+}
+
+const ANSWER_MS = 30_000;
+
+/** Null when there is none newer than this version. Throws for one that its publisher has not signed. */
+export async function newerRelease(feed: ReleaseFeed, version: string): Promise<Release | null> {
+  const address = new URL('latest.json', feed.address);
+  const response = await fetch(address, { signal: AbortSignal.timeout(ANSWER_MS) });
+  if (!response.ok) throw new Error(`The release feed answered ${response.status}.`);
+  const latest: unknown = await response.json();
+  const { version: newest, file, sha256, signature } = isRecord(latest) ? latest : {};
+  if (![newest, file, sha256, signature].every((field) => typeof field === 'string')) {
+    throw new Error('The release feed could not be understood.');
+  }
+  const release = { version: String(newest), file: new URL(String(file), address), sha256: String(sha256) };
+  if (release.version.localeCompare(version, 'en', { numeric: true }) <= 0) return null;
+  const key = createPublicKey({ key: Buffer.from(feed.publicKey, 'base64'), format: 'der', type: 'spki' });
+  const signed = Buffer.from(`${release.version} ${release.sha256}`);
+  if (!verify(null, signed, key, Buffer.from(String(signature), 'base64'))) {
+    throw new Error('The update is not signed by its publisher.');
+  }
+  return release;
+}
+
+/** Ends well only when the file on the disk is the one that was signed. */
+export async function downloadRelease(
+  { file, sha256 }: Release,
+  path: string,
+  onPercent: (percent: number) => void,
+): Promise<void> {
+  const response = await fetch(file);
+  if (!response.ok || !response.body) throw new Error(`The update's file answered ${response.status}.`);
+  const size = Number(response.headers.get('content-length'));
+  const digest = createHash('sha256');
+  let received = 0;
+  let told = 0;
+  await pipeline(
+    response.body,
+    async function* (chunks: AsyncIterable<Uint8Array>) {
+      for await (const chunk of chunks) {
+        digest.update(chunk);
+        received += chunk.length;
+        const percent = Math.floor((received / size) * 100);
+        if (percent > told && percent <= 100) {
+          told = percent;
+          onPercent(percent);
+        }
+        yield chunk;
+      }
+    },
+    createWriteStream(path, { mode: 0o755, flush: true }),
+  );
+  if (digest.digest('hex') !== sha256) throw new Error('The downloaded update is damaged.');
+}
