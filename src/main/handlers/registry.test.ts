@@ -1,6 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { delimiter, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Owner } from '../../shared/lifecycle';
 import { type ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell';
@@ -49,6 +49,7 @@ beforeEach(() => {
 });
 
 afterEach(() => {
+  vi.unstubAllEnvs();
   core.owner.end();
   rmSync(home, { recursive: true });
 });
@@ -232,6 +233,22 @@ describe('plans and edits', () => {
       { view: 'Perspective 1', output: join(home, 'cache/views/Perspective_1.png') },
       { output: join(home, 'cache/views/active.png') },
     ]);
+  });
+
+  it('bring Rhino to the front of a Mac once it shows what was asked for', async () => {
+    const program = join(home, 'open');
+    writeFileSync(program, `#!/bin/sh\necho "$@" >> '${home}/opened'\n`, { mode: 0o755 });
+    vi.stubEnv('PATH', `${home}${delimiter}${process.env.PATH}`);
+    registerIpcHandlers({ ...core, platform: 'darwin' }, [RUNS]);
+    answers.rhinoUiCall = (_path: string, route: string) => ({
+      status: route === 'command' ? 'ok' : 'failed',
+    });
+    await page.request('dolva:rhino:show', '/a.3dm', { panel: 'Layers' });
+    expect(existsSync(join(home, 'opened'))).toBe(false);
+    await page.request('dolva:rhino:show', '/a.3dm', { script: '_Zoom' });
+    expect(readFileSync(join(home, 'opened'), 'utf8')).toBe('-a Rhino 8\n');
+    const body = { script: '_Zoom', label: 'Open in Rhino' };
+    expect(calls.at(-1)).toEqual(['rhinoUiCall', '/a.3dm', 'command', body]);
   });
 });
 

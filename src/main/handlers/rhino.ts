@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { isRecord } from '../../shared/isRecord';
 import { expandUserPath } from '../agent/paths/expandUserPath';
 import type { Core } from '../core';
+import { runProcess } from '../os/process';
 import { limitOf, textOf } from './arguments';
 import type { HandlerGroup } from './handler';
 
@@ -48,7 +49,9 @@ export function rhinoHandlers(core: Core) {
       const answer = await (target?.panel
         ? core.services.rhinoUiCall(path, 'panel/open', { panel: target.panel })
         : core.services.rhinoUiCall(path, 'command', { script: target?.script, label: 'Open in Rhino' }));
-      if (answer.status === 'ok' && core.platform === 'darwin') await core.services.bringRhinoToFront();
+      if (answer.status === 'ok' && core.platform === 'darwin') {
+        await runProcess({ file: 'open', args: ['-a', 'Rhino 8'], timeoutMs: 10_000 });
+      }
       return answer;
     },
   } satisfies HandlerGroup;

@@ -24,7 +24,6 @@ export interface RhinoServices {
   patchRhino3D(path: string): Promise<CadAnswer>;
   readRhinoPackage(path: string): Promise<CadAnswer>;
   openInRhino(path: string, options: CadRequest): Promise<CadAnswer>;
-  bringRhinoToFront(): Promise<void>;
   rhinoReadCall(path: string, route: string, body: CadRequest): Promise<CadAnswer>;
   rhinoUiCall(path: string, route: string, body: CadRequest): Promise<CadAnswer>;
   rhinoEditCall(
@@ -64,7 +63,6 @@ export function standInRhino(home: string): RhinoServices {
       status: 'failed',
       message: "Models can't be opened in Rhino from here yet.",
     }),
-    bringRhinoToFront: async () => {},
     rhinoReadCall: async () => OFFLINE,
     rhinoUiCall: async () => OFFLINE,
     rhinoEditCall: async () => OFFLINE,
