@@ -1,17 +1,20 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { FolderStore } from '../folders/FolderStore';
 import { AppInfoStore } from '../info/AppInfoStore';
 import { ProjectsStore } from '../projects/ProjectsStore';
 import { isInDialog } from '../shell/isInDialog';
 import { openDroppedFolder } from './droppedFolder';
+import { NewProjectDialog } from './NewProjectDialog';
 import { StartPageView } from './StartPageView';
 
 export function StartPage() {
   const { recents, missing, hydrated } = useStore(FolderStore);
   const projectsLoaded = useStore(ProjectsStore, (state) => state.loaded);
   const homeDir = useStore(AppInfoStore, (state) => state.info?.home_dir ?? '');
-  const { hydrate, refreshMissing, seedRecents, openDialog, openPath, removeRecent } = FolderStore.getState();
+  const [creating, setCreating] = useState(false);
+  const { hydrate, refreshMissing, seedRecents, openDialog, openPath, createNew, removeRecent } =
+    FolderStore.getState();
 
   useEffect(() => {
     void hydrate();
@@ -27,9 +30,11 @@ export function StartPage() {
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
       const command = (event.ctrlKey || event.metaKey) && !event.shiftKey && !event.altKey;
-      if (!command || event.key.toLowerCase() !== 'o' || isInDialog(event)) return;
+      const key = event.key.toLowerCase();
+      if (!command || (key !== 'o' && key !== 'n') || isInDialog(event)) return;
       event.preventDefault();
-      void openDialog();
+      if (key === 'o') void openDialog();
+      else setCreating(true);
     };
     window.addEventListener('keydown', onKeyDown);
     return () => window.removeEventListener('keydown', onKeyDown);
@@ -51,8 +56,14 @@ export function StartPage() {
         recents={recents.map((recent) => ({ ...recent, missing: missing[recent.path] === true }))}
         homeDir={homeDir}
         onOpenProject={() => void openDialog()}
+        onCreateProject={() => setCreating(true)}
         onOpenRecent={(path) => void openPath(path)}
         onRemoveRecent={(path) => void removeRecent(path)}
+      />
+      <NewProjectDialog
+        open={creating}
+        onOpenChange={setCreating}
+        onCreate={(templateId) => void createNew(templateId)}
       />
     </main>
   );

@@ -1,4 +1,4 @@
-import { FolderOpen } from 'lucide-react';
+import { FolderOpen, FolderPlus } from 'lucide-react';
 import { useState } from 'react';
 import { DolvaMark } from '../../kit/logo';
 import { shortcutModifierLabel } from '../../kit/platform';
@@ -14,12 +14,13 @@ export interface StartPageViewProps {
   readonly recents: readonly RecentView[];
   readonly homeDir: string;
   onOpenProject(): void;
+  onCreateProject(): void;
   onOpenRecent(path: string): void;
   onRemoveRecent(path: string): void;
 }
 
 export function StartPageView(props: StartPageViewProps) {
-  const { recents, homeDir, onOpenProject, onOpenRecent, onRemoveRecent } = props;
+  const { recents, homeDir, onOpenProject, onCreateProject, onOpenRecent, onRemoveRecent } = props;
   const [expanded, setExpanded] = useState(false);
   const rowsMore = expanded ? Math.max(0, recents.length - RECENTS_SHOWN) : 0;
 
@@ -30,13 +31,20 @@ export function StartPageView(props: StartPageViewProps) {
           <DolvaMark size={40} draw loop />
           <h1 className="font-semibold text-3xl tracking-[-0.02em]">Dolva</h1>
         </div>
-        <div data-launch-mark="greeting">
+        <div data-launch-mark="greeting" className="grid gap-4 sm:grid-cols-2">
           <StartActionCard
             icon={FolderOpen}
             title="Open project"
             hint="Choose an existing folder"
             shortcut={`${shortcutModifierLabel()}O`}
             onClick={onOpenProject}
+          />
+          <StartActionCard
+            icon={FolderPlus}
+            title="Create new project"
+            hint="Make a new folder on this computer"
+            shortcut={`${shortcutModifierLabel()}N`}
+            onClick={onCreateProject}
           />
         </div>
         <section data-launch-mark="composer" aria-label="Recent projects">

@@ -20,7 +20,13 @@ const recents = NAMES.map((name, at) => ({
 }));
 
 const nothing = () => undefined;
-const actions = { homeDir: HOME, onOpenProject: nothing, onOpenRecent: nothing, onRemoveRecent: nothing };
+const actions = {
+  homeDir: HOME,
+  onOpenProject: nothing,
+  onCreateProject: nothing,
+  onOpenRecent: nothing,
+  onRemoveRecent: nothing,
+};
 
 export default {
   'With recent projects': () => <StartPageView recents={recents} {...actions} />,

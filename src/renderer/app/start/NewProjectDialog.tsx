@@ -1,0 +1,123 @@
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { PROJECT_TEMPLATES } from '../../../shared/projectTemplates';
+import {
+  Dialog,
+  DialogClose,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '../../kit/Dialog';
+import { GlassButton } from '../../kit/GlassButton';
+import { prefetchTemplate, unavailableTemplates } from '../projectTemplates/availability';
+import { nextTemplate } from './nextTemplate';
+import { TemplateCard } from './TemplateCard';
+
+/** Until the service has told which it has. */
+const VERSIONED_TEMPLATE_IDS: ReadonlySet<string> = new Set(
+  PROJECT_TEMPLATES.filter(({ starterVersion }) => starterVersion !== undefined).map(({ id }) => id),
+);
+const FIRST = PROJECT_TEMPLATES[0]?.id ?? '';
+
+const STEPS: Readonly<Record<string, 1 | -1>> = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 };
+
+export interface NewProjectDialogProps {
+  readonly open: boolean;
+  readonly onOpenChange: (open: boolean) => void;
+  readonly onCreate: (templateId: string) => void;
+}
+
+export function NewProjectDialog({ open, onOpenChange, onCreate }: NewProjectDialogProps) {
+  const [unavailable, setUnavailable] = useState(VERSIONED_TEMPLATE_IDS);
+  useEffect(() => {
+    if (!open) return;
+    let isWanted = true;
+    void unavailableTemplates().then((ids) => isWanted && setUnavailable(ids));
+    return () => {
+      isWanted = false;
+    };
+  }, [open]);
+
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent className="sm:max-w-[520px]">
+        <DialogHeader>
+          <DialogTitle>Create new project</DialogTitle>
+          <DialogDescription>
+            Choose what the new folder starts with. Starter files are empty and named after the folder.
+          </DialogDescription>
+        </DialogHeader>
+        <TemplateChoice
+          unavailable={unavailable}
+          onChoose={(templateId) => {
+            onOpenChange(false);
+            onCreate(templateId);
+          }}
+        />
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+interface TemplateChoiceProps {
+  readonly unavailable: ReadonlySet<string>;
+  readonly onChoose: (templateId: string) => void;
+}
+
+function TemplateChoice({ unavailable, onChoose }: TemplateChoiceProps) {
+  const [selected, setSelected] = useState(FIRST);
+  const cards = useRef<HTMLDivElement>(null);
+  useEffect(() => prefetchTemplate(selected), [selected]);
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key === 'Enter') {
+      // As in any form; a button would only take it for a click.
+      event.preventDefault();
+      onChoose(selected);
+      return;
+    }
+    const step = STEPS[event.key];
+    if (!step) return;
+    event.preventDefault();
+    const id = nextTemplate(selected, step, unavailable);
+    setSelected(id);
+    cards.current?.querySelector<HTMLElement>(`[data-template="${id}"]`)?.focus();
+  };
+  return (
+    <form
+      className="contents"
+      onSubmit={(event) => {
+        event.preventDefault();
+        onChoose(selected);
+      }}
+    >
+      <div
+        ref={cards}
+        role="radiogroup"
+        aria-label="Project template"
+        className="flex flex-col gap-1.5"
+        onKeyDown={onKeyDown}
+      >
+        {PROJECT_TEMPLATES.map((template) => (
+          <TemplateCard
+            key={template.id}
+            template={template}
+            selected={template.id === selected}
+            unavailable={unavailable.has(template.id)}
+            onSelect={() => setSelected(template.id)}
+            onChoose={() => onChoose(template.id)}
+          />
+        ))}
+      </div>
+      <DialogFooter>
+        <DialogClose asChild>
+          <GlassButton size="sm">Cancel</GlassButton>
+        </DialogClose>
+        <GlassButton type="submit" size="sm" variant="primary">
+          Choose folder…
+        </GlassButton>
+      </DialogFooter>
+    </form>
+  );
+}
