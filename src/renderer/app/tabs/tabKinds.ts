@@ -80,7 +80,11 @@ export function isOpenableTarget(text: string): boolean {
   if (target === '') return false;
   if (isHttpUrl(target) || isWholePath(target) || /^file:\/\//i.test(target)) return true;
   // "mailto:ada@office.pdf" has the look of a file name.
-  return !/^[a-z][a-z\d+.-]+:/i.test(target) && KNOWN_DOCUMENT_EXTENSIONS.has(pathExtension(target));
+  return !/^[a-z][a-z\d+.-]+:/i.test(target) && isKnownDocument(target);
+}
+
+export function isKnownDocument(path: string): boolean {
+  return KNOWN_DOCUMENT_EXTENSIONS.has(pathExtension(path));
 }
 
 /** Absolute, or beginning in the user's home folder. */

@@ -1,6 +1,7 @@
 import type { ComponentType, ReactNode } from 'react';
 import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
 import type { TabKind } from '../../app/tabs/tabKinds';
+import { SubagentPanel } from '../../chat/view/subagent/SubagentPanel';
 import { UnsupportedFileCard } from './UnsupportedFileCard';
 
 export interface ViewerProps {
@@ -16,6 +17,14 @@ type Viewer = ComponentType<ViewerProps>;
 const VIEWERS: Partial<Record<TabKind, Viewer>> = {};
 
 export function viewerForTab(tab: DocumentTab): ReactNode {
+  if (tab.kind === 'subagent') return <SubagentTab {...tab.data} />;
   const Viewer = VIEWERS[tab.kind] ?? UnsupportedFileCard;
   return <Viewer tab={tab} />;
+}
+
+function SubagentTab({ chatId, runId, subagentId }: Readonly<Record<string, unknown>>) {
+  if (typeof chatId !== 'string' || typeof runId !== 'string' || typeof subagentId !== 'string') {
+    return <p className="flex h-full items-center justify-center text-ink-3">Agent not found</p>;
+  }
+  return <SubagentPanel chatId={chatId} runId={runId} subagentId={subagentId} />;
 }

@@ -1,18 +1,22 @@
 import { MessageSquareText } from 'lucide-react';
-import { memo, useState } from 'react';
+import { memo, type SyntheticEvent, useState } from 'react';
+import { openSubagentTab } from '../../../app/tabs/documents';
 import type { PeerMessageStep } from '../../client/runTypes';
 import { peerTitle } from '../model/subagentActivity';
 import { Reveal } from '../Reveal';
 import { LineRemark, RowLine } from './RowLine';
+import type { StepContext } from './stepContext';
 
 export interface PeerMessageRowProps {
   readonly step: PeerMessageStep;
+  readonly ctx: StepContext;
   readonly defaultOpen?: boolean;
 }
 
 /** What one agent wrote to another. */
 export const PeerMessageRow = memo(function PeerMessageRow({
   step,
+  ctx,
   defaultOpen = false,
 }: PeerMessageRowProps) {
   const [open, setOpen] = useState(defaultOpen);
@@ -23,7 +27,11 @@ export const PeerMessageRow = memo(function PeerMessageRow({
     <div>
       <RowLine
         icon={<MessageSquareText className="size-3.5" />}
-        text={heading}
+        text={
+          <>
+            Received message from <Sender step={step} ctx={ctx} />
+          </>
+        }
         title={heading}
         quiet
         open={open}
@@ -39,3 +47,29 @@ export const PeerMessageRow = memo(function PeerMessageRow({
     </div>
   );
 });
+
+/** Another agent's name leads to what that agent did. */
+function Sender({ step, ctx }: Pick<PeerMessageRowProps, 'step' | 'ctx'>) {
+  const title = peerTitle(step);
+  const { from_subagent_id: subagentId } = step;
+  if (!subagentId) return title;
+  const open = (event: SyntheticEvent) => {
+    // The whole line is a button, which shows the message.
+    event.preventDefault();
+    event.stopPropagation();
+    openSubagentTab({ ...ctx, subagentId, title });
+  };
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a link can't lie within the line's button
+    <span
+      role="link"
+      tabIndex={0}
+      title={`Open ${title}`}
+      className="rounded-xs hover:text-ink hover:underline"
+      onClick={open}
+      onKeyDown={(event) => (event.key === 'Enter' || event.key === ' ') && open(event)}
+    >
+      {title}
+    </span>
+  );
+}

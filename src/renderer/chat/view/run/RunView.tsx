@@ -1,5 +1,6 @@
 import { ChevronRight } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { showRunCostFlag } from '../../../app/settings/buildFlags';
 import { cn } from '../../../kit/cn';
 import { isActiveRunStatus } from '../../client/runs';
 import type { AgentRun } from '../../client/runTypes';
@@ -7,6 +8,7 @@ import { ErrorNote } from '../ErrorNote';
 import { mainSteps } from '../model/stepLists';
 import { Reveal } from '../Reveal';
 import { RunBody } from './RunBody';
+import { RunCost } from './RunCost';
 import { RunStatusLine } from './RunStatusLine';
 import { firstRunOpen, nextRunOpen } from './runOpen';
 
@@ -40,6 +42,7 @@ export function RunView({ chatId, run, keepOpen = false, onOpenChange }: RunView
         <RunStatusLine run={run} />
         {opens && <ChevronRight className={cn('size-3.5 transition-[rotate]', open && 'rotate-90')} />}
       </button>
+      {showRunCostFlag && <RunCost run={run} />}
       {run.status === 'failed' && run.error && (
         <ErrorNote className="mt-1">
           {run.error.message} {run.error.code && <code className="font-mono text-xs">{run.error.code}</code>}

@@ -49,7 +49,7 @@ function rowOf(item: StepItem, ctx: StepContext): ReactNode {
     case 'group':
       return <ToolGroupRow steps={item.steps} ctx={ctx} />;
     case 'peer_message':
-      return <PeerMessageRow step={item.step} />;
+      return <PeerMessageRow step={item.step} ctx={ctx} />;
     case 'gate':
       return <GateCard step={item.step} ctx={ctx} />;
   }

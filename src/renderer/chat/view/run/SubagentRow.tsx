@@ -1,4 +1,6 @@
+import { ChevronRight } from 'lucide-react';
 import { useStore } from 'zustand';
+import { openSubagentTab } from '../../../app/tabs/documents';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import type { SubagentStep } from '../../client/runTypes';
 import { subagentSteps } from '../model/stepLists';
@@ -25,7 +27,11 @@ export function SubagentRow({ step, ctx }: SubagentRowProps) {
     return run ? lastActivityLine(subagentSteps(run.steps, step.id)) : '';
   });
   return (
-    <div className="my-1 flex items-center gap-3 rounded-lg border border-line bg-raised px-3 py-2 shadow-sm">
+    <button
+      type="button"
+      className="group my-1 flex w-full items-center gap-3 rounded-lg border border-line bg-raised px-3 py-2 text-left shadow-sm transition-colors hover:border-line-strong"
+      onClick={() => openSubagentTab({ ...ctx, subagentId: step.id, title: step.title })}
+    >
       <span className="flex w-4 shrink-0 justify-center text-ink-3">
         {step.status === 'running' ? <RunningIndicator /> : <AgentGlyph className="size-4" />}
       </span>
@@ -39,6 +45,7 @@ export function SubagentRow({ step, ctx }: SubagentRowProps) {
         </div>
         {activity && <div className="truncate text-ink-3 text-sm">{activity}</div>}
       </div>
-    </div>
+      <ChevronRight aria-hidden="true" className="size-3.5 shrink-0 text-ink-3 group-hover:text-ink-2" />
+    </button>
   );
 }

@@ -87,7 +87,7 @@ function entryView(entry: TranscriptEntry, chatId: string, projectId: string | n
     case 'user':
       return <UserBubble message={entry.message} projectId={projectId} />;
     case 'assistant':
-      return <AssistantMessage content={entry.text} />;
+      return <AssistantMessage chatId={chatId} messageId={entry.message.id} content={entry.text} />;
     case 'run':
       return (
         <RunEntry

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef } from 'react';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
+import { FeedbackStore } from '../../../app/feedback/FeedbackStore';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { DropOverlay } from '../attachments/DropOverlay';
 import { useChatDrop } from '../attachments/useChatDrop';
@@ -21,6 +22,7 @@ export interface ChatViewProps {
 
 export function ChatView({ chatId, projectId, active, onScrolledChange }: ChatViewProps) {
   useEffect(() => void ChatSessionStore.getState().openChat(chatId, projectId), [chatId, projectId]);
+  useEffect(() => void FeedbackStore.getState().loadChat(chatId), [chatId]);
   const { dragging, handlers } = useChatDrop(
     (files) => void ChatSessionStore.getState().addAttachments(chatId, files),
   );

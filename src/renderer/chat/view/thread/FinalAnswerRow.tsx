@@ -1,21 +1,26 @@
 import { cn } from '../../../kit/cn';
 import { MarkdownView } from '../markdown/MarkdownView';
 import { CopyMessageButton } from './CopyMessageButton';
+import { ResponseRating } from './ResponseRating';
 
 export interface FinalAnswerRowProps {
+  readonly chatId: string;
+  readonly runId: string;
   readonly text: string;
   /** As much of it as the run's own rows don't show. */
   readonly shown: string;
 }
 
 /** What a run that broke off had said by then. */
-export function FinalAnswerRow({ text, shown }: FinalAnswerRowProps) {
+export function FinalAnswerRow({ chatId, runId, text, shown }: FinalAnswerRowProps) {
   if (!text) return null;
   return (
     // Without text of its own the button belongs to the rows above.
     <div className={cn('relative', !shown && '-mt-5')}>
       {shown && <MarkdownView content={shown} />}
-      <CopyMessageButton text={text} />
+      <CopyMessageButton text={text}>
+        <ResponseRating chatId={chatId} response={{ run_id: runId }} />
+      </CopyMessageButton>
     </div>
   );
 }

@@ -38,12 +38,16 @@ export const RunEntry = memo(function RunEntry({
     <div className="flex flex-col gap-5">
       <RunView chatId={chatId} run={run} keepOpen={keepOpen} onOpenChange={setOpen} />
       {active && !hasAnswer && run.message_draft && <StreamedAnswer text={run.message_draft} />}
-      {!open && collapsedAnswer && <AssistantMessage content={collapsedAnswer.content} />}
+      {!open && collapsedAnswer && (
+        <AssistantMessage chatId={chatId} messageId={collapsedAnswer.id} content={collapsedAnswer.content} />
+      )}
       {run.status === 'failed' && run.error && run.steps.length === 0 && (
         <ErrorNote>{run.error.message || run.error.code}</ErrorNote>
       )}
       {brokenOff && !hasAnswer && !collapsedAnswer && (
         <FinalAnswerRow
+          chatId={chatId}
+          runId={run.id}
           text={runAnswerText(run)}
           shown={open ? run.message_draft.trim() : runAnswerText(run)}
         />

@@ -1,6 +1,9 @@
 import type { ToolStep } from '../../../client/runTypes';
+import { isLookAtModelStep, isViewImageStep } from '../../model/toolSteps';
+import { ModelShots, StepImages, StepScreenshot } from '../pictures/StepPictures';
 import { StepInput } from './StepInput';
 import { StepOutput } from './StepOutput';
+import { StepRefChips } from './StepRefChips';
 import { StepSummary } from './StepSummary';
 
 export interface StepDetailProps {
@@ -10,11 +13,16 @@ export interface StepDetailProps {
 
 /** What an opened tool row shows under its line. A piece without anything to say about the step draws nothing. */
 export function ToolStepDetail(props: StepDetailProps) {
+  const { step } = props;
+  if (isViewImageStep(step)) return <StepImages step={step} />;
+  if (isLookAtModelStep(step)) return <ModelShots step={step} />;
   return (
     <div className="flex flex-col gap-2 pt-1 pb-3 pl-6 text-base text-ink-2 [overflow-wrap:anywhere]">
       <StepInput {...props} />
       <StepOutput {...props} />
+      <StepScreenshot step={step} />
       <StepSummary {...props} />
+      <StepRefChips {...props} />
     </div>
   );
 }

@@ -1,0 +1,94 @@
+import { useLayoutEffect, useRef } from 'react';
+import { useStore } from 'zustand';
+import { formatClock, formatDuration } from '../../../kit/text';
+import { ChatSessionStore } from '../../client/ChatSessionStore';
+import type { SubagentStep } from '../../client/runTypes';
+import { MarkdownView } from '../markdown/MarkdownView';
+import { subagentSteps } from '../model/stepLists';
+import { followScrollBottom } from '../run/followScrollBottom';
+import { useElapsed } from '../run/useElapsed';
+import { StepGroupRow } from './StepGroupRow';
+
+export interface SubagentPanelProps {
+  readonly chatId: string;
+  readonly runId: string;
+  readonly subagentId: string;
+}
+
+/** All that one sub-agent did, live, as a document of its own. */
+export function SubagentPanel({ chatId, runId, subagentId }: SubagentPanelProps) {
+  const run = useStore(ChatSessionStore, ({ sessions }) => sessions[chatId]?.runs[runId]);
+  const agent = run?.steps.find((step) => step.type === 'subagent' && step.id === subagentId);
+  const running = agent?.type === 'subagent' && agent.status === 'running';
+  const { scroller, content } = useFollowingEnd(running);
+  if (!run || agent?.type !== 'subagent') return <Note>This agent is no longer available.</Note>;
+
+  const steps = subagentSteps(run.steps, subagentId);
+  const summary = agent.summary?.trim();
+  return (
+    <div ref={scroller} className="h-full overflow-y-auto">
+      <div ref={content} className="mx-auto flex max-w-180 flex-col gap-4 px-6 py-5">
+        {steps.length > 0 && (
+          <AgentSteps key={agent.id} agent={agent} steps={steps} ctx={{ chatId, runId }} />
+        )}
+        {steps.length === 0 && !summary && (
+          <p className="text-ink-3">
+            {running ? 'Waiting for the agent to report…' : 'No activity was recorded for this agent.'}
+          </p>
+        )}
+        {summary && <MarkdownView content={summary} />}
+      </div>
+    </div>
+  );
+}
+
+const VERBS: Readonly<Record<string, string>> = {
+  running: 'Working for',
+  completed: 'Worked for',
+  failed: 'Failed after',
+};
+
+function AgentSteps({
+  agent: { status, started_at, finished_at },
+  ...rest
+}: { readonly agent: SubagentStep } & Pick<Parameters<typeof StepGroupRow>[0], 'steps' | 'ctx'>) {
+  const running = status === 'running';
+  const elapsed = useElapsed(started_at, running);
+  const worked = finished_at === undefined ? elapsed : Math.max(0, finished_at - started_at);
+  return (
+    <StepGroupRow
+      verb={VERBS[status] ?? 'Stopped after'}
+      time={running ? formatClock(worked) : formatDuration(worked)}
+      defaultOpen={running}
+      {...rest}
+    />
+  );
+}
+
+/** Whoever has scrolled up by this much reads, and is left in peace. */
+const PINNED_PX = 80;
+
+function useFollowingEnd(following: boolean) {
+  const scroller = useRef<HTMLDivElement>(null);
+  const content = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const box = scroller.current;
+    if (!following || !box || !content.current) return;
+    let pinned = true;
+    const measure = () => {
+      pinned = box.scrollHeight - box.scrollTop - box.clientHeight < PINNED_PX;
+    };
+    box.scrollTop = box.scrollHeight;
+    box.addEventListener('scroll', measure, { passive: true });
+    const stop = followScrollBottom(box, content.current, () => pinned);
+    return () => {
+      stop();
+      box.removeEventListener('scroll', measure);
+    };
+  }, [following]);
+  return { scroller, content };
+}
+
+function Note({ children }: { readonly children: string }) {
+  return <p className="flex h-full items-center justify-center p-6 text-ink-3">{children}</p>;
+}
