@@ -25,8 +25,9 @@ const pages = {
     emptyOutDir: true,
     target: 'chrome130',
     reportCompressedSize: false,
+    modulePreload: { polyfill: false },
     chunkSizeWarningLimit: 2000,
-    rolldownOptions: { input: at('src/renderer/index.html') },
+    rolldownOptions: { input: [at('src/renderer/index.html'), at('src/renderer/overlay.html')] },
   },
 };
 
@@ -65,6 +66,7 @@ const program = (name, entry, threads = {}) => ({
 export const builds = {
   pages,
   bridge: script('bridge', 'src/bridge/index.ts'),
+  overlayBridge: script('overlayBridge', 'src/bridge/overlay.ts'),
   theme: script('theme', 'src/renderer/app/theme/themeScript.ts'),
   main: program('main', 'src/main/index.ts', {
     pngThread: at('src/main/os/captures/png/pngThread.ts'),

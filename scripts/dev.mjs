@@ -86,7 +86,7 @@ const kit = await createServer({ ...builds.pages, server: { port: 5173, host: 'l
 await kit.listen();
 console.log(`Every piece of the kit: ${kit.resolvedUrls.local[0]}kit.html`);
 await Promise.all([
-  watch(['pages', 'bridge', 'theme'], reloadPages),
+  watch(['pages', 'bridge', 'overlayBridge', 'theme'], reloadPages),
   watch(['main', 'service'], restartCore),
 ]);
 await restartCore();

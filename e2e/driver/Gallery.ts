@@ -3,8 +3,9 @@ import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import tailwind from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
-import puppeteer, { type Browser, type Page } from 'puppeteer-core';
+import type { Browser, Page } from 'puppeteer-core';
 import { build, type InlineConfig, type PreviewServer, preview } from 'vite';
+import { launchBrowser } from './launchBrowser';
 import { Person } from './Person';
 
 const PAGES = resolve(import.meta.dirname, '../../src/renderer');
@@ -41,13 +42,7 @@ export class Gallery {
         rolldownOptions: { input: join(PAGES, 'kit.html') },
       },
     };
-    const [browser] = await Promise.all([
-      puppeteer.launch({
-        executablePath: process.env.DOLVA_BROWSER,
-        args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
-      }),
-      build(config),
-    ]);
+    const [browser] = await Promise.all([launchBrowser(), build(config)]);
     const server = await preview(config);
     server.httpServer.on('close', () => rmSync(folder, { recursive: true, force: true }));
     const page = await browser.newPage();

@@ -40,7 +40,10 @@ const shell = openHostShell({
     documents: join(homedir(), 'Documents'),
     resources: join(dist, 'pages'),
   },
-  pageFolders: [join(dist, 'pages'), join(dist, 'scripts', 'theme'), join(dist, 'scripts', 'bridge')],
+  pageFolders: [
+    join(dist, 'pages'),
+    ...['theme', 'bridge', 'overlayBridge'].map((name) => join(dist, 'scripts', name)),
+  ],
   browser:
     program && (hasDisplay || headless) ? { program, headless, inspect: env.DOLVA_INSPECT === '1' } : null,
   updates:

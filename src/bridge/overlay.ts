@@ -1,0 +1,15 @@
+import { CHANNELS } from '../shared/channels';
+import type { DolvaOverlayApi } from '../shared/dolvaApi';
+import { Connection } from './Connection';
+
+// Runs as a plain script before any module of the overlay page, which may only listen.
+const connection = new Connection();
+connection.connect();
+addEventListener('load', () => connection.post(['window', 'ready']));
+
+const overlay: DolvaOverlayApi = Object.freeze({
+  // The core sends nothing else on this channel.
+  onEvent: (listener) =>
+    connection.follow(CHANNELS.OVERLAY_EVENT.channel).on(listener as (...args: readonly unknown[]) => void),
+} satisfies DolvaOverlayApi);
+Object.defineProperty(globalThis, 'dolvaOverlay', { value: overlay, enumerable: true });
