@@ -148,7 +148,7 @@ export const CHANNELS = {
   COMPUTER_SET_ACTIVE: request('dolva:computer:set-active', 'computer', 'setActive', of<(active: boolean) => void>()),
   COMPUTER_KILL_SWITCH: push('dolva:computer:kill-switch', 'computer', 'onKillSwitch', of<() => void>()),
 
-  RUNS_ACTIVE: send('dolva:runs:active', 'runs', 'reportActive', of<(count: number) => void>()),
+  RUNS_ACTIVE: send('dolva:runs:active', 'runs', 'reportActive', of<(count: number, isGateOpen?: boolean) => void>()),
   RUNS_STOP_ALL: push('dolva:runs:stop-all', 'runs', 'onStopAll', of<(requestId: number) => void>()),
   RUNS_STOPPED: send('dolva:runs:stopped', 'runs', 'stopped', of<(requestId: number) => void>()),
 

@@ -15,8 +15,8 @@ function start() {
     runs.registerRunWindow(window);
     return window;
   };
-  const report = (window: ShellWindow, count: number) =>
-    runs.handlers.RUNS_ACTIVE({ window, page: window.page }, count);
+  const report = (window: ShellWindow, count: number, isGateOpen = false) =>
+    runs.handlers.RUNS_ACTIVE({ window, page: window.page }, count, isGateOpen);
   const answer = (window: ShellWindow, id: unknown) =>
     runs.handlers.RUNS_STOPPED({ window, page: window.page }, id as number); // As a page may send it.
   return { shell, runs, open, report, answer };
@@ -68,4 +68,15 @@ test('the app quits in a second attempt, after every busy page has answered or h
   // Nothing asks any more, though the silent page never took its report back.
   silent.close();
   expect(silent.destroyed).toBe(true);
+});
+
+test('the user is being asked for as long as any page says so', () => {
+  const { open, report, runs } = start();
+  const [first, second] = [open(), open()];
+  report(first, 1, true);
+  report(second, 1, true);
+  report(first, 1);
+  expect(runs.anyGateOpen()).toBe(true);
+  second.destroy();
+  expect(runs.anyGateOpen()).toBe(false);
 });

@@ -10,6 +10,8 @@ export interface RunRegistry {
   startRunRegistry(): void;
   registerRunWindow(window: ShellWindow): void;
   anyRunsActive(): boolean;
+  /** A page waits for the user's decision about what an agent may do. */
+  anyGateOpen(): boolean;
   /** True while a quit is put off for running agents; whoever cleans up waits for the next one. */
   quitHeld(): boolean;
   /** Ends when the window's page has stopped its runs, or after three seconds. */
@@ -24,6 +26,7 @@ export interface RunRegistry {
  */
 export function createRunRegistry(shell: DesktopShell): RunRegistry {
   const activeRuns = new Map<number, number>();
+  const pagesWithGate = new Set<number>();
   const windows = new Set<ShellWindow>();
   const pendingStops = new Map<number, () => void>();
   let lastStopId = 0;
@@ -68,7 +71,9 @@ export function createRunRegistry(shell: DesktopShell): RunRegistry {
 
   return {
     handlers: {
-      RUNS_ACTIVE: ({ page }, count) => {
+      RUNS_ACTIVE: ({ page }, count, isGateOpen) => {
+        if (isGateOpen === true) pagesWithGate.add(page.id);
+        else pagesWithGate.delete(page.id);
         const whole = Number.isFinite(count) ? Math.floor(count) : 0;
         if (whole > 0) activeRuns.set(page.id, whole);
         else activeRuns.delete(page.id);
@@ -93,9 +98,11 @@ export function createRunRegistry(shell: DesktopShell): RunRegistry {
       window.onClosed.on(() => {
         windows.delete(window);
         activeRuns.delete(window.page.id);
+        pagesWithGate.delete(window.page.id);
       });
     },
     anyRunsActive,
+    anyGateOpen: () => pagesWithGate.size > 0,
     quitHeld,
     stopRunsOf,
     stopAllRuns,

@@ -1,7 +1,24 @@
-import type { AgentRun, ApprovalStep } from '../runTypes';
+import type { AgentRun, ApprovalStep, GateStep, RunStep } from '../runTypes';
 import { findStep, placeOf, putStep, replaceStep, updateStep } from './stepList';
 
 /** What the user's answers do to a run that waits for them. */
+
+export function isOpenGate(step: RunStep): step is GateStep {
+  switch (step.type) {
+    case 'approval':
+    case 'safety_check':
+      return step.resolved === undefined;
+    case 'question':
+      return step.answer === undefined && !step.timedOut;
+    default:
+      return false;
+  }
+}
+
+/** A step of any agent waits for the person. */
+export function hasOpenGate(steps: readonly RunStep[]): boolean {
+  return steps.some(isOpenGate);
+}
 
 export function resolveGate(
   run: AgentRun,

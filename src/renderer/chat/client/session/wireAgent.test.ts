@@ -51,13 +51,21 @@ it('shows the core’s requests with the run that has just arrived, and refuses 
   expect(chats.session.activeRunId).toBeNull();
 });
 
-it('reports how many chats are busy, each number once', () => {
-  chats.socket.receive(...eventsOf('r', runStarted('x'), { type: 'message.delta', delta: 'a' }));
+it('reports how many chats are busy and whether one waits for the user, each state once', () => {
+  const approval = { type: 'approval.request', call_id: 'a', kind: 'shell', detail: 'ls' } as const;
+  chats.socket.receive(...eventsOf('r', runStarted('x')));
   chats.actions.flushFrames();
   chats.actions.setDraft('c', 'a');
+  chats.socket.receive({ ...approval, run_id: 'r', seq: 8 });
+  chats.actions.flushFrames();
   chats.socket.receive({ type: 'run.cancelled', run_id: 'r', seq: 9 });
   chats.actions.flushFrames();
-  expect(told('runs.reportActive')).toEqual([[0], [1], [0]]);
+  expect(told('runs.reportActive')).toEqual([
+    [0, false],
+    [1, false],
+    [1, true],
+    [0, false],
+  ]);
 });
 
 it('stops all runs before the app closes, and waits for them only so long', async () => {

@@ -1,6 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import type { Neighbours } from '../neighbours';
+import { hasOpenGate } from '../runs/gates';
 import type { ChatSessions } from '../sessionTypes';
 
 const STOP_ALL_WAIT_MS = 2_500;
@@ -8,13 +9,11 @@ const STOP_ALL_WAIT_MS = 2_500;
 /** What the core tells of agent runs outside any chat's connection, and what it wants to know of them. */
 export function wireAgent(store: StoreApi<ChatSessions>, around: Neighbours): Stop {
   const owner = new Owner('agent wiring');
-  const activeChats = () =>
-    Object.values(store.getState().sessions).flatMap(({ chatId, activeRunId }) =>
-      activeRunId === null ? [] : chatId,
-    );
+  const busySessions = () =>
+    Object.values(store.getState().sessions).filter(({ activeRunId }) => activeRunId !== null);
   const cancelAll = () => {
     store.getState().flushFrames();
-    activeChats().forEach(store.getState().cancelRun);
+    for (const { chatId } of busySessions()) store.getState().cancelRun(chatId);
   };
 
   owner.own(
@@ -48,19 +47,23 @@ export function wireAgent(store: StoreApi<ChatSessions>, around: Neighbours): St
       const timer = setTimeout(end, STOP_ALL_WAIT_MS);
       wait.own(() => clearTimeout(timer));
       const endWhenStopped = () => {
-        if (activeChats().length === 0) end();
+        if (busySessions().length === 0) end();
       };
       wait.own(store.subscribe(endWhenStopped));
       endWhenStopped();
     }),
   );
 
-  let reported = -1;
+  let reported: readonly unknown[] = [];
   const report = () => {
-    const count = activeChats().length;
-    if (count === reported) return;
-    reported = count;
-    dolva.runs.reportActive(count);
+    const busy = busySessions();
+    // The core keeps agents from answering for the user.
+    const isGateOpen = busy.some(({ runs, activeRunId }) =>
+      hasOpenGate(runs[activeRunId ?? '']?.steps ?? []),
+    );
+    if (busy.length === reported[0] && isGateOpen === reported[1]) return;
+    reported = [busy.length, isGateOpen];
+    dolva.runs.reportActive(busy.length, isGateOpen);
   };
   owner.own(store.subscribe(report));
   report();

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { hasOpenGate } from '../../client/runs/gates';
 import { newAgentRun } from '../../client/runs/newRun';
 import type { AgentRun, RunStep } from '../../client/runTypes';
 import { asks, asksFor, says, tool } from '../gallery/sampleSteps';
-import { hasOpenGate, isWaitingForSubagents, openSubagentGates, showsThinking } from './liveActivity';
+import { isWaitingForSubagents, openSubagentGates, showsThinking } from './liveActivity';
 
 const run = (fields: Partial<AgentRun>) => newAgentRun({ id: 'r', chat_id: 'c', ...fields });
 const question = asks([{ question: 'Which?', options: null }]);

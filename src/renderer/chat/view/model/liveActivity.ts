@@ -1,24 +1,8 @@
 import { isActiveRunStatus } from '../../client/runs';
+import { isOpenGate } from '../../client/runs/gates';
 import { findStep } from '../../client/runs/stepList';
-import type { AgentRun, GateStep, RunStep } from '../../client/runTypes';
+import type { AgentRun, GateStep } from '../../client/runTypes';
 import { mainSteps } from './stepLists';
-
-function isOpenGate(step: RunStep): step is GateStep {
-  switch (step.type) {
-    case 'approval':
-    case 'safety_check':
-      return step.resolved === undefined;
-    case 'question':
-      return step.answer === undefined && !step.timedOut;
-    default:
-      return false;
-  }
-}
-
-/** A step of any agent waits for the person. */
-export function hasOpenGate(steps: readonly RunStep[]): boolean {
-  return steps.some(isOpenGate);
-}
 
 /** Something on screen already shows that the run goes on, or the run does not go on by itself. */
 export function hasLiveActivity(run: AgentRun): boolean {

@@ -1,6 +1,6 @@
 import { isActiveRunStatus } from '../../client/runs';
+import { hasOpenGate } from '../../client/runs/gates';
 import type { AgentRun } from '../../client/runTypes';
-import { hasOpenGate } from '../model/liveActivity';
 
 /** Whether a run shows its steps, and what that was last decided from. */
 export interface RunOpen {
