@@ -1,10 +1,10 @@
 import { hostname } from 'node:os';
 import { expandHome } from '../../shell/expandHome';
 import type { Core } from '../core';
+import { openPath } from '../files/openPath';
 import { textOf } from './arguments';
 import type { HandlerGroup } from './handler';
 
-const ARCHICAD_FILE = /\.(pln|pla|tpl|bpn)$/i;
 const OPENABLE_ADDRESS = /^(https?:\/\/|mailto:)/i;
 
 export function appHandlers(core: Core) {
@@ -26,12 +26,7 @@ export function appHandlers(core: Core) {
       return { width: Math.round(bounds.width * scale), height: Math.round(bounds.height * scale), scale };
     },
 
-    APP_OPEN_PATH: async (_caller, path) => {
-      const file = expandHome(textOf(path), core.home);
-      // Archicad's own file type opens whichever version is newest, not one that can read the project.
-      if (ARCHICAD_FILE.test(file)) return (await core.services.showInArchicad(file)) ?? '';
-      return system.openPath(file);
-    },
+    APP_OPEN_PATH: (_caller, path) => openPath(core, textOf(path)),
 
     APP_OPEN_EXTERNAL: async (_caller, url) => {
       const address = textOf(url);
