@@ -73,6 +73,8 @@ export interface MainWindowOptions {
 }
 
 export interface ShellWindows {
+  /** To which process the system counts the windows; null while there is none that we know. */
+  readonly processId: number | null;
   createMain(options: MainWindowOptions): ShellWindow;
   /**
    * Transparent, click-through, above everything, on all workspaces, never focused, not even by `show`, and
@@ -147,8 +149,9 @@ export interface Display {
 
 export interface ShellDisplays {
   readonly primary: Display;
-  readonly all: readonly Display[];
-  /** In the same points as the displays' bounds. Null while it can't be told. */
+  /** What each display covers. */
+  readonly areas: readonly Rectangle[];
+  /** In the units of the areas. Null while it can't be told. */
   readonly pointer: { readonly x: number; readonly y: number } | null;
   /** A display came or went, or its measures changed. */
   readonly onChanged: Notice;

@@ -60,6 +60,10 @@ export class ChromiumBrowser {
 
   constructor(private readonly options: ChromiumOptions) {}
 
+  get processId(): number | null {
+    return this.#pipe?.process.pid ?? null;
+  }
+
   /** Opens a window that begins at this address, which no other window may share. */
   async openWindow(
     address: string,

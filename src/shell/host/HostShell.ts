@@ -15,6 +15,7 @@ import { answerSurfaceCall } from './folderView';
 import { takeInstanceLock } from './instanceLock';
 import { openMemory } from './memory';
 import { menuKeysOf } from './menuKeys';
+import { PointerWatch } from './PointerWatch';
 import { makeSystem, runSystemProgram } from './system';
 import { type SingleFileBuild, SingleFileUpdates } from './updates/SingleFileUpdates';
 import { picturesOfWindows, runPowerShell } from './windowPictures';
@@ -61,6 +62,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
   // The window shows no menu; its items are reached by their keys.
   let menuItems: ReadonlyMap<string, () => void> = new Map();
   const windows = new Set<ShellWindow>();
+  const pointerWatch = new PointerWatch(platform);
   const onDisplaysChanged = new Notice();
   const onThemeChanged = new Notice();
   const chromium = options.browser
@@ -130,6 +132,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
 
   async function end(): Promise<void> {
     const patience = setTimeout(leave, 5000);
+    pointerWatch.stop();
     await closeWindows();
     await chromium?.close();
     door?.close();
@@ -232,6 +235,9 @@ export function openHostShell(options: HostOptions): DesktopShell {
   return {
     app,
     windows: {
+      get processId() {
+        return chromium?.processId ?? null;
+      },
       createMain,
       createOverlay: () => null,
     },
@@ -251,10 +257,13 @@ export function openHostShell(options: HostOptions): DesktopShell {
       get primary() {
         return display;
       },
-      get all() {
-        return [display];
+      get areas() {
+        // Pages know only their own.
+        return pointerWatch.view?.screens ?? [display.bounds];
       },
-      pointer: null,
+      get pointer() {
+        return pointerWatch.view?.pointer ?? null;
+      },
       onChanged: onDisplaysChanged,
       matching: () => display,
       pointsOf: (pixels) => ({ x: pixels.x / display.scale, y: pixels.y / display.scale }),

@@ -183,7 +183,7 @@ export class ScriptedShell implements DesktopShell {
     const [primary = FULL_HD] = all;
     this.displays = {
       primary,
-      all,
+      areas: all.map(({ bounds }) => bounds),
       pointer: { x: 960, y: 540 },
       onChanged: new Notice(),
       matching: (area: Rectangle) => all.find(({ bounds }) => contains(bounds, area)) ?? primary,
@@ -217,6 +217,7 @@ export class ScriptedShell implements DesktopShell {
   }
 
   readonly windows = {
+    processId: 4242,
     createMain: (options: MainWindowOptions = PLAIN_WINDOW): ScriptedWindow => {
       this.#lastId += 1;
       const window = new ScriptedWindow(new ScriptedPage(this.#lastId, this), options);

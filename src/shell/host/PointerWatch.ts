@@ -1,0 +1,110 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import type { Rectangle } from '../shell';
+
+export interface PointerView {
+  readonly pointer: { readonly x: number; readonly y: number };
+  /** In the same units as the pointer. */
+  readonly screens: readonly Rectangle[];
+}
+
+export type StartProgram = (program: string, args: readonly string[]) => ChildProcess;
+
+/** Starting the program takes a second, so it stays for a while after the last question. */
+const IDLE_MS = 30_000;
+
+/** Prints the pointer's place and then every screen's, all in one line. Cocoa counts from the bottom. */
+const MAC_SCRIPT = `
+  ObjC.import('AppKit');
+  const output = $.NSFileHandle.fileHandleWithStandardOutput;
+  while (true) {
+    const frames = $.NSScreen.screens.js.map((screen) => screen.frame);
+    const bottom = frames[0].size.height;
+    const pointer = $.NSEvent.mouseLocation;
+    const numbers = frames.flatMap(({ origin, size }) =>
+      [origin.x, bottom - origin.y - size.height, size.width, size.height]);
+    const line = [pointer.x, bottom - pointer.y, ...numbers].map(Math.floor).join(' ') + '\\n';
+    output.writeData($(line).dataUsingEncoding($.NSUTF8StringEncoding));
+    delay(0.05);
+  }`;
+
+const WINDOWS_SCRIPT = `
+  $ErrorActionPreference = 'Stop';
+  Add-Type -AssemblyName System.Windows.Forms;
+  while ($true) {
+    $pointer = [Windows.Forms.Cursor]::Position;
+    $numbers = @($pointer.X, $pointer.Y);
+    foreach ($screen in [Windows.Forms.Screen]::AllScreens) {
+      $bounds = $screen.Bounds;
+      $numbers += $bounds.X, $bounds.Y, $bounds.Width, $bounds.Height;
+    };
+    [Console]::Out.WriteLine($numbers -join ' ');
+    Start-Sleep -Milliseconds 50;
+  }`;
+
+const PROGRAMS: Partial<Record<NodeJS.Platform, readonly [program: string, ...args: string[]]>> = {
+  darwin: ['osascript', '-l', 'JavaScript', '-e', MAC_SCRIPT],
+  win32: [
+    'powershell.exe',
+    ...['-NoProfile', '-NonInteractive', '-EncodedCommand'],
+    Buffer.from(WINDOWS_SCRIPT, 'utf16le').toString('base64'),
+  ],
+};
+
+const startProgram: StartProgram = (program, args) =>
+  spawn(program, args, { stdio: ['ignore', 'pipe', 'ignore'], windowsHide: true });
+
+/** Knows where the pointer is for as long as somebody keeps asking. A small program of the system tells it. */
+export class PointerWatch {
+  #program: ChildProcess | null = null;
+  #view: PointerView | null = null;
+  #idle: NodeJS.Timeout | undefined;
+
+  constructor(
+    private readonly platform: NodeJS.Platform,
+    private readonly start = startProgram,
+    private readonly idleMs = IDLE_MS,
+  ) {}
+
+  /** Null until the program has told, and where there is none. */
+  get view(): PointerView | null {
+    const [program, ...args] = PROGRAMS[this.platform] ?? [];
+    if (program === undefined) return null;
+    clearTimeout(this.#idle);
+    this.#idle = setTimeout(() => this.stop(), this.idleMs).unref();
+    // One that fails is left alone until the next time that somebody begins to ask.
+    this.#program ??= this.#follow(this.start(program, args));
+    return this.#view;
+  }
+
+  stop(): void {
+    clearTimeout(this.#idle);
+    this.#program?.kill();
+    this.#program = null;
+    this.#view = null;
+  }
+
+  #follow(program: ChildProcess): ChildProcess {
+    let text = '';
+    program.on('error', (error) => console.warn('[shell] the pointer can not be followed:', error.message));
+    program.on('exit', () => {
+      if (this.#program === program) this.#view = null;
+    });
+    program.stdout?.setEncoding('utf8').on('data', (piece: string) => {
+      const lines = (text + piece).split('\n');
+      text = lines.pop() ?? '';
+      const last = lines.at(-1);
+      if (last !== undefined && this.#program === program)
+        this.#view = viewOf(last.trim().split(' ').map(Number));
+    });
+    program.unref();
+    return program;
+  }
+}
+
+function viewOf([pointerX = 0, pointerY = 0, ...numbers]: readonly number[]): PointerView {
+  const screens = Array.from({ length: Math.floor(numbers.length / 4) }, (_, index) => {
+    const [x = 0, y = 0, width = 0, height = 0] = numbers.slice(index * 4);
+    return { x, y, width, height };
+  });
+  return { pointer: { x: pointerX, y: pointerY }, screens };
+}
