@@ -61,10 +61,13 @@ test('a second start brings the minimised window back; on a Mac without a window
 });
 
 test('quitting with a running agent waits for its page, then cleans up once and in order', async () => {
+  const ignore = () => {};
   const { calls, services } = recorded({
-    cancelRunChildren: () => {},
-    killAllTerminals: () => {},
-    stopAllSync: () => {},
+    stopKillSwitchPoll: ignore,
+    destroyOverlayWindow: ignore,
+    cancelRunChildren: ignore,
+    killAllTerminals: ignore,
+    stopAllSync: ignore,
   });
   core = await startCore({ shell, platform: 'linux', services });
   const page = shell.opened[0]?.page;

@@ -2,18 +2,18 @@ import { join } from 'node:path';
 import { Owner } from '../shared/lifecycle';
 import type { DesktopShell } from '../shell/shell';
 import { createAgentRuntime } from './agent/agentRuntime';
-import { NO_NEIGHBOURS } from './agent/neighbours';
 import { createRunRegistry, type RunRegistry } from './agent/runRegistry';
 import type { Core } from './core';
 import { createExplorer } from './explorer/explorer';
 import { createFileServices } from './files/fileServices';
+import { openPath } from './files/openPath';
 import { createWebReads } from './files/webReads';
 import { registerIpcHandlers } from './handlers/registry';
 import { buildAppMenu } from './menu';
-import { createWindowHelper } from './os/accessibility/windowHelper';
+import { createDesktop } from './os/desktop';
 import { nativeModuleStatus } from './os/nativeModules';
-import { createPermissions } from './os/permissions/permissions';
 import { runProcess } from './os/process';
+import { createPlugins } from './plugins';
 import { createProjectFolders } from './projectFolders/projectFolders';
 import { type CoreServices, createServices, standInServices } from './services';
 import { SettingsStore } from './settings';
@@ -58,12 +58,17 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
     registerRunWindow: runs.registerRunWindow,
     destroyOverlayWindow: () => services.destroyOverlayWindow(),
   });
-  const helper = createWindowHelper({ platform, runProcess, app: shell.app });
-  const { openAddress } = shell.system;
-  const permissions = createPermissions({ platform, runProcess, helper, openAddress });
+  const { anyGateOpen } = runs;
+  const desktop = createDesktop({ platform, shell, owner, runProcess, anyGateOpen });
   const agent = createAgentRuntime(
     { settings, windows, platform, home, owner },
-    { ...NO_NEIGHBOURS, ...helper, ...permissions },
+    {
+      ...desktop,
+      runProcess,
+      openPath: (path) => openPath(core, path),
+      plugins: () => createPlugins(core),
+      noteActivity: () => {},
+    },
   );
   const services: CoreServices = createServices(standInServices({ home }), {
     ...agent,
@@ -71,10 +76,10 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
     ...createFileServices({ home }),
     ...createWebReads(),
     nativeModuleStatus,
-    ...permissions,
     ...createProjectFolders(shell),
     ...createUpdates({ shell, windows, runs, owner }),
     ...createTerminals({ platform, home }),
+    ...desktop,
     ...createExplorer({ platform, owner, moveToTrash: shell.system.moveToTrash }),
     ...options.services,
   });

@@ -3,7 +3,7 @@ import { ToolError } from '../os/toolError';
 import type { AgentServices } from '../services/agent';
 import type { UserCommandServices } from '../services/userCommands';
 import { indexProjectSources } from './listing/indexProjectSources';
-import { type AgentNeighbours, NO_NEIGHBOURS } from './neighbours';
+import type { AgentNeighbours } from './neighbours';
 import { createPathPolicy, type PathPolicy } from './paths/pathPolicy';
 import { createProjectRoots, type ProjectRoots } from './projectRoots';
 import { createShellCalls, type ShellCalls } from './shell/shellCalls';
@@ -23,6 +23,8 @@ export interface AgentHands
     Workspaces {
   readonly platform: NodeJS.Platform;
   readonly home: string;
+  /** What the core itself was started with. */
+  readonly env: NodeJS.ProcessEnv;
   /** Throws `cancelled` once the run was stopped or the app is quitting. */
   refuseWhenStopped(runId: string): void;
 }
@@ -40,7 +42,7 @@ export function createAgentRuntime(
     env = process.env,
   }: Pick<Core, 'platform' | 'home' | 'settings' | 'owner'> &
     Pick<UserCommandFacts, 'windows'> & { readonly env?: NodeJS.ProcessEnv },
-  neighbours: AgentNeighbours = NO_NEIGHBOURS,
+  neighbours: AgentNeighbours,
 ): AgentRuntime {
   const terminal = createTerminalStream();
   const workspaces = createWorkspaces(home);
@@ -56,6 +58,7 @@ export function createAgentRuntime(
   const hands: AgentHands = {
     platform,
     home,
+    env,
     ...neighbours,
     ...createPathPolicy(home, platform, env),
     ...createProjectRoots(settings),

@@ -8,6 +8,8 @@ export interface RunProcessOptions {
   readonly file: string;
   readonly args?: readonly string[];
   readonly cwd?: string;
+  /** Beside what the core itself was started with. */
+  readonly env?: Readonly<Record<string, string>>;
   readonly stdin?: string;
   readonly timeoutMs: number;
   /** Characters kept of each stream, 1 MiB unless told otherwise. `onData` sees the rest, too. */
@@ -37,13 +39,13 @@ const PIPE_GRACE_MS = 2000;
 
 /** Runs a helper program to its end. Never rejects; read the exit code. */
 export async function runProcess(
-  { file, args = [], cwd, stdin, timeoutMs, maxBuffer = DEFAULT_BUFFER, onData }: RunProcessOptions,
+  { file, args = [], cwd, env, stdin, timeoutMs, maxBuffer = DEFAULT_BUFFER, onData }: RunProcessOptions,
   platform: NodeJS.Platform = process.platform,
 ): Promise<ProcessResult> {
   const run = new ChildRun(
     {
       ...{ file, args, cwd, stdin, timeoutMs, maxBuffer },
-      env: process.env,
+      env: { ...process.env, ...env },
       graceMs: PIPE_GRACE_MS,
       onData: (stream, text) => {
         onData?.(stream, text);

@@ -2,18 +2,10 @@ import type { ShellWindow } from '../../shell/shell';
 
 /** The agent's use of other programs on the desktop. */
 export interface ComputerUseServices {
-  setComputerActive(active: boolean, window: ShellWindow): Promise<void>;
+  setComputerActive(active: boolean, window: ShellWindow): void;
   resetKillSwitch(window: ShellWindow): void;
   /** The programs that a run's agents held are free again. */
   releaseRunLeases(runId: string): void;
-}
-
-export function standInComputerUse(): ComputerUseServices {
-  return {
-    setComputerActive: async (active) => {
-      if (active) throw new Error("Dolva can't use other programs yet.");
-    },
-    resetKillSwitch: () => {},
-    releaseRunLeases: () => {},
-  };
+  stopKillSwitchPoll(): void;
+  destroyOverlayWindow(): void;
 }

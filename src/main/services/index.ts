@@ -1,7 +1,7 @@
 import type { NativeStatus } from '../../shared/records/app';
 import type { AgentServices } from './agent';
 import { type ArchicadServices, standInArchicad } from './archicad';
-import { type ComputerUseServices, standInComputerUse } from './computerUse';
+import type { ComputerUseServices } from './computerUse';
 import type { ExplorerServices } from './explorer';
 import type { FileServices } from './files';
 import { type ModelIndexServices, standInModelIndex } from './modelIndex';
@@ -23,6 +23,7 @@ type BuiltServices = AgentServices &
   RunServices &
   FileServices &
   PermissionServices &
+  ComputerUseServices &
   ExplorerServices &
   UserCommandServices &
   TerminalServices &
@@ -32,7 +33,6 @@ type BuiltServices = AgentServices &
 
 /** Those that still have a stand-in, which answers that the thing is not available. */
 type LaterServices = ArchicadServices &
-  ComputerUseServices &
   ModelIndexServices &
   ModelLookServices &
   ModelPreparationServices &
@@ -51,7 +51,6 @@ export interface CoreFacts {
 export function standInServices({ home }: CoreFacts): LaterServices {
   return {
     ...standInArchicad(),
-    ...standInComputerUse(),
     ...standInModelIndex(home),
     ...standInModelLook(),
     ...standInModelPreparation(),

@@ -19,8 +19,6 @@ export interface StartAndQuitServices {
   upgradeRhinoPlugin(): Promise<void>;
   installBrowserGuards(): void;
 
-  stopKillSwitchPoll(): void;
-  destroyOverlayWindow(): void;
   stopAllArchicadWatches(): Promise<void>;
   stopAllRevitLiveLinks(): Promise<void>;
   stopAllRhinoLiveLinks(): Promise<void>;
@@ -45,8 +43,6 @@ export function standInStartAndQuit(): StartAndQuitServices {
     upgradeRevitPluginAtSignIn: nothingYet,
     upgradeRhinoPlugin: nothingYet,
     installBrowserGuards: nothing,
-    stopKillSwitchPoll: nothing,
-    destroyOverlayWindow: nothing,
     stopAllArchicadWatches: nothingYet,
     stopAllRevitLiveLinks: nothingYet,
     stopAllRhinoLiveLinks: nothingYet,

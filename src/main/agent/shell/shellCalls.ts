@@ -10,10 +10,17 @@ import { ToolError } from '../../os/toolError';
 import type { AgentNeighbours } from '../neighbours';
 import { kindAt } from '../paths/kindAt';
 import type { TerminalStream } from '../terminalStream';
-import type { ToolPayload } from '../tools/toolCall';
+import type { ToolCall, ToolPayload } from '../tools/toolCall';
 import type { Workspaces } from '../workspace';
-import { runShellCommand, type ShellCommand } from './shellCommand';
-import { type ShellFacts, shellEnvironment } from './shellEnvironment';
+import { type ShellFacts, shellEnvironment, shellInvocation } from './shellEnvironment';
+import { cutOutput } from './shellOutput';
+import {
+  runInTerminal,
+  type TerminalProgram,
+  type TerminalProgramEnd,
+  type TerminalProgramOptions,
+  type TerminalRun,
+} from './terminalProgram';
 
 export interface ShellCalls {
   /** Runs the commands one after another; a failed one does not keep the next from running. */
@@ -23,6 +30,12 @@ export interface ShellCalls {
     window: ShellWindow,
     callId: string,
   ): Promise<ShellCallResult>;
+  /** Runs a program that a tool needs as the commands of a shell call are run. */
+  runProgram(
+    program: TerminalProgram,
+    options: Pick<TerminalProgramOptions, 'cwd' | 'timeoutMs' | 'outputLimit'>,
+    call: ToolCall,
+  ): Promise<TerminalProgramEnd>;
   hasRunningShells(): boolean;
 }
 
@@ -40,7 +53,7 @@ const CAPTURE_COMMANDS: Partial<Record<NodeJS.Platform, RegExp>> = {
 interface RunningCall {
   readonly runId: string;
   stopped: boolean;
-  command: ShellCommand | null;
+  command: TerminalRun | null;
 }
 
 export interface ShellCallNeeds {
@@ -64,6 +77,32 @@ export function createShellCalls({
   const stop = (call: RunningCall): void => {
     call.stopped = true;
     call.command?.kill();
+  };
+
+  /** The call ends with its run, with the app and with the window that shows it. */
+  const follow = async <Result>(
+    runId: string,
+    window: ShellWindow,
+    work: (call: RunningCall) => Promise<Result>,
+  ): Promise<Result> => {
+    const call: RunningCall = { runId, stopped: false, command: null };
+    calls.add(call);
+    // Nobody is left to take the result.
+    const unfollow = window.onClosed.once(() => stop(call));
+    try {
+      return await work(call);
+    } finally {
+      unfollow();
+      calls.delete(call);
+    }
+  };
+
+  const run = async (call: RunningCall, program: TerminalProgram, options: TerminalProgramOptions) => {
+    call.command = runInTerminal(program, options, terminal, facts.platform);
+    const end = await call.command.ended;
+    call.command = null;
+    background.follow(end.pid, call.runId);
+    return end;
   };
 
   const shellWorkingDirectory = (payload: ToolPayload, context: ToolExecContext): string => {
@@ -97,28 +136,27 @@ export function createShellCalls({
       };
 
       const output: ShellCommandRecord[] = [];
-      const call: RunningCall = { runId, stopped: false, command: null };
-      calls.add(call);
-      // Nobody is left to take the result.
-      const unfollow = window.onClosed.once(() => stop(call));
-      try {
+      await follow(runId, window, async (call) => {
         for (const command of commands) {
           if (!call.stopped && CAPTURE_COMMANDS[facts.platform]?.test(command)) {
             const who = { win: window, callId, runId };
             await runWithToolContext(who, () => neighbours.ensurePermissions({ screen: true }));
           }
           if (call.stopped) break;
-          call.command = runShellCommand(command, options, terminal, facts);
-          const { record, pid } = await call.command.ended;
-          call.command = null;
-          background.follow(pid, runId);
-          output.push(record);
+          const program = { ...shellInvocation(command, facts), title: command };
+          const { outcome, ...printed } = await run(call, program, options);
+          output.push({ ...cutOutput(printed, outputLimit), outcome });
         }
-      } finally {
-        unfollow();
-        calls.delete(call);
-      }
+      });
       return { output, max_output_length: outputLimit };
+    },
+
+    runProgram(program, options, { id, context, window }) {
+      const env = shellEnvironment({}, facts);
+      const runId = context.run_id;
+      return follow(runId, window, (call) =>
+        run(call, program, { ...options, ...{ env, window, callId: id, runId } }),
+      );
     },
 
     hasRunningShells: () => [...calls].some((call) => call.command !== null),

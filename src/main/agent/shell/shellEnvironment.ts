@@ -16,15 +16,18 @@ export interface ShellInvocation {
 
 export function shellInvocation(command: string, { platform, env, helpers }: ShellFacts): ShellInvocation {
   if (platform === 'win32') {
-    // Windows looks for a bare name in the working folder first, where anybody's project may hold one.
-    const file = `${env.SystemRoot}\\System32\\WindowsPowerShell\\v1.0\\powershell.exe`;
-    return { file, args: ['-NoProfile', '-NonInteractive', '-Command', command] };
+    return { file: powerShellOf(env), args: ['-NoProfile', '-NonInteractive', '-Command', command] };
   }
   if (platform !== 'darwin') return { file: env.SHELL || '/bin/bash', args: ['-lc', command] };
   const capture = helpers.captureWindowScript();
   // A login shell sets the search path anew, so the helpers' folder has to be put back inside it.
   const script = capture ? `export PATH=${quoted(dirname(capture))}:"$PATH"\n${command}` : command;
   return { file: '/bin/zsh', args: ['-lc', script] };
+}
+
+/** Windows looks for a bare name in the working folder first, where anybody's project may hold one. */
+export function powerShellOf({ SystemRoot }: NodeJS.ProcessEnv): string {
+  return `${SystemRoot}\\System32\\WindowsPowerShell\\v1.0\\powershell.exe`;
 }
 
 function quoted(text: string): string {

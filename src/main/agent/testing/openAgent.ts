@@ -3,9 +3,15 @@ import { afterEach } from 'vitest';
 import { Owner } from '../../../shared/lifecycle';
 import type { TerminalChunk, ToolExecContext, ToolExecRequest } from '../../../shared/records/tools';
 import { ScriptedShell } from '../../../shell/scripted/ScriptedShell';
+import { openPath } from '../../files/openPath';
+import { installHelper } from '../../os/accessibility/testing/installHelper';
+import { createDesktop, type DesktopNeeds } from '../../os/desktop';
+import { runProcess } from '../../os/process';
+import { createPlugins } from '../../plugins';
+import { standInServices } from '../../services';
 import { SettingsStore } from '../../settings';
 import { createAgentRuntime } from '../agentRuntime';
-import { type AgentNeighbours, NO_NEIGHBOURS } from '../neighbours';
+import type { AgentNeighbours } from '../neighbours';
 import { temporaryFolder } from './temporaryFolder';
 
 const owners: Owner[] = [];
@@ -17,19 +23,36 @@ export function openWindow() {
   return new ScriptedShell().windows.createMain();
 }
 
-/** The agent's hands in a home folder of their own, taken down with the test. */
-export function openAgent(neighbours: Partial<AgentNeighbours> = {}, platform = process.platform) {
+/**
+ * The agent's hands in a home folder of their own, taken down with the test. Where there can be a native
+ * helper, the folder `ax` holds one for tests.
+ */
+export function openAgent(
+  neighbours: Partial<AgentNeighbours & DesktopNeeds> = {},
+  platform = process.platform,
+) {
   const home = temporaryFolder();
   const owner = new Owner('agent under test');
   owners.push(owner);
   const settings = new SettingsStore(join(home, 'settings'));
   // Commands run in a login shell, which would read the start files of whoever runs the tests.
   const env = { ...process.env, HOME: home };
-  const window = openWindow();
+  const shell = new ScriptedShell({ folders: { home, userData: home, resources: home }, packaged: true });
+  if (platform !== 'linux')
+    installHelper(join(home, 'ax'), platform === 'win32' ? 'dolva-ax.exe' : 'dolva-ax');
+  const services = standInServices({ home });
+  const window = shell.windows.createMain();
   const windows = { mainWindows: () => [window] };
   const agent = createAgentRuntime(
     { platform, home, settings, windows, owner, env },
-    { ...NO_NEIGHBOURS, ...neighbours },
+    {
+      ...createDesktop({ platform, shell, owner, runProcess, anyGateOpen: () => false, ...neighbours }),
+      runProcess,
+      openPath: (path) => openPath({ home, shell, services }, path),
+      plugins: () => createPlugins({ settings, shell, services }),
+      noteActivity: () => {},
+      ...neighbours,
+    },
   );
 
   let calls = 0;
@@ -48,7 +71,7 @@ export function openAgent(neighbours: Partial<AgentNeighbours> = {}, platform = 
   };
   const run = (...commands: string[]) => call('shell_call', { commands });
 
-  return { agent, window, home, owner, call, run };
+  return { agent, shell, settings, window, home, owner, call, run };
 }
 
 export function chunksOf(window: ReturnType<typeof openWindow>): readonly TerminalChunk[] {

@@ -2,7 +2,16 @@ import { currentToolContext, runWithToolContext } from '../../os/toolContext';
 import { ToolError } from '../../os/toolError';
 import { listUserCommandsTool } from '../userCommands/listUserCommandsTool';
 import { saveUserCommandTool } from '../userCommands/saveUserCommandTool';
+import { appBatch } from './apps/appBatch';
+import { underKillSwitch } from './apps/appCalls';
+import { appRelease } from './apps/appRelease';
+import { appScreenshot } from './apps/appScreenshot';
+import { requestAccess } from './apps/requestAccess';
+import { openInAppTool } from './desktop/openInApp';
+import { runAppleScript, runPowerShell } from './desktop/runScript';
+import { focusWindowTool, listWindowsTool, screenshotWindowTool } from './desktop/windowTools';
 import { notAvailableYet } from './notAvailableYet';
+import { installPluginTool, pluginStatusTool } from './plugins/pluginTools';
 import { parseToolArguments } from './toolArguments';
 import type { FunctionTool, ToolWorker } from './toolCall';
 
@@ -21,19 +30,19 @@ const FUNCTION_TOOLS: Readonly<Record<string, FunctionTool | null>> = {
   model_query: null,
   model_get: null,
   model_search: null,
-  open_in_app: null,
-  open_app: null,
-  list_windows: null,
-  focus_window: null,
-  screenshot_window: null,
-  request_access: null,
-  app_screenshot: null,
-  app_batch: null,
-  app_release: null,
-  run_applescript: null,
-  run_powershell: null,
-  plugin_status: null,
-  install_plugin: null,
+  open_in_app: openInAppTool,
+  open_app: openInAppTool,
+  list_windows: listWindowsTool,
+  focus_window: focusWindowTool,
+  screenshot_window: screenshotWindowTool,
+  request_access: underKillSwitch(requestAccess),
+  app_screenshot: underKillSwitch(appScreenshot),
+  app_batch: underKillSwitch(appBatch),
+  app_release: underKillSwitch(appRelease),
+  run_applescript: runAppleScript,
+  run_powershell: runPowerShell,
+  plugin_status: pluginStatusTool,
+  install_plugin: installPluginTool,
   fetch_skill_files: null,
   sync_skill_files: null,
 };

@@ -15,3 +15,41 @@ export function parseToolArguments(value: unknown, tool: string): ToolPayload {
   if (!isRecord(args)) throw new ToolError('exec_failed', `${tool}: the arguments must be named values`);
   return args;
 }
+
+/** Absent when it is missing or blank. A number counts as its text. */
+export function optionalStringArg(args: ToolPayload, name: string): string | undefined {
+  const value = args[name];
+  const text = typeof value === 'number' ? String(value) : value;
+  return typeof text === 'string' && text.trim() !== '' ? text : undefined;
+}
+
+export function requiredStringArg(args: ToolPayload, name: string, tool: string): string {
+  const text = optionalStringArg(args, name);
+  if (text === undefined) {
+    throw new ToolError('exec_failed', `${tool}: missing required string argument "${name}"`);
+  }
+  return text;
+}
+
+/** A whole number between the bounds; one beyond them becomes the nearest bound. */
+export function intArg(
+  args: ToolPayload,
+  name: string,
+  range: { readonly otherwise: number; readonly least: number; readonly most: number },
+  tool: string,
+): number {
+  const value = args[name];
+  if (value === undefined || value === null || value === '') return range.otherwise;
+  const number = typeof value === 'string' ? Number(value) : value;
+  if (typeof number !== 'number' || !Number.isFinite(number)) {
+    throw new ToolError('exec_failed', `${tool}: "${name}" must be a number`);
+  }
+  return Math.min(Math.max(Math.trunc(number), range.least), range.most);
+}
+
+export function boolArg(args: ToolPayload, name: string, otherwise: boolean): boolean {
+  const value = args[name];
+  if (typeof value === 'boolean') return value;
+  if (typeof value === 'number') return value !== 0;
+  return typeof value === 'string' ? /^\s*(?:true|1|yes|on)\s*$/i.test(value) : otherwise;
+}

@@ -1,9 +1,10 @@
 import { USER_COMMAND_LIMIT } from '../../../shared/userCommands';
+import { logLine } from '../tools/logLine';
 import type { FunctionTool } from '../tools/toolCall';
 import { sizeOfFile } from './sizeOfFile';
 
 export const listUserCommandsTool: FunctionTool = async (_args, call, hands) => {
-  hands.logToolLine(call.window, call.id, call.context.run_id, 'ƒ list_user_commands');
+  logLine('ƒ list_user_commands', call, hands);
   const commands = await Promise.all(
     hands.readUserCommands().commands.map(async (command) => ({
       name: command.id,

@@ -4,6 +4,7 @@ import { COMMAND_FILE_LIMIT } from '../../../shared/userCommands';
 import { ToolError } from '../../os/toolError';
 import type { AgentHands } from '../agentRuntime';
 import { pathPolicyFor } from '../paths/pathPolicy';
+import { logLine } from '../tools/logLine';
 import type { FunctionTool, ToolCall } from '../tools/toolCall';
 import { commandName } from './normalizeUserCommands';
 import { sizeOfFile } from './sizeOfFile';
@@ -11,7 +12,7 @@ import { sizeOfFile } from './sizeOfFile';
 /** Saves a command for the user, who alone can turn it on. */
 export const saveUserCommandTool: FunctionTool = async (args, call, hands) => {
   const name = commandName(args.name);
-  hands.logToolLine(call.window, call.id, call.context.run_id, `ƒ save_user_command /${name}`);
+  logLine(`ƒ save_user_command /${name}`, call, hands);
   const instructions = filledText(args.instructions);
   if (instructions === null) throw failure('"instructions" must hold the command\'s instructions.');
 

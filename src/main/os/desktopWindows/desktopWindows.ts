@@ -14,6 +14,8 @@ import { type FocusResult, type WindowInfo, type WindowSystem, windowIdPid } fro
 export interface DesktopWindows extends PngEncoder {
   /** With a process id only that process's windows. */
   listWindows(pid?: number): Promise<readonly WindowInfo[]>;
+  /** Throws when no window has this id. */
+  windowById(id: string): Promise<WindowInfo>;
   focusWindow(id: string): Promise<FocusResult>;
   /** Captures a window by its id from `listWindows`. */
   captureWindow(id: string): Promise<Pick<WindowCapture, 'width' | 'height' | 'scale' | 'png_base64'>>;
@@ -56,23 +58,26 @@ export function createDesktopWindows({
     return system.list(pid ?? null);
   };
 
+  const windowById = async (id: string) => {
+    const windows = await listWindows(windowIdPid(id) ?? undefined);
+    const window = windows.find((one) => one.id === id.trim());
+    if (window) return window;
+    throw new ToolError(
+      'exec_failed',
+      `screenshot_window: no window with id "${id}" (call list_windows for current ids)`,
+    );
+  };
+
   const captureImage = (window: WindowInfo) => captureWindowImage({ platform, shell, encodePng }, window);
 
   return {
     encodePng,
     listWindows,
+    windowById,
     focusWindow: async (id) => systemFor('focus_window').focus(id),
     async captureWindow(id) {
       await ensurePermissions({ screen: true });
-      const windows = await listWindows(windowIdPid(id) ?? undefined);
-      const window = windows.find((one) => one.id === id.trim());
-      if (!window) {
-        throw new ToolError(
-          'exec_failed',
-          `screenshot_window: no window with id "${id}" (call list_windows for current ids)`,
-        );
-      }
-      const { width, height, scale, png_base64 } = await captureImage(window);
+      const { width, height, scale, png_base64 } = await captureImage(await windowById(id));
       return { width, height, scale, png_base64 };
     },
     captureWindowImage: captureImage,

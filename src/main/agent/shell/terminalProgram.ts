@@ -3,36 +3,48 @@ import type { ShellWindow } from '../../../shell/shell';
 import { type ChildEnd, ChildRun, type OutputStream } from '../../os/ChildRun';
 import { pageCatchesUp } from '../../pageCatchesUp';
 import type { TerminalStream } from '../terminalStream';
-import { type ShellFacts, shellInvocation } from './shellEnvironment';
-import { cutOutput, TerminalLines } from './shellOutput';
+import type { ShellInvocation } from './shellEnvironment';
+import { TerminalLines } from './shellOutput';
 
-export interface ShellCommandOptions {
+export interface TerminalProgram extends ShellInvocation {
+  /** What the user sees of it. */
+  readonly title: string;
+  readonly stdin?: string;
+}
+
+export interface TerminalProgramOptions {
   readonly cwd: string;
   readonly env: NodeJS.ProcessEnv;
   readonly timeoutMs: number;
-  /** Characters answered, both streams together. */
+  /** Characters that the caller will answer of the output. */
   readonly outputLimit: number;
   readonly window: ShellWindow;
   readonly callId: string;
   readonly runId: string;
 }
 
-export interface ShellCommand {
-  /** Never rejects. The id is null when the command never started. */
-  readonly ended: Promise<{ readonly record: ShellCommandRecord; readonly pid: number | null }>;
-  /** Ends the command with all that it started. */
+/** All that was kept of the output. The id is null when the program never started. */
+export interface TerminalProgramEnd extends ShellCommandRecord {
+  readonly pid: number | null;
+}
+
+export interface TerminalRun {
+  /** Never rejects. */
+  readonly ended: Promise<TerminalProgramEnd>;
+  /** Ends the program with all that it started. */
   kill(): void;
 }
 
 const LEAST_KEPT = 262_144;
 const PIPE_GRACE_MS = 1000;
 
-export function runShellCommand(
-  command: string,
-  { cwd, env, timeoutMs, outputLimit, window, callId, runId }: ShellCommandOptions,
+/** Runs a program while the user watches what it prints. */
+export function runInTerminal(
+  { title, ...program }: TerminalProgram,
+  { cwd, env, timeoutMs, outputLimit, window, callId, runId }: TerminalProgramOptions,
   terminal: TerminalStream,
-  facts: ShellFacts,
-): ShellCommand {
+  platform: NodeJS.Platform,
+): TerminalRun {
   const print = (stream: TerminalChunk['stream'], data: string) => {
     if (data !== '') {
       terminal.pushTerminalData(window, { call_id: callId, run_id: runId, stream, data });
@@ -42,12 +54,12 @@ export function runShellCommand(
   const printRest = (stream: OutputStream) => print(stream, lines[stream].end());
 
   terminal.pushTerminalData(window, {
-    ...{ call_id: callId, run_id: runId, stream: 'system', command },
-    data: `$ ${command}\r\n`,
+    ...{ call_id: callId, run_id: runId, stream: 'system', command: title },
+    data: `$ ${title}\r\n`,
   });
   const run = new ChildRun(
     {
-      ...shellInvocation(command, facts),
+      ...program,
       ...{ cwd, env, timeoutMs },
       maxBuffer: Math.max(4 * outputLimit, LEAST_KEPT),
       graceMs: PIPE_GRACE_MS,
@@ -57,7 +69,7 @@ export function runShellCommand(
       },
       onTimeout: () => terminal.logToolLine(window, callId, runId, `⏱ Timed out after ${timeoutMs} ms`),
     },
-    facts.platform,
+    platform,
   );
 
   const ended = run.ended.then((end) => {
@@ -69,7 +81,7 @@ export function runShellCommand(
     }
     // The page has all of the output before it has the result.
     terminal.flushTerminal(window);
-    return { record: { ...cutOutput(end, outputLimit), outcome }, pid: end.pid };
+    return { stdout: end.stdout, stderr: end.stderr, outcome, pid: end.pid };
   });
   return { ended, kill: () => run.kill() };
 }

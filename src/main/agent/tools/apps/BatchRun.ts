@@ -1,0 +1,61 @@
+import type { Picture } from '../../../../shell/shell';
+import { cropZoomCapture } from '../../../os/captures/images';
+import type { AppLease } from '../../../os/computer/apps/AppLeases';
+import type { AppPress } from '../../../os/computer/apps/appWindows';
+import type { AgentHands } from '../../agentRuntime';
+import { type AppWords, captureOutput } from './appTexts';
+import type { BatchAction, Region } from './batchActions';
+
+/** The actions of one batch, which share what they see. */
+export class BatchRun {
+  readonly images: string[] = [];
+  /** The window in full resolution, until something is pressed in it. */
+  #seen: Picture | null = null;
+
+  constructor(
+    private readonly lease: AppLease,
+    private readonly hands: AgentHands,
+    private readonly words: AppWords,
+  ) {}
+
+  /** Answers what the agent is told of it. */
+  take(action: BatchAction): Promise<object> {
+    switch (action.type) {
+      case 'click':
+        return this.#click(action.press);
+      case 'screenshot':
+        return this.#screenshot(action.scale);
+      case 'zoom':
+        return this.#zoom(action.region);
+    }
+  }
+
+  async #click(press: AppPress): Promise<object> {
+    this.#seen = null;
+    const { windowId, ...pressed } = await this.hands.pressAppControl(this.lease, press);
+    return { ...pressed, window_id: windowId };
+  }
+
+  async #screenshot(scale = this.lease.scale): Promise<object> {
+    const capture = await this.hands.captureAppWindow(this.lease, scale);
+    this.#seen = capture.image;
+    return { image: this.#add(capture.png), ...captureOutput(capture, this.words) };
+  }
+
+  async #zoom(region: Region): Promise<object> {
+    this.#seen ??= await this.hands.captureAppImage(this.lease);
+    const { windowId, frame } = this.lease;
+    const part = cropZoomCapture(this.#seen, frame?.width ?? 0, frame?.height ?? 0, ...region);
+    return {
+      image: this.#add(await this.hands.encodePng(part)),
+      region,
+      window_id: windowId,
+      frame,
+      note: `Crop of the full-resolution window frame, in the same ${this.words.unit} space as clicks.`,
+    };
+  }
+
+  #add(png: string): number {
+    return this.images.push(png) - 1;
+  }
+}

@@ -1,0 +1,38 @@
+import type { FunctionTool } from '../toolCall';
+import { appArg, driveApp, ensureAppControl, logAppCall, refuseWhenEnded } from './appCalls';
+import { appWords, coordinateSpaceText } from './appTexts';
+import { BatchRun } from './BatchRun';
+import { parseAppBatch } from './batchActions';
+
+/** Does several things in one program. The first that fails ends the call; what was pressed stays pressed. */
+export const appBatch: FunctionTool = async (args, call, hands) => {
+  await ensureAppControl(hands);
+  const app = appArg(args, 'app_batch');
+  const words = appWords(hands.platform);
+  const actions = parseAppBatch(args.actions, words);
+  const count = `${actions.length} ${actions.length === 1 ? 'action' : 'actions'}`;
+  logAppCall(`app_batch ${app} (${count})`, call, hands);
+
+  return driveApp(app, 'app_batch', call, hands, async (lease) => {
+    const run = new BatchRun(lease, hands, words);
+    const steps: object[] = [];
+    for (const action of actions) {
+      refuseWhenEnded(call, hands);
+      steps.push({ type: action.type, ...(await run.take(action)) });
+    }
+    const { frame, scale } = lease;
+    return {
+      output: {
+        app: lease.bundleId || lease.query,
+        name: lease.name,
+        window_id: lease.windowId,
+        frame,
+        scale,
+        ...(frame && { coordinate_space: coordinateSpaceText(frame, scale, words) }),
+        steps,
+        note: `Clicks are ${words.press}: they do not move the pointer or bring the app forward. Screenshot steps are observations. A file the user asked to receive must use dolva-capture-window in the shell.`,
+      },
+      images: run.images,
+    };
+  });
+};

@@ -1,0 +1,219 @@
+import { PNG } from 'pngjs';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { ToolExecContext } from '../../../../shared/records/tools';
+import { scriptedApps } from '../../../os/accessibility/testing/scriptedApps';
+import { chunksOf, openAgent } from '../../testing/openAgent';
+import type { FunctionToolResult } from '../toolCall';
+
+// Captures are compressed on a thread that only the built app has.
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
+
+const window = (id: number, width: number, height: number) => ({ id, width, height });
+const APPS = [
+  { name: 'Preview', bundle: 'preview', pid: 7, windows: [window(31, 40, 30), window(32, 80, 60)] },
+  { name: 'Notes', pid: 8, windows: [window(33, 40, 30)] },
+  // The browser that draws our windows, and the user's own.
+  { name: 'Browser', bundle: 'browser', pid: 4242, windows: [window(41, 90, 90)] },
+  { name: 'Browser', bundle: 'browser', pid: 9, windows: [window(42, 20, 20)] },
+];
+
+function open() {
+  const apps = scriptedApps(APPS);
+  const happens = { gate: false, afterPress: async () => {} };
+  const around = openAgent(
+    {
+      anyGateOpen: () => happens.gate,
+      async runProcess(options) {
+        const answer = await apps.runProcess(options);
+        if (options.args?.[0] === 'press') await happens.afterPress();
+        return answer;
+      },
+    },
+    'win32',
+  );
+  const use = (name: string, args: object, context: Partial<ToolExecContext> = {}) =>
+    around.call('function', { name, arguments: args }, context);
+  /** What a call that succeeds answers. */
+  const result = async (name: string, args: object, context?: Partial<ToolExecContext>) => {
+    const answer = await use(name, args, context);
+    if (!answer.ok) throw new Error(answer.error.message);
+    return answer.result as FunctionToolResult & { readonly output: Record<string, unknown> };
+  };
+  const failure = async (name: string, args: object, context?: Partial<ToolExecContext>) => {
+    const answer = await use(name, args, context);
+    return answer.ok ? answer : `${answer.error.code} ${answer.error.message}`;
+  };
+  return { ...around, happens, done: apps.done, result, failure };
+}
+
+test('finds the programs in their order and makes the agent their owner', async () => {
+  const { result, window } = open();
+  const { output } = await result(
+    'request_access',
+    { apps: [' Preview ', '', 'Notes'] },
+    { subagent_id: 'sub' },
+  );
+  const frame = { width: 80, height: 60 };
+  expect(output.apps).toEqual([
+    { query: 'Preview', bundle_id: 'preview', name: 'Preview', pid: 7, tier: 'full', window_id: 32, frame },
+    expect.objectContaining({ query: 'Notes', bundle_id: 'Notes', name: 'Notes', window_id: 33 }),
+  ]);
+  await vi.waitFor(() =>
+    expect(chunksOf(window).map(({ data }) => data)).toEqual(['[sub] ƒ request_access Preview, Notes\r\n']),
+  );
+});
+
+test('a screenshot comes with its controls, at the scale that the agent wants', async () => {
+  const { result, failure, done } = open();
+  const shot = await result('app_screenshot', { app: 'Preview', scale: '0.5' });
+  expect(shot.output).toMatchObject({
+    ...{ app: 'preview', window_id: 32, scale: 0.5 },
+    tree: "[3] Button 'Don\\'t save' (812,44 64×28)",
+    coordinate_space:
+      'Click coordinates are window pixels in the 80×60 frame, not image pixels. scale 0.5 means the screenshot image is 40×30 (50% of the frame). A point read on that image at (px, py) is (px/0.5, py/0.5) in the frame.',
+  });
+  const picture = PNG.sync.read(Buffer.from(shot.images?.[0] ?? '', 'base64'));
+  expect(picture).toMatchObject({ width: 40, height: 30 });
+  expect((await result('app_screenshot', { app: 'preview', scale: 'half' })).output.scale).toBe(0.5);
+  expect(await result('screenshot_window', { id: '31' })).toMatchObject({
+    output: { width: 40, height: 30, scale: 1, window_id: 31 },
+  });
+  done();
+  for (const scale of [0, 1.5]) {
+    expect(await failure('app_screenshot', { app: 'preview', scale })).toContain(
+      'scale must be between 0 and 1',
+    );
+  }
+  expect(done()).toEqual([]);
+});
+
+test.each<[name: string, args: object, message: string]>([
+  ['request_access', { apps: [' '] }, 'request_access requires "apps"'],
+  ['request_access', { app: 'Nothing' }, 'could not resolve an application named Nothing'],
+  [
+    'app_screenshot',
+    { app: 5 },
+    'app_screenshot: missing "app" (bundle id from request_access, or an app name)',
+  ],
+  ['app_batch', { app: 'Notes', actions: [] }, 'app_batch requires a non-empty "actions" array'],
+  [
+    'app_batch',
+    { app: 'Notes', actions: Array(13).fill({ type: 'click' }) },
+    'app_batch accepts at most 12 actions',
+  ],
+  [
+    'app_batch',
+    { app: 'Notes', actions: [{ type: 'click', x: 1, y: 1 }, 5] },
+    'app_batch actions[1] must be an object',
+  ],
+  [
+    'app_batch',
+    { app: 'Notes', actions: [{ type: 'click', x: 1, y: 1 }, { type: ' drag ' }] },
+    'not_supported: app_batch action "drag". Use click, screenshot, or zoom.',
+  ],
+  [
+    'app_batch',
+    { app: 'Notes', actions: [{ type: 'click', x: 1 }] },
+    'click requires element_index or x and y in window-frame pixels',
+  ],
+  [
+    'app_batch',
+    { app: 'Notes', actions: [{ type: 'zoom', box: [1, 2, 3] }] },
+    'zoom requires region [x1, y1, x2, y2] in window-frame pixels',
+  ],
+])('%s refuses %j before anything is done', async (name, args, message) => {
+  const { failure, done } = open();
+  expect(await failure(name, args)).toBe(`exec_failed ${message}`);
+  expect(done()).toEqual([]);
+});
+
+test('a zoom shows what was last seen, and looks again after a press', async () => {
+  const { result, done } = open();
+  const zoom = { type: 'zoom', region: [40, 30, 0, 0] };
+  const { output, images } = await result('app_batch', {
+    app: 'Preview',
+    actions: [{ type: 'screenshot', scale: 1 }, zoom, { type: 'click', element_index: 3 }, zoom],
+  });
+  expect(done()).toEqual(['capture 32', 'press 32', 'capture 32']);
+  expect(output.steps).toMatchObject([
+    { type: 'screenshot', image: 0, scale: 1 },
+    { type: 'zoom', image: 1, region: [40, 30, 0, 0] },
+    { type: 'click', pressed: 'Invoke', index: 3, window_id: 32 },
+    { type: 'zoom', image: 2 },
+  ]);
+  const sizes = images?.map((png) => PNG.sync.read(Buffer.from(png, 'base64')).width);
+  expect(sizes).toEqual([80, 40, 40]);
+});
+
+test('one agent drives a program at a time, whatever name the others know it by', async () => {
+  const { result, failure, agent } = open();
+  const sub = { subagent_id: 'sub_1' };
+  const driven = /preview is being driven by .+\. Wait for it to call app_release/i;
+  const [first, second] = await Promise.all([
+    failure('request_access', { app: 'Preview.exe' }, { run_id: 'run_1' }),
+    failure('request_access', { app: 'Preview' }, { run_id: 'run_2' }),
+  ]);
+  expect([first, second].filter((answer) => driven.test(String(answer)))).toHaveLength(1);
+
+  expect(await failure('app_screenshot', { app: 'preview' }, sub)).toBe(
+    'exec_failed app_screenshot: Preview is being driven by the main agent of run run_1. Wait for it to call app_release or finish, or drive another app.',
+  );
+  expect(await failure('app_release', { app: 'Preview' }, sub)).toContain('Only that agent can release it');
+  expect((await result('app_release', { app: 'PREVIEW' })).output).toMatchObject({
+    released: true,
+    app: 'preview',
+  });
+  await result('app_screenshot', { app: 'Preview.exe' }, sub);
+  expect(await failure('app_screenshot', { app: 'Preview' }, { run_id: 'run_12345678' })).toContain(
+    'driven by subagent sub_1 of run run_1.',
+  );
+  agent.leases.releaseRunLeases('run_1');
+  await result('app_screenshot', { app: 'Preview' }, { run_id: 'run_12345678' });
+  expect(await failure('app_screenshot', { app: 'Preview' })).toContain('main agent of run run_1234….');
+});
+
+test('a program that nobody has touched for half an hour may be taken over', async () => {
+  const { result, failure } = open();
+  await result('request_access', { app: 'Notes' });
+  const now = Date.now();
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(now + 1_790_000);
+  expect(await failure('request_access', { app: 'Notes' }, { run_id: 'other' })).toContain('is being driven');
+  clock.mockReturnValue(now + 1_800_001);
+  await result('request_access', { app: 'Notes' }, { run_id: 'other' });
+});
+
+test('Dolva is driven only when it is asked for, and never while it asks the user', async () => {
+  const { result, failure, happens, done } = open();
+  const click = { type: 'click', x: 5, y: 5 };
+  expect((await result('request_access', { app: 'Browser' })).output.apps).toMatchObject([{ window_id: 42 }]);
+  await result('app_batch', { app: 'Browser', actions: [click] });
+  await result('app_batch', { app: 'Dolva', actions: [click] });
+  expect(done()).toEqual(['press 42', 'press 41']);
+
+  happens.gate = true;
+  expect(await failure('app_batch', { app: 'Dolva', actions: [click] })).toContain('permission_denied');
+  await result('app_batch', { app: 'Browser', actions: [click] });
+  expect(done()).toEqual(['press 42']);
+});
+
+test.each<[how: string, stop: (around: ReturnType<typeof open>) => void]>([
+  ['the kill switch', ({ shell }) => Object.assign(shell.displays, { pointer: { x: 0, y: 0 } })],
+  ['a stop of the run', ({ agent }) => agent.cancelRunChildren('run_1')],
+])('%s ends a batch before its next action', async (_how, stop) => {
+  const around = open();
+  around.happens.afterPress = async () => {
+    stop(around);
+    const goOn = () => {
+      around.agent.refuseWhenArmed();
+      around.agent.refuseWhenStopped('run_1');
+    };
+    await vi.waitFor(() => expect(goOn).toThrow(), 4000);
+  };
+  const actions = [
+    { type: 'click', element_index: 1 },
+    { type: 'click', element_index: 2 },
+  ];
+  expect(await around.failure('app_batch', { app: 'Notes', actions })).toMatch(/^cancelled /);
+  expect(around.done()).toEqual(['press 33']);
+  expect(await around.failure('app_screenshot', { app: 'Notes' })).toMatch(/^cancelled /);
+});

@@ -1,0 +1,86 @@
+import { ToolError } from '../../../os/toolError';
+import { powerShellOf } from '../../shell/shellEnvironment';
+import type { TerminalProgram, TerminalProgramEnd } from '../../shell/terminalProgram';
+import { truncateMiddle } from '../../truncateMiddle';
+import { intArg, requiredStringArg } from '../toolArguments';
+import type { FunctionTool } from '../toolCall';
+
+interface ScriptRunner {
+  readonly tool: string;
+  readonly platform: NodeJS.Platform;
+  readonly label: string;
+  program(script: string, env: NodeJS.ProcessEnv): Omit<TerminalProgram, 'title'>;
+}
+
+const TIME_LIMIT_MS = { otherwise: 60_000, least: 1000, most: 600_000 };
+const OUTPUT_LIMIT = 65_536;
+
+export const runAppleScript = scriptTool({
+  tool: 'run_applescript',
+  platform: 'darwin',
+  label: 'osascript',
+  program: (script) => ({ file: 'osascript', args: ['-'], stdin: `${script.replace(/\n$/, '')}\n` }),
+});
+
+export const runPowerShell = scriptTool({
+  tool: 'run_powershell',
+  platform: 'win32',
+  label: 'powershell',
+  program: (script, env) => ({
+    file: powerShellOf(env),
+    args: ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', '-'],
+    stdin: inOneLine(script),
+  }),
+});
+
+function scriptTool({ tool, platform, label, program }: ScriptRunner): FunctionTool {
+  return async (args, call, hands) => {
+    if (hands.platform !== platform) {
+      throw new ToolError(
+        'exec_failed',
+        `not_supported: ${tool} is only available on ${platform} (this machine is ${hands.platform})`,
+      );
+    }
+    const script = requiredStringArg(args, 'script', tool);
+    const timeoutMs = intArg(args, 'timeout_ms', TIME_LIMIT_MS, tool);
+    const end = await hands.runProgram(
+      { ...program(script, hands.env), title: `${label} ${titleOf(script)}` },
+      { cwd: hands.firstFolderRoot(call.context.roots), timeoutMs, outputLimit: OUTPUT_LIMIT },
+      call,
+    );
+    return { output: scriptToolOutput(end, timeoutMs) };
+  };
+}
+
+/**
+ * PowerShell runs what it reads from its input line by line, as if it were typed. It reads and prints in an
+ * old character set unless it is told otherwise.
+ */
+function inOneLine(script: string): string {
+  const text = Buffer.from(script, 'utf16le').toString('base64');
+  return [
+    'try { [Console]::OutputEncoding = New-Object Text.UTF8Encoding $false } catch { };',
+    `$script = [Text.Encoding]::Unicode.GetString([Convert]::FromBase64String('${text}'));`,
+    '& ([scriptblock]::Create($script))\n',
+  ].join(' ');
+}
+
+/** The first line that says something, and how many there are beside it. */
+function titleOf(script: string): string {
+  const lines = script.split('\n');
+  const first = lines.find((line) => line.trim() !== '')?.trim() ?? '';
+  return lines.length > 1 ? `${first} … (+${lines.length - 1} lines)` : first;
+}
+
+export function scriptToolOutput({ stdout, stderr, outcome }: TerminalProgramEnd, timeoutMs: number) {
+  const timed_out = outcome.type === 'timeout';
+  const complaint = timed_out
+    ? `${stderr}${stderr === '' ? '' : '\n'}Timed out after ${timeoutMs} ms`
+    : stderr;
+  return {
+    stdout: truncateMiddle(stdout, OUTPUT_LIMIT),
+    stderr: truncateMiddle(complaint, OUTPUT_LIMIT),
+    exit_code: timed_out ? 124 : outcome.exit_code,
+    timed_out,
+  };
+}

@@ -1,0 +1,29 @@
+import type { Plugins } from '../../../plugins';
+import { optionalStringArg } from '../toolArguments';
+import type { FunctionTool } from '../toolCall';
+import { type Described, describeArchicad, describeRevit, describeRhino } from './describePlugins';
+
+type Work = 'status' | 'install';
+
+const PLUGINS: Readonly<Record<keyof Plugins, (plugins: Plugins, work: Work) => Promise<Described>>> = {
+  archicad: async ({ archicad }, work) => describeArchicad(await archicad[work]()),
+  revit: async ({ revit }, work) => describeRevit(await revit[work]()),
+  rhino: async ({ rhino }, work) => describeRhino(await rhino[work]()),
+};
+
+/** Looks at the plugin that the agent names, or installs it. */
+const pluginTool =
+  (work: Work): FunctionTool =>
+  async (args, _call, hands) => {
+    const name = optionalStringArg(args, 'plugin')?.trim().toLowerCase() ?? '';
+    const plugin = Object.entries(PLUGINS).find(([known]) => known === name);
+    if (!plugin) {
+      return { output: { error: `Unknown plugin ${name || '<empty>'}`, available: Object.keys(PLUGINS) } };
+    }
+    const status = await plugin[1](hands.plugins(), work);
+    const already_enabled = work === 'status' && status.enabled && status.installed;
+    return { output: { plugin: name, ...status, already_enabled } };
+  };
+
+export const pluginStatusTool = pluginTool('status');
+export const installPluginTool = pluginTool('install');

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { boolArg, intArg, optionalStringArg, requiredStringArg } from './toolArguments';
+
+test('a text may be a number, but not blank', () => {
+  expect(requiredStringArg({ id: 5 }, 'id', 'focus_window')).toBe('5');
+  expect(optionalStringArg({ id: ' ' }, 'id')).toBeUndefined();
+  for (const id of [undefined, null, ' ', {}]) {
+    expect(() => requiredStringArg({ id }, 'id', 'focus_window')).toThrow(
+      'focus_window: missing required string argument "id"',
+    );
+  }
+});
+
+test.each<[value: unknown, number: number | null]>([
+  ['12.9', 10],
+  [-3.9, 1],
+  [3.9, 3],
+  ['', 5],
+  [null, 5],
+  ['many', null],
+  [Number.NaN, null],
+])('of %j between 1 and 10, usually 5, becomes %s', (limit, number) => {
+  const read = () => intArg({ limit }, 'limit', { otherwise: 5, least: 1, most: 10 }, 'read_file');
+  if (number === null) expect(read).toThrow('read_file: "limit" must be a number');
+  else expect(read()).toBe(number);
+});
+
+test.each<[value: unknown, flag: boolean]>([
+  [' Yes ', true],
+  ['no', false],
+  [0, false],
+  [2, true],
+  [undefined, true],
+  [{}, true],
+])('%j is %s for a flag that is usually set', (all, flag) => {
+  expect(boolArg({ all }, 'all', true)).toBe(flag);
+});

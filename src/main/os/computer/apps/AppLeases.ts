@@ -1,0 +1,117 @@
+import { ToolError } from '../../toolError';
+import type { FrameSize } from './frame';
+
+/** An agent: the main one of a run, or one of its sub-agents. */
+export interface LeaseOwner {
+  readonly run_id: string;
+  readonly subagent_id?: string;
+}
+
+/** A program that agents may drive, and which of them does. */
+export interface AppLease {
+  /** The name by which an agent asked for it. */
+  query: string;
+  /** Empty when the system knows none. */
+  bundleId: string;
+  name: string;
+  /** 0 when unknown. */
+  pid: number;
+  /** The window that is looked at and pressed in. */
+  windowId: number | null;
+  frame: FrameSize | null;
+  /** That of the last screenshot. */
+  scale: number;
+  owner: LeaseOwner | null;
+  /** When the owner last claimed it. */
+  touched_at: number;
+}
+
+export type ResolvedLease = Pick<AppLease, 'query' | 'bundleId' | 'name' | 'pid'>;
+
+const STALE_MS = 30 * 60_000;
+const SHORT_RUN_ID = 8;
+
+export class AppLeases {
+  /** A lease stands under every name of its program. */
+  readonly #leases = new Map<string, AppLease>();
+
+  find(name: string): AppLease | undefined {
+    return this.#leases.get(keyOf(name));
+  }
+
+  /** By which calls for the same program are told. */
+  keyOf(name: string): string {
+    const lease = this.find(name);
+    return keyOf(lease?.bundleId || lease?.name || name);
+  }
+
+  /**
+   * The lease of a program that the system has just found. Each program has one only: agents that ask for it
+   * by different names must meet there.
+   */
+  keep(found: ResolvedLease): AppLease {
+    const isSame = ({ bundleId }: AppLease) =>
+      !bundleId || !found.bundleId || keyOf(bundleId) === keyOf(found.bundleId);
+    const known = namesOf(found)
+      .map((name) => this.find(name))
+      .find((lease) => lease && isSame(lease));
+    const lease: AppLease = Object.assign(
+      known ?? { ...found, windowId: null, frame: null, scale: 0.6, owner: null, touched_at: 0 },
+      found,
+    );
+    for (const name of namesOf(lease)) this.#leases.set(keyOf(name), lease);
+    return lease;
+  }
+
+  /** Makes the agent the program's owner for the next half hour; throws while another one is. */
+  claimAppLease(lease: AppLease, owner: LeaseOwner, tool: string): void {
+    if (isHeldByAnother(lease, owner)) {
+      throw new ToolError(
+        'exec_failed',
+        `${tool}: ${lease.name} is being driven by ${leaseOwnerText(lease.owner)}. Wait for it to call app_release or finish, or drive another app.`,
+      );
+    }
+    lease.owner = owner;
+    lease.touched_at = Date.now();
+  }
+
+  /** Forgets the program; throws when another agent drives it. */
+  release(lease: AppLease, owner: LeaseOwner): void {
+    if (isHeldByAnother(lease, owner)) {
+      throw new ToolError(
+        'exec_failed',
+        `app_release: ${lease.name} is being driven by ${leaseOwnerText(lease.owner)}. Only that agent can release it; wait for it to finish, or drive another app.`,
+      );
+    }
+    this.#forget((one) => one === lease);
+  }
+
+  readonly releaseRunLeases = (runId: string): void => {
+    this.#forget(({ owner }) => owner?.run_id === runId);
+  };
+
+  #forget(isMeant: (lease: AppLease) => boolean): void {
+    for (const [key, lease] of this.#leases) if (isMeant(lease)) this.#leases.delete(key);
+  }
+}
+
+function keyOf(name: string): string {
+  return name.trim().toLowerCase();
+}
+
+function namesOf({ bundleId, name, query }: ResolvedLease): readonly string[] {
+  return [bundleId, name, query].filter((text) => text.trim() !== '');
+}
+
+function isHeldByAnother(lease: AppLease, { run_id, subagent_id = '' }: LeaseOwner): lease is HeldLease {
+  const { owner, touched_at } = lease;
+  if (!owner || Date.now() - touched_at > STALE_MS) return false;
+  return owner.run_id !== run_id || (owner.subagent_id ?? '') !== subagent_id;
+}
+
+type HeldLease = AppLease & { readonly owner: LeaseOwner };
+
+export function leaseOwnerText({ run_id, subagent_id }: LeaseOwner): string {
+  const run = run_id.length > SHORT_RUN_ID ? `${run_id.slice(0, SHORT_RUN_ID)}…` : run_id;
+  return subagent_id ? `subagent ${subagent_id} of run ${run}` : `the main agent of run ${run}`;
+}

@@ -1,0 +1,146 @@
+import type { Picture, ShellWindows } from '../../../../shell/shell';
+import type { HelperElement, HelperWindow, PressResult } from '../../accessibility/helperRecords';
+import type { WindowHelper } from '../../accessibility/windowHelper';
+import { largestWindow, scaleCapture } from '../../captures/images';
+import type { PngEncoder } from '../../captures/png/pngEncoder';
+import type { Permissions } from '../../permissions/permissions';
+import { ToolError, toToolError } from '../../toolError';
+import type { AppLease, AppLeases } from './AppLeases';
+import { type FrameSize, sizeOf } from './frame';
+import { isOwnWindow, isSelfApp, OWN_APP } from './ownWindows';
+
+export interface AppCapture {
+  readonly windowId: number;
+  readonly frame: FrameSize;
+  readonly scale: number;
+  /** In full resolution. */
+  readonly image: Picture;
+  /** At that scale, in Base64. */
+  readonly png: string;
+  readonly elements: readonly HelperElement[];
+  /** Why the elements are missing. */
+  readonly treeError?: string;
+}
+
+export type AppPress = Omit<Parameters<WindowHelper['pressWindowControl']>[0], 'windowId'>;
+
+/** The windows of a program that an agent drives. None is ever brought to the front. */
+export interface AppWindows {
+  resolveAppTarget(query: string): Promise<AppLease>;
+  /** Captures the window with its controls. */
+  captureAppWindow(lease: AppLease, scale: number): Promise<AppCapture>;
+  /** Captures only the window, in full resolution. */
+  captureAppImage(lease: AppLease): Promise<Picture>;
+  pressAppControl(lease: AppLease, press: AppPress): Promise<PressResult>;
+}
+
+export interface AppWindowsNeeds {
+  readonly platform: NodeJS.Platform;
+  readonly windows: ShellWindows;
+  readonly helper: WindowHelper;
+  readonly leases: AppLeases;
+  readonly ensurePermissions: Permissions['ensurePermissions'];
+  readonly encodePng: PngEncoder['encodePng'];
+  /** One of our windows waits for the user's decision. */
+  readonly anyGateOpen: () => boolean;
+}
+
+const WHERE_IT_MAY_BE: Partial<Record<NodeJS.Platform, string>> = {
+  win32: 'It may be minimized or closed; restore it with focus_window or open it with open_in_app.',
+  darwin: 'It may be minimized or on another Space.',
+};
+
+export function createAppWindows({
+  platform,
+  windows: ownWindows,
+  helper,
+  leases,
+  ensurePermissions,
+  encodePng,
+  anyGateOpen,
+}: AppWindowsNeeds): AppWindows {
+  const isOwn = (window: HelperWindow) => isOwnWindow(window, ownWindows);
+  const ownPid = () => ownWindows.processId ?? undefined;
+  const listOwnWindows = async () => (await helper.helperWindows({})).filter(isOwn);
+
+  const resolveAppWindow = async (lease: AppLease): Promise<HelperWindow> => {
+    const { bundleId, name } = lease;
+    const app = bundleId ? { bundle: bundleId } : { owner: name };
+    const windows = isSelfApp(bundleId, name)
+      ? await listOwnWindows()
+      : (await helper.helperWindows({ ...app, skipPid: ownPid() })).filter((window) => !isOwn(window));
+    // The agent goes on in the window that it has seen.
+    const seen = windows.find(({ id }) => id === lease.windowId);
+    if (seen) return seen;
+    const largest = largestWindow(windows);
+    if (largest) return takeWindow(lease, largest);
+    throw new ToolError('exec_failed', `No on-screen window for ${name}. ${WHERE_IT_MAY_BE[platform]}`);
+  };
+
+  /** On Windows a program may run as administrator, and be out of reach. */
+  const ensureReach = (lease: AppLease, window: HelperWindow) =>
+    ensurePermissions({ elevation: { pid: window.pid || lease.pid, app: lease.name } });
+
+  const captureWindowOf = async (lease: AppLease) => {
+    const window = await resolveAppWindow(lease);
+    await ensureReach(lease, window);
+    const { image } = await helper.helperCaptureWindow(window.id);
+    takeWindow(lease, window);
+    return { window, image };
+  };
+
+  return {
+    async resolveAppTarget(query) {
+      // The system may not know our windows by our name.
+      const found = isSelfApp(query)
+        ? { ...OWN_APP, pid: ownWindows.processId ?? 0, windows: await listOwnWindows() }
+        : await helper.resolveApp(query, ownPid());
+      const { bundleId, name, pid, windows } = found;
+      if (!bundleId && pid <= 0) {
+        throw new ToolError('exec_failed', `could not resolve an application named ${query}`);
+      }
+      const isSelf = isSelfApp(bundleId, name);
+      const largest = largestWindow(windows.filter((window) => isOwn(window) === isSelf));
+      const lease = leases.keep({ query, bundleId, name, pid });
+      if (largest) takeWindow(lease, largest);
+      return lease;
+    },
+
+    captureAppImage: async (lease) => (await captureWindowOf(lease)).image,
+
+    async captureAppWindow(lease, scale) {
+      const { window, image } = await captureWindowOf(lease);
+      const tree = await helper
+        .controlTree(window.id)
+        .catch((error: unknown) => ({ frame: null, elements: [], error: toToolError(error).message }));
+      // Points are told in the frame of the controls, where there is one.
+      const isMeasured = tree.frame && tree.frame.width > 0 && tree.frame.height > 0;
+      const frame = sizeOf(isMeasured ? tree.frame : window);
+      Object.assign(lease, { frame, scale });
+      return {
+        ...{ windowId: window.id, frame, scale, image },
+        png: await encodePng(scaleCapture(image, frame.width, frame.height, scale)),
+        elements: tree.elements,
+        ...('error' in tree && { treeError: tree.error }),
+      };
+    },
+
+    async pressAppControl(lease, press) {
+      const window = await resolveAppWindow(lease);
+      await ensureReach(lease, window);
+      if (isOwn(window) && anyGateOpen()) {
+        throw new ToolError(
+          'permission_denied',
+          'Refusing to press controls in Dolva while it waits for a decision of the user',
+        );
+      }
+      return helper.pressWindowControl({ ...press, windowId: window.id });
+    },
+  };
+}
+
+function takeWindow(lease: AppLease, window: HelperWindow): HelperWindow {
+  lease.windowId = window.id;
+  lease.frame = sizeOf(window);
+  return window;
+}

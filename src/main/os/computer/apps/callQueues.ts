@@ -1,0 +1,44 @@
+import { ToolError } from '../../toolError';
+
+const PATIENCE_MS = 15_000;
+
+export interface CallQueues {
+  /** Lets the calls for one program work one after another, in the order in which they came. */
+  withAppLease<Result>(key: string, app: string, task: () => Promise<Result>): Promise<Result>;
+}
+
+export function createCallQueues(): CallQueues {
+  /** By program: ends with the last call that waits or works. */
+  const tails = new Map<string, Promise<unknown>>();
+
+  const withAppLease: CallQueues['withAppLease'] = async (key, app, task) => {
+    const ahead = tails.get(key) ?? Promise.resolve();
+    let leave = () => {};
+    const left = new Promise<void>((resolve) => {
+      leave = resolve;
+    });
+    // Who gives up its place still keeps those behind it waiting for the ones ahead.
+    const tail = Promise.all([ahead, left]);
+    tails.set(key, tail);
+    void tail.then(() => {
+      if (tails.get(key) === tail) tails.delete(key);
+    });
+    try {
+      if (await endsInTime(ahead)) return await task();
+      throw new ToolError('exec_failed', `busy: another call is driving ${app}; retry in a moment`);
+    } finally {
+      leave();
+    }
+  };
+  return { withAppLease };
+}
+
+async function endsInTime(work: Promise<unknown>): Promise<boolean> {
+  let patience: NodeJS.Timeout | undefined;
+  const late = new Promise<boolean>((resolve) => {
+    patience = setTimeout(resolve, PATIENCE_MS, false);
+  });
+  const isInTime = await Promise.race([work.then(() => true), late]);
+  clearTimeout(patience);
+  return isInTime;
+}

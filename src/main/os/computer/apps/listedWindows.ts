@@ -1,0 +1,80 @@
+import type { HelperWindow } from '../../accessibility/helperRecords';
+import type { WindowHelper } from '../../accessibility/windowHelper';
+import { largestWindow, scaleCapture } from '../../captures/images';
+import type { PngEncoder } from '../../captures/png/pngEncoder';
+import type { WindowInfo } from '../../desktopWindows/windowInfo';
+import type { Permissions } from '../../permissions/permissions';
+import { ToolError } from '../../toolError';
+import { type FrameSize, sizeOf } from './frame';
+
+export interface ListedCapture {
+  readonly windowId: number;
+  readonly frame: FrameSize;
+  /** In Base64. */
+  readonly png: string;
+}
+
+/** Pictures of windows that the user sees in a list, drawn by the native helper. */
+export interface ListedWindows {
+  /** On macOS the list counts windows in its own way, so the one that looks like it is taken. */
+  captureWindowFor(
+    window: WindowInfo,
+  ): Promise<ListedCapture & { readonly pixelWidth: number; readonly pixelHeight: number }>;
+  captureWindowById(windowId: number): Promise<ListedCapture>;
+}
+
+const SIZE_TOLERANCE = 80;
+
+export function createListedWindows({
+  helper,
+  ensurePermissions,
+  encodePng,
+}: {
+  readonly helper: WindowHelper;
+  readonly ensurePermissions: Permissions['ensurePermissions'];
+  readonly encodePng: PngEncoder['encodePng'];
+}): ListedWindows {
+  return {
+    async captureWindowFor(wanted) {
+      helper.requireWindowHelper();
+      await ensurePermissions({ screen: true });
+      const window = matchingWindow(await helper.helperWindows({ owner: wanted.app }), wanted);
+      if (!window) {
+        throw new ToolError(
+          'exec_failed',
+          `No CGWindowID for ${wanted.app}. osascript window ids are not screencapture ids.`,
+        );
+      }
+      const { image, ...pixels } = await helper.helperCaptureWindow(window.id);
+      const frame = sizeOf(window);
+      const png = await encodePng(scaleCapture(image, frame.width, frame.height, 1));
+      return { windowId: window.id, frame, png, ...pixels };
+    },
+
+    async captureWindowById(windowId) {
+      helper.requireWindowHelper();
+      await ensurePermissions({ screen: true });
+      const { image } = await helper.helperCaptureWindow(windowId);
+      return { windowId, frame: sizeOf(image), png: await encodePng(image) };
+    },
+  };
+}
+
+function matchingWindow(
+  windows: readonly HelperWindow[],
+  { title, bounds }: WindowInfo,
+): HelperWindow | null {
+  const rules: readonly ((name: string) => boolean)[] = [
+    (name) => name === title,
+    // Every text contains an empty one, which says nothing.
+    (name) => name !== '' && title !== '' && (name.includes(title) || title.includes(name)),
+    () => true,
+  ];
+  const candidates = rules.map((rule) => windows.filter((window) => rule(window.title)));
+  const likely = candidates.find(({ length }) => length > 0) ?? [];
+  const isClose = (a: number, b: number) => Math.abs(a - b) < SIZE_TOLERANCE;
+  const sameSize = likely.find(
+    ({ width, height }) => isClose(width, bounds.width) && isClose(height, bounds.height),
+  );
+  return sameSize ?? largestWindow(likely);
+}

@@ -1,0 +1,17 @@
+import type { ShellWindows } from '../../../../shell/shell';
+import type { HelperWindow } from '../../accessibility/helperRecords';
+
+const OWN_BUNDLE = 'ai.tarsk.dolva';
+const OWN_NAMES: readonly string[] = ['dolva', 'dolva.app', 'dolva.exe', OWN_BUNDLE, `${OWN_BUNDLE}.dev`];
+
+export const OWN_APP = { bundleId: OWN_BUNDLE, name: 'Dolva' } as const;
+
+/** Whether one of the names means this app itself. */
+export function isSelfApp(...names: readonly string[]): boolean {
+  return names.some((name) => OWN_NAMES.includes(name.trim().toLowerCase()));
+}
+
+/** The system may count our windows among those of the program that draws them. */
+export function isOwnWindow({ pid, owner }: HelperWindow, { processId }: ShellWindows): boolean {
+  return pid === processId || isSelfApp(owner);
+}

@@ -1,0 +1,110 @@
+import type { ComputerState } from '../../../shared/records/tools';
+import type { DesktopShell, ShellWindow } from '../../../shell/shell';
+import type { ComputerUseServices } from '../../services/computerUse';
+import { ToolError } from '../toolError';
+import { KillSwitch } from './KillSwitch';
+import { createOverlay } from './overlay';
+
+/** What the user sees of the agent's work in other programs, and how they end it. */
+export interface ComputerUse extends Omit<ComputerUseServices, 'releaseRunLeases'> {
+  /** Names the program that the agent has just brought forward. */
+  setComputerTarget(name: string, window: ShellWindow): void;
+  /** Tells the user of an action that the agent asked for in vain. */
+  noteRefusedAction(action: string, window: ShellWindow): void;
+  /** Throws `cancelled` once the user has armed the kill switch. */
+  refuseWhenArmed(): void;
+  /** Lets the user end the task by the kill switch, also while computer use is off. */
+  underKillSwitch<Result>(window: ShellWindow, task: () => Promise<Result>): Promise<Result>;
+}
+
+export function createComputerUse(shell: Pick<DesktopShell, 'windows' | 'displays'>): ComputerUse {
+  const overlay = createOverlay(shell);
+  let active = false;
+  let target: string | null = null;
+  let lastAction: string | undefined;
+  let tasks = 0;
+  /** The last one that had to do with computer use; only this one is told how it stands. */
+  let sessionWindow: ShellWindow | null = null;
+
+  const joinSession = (window: ShellWindow) => {
+    if (!window.destroyed) sessionWindow = window;
+  };
+  const pushComputerState = () => {
+    const state: ComputerState = {
+      active,
+      kill_switch_armed: killSwitch.armed,
+      target_app: target,
+      ...(lastAction !== undefined && { last_action: lastAction }),
+    };
+    sessionWindow?.page.push('COMPUTER_STATE', state);
+  };
+  const showComputerTarget = () => {
+    overlay.sendOverlayEvent({ type: 'status', target_app: target });
+    pushComputerState();
+  };
+  const killSwitch = new KillSwitch(shell.displays, () => {
+    pushComputerState();
+    sessionWindow?.page.push('COMPUTER_KILL_SWITCH');
+  });
+  const stopIdlePoll = () => {
+    if (!active && tasks === 0) killSwitch.stop();
+  };
+  const refuseWhenArmed = () => {
+    if (killSwitch.armed) throw new ToolError('cancelled', 'Kill switch armed');
+  };
+
+  return {
+    setComputerActive(on, window) {
+      joinSession(window);
+      active = on;
+      if (on) {
+        killSwitch.start();
+        overlay.createOverlayWindow();
+        showComputerTarget();
+        return;
+      }
+      stopIdlePoll();
+      overlay.sendOverlayEvent({ type: 'reset' });
+      overlay.destroyOverlayWindow();
+      target = null;
+      lastAction = undefined;
+      pushComputerState();
+    },
+
+    resetKillSwitch(window) {
+      joinSession(window);
+      killSwitch.reset();
+      pushComputerState();
+    },
+
+    setComputerTarget(name, window) {
+      joinSession(window);
+      target = name;
+      showComputerTarget();
+    },
+
+    noteRefusedAction(action, window) {
+      joinSession(window);
+      lastAction = action;
+      pushComputerState();
+    },
+
+    refuseWhenArmed,
+
+    async underKillSwitch(window, task) {
+      refuseWhenArmed();
+      joinSession(window);
+      tasks += 1;
+      killSwitch.start();
+      try {
+        return await task();
+      } finally {
+        tasks -= 1;
+        stopIdlePoll();
+      }
+    },
+
+    stopKillSwitchPoll: () => killSwitch.stop(),
+    destroyOverlayWindow: overlay.destroyOverlayWindow,
+  };
+}
