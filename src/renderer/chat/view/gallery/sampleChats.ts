@@ -1,9 +1,13 @@
 import type { ChatMessage, MessageAttachment } from '../../../../shared/protocol/frames';
+import { FeedbackStore } from '../../../app/feedback/FeedbackStore';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { newAgentRun } from '../../client/runs/newRun';
 import type { AgentRun, RunStep } from '../../client/runTypes';
 import { newChatSession } from '../../client/session/records';
 import type { ChatSession } from '../../client/sessionTypes';
+
+// No service stands behind the kit page.
+FeedbackStore.setState({ loadChat: async () => {} });
 
 interface SampleTurn {
   readonly asked: string;
