@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import tailwind from '@tailwindcss/vite';
@@ -14,12 +14,26 @@ process.env.VITE_SHOW_TOOL_DETAILS ??= 'true';
 
 const common = { configFile: false, logLevel: 'warn', clearScreen: false };
 
+/** What the PDF library fetches by name while it reads: character maps, fonts, decoders. */
+const pdfFiles = {
+  name: 'pdf-files',
+  generateBundle() {
+    for (const folder of ['cmaps', 'iccs', 'standard_fonts', 'wasm']) {
+      const from = at(`node_modules/pdfjs-dist/${folder}`);
+      for (const name of readdirSync(from)) {
+        const source = readFileSync(resolve(from, name));
+        this.emitFile({ type: 'asset', fileName: `pdfjs/${folder}/${name}`, source });
+      }
+    }
+  },
+};
+
 /** The pages with everything they load. */
 const pages = {
   ...common,
   root: at('src/renderer'),
   base: '/',
-  plugins: [react(), tailwind()],
+  plugins: [react(), tailwind(), pdfFiles],
   build: {
     outDir: at('dist/pages'),
     emptyOutDir: true,

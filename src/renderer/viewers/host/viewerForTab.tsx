@@ -1,4 +1,4 @@
-import type { ComponentType, ReactNode } from 'react';
+import { type ComponentType, lazy, type ReactNode } from 'react';
 import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
 import type { TabKind } from '../../app/tabs/tabKinds';
 import { SubagentPanel } from '../../chat/view/subagent/SubagentPanel';
@@ -14,7 +14,9 @@ type Viewer = ComponentType<ViewerProps>;
  * A viewer's module, and the library behind it, load with the first tab that needs them. Kinds that are not
  * listed show a card with what is known of the file.
  */
-const VIEWERS: Partial<Record<TabKind, Viewer>> = {};
+const VIEWERS: Partial<Record<TabKind, Viewer>> = {
+  pdf: lazy(async () => ({ default: (await import('../pdf/PdfViewer')).PdfViewer })),
+};
 
 export function viewerForTab(tab: DocumentTab): ReactNode {
   if (tab.kind === 'subagent') return <SubagentTab {...tab.data} />;

@@ -36,8 +36,8 @@ export interface FileBytes {
 }
 
 export function useFileBytes(source: string | null | undefined): FileBytes {
-  const { value, ...state } = useRead(source, readFileBytes, 'Failed to read file');
-  return source ? { bytes: value, ...state } : { bytes: null, loading: false, error: 'No source provided' };
+  const { value: bytes, ...state } = useSource(source, readFileBytes, 'Failed to read file');
+  return { bytes, ...state };
 }
 
 export interface FileStatState {
@@ -50,22 +50,25 @@ export interface FileStatState {
 const readStat = (path: string) => dolva.fs.stat(path);
 
 export function useFileStat(path: string | null | undefined): FileStatState {
-  const { value: stat, ...state } = useRead(path, readStat, 'Failed to read file');
-  return { stat, ...state };
+  const { value: stat, ...state } = useSource(path, readStat, 'Failed to read file');
+  return path ? { stat, ...state } : { stat, loading: false, error: null };
 }
 
-interface Read<Value> {
+export interface SourceState<Value> {
   readonly value: Value | null;
   readonly loading: boolean;
   readonly error: string | null;
 }
 
-/** Only the read of the present source counts; an earlier one is cancelled. */
-function useRead<Value>(
+/**
+ * Whatever is made of a file. Only the present source counts; the signal of an earlier one is aborted, also
+ * after it was read, so that what it opened can be closed.
+ */
+export function useSource<Value>(
   source: string | null | undefined,
   read: (source: string, signal: AbortSignal) => Promise<Value>,
   failure: string,
-): Read<Value> {
+): SourceState<Value> {
   const [result, setResult] = useState<{ source: string; value: Value | null; error: string | null } | null>(
     null,
   );
@@ -85,7 +88,7 @@ function useRead<Value>(
     };
   }, [source, read, failure]);
 
-  if (!source) return { value: null, loading: false, error: null };
+  if (!source) return { value: null, loading: false, error: 'No source provided' };
   if (result?.source !== source) return { value: null, loading: true, error: null };
   return { value: result.value, loading: false, error: result.error };
 }

@@ -20,6 +20,10 @@ export function pagesLocator(startPage: number, endPage: number): string | null 
   return first === last ? `Page ${first}` : `Pages ${first}–${last}`;
 }
 
+export function locatePages({ startContainer, endContainer }: Range): string | null {
+  return pagesLocator(pageOfNode(startContainer), pageOfNode(endContainer));
+}
+
 /** The text with its line breaks, which the text layer of a page holds as elements. */
 export function readRangeText(range: Range): string {
   let text = '';

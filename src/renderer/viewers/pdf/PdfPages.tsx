@@ -1,0 +1,57 @@
+import { type RefObject, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { PdfPage } from './PdfPage';
+import type { OpenPdf } from './pdfjs';
+import { usePageSizes } from './usePageSizes';
+import { usePagesInView } from './usePagesInView';
+
+/** How long the scale has to rest before the pages are drawn again. */
+const REDRAW_MS = 140;
+
+export interface PdfPagesProps {
+  readonly pdf: OpenPdf;
+  readonly scale: number;
+  readonly viewRef: RefObject<HTMLElement | null>;
+}
+
+export function PdfPages({ pdf, scale, viewRef }: PdfPagesProps) {
+  const columnRef = useRef<HTMLDivElement>(null);
+  const sizes = usePageSizes(pdf);
+  const { near, kept } = usePagesInView(viewRef, columnRef, sizes.length);
+  const density = useSettled(scale) * useDeviceScale();
+  return (
+    <div ref={columnRef} className="dolva-pdf">
+      {sizes.map((size, index) => (
+        <PdfPage
+          // biome-ignore lint/suspicious/noArrayIndexKey: a page is its place in the document
+          key={index}
+          doc={pdf.doc}
+          pageNumber={index + 1}
+          size={size}
+          density={density}
+          viewRef={viewRef}
+          inView={near.has(index)}
+          filled={kept.has(index)}
+        />
+      ))}
+    </div>
+  );
+}
+
+function useSettled(scale: number): number {
+  const [settled, setSettled] = useState(scale);
+  useEffect(() => {
+    const timer = setTimeout(() => setSettled(scale), REDRAW_MS);
+    return () => clearTimeout(timer);
+  }, [scale]);
+  return settled;
+}
+
+function followResize(changed: () => void) {
+  window.addEventListener('resize', changed);
+  return () => window.removeEventListener('resize', changed);
+}
+
+/** Pixels of the device for each of the page; another display can have another. */
+function useDeviceScale(): number {
+  return useSyncExternalStore(followResize, () => window.devicePixelRatio);
+}

@@ -1,0 +1,62 @@
+import './pdf.css';
+import { useRef, useState } from 'react';
+import { ViewerFrame } from '../../kit/toolbar';
+import type { ViewerProps } from '../host/viewerForTab';
+import { useSource } from '../kit/fileBytes';
+import { keptViewOf } from '../kit/keptView';
+import { locatePages, readRangeText } from '../kit/selection/locators';
+import { SelectionToChat } from '../kit/selection/SelectionToChat';
+import { usePagePosition } from '../kit/usePagePosition';
+import { usePageZoom } from '../kit/usePageZoom';
+import { ViewerStatePanel } from '../kit/ViewerStatePanel';
+import { PdfPages } from './PdfPages';
+import { PdfToolbar } from './PdfToolbar';
+import { openPdf } from './pdfjs';
+
+const [MIN, MAX] = [0.25, 5];
+/** Left free beside the first page when it fits the width. */
+const MARGIN = 32;
+
+export function PdfViewer({ tab }: ViewerProps) {
+  const viewRef = useRef<HTMLDivElement>(null);
+  const { value: pdf, loading, error } = useSource(tab.src, openPdf, 'Failed to open PDF');
+  const [kept] = useState(() => keptViewOf(tab));
+  const { scale, fit, zoomTo, setFit } = usePageZoom(viewRef, {
+    kept,
+    min: MIN,
+    max: MAX,
+    fitted: (width) =>
+      pdf && width > 0 ? Math.min(MAX, Math.max(MIN, (width - MARGIN) / pdf.pageSize.width)) : 1,
+    still: 0,
+  });
+  const { page, goTo } = usePagePosition(viewRef, kept, pdf !== null);
+  return (
+    <ViewerFrame>
+      <PdfToolbar
+        page={page}
+        pageCount={pdf?.doc.numPages ?? 0}
+        onPage={goTo}
+        scale={scale}
+        min={MIN}
+        max={MAX}
+        onScale={zoomTo}
+        fit={fit}
+        onFit={setFit}
+      />
+      <section ref={viewRef} aria-label={tab.title} className="focus-inset min-h-0 flex-1 overflow-auto">
+        {pdf ? (
+          <PdfPages pdf={pdf} scale={scale} viewRef={viewRef} />
+        ) : (
+          <ViewerStatePanel loading={loading} error={error} />
+        )}
+      </section>
+      <SelectionToChat
+        containerRef={viewRef}
+        sourcePath={tab.src}
+        sourceName={tab.title}
+        readText={readRangeText}
+        locate={locatePages}
+      />
+    </ViewerFrame>
+  );
+}
