@@ -16,6 +16,7 @@ type Viewer = ComponentType<ViewerProps>;
  */
 const VIEWERS: Partial<Record<TabKind, Viewer>> = {
   pdf: lazy(async () => ({ default: (await import('../pdf/PdfViewer')).PdfViewer })),
+  docx: lazy(async () => ({ default: (await import('../docx/DocxViewer')).DocxViewer })),
 };
 
 export function viewerForTab(tab: DocumentTab): ReactNode {

@@ -1,0 +1,84 @@
+import './docx.css';
+import { MoveHorizontal, ZoomIn, ZoomOut } from 'lucide-react';
+import { type MouseEvent, useRef, useState } from 'react';
+import { cn } from '../../kit/cn';
+import { ToolbarSeparator, ToolbarSpacer, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
+import type { ViewerProps } from '../host/viewerForTab';
+import { keptViewOf } from '../kit/keptView';
+import { locatePages } from '../kit/selection/locators';
+import { SelectionToChat } from '../kit/selection/SelectionToChat';
+import { ToolbarTool } from '../kit/ToolbarTool';
+import { usePagePosition } from '../kit/usePagePosition';
+import { usePageZoom } from '../kit/usePageZoom';
+import { ViewerStatePanel } from '../kit/ViewerStatePanel';
+import { useDocx } from './useDocx';
+import { nextZoom, previousZoom } from './zoomSteps';
+
+/** Left free beside a page that fits the width. */
+const MARGIN = 32;
+const SMALLEST = 0.3;
+
+export function DocxViewer({ tab }: ViewerProps) {
+  const viewRef = useRef<HTMLDivElement>(null);
+  const bodyRef = useRef<HTMLDivElement>(null);
+  const { pageWidth, loading, error } = useDocx(tab.src, bodyRef);
+  const ready = pageWidth > 0;
+  const [kept] = useState(() => keptViewOf(tab));
+  const { scale, fit, zoomTo, setFit } = usePageZoom(viewRef, {
+    kept,
+    min: SMALLEST,
+    max: 4,
+    fitted: (width) =>
+      ready && width > 0 ? Math.min(1, Math.max(SMALLEST, (width - MARGIN) / pageWidth)) : 1,
+    still: 0.5,
+  });
+  usePagePosition(viewRef, kept, ready);
+  return (
+    <ViewerFrame>
+      <ViewerToolbar>
+        <span className="px-1">Word document</span>
+        <ToolbarSpacer />
+        <ToolbarTool label="Zoom out" disabled={!ready} onClick={() => zoomTo(previousZoom(scale))}>
+          <ZoomOut aria-hidden="true" />
+        </ToolbarTool>
+        <span className="min-w-10 text-center tabular-nums">{Math.round(scale * 100)}%</span>
+        <ToolbarTool label="Zoom in" disabled={!ready} onClick={() => zoomTo(nextZoom(scale))}>
+          <ZoomIn aria-hidden="true" />
+        </ToolbarTool>
+        <ToolbarSeparator />
+        <ToolbarTool label="Fit to width" disabled={!ready} active={fit} onClick={() => setFit(true)}>
+          <MoveHorizontal aria-hidden="true" />
+        </ToolbarTool>
+      </ViewerToolbar>
+      <div className="relative min-h-0 flex-1">
+        <section
+          ref={viewRef}
+          aria-label={tab.title}
+          className={cn('focus-inset h-full overflow-auto', !ready && 'invisible')}
+          onClickCapture={followLink}
+          onAuxClickCapture={followLink}
+        >
+          <div ref={bodyRef} className="dolva-docx" />
+        </section>
+        <div className="absolute inset-0 empty:hidden">
+          <ViewerStatePanel loading={loading} error={error} />
+        </div>
+      </div>
+      <SelectionToChat
+        containerRef={viewRef}
+        sourcePath={tab.src}
+        sourceName={tab.title}
+        locate={locatePages}
+      />
+    </ViewerFrame>
+  );
+}
+
+/** A link never leads this page away; one to the web opens outside the app. */
+function followLink(event: MouseEvent) {
+  const link = event.target instanceof Element ? event.target.closest('a') : null;
+  if (!link) return;
+  event.preventDefault();
+  const target = link.getAttribute('href')?.trim() ?? '';
+  if (event.button === 0 && /^(https?|mailto):/i.test(target)) void dolva.app.openExternal(target);
+}

@@ -1,0 +1,43 @@
+import { type RefObject, useEffect, useState } from 'react';
+import { useFileBytes } from '../kit/fileBytes';
+import { renderDocx } from './renderDocx';
+
+export interface DocxState {
+  /** In points of the screen at full size; 0 until the document is there. */
+  readonly pageWidth: number;
+  readonly loading: boolean;
+  readonly error: string | null;
+}
+
+/** Lays a Word document out inside an element. */
+export function useDocx(source: string | undefined, bodyRef: RefObject<HTMLElement | null>): DocxState {
+  const { bytes, error: readError } = useFileBytes(source);
+  const [pageWidth, setPageWidth] = useState(0);
+  const [error, setError] = useState<string | null>(null);
+
+  useEffect(() => {
+    const body = bodyRef.current;
+    if (!bytes || !body) return;
+    let current = true;
+    renderDocx(bytes).then(
+      (nodes) => {
+        if (!current) return;
+        body.replaceChildren(...nodes);
+        setPageWidth(body.querySelector<HTMLElement>('[data-page]')?.offsetWidth ?? 0);
+      },
+      (failure: unknown) => {
+        const message = failure instanceof Error ? failure.message : '';
+        if (current) setError(message || 'This document could not be read.');
+      },
+    );
+    return () => {
+      current = false;
+      body.replaceChildren();
+      setPageWidth(0);
+      setError(null);
+    };
+  }, [bytes, bodyRef]);
+
+  const shown = readError ?? error;
+  return { pageWidth, error: shown, loading: shown === null && pageWidth === 0 };
+}
