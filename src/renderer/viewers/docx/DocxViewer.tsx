@@ -54,7 +54,7 @@ export function DocxViewer({ tab }: ViewerProps) {
         <section
           ref={viewRef}
           aria-label={tab.title}
-          className={cn('focus-inset h-full overflow-auto', !ready && 'invisible')}
+          className={cn('focus-inset relative h-full overflow-auto', !ready && 'invisible')}
           onClickCapture={followLink}
           onAuxClickCapture={followLink}
         >

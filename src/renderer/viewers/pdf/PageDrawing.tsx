@@ -1,17 +1,11 @@
-import { type PDFPageProxy, RenderingCancelledException } from 'pdfjs-dist';
 import { useEffect, useRef } from 'react';
 import { inTurn } from './drawingTurns';
-
-/** A part of a page, in points from its top left corner. */
-export interface PageRegion {
-  readonly x: number;
-  readonly y: number;
-  readonly width: number;
-  readonly height: number;
-}
+import type { PdfDocument } from './PdfDocument';
+import type { PageRegion } from './worker/calls';
 
 export interface PageDrawingProps {
-  readonly page: PDFPageProxy;
+  readonly pdf: PdfDocument;
+  readonly pageNumber: number;
   readonly region: PageRegion;
   /** Device pixels for each point. */
   readonly density: number;
@@ -20,42 +14,30 @@ export interface PageDrawingProps {
 }
 
 /** A region of a page. What was drawn last stays, stretched, until the next drawing is finished. */
-export function PageDrawing({ page, region, density, active }: PageDrawingProps) {
+export function PageDrawing({ pdf, pageNumber, region, density, active }: PageDrawingProps) {
   const holder = useRef<HTMLDivElement>(null);
-  const drawn = useRef<{ readonly region: PageRegion; readonly density: number }>(null);
+  const drawn = useRef<Pick<PageDrawingProps, 'region' | 'density'>>(null);
 
   useEffect(() => {
     const element = holder.current;
     if (!active || !element || (drawn.current?.region === region && drawn.current.density === density))
       return;
     const stop = new AbortController();
-    const canvas = makeCanvas(region, density);
-    // The first drawing can be seen growing.
-    if (!element.firstChild) element.append(canvas);
     inTurn(element, stop.signal, async () => {
-      const viewport = page.getViewport({
-        scale: density,
-        offsetX: -region.x * density,
-        offsetY: -region.y * density,
-      });
-      const task = page.render({ canvas, viewport });
-      stop.signal.addEventListener('abort', () => task.cancel());
-      await task.promise;
-      drawn.current = { region, density };
-      show(element, canvas);
-    }).catch((error: unknown) => {
-      if (error instanceof RenderingCancelledException) return;
-      console.error('[PdfViewer] page render failed', page.pageNumber, error);
+      const canvas = makeCanvas(region, density);
+      // Behind what is there already; on an empty page the drawing can be seen growing.
+      element.prepend(canvas);
+      try {
+        await pdf.draw(canvas, pageNumber, region, density, stop.signal);
+        element.replaceChildren(canvas);
+        drawn.current = { region, density };
+      } catch (error) {
+        canvas.remove();
+        if (!stop.signal.aborted) console.error('[PdfViewer] page render failed', pageNumber, error);
+      }
     });
     return () => stop.abort();
-  }, [page, region, density, active]);
-
-  useEffect(() => {
-    const element = holder.current;
-    return () => {
-      if (element) show(element);
-    };
-  }, []);
+  }, [pdf, pageNumber, region, density, active]);
 
   return <div ref={holder} className="absolute inset-0" />;
 }
@@ -68,10 +50,4 @@ function makeCanvas({ x, y, width, height }: PageRegion, density: number): HTMLC
     canvas.style.setProperty(side, `calc(var(--total-scale-factor) * ${points}px)`);
   }
   return canvas;
-}
-
-/** The engine frees the memory of a canvas late unless told. */
-function show(element: HTMLElement, ...canvases: HTMLCanvasElement[]): void {
-  for (const old of element.querySelectorAll('canvas')) if (!canvases.includes(old)) old.width = 0;
-  element.replaceChildren(...canvases);
 }

@@ -1,15 +1,15 @@
-import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
-import { type CSSProperties, memo, type RefObject, useEffect, useMemo, useRef, useState } from 'react';
+import { type CSSProperties, memo, type RefObject, useMemo, useRef } from 'react';
 import { PageDrawing } from './PageDrawing';
-import { PageText } from './PageText';
-import type { PageSize } from './pdfjs';
+import { PageTextLayer } from './PageTextLayer';
+import type { PdfDocument } from './PdfDocument';
 import { useRegionInView } from './useRegionInView';
+import type { PageSize } from './worker/calls';
 
 /** A whole page takes no more pixels than this; beyond, only what is in view is drawn sharp. */
 const MAX_PIXELS = 2 ** 23;
 
 export interface PdfPageProps {
-  readonly doc: PDFDocumentProxy;
+  readonly pdf: PdfDocument;
   readonly pageNumber: number;
   readonly size: PageSize;
   /** Device pixels for each point; trails the zoom. */
@@ -33,35 +33,17 @@ export const PdfPage = memo(function PdfPage({ filled, ...props }: PdfPageProps)
   );
 });
 
-function Content({ doc, pageNumber, size, density, viewRef, inView }: Omit<PdfPageProps, 'filled'>) {
+function Content({ size, density, viewRef, inView, ...of }: Omit<PdfPageProps, 'filled'>) {
   const sheet = useRef<HTMLDivElement>(null);
-  const page = usePage(doc, pageNumber);
   const { width, height } = size;
   const whole = useMemo(() => ({ x: 0, y: 0, width, height }), [width, height]);
   const mostDense = Math.sqrt(MAX_PIXELS / (width * height));
-  const detail = useRegionInView(sheet, viewRef, {
-    size,
-    density,
-    wanted: inView && density > mostDense,
-  });
+  const detail = useRegionInView(sheet, viewRef, { size, density, wanted: inView && density > mostDense });
   return (
     <div ref={sheet} className="absolute inset-0">
-      {page && (
-        <>
-          <PageDrawing page={page} region={whole} density={Math.min(density, mostDense)} active={inView} />
-          {detail && <PageDrawing page={page} region={detail} density={density} active={inView} />}
-          <PageText page={page} active={inView} />
-        </>
-      )}
+      <PageDrawing {...of} region={whole} density={Math.min(density, mostDense)} active={inView} />
+      {detail && <PageDrawing {...of} region={detail} density={density} active={inView} />}
+      <PageTextLayer {...of} active={inView} />
     </div>
   );
-}
-
-function usePage(doc: PDFDocumentProxy, pageNumber: number): PDFPageProxy | null {
-  const [page, setPage] = useState<PDFPageProxy | null>(null);
-  useEffect(() => {
-    // A page that can't be had stays white; the others can still be read.
-    doc.getPage(pageNumber).then(setPage, () => {});
-  }, [doc, pageNumber]);
-  return page;
 }

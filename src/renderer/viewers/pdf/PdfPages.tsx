@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import type { PdfDocument } from './PdfDocument';
 import { PdfPage } from './PdfPage';
-import type { OpenPdf } from './pdfjs';
 import { usePageSizes } from './usePageSizes';
 import { usePagesInView } from './usePagesInView';
 
@@ -8,7 +8,7 @@ import { usePagesInView } from './usePagesInView';
 const REDRAW_MS = 140;
 
 export interface PdfPagesProps {
-  readonly pdf: OpenPdf;
+  readonly pdf: PdfDocument;
   readonly scale: number;
   readonly viewRef: RefObject<HTMLElement | null>;
 }
@@ -24,7 +24,7 @@ export function PdfPages({ pdf, scale, viewRef }: PdfPagesProps) {
         <PdfPage
           // biome-ignore lint/suspicious/noArrayIndexKey: a page is its place in the document
           key={index}
-          doc={pdf.doc}
+          pdf={pdf}
           pageNumber={index + 1}
           size={size}
           density={density}

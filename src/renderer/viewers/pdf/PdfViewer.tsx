@@ -9,9 +9,9 @@ import { SelectionToChat } from '../kit/selection/SelectionToChat';
 import { usePagePosition } from '../kit/usePagePosition';
 import { usePageZoom } from '../kit/usePageZoom';
 import { ViewerStatePanel } from '../kit/ViewerStatePanel';
+import { PdfDocument } from './PdfDocument';
 import { PdfPages } from './PdfPages';
 import { PdfToolbar } from './PdfToolbar';
-import { openPdf } from './pdfjs';
 
 const [MIN, MAX] = [0.25, 5];
 /** Left free beside the first page when it fits the width. */
@@ -19,14 +19,14 @@ const MARGIN = 32;
 
 export function PdfViewer({ tab }: ViewerProps) {
   const viewRef = useRef<HTMLDivElement>(null);
-  const { value: pdf, loading, error } = useSource(tab.src, openPdf, 'Failed to open PDF');
+  const { value: pdf, loading, error } = useSource(tab.src, PdfDocument.open, 'Failed to open PDF');
   const [kept] = useState(() => keptViewOf(tab));
   const { scale, fit, zoomTo, setFit } = usePageZoom(viewRef, {
     kept,
     min: MIN,
     max: MAX,
-    fitted: (width) =>
-      pdf && width > 0 ? Math.min(MAX, Math.max(MIN, (width - MARGIN) / pdf.pageSize.width)) : 1,
+    // A large sheet may need less than the smallest scale by hand.
+    fitted: (width) => (pdf && width > MARGIN ? Math.min(MAX, (width - MARGIN) / pdf.pageSize.width) : 1),
     still: 0,
   });
   const { page, goTo } = usePagePosition(viewRef, kept, pdf !== null);
@@ -34,7 +34,7 @@ export function PdfViewer({ tab }: ViewerProps) {
     <ViewerFrame>
       <PdfToolbar
         page={page}
-        pageCount={pdf?.doc.numPages ?? 0}
+        pageCount={pdf?.pageCount ?? 0}
         onPage={goTo}
         scale={scale}
         min={MIN}

@@ -1,29 +1,28 @@
 import { useEffect, useState } from 'react';
-import { type OpenPdf, type PageSize, sizeOf } from './pdfjs';
+import type { PdfDocument } from './PdfDocument';
+import type { PageSize } from './worker/calls';
 
-const AT_ONCE = 50;
+const AT_ONCE = 100;
 
 /** The size of every page, by its index. Plan sets mix formats; most other documents don't. */
-export function usePageSizes({ doc, pageSize }: OpenPdf): readonly PageSize[] {
-  const [sizes, setSizes] = useState<readonly PageSize[]>(() => Array(doc.numPages).fill(pageSize));
+export function usePageSizes(pdf: PdfDocument): readonly PageSize[] {
+  const { pageCount, pageSize } = pdf;
+  const [sizes, setSizes] = useState<readonly PageSize[]>(() => Array(pageCount).fill(pageSize));
   useEffect(() => {
     let current = true;
     const measure = async () => {
-      for (let first = 1; current && first < doc.numPages; first += AT_ONCE) {
-        const count = Math.min(AT_ONCE, doc.numPages - first);
-        const found = await Promise.all(
-          Array.from({ length: count }, (_, at) => doc.getPage(first + at + 1).then(sizeOf, () => pageSize)),
-        );
-        const differs = found.some(
-          ({ width, height }) => width !== pageSize.width || height !== pageSize.height,
-        );
-        if (current && differs) setSizes((known) => known.toSpliced(first, count, ...found));
+      for (let first = 1; current && first < pageCount; first += AT_ONCE) {
+        const found = await pdf.sizes(first + 1, Math.min(AT_ONCE, pageCount - first));
+        const isOther = ({ width, height }: PageSize) =>
+          width !== pageSize.width || height !== pageSize.height;
+        if (current && found.some(isOther))
+          setSizes((known) => known.toSpliced(first, found.length, ...found));
       }
     };
     void measure();
     return () => {
       current = false;
     };
-  }, [doc, pageSize]);
+  }, [pdf, pageCount, pageSize]);
   return sizes;
 }

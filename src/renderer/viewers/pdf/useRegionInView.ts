@@ -1,6 +1,5 @@
 import { type RefObject, useEffect, useState } from 'react';
-import type { PageRegion } from './PageDrawing';
-import type { PageSize } from './pdfjs';
+import type { PageRegion, PageSize } from './worker/calls';
 
 const SETTLED_MS = 140;
 /** Drawn beyond each edge of the view, in parts of its size. */

@@ -1,0 +1,58 @@
+// Its viewer parts look for the library itself in a global variable.
+import 'pdfjs-dist';
+import { TextLayerBuilder } from 'pdfjs-dist/web/pdf_viewer.mjs';
+import { useEffect, useRef } from 'react';
+import { inTurn } from './drawingTurns';
+import type { PdfDocument } from './PdfDocument';
+import type { PageText } from './worker/calls';
+
+export interface PageTextLayerProps {
+  readonly pdf: PdfDocument;
+  readonly pageNumber: number;
+  readonly active: boolean;
+}
+
+/** The text of a page, laid invisibly over its drawing. It is built once and follows the zoom by its styles. */
+export function PageTextLayer({ pdf, pageNumber, active }: PageTextLayerProps) {
+  const holder = useRef<HTMLDivElement>(null);
+  const built = useRef<TextLayerBuilder>(null);
+
+  useEffect(() => {
+    const element = holder.current;
+    if (!active || !element || built.current) return;
+    const stop = new AbortController();
+    inTurn(element, stop.signal, async () => {
+      const { content, viewport } = await pdf.text(pageNumber);
+      const streamTextContent = () => inPieces(content, stop.signal);
+      const layer = new TextLayerBuilder({ pdfPage: { streamTextContent } as never });
+      // A page is no stop of its own on the way through the window.
+      layer.div.tabIndex = -1;
+      element.replaceChildren(layer.div);
+      await layer.render({ viewport } as Parameters<TextLayerBuilder['render']>[0]);
+      built.current = layer;
+    }).catch(() => {
+      // Without its text a page can still be read.
+    });
+    return () => stop.abort();
+  }, [pdf, pageNumber, active]);
+
+  useEffect(() => () => built.current?.cancel(), []);
+
+  return <div ref={holder} className="dolva-pdf-text" />;
+}
+
+const PIECE = 250;
+
+/** A plan can hold ten thousands of texts; between the pieces the page stays at hand. */
+function inPieces({ items, ...rest }: PageText['content'], signal: AbortSignal): ReadableStream {
+  let at = 0;
+  return new ReadableStream({
+    async pull(controller) {
+      await new Promise(requestAnimationFrame);
+      signal.throwIfAborted();
+      controller.enqueue({ ...rest, items: items.slice(at, at + PIECE) });
+      at += PIECE;
+      if (at >= items.length) controller.close();
+    },
+  });
+}

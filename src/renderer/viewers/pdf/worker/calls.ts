@@ -1,0 +1,43 @@
+import type { PageViewport, PDFPageProxy } from 'pdfjs-dist';
+
+/** In points, as the page is shown. */
+export interface PageSize {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** A part of a page, in points from its top left corner. */
+export interface PageRegion extends PageSize {
+  readonly x: number;
+  readonly y: number;
+}
+
+export interface PageText {
+  readonly content: Awaited<ReturnType<PDFPageProxy['getTextContent']>>;
+  /** What the text layer asks of it, without its methods. */
+  readonly viewport: PageViewport;
+}
+
+/** What a page asks of the worker that holds its document. Pages count from 1. */
+export interface PdfCalls {
+  open(data: Uint8Array): { readonly pageCount: number; readonly pageSize: PageSize };
+  sizes(first: number, count: number): readonly PageSize[];
+  /** Device pixels for each point tell the density. */
+  draw(canvas: OffscreenCanvas, pageNumber: number, region: PageRegion, density: number): void;
+  text(pageNumber: number): PageText;
+}
+
+export type PdfCallName = keyof PdfCalls;
+
+/** A call; without a name the one with this id is no longer wanted. */
+export interface CallMessage {
+  readonly id: number;
+  readonly name?: PdfCallName;
+  readonly args?: readonly unknown[];
+}
+
+export interface AnswerMessage {
+  readonly id: number;
+  readonly value?: unknown;
+  readonly error?: string;
+}
