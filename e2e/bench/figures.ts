@@ -1,10 +1,11 @@
 import type { Figure } from './figure';
 import { file } from './file';
+import { pdf } from './pdf';
 import { request } from './request';
 import { start } from './start';
 import { terminal } from './terminal';
 
-export const FIGURES: readonly Figure[] = [start, request, file, terminal];
+export const FIGURES: readonly Figure[] = [start, request, file, terminal, pdf];
 
 /** Prints a row a figure; answers whether each ratio holds. */
 export async function runFigures(wanted: readonly string[]): Promise<boolean> {

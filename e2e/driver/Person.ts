@@ -18,6 +18,21 @@ export class Person {
     await this.page.locator(`::-p-text(${text})`).setTimeout(PATIENCE.timeout).click();
   }
 
+  /** Draws the mouse across what reads so. */
+  async selectText(text: string): Promise<void> {
+    const place = `::-p-text(${text})`;
+    // Once it has come to rest.
+    await this.page.locator(place).setTimeout(PATIENCE.timeout).hover();
+    const box = await (await this.page.$(place))?.boundingBox();
+    if (!box) throw new Error(`There is no way to select ${text}.`);
+    const { mouse } = this.page;
+    const middle = box.y + box.height / 2;
+    await mouse.move(box.x + 1, middle);
+    await mouse.down();
+    await mouse.move(box.x + box.width + 2, middle, { steps: 4 });
+    await mouse.up();
+  }
+
   /** Puts a text into the field of this name, in place of what it held. */
   async fill(name: string, text: string): Promise<void> {
     const field = await this.page.waitForSelector(`::-p-aria([name="${name}"][role="textbox"])`, PATIENCE);

@@ -2,14 +2,9 @@ import { readFileBytes } from '../kit/fileBytes';
 import type { AnswerMessage, CallMessage, PageRegion, PageSize, PageText, PdfCalls } from './worker/calls';
 import PdfWorker from './worker?worker';
 
-/** Always one in reserve, so that a file never waits for the library to load. */
-let spare = new PdfWorker();
-
-function takeWorker(): Worker {
-  const worker = spare;
-  spare = new PdfWorker();
-  return worker;
-}
+/** Loading the library takes longer than opening a file, so one worker stays for the next. */
+const idle = [new PdfWorker()];
+let lastCall = 0;
 
 interface Pending {
   readonly resolve: (value: never) => void;
@@ -18,21 +13,22 @@ interface Pending {
 
 /** An open file, which lives in a worker of its own. */
 export class PdfDocument {
-  readonly #worker = takeWorker();
+  readonly #worker = idle.pop() ?? new PdfWorker();
   readonly #pending = new Map<number, Pending>();
-  #lastCall = 0;
   pageCount = 0;
   /** Of the first page. */
   pageSize: PageSize = { width: 0, height: 0 };
 
   private constructor() {
-    this.#worker.addEventListener('message', ({ data }: MessageEvent<AnswerMessage>) => {
-      const call = this.#pending.get(data.id);
-      this.#pending.delete(data.id);
-      if (data.error === undefined) call?.resolve(data.value as never);
-      else call?.reject(new Error(data.error));
-    });
+    this.#worker.addEventListener('message', this.#settle);
   }
+
+  readonly #settle = ({ data }: MessageEvent<AnswerMessage>) => {
+    const call = this.#pending.get(data.id);
+    this.#pending.delete(data.id);
+    if (data.error === undefined) call?.resolve(data.value as never);
+    else call?.reject(new Error(data.error));
+  };
 
   /** The document closes with the signal. */
   static async open(source: string, signal: AbortSignal): Promise<PdfDocument> {
@@ -44,9 +40,13 @@ export class PdfDocument {
   }
 
   #close(): void {
-    this.#worker.terminate();
+    this.#worker.removeEventListener('message', this.#settle);
+    if (idle.length > 0) this.#worker.terminate();
+    else {
+      this.#call('close', []).catch(() => {});
+      idle.push(this.#worker);
+    }
     for (const { reject } of this.#pending.values()) reject(new Error('The document was closed.'));
-    this.#pending.clear();
   }
 
   sizes(first: number, count: number): Promise<readonly PageSize[]> {
@@ -74,8 +74,8 @@ export class PdfDocument {
     args: Parameters<PdfCalls[Name]>,
     { transfer = [], signal }: { readonly transfer?: Transferable[]; readonly signal?: AbortSignal } = {},
   ): Promise<ReturnType<PdfCalls[Name]>> {
-    this.#lastCall += 1;
-    const id = this.#lastCall;
+    lastCall += 1;
+    const id = lastCall;
     const send = (message: CallMessage, moved: Transferable[] = []) =>
       this.#worker.postMessage(message, moved);
     signal?.addEventListener('abort', () => send({ id }), { once: true });

@@ -25,6 +25,7 @@ export interface PdfCalls {
   /** Device pixels for each point tell the density. */
   draw(canvas: OffscreenCanvas, pageNumber: number, region: PageRegion, density: number): void;
   text(pageNumber: number): PageText;
+  close(): void;
 }
 
 export type PdfCallName = keyof PdfCalls;

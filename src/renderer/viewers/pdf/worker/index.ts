@@ -1,6 +1,7 @@
 import {
   getDocument,
   type PageViewport,
+  type PDFDocumentLoadingTask,
   type PDFDocumentProxy,
   type PDFPageProxy,
   PDFWorker,
@@ -22,6 +23,7 @@ const folder = (name: string) => new URL(`/pdfjs/${name}/`, location.origin).hre
 
 const LETTER: PageSize = { width: 612, height: 792 };
 
+let opening: PDFDocumentLoadingTask;
 let doc: PDFDocumentProxy;
 
 function sizeOf(page: PDFPageProxy): PageSize {
@@ -38,7 +40,7 @@ type Handlers = {
 
 const handlers: Handlers = {
   async open(_signal, data) {
-    doc = await getDocument({
+    opening = getDocument({
       data,
       worker,
       ownerDocument: ownerDocument as unknown as HTMLDocument,
@@ -50,7 +52,8 @@ const handlers: Handlers = {
       useWorkerFetch: true,
       // Nothing in a file may become code.
       isEvalSupported: false,
-    }).promise;
+    });
+    doc = await opening.promise;
     return { pageCount: doc.numPages, pageSize: await doc.getPage(1).then(sizeOf, () => LETTER) };
   },
 
@@ -73,6 +76,8 @@ const handlers: Handlers = {
     const viewport = { scale, rotation, rawDims } as PageViewport;
     return { content: await page.getTextContent(), viewport };
   },
+
+  close: () => opening.destroy(),
 };
 
 const page = self as unknown as Worker;

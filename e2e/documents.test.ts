@@ -1,0 +1,64 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, expect, test } from 'vitest';
+import { App } from './driver/App';
+import { makeDocx, makePdf } from './driver/documents';
+
+let app: App | undefined;
+afterEach(() => app?.end());
+
+async function openFolderWith(files: Readonly<Record<string, Buffer>>): Promise<App> {
+  app = await App.start();
+  const folder = join(app.machine.home, 'Harbour House');
+  mkdirSync(folder);
+  for (const [name, content] of Object.entries(files)) writeFileSync(join(folder, name), content);
+  await app.signIn();
+  await app.openFolder(folder);
+  return app;
+}
+
+test('what is selected in a PDF and in a Word file goes to the chat with its page', async () => {
+  const { person } = await openFolderWith({
+    'plans.pdf': makePdf(['Ground floor', 'First floor', 'Roof']),
+    'specification.docx': makeDocx(['Concrete works', 'Timber works']),
+  });
+  await person.click('plans.pdf');
+  await person.press('Next page');
+  await person.selectText('First floor');
+  await person.press('Add to chat');
+  await person.sees('plans.pdf · Page 2');
+
+  await person.click('specification.docx');
+  await person.selectText('Timber works');
+  await person.press('Add to chat');
+  await person.sees('specification.docx · Page 2');
+});
+
+test('a PDF keeps its place under the pointer while it is zoomed, and its page while another tab shows', async () => {
+  const { person } = await openFolderWith({
+    'plans.pdf': makePdf(Array.from({ length: 40 }, (_, index) => `Sheet ${index + 1}`)),
+    'notes.docx': makeDocx(['Notes']),
+  });
+  const { page } = person;
+  await person.click('plans.pdf');
+  await person.sees('1 / 40');
+  for (let sheet = 2; sheet <= 30; sheet += 1) await person.press('Next page');
+  await person.sees('Sheet 30');
+  const placeOfText = () =>
+    page.evaluate(() => {
+      const text = [...document.querySelectorAll('[data-page="30"] span')].find((span) => span.textContent);
+      const { x, y, height } = text?.getBoundingClientRect() ?? new DOMRect();
+      return { x, y: y + height / 2 };
+    });
+  const before = await placeOfText();
+  await page.mouse.move(before.x, before.y);
+  await page.keyboard.down('Control');
+  for (let step = 0; step < 4; step += 1) await page.mouse.wheel({ deltaY: 20 });
+  await page.keyboard.up('Control');
+  await expect.poll(async () => (await placeOfText()).y - before.y).toBeCloseTo(0, -0.5);
+
+  await person.click('notes.docx');
+  await person.sees('Word document');
+  await person.click('plans.pdf');
+  await person.sees('30 / 40');
+});
