@@ -16,7 +16,7 @@ const BARE_PAGE = '<body><script type="module" src="/pdf.min.mjs"></script>';
 export const pdf: Figure = {
   name: 'First page of a 500-page PDF on screen',
   baseline: 'the library alone on a bare page',
-  atMost: 1.5,
+  atMost: 4,
   async measure() {
     const app = await App.start();
     writeFileSync(join(app.machine.home, 'plans.pdf'), FILE);

@@ -1,5 +1,7 @@
 import { type Options, parseAsync, renderDocument } from 'docx-preview';
 
+const SLICE_MS = 30;
+
 const OPTIONS: Partial<Options> = {
   className: 'docx',
   inWrapper: true,
@@ -15,14 +17,23 @@ const OPTIONS: Partial<Options> = {
   renderAltChunks: false,
 };
 
-/** The document's styles and, last, the wrapper of its pages. */
-export async function renderDocx(bytes: Uint8Array): Promise<readonly Node[]> {
+/** Lays the document out inside an element, unless the signal ends it first. */
+export async function renderDocx(bytes: Uint8Array, body: HTMLElement, signal: AbortSignal): Promise<void> {
   const nodes = await renderDocument(await parseAsync(bytes, OPTIONS), OPTIONS);
-  for (const node of nodes) {
-    if (!(node instanceof HTMLElement)) continue;
-    for (const [index, page] of node.querySelectorAll<HTMLElement>('section.docx').entries()) {
-      page.dataset.page = String(index + 1);
-    }
+  const wrapper = nodes.findLast((node) => node instanceof HTMLElement);
+  const pages = wrapper ? [...wrapper.children] : [];
+  wrapper?.replaceChildren();
+  if (signal.aborted) return;
+  body.replaceChildren(...nodes);
+  let start = performance.now();
+  for (const [index, page] of pages.entries()) {
+    page.setAttribute('data-page', String(index + 1));
+    wrapper?.append(page);
+    // Laying out a long document takes seconds, in which the window has to stay at hand.
+    page.getBoundingClientRect();
+    if (performance.now() - start < SLICE_MS) continue;
+    await new Promise((resolve) => setTimeout(resolve));
+    if (signal.aborted) return;
+    start = performance.now();
   }
-  return nodes;
 }

@@ -3,7 +3,7 @@ import { useFileBytes } from '../kit/fileBytes';
 import { renderDocx } from './renderDocx';
 
 export interface DocxState {
-  /** In points of the screen at full size; 0 until the document is there. */
+  /** In pixels at full size; 0 until the document is there. */
   readonly pageWidth: number;
   readonly loading: boolean;
   readonly error: string | null;
@@ -18,20 +18,19 @@ export function useDocx(source: string | undefined, bodyRef: RefObject<HTMLEleme
   useEffect(() => {
     const body = bodyRef.current;
     if (!bytes || !body) return;
-    let current = true;
-    renderDocx(bytes).then(
-      (nodes) => {
-        if (!current) return;
-        body.replaceChildren(...nodes);
+    const stop = new AbortController();
+    renderDocx(bytes, body, stop.signal).then(
+      () => {
+        if (stop.signal.aborted) return;
         setPageWidth(body.querySelector<HTMLElement>('[data-page]')?.offsetWidth ?? 0);
       },
       (failure: unknown) => {
-        const message = failure instanceof Error ? failure.message : '';
-        if (current) setError(message || 'This document could not be read.');
+        if (stop.signal.aborted) return;
+        setError((failure instanceof Error && failure.message) || 'This document could not be read.');
       },
     );
     return () => {
-      current = false;
+      stop.abort();
       body.replaceChildren();
       setPageWidth(0);
       setError(null);

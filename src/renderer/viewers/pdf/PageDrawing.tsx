@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
-import { inTurn } from './drawingTurns';
 import type { PdfDocument } from './PdfDocument';
+import { inTurn } from './turns';
 import type { PageRegion } from './worker/calls';
 
 export interface PageDrawingProps {

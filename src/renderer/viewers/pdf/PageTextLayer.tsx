@@ -2,8 +2,8 @@
 import 'pdfjs-dist';
 import { TextLayerBuilder } from 'pdfjs-dist/web/pdf_viewer.mjs';
 import { useEffect, useRef } from 'react';
-import { inTurn } from './drawingTurns';
 import type { PdfDocument } from './PdfDocument';
+import { inTurn } from './turns';
 import type { PageText } from './worker/calls';
 
 export interface PageTextLayerProps {
@@ -27,6 +27,10 @@ export function PageTextLayer({ pdf, pageNumber, active }: PageTextLayerProps) {
       const layer = new TextLayerBuilder({ pdfPage: { streamTextContent } as never });
       // A page is no stop of its own on the way through the window.
       layer.div.tabIndex = -1;
+      // Of the page as it was before it was turned; the styles turn the layer with it.
+      const { pageWidth, pageHeight } = viewport.rawDims as Readonly<Record<string, number>>;
+      layer.div.style.width = `${pageWidth}px`;
+      layer.div.style.height = `${pageHeight}px`;
       element.replaceChildren(layer.div);
       await layer.render({ viewport } as Parameters<TextLayerBuilder['render']>[0]);
       built.current = layer;

@@ -10,13 +10,15 @@ const REDRAW_MS = 140;
 export interface PdfPagesProps {
   readonly pdf: PdfDocument;
   readonly scale: number;
+  /** The index of the page to begin with. */
+  readonly firstPage: number;
   readonly viewRef: RefObject<HTMLElement | null>;
 }
 
-export function PdfPages({ pdf, scale, viewRef }: PdfPagesProps) {
+export function PdfPages({ pdf, scale, firstPage, viewRef }: PdfPagesProps) {
   const columnRef = useRef<HTMLDivElement>(null);
-  const sizes = usePageSizes(pdf);
-  const { near, kept } = usePagesInView(viewRef, columnRef, sizes.length);
+  const sizes = usePageSizes(pdf, columnRef);
+  const { near, kept } = usePagesInView(viewRef, columnRef, firstPage);
   const density = useSettled(scale) * useDeviceScale();
   return (
     <div ref={columnRef} className="dolva-pdf">

@@ -45,7 +45,7 @@ export function PdfViewer({ tab }: ViewerProps) {
       />
       <section ref={viewRef} aria-label={tab.title} className="focus-inset min-h-0 flex-1 overflow-auto">
         {pdf ? (
-          <PdfPages pdf={pdf} scale={scale} viewRef={viewRef} />
+          <PdfPages pdf={pdf} scale={scale} firstPage={kept.place?.page ?? 0} viewRef={viewRef} />
         ) : (
           <ViewerStatePanel loading={loading} error={error} />
         )}

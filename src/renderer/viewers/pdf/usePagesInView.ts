@@ -14,12 +14,16 @@ export interface PagesInView {
 export function usePagesInView(
   viewRef: RefObject<HTMLElement | null>,
   columnRef: RefObject<HTMLElement | null>,
-  count: number,
+  firstPage: number,
 ): PagesInView {
-  const [pages, setPages] = useState<PagesInView>({ near: new Set(), kept: new Set() });
+  const [pages, setPages] = useState<PagesInView>(() => {
+    // Without waiting for the observer.
+    const near = new Set([firstPage]);
+    return { near, kept: near };
+  });
   useEffect(() => {
     const column = columnRef.current;
-    if (!column || count === 0) return;
+    if (!column) return;
     const observer = new IntersectionObserver(
       (changes) =>
         setPages(({ near: before, kept }) => {
@@ -37,7 +41,7 @@ export function usePagesInView(
     );
     for (const page of column.children) observer.observe(page);
     return () => observer.disconnect();
-  }, [viewRef, columnRef, count]);
+  }, [viewRef, columnRef]);
   return pages;
 }
 

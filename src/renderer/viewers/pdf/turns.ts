@@ -13,12 +13,12 @@ let busy = false;
 export async function inTurn(
   element: Element,
   signal: AbortSignal,
-  draw: () => Promise<void>,
+  work: () => Promise<void>,
 ): Promise<void> {
   if (busy) await new Promise<void>((start) => waiting.add({ element, start }));
   busy = true;
   try {
-    if (!signal.aborted) await draw();
+    if (!signal.aborted) await work();
   } finally {
     const [next] = [...waiting].sort((a, b) => distance(a.element) - distance(b.element));
     if (next) waiting.delete(next);
