@@ -62,3 +62,15 @@ test('a PDF keeps its place under the pointer while it is zoomed, and its page w
   await person.click('plans.pdf');
   await person.sees('30 / 40');
 });
+
+test('a file that is no document says so', async () => {
+  const { person } = await openFolderWith({
+    'empty.pdf': Buffer.alloc(0),
+    'cut.docx': makeDocx(['Cut']).subarray(0, 400),
+  });
+  await person.click('empty.pdf');
+  await person.sees('The PDF file is empty');
+  await person.click('cut.docx');
+  await person.sees('Corrupted zip');
+  await person.sees('Open in default app');
+});

@@ -47,12 +47,15 @@ export function usePageZoom(
     const view = viewRef.current;
     if (!view) return;
     const point = pointer.current ?? { x: view.clientWidth / 2, y: view.clientHeight * still };
+    // The space above the first page doesn't grow with the pages.
+    const staysAtTop = point.y === 0 && view.scrollTop === 0;
     pointer.current = null;
     latest.current = scale;
     const pages = pagesOf(view);
     const place = placeAt(view, pages, point);
     view.style.setProperty('--total-scale-factor', String(scale));
     showPlace(view, pages, place, point);
+    if (staysAtTop) view.scrollTop = 0;
   }, [viewRef, scale, still]);
 
   return { scale, fit, zoomTo, setFit: (wanted: boolean) => set({ fit: wanted }) };

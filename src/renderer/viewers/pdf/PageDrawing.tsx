@@ -46,7 +46,9 @@ function makeCanvas({ x, y, width, height }: PageRegion, density: number): HTMLC
   const canvas = document.createElement('canvas');
   canvas.width = Math.floor(width * density);
   canvas.height = Math.floor(height * density);
-  for (const [side, points] of Object.entries({ left: x, top: y, width, height })) {
+  // Exactly one pixel of the canvas for one of the screen, or the drawing would blur.
+  const place = { left: x, top: y, width: canvas.width / density, height: canvas.height / density };
+  for (const [side, points] of Object.entries(place)) {
     canvas.style.setProperty(side, `calc(var(--total-scale-factor) * ${points}px)`);
   }
   return canvas;

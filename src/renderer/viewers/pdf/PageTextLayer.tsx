@@ -34,9 +34,8 @@ export function PageTextLayer({ pdf, pageNumber, active }: PageTextLayerProps) {
       element.replaceChildren(layer.div);
       await layer.render({ viewport } as Parameters<TextLayerBuilder['render']>[0]);
       built.current = layer;
-    }).catch(() => {
       // Without its text a page can still be read.
-    });
+    }).catch(() => element.replaceChildren());
     return () => stop.abort();
   }, [pdf, pageNumber, active]);
 
