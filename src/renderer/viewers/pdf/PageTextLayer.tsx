@@ -21,8 +21,10 @@ export function PageTextLayer({ pdf, pageNumber, active }: PageTextLayerProps) {
     const element = holder.current;
     if (!active || !element || built.current) return;
     const stop = new AbortController();
-    inTurn(element, stop.signal, async () => {
-      const { content, viewport } = await pdf.text(pageNumber);
+    const build = async () => {
+      const text = await inTurn(element, stop.signal, () => pdf.text(pageNumber));
+      if (!text || stop.signal.aborted) return;
+      const { content, viewport } = text;
       const streamTextContent = () => inPieces(content, stop.signal);
       const layer = new TextLayerBuilder({ pdfPage: { streamTextContent } as never });
       // A page is no stop of its own on the way through the window.
@@ -33,9 +35,11 @@ export function PageTextLayer({ pdf, pageNumber, active }: PageTextLayerProps) {
       layer.div.style.height = `${pageHeight}px`;
       element.replaceChildren(layer.div);
       await layer.render({ viewport } as Parameters<TextLayerBuilder['render']>[0]);
-      built.current = layer;
-      // Without its text a page can still be read.
-    }).catch(() => element.replaceChildren());
+      if (stop.signal.aborted) layer.cancel();
+      else built.current = layer;
+    };
+    // Without its text a page can still be read.
+    build().catch(() => {});
     return () => stop.abort();
   }, [pdf, pageNumber, active]);
 

@@ -7,18 +7,18 @@ const waiting = new Set<Waiting>();
 let busy = false;
 
 /**
- * One drawing after the other, since each takes its share of every frame. The one nearest to the middle of the
- * window comes first, and one that is no longer wanted does nothing.
+ * Asks the worker for one thing after the other. What lies nearest to the middle of the window comes first;
+ * what is no longer wanted is not asked for, and answers nothing.
  */
-export async function inTurn(
+export async function inTurn<Value>(
   element: Element,
   signal: AbortSignal,
-  work: () => Promise<void>,
-): Promise<void> {
+  ask: () => Promise<Value>,
+): Promise<Value | undefined> {
   if (busy) await new Promise<void>((start) => waiting.add({ element, start }));
   busy = true;
   try {
-    if (!signal.aborted) await work();
+    return signal.aborted ? undefined : await ask();
   } finally {
     const [next] = [...waiting].sort((a, b) => distance(a.element) - distance(b.element));
     if (next) waiting.delete(next);
