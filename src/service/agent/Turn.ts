@@ -3,6 +3,7 @@ import type { RunEvent, RunStartFrame } from '../../shared/protocol/frames';
 import type { ActiveRun } from '../chat/ActiveRun';
 import type { ReplyFrame } from '../chat/clientFrame';
 import { code } from './markdown';
+import { LOOK_ONLY, LOW_EFFORT } from './model';
 import { type ShellOutcome, shellOutcome, summaryOf } from './shellOutcome';
 import { Workplace } from './Workplace';
 
@@ -32,16 +33,22 @@ const PIECE_PAUSE_MS = 30;
 /** What the agent can do in answer to one message. */
 export class Turn {
   readonly place: Workplace;
+  /** The user has chosen that nothing may change. */
+  readonly looksOnly: boolean;
+  readonly #thinks: boolean;
   readonly #run: ActiveRun;
   readonly #pauses: boolean;
 
   constructor(run: ActiveRun, request: RunStartFrame, pauses: boolean) {
     this.place = new Workplace(request.workspace);
+    this.looksOnly = request.model === LOOK_ONLY;
+    this.#thinks = request.reasoning_effort !== LOW_EFFORT;
     this.#run = run;
     this.#pauses = pauses;
   }
 
   async think(text: string): Promise<void> {
+    if (!this.#thinks) return;
     await this.#write(text, 'reasoning.delta');
     this.#run.emit({ type: 'reasoning.step', text });
   }

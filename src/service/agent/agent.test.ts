@@ -104,3 +104,20 @@ test('goes on by itself when no answer comes', async () => {
   expect(await page.answer()).toContain('No answer came');
   await page.next('run.completed');
 });
+
+test('a command goes on for the rest of the chat', async () => {
+  writeFileSync(join(folder, 'wood.txt'), 'oak\npine\n');
+  page.ask('/find-text oak', folder, { commands: ['find-text'] });
+  await page.runNextCommand();
+  expect(await page.answer()).toContain('- 1: `oak`');
+  page.ask('pine', folder, { commands: ['list-folder', 'find-text'] });
+  await page.next('run.started');
+  await page.runNextCommand();
+  expect(await page.answer()).toContain('- 2: `pine`');
+});
+
+test('changes nothing in the mode that only looks', async () => {
+  page.ask('write “oak” to wood.txt', folder, { model: 'look-only', reasoning_effort: 'low' });
+  expect(await page.answer()).toContain('I only look');
+  expect(page.runFrames.map(({ type }) => type)).not.toContain('reasoning.step');
+});

@@ -1,7 +1,8 @@
 import type { Worker } from '../chat/ActiveRuns';
 import type { Scenarios } from '../scenarios/Scenarios';
-import { plainRequest, respond } from './abilities/ability';
+import { respond } from './abilities/ability';
 import { abilities } from './abilities/all';
+import { requestInWords } from './commands';
 import { Turn, Unable } from './Turn';
 
 export interface AgentOptions {
@@ -15,8 +16,7 @@ export function agentWorker({ scenarios, pauses }: AgentOptions): Worker {
   return async (run, request) => {
     if (await scenarios?.play(run, request.message)) return;
     const turn = new Turn(run, request, pauses);
-    const plain = plainRequest(request.message, request.attachments);
-    const answer = await respond(abilities, plain, turn).catch((error) => {
+    const answer = await respond(abilities, requestInWords(request), turn).catch((error) => {
       if (error instanceof Unable) return error.message;
       throw error;
     });

@@ -53,7 +53,7 @@ export class ActiveRuns {
       id: randomUUID(),
       chat_id: chatId,
       model: LOCAL_MODEL,
-      reasoning_effort: LOCAL_EFFORT,
+      reasoning_effort: request.reasoning_effort ?? LOCAL_EFFORT,
       started_at: new Date().toISOString(),
     };
     const run = new ActiveRun(beginning, client, this.around);

@@ -12,6 +12,7 @@ test.each([
     message('"/work/Site plan.pdf" check the levels', file('/work/Site plan.pdf', 'Site plan.pdf')),
     'Site plan.pdf check the levels',
   ],
+  [message('/find-text oak/pine'), 'Find text oak/pine'],
   [message('', file('/work/a.pdf', 'a.pdf')), 'A.pdf'],
   [message(''), 'Chat'],
   [

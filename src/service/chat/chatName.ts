@@ -9,6 +9,7 @@ export function chatNameFor({ content, attachments }: ChatMessage): string {
   for (const { local_path, name } of attachments) {
     words = words.replaceAll(`"${local_path}"`, name).replaceAll(local_path, name);
   }
+  words = words.replace(/(?<!\S)\/([a-z\d-]+)(?!\S)/g, (_, command) => command.replaceAll('-', ' '));
   const text = words.replace(/\s+/g, ' ').trim() || (attachments[0]?.name ?? 'Chat');
   const name = text.charAt(0).toUpperCase() + text.slice(1);
   if (name.length <= LONGEST) return name;

@@ -20,6 +20,9 @@ function check(fields: Fields): void {
     case 'run.start': {
       fields.text('client_run_id');
       fields.text('message');
+      fields.texts('commands');
+      fields.optionalText('model');
+      fields.optionalText('reasoning_effort');
       for (const attachment of fields.records('attachments')) {
         attachment.text('name');
         attachment.text('local_path');

@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { WebSocket } from 'ws';
-import type { ClientFrame, RunFrame, ServiceFrame } from '../../shared/protocol/frames';
+import type { ClientFrame, RunFrame, RunStartFrame, ServiceFrame } from '../../shared/protocol/frames';
 import type { ShellCallPayload } from '../../shared/records/tools';
 
 type Frame<Type> = Extract<ServiceFrame, { readonly type: Type }>;
@@ -30,7 +30,7 @@ export class ChatPage {
     this.socket.send(JSON.stringify(frame));
   }
 
-  ask(message: string, folder = '/nowhere'): void {
+  ask(message: string, folder = '/nowhere', more: Partial<RunStartFrame> = {}): void {
     this.send({
       type: 'run.start',
       client_run_id: 'client-run',
@@ -41,6 +41,7 @@ export class ChatPage {
       commands: [],
       capabilities: [],
       workspace: { root: folder, outputs: folder, intermediate: folder, subagents: folder },
+      ...more,
     });
   }
 

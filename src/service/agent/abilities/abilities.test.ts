@@ -44,8 +44,9 @@ test.each(understood)('understands: %s', (message, title, wish) => {
 });
 
 test.each(abilities.map((ability) => [ability]))(
-  'understands its own title and example: $title',
+  'understands its own title, example and command: $title',
   (ability) => {
+    expect(understand(ability.id.replaceAll('-', ' '))?.title).toBe(ability.title);
     expect(understand(ability.title)?.title).toBe(ability.title);
     expect(understand(ability.example)?.title).toBe(ability.title);
   },

@@ -1,6 +1,6 @@
 import type { MessageAttachment } from '../../../shared/protocol/frames';
 import { plain } from '../Phrases';
-import type { Turn } from '../Turn';
+import { type Turn, Unable } from '../Turn';
 
 export interface PlainRequest {
   /** Without politeness; see `plain`. */
@@ -11,6 +11,12 @@ export interface PlainRequest {
 }
 
 export interface Ability<Wish = unknown> {
+  /** The command that calls it; its words are understood as well. */
+  readonly id: string;
+  /** One of the app's icons for commands. */
+  readonly icon: string;
+  /** It does more than look. */
+  readonly changes?: boolean;
   /** The request in its shortest form, which the agent understands as well. */
   readonly title: string;
   readonly example: string;
@@ -36,6 +42,9 @@ export async function respond(
     const wish = ability.understand(request);
     if (wish === null) continue;
     await turn.think(`The request is: ${ability.title.toLowerCase()}.`);
+    if (ability.changes && turn.looksOnly) {
+      throw new Unable('I only look in this mode. Choose “Work” under your message, and I’ll do it.');
+    }
     return ability.carryOut(wish, turn);
   }
   const examples = abilities.map(({ example }) => `- ${example}`).join('\n');

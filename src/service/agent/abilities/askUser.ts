@@ -6,6 +6,8 @@ const phrases = new Phrases('ask me', 'ask me <anything>');
 /** Asks what to do, and does it. */
 export function askUser(others: readonly Ability[]): Ability<true> {
   return {
+    id: 'ask-me',
+    icon: 'ListChecks',
     title: 'Ask me something',
     example: 'ask me something',
     understand: ({ text }) => (phrases.match(text) ? true : null),

@@ -29,6 +29,8 @@ const MOST_LINES = 30;
 const LONGEST_LINE = 160;
 
 export const findText: Ability<FindWish> = {
+  id: 'find-text',
+  icon: 'ScanSearch',
   title: 'Find a text',
   example: 'find “fire door”',
 

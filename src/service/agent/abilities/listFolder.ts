@@ -30,6 +30,8 @@ interface ListWish {
 const MOST_NAMES = 60;
 
 export const listFolder: Ability<ListWish> = {
+  id: 'list-folder',
+  icon: 'LayoutGrid',
   title: 'List the folder',
   example: 'list the folder',
 

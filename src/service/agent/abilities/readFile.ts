@@ -20,6 +20,8 @@ interface ReadWish {
 }
 
 export const readFile: Ability<ReadWish> = {
+  id: 'read-file',
+  icon: 'FileCheck',
   title: 'Read a file',
   example: 'read notes.md',
 

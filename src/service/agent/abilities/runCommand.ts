@@ -29,6 +29,9 @@ const TIME_LIMIT_MS = 10 * 60_000;
 const MOST_LINES = 60;
 
 export const runCommand: Ability<{ readonly command?: string }> = {
+  id: 'run-command',
+  icon: 'Workflow',
+  changes: true,
   title: 'Run a command',
   example: 'run git status',
 

@@ -26,6 +26,9 @@ interface WriteWish {
 const LONGEST_TEXT = 30_000;
 
 export const writeFile: Ability<WriteWish> = {
+  id: 'write-file',
+  icon: 'PencilRuler',
+  changes: true,
   title: 'Write a file',
   example: 'write “Hello” to notes.txt',
 

@@ -1,0 +1,36 @@
+import type { RunStartFrame } from '../../shared/protocol/frames';
+import type { CommandCatalog } from '../../shared/protocol/rest';
+import { type PlainRequest, plainRequest } from './abilities/ability';
+import { abilities } from './abilities/all';
+
+/** Each ability is a command, too. */
+export function commandCatalog(): CommandCatalog {
+  const items = (changes: boolean) =>
+    abilities
+      .filter((ability) => Boolean(ability.changes) === changes)
+      .map(({ id, title, example, icon }) => ({ id, title, icon, description: `In words: ${example}` }));
+  return {
+    categories: [
+      { id: 'look', title: 'Look', items: items(false) },
+      { id: 'change', title: 'Change', items: items(true) },
+    ],
+  };
+}
+
+const isCommand = (id: string) => abilities.some((ability) => ability.id === id);
+const wordsOf = (id: string) => id.replaceAll('-', ' ');
+
+/**
+ * The request in plain words: "/find-text oak" asks to "find text oak". A command stays on for the rest of its
+ * chat, so that after it "pine" alone asks to find that.
+ */
+export function requestInWords({ message, commands, attachments }: RunStartFrame): PlainRequest {
+  const text = message.replace(/(?<!\S)\/([a-z-]+)(?!\S)/g, (word, id) =>
+    isCommand(id) ? wordsOf(id) : word,
+  );
+  const behindCommands = commands.filter(isCommand).map((id) => `${wordsOf(id)} ${text}`);
+  const readings = [text, ...behindCommands.reverse()].map((reading) => plainRequest(reading, attachments));
+  const isUnderstood = (request: PlainRequest) =>
+    abilities.some((ability) => ability.understand(request) !== null);
+  return readings.find(isUnderstood) ?? plainRequest(text, attachments);
+}
