@@ -168,6 +168,7 @@ export class ChromiumWindow implements ShellWindow {
         targetId: target.targetId,
       }),
       this.browser.call('Page.enable', {}, target.sessionId),
+      this.#allowMicrophone(),
       this.#paint(target.sessionId),
     ]);
     this.#take(given);
@@ -177,6 +178,17 @@ export class ChromiumWindow implements ShellWindow {
       this.#take(wanted);
     }
     return { ...target, windowId };
+  }
+
+  /** The app's own window has no use for the browser's question whether to trust it. */
+  #allowMicrophone(): Promise<unknown> {
+    return this.browser
+      .call('Browser.setPermission', {
+        origin: this.door.origin,
+        permission: { name: 'microphone' },
+        setting: 'granted',
+      })
+      .catch((error: unknown) => console.warn('[shell] the browser will ask for the microphone:', error));
   }
 
   #notice({ targetId, sessionId }: OpenedTarget, method: string, params: Params): void {
