@@ -1,74 +1,83 @@
-import { Boxes, CircleAlert, TextQuote, X } from 'lucide-react';
-import type { MessageAttachment } from '../../../../shared/protocol/frames';
+import { Boxes, CircleAlert, TextQuote } from 'lucide-react';
 import { BusyRing } from '../../../kit/BusyRing';
 import { cn } from '../../../kit/cn';
 import { FileIcon } from '../../../kit/fileIcons/FileIcon';
-import { formatBytes, middleEllipsis } from '../../../kit/text';
-import type { ComposerAttachment } from '../../client/sessionTypes';
-
-/** The look of a file or a command that stands in a text. */
-export const TEXT_CHIP =
-  'inline-flex items-center gap-1 rounded-sm bg-hover px-1.5 align-bottom text-base leading-5.5 [&_svg]:size-3.5';
-
-const NAME_CHARACTERS = 30;
-
-type Attachment = Pick<MessageAttachment, 'name' | 'local_path' | 'kind' | 'size'> &
-  Partial<Pick<ComposerAttachment, 'status' | 'error' | 'preview'>>;
+import { AttachmentRemoveButton } from './AttachmentRemoveButton';
+import {
+  attachmentSubtitle,
+  attachmentTitle,
+  attachmentTooltip,
+  type ShownAttachment,
+} from './attachmentTexts';
 
 export interface AttachmentChipProps {
-  readonly attachment: Attachment;
+  readonly attachment: ShownAttachment;
   readonly onOpen: () => void;
   readonly onRemove?: () => void;
+  readonly compact?: boolean;
 }
 
-export function AttachmentChip({ attachment, onOpen, onRemove }: AttachmentChipProps) {
-  const { name, status, error } = attachment;
-  const remark = remarkOf(attachment);
+export function AttachmentChip({ attachment, onOpen, onRemove, compact = false }: AttachmentChipProps) {
+  const { name, kind, status, preview } = attachment;
+  const isPicture = kind === 'image' && preview !== undefined;
+  const failed = status === 'error';
   return (
-    <div
-      className={cn(
-        'group/chip relative flex max-w-full items-center rounded-md border bg-surface text-sm',
-        status === 'error' ? 'border-danger' : 'border-line',
-      )}
-    >
+    <div className="group/chip relative max-w-full">
       <button
         type="button"
-        title={error ?? attachment.local_path}
-        className="flex h-7 min-w-0 items-center gap-1.5 rounded-md px-2 hover:bg-hover"
+        aria-label={name}
+        title={isPicture ? name : attachmentTooltip(attachment)}
+        className={cn(
+          'flex max-w-full items-center overflow-hidden rounded-lg border bg-surface text-left transition-colors hover:bg-hover',
+          failed && 'border-danger',
+          isPicture ? 'justify-center' : 'gap-2 pr-2.5 pl-2',
+          isPicture && (compact ? 'size-10' : 'size-16'),
+          !isPicture && (compact ? 'h-10' : 'h-12'),
+        )}
         onClick={onOpen}
       >
-        <ChipIcon attachment={attachment} />
-        <span className="truncate text-ink">{middleEllipsis(name, NAME_CHARACTERS)}</span>
-        {remark && (
-          <span className={cn('shrink-0', status === 'error' ? 'text-danger' : 'text-ink-3')}>{remark}</span>
+        {isPicture ? (
+          <Thumbnail src={preview} status={status} />
+        ) : (
+          <>
+            <ChipIcon attachment={attachment} />
+            <span className="min-w-0">
+              <span className="block truncate text-ink text-sm">{attachmentTitle(attachment)}</span>
+              <span className={cn('block truncate text-xs', failed ? 'text-danger' : 'text-ink-3')}>
+                {attachmentSubtitle(attachment)}
+              </span>
+            </span>
+          </>
         )}
       </button>
-      {onRemove && (
-        <button
-          type="button"
-          aria-label="Remove attachment"
-          className="mr-1 grid size-5 shrink-0 place-items-center rounded-sm text-ink-3 hover:bg-hover hover:text-ink"
-          onMouseDown={(event) => event.preventDefault()}
-          onClick={onRemove}
-        >
-          <X className="size-3" />
-        </button>
-      )}
+      {onRemove && <AttachmentRemoveButton onClick={onRemove} />}
     </div>
   );
 }
 
-function remarkOf({ status, kind, size }: Attachment): string {
-  if (status === 'error') return 'Failed';
-  if (status === 'uploading') return kind === 'folder' ? 'Indexing…' : 'Uploading…';
-  return kind === 'folder' ? '' : formatBytes(size);
+function Thumbnail({ src, status }: { readonly src: string; readonly status: ShownAttachment['status'] }) {
+  const veil = 'absolute inset-0 grid place-items-center rounded-lg bg-surface/70';
+  return (
+    <>
+      <img src={src} alt="" className="size-full object-cover" />
+      {status === 'uploading' && (
+        <span className={veil}>
+          <BusyRing className="size-4 border-[1.5px]" />
+        </span>
+      )}
+      {status === 'error' && (
+        <span className={veil}>
+          <CircleAlert className="size-4 text-danger" />
+        </span>
+      )}
+    </>
+  );
 }
 
-function ChipIcon({ attachment: { kind, name, status, preview } }: Pick<AttachmentChipProps, 'attachment'>) {
-  if (status === 'uploading') return <BusyRing className="size-3.5 border-[1.5px]" />;
-  if (status === 'error') return <CircleAlert className="size-3.5 shrink-0 text-danger" />;
-  if (preview) return <img src={preview} alt="" className="size-5 shrink-0 rounded-xs object-cover" />;
-  if (kind === 'excerpt') return <TextQuote className="size-3.5 shrink-0 text-ink-3" />;
-  if (kind === 'elements') return <Boxes className="size-3.5 shrink-0 text-ink-3" />;
-  return <FileIcon filename={name} attachmentKind={kind} />;
+function ChipIcon({ attachment: { kind, name, ext, status } }: Pick<AttachmentChipProps, 'attachment'>) {
+  if (status === 'uploading') return <BusyRing className="size-4 shrink-0 border-[1.5px]" />;
+  if (status === 'error') return <CircleAlert className="size-4 shrink-0 text-danger" />;
+  if (kind === 'excerpt') return <TextQuote className="size-4 shrink-0 text-ink-3" />;
+  if (kind === 'elements') return <Boxes className="size-4 shrink-0 text-ink-3" />;
+  return <FileIcon filename={name} ext={ext} attachmentKind={kind} className="size-5" />;
 }

@@ -1,10 +1,15 @@
 import type { MessageAttachment } from '../../../../shared/protocol/frames';
-import { openFileTab } from '../../../app/tabs/documents';
+import { openFileTab, openModelSelection } from '../../../app/tabs/documents';
 
-/** Shows a folder where it lies, and anything else as a document. */
-export function openAttachment(
-  attachment: Pick<MessageAttachment, 'kind' | 'name' | 'local_path' | 'excerpt'>,
-): void {
-  if (attachment.kind === 'folder') void dolva.app.showInFolder(attachment.local_path);
-  else openFileTab(attachment.local_path, { title: attachment.excerpt?.source_name ?? attachment.name });
+/** Shows a folder where it lies, elements in their model, and anything else as a document. */
+export function openAttachment({
+  kind,
+  name,
+  local_path,
+  elements,
+  excerpt,
+}: Pick<MessageAttachment, 'kind' | 'name' | 'local_path' | 'elements' | 'excerpt'>): void {
+  if (kind === 'folder') void dolva.app.showInFolder(local_path);
+  else if (elements) openModelSelection(local_path, elements);
+  else openFileTab(local_path, { title: excerpt?.source_name ?? name });
 }

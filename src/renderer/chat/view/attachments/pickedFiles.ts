@@ -1,12 +1,4 @@
 import type { PickedFile } from '../../../../shared/records/files';
-import { ExplorerStore } from '../../../app/explorer/ExplorerStore';
-import { isInsidePath } from '../../../app/explorer/paths';
-
-/** Strictly inside the folder that the explorer shows. */
-export function isInsideProjectRoot(path: string): boolean {
-  const { rootPath } = ExplorerStore.getState();
-  return rootPath !== null && isInsidePath(rootPath, path);
-}
 
 /** What stands on the disk for files that were dropped or pasted; the others are left out. */
 export async function resolveDroppedFiles(files: readonly File[]): Promise<readonly PickedFile[]> {

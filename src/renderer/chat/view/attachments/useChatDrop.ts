@@ -1,6 +1,8 @@
 import { type DragEvent, useRef, useState } from 'react';
 import type { PickedFile } from '../../../../shared/records/files';
-import { isInsideProjectRoot, resolveDroppedFiles } from './pickedFiles';
+import { hasExplorerDrag, readExplorerDrag } from '../../../app/explorer/explorerDrag';
+import { isInsideProjectRoot } from '../../../app/explorer/projectRoot';
+import { resolveDroppedFiles } from './pickedFiles';
 import { sendTreeFileDrop } from './treeFileDrop';
 
 export interface ChatDrop {
@@ -12,6 +14,10 @@ export interface ChatDrop {
   >;
 }
 
+function bringsFiles(event: DragEvent): boolean {
+  return event.dataTransfer.types.includes('Files') || hasExplorerDrag(event);
+}
+
 /** Takes files that fall on a chat: those of the project go into the text, the others to `onFiles`. */
 export function useChatDrop(onFiles: (files: readonly PickedFile[]) => void): ChatDrop {
   const [dragging, setDragging] = useState(false);
@@ -19,23 +25,28 @@ export function useChatDrop(onFiles: (files: readonly PickedFile[]) => void): Ch
   const depth = useRef(0);
 
   const moved = (step: number) => (event: DragEvent) => {
-    if (!event.dataTransfer.types.includes('Files')) return;
+    if (!bringsFiles(event)) return;
     event.preventDefault();
     depth.current = Math.max(0, depth.current + step);
     setDragging(depth.current > 0);
   };
   const hover = (event: DragEvent) => {
-    if (!event.dataTransfer.types.includes('Files')) return;
+    if (!bringsFiles(event)) return;
     event.preventDefault();
     event.dataTransfer.dropEffect = 'copy';
   };
   const drop = async (event: DragEvent<HTMLElement>) => {
-    if (!event.dataTransfer.types.includes('Files')) return;
+    if (!bringsFiles(event)) return;
     event.preventDefault();
     event.stopPropagation();
     depth.current = 0;
     setDragging(false);
     const pane = event.currentTarget;
+    if (hasExplorerDrag(event)) {
+      const file = readExplorerDrag(event);
+      if (file) sendTreeFileDrop(pane, file);
+      return;
+    }
     const files = await resolveDroppedFiles([...event.dataTransfer.files]);
     for (const file of files) if (isInsideProjectRoot(file.path)) sendTreeFileDrop(pane, file);
     const others = files.filter((file) => !isInsideProjectRoot(file.path));

@@ -1,31 +1,44 @@
-import type { KeyboardEvent } from 'react';
+import { type KeyboardEvent, useEffect } from 'react';
 import type { PickedFile } from '../../../../shared/records/files';
+import { useCommandCatalog } from '../../../app/commands/useCommandCatalog';
+import { isInsideProjectRoot } from '../../../app/explorer/projectRoot';
+import { cn } from '../../../kit/cn';
 import { isFileAttachment } from '../../client/session/attachments';
 import { AttachmentChip } from '../attachments/AttachmentChip';
 import { openAttachment } from '../attachments/openAttachment';
-import { isInsideProjectRoot } from '../attachments/pickedFiles';
+import { ActiveCommandChips } from '../slash/ActiveCommandChips';
+import { SlashMenuPopover } from '../slash/SlashMenuPopover';
+import { useSlashMenu } from '../slash/useSlashMenu';
+import { useDictation } from '../voice/useDictation';
+import { VoiceRecordingBar } from '../voice/VoiceRecordingBar';
 import { ComposerToolbar } from './ComposerToolbar';
 import { type ComposerProps, canSend } from './composerProps';
 import { handleComposerPaste } from './handleComposerPaste';
 import { MessageRegion } from './MessageRegion';
 import { QueuedMessages } from './QueuedMessages';
 import { useComposerRegion } from './useComposerRegion';
+import { useExplorerDragOver } from './useExplorerDragOver';
 import { useTreeFileDrop } from './useTreeFileDrop';
 import { WorkingAgents } from './WorkingAgents';
 
 /** The message box with what waits above it. */
 export function Composer(props: ComposerProps) {
-  const { attachments, disabled = false, placeholder = 'Message Dolva' } = props;
+  const { attachments, disabled = false, placeholder = 'Type / to apply a flow' } = props;
   const { element, region, empty, filePaths } = useComposerRegion(props);
+  const catalog = useCommandCatalog();
+  const menu = useSlashMenu({ region, catalog, disabled });
+  const voice = useDictation(props);
+  const speaking = voice.state !== 'idle';
+  const drag = useExplorerDragOver();
   const chips = attachments.filter(
     (attachment) => !isFileAttachment(attachment) || !filePaths.includes(attachment.local_path),
   );
 
+  // The text was hidden while somebody spoke, and lost the focus by that.
+  useEffect(() => (speaking ? () => region.current?.focusEnd() : undefined), [speaking, region]);
+
   const addToText = (file: PickedFile) => {
-    if (disabled) return;
-    region.current?.insertFileChip(file);
-    // It travels with the message as well, where only its chip shows.
-    props.onAddPaths([file]);
+    if (!disabled) region.current?.insertFile(file);
   };
   const addFiles = (files: readonly PickedFile[]) => {
     const outside = files.filter((file) => !isInsideProjectRoot(file.path));
@@ -41,6 +54,7 @@ export function Composer(props: ComposerProps) {
       region.current?.focusEnd();
     };
   const pressed = (event: KeyboardEvent) => {
+    if (menu.handleKey(event)) return;
     // While an input method composes, Enter belongs to it.
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
     event.preventDefault();
@@ -57,42 +71,68 @@ export function Composer(props: ComposerProps) {
         onEditQueued={thenWrite(props.onEditQueued)}
         onSteerQueued={thenWrite(props.onSteerQueued)}
       />
-      <div className="rounded-2xl border border-line-strong bg-field shadow-sm transition-[border-color] has-[[role=textbox]:focus]:border-accent/70">
-        {chips.length > 0 && (
-          <div className="flex flex-wrap gap-1.5 px-2.5 pt-2.5">
-            {chips.map((attachment) => (
-              <AttachmentChip
-                key={attachment.id}
-                attachment={attachment}
-                onOpen={() => openAttachment(attachment)}
-                onRemove={thenWrite(() => props.onRemoveAttachment(attachment.id))}
-              />
-            ))}
+      <SlashMenuPopover menu={menu} side={props.menuBelow ? 'bottom' : 'top'}>
+        <div
+          className={cn(
+            'rounded-2xl border border-line-strong bg-field shadow-sm transition-[border-color] has-[[role=textbox]:focus]:border-accent/70',
+            // Above the pane's own notice.
+            drag.over && 'relative z-30 border-accent ring-3 ring-accent/25',
+          )}
+          {...drag.handlers}
+        >
+          <ActiveCommandChips
+            ids={props.activeCommands ?? []}
+            catalog={catalog}
+            onRemove={disabled ? undefined : props.onRemoveActiveCommand}
+          />
+          {chips.length > 0 && (
+            <div className="flex flex-wrap gap-1.5 px-2.5 pt-2.5">
+              {chips.map((attachment) => (
+                <AttachmentChip
+                  key={attachment.id}
+                  compact
+                  attachment={attachment}
+                  onOpen={() => openAttachment(attachment)}
+                  onRemove={thenWrite(() => props.onRemoveAttachment(attachment.id))}
+                />
+              ))}
+            </div>
+          )}
+          {speaking && <VoiceRecordingBar voice={voice} canSend={!disabled && !props.sending} />}
+          <div hidden={speaking}>
+            <MessageRegion
+              ref={element}
+              placeholder={placeholder}
+              empty={empty}
+              disabled={disabled}
+              aria-autocomplete="list"
+              aria-controls={menu.open ? menu.listId : undefined}
+              aria-activedescendant={menu.active && menu.optionId(menu.active.command.id)}
+              onInput={() => {
+                region.current?.sync();
+                menu.refresh();
+              }}
+              onKeyDown={pressed}
+              onPaste={(event) =>
+                handleComposerPaste(event, {
+                  insertText: (text) => region.current?.insertText(text),
+                  addFiles,
+                })
+              }
+            />
+            <ComposerToolbar
+              {...props}
+              onSubmit={thenWrite(props.onSubmit)}
+              onCancel={thenWrite(props.onCancel)}
+              onAddFiles={(files) => {
+                addFiles(files);
+                region.current?.element.focus();
+              }}
+              onDictate={() => void voice.start()}
+            />
           </div>
-        )}
-        <MessageRegion
-          ref={element}
-          placeholder={empty ? placeholder : undefined}
-          disabled={disabled}
-          onInput={() => region.current?.sync()}
-          onKeyDown={pressed}
-          onPaste={(event) =>
-            handleComposerPaste(event, {
-              insertText: (text) => region.current?.insertText(text),
-              addFiles,
-            })
-          }
-        />
-        <ComposerToolbar
-          {...props}
-          onSubmit={thenWrite(props.onSubmit)}
-          onCancel={thenWrite(props.onCancel)}
-          onAddFiles={(files) => {
-            addFiles(files);
-            region.current?.element.focus();
-          }}
-        />
-      </div>
+        </div>
+      </SlashMenuPopover>
     </div>
   );
 }

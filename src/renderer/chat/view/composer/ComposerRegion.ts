@@ -1,5 +1,5 @@
 import type { PickedFile } from '../../../../shared/records/files';
-import { makeFileChip } from './fileChip';
+import { makeFileChip } from './chips';
 import { type RegionContent, readRegion, serializeComposer } from './serializeComposer';
 
 const EMPTY: RegionContent = {
@@ -9,11 +9,21 @@ const EMPTY: RegionContent = {
   tools: { web_search: false, computer_use: false, image_generation: false },
 };
 
+/** A part of one text node. */
+export interface TextPlace {
+  readonly node: Text;
+  readonly start: number;
+  readonly end: number;
+}
+
 /**
  * The editable text of a message. The browser edits it, with the chips as unbroken pieces; this reads what it
- * says after each edit and writes what comes from elsewhere.
+ * says after each edit and writes what comes from elsewhere. Whatever the person does goes through the
+ * browser's own commands, so that it can be undone.
  */
 export class ComposerRegion {
+  /** Every file that ever stood in the text: undoing a deletion brings back no more than its chip. */
+  readonly files = new Map<string, PickedFile>();
   #content = EMPTY;
   /** False until the first draft was put in. */
   #filled = false;
@@ -22,14 +32,19 @@ export class ComposerRegion {
 
   constructor(
     readonly element: HTMLElement,
-    readonly onChange: (content: RegionContent, before: RegionContent) => void,
+    readonly onChange: (region: ComposerRegion, before: RegionContent) => void,
   ) {}
+
+  /** As it was read last. */
+  get content(): RegionContent {
+    return this.#content;
+  }
 
   /** Reads the region again, after anything that changed it. */
   readonly sync = (): void => {
     const before = this.#content;
     this.#content = readRegion(this.element);
-    this.onChange(this.#content, before);
+    this.onChange(this, before);
   };
 
   /** Takes a draft that was changed elsewhere. Text that was only added keeps the chips. */
@@ -37,13 +52,14 @@ export class ComposerRegion {
     const { text } = this.#content;
     if (this.#filled && draft === text) return;
     if (this.#filled && draft.startsWith(text)) {
-      this.#dropPlaceholder();
+      // The browser's own line break, which would now count.
+      if (this.element.lastChild?.nodeName === 'BR') this.element.lastChild.remove();
       this.element.append(draft.slice(text.length));
     } else {
       this.element.textContent = draft;
       this.#caret = null;
-      // Nobody deleted these: the attachments that belong to the new draft came with it.
-      this.#content = { ...this.#content, filePaths: [] };
+      // Nobody deleted these: the attachments and commands that belong to the new draft came with it.
+      this.#content = EMPTY;
     }
     this.#filled = true;
     this.sync();
@@ -52,27 +68,31 @@ export class ComposerRegion {
   }
 
   insertText(text: string): void {
-    // The editor's own insertion, so that it can be undone. As plain text it would make a block of each line
-    // and take minutes for a long list.
-    const escaped = text.replace(/\r\n?/g, '\n').replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`);
-    document.execCommand('insertHTML', false, escaped);
-    this.sync();
-    this.#showCaret();
+    // As plain text the editor would make a block of each line and take minutes for a long list.
+    this.#insert(text.replace(/\r\n?/g, '\n').replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`));
   }
 
   insertLineBreak(): void {
     document.execCommand('insertLineBreak');
-    this.sync();
     this.#showCaret();
   }
 
-  insertFileChip(file: PickedFile): void {
-    const place = this.#insertionPoint();
-    const space = document.createTextNode(' ');
-    place.insertNode(space);
-    place.insertNode(makeFileChip(file));
-    this.#putCaret((range) => range.setStartAfter(space));
-    this.sync();
+  /** Puts a file where the caret was last. */
+  insertFile(file: PickedFile): void {
+    this.files.set(file.path, file);
+    this.#select(this.#insertionPoint());
+    this.#insertChip(makeFileChip(file));
+  }
+
+  /** Puts a chip in the place of a text. A tool stands in a message once. */
+  replaceByChip({ node, start, end }: TextPlace, chip: HTMLElement): void {
+    const place = document.createRange();
+    place.setStart(node, start);
+    place.setEnd(node, Math.min(end, node.length));
+    const { tool } = chip.dataset;
+    for (const old of tool ? this.element.querySelectorAll(`[data-tool="${tool}"]`) : []) this.#delete(old);
+    this.#select(place);
+    this.#insertChip(chip);
   }
 
   /** Remembers the caret while it is in the region. */
@@ -83,16 +103,33 @@ export class ComposerRegion {
   };
 
   focusEnd(): void {
-    this.#putCaret((range) => {
-      range.selectNodeContents(this.element);
-      range.collapse(serializeComposer(this.element) === '' && !this.element.querySelector('[data-tool]'));
-    });
+    const range = document.createRange();
+    range.selectNodeContents(this.element);
+    range.collapse(serializeComposer(this.element) === '' && !this.element.querySelector('[data-tool]'));
+    this.#select(range);
   }
 
-  #putCaret(place: (range: Range) => void): void {
+  #delete(chip: Element): void {
     const range = document.createRange();
-    place(range);
-    range.collapse(true);
+    range.selectNode(chip);
+    this.#select(range);
+    document.execCommand('delete');
+  }
+
+  #insertChip(chip: HTMLElement): void {
+    const { contentEditable } = this.element;
+    // Of anything but text, an editor of plain text keeps only the words.
+    this.element.contentEditable = 'true';
+    this.#insert(`${chip.outerHTML} `);
+    this.element.contentEditable = contentEditable;
+  }
+
+  #insert(html: string): void {
+    document.execCommand('insertHTML', false, html);
+    this.#showCaret();
+  }
+
+  #select(range: Range): void {
     this.element.focus({ preventScroll: true });
     const selection = document.getSelection();
     selection?.removeAllRanges();
@@ -115,7 +152,6 @@ export class ComposerRegion {
 
   /** At the last caret, behind a chip rather than in it; without a caret at the end. */
   #insertionPoint(): Range {
-    this.#dropPlaceholder();
     const range = document.createRange();
     const caret = this.#caret;
     if (caret && this.element.contains(caret.endContainer)) {
@@ -128,11 +164,7 @@ export class ComposerRegion {
     const around = startContainer instanceof Element ? startContainer : startContainer.parentElement;
     const chip = around?.closest('[contenteditable="false"]');
     if (chip) range.setStartAfter(chip);
+    range.collapse(true);
     return range;
-  }
-
-  /** The browser's line break that keeps an empty region one line high. */
-  #dropPlaceholder(): void {
-    if (this.element.textContent === '') this.element.replaceChildren();
   }
 }

@@ -2,8 +2,9 @@ import type { ComponentProps, MouseEvent } from 'react';
 import { openAttachment } from '../attachments/openAttachment';
 
 export interface MessageRegionProps extends ComponentProps<'div'> {
-  /** Only while there is nothing else to read. */
-  readonly placeholder?: string;
+  readonly placeholder: string;
+  /** There is nothing to read but the placeholder. */
+  readonly empty: boolean;
   readonly disabled: boolean;
 }
 
@@ -15,17 +16,17 @@ function openChip({ target }: MouseEvent): void {
 }
 
 /** The editable text. React draws the element and never its content. */
-export function MessageRegion({ placeholder, disabled, ...rest }: MessageRegionProps) {
+export function MessageRegion({ placeholder, empty, disabled, ...rest }: MessageRegionProps) {
   return (
     <div className="relative text-md leading-5.5">
-      {placeholder && (
-        <div
-          aria-hidden="true"
-          className="pointer-events-none absolute inset-x-3.5 top-2.5 truncate text-ink-3"
-        >
-          {placeholder}
-        </div>
-      )}
+      {/* Hidden rather than taken away: wherever an element goes, the browser begins a new step to undo. */}
+      <div
+        aria-hidden="true"
+        hidden={!empty}
+        className="pointer-events-none absolute inset-x-3.5 top-2.5 truncate text-ink-3"
+      >
+        {placeholder}
+      </div>
       {/* biome-ignore lint/a11y/useSemanticElements: a text area holds no chips. */}
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: only chips answer a click, and the caret passes them by. */}
       <div

@@ -15,6 +15,9 @@ export interface ComposerProps {
   readonly draft: string;
   readonly attachments: readonly ComposerAttachment[];
   readonly tools: ToolSwitches;
+  /** As stored with the chat: the id of a mode where the service offers modes. */
+  readonly model: string | null;
+  readonly effort: string | null;
   /** A send is on its way. */
   readonly sending: boolean;
   /** The chat has an active run; a message then waits in the queue. */
@@ -22,7 +25,11 @@ export interface ComposerProps {
   readonly disabled?: boolean;
   readonly placeholder?: string;
   readonly autoFocus?: boolean;
+  /** The slash menu opens under the box. */
+  readonly menuBelow?: boolean;
   readonly workers?: readonly WorkingAgent[];
+  /** Commands that are on for the rest of the chat. */
+  readonly activeCommands?: readonly string[];
   readonly queue?: readonly QueueEntry[];
 
   readonly onDraftChange: (text: string) => void;
@@ -30,7 +37,9 @@ export interface ComposerProps {
   /** By the attachment's id, or by its path where it has none. */
   readonly onRemoveAttachment: (idOrPath: string) => void;
   readonly onToolsChange: (tools: ToolSwitches) => void;
+  readonly onModelChange: (model: string, effort: string) => void;
   readonly onCommandsChange?: (commands: readonly string[]) => void;
+  readonly onRemoveActiveCommand?: (command: string) => void;
   readonly onSubmit: () => void;
   readonly onCancel: () => void;
   readonly onRemoveQueued?: (id: string) => void;

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Composer } from '../composer/Composer';
 import type { ComposerProps } from '../composer/composerProps';
+import './sampleCatalogs';
 
 const nothing = () => undefined;
 
@@ -10,11 +11,14 @@ function Sample(props: Partial<ComposerProps>) {
     <Composer
       attachments={[]}
       tools={{ web_search: false, computer_use: false, image_generation: false }}
+      model={null}
+      effort={null}
       sending={false}
       running={false}
       onAddPaths={nothing}
       onRemoveAttachment={nothing}
       onToolsChange={nothing}
+      onModelChange={nothing}
       onSubmit={nothing}
       onCancel={nothing}
       {...props}

@@ -26,6 +26,8 @@ export function useNewChatDraft(projectId: string, tabKey: string): ComposerProp
   const { attachments, add, remove } = useDraftAttachments();
   const [tools, setTools] = useState(NO_TOOLS);
   const [commands, setCommands] = useState<readonly string[]>([]);
+  /** Null until the user picks one. */
+  const [chosen, setChosen] = useState<NewChatOptions | null>(null);
   const [sending, setSending] = useState(false);
 
   const dirty = hasContent({ draft, attachments });
@@ -35,7 +37,10 @@ export function useNewChatDraft(projectId: string, tabKey: string): ComposerProp
     if (sending || !dirty) return;
     setSending(true);
     try {
-      const chatId = await startNewChat(projectId, defaultChatModel(AppInfoStore.getState().models));
+      const chatId = await startNewChat(
+        projectId,
+        chosen ?? defaultChatModel(AppInfoStore.getState().models),
+      );
       const chats = ChatSessionStore.getState();
       chats.setTools(chatId, tools);
       chats.setCommands(chatId, commands);
@@ -53,12 +58,15 @@ export function useNewChatDraft(projectId: string, tabKey: string): ComposerProp
     draft,
     attachments,
     tools,
+    model: chosen?.model ?? null,
+    effort: chosen?.reasoning_effort ?? null,
     sending,
     running: false,
     onDraftChange: setDraft,
     onAddPaths: add,
     onRemoveAttachment: remove,
     onToolsChange: setTools,
+    onModelChange: (model, reasoning_effort) => setChosen({ model, reasoning_effort }),
     onCommandsChange: setCommands,
     onSubmit: () => void send(),
     onCancel: () => undefined,

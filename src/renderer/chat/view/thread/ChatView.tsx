@@ -7,10 +7,12 @@ import { DropOverlay } from '../attachments/DropOverlay';
 import { useChatDrop } from '../attachments/useChatDrop';
 import { Composer } from '../composer/Composer';
 import type { WorkingAgent } from '../model/liveActivity';
+import { AppRatingPrompt } from './AppRatingPrompt';
 import { ChatThread, type ChatThreadHandle } from './ChatThread';
 import { ConnectionBanner } from './ConnectionBanner';
 import { CutOffBanner } from './CutOffBanner';
 import { composerSelector } from './selectors';
+import { useChatChoices } from './useChatChoices';
 
 export interface ChatViewProps {
   readonly chatId: string;
@@ -30,20 +32,26 @@ export function ChatView({ chatId, projectId, active, onScrolledChange }: ChatVi
   return (
     <div className="relative flex h-full min-h-0 flex-col" {...handlers}>
       <ChatThread ref={thread} chatId={chatId} onScrolledChange={onScrolledChange} />
-      <ChatComposer chatId={chatId} active={active} onSend={() => thread.current?.scrollToBottom()} />
+      <ChatComposer
+        chatId={chatId}
+        projectId={projectId}
+        active={active}
+        onSend={() => thread.current?.scrollToBottom()}
+      />
       {dragging && <DropOverlay />}
     </div>
   );
 }
 
-interface ChatComposerProps extends Pick<ChatViewProps, 'chatId' | 'active'> {
+interface ChatComposerProps extends Pick<ChatViewProps, 'chatId' | 'projectId' | 'active'> {
   /** A message goes into the thread, where the person wants to see it. */
   readonly onSend: () => void;
 }
 
-function ChatComposer({ chatId, active, onSend }: ChatComposerProps) {
+function ChatComposer({ chatId, projectId, active, onSend }: ChatComposerProps) {
   const state = useStore(ChatSessionStore, useShallow(composerSelector(chatId)));
   const workers = useMemo(() => JSON.parse(state.workersKey) as readonly WorkingAgent[], [state.workersKey]);
+  const choices = useChatChoices(chatId, projectId);
   const chats = ChatSessionStore.getState();
   const { cutOffRun } = state;
   return (
@@ -60,7 +68,9 @@ function ChatComposer({ chatId, active, onSend }: ChatComposerProps) {
           onClose={() => chats.closeCutOff(chatId, cutOffRun)}
         />
       )}
+      {!cutOffRun && !state.sending && !state.running && <AppRatingPrompt />}
       <Composer
+        {...choices}
         draft={state.draft}
         attachments={state.attachments}
         tools={state.tools}

@@ -1,11 +1,11 @@
-import { SquareSlash } from 'lucide-react';
 import { Fragment, type ReactNode } from 'react';
 import type { MessageAttachment } from '../../../../shared/protocol/frames';
-import type { CommandCatalog, CommandItem } from '../../../../shared/protocol/rest';
+import { CommandIcon } from '../../../app/commands/CommandIcon';
 import { useCommandCatalog } from '../../../app/commands/useCommandCatalog';
 import { FileIcon } from '../../../kit/fileIcons/FileIcon';
-import { TEXT_CHIP } from '../attachments/AttachmentChip';
 import { openAttachment } from '../attachments/openAttachment';
+import { TEXT_CHIP } from '../attachments/textChip';
+import { findCatalogCommand } from '../slash/matchCommands';
 import { splitCommandMentions, splitFileMentions, type TextPiece } from './mentions';
 
 const NO_FILES: readonly MessageAttachment[] = [];
@@ -20,15 +20,12 @@ export interface MessageTextProps {
 export function MessageText({ text, files = NO_FILES }: MessageTextProps) {
   const catalog = useCommandCatalog();
   const pieces = splitFileMentions(text, files).flatMap((piece) =>
-    piece.kind === 'text' ? splitCommandMentions(piece.text, (id) => findCommand(catalog, id)) : [piece],
+    piece.kind === 'text'
+      ? splitCommandMentions(piece.text, (id) => findCatalogCommand(catalog, id)?.command ?? null)
+      : [piece],
   );
   // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a text keep their places.
   return pieces.map((piece, index) => <Fragment key={index}>{pieceView(piece)}</Fragment>);
-}
-
-function findCommand(catalog: CommandCatalog | null, id: string): CommandItem | null {
-  const items = catalog?.categories.flatMap((category) => category.items) ?? [];
-  return items.find((item) => item.id === id) ?? null;
 }
 
 function pieceView(piece: TextPiece): ReactNode {
@@ -50,7 +47,7 @@ function pieceView(piece: TextPiece): ReactNode {
     case 'command':
       return (
         <span title={piece.command.description} className={`${TEXT_CHIP} max-w-full`}>
-          <SquareSlash aria-hidden="true" className="shrink-0 text-ink-3" />
+          <CommandIcon name={piece.command.icon} className="shrink-0 text-ink-3" />
           <span className="truncate">{piece.command.title}</span>
         </span>
       );

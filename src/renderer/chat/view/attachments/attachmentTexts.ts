@@ -1,0 +1,47 @@
+import type { MessageAttachment } from '../../../../shared/protocol/frames';
+import { extensionOf, formatBytes, middleEllipsis } from '../../../kit/text';
+import type { ComposerAttachment } from '../../client/sessionTypes';
+
+/** What the composer and a sent message both know of an attachment, and what only the composer knows. */
+export type ShownAttachment = Pick<
+  MessageAttachment,
+  'name' | 'local_path' | 'kind' | 'size' | 'elements' | 'excerpt'
+> &
+  Partial<Pick<MessageAttachment, 'entries'>> &
+  Partial<Pick<ComposerAttachment, 'ext' | 'status' | 'error' | 'preview'>>;
+
+const joined = (parts: readonly (string | null | undefined)[], by = ' · ') => parts.filter(Boolean).join(by);
+const onOneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
+const counted = (count: number, one: string) => `${count} ${one}${count === 1 ? '' : 's'}`;
+
+export function attachmentTitle({ name, elements, excerpt }: ShownAttachment): string {
+  if (excerpt) {
+    const text = onOneLine(excerpt.text);
+    return `“${text.length > 44 ? `${text.slice(0, 43)}…` : text}”`;
+  }
+  if (elements) return elements.note || counted(elements.items.length, 'element');
+  return middleEllipsis(name, 30);
+}
+
+/** How it goes with the attachment, or else what it is. */
+export function attachmentSubtitle(attachment: ShownAttachment): string {
+  const { name, local_path, kind, size, ext, entries, elements, excerpt, status, error } = attachment;
+  if (status === 'error') return error || 'Failed';
+  if (status === 'uploading') return kind === 'folder' ? 'Indexing…' : 'Uploading…';
+  if (excerpt) return joined([excerpt.source_name || name, excerpt.locator]);
+  if (elements) {
+    const model = elements.model_name || middleEllipsis(local_path, 24);
+    return joined([model, elements.view === 'plan' ? 'Plan' : '3D']);
+  }
+  if (kind === 'folder') return entries ? `${entries.length} items` : 'Folder';
+  return joined([(ext || extensionOf(name)).toUpperCase().slice(0, 5), formatBytes(size)]);
+}
+
+export function attachmentTooltip({ local_path, elements, excerpt, error }: ShownAttachment): string {
+  if (error) return error;
+  if (excerpt) return onOneLine(excerpt.text).slice(0, 400);
+  if (elements) {
+    return joined([elements.note, elements.items.map(({ id, name }) => name || id).join(', ')], '\n\n');
+  }
+  return local_path;
+}

@@ -1,0 +1,49 @@
+import type { ReactNode } from 'react';
+import { flushSync } from 'react-dom';
+import { createRoot } from 'react-dom/client';
+import type { CommandItem } from '../../../../shared/protocol/rest';
+import type { PickedFile } from '../../../../shared/records/files';
+import { CommandIcon } from '../../../app/commands/CommandIcon';
+import { FileIcon } from '../../../kit/fileIcons/FileIcon';
+import { TEXT_CHIP } from '../attachments/textChip';
+
+export function makeFileChip({ path, name, kind }: PickedFile): HTMLElement {
+  const chip = drawChip(<FileIcon filename={name} attachmentKind={kind} />, name);
+  Object.assign(chip.dataset, { filePath: path, fileName: name, fileKind: kind });
+  chip.title = path;
+  chip.classList.add('cursor-pointer');
+  return chip;
+}
+
+/** For a command of the chat, or for a tool that the agent must use. */
+export function makeCommandChip(
+  { id, title, description, icon }: CommandItem,
+  kind: 'command' | 'tool',
+): HTMLElement {
+  const chip = drawChip(<CommandIcon name={icon} className="shrink-0 text-ink-3" />, title);
+  chip.dataset[kind] = id;
+  chip.title = description;
+  chip.classList.add('cursor-default');
+  return chip;
+}
+
+/** One unbroken piece of the text. Whoever reads the region learns from its data what it stands for. */
+function drawChip(icon: ReactNode, label: string): HTMLElement {
+  const chip = document.createElement('span');
+  chip.contentEditable = 'false';
+  chip.className = `${TEXT_CHIP} max-w-60`;
+  // The region belongs to the browser's editor, so React may only draw the chip's inside, once.
+  const root = createRoot(chip);
+  flushSync(() =>
+    root.render(
+      <>
+        {icon}
+        <span className="truncate">{label}</span>
+      </>,
+    ),
+  );
+  const { innerHTML } = chip;
+  root.unmount();
+  chip.innerHTML = innerHTML;
+  return chip;
+}

@@ -1,0 +1,16 @@
+import { type DragEvent, useState } from 'react';
+import { hasExplorerDrag } from '../../../app/explorer/explorerDrag';
+
+/** Whether a file of the explorer is held over an element. The pane around it takes the drop. */
+export function useExplorerDragOver() {
+  const [over, setOver] = useState(false);
+  return {
+    over,
+    handlers: {
+      onDragOver: (event: DragEvent) => setOver(hasExplorerDrag(event)),
+      onDragLeave: ({ currentTarget, relatedTarget }: DragEvent) =>
+        setOver(relatedTarget instanceof Node && currentTarget.contains(relatedTarget)),
+      onDrop: () => setOver(false),
+    },
+  };
+}

@@ -1,0 +1,41 @@
+import { AppInfoStore } from '../../../app/info/AppInfoStore';
+
+const modes = [
+  { id: 'design', label: 'Design', description: 'Works in your models and drawings', default: true },
+  { id: 'review', label: 'Review', description: 'Checks and reports, and changes nothing' },
+].map((mode) => ({ ...mode, reasoning_efforts: [] }));
+
+const item = (id: string, title: string, icon: string, description: string) => ({
+  id,
+  title,
+  icon,
+  description,
+});
+
+// There is no service that would tell.
+AppInfoStore.setState({
+  models: { models: [], modes, default_reasoning_effort: 'high' },
+  commands: {
+    categories: [
+      {
+        id: 'drawings',
+        title: 'Drawings',
+        items: [
+          item(
+            'door-schedule',
+            'Door schedule',
+            'ListChecks',
+            'Lists every door with its size and fire rating',
+          ),
+          item('compare-plans', 'Compare plans', 'GitCompareArrows', 'Marks what changed between two issues'),
+          item('dimension-check', 'Dimension check', 'Ruler', 'Finds dimensions that do not add up'),
+        ],
+      },
+      {
+        id: 'pictures',
+        title: 'Pictures',
+        items: [item('sun-study', 'Sun study', 'Sun', 'Shadows over a day in the year, as a film')],
+      },
+    ],
+  },
+});

@@ -1,0 +1,55 @@
+import { Hand, type LucideIcon, Zap } from 'lucide-react';
+import { useState } from 'react';
+import { useStore } from 'zustand';
+import { type ApprovalMode, UiSettingsStore } from '../../../app/settings/UiSettingsStore';
+import { Popover } from '../../../kit/Popover';
+import { ChatSessionStore } from '../../client/ChatSessionStore';
+import { OptionList } from './OptionList';
+import { PickerButton } from './PickerButton';
+import { PickerPopover } from './PickerPopover';
+import { PopoverSection } from './PopoverSection';
+
+interface ModeTexts {
+  readonly id: ApprovalMode;
+  readonly title: string;
+  readonly label: string;
+  readonly Icon: LucideIcon;
+}
+
+const ASK: ModeTexts = { id: 'ask', title: 'Ask before risky actions', label: 'Ask first', Icon: Hand };
+const AUTO: ModeTexts = { id: 'auto', title: 'Approve automatically', label: 'Auto-approve', Icon: Zap };
+
+function setApprovalMode(mode: ApprovalMode): void {
+  UiSettingsStore.getState().setApprovalMode(mode);
+  // The user means what waits for an answer now, too.
+  if (mode === 'auto') ChatSessionStore.getState().approvePendingApprovals();
+}
+
+/** Whether the agent's risky actions wait for the user. */
+export function ApprovalModeButton({ disabled = false }: { readonly disabled?: boolean }) {
+  const mode = useStore(UiSettingsStore, (state) => state.approvalMode);
+  const [open, setOpen] = useState(false);
+  const { label, Icon } = mode === 'auto' ? AUTO : ASK;
+  const told = `Approvals: ${label}`;
+  return (
+    <Popover open={open && !disabled} onOpenChange={setOpen}>
+      <PickerButton aria-label={told} title={told} disabled={disabled}>
+        <Icon className="@[397px]:hidden" />
+        <span className="@max-[397px]:hidden">{label}</span>
+      </PickerButton>
+      <PickerPopover aria-label="Approvals" align="start" className="w-60 p-1">
+        <PopoverSection label="Approvals">
+          <OptionList
+            label="Approval mode"
+            options={[ASK, AUTO]}
+            selected={mode}
+            onSelect={(id) => {
+              setApprovalMode(id === AUTO.id ? 'auto' : 'ask');
+              setOpen(false);
+            }}
+          />
+        </PopoverSection>
+      </PickerPopover>
+    </Popover>
+  );
+}

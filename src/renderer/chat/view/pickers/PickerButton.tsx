@@ -1,0 +1,13 @@
+import type { ComponentProps } from 'react';
+import { PopoverTrigger } from '../../../kit/Popover';
+
+/** A button under the message that tells what is chosen, and opens the choice. The text keeps its focus. */
+export function PickerButton(props: ComponentProps<typeof PopoverTrigger>) {
+  return (
+    <PopoverTrigger
+      className="group/picker flex h-7 min-w-0 items-center gap-1 rounded-md px-1.5 text-ink-2 text-sm transition-colors hover:bg-hover hover:text-ink disabled:pointer-events-none disabled:opacity-40 data-[state=open]:bg-pressed data-[state=open]:text-ink [&_svg]:size-3.5 [&_svg]:shrink-0"
+      onMouseDown={(event) => event.preventDefault()}
+      {...props}
+    />
+  );
+}

@@ -1,0 +1,86 @@
+import { useLayoutEffect, useRef } from 'react';
+import { CommandIcon } from '../../../app/commands/CommandIcon';
+import { cn } from '../../../kit/cn';
+import { Tooltip, TooltipTrigger } from '../../../kit/Tooltip';
+import { CommandDetailCard } from './CommandDetailCard';
+import { HighlightedTitle } from './HighlightedTitle';
+import type { CommandMatch } from './matchCommands';
+import type { SlashMenu } from './useSlashMenu';
+
+/** The matches by category. The keyboard stays in the text, which tells of the active one. */
+export function CommandHitList({ menu }: { readonly menu: SlashMenu }) {
+  const { groups, active, listId, optionId, setActive, pick } = menu;
+  return (
+    <div
+      role="listbox"
+      id={listId}
+      aria-label="Commands"
+      className="max-h-[min(340px,48vh,var(--radix-popover-content-available-height))] overflow-y-auto p-1"
+    >
+      {groups.map(({ category, matches }) => (
+        // biome-ignore lint/a11y/useSemanticElements: a list box takes only groups.
+        <div key={category.id} role="group" aria-label={category.title}>
+          <div aria-hidden="true" className="px-2 pt-1.5 pb-0.5 text-ink-3 text-xs">
+            {category.title}
+          </div>
+          {matches.map((match) => (
+            <Option
+              key={match.command.id}
+              match={match}
+              id={optionId(match.command.id)}
+              active={match === active}
+              onHover={() => setActive(match.command.id)}
+              onPick={() => pick(match.command.id)}
+            />
+          ))}
+        </div>
+      ))}
+    </div>
+  );
+}
+
+interface OptionProps {
+  readonly match: CommandMatch;
+  readonly id: string;
+  readonly active: boolean;
+  onHover(): void;
+  onPick(): void;
+}
+
+function Option({ match, id, active, onHover, onPick }: OptionProps) {
+  const { command, hits } = match;
+  const option = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    if (active) option.current?.scrollIntoView({ block: 'nearest' });
+  }, [active]);
+  return (
+    <Tooltip open={active}>
+      <TooltipTrigger asChild>
+        {/* biome-ignore lint/a11y/useFocusableInteractive: the keyboard stays in the text. */}
+        {/* biome-ignore lint/a11y/useKeyWithClickEvents: the text takes the keys. */}
+        <div
+          ref={option}
+          role="option"
+          id={id}
+          aria-selected={active}
+          // The heading of the category comes into view with its first option.
+          className={cn(
+            'flex min-h-row scroll-mt-7 items-center gap-2 rounded-sm px-2 py-1',
+            active && 'bg-selected',
+          )}
+          onPointerMove={active ? undefined : onHover}
+          onClick={onPick}
+        >
+          <CommandIcon name={command.icon} className="size-4 shrink-0 text-ink-3" />
+          <span className="max-w-full shrink-0 truncate">
+            <HighlightedTitle title={command.title} hits={hits} />
+          </span>
+          <span className="min-w-0 flex-1 truncate text-ink-3 text-sm @max-[397px]:hidden">
+            {command.description}
+          </span>
+        </div>
+      </TooltipTrigger>
+      <CommandDetailCard match={match} />
+    </Tooltip>
+  );
+}

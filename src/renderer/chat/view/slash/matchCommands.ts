@@ -1,0 +1,66 @@
+import type { CommandCatalog, CommandItem } from '../../../../shared/protocol/rest';
+import { scoreCommandMatch } from './scoreCommandMatch';
+
+type Category = CommandCatalog['categories'][number];
+
+export interface CommandMatch {
+  readonly command: CommandItem;
+  readonly category: Category;
+  readonly score: number;
+  /** Positions in the title that the query matched, in order. */
+  readonly hits: readonly number[];
+}
+
+export interface CommandGroup {
+  readonly category: Category;
+  /** The best first. */
+  readonly matches: readonly CommandMatch[];
+}
+
+export function findCatalogCommand(
+  catalog: CommandCatalog | null,
+  id: string,
+): Pick<CommandMatch, 'command' | 'category'> | null {
+  for (const category of catalog?.categories ?? []) {
+    const command = category.items.find((item) => item.id === id);
+    if (command) return { command, category };
+  }
+  return null;
+}
+
+/** What a query finds, in the order of the catalog's categories. Without a word it finds everything. */
+export function matchCommands(catalog: CommandCatalog, query: string): readonly CommandGroup[] {
+  const words = query.toLowerCase().split(/\s+/).filter(Boolean);
+  return catalog.categories.flatMap((category) => {
+    const matches = category.items
+      .flatMap((command, index) => matchAll(words, command, category, index))
+      .sort((a, b) => b.score - a.score);
+    return matches.length > 0 ? { category, matches } : [];
+  });
+}
+
+function matchAll(
+  words: readonly string[],
+  command: CommandItem,
+  category: Category,
+  index: number,
+): readonly CommandMatch[] {
+  if (words.length === 0) return [{ command, category, score: -index, hits: [] }];
+  // Of equal ones the earlier comes first.
+  let score = -index / 100;
+  const hits = new Set<number>();
+  for (const word of words) {
+    const match = scoreCommandMatch(word, command, category);
+    if (!match) return [];
+    score += match.score;
+    for (const hit of match.hits) hits.add(hit);
+  }
+  return [{ command, category, score, hits: [...hits].sort((a, b) => a - b) }];
+}
+
+/** The first of the matches with the highest score. */
+export function bestMatch(matches: readonly CommandMatch[]): CommandMatch | undefined {
+  let best: CommandMatch | undefined;
+  for (const match of matches) if (!best || match.score > best.score) best = match;
+  return best;
+}

@@ -1,0 +1,50 @@
+import type { CommandCatalog, CommandItem } from '../../../../shared/protocol/rest';
+
+interface WordMatch {
+  readonly score: number;
+  /** Positions in the title. */
+  readonly hits: readonly number[];
+}
+
+/** How well a command answers to one word of a query; null when it doesn't. */
+export function scoreCommandMatch(
+  word: string,
+  command: CommandItem,
+  category: Pick<CommandCatalog['categories'][number], 'id' | 'title'>,
+): WordMatch | null {
+  const title = command.title.toLowerCase();
+  const id = command.id.toLowerCase();
+  const inTitle = (score: number, at: number) => ({
+    score,
+    hits: Array.from({ length: word.length }, (_, index) => at + index),
+  });
+  const elsewhere = (score: number) => ({ score, hits: [] });
+
+  if (title.startsWith(word)) return inTitle(100, 0);
+  if (id.startsWith(word)) return elsewhere(95);
+  const wordStart = wordStartsOf(title).find((start) => title.startsWith(word, start));
+  if (wordStart !== undefined) return inTitle(80, wordStart);
+  if (title.includes(word)) return inTitle(60, title.indexOf(word));
+  if (id.includes(word)) return elsewhere(55);
+  const scattered = placesInOrder(word, title);
+  if (scattered) return { score: 40, hits: scattered };
+  if (placesInOrder(word, id)) return elsewhere(35);
+  if (word.length >= 3 && command.description.toLowerCase().includes(word)) return elsewhere(20);
+  if (category.title.toLowerCase().startsWith(word) || category.id.startsWith(word)) return elsewhere(15);
+  return null;
+}
+
+function wordStartsOf(text: string): readonly number[] {
+  return Array.from(text.matchAll(/[\p{L}\p{N}]+/gu), ({ index }) => index);
+}
+
+/** Where the characters of a word stand in a text, each after the one before; null when one is missing. */
+function placesInOrder(word: string, text: string): readonly number[] | null {
+  const places: number[] = [];
+  for (const character of word) {
+    const place = text.indexOf(character, (places.at(-1) ?? -1) + 1);
+    if (place < 0) return null;
+    places.push(place);
+  }
+  return places;
+}

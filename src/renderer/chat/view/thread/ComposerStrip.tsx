@@ -1,0 +1,28 @@
+import { X } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { ToolbarIconButton } from '../../../kit/toolbar';
+
+export interface ComposerStripProps {
+  readonly text: string;
+  readonly onClose: () => void;
+  /** What can be answered. */
+  readonly children: ReactNode;
+}
+
+/** A line that sits on top of the message box. */
+export function ComposerStrip({ text, onClose, children }: ComposerStripProps) {
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset groups form fields, and here are none.
+    <div
+      role="group"
+      aria-label={text}
+      className="mx-2 flex items-center gap-1 rounded-t-xl border border-line border-b-0 bg-surface py-1.5 pr-1.5 pl-3 text-base"
+    >
+      <span className="min-w-0 flex-1 text-ink-2">{text}</span>
+      {children}
+      <ToolbarIconButton aria-label="Close" title="Close" onClick={onClose}>
+        <X className="size-3.5" />
+      </ToolbarIconButton>
+    </div>
+  );
+}

@@ -1,0 +1,68 @@
+import { ArrowUp, Square, X } from 'lucide-react';
+import { useEffect, useRef } from 'react';
+import { BusyRing } from '../../../kit/BusyRing';
+import { ToolbarIconButton } from '../../../kit/toolbar';
+import { PrimaryIconButton } from '../composer/PrimaryIconButton';
+import type { VoiceInput } from './VoiceInput';
+import { VoiceLevels } from './VoiceLevels';
+
+export interface VoiceRecordingBarProps {
+  readonly voice: VoiceInput;
+  readonly canSend: boolean;
+}
+
+/** Stands in place of the text while somebody speaks, and until the words have come. */
+export function VoiceRecordingBar({ voice, canSend }: VoiceRecordingBarProps) {
+  const bar = useRef<HTMLDivElement>(null);
+  const recording = voice.state === 'recording';
+
+  useEffect(() => {
+    const pressed = (event: KeyboardEvent) => {
+      const target = event.target instanceof Element ? event.target : document.body;
+      const control = target.closest('button, input, textarea, [contenteditable]');
+      // Somebody writes in another place meanwhile.
+      if (control && !bar.current?.contains(control)) return;
+      if (event.key === 'Escape') voice.cancel();
+      else if (event.key === 'Enter' && !event.shiftKey && !control) void voice.finish(false);
+      else return;
+      event.preventDefault();
+      event.stopPropagation();
+    };
+    window.addEventListener('keydown', pressed, { capture: true });
+    return () => window.removeEventListener('keydown', pressed, { capture: true });
+  }, [voice]);
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset groups form fields, and here are none.
+    <div ref={bar} role="group" aria-label="Voice recording" className="flex items-center gap-1.5 p-2">
+      <ToolbarIconButton aria-label="Cancel recording" title="Cancel (Esc)" onClick={() => voice.cancel()}>
+        <X />
+      </ToolbarIconButton>
+      <VoiceLevels levels={voice.levels} live={recording} />
+      {recording ? (
+        <>
+          <ToolbarIconButton
+            aria-label="Stop recording"
+            title="Stop and put the text in the message (Enter)"
+            onClick={() => void voice.finish(false)}
+          >
+            <Square className="size-3 fill-current" />
+          </ToolbarIconButton>
+          <PrimaryIconButton
+            aria-label="Send voice message"
+            title="Stop and send"
+            disabled={!canSend}
+            onClick={() => void voice.finish(true)}
+          >
+            <ArrowUp className="size-4" />
+          </PrimaryIconButton>
+        </>
+      ) : (
+        <span role="status" className="flex h-7 items-center gap-2 px-1 text-ink-2 text-sm">
+          <BusyRing className="size-3.5 border-[1.5px]" />
+          <span className="@max-[397px]:sr-only">Transcribing…</span>
+        </span>
+      )}
+    </div>
+  );
+}
