@@ -13,6 +13,7 @@ import { useDictation } from '../voice/useDictation';
 import { VoiceRecordingBar } from '../voice/VoiceRecordingBar';
 import { ComposerToolbar } from './ComposerToolbar';
 import { type ComposerProps, canSend } from './composerProps';
+import { copySelection } from './copySelection';
 import { handleComposerPaste } from './handleComposerPaste';
 import { MessageRegion } from './MessageRegion';
 import { QueuedMessages } from './QueuedMessages';
@@ -113,9 +114,11 @@ export function Composer(props: ComposerProps) {
                 menu.refresh();
               }}
               onKeyDown={pressed}
+              onCopy={copySelection}
+              onCut={copySelection}
               onPaste={(event) =>
                 handleComposerPaste(event, {
-                  insertText: (text) => region.current?.insertText(text),
+                  paste: (text) => region.current?.paste(text),
                   addFiles,
                 })
               }

@@ -1,5 +1,6 @@
 import type { PickedFile } from '../../../../shared/records/files';
 import { makeFileChip } from './chips';
+import { copiedMarkup } from './copySelection';
 import { type RegionContent, readRegion, serializeComposer } from './serializeComposer';
 
 const EMPTY: RegionContent = {
@@ -22,8 +23,6 @@ export interface TextPlace {
  * browser's own commands, so that it can be undone.
  */
 export class ComposerRegion {
-  /** Every file that ever stood in the text: undoing a deletion brings back no more than its chip. */
-  readonly files = new Map<string, PickedFile>();
   #content = EMPTY;
   /** False until the first draft was put in. */
   #filled = false;
@@ -32,19 +31,14 @@ export class ComposerRegion {
 
   constructor(
     readonly element: HTMLElement,
-    readonly onChange: (region: ComposerRegion, before: RegionContent) => void,
+    readonly onChange: (content: RegionContent, before: RegionContent) => void,
   ) {}
-
-  /** As it was read last. */
-  get content(): RegionContent {
-    return this.#content;
-  }
 
   /** Reads the region again, after anything that changed it. */
   readonly sync = (): void => {
     const before = this.#content;
     this.#content = readRegion(this.element);
-    this.onChange(this, before);
+    this.onChange(this.#content, before);
   };
 
   /** Takes a draft that was changed elsewhere. Text that was only added keeps the chips. */
@@ -67,9 +61,12 @@ export class ComposerRegion {
     if (document.activeElement === this.element) this.focusEnd();
   }
 
-  insertText(text: string): void {
+  /** Also brings back the chips, where the text was copied out of a message. */
+  paste(text: string): void {
+    const copied = copiedMarkup(text);
+    if (copied !== null) this.#insertMarkup(copied);
     // As plain text the editor would make a block of each line and take minutes for a long list.
-    this.#insert(text.replace(/\r\n?/g, '\n').replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`));
+    else this.#insert(text.replace(/\r\n?/g, '\n').replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`));
   }
 
   insertLineBreak(): void {
@@ -79,9 +76,8 @@ export class ComposerRegion {
 
   /** Puts a file where the caret was last. */
   insertFile(file: PickedFile): void {
-    this.files.set(file.path, file);
     this.#select(this.#insertionPoint());
-    this.#insertChip(makeFileChip(file));
+    this.#insertMarkup(`${makeFileChip(file).outerHTML} `);
   }
 
   /** Puts a chip in the place of a text. A tool stands in a message once. */
@@ -92,7 +88,7 @@ export class ComposerRegion {
     const { tool } = chip.dataset;
     for (const old of tool ? this.element.querySelectorAll(`[data-tool="${tool}"]`) : []) this.#delete(old);
     this.#select(place);
-    this.#insertChip(chip);
+    this.#insertMarkup(`${chip.outerHTML} `);
   }
 
   /** Remembers the caret while it is in the region. */
@@ -116,11 +112,11 @@ export class ComposerRegion {
     document.execCommand('delete');
   }
 
-  #insertChip(chip: HTMLElement): void {
+  #insertMarkup(html: string): void {
     const { contentEditable } = this.element;
     // Of anything but text, an editor of plain text keeps only the words.
     this.element.contentEditable = 'true';
-    this.#insert(`${chip.outerHTML} `);
+    this.#insert(html);
     this.element.contentEditable = contentEditable;
   }
 

@@ -7,7 +7,16 @@ import { CommandIcon } from '../../../app/commands/CommandIcon';
 import { FileIcon } from '../../../kit/fileIcons/FileIcon';
 import { TEXT_CHIP } from '../attachments/textChip';
 
-export function makeFileChip({ path, name, kind }: PickedFile): HTMLElement {
+/** A chip that comes back, by undoing or pasting, tells no more than its path. */
+const files = new Map<string, PickedFile>();
+
+export function fileOfChip(path: string): PickedFile | undefined {
+  return files.get(path);
+}
+
+export function makeFileChip(file: PickedFile): HTMLElement {
+  const { path, name, kind } = file;
+  files.set(path, file);
   const chip = drawChip(<FileIcon filename={name} attachmentKind={kind} />, name);
   Object.assign(chip.dataset, { filePath: path, fileName: name, fileKind: kind });
   chip.title = path;

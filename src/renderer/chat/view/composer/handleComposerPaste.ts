@@ -4,7 +4,7 @@ import type { PickedFile } from '../../../../shared/records/files';
 import { resolveDroppedFiles, savePastedImages } from '../attachments/pickedFiles';
 
 export interface PasteTarget {
-  insertText(text: string): void;
+  paste(text: string): void;
   addFiles(files: readonly PickedFile[]): void;
 }
 
@@ -20,7 +20,7 @@ export function handleComposerPaste(event: ClipboardEvent, target: PasteTarget):
     return;
   }
   if (text) {
-    target.insertText(text);
+    target.paste(text);
     return;
   }
   const images = files.filter((file) => file.type.startsWith('image/'));

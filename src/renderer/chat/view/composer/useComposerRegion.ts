@@ -1,24 +1,21 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { isFileAttachment } from '../../client/session/attachments';
 import { ComposerRegion } from './ComposerRegion';
+import { fileOfChip } from './chips';
 import type { ComposerProps } from './composerProps';
 import { type RegionContent, TOOL_IDS } from './serializeComposer';
 
 const sameList = (a: readonly string[], b: readonly string[]) => a.join('\n') === b.join('\n');
 
 /** Tells the composer's owner what an edit changed. A file travels with the message while its chip stands in it. */
-function reportChanges(
-  props: ComposerProps,
-  { content, files }: ComposerRegion,
-  before: RegionContent,
-): void {
+function reportChanges(props: ComposerProps, content: RegionContent, before: RegionContent): void {
   for (const path of before.filePaths) {
     if (content.filePaths.includes(path)) continue;
     const attachment = props.attachments.find((one) => isFileAttachment(one) && one.local_path === path);
     if (attachment) props.onRemoveAttachment(attachment.id || path);
   }
   const added = content.filePaths.filter((path) => !before.filePaths.includes(path));
-  if (added.length > 0) props.onAddPaths(added.flatMap((path) => files.get(path) ?? []));
+  if (added.length > 0) props.onAddPaths(added.flatMap((path) => fileOfChip(path) ?? []));
   if (!sameList(content.commands, before.commands)) props.onCommandsChange?.(content.commands);
   if (content.text !== props.draft) props.onDraftChange(content.text);
   if (TOOL_IDS.some((tool) => content.tools[tool] !== props.tools[tool])) props.onToolsChange(content.tools);
@@ -43,14 +40,13 @@ export function useComposerRegion(props: ComposerProps): ComposerRegionView {
     filePaths: [],
   });
 
-  const changed = useCallback((from: ComposerRegion, before: RegionContent) => {
-    const { content } = from;
+  const changed = useCallback((content: RegionContent, before: RegionContent) => {
     setShown((current) => {
       const empty = content.text === '' && !TOOL_IDS.some((tool) => content.tools[tool]);
       const same = empty === current.empty && sameList(content.filePaths, current.filePaths);
       return same ? current : { empty, filePaths: content.filePaths };
     });
-    reportChanges(latest.current, from, before);
+    reportChanges(latest.current, content, before);
   }, []);
 
   useLayoutEffect(() => {

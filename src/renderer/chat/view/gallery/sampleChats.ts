@@ -5,6 +5,7 @@ import { newAgentRun } from '../../client/runs/newRun';
 import type { AgentRun, RunStep } from '../../client/runTypes';
 import { newChatSession } from '../../client/session/records';
 import type { ChatSession } from '../../client/sessionTypes';
+import './sampleCatalogs';
 
 // No service stands behind the kit page.
 FeedbackStore.setState({ loadChat: async () => {} });

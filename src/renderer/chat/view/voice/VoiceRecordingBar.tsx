@@ -7,7 +7,7 @@ import type { VoiceInput } from './VoiceInput';
 import { VoiceLevels } from './VoiceLevels';
 
 export interface VoiceRecordingBarProps {
-  readonly voice: VoiceInput;
+  readonly voice: Pick<VoiceInput, 'state' | 'levels' | 'finish' | 'cancel'>;
   readonly canSend: boolean;
 }
 

@@ -1,0 +1,89 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { App } from './driver/App';
+
+let app: App;
+let folder: string;
+beforeAll(async () => {
+  app = await App.start();
+  folder = join(app.machine.home, 'Harbour House');
+  mkdirSync(folder);
+  writeFileSync(join(folder, 'wood.txt'), 'oak\npine\n');
+  await app.signIn();
+  await app.openFolder(folder);
+});
+afterAll(() => app?.end());
+
+async function control(key: 'z' | 'x' | 'v' | 'a'): Promise<void> {
+  const { person } = app;
+  await person.page.keyboard.down('Control');
+  await person.key(key);
+  await person.page.keyboard.up('Control');
+}
+
+test('a command that was picked goes on for the chat until it is turned off', async () => {
+  const { person } = app;
+  await person.page.keyboard.type('/fnd');
+  await person.key('Enter');
+  await person.page.keyboard.type('oak');
+  await person.key('Enter');
+  await person.sees('oak stands in 1 line');
+  await app.write('pine');
+  await person.sees('pine stands in 1 line');
+  await person.press('Turn off Find a text');
+  await app.write('beech');
+  await person.sees('I follow only plain requests');
+});
+
+test('a file in the text is deleted, brought back, cut and pasted with all that belongs to it', async () => {
+  const { person } = app;
+  await person.page.keyboard.type('read ');
+  await person.drop(join(folder, 'wood.txt'), 'Message Dolva');
+  const chip = '[data-composer] [data-file-name="wood.txt"]';
+  await person.page.waitForSelector(chip);
+  await person.key('Backspace', 'Backspace');
+  await person.page.waitForSelector(chip, { hidden: true });
+  await control('z');
+  await person.page.waitForSelector(chip);
+  await control('a');
+  await control('x');
+  await control('v');
+  await person.key('Enter');
+  await person.sees('wood.txt reads:');
+  // Sent without its attachment, it would stand there as a path.
+  expect(await person.shown()).not.toContain(folder);
+});
+
+test('what was said goes out with the rest of the message', async () => {
+  const { person } = app;
+  const { page } = person;
+  await page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = async () => {
+      const context = new AudioContext();
+      const microphone = context.createMediaStreamDestination();
+      new ConstantSourceNode(context).connect(microphone);
+      return microphone.stream;
+    };
+  });
+  // The local service has no ears.
+  await page.setRequestInterception(true);
+  page.on('request', (request) => {
+    if (!request.url().endsWith('/transcriptions')) return void request.continue();
+    const headers = {
+      'Access-Control-Allow-Origin': '*',
+      'Access-Control-Allow-Headers': '*, authorization',
+    };
+    return void request.respond({
+      headers,
+      contentType: 'application/json',
+      body: '{"text":" the folder "}',
+    });
+  });
+  await page.keyboard.type('list');
+  await person.press('Dictate a message');
+  await page.waitForSelector('::-p-aria([name="Send voice message"])');
+  await new Promise((spoken) => setTimeout(spoken, 500));
+  await person.press('Send voice message');
+  await person.sees('holds 1 file');
+});
