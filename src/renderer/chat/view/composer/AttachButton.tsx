@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react';
 import type { PickedFile } from '../../../../shared/records/files';
 import { ExplorerStore } from '../../../app/explorer/ExplorerStore';
-import { ToolbarIconButton } from '../../../kit/toolbar';
+import { MessageToolButton } from './MessageToolButton';
 
 const LABEL = 'Attach files or folders';
 
@@ -16,15 +16,8 @@ export function AttachButton({ disabled, onAddFiles }: AttachButtonProps) {
     onAddFiles(await dolva.dialogs.open({ mode: 'any', multi: true, title: LABEL, defaultPath }));
   };
   return (
-    <ToolbarIconButton
-      aria-label={LABEL}
-      title={LABEL}
-      disabled={disabled}
-      // The text keeps its focus and its caret.
-      onMouseDown={(event) => event.preventDefault()}
-      onClick={() => void pick()}
-    >
+    <MessageToolButton label={LABEL} disabled={disabled} onClick={() => void pick()}>
       <Plus />
-    </ToolbarIconButton>
+    </MessageToolButton>
   );
 }

@@ -3,14 +3,12 @@ import type { PickedFile } from '../../../../shared/records/files';
 import { useCommandCatalog } from '../../../app/commands/useCommandCatalog';
 import { isInsideProjectRoot } from '../../../app/explorer/projectRoot';
 import { cn } from '../../../kit/cn';
-import { isFileAttachment } from '../../client/session/attachments';
-import { AttachmentChip } from '../attachments/AttachmentChip';
-import { openAttachment } from '../attachments/openAttachment';
 import { ActiveCommandChips } from '../slash/ActiveCommandChips';
 import { SlashMenuPopover } from '../slash/SlashMenuPopover';
 import { useSlashMenu } from '../slash/useSlashMenu';
 import { useDictation } from '../voice/useDictation';
 import { VoiceRecordingBar } from '../voice/VoiceRecordingBar';
+import { ComposerAttachments } from './ComposerAttachments';
 import { ComposerToolbar } from './ComposerToolbar';
 import { type ComposerProps, canSend } from './composerProps';
 import { copySelection } from './copySelection';
@@ -24,16 +22,13 @@ import { WorkingAgents } from './WorkingAgents';
 
 /** The message box with what waits above it. */
 export function Composer(props: ComposerProps) {
-  const { attachments, disabled = false, placeholder = 'Type / to apply a flow' } = props;
+  const { disabled = false, placeholder = 'Type / to apply a flow' } = props;
   const { element, region, empty, filePaths } = useComposerRegion(props);
   const catalog = useCommandCatalog();
   const menu = useSlashMenu({ region, catalog, disabled });
   const voice = useDictation(props);
   const speaking = voice.state !== 'idle';
   const drag = useExplorerDragOver();
-  const chips = attachments.filter(
-    (attachment) => !isFileAttachment(attachment) || !filePaths.includes(attachment.local_path),
-  );
 
   // The text was hidden while somebody spoke, and lost the focus by that.
   useEffect(() => (speaking ? () => region.current?.focusEnd() : undefined), [speaking, region]);
@@ -86,19 +81,11 @@ export function Composer(props: ComposerProps) {
             catalog={catalog}
             onRemove={disabled ? undefined : props.onRemoveActiveCommand}
           />
-          {chips.length > 0 && (
-            <div className="flex flex-wrap gap-1.5 px-2.5 pt-2.5">
-              {chips.map((attachment) => (
-                <AttachmentChip
-                  key={attachment.id}
-                  compact
-                  attachment={attachment}
-                  onOpen={() => openAttachment(attachment)}
-                  onRemove={thenWrite(() => props.onRemoveAttachment(attachment.id))}
-                />
-              ))}
-            </div>
-          )}
+          <ComposerAttachments
+            attachments={props.attachments}
+            inText={filePaths}
+            onRemove={thenWrite(props.onRemoveAttachment)}
+          />
           {speaking && <VoiceRecordingBar voice={voice} canSend={!disabled && !props.sending} />}
           <div hidden={speaking}>
             <MessageRegion

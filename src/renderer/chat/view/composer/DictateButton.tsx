@@ -1,7 +1,5 @@
 import { Mic } from 'lucide-react';
-import { ToolbarIconButton } from '../../../kit/toolbar';
-
-const LABEL = 'Dictate a message';
+import { MessageToolButton } from './MessageToolButton';
 
 export interface DictateButtonProps {
   readonly disabled?: boolean;
@@ -10,14 +8,8 @@ export interface DictateButtonProps {
 
 export function DictateButton({ disabled, onDictate }: DictateButtonProps) {
   return (
-    <ToolbarIconButton
-      aria-label={LABEL}
-      title={LABEL}
-      disabled={disabled}
-      onMouseDown={(event) => event.preventDefault()}
-      onClick={onDictate}
-    >
+    <MessageToolButton label="Dictate a message" disabled={disabled} onClick={onDictate}>
       <Mic />
-    </ToolbarIconButton>
+    </MessageToolButton>
   );
 }

@@ -1,5 +1,6 @@
-import { Popover, PopoverContent, PopoverTrigger } from '../../../kit/Popover';
+import { Popover, PopoverTrigger } from '../../../kit/Popover';
 import type { WorkingAgent } from '../model/liveActivity';
+import { PickerPopover } from '../pickers/PickerPopover';
 import { RunningIndicator } from '../run/RunningIndicator';
 
 export interface WorkingAgentsProps {
@@ -18,12 +19,7 @@ export function WorkingAgents({ agents }: WorkingAgentsProps) {
         <RunningIndicator compact />
         working {agents.length}
       </PopoverTrigger>
-      <PopoverContent
-        side="top"
-        align="start"
-        className="w-auto max-w-72 py-2"
-        onOpenAutoFocus={(event) => event.preventDefault()}
-      >
+      <PickerPopover align="start" className="w-auto max-w-72 py-2">
         <ul>
           {agents.map((agent) => (
             <li key={agent.id} className="truncate py-0.5">
@@ -31,7 +27,7 @@ export function WorkingAgents({ agents }: WorkingAgentsProps) {
             </li>
           ))}
         </ul>
-      </PopoverContent>
+      </PickerPopover>
     </Popover>
   );
 }

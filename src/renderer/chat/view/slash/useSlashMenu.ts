@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type RefObject, useCallback, useEffect, useId, useRef, useState } from 'react';
 import type { CommandCatalog } from '../../../../shared/protocol/rest';
+import { AppInfoStore } from '../../../app/info/AppInfoStore';
 import type { ComposerRegion } from '../composer/ComposerRegion';
 import { makeCommandChip } from '../composer/chips';
 import { findSlashQuery, type SlashQuery } from './findSlashQuery';
@@ -40,6 +41,11 @@ export function useSlashMenu({ region, catalog, disabled }: SlashMenuOptions): S
   /** What was chosen among the matches of one query means nothing for the next. */
   const [chosen, setChosen] = useState<{ readonly query: string | null; readonly commandId?: string }>();
   const dismissed = useRef<Pick<SlashQuery, 'node' | 'start'> | null>(null);
+
+  useEffect(() => {
+    const { commands, loadCommands } = AppInfoStore.getState();
+    if (!commands) void loadCommands();
+  }, []);
 
   const refresh = useCallback(() => {
     const element = region.current?.element;

@@ -1,0 +1,30 @@
+import { isFileAttachment } from '../../client/session/attachments';
+import { AttachmentChip } from '../attachments/AttachmentChip';
+import { openAttachment } from '../attachments/openAttachment';
+import type { ComposerProps } from './composerProps';
+
+export interface ComposerAttachmentsProps extends Pick<ComposerProps, 'attachments'> {
+  /** Files that the text shows already. */
+  readonly inText: readonly string[];
+  readonly onRemove: (id: string) => void;
+}
+
+export function ComposerAttachments({ attachments, inText, onRemove }: ComposerAttachmentsProps) {
+  const shown = attachments.filter(
+    (attachment) => !isFileAttachment(attachment) || !inText.includes(attachment.local_path),
+  );
+  if (shown.length === 0) return null;
+  return (
+    <div className="flex flex-wrap gap-1.5 px-2.5 pt-2.5">
+      {shown.map((attachment) => (
+        <AttachmentChip
+          key={attachment.id}
+          compact
+          attachment={attachment}
+          onOpen={() => openAttachment(attachment)}
+          onRemove={() => onRemove(attachment.id)}
+        />
+      ))}
+    </div>
+  );
+}

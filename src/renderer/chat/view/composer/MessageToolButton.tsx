@@ -1,0 +1,21 @@
+import type { ReactNode } from 'react';
+import { ToolbarIconButton } from '../../../kit/toolbar';
+
+export interface MessageToolButtonProps {
+  readonly label: string;
+  readonly disabled?: boolean;
+  readonly onClick: () => void;
+  readonly children: ReactNode;
+}
+
+/** A button under the message. The text keeps its focus and its caret. */
+export function MessageToolButton({ label, ...rest }: MessageToolButtonProps) {
+  return (
+    <ToolbarIconButton
+      aria-label={label}
+      title={label}
+      onMouseDown={(event) => event.preventDefault()}
+      {...rest}
+    />
+  );
+}
