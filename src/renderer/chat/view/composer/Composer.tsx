@@ -30,8 +30,13 @@ export function Composer(props: ComposerProps) {
   const speaking = voice.state !== 'idle';
   const drag = useExplorerDragOver();
 
-  // The text was hidden while somebody spoke, and lost the focus by that.
-  useEffect(() => (speaking ? () => region.current?.focusEnd() : undefined), [speaking, region]);
+  useEffect(() => {
+    if (!speaking) return;
+    return () => {
+      // The text was hidden meanwhile and lost the focus by that, unless something else has it.
+      if (document.activeElement === document.body) region.current?.focusEnd();
+    };
+  }, [speaking, region]);
 
   const addToText = (file: PickedFile) => {
     if (!disabled) region.current?.insertFile(file);

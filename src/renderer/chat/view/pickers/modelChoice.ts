@@ -42,7 +42,7 @@ export function modelChoice(
   const fallback = offers === 'modes' ? 'auto' : default_reasoning_effort || 'high';
 
   const effortsOf = (option?: AgentModel) =>
-    option?.reasoning_efforts?.length
+    option?.reasoning_efforts.length
       ? option.reasoning_efforts
       : offers === 'modes'
         ? MODE_EFFORTS

@@ -15,6 +15,7 @@ export function SlashMenuPopover({ menu, side, children }: SlashMenuPopoverProps
   return (
     <Popover open={menu.open}>
       <PopoverAnchor asChild>{children}</PopoverAnchor>
+      {/* Gone at once: it would fade away empty. */}
       {menu.open && (
         <PickerPopover
           role="presentation"

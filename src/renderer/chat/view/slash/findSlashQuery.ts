@@ -1,8 +1,7 @@
-/** A slash word that is being written: from the slash at `start` up to the caret at `end`. */
-export interface SlashQuery {
-  readonly node: Text;
-  readonly start: number;
-  readonly end: number;
+import type { TextPlace } from '../composer/ComposerRegion';
+
+/** A slash word that is being written, from its slash up to the caret. */
+export interface SlashQuery extends TextPlace {
   readonly query: string;
 }
 

@@ -43,10 +43,13 @@ function record(stream: MediaStream, owner: Owner): Recording {
     levels: meter.levels,
     async stop() {
       meter.end();
-      await new Promise((stopped) => {
-        recorder.onstop = stopped;
-        recorder.stop();
-      });
+      // A microphone that was pulled out has stopped it already.
+      if (recorder.state !== 'inactive') {
+        await new Promise((stopped) => {
+          recorder.onstop = stopped;
+          recorder.stop();
+        });
+      }
       owner.end();
       const [type = ''] = recorder.mimeType.split(';');
       return new Blob(chunks, { type: type || 'audio/webm' });
