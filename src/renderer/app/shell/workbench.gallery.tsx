@@ -1,4 +1,5 @@
 import type { ExplorerEntry } from '../../../shared/records/files';
+import '../../chat/view/gallery/sampleCatalogs';
 import { fakeDolva } from '../../dev/fakeDolva';
 import { fakeShell } from '../../picker/fakeShell';
 import { AuthStore } from '../auth/AuthStore';
