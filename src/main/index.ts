@@ -74,6 +74,8 @@ const core = await startCore({ shell, platform }).catch((error: unknown) => {
   process.exit(1);
 });
 
+// Once the terminal is closed, every line for it fails, and that failure would be a line in turn.
+for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
 // A fault in one part must not take the windows away, with all that runs in them.
 process.on('uncaughtException', (error) => console.error('[core] something went wrong:', error));
 // Whoever is too impatient for a proper quit still gets rid of everything that the app started.
