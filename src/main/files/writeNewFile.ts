@@ -8,6 +8,8 @@ export async function writeNewFile(path: string, content: Uint8Array): Promise<v
   const file = await open(path, 'wx');
   try {
     await file.writeFile(content);
+    // Some disks tell only now that they are full, and whoever renames the file relies on its content.
+    await file.sync();
   } catch (error) {
     await file.close().catch(() => {});
     await unlink(path).catch(() => {});

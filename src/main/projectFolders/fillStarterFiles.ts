@@ -1,10 +1,9 @@
-import { randomUUID } from 'node:crypto';
-import { lstat, rename, rm } from 'node:fs/promises';
+import { lstat } from 'node:fs/promises';
 import { isAbsolute, join, resolve } from 'node:path';
 import { validateFileName } from '../../shared/fileNames';
 import { isRecord } from '../../shared/isRecord';
 import type { TemplateFillResult } from '../../shared/records/files';
-import { writeNewFile } from '../files/writeNewFile';
+import { replaceFile } from '../files/replaceFile';
 
 const LARGEST = 256 * 1024 * 1024;
 
@@ -45,17 +44,15 @@ async function fill(folder: string, name: string, bytes: unknown): Promise<strin
     return `${name}: the content is empty or too large.`;
   }
   const target = join(folder, name);
-  const temporary = join(folder, `.${randomUUID()}`);
-  try {
-    await writeNewFile(temporary, bytes);
-    // Looked at last: while a large file is written, its own program may have saved something there.
+  const check = async () => {
+    // While a large file is written, its own program may have saved something there.
     const found = await lstat(target);
-    if (!found.isFile() || found.size > 0) return `${name} already has content.`;
-    await rename(temporary, target);
+    if (!found.isFile() || found.size > 0) throw new Error(`${name} already has content.`);
+  };
+  try {
+    await replaceFile(target, bytes, check);
     return null;
   } catch (error) {
     return (error as Error).message || `Could not write ${name}.`;
-  } finally {
-    await rm(temporary, { force: true });
   }
 }

@@ -2,10 +2,10 @@ import { existsSync } from 'node:fs';
 import { isAbsolute, join, normalize, relative, resolve } from 'node:path';
 import type { ToolExecContext } from '../../../shared/records/tools';
 import { foldCase, isWithinPath } from '../../files/paths';
+import { realTarget } from '../../files/realTarget';
 import { ToolError } from '../../os/toolError';
 import { expandUserPath } from './expandUserPath';
 import { kindAt } from './kindAt';
-import { realTarget } from './realTarget';
 
 export interface ToolPathPolicy {
   /** Whether a chat without roots may use the whole home folder; true unless told otherwise. */

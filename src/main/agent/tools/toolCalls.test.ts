@@ -25,8 +25,7 @@ test.each([
   ['function', null, 'exec_failed', 'The tool call says nothing to do.'],
   ['function', { name: ' ' }, 'unsupported_kind', 'Unknown function <empty>'],
   ['function', { name: 'toString' }, 'unsupported_kind', 'Unknown function toString'],
-  ['function', { name: ' list_dir ' }, 'exec_failed', /^not_supported: list_dir /],
-  ['apply_patch_call', {}, 'exec_failed', /^not_supported: apply_patch_call /],
+  ['function', { name: ' native_test ' }, 'exec_failed', /^not_supported: native_test /],
 ])('%s %j is answered with the reason why not', async (kind, payload, code, message) => {
   const { call } = openAgent();
   const answer = await call(kind, payload as Record<string, unknown>); // The service may send anything.

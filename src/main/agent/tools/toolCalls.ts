@@ -3,7 +3,6 @@ import type { ToolExecContext, ToolExecRequest, ToolExecResult } from '../../../
 import type { ShellWindow } from '../../../shell/shell';
 import { ToolError, toToolError } from '../../os/toolError';
 import type { AgentHands } from '../agentRuntime';
-import { notAvailableYet } from './notAvailableYet';
 import type { ToolWorker } from './toolCall';
 import { TOOL_KINDS } from './toolKinds';
 import { ToolResultCache } from './toolResultCache';
@@ -18,7 +17,7 @@ export interface ToolCalls {
 
 export function createToolCalls(hands: AgentHands): ToolCalls & { forgetResults(): void } {
   const cache = new ToolResultCache();
-  const kinds: ReadonlyMap<string, ToolWorker | null> = new Map(Object.entries(TOOL_KINDS));
+  const kinds: ReadonlyMap<string, ToolWorker> = new Map(Object.entries(TOOL_KINDS));
 
   const withProjectRoots = (context: ToolExecContext): ToolExecContext => {
     // The context comes from a page, so a list of roots may be missing for all its type says.
@@ -29,10 +28,9 @@ export function createToolCalls(hands: AgentHands): ToolCalls & { forgetResults(
   const runToolKind = async (request: ToolExecRequest, window: ShellWindow): Promise<unknown> => {
     const context = withProjectRoots(request.ctx);
     const worker = kinds.get(request.kind);
-    if (worker === undefined) {
+    if (!worker) {
       throw new ToolError('unsupported_kind', `Unsupported tool kind: ${request.kind}`);
     }
-    if (worker === null) throw notAvailableYet(request.kind);
     if (!isRecord(request.payload)) throw new ToolError('exec_failed', 'The tool call says nothing to do.');
     hands.refuseWhenStopped(context.run_id);
     return worker(request.payload, { id: request.call_id, context, window }, hands);

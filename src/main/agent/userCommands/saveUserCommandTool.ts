@@ -3,9 +3,9 @@ import type { CommandFile } from '../../../shared/records/commands';
 import { COMMAND_FILE_LIMIT } from '../../../shared/userCommands';
 import { ToolError } from '../../os/toolError';
 import type { AgentHands } from '../agentRuntime';
-import { pathPolicyFor } from '../paths/pathPolicy';
 import { logLine } from '../tools/logLine';
 import type { FunctionTool, ToolCall } from '../tools/toolCall';
+import { toolPath } from '../tools/toolPath';
 import { commandName } from './normalizeUserCommands';
 import { sizeOfFile } from './sizeOfFile';
 
@@ -52,11 +52,10 @@ export const saveUserCommandTool: FunctionTool = async (args, call, hands) => {
 };
 
 async function filesOf(paths: readonly unknown[], call: ToolCall, hands: AgentHands): Promise<CommandFile[]> {
-  const { roots } = call.context;
   const files: CommandFile[] = [];
   for (const given of paths.slice(0, COMMAND_FILE_LIMIT).map(filledText)) {
     if (given === null) continue;
-    const local_path = hands.resolveToolPath(given, roots, pathPolicyFor(call.context));
+    const local_path = toolPath(given, call, hands);
     const size = await sizeOfFile(local_path);
     if (size === null) throw failure(`not a file on this computer: ${local_path}`);
     files.push({ name: basename(local_path), local_path, size });

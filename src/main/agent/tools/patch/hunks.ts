@@ -1,0 +1,126 @@
+import { PatchFailure } from './PatchFailure';
+
+const END_OF_FILE = '*** End of File';
+const HUNK_END = '***';
+
+/** Lines that are deleted and added at one place. */
+export interface Chunk {
+  /** Index of the first deleted line, or of the line before which is added. */
+  readonly position: number;
+  deleted: number;
+  readonly added: string[];
+}
+
+interface Hunk {
+  /** What the file holds before the change: context and deleted lines. */
+  readonly old: readonly string[];
+  /** Their positions count from the first of the old lines. */
+  readonly chunks: readonly Chunk[];
+  readonly atEndOfFile: boolean;
+  /** Index of the diff's next line. */
+  readonly next: number;
+}
+
+/** Finds where in the file each hunk of a diff belongs. They stand in the order of the file. */
+export function locateHunks(lines: readonly string[], body: readonly string[], where: string): Chunk[] {
+  const located: Chunk[] = [];
+  let cursor = 0;
+  let count = 0;
+  let at = 0;
+  while (at < body.length) {
+    if (body[at] === '' || body[at] === HUNK_END) {
+      at += 1;
+      continue;
+    }
+    count += 1;
+    for (; body[at]?.startsWith('@@'); at += 1) {
+      cursor = seekAnchor(lines, (body[at] ?? '').slice(2).replace(/^ /, ''), cursor);
+    }
+    if (at === body.length) break;
+    const hunk = parseHunk(body, at, ` (hunk ${count}${where})`);
+    const found = findHunkContext(lines, hunk.old, cursor, hunk.atEndOfFile);
+    if (found === -1) {
+      const context = hunk.atEndOfFile ? 'end-of-file context' : 'context';
+      throw new PatchFailure(`Failed to find ${context} for hunk ${count}${where}: ${previewOf(hunk.old)}`);
+    }
+    located.push(...hunk.chunks.map((chunk) => ({ ...chunk, position: found + chunk.position })));
+    cursor = found + hunk.old.length;
+    at = hunk.next;
+  }
+  return located;
+}
+
+function parseHunk(body: readonly string[], start: number, where: string): Hunk {
+  const old: string[] = [];
+  const chunks: Chunk[] = [];
+  let open: Chunk | null = null;
+  let next = start;
+  for (; next < body.length; next += 1) {
+    const line = body[next] ?? '';
+    if (line.startsWith('@@') || line === HUNK_END || line.startsWith(END_OF_FILE)) break;
+    if (line.startsWith(HUNK_END)) throw new PatchFailure(`Invalid patch line: ${line}${where}`);
+    const isAdded = line.startsWith('+');
+    if (!isAdded && !line.startsWith('-')) {
+      open = null;
+      // Agents leave out the blank before a context line now and then.
+      old.push(line.replace(/^ /, ''));
+      continue;
+    }
+    if (!open) {
+      open = { position: old.length, deleted: 0, added: [] };
+      chunks.push(open);
+    }
+    if (isAdded) {
+      open.added.push(line.slice(1));
+    } else {
+      open.deleted += 1;
+      old.push(line.slice(1));
+    }
+  }
+  if (next === start) throw new PatchFailure(`Empty hunk${where}`);
+  const atEndOfFile = body[next]?.startsWith(END_OF_FILE) ?? false;
+  return { old, chunks, atEndOfFile, next: atEndOfFile ? next + 1 : next };
+}
+
+/** How alike lines must be: an exact match anywhere is better than a loose one further up. */
+const READINGS: readonly ((line: string) => string)[] = [
+  (line) => line,
+  (line) => line.trimEnd(),
+  (line) => line.trim(),
+];
+
+/** Answers -1 when the old lines stand nowhere from the cursor on. */
+function findHunkContext(
+  lines: readonly string[],
+  old: readonly string[],
+  cursor: number,
+  atEndOfFile: boolean,
+): number {
+  const last = lines.length - old.length;
+  if (old.length === 0) return atEndOfFile ? last : cursor;
+  const find = (from: number) => {
+    for (const read of READINGS) {
+      const wanted = old.map(read);
+      for (let position = from; position <= last; position += 1) {
+        if (wanted.every((line, index) => line === read(lines[position + index] ?? ''))) return position;
+      }
+    }
+    return -1;
+  };
+  const atEnd = atEndOfFile && last >= 0 ? find(last) : -1;
+  return atEnd === -1 ? find(cursor) : atEnd;
+}
+
+/** The line behind the anchor. One that is not found is passed over: the context may be enough. */
+function seekAnchor(lines: readonly string[], anchor: string, cursor: number): number {
+  if (anchor.trim() === '') return cursor;
+  const exact = lines.indexOf(anchor, cursor);
+  if (exact !== -1) return exact + 1;
+  const loose = lines.findIndex((line, index) => index >= cursor && line.trim() === anchor.trim());
+  return loose === -1 ? cursor : loose + 1;
+}
+
+function previewOf(old: readonly string[]): string {
+  const first = old.slice(0, 3).map((line) => JSON.stringify(line));
+  return `${first.join(' ')}${old.length > 3 ? ` … (${old.length} lines)` : ''}`;
+}

@@ -1,0 +1,48 @@
+import { isRecord } from '../../../../shared/isRecord';
+import type { PatchResult } from '../../../../shared/records/fileTools';
+import { ToolError } from '../../../os/toolError';
+import { createTaskQueue } from '../../../taskQueue';
+import { logLine } from '../logLine';
+import type { ToolWorker } from '../toolCall';
+import { toolPath } from '../toolPath';
+import { createFileOp, deleteFileOp, type PatchTarget, updateFileOp } from './fileOps';
+import { PatchFailure } from './PatchFailure';
+
+type PatchOp = (file: PatchTarget, diff: string, targetOf: (path: string) => PatchTarget) => Promise<string>;
+
+const OPS: ReadonlyMap<unknown, PatchOp> = new Map([
+  ['create_file', createFileOp],
+  ['update_file', updateFileOp],
+  ['delete_file', deleteFileOp],
+]);
+
+/** Of two patches to one file at the same time, the later would undo the earlier. */
+const inTurn = createTaskQueue();
+
+/** Creates, changes or deletes one text file. A patch that doesn't fit is a result, so that the agent can mend it. */
+export const runApplyPatch: ToolWorker = async ({ operation }, call, hands) => {
+  const { type, path, diff } = isRecord(operation) ? operation : {};
+  if (typeof path !== 'string' || path.trim() === '') {
+    throw new ToolError('exec_failed', 'apply_patch operation without a path');
+  }
+  const targetOf = (named: string): PatchTarget => {
+    const resolved = toolPath(named.trim(), call, hands);
+    return { path: resolved, label: hands.displayPath(resolved, call.context.roots) };
+  };
+  const file = targetOf(path);
+  const op = OPS.get(type);
+  if (!op) throw new ToolError('exec_failed', `Unknown apply_patch operation type: ${type}`);
+
+  const answer = (status: PatchResult['status'], output: string): PatchResult => {
+    logLine(`${status === 'completed' ? '✎' : '✖'} ${output}`, call, hands);
+    return { status, output };
+  };
+  try {
+    return answer('completed', await inTurn(() => op(file, typeof diff === 'string' ? diff : '', targetOf)));
+  } catch (error) {
+    if (error instanceof ToolError) throw error;
+    if (error instanceof PatchFailure) return answer('failed', error.message);
+    const reason = error instanceof Error ? error.message : String(error);
+    return answer('failed', `${type} ${file.label} failed: ${reason}`);
+  }
+};

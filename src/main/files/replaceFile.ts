@@ -1,0 +1,32 @@
+import { randomUUID } from 'node:crypto';
+import { constants } from 'node:fs';
+import { access, chmod, rename, rm, stat } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { realTarget } from './realTarget';
+import { writeNewFile } from './writeNewFile';
+
+/**
+ * Puts new content in the place of a file, which keeps its permissions, or makes the file. At every moment
+ * the old content is there or the new one, never half of either. `check` has the last look at what is about
+ * to be replaced, and throws to keep it.
+ */
+export async function replaceFile(
+  path: string,
+  content: Uint8Array,
+  check = async (): Promise<void> => {},
+): Promise<void> {
+  // A link stays; what it leads to is replaced.
+  const target = realTarget(path);
+  const before = await stat(target).catch(() => null);
+  // The rename asks for rights over the folder alone, and so would get past the file's own write protection.
+  if (before) await access(target, constants.W_OK);
+  const temporary = join(dirname(target), `.${randomUUID()}.tmp`);
+  try {
+    await writeNewFile(temporary, content);
+    if (before) await chmod(temporary, before.mode);
+    await check();
+    await rename(temporary, target);
+  } finally {
+    await rm(temporary, { force: true });
+  }
+}
