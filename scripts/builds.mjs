@@ -84,6 +84,7 @@ export const builds = {
   theme: script('theme', 'src/renderer/app/theme/themeScript.ts'),
   main: program('main', 'src/main/index.ts', {
     pngThread: at('src/main/os/captures/png/pngThread.ts'),
+    searchThread: at('src/main/agent/tools/files/search/searchThread.ts'),
   }),
   service: program('service', 'src/service/index.ts'),
 };

@@ -30,6 +30,15 @@ const hasDisplay = platform !== 'linux' || Boolean(env.DISPLAY || env.WAYLAND_DI
 const program = env.DOLVA_BROWSER;
 let service: Promise<ServiceAddresses> | undefined;
 
+function serviceAddresses(): Promise<ServiceAddresses> {
+  service ??= findService().catch((error: unknown) => {
+    // The next page that is loaded tries anew.
+    service = undefined;
+    throw error;
+  });
+  return service;
+}
+
 const shell = openHostShell({
   version: __APP_VERSION__,
   packaged: Boolean(DOLVA_PROGRAM),
@@ -50,14 +59,7 @@ const shell = openHostShell({
     DOLVA_PROGRAM && DOLVA_UPDATE_FEED && DOLVA_UPDATE_KEY
       ? { program: DOLVA_PROGRAM, feed: { address: DOLVA_UPDATE_FEED, publicKey: DOLVA_UPDATE_KEY } }
       : null,
-  pageSettings: () => {
-    service ??= findService().catch((error: unknown) => {
-      // The next page that is loaded tries anew.
-      service = undefined;
-      throw error;
-    });
-    return service;
-  },
+  pageSettings: serviceAddresses,
 });
 
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
@@ -69,7 +71,8 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
   });
 }
 
-const core = await startCore({ shell, platform }).catch((error: unknown) => {
+const backendBase = async () => (await serviceAddresses()).backendBase;
+const core = await startCore({ shell, platform, backendBase }).catch((error: unknown) => {
   console.error('Dolva could not start:', error);
   process.exit(1);
 });

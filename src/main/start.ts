@@ -3,6 +3,7 @@ import { Owner } from '../shared/lifecycle';
 import type { DesktopShell } from '../shell/shell';
 import { createAgentRuntime } from './agent/agentRuntime';
 import { createRunRegistry, type RunRegistry } from './agent/runRegistry';
+import { createBackend } from './backend';
 import type { Core } from './core';
 import { createExplorer } from './explorer/explorer';
 import { createFileServices } from './files/fileServices';
@@ -29,6 +30,8 @@ const DOCK_ICON_AGAIN_MS = 600;
 export interface StartOptions {
   readonly shell: DesktopShell;
   readonly platform: NodeJS.Platform;
+  /** Finds the REST root of the hosted service. */
+  readonly backendBase?: () => Promise<string>;
   /** Laid over everything else, for tests. */
   readonly services?: Partial<CoreServices>;
 }
@@ -60,10 +63,12 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
   });
   const { anyGateOpen } = runs;
   const desktop = createDesktop({ platform, shell, owner, runProcess, anyGateOpen });
+  const backend = createBackend(options.backendBase);
   const agent = createAgentRuntime(
     { settings, windows, platform, home, owner },
     {
       ...desktop,
+      ...backend,
       runProcess,
       openPath: (path) => openPath(core, path),
       plugins: () => createPlugins(core),
@@ -73,6 +78,7 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
   const services: CoreServices = createServices(standInServices({ home }), {
     ...agent,
     ...runs,
+    ...backend,
     ...createFileServices({ home }),
     ...createWebReads(),
     nativeModuleStatus,

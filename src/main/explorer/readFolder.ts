@@ -1,8 +1,9 @@
 import type { Stats } from 'node:fs';
 import { lstat, opendir, stat } from 'node:fs/promises';
-import { extname, join } from 'node:path';
+import { join } from 'node:path';
 import { inBatches } from '../../shared/inBatches';
 import type { ExplorerEntry, ExplorerListing } from '../../shared/records/files';
+import { extensionOf } from '../files/paths';
 import { isHiddenName } from './names';
 
 const MOST_ENTRIES = 5000;
@@ -50,7 +51,7 @@ async function describe(folder: string, { name, kind, target }: Item): Promise<E
     kind,
     size: kind === 'folder' ? 0 : (status?.size ?? 0),
     mtimeMs: status?.mtimeMs ?? 0,
-    ext: kind === 'folder' ? '' : extname(name).slice(1).toLowerCase(),
+    ext: kind === 'folder' ? '' : extensionOf(name),
     ...(isLink ? { symlink: true } : {}),
   };
 }

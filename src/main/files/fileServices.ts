@@ -1,5 +1,5 @@
 import { readFile, stat } from 'node:fs/promises';
-import { basename, extname, isAbsolute } from 'node:path';
+import { basename, isAbsolute } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { IMAGE_TYPES } from '../../shared/imageTypes';
 import type { FileStat, PickedFile } from '../../shared/records/files';
@@ -8,6 +8,7 @@ import { FileBytes } from '../../shell/fileBytes';
 import type { FileServices } from '../services/files';
 import { mimeTypeOf } from './mimeTypes';
 import { savePastedImage } from './pastedImages';
+import { extensionOf } from './paths';
 
 const MIB = 1024 * 1024;
 const LARGEST_FILE = 512 * MIB;
@@ -79,8 +80,4 @@ async function imageDataUrl(path: string, maxBytes: number): Promise<string | nu
   } catch {
     return null;
   }
-}
-
-function extensionOf(name: string): string {
-  return extname(name).slice(1).toLowerCase();
 }

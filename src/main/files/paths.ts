@@ -1,4 +1,9 @@
-import { isAbsolute, relative, sep } from 'node:path';
+import { extname, isAbsolute, relative, sep } from 'node:path';
+
+/** In lower case and without its dot; empty where there is none. */
+export function extensionOf(path: string): string {
+  return extname(path).slice(1).toLowerCase();
+}
 
 /** The form in which paths are compared: these two systems take letters in either case for the same. */
 export function foldCase(path: string, platform: NodeJS.Platform): string {

@@ -1,4 +1,5 @@
 import type { NativeStatus } from '../../shared/records/app';
+import type { Backend } from '../backend';
 import type { AgentServices } from './agent';
 import { type ArchicadServices, standInArchicad } from './archicad';
 import type { ComputerUseServices } from './computerUse';
@@ -29,7 +30,8 @@ type BuiltServices = AgentServices &
   TerminalServices &
   WebReadServices &
   ProjectFolderServices &
-  UpdateServices & { nativeModuleStatus(): Promise<NativeStatus> };
+  UpdateServices &
+  Backend & { nativeModuleStatus(): Promise<NativeStatus> };
 
 /** Those that still have a stand-in, which answers that the thing is not available. */
 type LaterServices = ArchicadServices &

@@ -8,8 +8,6 @@ export interface StartAndQuitServices {
     /** May hold the process for up to three seconds while scripts still run from the folder. */
     clearForQuit(): void;
   };
-  /** Told each time a page hands over its access token, and with null at a sign-out. */
-  onAccessToken(listener: (token: string | null) => void): void;
 
   /** Null when there was nothing to bring up to date. */
   migrateAddonInstall(options: { readonly userData: string }): Promise<ShapelyCheck | null>;
@@ -36,7 +34,6 @@ export function standInStartAndQuit(): StartAndQuitServices {
   const nothingYet = async () => {};
   return {
     skillsFolder: { start: nothing, signedOut: nothing, retryRetirement: nothing, clearForQuit: nothing },
-    onAccessToken: nothing,
     migrateAddonInstall: async () => null,
     relistAddonManagerEntries: nothingYet,
     shapelyStatus: async () => ({ version: null, error: 'The Archicad link is not available yet.' }),

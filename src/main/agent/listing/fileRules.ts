@@ -25,3 +25,15 @@ export const TEXT_EXTENSIONS: ReadonlySet<string> = new Set(
   swift c h cpp hpp cs sh zsh bash ps1 bat toml ini cfg conf env log sql gitignore ifc ifcxml dxf obj mtl gltf
   svg lsp scr dcl gdl xmlbim bcf tex`.split(/\s+/),
 );
+
+/** Such names are for programs; this one file shows people what to fill in. */
+export function isHidden(name: string): boolean {
+  return name.startsWith('.') && name !== '.env.example';
+}
+
+const { compare } = new Intl.Collator();
+
+/** The order in which people read names. */
+export function byName(a: { readonly name: string }, b: { readonly name: string }): number {
+  return compare(a.name, b.name);
+}

@@ -1,13 +1,14 @@
 import type { Dirent } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
-import { extname, join } from 'node:path';
+import { join } from 'node:path';
 import type {
   ProjectListing,
   ProjectListingEntry,
   ProjectListingRequest,
 } from '../../../shared/records/tools';
+import { extensionOf } from '../../files/paths';
 import { manifestEntryCost } from './entryCost';
-import { SKIP_DIRECTORIES, TEXT_EXTENSIONS } from './fileRules';
+import { byName, isHidden, SKIP_DIRECTORIES, TEXT_EXTENSIONS } from './fileRules';
 import { OrderedApplyQueue } from './OrderedApplyQueue';
 import { ReadBufferPool } from './ReadBufferPool';
 import { readPreview } from './readPreview';
@@ -74,21 +75,18 @@ export async function indexProjectSources({
   return { generated_at: new Date().toISOString(), entries, truncated, skipped };
 }
 
-const { compare } = new Intl.Collator();
-
-function byName(a: Dirent, b: Dirent): number {
-  return compare(a.name, b.name);
-}
-
 function isLeftOut(child: Dirent): boolean {
-  if (child.name.startsWith('.') && child.name !== '.env.example') return true;
-  return child.isSymbolicLink() || (child.isDirectory() && SKIP_DIRECTORIES.has(child.name));
+  return (
+    isHidden(child.name) ||
+    child.isSymbolicLink() ||
+    (child.isDirectory() && SKIP_DIRECTORIES.has(child.name))
+  );
 }
 
 async function readFileEntry(path: string, buffer: Buffer): Promise<Found> {
   const facts = await stat(path).catch(() => null);
   if (!facts) return SKIPPED;
-  const ext = extname(path).slice(1).toLowerCase();
+  const ext = extensionOf(path);
   const isText = ext === '' || TEXT_EXTENSIONS.has(ext);
   if (!isText && facts.size > LARGEST_BINARY) return SKIPPED;
   const entry = { path, kind: 'file', size: facts.size, ext };

@@ -48,6 +48,7 @@ export function openAgent(
     {
       ...createDesktop({ platform, shell, owner, runProcess, anyGateOpen: () => false, ...neighbours }),
       runProcess,
+      askBackend: async () => null,
       openPath: (path) => openPath({ home, shell, services }, path),
       plugins: () => createPlugins({ settings, shell, services }),
       noteActivity: () => {},

@@ -10,6 +10,11 @@ import { requestAccess } from './apps/requestAccess';
 import { openInAppTool } from './desktop/openInApp';
 import { runAppleScript, runPowerShell } from './desktop/runScript';
 import { focusWindowTool, listWindowsTool, screenshotWindowTool } from './desktop/windowTools';
+import { listDirTool } from './files/listDirTool';
+import { readFileTool } from './files/readFileTool';
+import { searchFilesTool } from './files/search/searchFilesTool';
+import { saveGeneratedImageTool } from './images/saveGeneratedImageTool';
+import { viewImageTool } from './images/viewImageTool';
 import { notAvailableYet } from './notAvailableYet';
 import { installPluginTool, pluginStatusTool } from './plugins/pluginTools';
 import { parseToolArguments } from './toolArguments';
@@ -17,11 +22,11 @@ import type { FunctionTool, ToolWorker } from './toolCall';
 
 /** The functions that the agent calls by name. Null stands for one that this version can't do yet. */
 const FUNCTION_TOOLS: Readonly<Record<string, FunctionTool | null>> = {
-  list_dir: null,
-  read_file: null,
-  search_files: null,
-  view_image: null,
-  save_generated_image: null,
+  list_dir: listDirTool,
+  read_file: readFileTool,
+  search_files: searchFilesTool,
+  view_image: viewImageTool,
+  save_generated_image: saveGeneratedImageTool,
   list_user_commands: listUserCommandsTool,
   save_user_command: saveUserCommandTool,
   native_test: null,

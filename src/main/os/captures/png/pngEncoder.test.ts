@@ -1,25 +1,12 @@
-import { fileURLToPath } from 'node:url';
-import { Worker } from 'node:worker_threads';
 import { PNG } from 'pngjs';
-import { build } from 'vite';
 import { beforeAll, expect, test, vi } from 'vitest';
+import { buildThread, startThread } from '../../testing/threads';
 import { createPngEncoder } from './pngEncoder';
 
 let program: string;
 beforeAll(async () => {
-  const built = await build({
-    configFile: false,
-    logLevel: 'warn',
-    build: {
-      ssr: fileURLToPath(new URL('./pngThread.ts', import.meta.url)),
-      write: false,
-    },
-  });
-  if (!('output' in built)) throw new Error('The thread was not built.');
-  program = built.output[0].code;
+  program = await buildThread(new URL('./pngThread.ts', import.meta.url));
 });
-
-const threadOf = (code: string) => new Worker(new URL(`data:text/javascript,${encodeURIComponent(code)}`));
 
 /** One opaque pixel in memory that others use, too, as small buffers of Node do. */
 function pixel(grey: number) {
@@ -31,7 +18,7 @@ const greyOf = (png: string) => PNG.sync.read(Buffer.from(png, 'base64')).data[0
 
 test('pictures encoded at once each get their own file, and keep their pixels', async () => {
   const warnings = vi.spyOn(console, 'warn');
-  const { encodePng } = createPngEncoder(() => threadOf(program));
+  const { encodePng } = createPngEncoder(() => startThread(program));
   const pictures = [pixel(1), pixel(2), pixel(3)];
   expect((await Promise.all(pictures.map(encodePng))).map(greyOf)).toEqual([1, 2, 3]);
   expect(pictures[0]?.pixels.buffer.byteLength).toBe(64);
@@ -44,7 +31,7 @@ test('a thread that breaks takes only its own pictures along, and they are encod
     import { parentPort } from 'node:worker_threads';
     parentPort.on('message', () => { throw new Error('out of memory'); });`;
   const programs = [broken, program];
-  const { encodePng } = createPngEncoder(() => threadOf(programs.shift() ?? ''));
+  const { encodePng } = createPngEncoder(() => startThread(programs.shift() ?? ''));
   expect((await Promise.all([encodePng(pixel(1)), encodePng(pixel(2))])).map(greyOf)).toEqual([1, 2]);
   expect(String(warnings.mock.calls[0]?.[1])).toBe('Error: png worker failed: out of memory');
   // The first thread's exit is told only now.

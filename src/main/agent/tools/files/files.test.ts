@@ -1,0 +1,139 @@
+import { mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeAll, expect, test } from 'vitest';
+import { buildThread, startThread } from '../../../os/testing/threads';
+import { openAgent } from '../../testing/openAgent';
+import { searchFiles } from './search/searchFiles';
+import { createSearchFilesTool } from './search/searchFilesTool';
+
+function openFolder(files: Readonly<Record<string, string | Buffer>>) {
+  const { call, agent, window, home } = openAgent();
+  const folder = join(home, 'project');
+  for (const [name, content] of Object.entries(files)) {
+    mkdirSync(join(folder, name, '..'), { recursive: true });
+    writeFileSync(join(folder, name), content);
+  }
+  /** Answers the tool's output, or the reason of its failure, with paths from the folder on. */
+  const use = async (name: string, args: object) => {
+    const answer = await call('function', { name, arguments: args }, { roots: [folder] });
+    const told = answer.ok ? (answer.result as { output: unknown }).output : answer.error.message;
+    return JSON.parse(JSON.stringify(told).replaceAll(`${folder}/`, ''));
+  };
+  const names = (output: { entries: { path: string }[] }) => output.entries.map(({ path }) => path);
+  return { use, names, folder, agent, window };
+}
+
+test('lists folders to the depth that was asked for', async () => {
+  const { use, names, folder } = openFolder({
+    ...{ 'b.IFC': 'ISO', 'a/1/x.txt': '', 'a/2.txt': '', '.env.example': '' },
+    ...{ '.git/config': '', '.notes/x.md': '', 'node_modules/x.js': '' },
+  });
+  symlinkSync(join(folder, 'b.IFC'), join(folder, 'link.ifc'));
+  expect(await use('list_dir', { path: '.' })).toEqual({
+    entries: [
+      { path: '.env.example', kind: 'file', size: 0, ext: 'example' },
+      { path: 'a', kind: 'folder', size: 0, ext: '' },
+      { path: 'b.IFC', kind: 'file', size: 3, ext: 'ifc' },
+    ],
+    truncated: false,
+  });
+  expect(names(await use('list_dir', { path: '.', depth: 2 }))).toEqual([
+    ...['.env.example', 'a', 'a/1', 'a/2.txt', 'b.IFC'],
+  ]);
+  expect(names(await use('list_dir', { path: '.', depth: 9, include_hidden: 'yes' }))).toEqual([
+    ...['.env.example', '.notes', '.notes/x.md', 'a', 'a/1', 'a/1/x.txt', 'a/2.txt', 'b.IFC'],
+  ]);
+  expect(names(await use('list_dir', { path: '.', depth: 0 }))).toEqual([]);
+  expect(names(await use('list_dir', { path: 'b.IFC' }))).toEqual(['b.IFC']);
+  expect(await use('list_dir', { path: 'none' })).toBe('list_dir: path does not exist: none');
+});
+
+test('lists at most 2,000 entries and says that there are more', async () => {
+  const numbers = Array.from({ length: 2001 }, (_, number) => [`${number}.txt`, '']);
+  const { use } = openFolder(Object.fromEntries(numbers));
+  const { entries, truncated } = await use('list_dir', { path: '.' });
+  expect([entries.length, truncated]).toEqual([2000, true]);
+});
+
+const LINES = Array.from({ length: 12 }, (_, at) => `line ${at + 1}`);
+
+test.each<[content: string | Buffer, args: object, output: object]>([
+  [LINES.join('\n'), { offset: 10, limit: 5 }, { content: 'line 11\nline 12', total_lines: 12 }],
+  [LINES.join('\n'), { limit: 2 }, { content: 'line 1\nline 2', total_lines: 12, truncated: true }],
+  ['a\rb\r\nc\n', {}, { content: 'a\nb\nc', total_lines: 3 }],
+  ['\uFEFFKüche', {}, { content: 'Küche', total_lines: 1 }],
+  [Buffer.from('K\xfcche \x80 5', 'latin1'), {}, { content: 'Küche € 5', total_lines: 1 }],
+  ['', {}, { content: '', total_lines: 0 }],
+])('reads %j with %j', async (content, args, output) => {
+  const { use } = openFolder({ 'a.txt': content });
+  expect(await use('read_file', { path: 'a.txt', ...args })).toEqual({ truncated: false, ...output });
+});
+
+test('reads the beginning of a large file, and no half character', async () => {
+  const { use } = openFolder({ 'a.txt': `x${'ü'.repeat(700_000)}` });
+  const { content, ...about } = await use('read_file', { path: 'a.txt' });
+  expect(content).toBe(`x${'ü'.repeat(524_287)}`);
+  expect(about).toEqual({
+    ...{ total_lines: 1, truncated: true },
+    note: 'Only the first 1024 KB of this 1367 KB file were read',
+  });
+});
+
+test.each([
+  ['none.txt', 'file does not exist: none.txt'],
+  ['plans', 'path is a directory (use list_dir): plans'],
+  ['plans/a.dwg', 'binary file (contains NUL bytes), only text files can be read: plans/a.dwg'],
+])('does not read %s', async (path, message) => {
+  const { use } = openFolder({ 'plans/a.dwg': 'AC1032\0' });
+  expect(await use('read_file', { path })).toBe(`read_file: ${message}`);
+});
+
+test('finds lines in text files, in the order of the names', () => {
+  const { folder } = openFolder({
+    ...{ 'b.txt': 'oak\nFire door\r\nfire door', 'a/2.csv': 'fire door', 'a/1.log': 'fire\0 door' },
+    ...{ 'plan.pdf': 'fire door', 'data.xyz': 'fire door\0', 'note.xyz': `fire door${'!'.repeat(500)}` },
+    ...{ '.hidden.txt': 'fire door', 'build/x.txt': 'fire door', 'large.txt': 'fire door' },
+    'old.txt': Buffer.from('T\xfcr: fire door', 'latin1'),
+  });
+  truncateSync(join(folder, 'large.txt'), 5 * 1024 * 1024 + 1);
+  const search = (pattern: string, glob: string | null = null, maxResults = 200) => {
+    const { matches, ...rest } = searchFiles({ root: folder, pattern, glob, maxResults, timeMs: 10_000 });
+    const found = matches.map(({ path, line, text }) => `${path.slice(folder.length + 1)}:${line}:${text}`);
+    return { found, ...rest };
+  };
+  expect(search('fire.? door')).toEqual({
+    found: [
+      ...['a/1.log:1:fire\0 door', 'a/2.csv:1:fire door', 'b.txt:2:Fire door', 'b.txt:3:fire door'],
+      ...[`note.xyz:1:fire door${'!'.repeat(491)}…`, 'old.txt:1:Tür: fire door'],
+    ],
+    truncated: false,
+    files_scanned: 5,
+  });
+  expect(search('door', '*.{csv,log}').found).toHaveLength(2);
+  expect(search('door', 'a/**/*.csv').found).toHaveLength(1);
+  expect(search('door', null, 4)).toMatchObject({ truncated: true, files_scanned: 3 });
+  expect(search('fire (door').found).toEqual([]);
+});
+
+let program: string;
+beforeAll(async () => {
+  program = await buildThread(new URL('./search/searchThread.ts', import.meta.url));
+});
+
+test('a search runs beside everything else, and ends with its run', async () => {
+  const { agent, window, folder } = openFolder({ 'a.txt': `oak\n${'a'.repeat(50)}!` });
+  const search = (pattern: string, run_id: string, stuckMs?: number) => {
+    const context = { project_id: null, roots: [folder], run_id, chat_id: 'chat' };
+    const tool = createSearchFilesTool((job) => startThread(program, job), stuckMs);
+    return tool({ root: folder, pattern }, { id: 'call', context, window }, agent);
+  };
+  expect(await search('OAK', 'run')).toMatchObject({ output: { matches: [{ line: 1, text: 'oak' }] } });
+
+  // Tried in more ways than anybody could wait for.
+  const endless = '^(a+)+$';
+  await expect(search(endless, 'run', 200)).rejects.toThrow('this pattern takes too long');
+  const stopped = search(endless, 'stopped');
+  agent.cancelRunChildren('stopped');
+  await expect(stopped).rejects.toThrow('The run was stopped.');
+  await expect(search('[', 'run')).resolves.toMatchObject({ output: { matches: [] } });
+});

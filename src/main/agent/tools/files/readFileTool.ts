@@ -1,0 +1,72 @@
+import { isUtf8 } from 'node:buffer';
+import { open, stat } from 'node:fs/promises';
+import { IMAGE_TYPES } from '../../../../shared/imageTypes';
+import { isRecord } from '../../../../shared/isRecord';
+import type { TextWindow } from '../../../../shared/records/fileTools';
+import { decodeText, looksBinary } from '../../../files/fileText';
+import { extensionOf } from '../../../files/paths';
+import { ToolError } from '../../../os/toolError';
+import { viewImageTool } from '../images/viewImageTool';
+import { logLine } from '../logLine';
+import { intArg } from '../toolArguments';
+import type { FunctionTool } from '../toolCall';
+import { pathArg } from '../toolPath';
+import { splitTextLines } from './splitTextLines';
+
+const KIB = 1024;
+const LARGEST_READ = 1024 * KIB;
+const ANY_LINE = { otherwise: 0, least: 0, most: Number.MAX_SAFE_INTEGER };
+const LINES = { otherwise: 2000, least: 1, most: 20_000 };
+
+export const readFileTool: FunctionTool = async (args, call, hands) => {
+  const path = pathArg(args, 'path', 'read_file', call, hands);
+  const offset = intArg(args, 'offset', ANY_LINE, 'read_file');
+  const limit = intArg(args, 'limit', LINES, 'read_file');
+  logLine(`ƒ read_file ${path}${offset === 0 ? '' : ` from line ${offset}`}`, call, hands);
+  const found = await stat(path).catch(() => null);
+  if (!found) throw failure(`file does not exist: ${path}`);
+  if (found.isDirectory()) throw failure(`path is a directory (use list_dir): ${path}`);
+  // Reading from a pipe, for one, might never end.
+  if (!found.isFile()) throw failure(`not a regular file: ${path}`);
+  if (IMAGE_TYPES.has(extensionOf(path))) {
+    const { output, images } = await viewImageTool({ path }, call, hands);
+    const note = 'Image file read through read_file. Call view_image for image files.';
+    return { output: { ...(isRecord(output) && output), note }, images };
+  }
+
+  const bytes = await readBeginning(path, Math.min(found.size, LARGEST_READ));
+  if (looksBinary(bytes)) {
+    throw failure(`binary file (contains NUL bytes), only text files can be read: ${path}`);
+  }
+  const isPart = found.size > LARGEST_READ;
+  const lines = splitTextLines(decodeText(isPart ? withoutHalfCharacter(bytes) : bytes).text);
+  const end = offset + limit;
+  const note = `Only the first ${LARGEST_READ / KIB} KB of this ${Math.round(found.size / KIB)} KB file were read`;
+  const output: TextWindow = {
+    content: lines.slice(offset, end).join('\n'),
+    total_lines: lines.length,
+    truncated: isPart || lines.length > end,
+    ...(isPart && { note }),
+  };
+  return { output };
+};
+
+async function readBeginning(path: string, length: number): Promise<Buffer> {
+  const file = await open(path);
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, 0);
+    return buffer.subarray(0, bytesRead);
+  } finally {
+    await file.close();
+  }
+}
+
+/** The last of up to four bytes that make a character may have been cut off. */
+function withoutHalfCharacter(bytes: Buffer): Buffer {
+  const ends = [0, 1, 2, 3].map((cut) => bytes.subarray(0, bytes.length - cut));
+  return ends.find(isUtf8) ?? bytes;
+}
+
+function failure(message: string): ToolError {
+  return new ToolError('exec_failed', `read_file: ${message}`);
+}

@@ -1,0 +1,112 @@
+import { closeSync, fstatSync, openSync, readdirSync, readFileSync, readSync, statSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import type { FoundLines } from '../../../../../shared/records/fileTools';
+import { decodeText, looksBinary } from '../../../../files/fileText';
+import { extensionOf } from '../../../../files/paths';
+import { byName, isHidden, SKIP_DIRECTORIES, TEXT_EXTENSIONS } from '../../../listing/fileRules';
+import { splitTextLines } from '../splitTextLines';
+import { globToRegExp, searchPattern } from './patterns';
+
+export interface FileSearch {
+  readonly root: string;
+  readonly pattern: string;
+  /** With a slash it is about the path below the root, otherwise about the file's name. */
+  readonly glob: string | null;
+  readonly maxResults: number;
+  /** It then answers what it has found so far. */
+  readonly timeMs: number;
+}
+
+const LARGEST_FILE = 5 * 1024 * 1024;
+const LONGEST_LINE = 500;
+
+const SEARCHED_EXTENSIONS = new Set([
+  ...TEXT_EXTENSIONS,
+  ...'vue svelte prisma graphql gql properties gradle cmake make mk applescript'.split(' '),
+]);
+
+const BINARY_EXTENSIONS = new Set(
+  `png jpg jpeg gif webp bmp tif tiff ico icns pdf zip gz tgz rar 7z dmg exe dll so dylib bin dwg rvt rfa pln
+  pla skp nwd nwc ifczip 3dm fbx stl step stp mp4 mov mp3 wav docx xlsx pptx doc xls ppt woff woff2 ttf otf
+  class jar pyc o a lib node wasm sqlite db`.split(/\s+/),
+);
+
+/**
+ * Finds the lines that match, file by file in the order of their names. It holds its thread up all the while:
+ * many small files are read ten times as fast this way as by turns of the loop.
+ */
+export function searchFiles({ root, pattern, glob, maxResults, timeMs }: FileSearch): FoundLines {
+  const latest = performance.now() + timeMs;
+  const wanted = searchPattern(pattern);
+  const files = glob === null ? null : globToRegExp(glob);
+  const matches: FoundLines['matches'][number][] = [];
+  let scanned = 0;
+  for (const { path, name } of filesBelow(root)) {
+    if (performance.now() > latest) return { matches, truncated: true, files_scanned: scanned };
+    if (files && !files.test(glob?.includes('/') ? name : basename(name))) continue;
+    const text = readText(path);
+    if (text === null) continue;
+    scanned += 1;
+    for (const [index, line] of splitTextLines(text).entries()) {
+      if (!wanted.test(line)) continue;
+      const shown = line.length > LONGEST_LINE ? `${line.slice(0, LONGEST_LINE)}…` : line;
+      matches.push({ path, line: index + 1, text: shown });
+      if (matches.length === maxResults) return { matches, truncated: true, files_scanned: scanned };
+    }
+  }
+  return { matches, truncated: false, files_scanned: scanned };
+}
+
+interface FoundFile {
+  readonly path: string;
+  /** From the root on, with "/" as separator. */
+  readonly name: string;
+}
+
+function* filesBelow(root: string): Generator<FoundFile> {
+  if (statSync(root).isDirectory()) yield* filesIn(root, '');
+  else yield { path: root, name: basename(root) };
+}
+
+function* filesIn(folder: string, prefix: string): Generator<FoundFile> {
+  for (const child of childrenOf(folder)) {
+    const found = { path: join(folder, child.name), name: prefix + child.name };
+    if (isHidden(child.name)) continue;
+    if (child.isFile()) yield found;
+    else if (child.isDirectory() && !SKIP_DIRECTORIES.has(child.name)) {
+      yield* filesIn(found.path, `${found.name}/`);
+    }
+  }
+}
+
+function childrenOf(folder: string) {
+  try {
+    return readdirSync(folder, { withFileTypes: true }).sort(byName);
+  } catch {
+    return [];
+  }
+}
+
+/** Null for what holds no text, is too large or can't be read. */
+function readText(path: string): string | null {
+  const ext = extensionOf(path);
+  if (BINARY_EXTENSIONS.has(ext)) return null;
+  try {
+    const file = openSync(path, 'r');
+    try {
+      if (fstatSync(file).size > LARGEST_FILE) return null;
+      if (!SEARCHED_EXTENSIONS.has(ext) && looksBinary(beginningOf(file))) return null;
+      return decodeText(readFileSync(file)).text;
+    } finally {
+      closeSync(file);
+    }
+  } catch {
+    return null;
+  }
+}
+
+const beginning = Buffer.alloc(8192);
+
+function beginningOf(file: number): Buffer {
+  return beginning.subarray(0, readSync(file, beginning, 0, beginning.length, 0));
+}

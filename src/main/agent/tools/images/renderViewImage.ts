@@ -1,0 +1,77 @@
+import { randomUUID } from 'node:crypto';
+import { readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Sharp } from 'sharp';
+import type { ShownImage } from '../../../../shared/records/fileTools';
+import { extensionOf } from '../../../files/paths';
+import { ToolError } from '../../../os/toolError';
+import type { AgentHands } from '../../agentRuntime';
+
+export interface RenderedImage extends ShownImage {
+  readonly dataUrl: string;
+}
+
+/** Characters in Base64; a larger picture goes as JPEG. */
+const LARGEST_PNG = 6 * 1024 * 1024;
+const JPEG_QUALITY = 88;
+const CONVERSION_MS = 30_000;
+
+/** The picture as a model takes it, upright and no longer than the given side. */
+export async function renderViewImage(
+  path: string,
+  longestSide: number,
+  { platform, runProcess }: Pick<AgentHands, 'platform' | 'runProcess'>,
+  tool = 'view_image',
+): Promise<RenderedImage> {
+  // Loaded with the first picture: it would hold up the start.
+  const { default: sharp } = await import('sharp');
+  const ext = extensionOf(path);
+  const render = async (file: string) => {
+    const image = sharp(await readFile(file), { failOn: 'truncated' }).autoOrient();
+    return renderImage(image, longestSide, /^jpe?g$/.test(ext));
+  };
+  const image = await render(path).catch(() => null);
+  if (image) return image;
+  if (platform !== 'darwin') {
+    const supported = `PNG and JPEG are supported on ${platform}`;
+    throw new ToolError('exec_failed', `${tool}: could not decode this ${ext} file (${supported}): ${path}`);
+  }
+
+  const converted = join(tmpdir(), `dolva-view-image-${randomUUID()}.png`);
+  try {
+    const { exit_code, stderr } = await runProcess({
+      file: '/usr/bin/sips',
+      args: ['-s', 'format', 'png', path, '--out', converted],
+      timeoutMs: CONVERSION_MS,
+    });
+    const complaint = stderr.trim().slice(0, 200);
+    const reason = `${tool}: could not decode image: ${path}${complaint && ` (${complaint})`}`;
+    if (exit_code !== 0) throw new ToolError('exec_failed', reason);
+    return await render(converted).catch(() => {
+      throw new ToolError('exec_failed', reason);
+    });
+  } finally {
+    await rm(converted, { force: true });
+  }
+}
+
+async function renderImage(image: Sharp, longestSide: number, isJpeg: boolean): Promise<RenderedImage> {
+  const { width, height } = (await image.metadata()).autoOrient;
+  const scale = Math.min(1, longestSide / Math.max(width, height));
+  const shown = {
+    width: Math.max(1, Math.round(width * scale)),
+    height: Math.max(1, Math.round(height * scale)),
+  };
+  image.resize({ ...shown, fit: 'fill' });
+  const about = { original: { width, height }, shown, scale: Number(scale.toFixed(4)) };
+  if (!isJpeg) {
+    const png = (await image.png().toBuffer()).toString('base64');
+    if (png.length <= LARGEST_PNG) {
+      return { dataUrl: `data:image/png;base64,${png}`, format: 'png', ...about };
+    }
+  }
+  // JPEG has no transparency, and a drawing without a background is meant for white paper.
+  const jpeg = await image.flatten({ background: 'white' }).jpeg({ quality: JPEG_QUALITY }).toBuffer();
+  return { dataUrl: `data:image/jpeg;base64,${jpeg.toString('base64')}`, format: 'jpeg', ...about };
+}

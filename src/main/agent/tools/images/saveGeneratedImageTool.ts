@@ -1,0 +1,35 @@
+import { createHash } from 'node:crypto';
+import { mkdir } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { replaceFile } from '../../../files/replaceFile';
+import { ToolError } from '../../../os/toolError';
+import { logLine } from '../logLine';
+import { requiredStringArg } from '../toolArguments';
+import type { FunctionTool } from '../toolCall';
+import { pathArg } from '../toolPath';
+
+/** Fetches a picture that the hosted service has made, and saves it for the user. */
+export const saveGeneratedImageTool: FunctionTool = async (args, call, hands) => {
+  const path = pathArg(args, 'path', 'save_generated_image', call, hands);
+  const image = requiredStringArg(args, 'image_id', 'save_generated_image');
+  const sha256 = requiredStringArg(args, 'sha256', 'save_generated_image');
+  logLine(`ƒ save_generated_image ${path}`, call, hands);
+
+  const runId = call.context.run_id;
+  const [run, id] = [runId, image].map(encodeURIComponent);
+  const response = await hands.askBackend(`runs/${run}/generated-images/${id}`);
+  if (!response) throw failure('Not signed in, so the image cannot be downloaded.');
+  if (!response.ok) throw failure(`Downloading the image failed with HTTP ${response.status}.`);
+  const bytes = Buffer.from(await response.arrayBuffer());
+  if (createHash('sha256').update(bytes).digest('hex') !== sha256) {
+    throw failure('The downloaded image was damaged; nothing was saved.');
+  }
+  hands.refuseWhenStopped(runId);
+  await mkdir(dirname(path), { recursive: true });
+  await replaceFile(path, bytes);
+  return { output: { path, bytes: bytes.length } };
+};
+
+function failure(message: string): ToolError {
+  return new ToolError('exec_failed', message);
+}

@@ -1,0 +1,92 @@
+import { randomBytes } from 'node:crypto';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { expect, test } from 'vitest';
+import type { RunProcess } from '../../../os/process';
+import { openAgent } from '../../testing/openAgent';
+
+const sheet = (width: number, height: number, channels: 3 | 4 = 3) =>
+  sharp({ create: { width, height, channels, background: { r: 200, g: 40, b: 40, alpha: 0 } } });
+
+function open(platform: NodeJS.Platform = 'linux', runProcess?: RunProcess) {
+  const { call, home } = openAgent(runProcess && { runProcess }, platform);
+  const view = async (file: string, args = {}, name = 'view_image') => {
+    const answer = await call('function', { name, arguments: { path: file, ...args } });
+    if (!answer.ok) return { failure: answer.error.message.replaceAll(home, '~'), picture: undefined };
+    const { output, images } = answer.result as { output: Record<string, unknown>; images: [string] };
+    const [type, content = ''] = images[0].split(';base64,');
+    return { ...output, type, picture: sharp(Buffer.from(content, 'base64')) };
+  };
+  return { view, path: (name: string) => join(home, name) };
+}
+
+test('shows an image as large as a model takes it, and tells how to read its points', async () => {
+  const { view, path } = open();
+  await sheet(4000, 300).toFile(path('plan.png'));
+  const seen = await view('plan.png');
+  expect(seen).toMatchObject({
+    ...{ path: path('plan.png'), type: 'data:image/png', format: 'png', scale: 0.392 },
+    ...{ original: { width: 4000, height: 300 }, shown: { width: 1568, height: 118 } },
+    note: expect.stringContaining(
+      'A point read on this image at (px, py) is (px/0.392, py/0.392) in the file.',
+    ),
+  });
+  expect(await seen.picture?.metadata()).toMatchObject({ width: 1568, height: 118 });
+  expect(await view('plan.png', { max_width: 9999 })).toMatchObject({ shown: { width: 2048 } });
+  expect(await view('plan.png', { max_width: 10 })).toMatchObject({ shown: { width: 256 } });
+
+  await sheet(1000, 80).toFile(path('small.tiff'));
+  expect(await view('small.tiff')).toMatchObject({ scale: 1, note: "Shown at the file's own size." });
+  expect(await view('plan.png', {}, 'read_file')).toMatchObject({
+    note: 'Image file read through read_file. Call view_image for image files.',
+  });
+});
+
+test('a photo comes upright, and as JPEG', async () => {
+  const { view, path } = open();
+  await sheet(40, 30).withMetadata({ orientation: 6 }).toFile(path('site.JPG'));
+  const { picture, ...seen } = await view('site.JPG');
+  expect(seen).toMatchObject({ type: 'data:image/jpeg', original: { width: 30, height: 40 } });
+  expect(await picture?.metadata()).toMatchObject({ width: 30, height: 40, format: 'jpeg' });
+});
+
+test('a picture that is too large as PNG comes as JPEG, on white paper', async () => {
+  const { view, path } = open();
+  const side = 1300;
+  const raw = { width: side, height: side, channels: 3 } as const;
+  await sharp(randomBytes(side * side * 3), { raw })
+    .ensureAlpha()
+    .extend({ top: 40, background: { r: 0, g: 0, b: 0, alpha: 0 } })
+    .png({ compressionLevel: 0 })
+    .toFile(path('grain.png'));
+  const { picture, ...seen } = await view('grain.png');
+  expect(seen).toMatchObject({ type: 'data:image/jpeg', format: 'jpeg', scale: 1 });
+  expect((await picture?.raw().toBuffer())?.[0]).toBeGreaterThan(250);
+});
+
+test.each([
+  ['none.png', 'file does not exist: ~/none.png'],
+  ['.', 'path is a directory: ~'],
+  ['plan.pdf', 'not an image file (pdf); supported: png, jpg, jpeg, gif, webp, bmp, tif, tiff: ~/plan.pdf'],
+  ['bad.png', 'could not decode this png file (PNG and JPEG are supported on win32): ~/bad.png'],
+  ['large.png', 'image larger than 15 MB: ~/large.png'],
+])('does not show %s', async (file, message) => {
+  const { view, path } = open('win32');
+  for (const name of ['plan.pdf', 'bad.png']) writeFileSync(path(name), 'no image');
+  writeFileSync(path('large.png'), Buffer.alloc(15 * 1024 * 1024 + 1));
+  expect(await view(file)).toEqual({ failure: `view_image: ${message}` });
+});
+
+test('macOS helps with what else it can read', async () => {
+  const { view, path } = open('darwin', async ({ args = [] }) => {
+    const good = args[3]?.endsWith('plan.bmp');
+    if (good) await sheet(10, 20).toFile(args.at(-1) ?? '');
+    return { stdout: '', stderr: ' no bitmap\n', exit_code: good ? 0 : 13, timed_out: false, pid: 1 };
+  });
+  for (const name of ['plan.bmp', 'bad.bmp']) writeFileSync(path(name), 'BM');
+  expect(await view('plan.bmp')).toMatchObject({ format: 'png', original: { width: 10, height: 20 } });
+  expect(await view('bad.bmp')).toEqual({
+    failure: 'view_image: could not decode image: ~/bad.bmp (no bitmap)',
+  });
+});

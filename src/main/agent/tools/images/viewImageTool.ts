@@ -1,0 +1,40 @@
+import { stat } from 'node:fs/promises';
+import { IMAGE_TYPES } from '../../../../shared/imageTypes';
+import { extensionOf } from '../../../files/paths';
+import { ToolError } from '../../../os/toolError';
+import { logLine } from '../logLine';
+import { intArg } from '../toolArguments';
+import type { FunctionTool } from '../toolCall';
+import { pathArg } from '../toolPath';
+import { renderViewImage } from './renderViewImage';
+
+const VIEW_IMAGE_EXTENSIONS: readonly string[] = [...IMAGE_TYPES.keys(), 'bmp', 'tif', 'tiff'];
+const LARGEST = 15 * 1024 * 1024;
+const LONGEST_SIDE = { otherwise: 1568, least: 256, most: 2048 };
+
+export const viewImageTool: FunctionTool = async (args, call, hands) => {
+  const path = pathArg(args, 'path', 'view_image', call, hands);
+  const longestSide = intArg(args, 'max_width', LONGEST_SIDE, 'view_image');
+  logLine(`ƒ view_image ${path}`, call, hands);
+  const found = await stat(path).catch(() => null);
+  if (!found) throw failure(`file does not exist: ${path}`);
+  if (found.isDirectory()) throw failure(`path is a directory: ${path}`);
+  const ext = extensionOf(path);
+  if (!VIEW_IMAGE_EXTENSIONS.includes(ext)) {
+    const supported = VIEW_IMAGE_EXTENSIONS.join(', ');
+    throw failure(`not an image file (${ext || 'no extension'}); supported: ${supported}: ${path}`);
+  }
+  if (found.size > LARGEST) throw failure(`image larger than 15 MB: ${path}`);
+
+  const { dataUrl, ...image } = await renderViewImage(path, longestSide, hands);
+  const { shown, scale } = image;
+  const note =
+    scale < 1
+      ? `Scaled to ${shown.width}×${shown.height} so the longest side is ${longestSide} px. A point read on this image at (px, py) is (px/${scale}, py/${scale}) in the file. Pass a larger max_width (up to ${LONGEST_SIDE.most}) to read finer detail.`
+      : "Shown at the file's own size.";
+  return { output: { path, ...image, bytes: found.size, note }, images: [dataUrl] };
+};
+
+function failure(message: string): ToolError {
+  return new ToolError('exec_failed', `view_image: ${message}`);
+}
