@@ -1,10 +1,18 @@
 import { randomUUID } from 'node:crypto';
 import type { RunEvent, RunStartFrame } from '../../shared/protocol/frames';
+import type { ToolKind } from '../../shared/records/tools';
 import type { ActiveRun } from '../chat/ActiveRun';
 import type { ReplyFrame } from '../chat/clientFrame';
 import { code } from './markdown';
 import { LOOK_ONLY, LOW_EFFORT } from './model';
-import { type ShellOutcome, shellOutcome, summaryOf } from './shellOutcome';
+import {
+  failureOutcome,
+  functionOutcome,
+  type Outcome,
+  patchOutcome,
+  type ShellAnswer,
+  shellOutcome,
+} from './outcomes';
 import { Workplace } from './Workplace';
 
 /** Ends a turn early; the message is the whole answer. */
@@ -12,18 +20,24 @@ export class Unable extends Error {
   override readonly name = 'Unable';
 }
 
-export interface ShellOptions {
-  /** What the command is for, as in "I couldn't …". */
+interface CallOptions<Answer> {
+  /** What the call is for, as in "I couldn't …". */
   readonly purpose: string;
-  readonly env?: Readonly<Record<string, string>>;
-  /** By default only exit code 0 is a success. The code is null when the time ran out. */
-  readonly accepts?: (code: number | null) => boolean;
-  readonly timeoutMs?: number;
+  /** The file, folder or text that a function works on, as the user sees it. */
+  readonly detail?: string;
+  /** The answer when the tool finds nothing to work on. Without it that is a failure. */
+  readonly otherwise?: Answer;
+}
+
+export interface PatchOperation {
+  readonly type: 'create_file' | 'update_file' | 'delete_file';
+  readonly path: string;
+  readonly diff?: string;
 }
 
 type Reply<Type extends ReplyFrame['type']> = Extract<ReplyFrame, { readonly type: Type }>;
 
-/** Characters. The app leaves out the middle of what is longer, and a long list of names would lie. */
+/** Characters. The app leaves out the middle of what is longer. */
 const OUTPUT_LIMIT = 4_000_000;
 const QUESTION_WINDOW_S = 180;
 const PIECE_WORDS = 3;
@@ -64,25 +78,25 @@ export class Turn {
     this.#run.addAnswer(content);
   }
 
-  /** Runs a command on the user's machine. One that fails ends the turn with the reason. */
-  async shell(command: string, options: ShellOptions): Promise<ShellOutcome> {
-    const { purpose, env, timeoutMs, accepts = (exit) => exit === 0 } = options;
-    const call_id = newCallId();
+  /** Runs a command on the user's machine. */
+  shell(command: string, timeoutMs: number, purpose: string): Promise<ShellAnswer> {
     const payload = {
       commands: [command],
       working_directory: this.place.folder,
       max_output_length: OUTPUT_LIMIT,
-      ...(env ? { env } : {}),
-      ...(timeoutMs ? { timeout_ms: timeoutMs } : {}),
+      timeout_ms: timeoutMs,
     };
-    this.#run.emit({ type: 'tool.exec_request', call_id, kind: 'shell_call', payload });
-    const outcome = shellOutcome(await this.#replyTo(call_id, 'tool.exec_result'));
-    const summary = summaryOf(outcome);
-    const ok = typeof outcome !== 'string' && accepts(outcome.code);
-    this.#run.emit({ type: 'tool.result', call_id, ok, summary });
-    if (ok) return outcome;
-    const reason = typeof outcome === 'string' ? outcome : outcome.stderr.trim() || summary;
-    throw new Unable(`I couldn’t ${purpose}: ${code(reason)}`);
+    return this.#call('shell_call', payload, shellOutcome, { purpose });
+  }
+
+  /** Has the app use one of its own tools. */
+  use<Answer>(name: string, args: object, options: CallOptions<Answer>): Promise<Answer> {
+    return this.#call('function', { name, arguments: args }, functionOutcome<Answer>, options);
+  }
+
+  /** Creates, changes or deletes a text file. */
+  async patch(operation: PatchOperation, purpose: string): Promise<void> {
+    await this.#call('apply_patch_call', { operation }, patchOutcome, { purpose });
   }
 
   /** Asks for the user's consent; the kind chooses the words of the card. */
@@ -119,6 +133,27 @@ export class Turn {
     const given = answers.join(', ').trim();
     if (given === '') throw new Unable('The answer was empty, so I stopped here.');
     return given;
+  }
+
+  /** A call that fails ends the turn with the reason. */
+  async #call<Answer>(
+    kind: ToolKind,
+    payload: Readonly<Record<string, unknown>>,
+    read: (result: unknown) => Outcome<Answer>,
+    { purpose, detail, otherwise }: CallOptions<Answer>,
+  ): Promise<Answer> {
+    const call_id = newCallId();
+    if (detail !== undefined) {
+      this.#run.emit({ type: 'tool.call', call_id, kind, label: String(payload.name), detail });
+    }
+    this.#run.emit({ type: 'tool.exec_request', call_id, kind, payload });
+    const reply = await this.#replyTo(call_id, 'tool.exec_result');
+    const outcome = reply.ok ? read(reply.result) : failureOutcome(reply.error, otherwise);
+    const failed = 'failure' in outcome;
+    const summary = failed ? outcome.failure : outcome.summary;
+    this.#run.emit({ type: 'tool.result', call_id, ok: !failed, summary });
+    if (failed) throw new Unable(`I couldn’t ${purpose}: ${code(summary)}`);
+    return outcome.answer;
   }
 
   #replyTo<Type extends ReplyFrame['type']>(callId: string, type: Type): Promise<Reply<Type>> {

@@ -1,19 +1,16 @@
 import { posix as posixPath, win32 as windowsPath } from 'node:path';
 import type { RunStartFrame } from '../../shared/protocol/frames';
-import { posix, powerShell, type Shell } from './shells';
 
-/** The user's machine as the agent sees it from here: where it works, and which shell it writes for. */
+/** The user's machine as the agent sees it from here. */
 export class Workplace {
   /** The project's folder, else the chat's folder for results. */
   readonly folder: string;
-  readonly shell: Shell;
   readonly #home: string;
   readonly #path: typeof posixPath;
 
   constructor({ root, outputs, project }: RunStartFrame['workspace']) {
     this.folder = project ?? outputs;
     const onWindows = /^(?:[a-z]:|\\\\)/i.test(this.folder);
-    this.shell = onWindows ? powerShell : posix;
     this.#path = onWindows ? windowsPath : posixPath;
     // A chat's folder is `~/Dolva/chats/<chat>`.
     this.#home = this.#path.resolve(root, '../../..');
@@ -26,8 +23,8 @@ export class Workplace {
     return this.#path.resolve(this.folder, written);
   }
 
-  folderOf(path: string): string {
-    return this.#path.dirname(path);
+  fileNameOf(path: string): string {
+    return this.#path.basename(path);
   }
 
   /** A path as short as the user would write it. */

@@ -1,82 +1,110 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { ChatPage } from '../testing/ChatPage';
+import { openAgent } from '../../main/agent/testing/openAgent';
+import { searchFiles } from '../../main/agent/tools/files/search/searchFiles';
+import type { ChatPage, ToolRunner } from '../testing/ChatPage';
 import { TestService } from '../testing/TestService';
 
 let service: TestService;
 let page: ChatPage;
 let folder: string;
+let tools: ToolRunner;
 beforeEach(async () => {
   service = await TestService.start();
   const session = await service.signIn();
   page = await service.openChat(await service.createChat(session), session);
-  folder = mkdtempSync(join(tmpdir(), 'dolva house '));
+  const { home, call } = openAgent();
+  folder = join(home, 'dolva house');
+  mkdirSync(folder);
+  tools = async (kind, payload) => {
+    if (payload.name !== 'search_files') return call(kind, payload, { roots: [folder] });
+    // The app does this on a thread, whose program only its build has.
+    const { root, pattern, max_results } = payload.arguments as Record<string, string>;
+    const search = { root: String(root), pattern: String(pattern), maxResults: Number(max_results) };
+    return { ok: true, result: { output: searchFiles({ ...search, glob: null, timeMs: 10_000 }) } };
+  };
 });
-afterEach(() => {
-  service.end();
-  rmSync(folder, { recursive: true });
-});
+afterEach(() => service.end());
 
 test('lists a folder', async () => {
   mkdirSync(join(folder, 'plans'));
   writeFileSync(join(folder, 'a `b`.txt'), '');
   page.ask('list the folder', folder);
-  await page.runNextCommand();
+  await page.runNextTool(tools);
   expect(await page.answer()).toMatch(/ holds 1 folder and 1 file:\n\n- `plans\/`\n- ``a `b`.txt``$/);
 });
 
 test('counts everything in a large folder', async () => {
   for (let number = 0; number < 1500; number++) writeFileSync(join(folder, `drawing ${number}.dwg`), '');
   page.ask('list the folder', folder);
-  await page.runNextCommand();
+  await page.runNextTool(tools);
   expect(await page.answer()).toMatch(/ holds 1500 files:.*… and 1440 more\.$/s);
 });
 
-test('says why it can’t', async () => {
-  page.ask('list the folder plans', folder);
-  await page.runNextCommand();
-  expect(await page.answer()).toMatch(/^I couldn’t list `plans`: `.*No such file or directory`$/);
+test.each([
+  ['list the folder plans', /^I couldn’t list `plans`: `path does not exist: .*plans`$/],
+  ['read ../secret.txt', /^I couldn’t read `.*secret.txt`: `It lies outside this project/],
+])('says why it can’t: %s', async (message, answer) => {
+  page.ask(message, folder);
+  await page.runNextTool(tools);
+  expect(await page.answer()).toMatch(answer);
 });
 
 test('finds a text whatever signs it holds', async () => {
   const text = '-e $(touch hacked) "; touch hacked; " 100%';
   writeFileSync(join(folder, 'costs: all.txt'), `Doors\n${text}\n`);
   page.ask(`find ${text}`, folder);
-  await page.runNextCommand();
+  await page.runNextTool(tools);
   expect(await page.answer()).toContain(`\`costs: all.txt\`\n- 2: \`${text}\``);
-  page.ask('find hacked.txt', folder);
-  await page.next('run.started');
-  await page.runNextCommand();
-  expect(() => readFileSync(join(folder, 'hacked'))).toThrow();
 });
 
 test('reads the beginning of a long file, in whole lines', async () => {
   writeFileSync(join(folder, 'rooms.csv'), 'Küche;12,5 m²\n'.repeat(2000));
   page.ask('read rooms.csv', folder);
-  await page.runNextCommand();
+  await page.runNextTool(tools);
   const answer = await page.answer();
   expect(answer).toMatch(/^This is the beginning of `rooms.csv`:\n\n```\n(Küche;12,5 m²\n){400,}```$/);
 });
 
 test('writes a new file and replaces one only with the user’s consent', async () => {
   page.ask('write “oak, “pine” & $HOME” to lists/wood.txt', folder);
-  await page.runNextCommand();
+  await page.runNextTool(tools);
   await page.approveNext();
-  await page.runNextCommand();
+  await page.runNextTool(tools);
+  await page.runNextTool(tools);
   const file = join(folder, 'lists/wood.txt');
   expect(await page.answer()).toBe(`I’ve written \`lists/wood.txt\`.\n\n\`\`\`dolva-output\n${file}\n\`\`\``);
   expect(readFileSync(file, 'utf8')).toBe('“oak, “pine” & $HOME”\n');
 
   page.ask('write “beech” to lists/wood.txt', folder);
   await page.next('run.started');
-  await page.runNextCommand();
-  const gate = await page.next('approval.request');
-  expect(gate).toMatchObject({ kind: 'destructive_shell', detail: expect.stringContaining(file) });
-  page.send({ type: 'approval.response', call_id: gate.call_id, approved: false });
+  await page.runNextTool(tools);
+  expect(await page.approveNext(false)).toContain(`Replace everything in ${file}`);
   expect(await page.answer()).toContain('haven’t written');
   expect(readFileSync(file, 'utf8')).toContain('oak');
+
+  page.ask('write “beech” to new.txt', folder);
+  await page.next('run.started');
+  await page.runNextTool(tools);
+  writeFileSync(join(folder, 'new.txt'), 'by hand');
+  await page.approveNext();
+  await page.runNextTool(tools);
+  expect(await page.answer()).toContain('has appeared meanwhile');
+  expect(readFileSync(join(folder, 'new.txt'), 'utf8')).toBe('by hand');
+});
+
+test('changes lines of a file with the user’s consent', async () => {
+  const file = join(folder, 'wood.txt');
+  writeFileSync(file, 'door: oak\r\nfloor: pine\r\nstair: oak, old oak\r\n');
+  page.ask('replace “oak” with “$& beech” in wood.txt', folder);
+  await page.runNextTool(tools);
+  expect(await page.approveNext()).toContain('-door: oak\n+door: $& beech');
+  await page.runNextTool(tools);
+  expect(await page.answer()).toMatch(/^I’ve changed 2 lines of `wood.txt`/);
+  expect(readFileSync(file, 'utf8')).toBe(
+    'door: $& beech\r\nfloor: pine\r\nstair: $& beech, old $& beech\r\n',
+  );
 });
 
 test('asks what to do and for what it needs to know', async () => {
@@ -90,7 +118,7 @@ test('asks what to do and for what it needs to know', async () => {
   await page.next('user.question_held');
   page.send({ type: 'user.answer', call_id: which.call_id, answer: 'notes.md', answers: ['notes.md'] });
   expect(await page.next('user.answered')).toMatchObject({ answers: ['notes.md'], timed_out: false });
-  await page.runNextCommand();
+  await page.runNextTool(tools);
   expect(await page.answer()).toContain('Call the carpenter.');
 });
 
@@ -108,11 +136,11 @@ test('goes on by itself when no answer comes', async () => {
 test('a command goes on for the rest of the chat', async () => {
   writeFileSync(join(folder, 'wood.txt'), 'oak\npine\n');
   page.ask('/find-text oak', folder, { commands: ['find-text'] });
-  await page.runNextCommand();
+  await page.runNextTool(tools);
   expect(await page.answer()).toContain('- 1: `oak`');
   page.ask('pine', folder, { commands: ['list-folder', 'find-text'] });
   await page.next('run.started');
-  await page.runNextCommand();
+  await page.runNextTool(tools);
   expect(await page.answer()).toContain('- 2: `pine`');
 });
 

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ChatSummary, SignInSession } from '../../shared/protocol/rest';
+import type { ToolRunner } from '../testing/ChatPage';
 import { TestService } from '../testing/TestService';
 
 let service: TestService;
@@ -15,6 +16,9 @@ beforeEach(async () => {
 afterEach(() => service.end());
 
 const api = async (path: string) => (await service.call('GET', `/api/v1${path}`, undefined, anna)).body;
+const emptyFolder: ToolRunner = async () => {
+  return { ok: true, result: { output: { entries: [], truncated: false } } };
+};
 const runs = async () => (await api(`/chats/${chat.id}/runs`)).items;
 
 test('a message goes the whole road and stays in the history', async () => {
@@ -57,7 +61,7 @@ test('after a lost connection every event arrives once, and an open tool call is
 
   const known = seq - 2;
   const second = await service.openChat(chat, anna, { run_id, since_seq: String(known) });
-  await second.runNextCommand();
+  await second.runNextTool(emptyFolder);
   const { seq: last } = await second.next('run.completed');
   const seen = [...first.runFrames.slice(0, known), ...second.runFrames].map((frame) => frame.seq);
   expect(seen).toEqual(Array.from({ length: last ?? 0 }, (_, index) => index + 1));
@@ -66,7 +70,7 @@ test('after a lost connection every event arrives once, and an open tool call is
 test('a late page sees an answered call and does not carry it out again', async () => {
   const page = await service.openChat(chat, anna);
   page.ask('write “Hello” to notes.txt', service.folder);
-  await page.runNextCommand();
+  await page.runNextTool(emptyFolder);
   await page.next('approval.request');
   const late = await service.openChat(chat, anna);
   const { machine_id } = await late.next('tool.exec_request');
@@ -139,9 +143,9 @@ test('a run whose events can’t be stored fails, and the next one works', async
 test('old events come in pages of so many tool calls', async () => {
   const page = await service.openChat(chat, anna);
   page.ask('write “Hello” to notes.txt', service.folder);
-  await page.runNextCommand();
+  await page.runNextTool(emptyFolder);
   await page.approveNext();
-  await page.runNextCommand();
+  await page.runNextTool(async () => ({ ok: true, result: { status: 'completed', output: 'Created' } }));
   const { run_id, seq: last } = await page.next('run.completed');
   const newest = await api(`/runs/${run_id}/events?tool_calls=1`);
   expect(newest).toMatchObject({ last_seq: last, has_more: true });

@@ -2,9 +2,14 @@ import { spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { WebSocket } from 'ws';
 import type { ClientFrame, RunFrame, RunStartFrame, ServiceFrame } from '../../shared/protocol/frames';
-import type { ShellCallPayload } from '../../shared/records/tools';
+import type { ShellCallPayload, ToolExecRequest, ToolExecResult } from '../../shared/records/tools';
 
 type Frame<Type> = Extract<ServiceFrame, { readonly type: Type }>;
+
+export type ToolRunner = (
+  kind: ToolExecRequest['kind'],
+  payload: ToolExecRequest['payload'],
+) => Promise<ToolExecResult>;
 
 /** A page with a chat open, and the machine behind it. */
 export class ChatPage {
@@ -66,25 +71,25 @@ export class ChatPage {
     await once(this.socket, 'close');
   }
 
+  /** Has the next tool call carried out, and answers the result. */
+  async runNextTool(run: ToolRunner): Promise<void> {
+    const { call_id, kind, payload } = await this.next('tool.exec_request');
+    this.send({ type: 'tool.exec_result', call_id, ...(await run(kind, payload)) });
+  }
+
   /** Carries out the next shell call as the app does. */
   async runNextCommand(): Promise<string> {
-    const { call_id, payload } = await this.next('tool.exec_request');
-    const {
-      commands,
-      working_directory,
-      env,
-      max_output_length = 16384,
-    } = payload as unknown as ShellCallPayload;
-    const [command = ''] = commands;
-    const { stdout, stderr, status } = spawnSync('/bin/bash', ['-c', command], {
-      cwd: working_directory,
-      env: { ...process.env, ...env },
-      encoding: 'utf8',
+    let command = '';
+    await this.runNextTool(async (_kind, payload) => {
+      const { commands, working_directory } = payload as unknown as ShellCallPayload;
+      command = commands[0] ?? '';
+      const { stdout, stderr, status } = spawnSync('/bin/bash', ['-c', command], {
+        cwd: working_directory,
+        encoding: 'utf8',
+      });
+      const outcome = { type: 'exit', exit_code: status };
+      return { ok: true, result: { output: [{ stdout, stderr, outcome }] } };
     });
-    const outcome = { type: 'exit', exit_code: status };
-    const output = [{ stdout: stdout.slice(0, max_output_length), stderr, outcome }];
-    const result = { output, max_output_length };
-    this.send({ type: 'tool.exec_result', call_id, ok: true, result });
     return command;
   }
 

@@ -26,6 +26,12 @@ const understood: readonly (readonly [message: string, title: string, wish: obje
   ['write “Hello” to notes.txt', 'Write a file', { path: 'notes.txt', text: 'Hello' }],
   ['create a file todo.md with the text Call Anna', 'Write a file', { path: 'todo.md', text: 'Call Anna' }],
   ['save this as my list.md: oak\npine', 'Write a file', { path: 'my list.md', text: 'oak\npine' }],
+  [
+    'replace “oak” with “beech, white” in lists/wood.txt',
+    'Replace a text',
+    { old: 'oak', text: 'beech, white', path: 'lists/wood.txt' },
+  ],
+  ['change D-01 to D-02 in doors.csv', 'Replace a text', { old: 'D-01', text: 'D-02', path: 'doors.csv' }],
   ['ask me something', 'Ask me something', {}],
 ];
 
@@ -52,7 +58,9 @@ test.each(abilities.map((ability) => [ability]))(
   },
 );
 
-test.each(['How thick should an oak door be?', 'write a letter to the mayor', 'Hello!'])(
-  'leaves alone what it can’t do: %s',
-  (message) => expect(understand(message)).toBeNull(),
-);
+test.each([
+  'How thick should an oak door be?',
+  'change the plan to fit in the garden',
+  'write a letter to the mayor',
+  'Hello!',
+])('leaves alone what it can’t do: %s', (message) => expect(understand(message)).toBeNull());

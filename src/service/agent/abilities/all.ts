@@ -1,5 +1,6 @@
 import type { Ability } from './ability';
 import { askUser } from './askUser';
+import { changeText } from './changeText';
 import { findText } from './findText';
 import { listFolder } from './listFolder';
 import { readFile } from './readFile';
@@ -7,6 +8,6 @@ import { runCommand } from './runCommand';
 import { writeFile } from './writeFile';
 
 /** The first that understands a request carries it out. */
-const working: readonly Ability[] = [listFolder, findText, readFile, runCommand, writeFile];
+const working: readonly Ability[] = [listFolder, findText, readFile, runCommand, writeFile, changeText];
 
 export const abilities: readonly Ability[] = [...working, askUser(working)];

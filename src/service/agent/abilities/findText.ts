@@ -1,6 +1,7 @@
+import { escapeRegExp } from '../../../shared/escapeRegExp';
+import type { FoundLines } from '../../../shared/records/fileTools';
 import { bullets, code, count } from '../markdown';
 import { Phrases } from '../Phrases';
-import { MOST_FOUND } from '../shells';
 import type { Ability } from './ability';
 
 const FIND = 'find|grep|look for|search|search for';
@@ -25,6 +26,7 @@ interface FindWish {
   readonly path?: string;
 }
 
+const MOST_FOUND = 100;
 const MOST_LINES = 30;
 const LONGEST_LINE = 160;
 
@@ -44,36 +46,23 @@ export const findText: Ability<FindWish> = {
     const folder = turn.place.resolve(wish.path ?? '');
     const name = code(turn.place.nameOf(folder));
     await turn.say(`I’ll look for ${code(text)} in ${name}.`);
-    const { stdout } = await turn.shell(turn.place.shell.findText, {
-      purpose: `search ${name}`,
-      env: { DOLVA_FOLDER: folder, DOLVA_TEXT: text },
-    });
-    const matches = matchesIn(stdout);
+    const { matches } = await turn.use<FoundLines>(
+      'search_files',
+      { root: folder, pattern: escapeRegExp(text), max_results: MOST_FOUND },
+      { purpose: `search ${name}`, detail: text },
+    );
     if (matches.length === 0) return `No text file in ${name} holds ${code(text)}.`;
-    const files = new Set(matches.map(({ file }) => file));
+    const files = new Set(matches.map(({ path }) => path));
     const shown = matches.slice(0, MOST_LINES);
     return [
       `${code(text)} stands in ${matches.length === MOST_FOUND ? 'at least ' : ''}${count(matches.length, 'line')} of ${count(files.size, 'file')}:`,
       ...[...files].flatMap((file) => {
-        const lines = shown.filter((match) => match.file === file);
+        const lines = shown.filter(({ path }) => path === file);
         if (lines.length === 0) return [];
-        return [`${code(file)}\n${bullets(lines.map(({ line, text: found }) => `${line}: ${code(found)}`))}`];
+        const rows = lines.map((match) => `${match.line}: ${code(match.text.slice(0, LONGEST_LINE))}`);
+        return [`${code(turn.place.nameOf(file))}\n${bullets(rows)}`];
       }),
       ...(matches.length > shown.length ? ['These are the first lines; there are more.'] : []),
     ].join('\n\n');
   },
 };
-
-interface Match {
-  readonly file: string;
-  readonly line: string;
-  readonly text: string;
-}
-
-function matchesIn(output: string): readonly Match[] {
-  return output.split(/\r?\n/).flatMap((row) => {
-    const [, file, line, text = ''] = /^(?:\.[\\/])?([^\0]+)\0(\d+):(.*)$/s.exec(row) ?? [];
-    if (file === undefined || line === undefined) return [];
-    return [{ file, line, text: text.length > LONGEST_LINE ? `${text.slice(0, LONGEST_LINE)}…` : text }];
-  });
-}

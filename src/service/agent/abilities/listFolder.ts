@@ -1,3 +1,4 @@
+import type { FolderList } from '../../../shared/records/fileTools';
 import { bullets, code, count } from '../markdown';
 import { looksLikeFile, Phrases } from '../Phrases';
 import type { Ability } from './ability';
@@ -45,30 +46,26 @@ export const listFolder: Ability<ListWish> = {
     const folder = turn.place.resolve(path);
     const name = code(turn.place.nameOf(folder));
     await turn.say(`I’ll look into ${name}.`);
-    const { stdout } = await turn.shell(turn.place.shell.listFolder, {
-      purpose: `list ${name}`,
-      env: { DOLVA_FOLDER: folder },
-    });
-    return describe(
-      name,
-      stdout.split(/\r?\n/).filter((line) => line !== ''),
+    const { entries, truncated } = await turn.use<FolderList>(
+      'list_dir',
+      { path: folder },
+      { purpose: `list ${name}`, detail: folder },
     );
+    if (entries.length === 0) return `${name} is empty.`;
+    const namesOf = (wanted: string, end: string) =>
+      entries.filter(({ kind }) => kind === wanted).map(({ path }) => turn.place.fileNameOf(path) + end);
+    const folders = namesOf('folder', '/');
+    const files = namesOf('file', '');
+    const counts = [
+      ...(folders.length > 0 ? [count(folders.length, 'folder')] : []),
+      ...(files.length > 0 ? [count(files.length, 'file')] : []),
+    ];
+    const lines = [...folders, ...files].slice(0, MOST_NAMES).map(code);
+    const more = entries.length - lines.length;
+    return [
+      `${name} holds ${truncated ? 'at least ' : ''}${counts.join(' and ')}:`,
+      bullets(lines),
+      ...(more > 0 ? [`… and ${more} more.`] : []),
+    ].join('\n\n');
   },
 };
-
-function describe(name: string, entries: readonly string[]): string {
-  if (entries.length === 0) return `${name} is empty.`;
-  const folders = entries.filter((entry) => entry.endsWith('/'));
-  const files = entries.filter((entry) => !entry.endsWith('/'));
-  const counts = [
-    ...(folders.length > 0 ? [count(folders.length, 'folder')] : []),
-    ...(files.length > 0 ? [count(files.length, 'file')] : []),
-  ];
-  const lines = [...folders, ...files].slice(0, MOST_NAMES).map(code);
-  const more = entries.length - lines.length;
-  return [
-    `${name} holds ${counts.join(' and ')}:`,
-    bullets(lines),
-    ...(more > 0 ? [`… and ${more} more.`] : []),
-  ].join('\n\n');
-}

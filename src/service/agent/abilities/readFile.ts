@@ -1,6 +1,6 @@
+import type { ShownImage, TextWindow } from '../../../shared/records/fileTools';
 import { code, codeBlock } from '../markdown';
 import { looksLikeFile, Phrases } from '../Phrases';
-import { Unable } from '../Turn';
 import type { Ability } from './ability';
 
 const someFile = new Phrases('(read|open|show) [me] [a|the|this] [text] [file|it|this]');
@@ -12,8 +12,7 @@ const namedFile = new Phrases(
   '(what’s|what is) in [the] [file] <path>',
 );
 
-/** The exit code that tells of more text than was read. */
-const MORE = 3;
+const READ_LENGTH = 8000;
 
 interface ReadWish {
   readonly path?: string;
@@ -36,16 +35,16 @@ export const readFile: Ability<ReadWish> = {
     const file = turn.place.resolve(wish.path ?? (await turn.ask('Which file shall I read?')));
     const name = code(turn.place.nameOf(file));
     await turn.say(`I’ll read ${name}.`);
-    const { stdout, code: exit } = await turn.shell(turn.place.shell.readFile, {
-      purpose: `read ${name}`,
-      env: { DOLVA_FILE: file },
-      accepts: (each) => each === 0 || each === MORE,
-    });
-    if (stdout === '') return `${name} is empty.`;
-    // Bytes that are no text arrive as the replacement character.
-    if (/\0|\uFFFD{2}/.test(stdout)) throw new Unable(`${name} is no text file. Open it in a tab to see it.`);
-    if (exit !== MORE) return `${name} reads:\n\n${codeBlock(stdout)}`;
-    const wholeLines = stdout.slice(0, stdout.lastIndexOf('\n') + 1 || undefined);
+    const about = { purpose: `read ${name}`, detail: file };
+    if (/\.(?:png|jpe?g|gif|webp|bmp|tiff?)$/i.test(file)) {
+      const { original } = await turn.use<ShownImage>('view_image', { path: file }, about);
+      return `${name} is a picture of ${original.width} × ${original.height} pixels.`;
+    }
+    const { content, truncated } = await turn.use<TextWindow>('read_file', { path: file }, about);
+    if (content === '') return `${name} is empty.`;
+    if (!truncated && content.length <= READ_LENGTH) return `${name} reads:\n\n${codeBlock(content)}`;
+    const beginning = content.slice(0, READ_LENGTH);
+    const wholeLines = beginning.slice(0, beginning.lastIndexOf('\n') + 1 || undefined);
     return `This is the beginning of ${name}:\n\n${codeBlock(wholeLines)}`;
   },
 };

@@ -47,11 +47,7 @@ export const runCommand: Ability<{ readonly command?: string }> = {
     const command = wish.command ?? (await turn.ask('Which command shall I run?'));
     const kind = RISKS.find(([, pattern]) => pattern.test(command))?.[0] ?? 'shell';
     if (!(await turn.approve(kind, command))) return `All right, I haven’t run ${code(command)}.`;
-    const outcome = await turn.shell(command, {
-      purpose: `run ${code(command)}`,
-      accepts: () => true,
-      timeoutMs: TIME_LIMIT_MS,
-    });
+    const outcome = await turn.shell(command, TIME_LIMIT_MS, `run ${code(command)}`);
     const output = [outcome.stdout, outcome.stderr].filter((text) => text.trim() !== '').join('\n');
     return `${verdict(command, outcome.code)}${output === '' ? '.' : `:\n\n${codeBlock(lastLines(output))}`}`;
   },

@@ -1,3 +1,5 @@
+import type { FolderList } from '../../../shared/records/fileTools';
+import { addedLines } from '../diff';
 import { code, outputFiles } from '../markdown';
 import { looksLikeFile, Phrases } from '../Phrases';
 import { Unable } from '../Turn';
@@ -22,9 +24,6 @@ interface WriteWish {
   readonly text?: string;
 }
 
-/** Windows takes no longer variable, and the text travels in one. */
-const LONGEST_TEXT = 30_000;
-
 export const writeFile: Ability<WriteWish> = {
   id: 'write-file',
   icon: 'PencilRuler',
@@ -43,23 +42,19 @@ export const writeFile: Ability<WriteWish> = {
     const file = place.resolve(wish.path ?? (await turn.ask('What shall the file be called?')));
     const name = code(place.nameOf(file));
     const text = wish.text ?? (await turn.ask(`What shall I write into ${place.nameOf(file)}?`));
-    if (text.length > LONGEST_TEXT) {
-      throw new Unable(`The text is too long for me: I can write ${LONGEST_TEXT} characters at a time.`);
+    const isThere = async () => {
+      const about = { purpose: `look for ${name}`, detail: file, otherwise: null };
+      return (await turn.use<FolderList | null>('list_dir', { path: file }, about)) !== null;
+    };
+    const replaces = await isThere();
+    const intent = replaces ? `Replace everything in ${file} with:` : `Write the new file ${file}:`;
+    if (!(await turn.approve('write_file', `${intent}\n\n${text}`))) {
+      return `All right, I haven’t written ${name}.`;
     }
-    const present = await turn.shell(place.shell.exists, {
-      purpose: `look for ${name}`,
-      env: { DOLVA_FILE: file },
-      accepts: (exit) => exit === 0 || exit === 1,
-    });
-    const replaces = present.code === 0;
-    const consent = replaces
-      ? await turn.approve('destructive_shell', `Replace everything in ${file} with:\n\n${text}`)
-      : await turn.approve('write_file', `Write the new file ${file}:\n\n${text}`);
-    if (!consent) return `All right, I haven’t written ${name}.`;
-    await turn.shell(replaces ? place.shell.overwriteFile : place.shell.createFile, {
-      purpose: `write ${name}`,
-      env: { DOLVA_FOLDER: place.folderOf(file), DOLVA_FILE: file, DOLVA_TEXT: text },
-    });
+    // The user may have taken a while to agree, and agreed to no replacement.
+    if (!replaces && (await isThere()))
+      throw new Unable(`${name} has appeared meanwhile, so I left it alone.`);
+    await turn.patch({ type: 'create_file', path: file, diff: addedLines(text) }, `write ${name}`);
     return `I’ve written ${name}.\n\n${outputFiles([file])}`;
   },
 };
