@@ -72,7 +72,8 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
       runProcess,
       openPath: (path) => openPath(core, path),
       plugins: () => createPlugins(core),
-      noteActivity: () => {},
+      anyRunsActive: runs.anyRunsActive,
+      keepRevitExtension: () => !services.revitExtensionRetirable(),
     },
   );
   const services: CoreServices = createServices(standInServices({ home }), {

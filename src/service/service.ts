@@ -18,6 +18,7 @@ import { Machines } from './storage/Machines';
 import { Members } from './storage/Members';
 import { Projects } from './storage/Projects';
 import { Runs } from './storage/Runs';
+import { Scripts } from './storage/Scripts';
 import { StarterFiles } from './storage/StarterFiles';
 import { Uploads } from './storage/Uploads';
 
@@ -46,6 +47,7 @@ export interface Service {
   readonly uploads: Uploads;
   readonly feedback: Feedback;
   readonly starterFiles: StarterFiles;
+  readonly scripts: Scripts;
   readonly clients: Clients;
   readonly activeRuns: ActiveRuns;
   readonly scenarios: Scenarios | null;
@@ -107,6 +109,7 @@ function createService(options: ServiceOptions, owner: Owner): Service {
     uploads: new Uploads(database, options.dataFolder),
     feedback: new Feedback(database),
     starterFiles: new StarterFiles(options.dataFolder),
+    scripts: new Scripts(options.dataFolder),
     clients,
     activeRuns: new ActiveRuns(around, worker, owner),
     scenarios,

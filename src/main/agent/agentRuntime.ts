@@ -7,6 +7,8 @@ import type { AgentNeighbours } from './neighbours';
 import { createPathPolicy, type PathPolicy } from './paths/pathPolicy';
 import { createProjectRoots, type ProjectRoots } from './projectRoots';
 import { createShellCalls, type ShellCalls } from './shell/shellCalls';
+import { createSkillsFolder } from './skills/createSkillsFolder';
+import type { SkillsFolder } from './skills/SkillsFolder';
 import { createTerminalStream, type TerminalStream } from './terminalStream';
 import { createToolCalls, type ToolCalls } from './tools/toolCalls';
 import { createUserCommands, type UserCommandFacts } from './userCommands/userCommands';
@@ -25,6 +27,7 @@ export interface AgentHands
   readonly home: string;
   /** What the core itself was started with. */
   readonly env: NodeJS.ProcessEnv;
+  readonly skillsFolder: SkillsFolder;
   /** Throws `cancelled` once the run was stopped or the app is quitting. */
   refuseWhenStopped(runId: string): void;
 }
@@ -53,6 +56,12 @@ export function createAgentRuntime(
     terminal,
     neighbours,
   });
+  const paths = createPathPolicy(home, platform, env);
+  const skillsFolder = createSkillsFolder({
+    ...{ platform, env, settings, owner, neighbours },
+    root: paths.skillsRoot,
+    isBusy: () => neighbours.anyRunsActive() || shells.hasRunningShells(),
+  });
   const stoppedRuns = new Set<string>();
 
   const hands: AgentHands = {
@@ -60,7 +69,8 @@ export function createAgentRuntime(
     home,
     env,
     ...neighbours,
-    ...createPathPolicy(home, platform, env),
+    ...paths,
+    skillsFolder,
     ...createProjectRoots(settings),
     ...createUserCommands({ settings, windows }),
     ...workspaces,

@@ -9,6 +9,7 @@ export interface AgentNeighbours extends Desktop, Pick<Backend, 'askBackend'> {
   /** Opens a file in the program that it is for. Answers the empty text, or why it could not be opened. */
   openPath(path: string): Promise<string>;
   plugins(): Plugins;
-  /** Tells the scripts folder that the agent is at work. */
-  noteActivity(): void;
+  anyRunsActive(): boolean;
+  /** Whether Revit still loads Dolva's extension from where earlier versions kept it, among the scripts. */
+  keepRevitExtension(): boolean;
 }

@@ -6,6 +6,7 @@ import type {
   ToolExecResult,
 } from '../../shared/records/tools';
 import type { ShellWindow } from '../../shell/shell';
+import type { SkillsFolder } from '../agent/skills/SkillsFolder';
 
 /** The agent's hands on this machine. */
 export interface AgentServices {
@@ -16,4 +17,5 @@ export interface AgentServices {
   ensureSubagentFolder(base: string, subagentId: string, folder?: string): Promise<string>;
   setProjectRoots(projectId: string, paths: readonly string[]): void;
   indexProjectSources(request: ProjectListingRequest): Promise<ProjectListing>;
+  readonly skillsFolder: SkillsFolder;
 }

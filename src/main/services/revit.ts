@@ -22,6 +22,8 @@ export type RevitEditKind = 'ops' | 'undo' | 'redo' | 'save';
 
 /** The link to the running Revits and the extension inside them. */
 export interface RevitServices {
+  /** Whether Revit no longer loads Dolva's extension from where earlier versions kept it. */
+  revitExtensionRetirable(): boolean;
   readRevitPluginStatus(userData: string, enabled: boolean): Promise<RevitPluginStatus>;
   /** Throws when it fails. */
   enableRevitPlugin(options: { readonly userData: string }): Promise<RevitPluginStatus>;
@@ -68,6 +70,7 @@ const REFUSED = { ok: false, code: 'offline', status: 0, message: MESSAGE } as c
 
 export function standInRevit(): RevitServices {
   return {
+    revitExtensionRetirable: () => true,
     readRevitPluginStatus: async (_userData, enabled) => ({
       enabled,
       installed: false,

@@ -1,14 +1,5 @@
 /** What the core brings up at its start and takes down at its quit, by the folders that own it. */
 export interface StartAndQuitServices {
-  /** The folder of scripts that the hosted service delivers. */
-  readonly skillsFolder: {
-    start(): void;
-    signedOut(): void;
-    retryRetirement(): void;
-    /** May hold the process for up to three seconds while scripts still run from the folder. */
-    clearForQuit(): void;
-  };
-
   /** Null when there was nothing to bring up to date. */
   migrateAddonInstall(options: { readonly userData: string }): Promise<ShapelyCheck | null>;
   relistAddonManagerEntries(options: { readonly userData: string }): Promise<void>;
@@ -33,7 +24,6 @@ export function standInStartAndQuit(): StartAndQuitServices {
   const nothing = () => {};
   const nothingYet = async () => {};
   return {
-    skillsFolder: { start: nothing, signedOut: nothing, retryRetirement: nothing, clearForQuit: nothing },
     migrateAddonInstall: async () => null,
     relistAddonManagerEntries: nothingYet,
     shapelyStatus: async () => ({ version: null, error: 'The Archicad link is not available yet.' }),

@@ -10,6 +10,14 @@ export const runRoutes: readonly Route[] = [
     const before = countIn(call.query, 'before_seq') ?? Number.MAX_SAFE_INTEGER;
     return call.service.runs.eventsPage(run.id, toolCalls, before);
   }),
+  route('POST', '/runs/:run/script-files', async (call) => {
+    runOf(call);
+    return call.service.scripts.contents((await call.json()).texts('paths'));
+  }),
+  route('POST', '/runs/:run/script-sync', async (call) => {
+    runOf(call);
+    return call.service.scripts.sync((await call.json()).texts('paths'));
+  }),
 ];
 
 function runOf({ service, caller, params }: Call<'run'>): RunRecord {

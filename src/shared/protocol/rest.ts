@@ -156,6 +156,24 @@ export interface RunRecord extends RunUsage {
   readonly error: RunError | null;
 }
 
+/** A script that the agent runs on the user's machine. */
+export interface ScriptEntry {
+  /** With "/" between its parts, the first of which names the pack. */
+  readonly path: string;
+  /** Lower-case hexadecimal. */
+  readonly sha256: string;
+}
+
+export interface ScriptContents {
+  readonly files: readonly { readonly path: string; readonly content_b64: string }[];
+}
+
+export interface ScriptSync {
+  /** All that should be there. */
+  readonly files: readonly ScriptEntry[];
+  readonly removed?: readonly string[];
+}
+
 /** The session that the sign-in service hands out. */
 export interface SignInSession {
   readonly access_token: string;

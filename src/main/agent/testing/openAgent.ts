@@ -51,7 +51,8 @@ export function openAgent(
       askBackend: async () => null,
       openPath: (path) => openPath({ home, shell, services }, path),
       plugins: () => createPlugins({ settings, shell, services }),
-      noteActivity: () => {},
+      anyRunsActive: () => false,
+      keepRevitExtension: () => false,
       ...neighbours,
     },
   );

@@ -1,5 +1,6 @@
 import { currentToolContext, runWithToolContext } from '../../os/toolContext';
 import { ToolError } from '../../os/toolError';
+import { fetchSkillFilesTool, syncSkillFilesTool } from '../skills/skillTools';
 import { listUserCommandsTool } from '../userCommands/listUserCommandsTool';
 import { saveUserCommandTool } from '../userCommands/saveUserCommandTool';
 import { appBatch } from './apps/appBatch';
@@ -48,8 +49,8 @@ const FUNCTION_TOOLS: Readonly<Record<string, FunctionTool | null>> = {
   run_powershell: runPowerShell,
   plugin_status: pluginStatusTool,
   install_plugin: installPluginTool,
-  fetch_skill_files: null,
-  sync_skill_files: null,
+  fetch_skill_files: fetchSkillFilesTool,
+  sync_skill_files: syncSkillFilesTool,
 };
 
 export const runFunctionTool: ToolWorker = (payload, call, hands) => {

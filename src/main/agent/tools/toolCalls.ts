@@ -40,7 +40,7 @@ export function createToolCalls(hands: AgentHands): ToolCalls & { forgetResults(
     withProjectRoots,
     runToolKind,
     execToolCall(request, window) {
-      hands.noteActivity();
+      hands.skillsFolder.noteActivity();
       return cache.resultOf(request, async () => {
         try {
           return { ok: true, result: await runToolKind(request, window) };

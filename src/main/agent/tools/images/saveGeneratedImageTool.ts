@@ -1,7 +1,7 @@
-import { createHash } from 'node:crypto';
 import { mkdir } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { replaceFile } from '../../../files/replaceFile';
+import { sha256Of } from '../../../files/sha256';
 import { ToolError } from '../../../os/toolError';
 import { logLine } from '../logLine';
 import { requiredStringArg } from '../toolArguments';
@@ -21,7 +21,7 @@ export const saveGeneratedImageTool: FunctionTool = async (args, call, hands) =>
   if (!response) throw failure('Not signed in, so the image cannot be downloaded.');
   if (!response.ok) throw failure(`Downloading the image failed with HTTP ${response.status}.`);
   const bytes = Buffer.from(await response.arrayBuffer());
-  if (createHash('sha256').update(bytes).digest('hex') !== sha256) {
+  if (sha256Of(bytes) !== sha256) {
     throw failure('The downloaded image was damaged; nothing was saved.');
   }
   hands.refuseWhenStopped(runId);

@@ -1,0 +1,208 @@
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import type { ScriptEntry } from '../../../shared/protocol/rest';
+import { toToolError } from '../../os/toolError';
+import { createTaskQueue } from '../../taskQueue';
+import { clearScripts, closingMark, liveLeases, namesIn, removePack, removeScript } from './clearScripts';
+import { differingScripts, installScripts } from './installScripts';
+import { hasManifest, readManifest, writeManifest } from './manifest';
+import { isSafeRelativePath, scriptEntriesOf } from './scriptEntries';
+import type { ScriptServer } from './scriptServer';
+
+export interface SkillsOptions {
+  readonly root: string;
+  readonly server: ScriptServer;
+  /** After so long without a tool call the folder is emptied. */
+  readonly idleMs: number;
+  /** While an agent or a command is at work, nothing is taken away. */
+  readonly isBusy: () => boolean;
+  readonly onRootCreated: () => void;
+  /** Earlier versions of the app kept a library of scripts here, which goes once for each installation. */
+  readonly retirement: {
+    done(): boolean;
+    markDone(): void;
+    /** Revit may still load its extension from here. */
+    keepRevitExtension(): boolean;
+  };
+  readonly now?: () => number;
+}
+
+const TICK_MS = 60_000;
+const QUIT_LOOKS = 30;
+const QUIT_LOOK_EVERY_MS = 100;
+
+/**
+ * The scripts that the hosted service delivers for its runs. The folder is a cache: it is filled on demand and
+ * emptied when nobody needs it. Running scripts know it by its marker files: they keep a file in `.leases`
+ * fresh while the folder must stay, `.closing` says that it is about to go, and `.scripts-version` that files
+ * were replaced.
+ */
+export class SkillsFolder {
+  readonly #options: SkillsOptions;
+  readonly #root: string;
+  readonly #locked = createTaskQueue();
+  #lastActivity: number;
+  #clearWanted = false;
+  /** Whether to look for what earlier versions have left. */
+  #launching = false;
+  #timer: NodeJS.Timeout | undefined;
+
+  constructor(options: SkillsOptions) {
+    this.#options = options;
+    this.#root = options.root;
+    this.#lastActivity = this.#now;
+  }
+
+  start(): void {
+    this.#launching = true;
+    this.#clearWanted = true;
+    void this.tick();
+    this.#timer ??= setInterval(() => void this.tick(), TICK_MS).unref();
+  }
+
+  stop(): void {
+    clearInterval(this.#timer);
+    this.#timer = undefined;
+  }
+
+  noteActivity(): void {
+    this.#lastActivity = this.#now;
+  }
+
+  signedOut(): void {
+    this.#clearWanted = true;
+    void this.tick();
+  }
+
+  retryRetirement(): void {
+    this.#launching = true;
+    void this.tick();
+  }
+
+  /** Brings the given scripts here, as far as they are missing or differ. */
+  fetch(
+    runId: string,
+    files: unknown,
+    scriptsVersion: string,
+  ): Promise<{ readonly downloaded: number; readonly files: number }> {
+    return this.#locked(async () => {
+      this.noteActivity();
+      const entries = scriptEntriesOf(files);
+      this.#prepareRoot();
+      const before = readManifest(this.#root);
+      const installed = await this.#install(runId, entries);
+      await writeManifest(this.#root, {
+        files: new Map([...before.files, ...hashesOf(entries)]),
+        scriptsVersion: before.files.size === 0 ? scriptsVersion : before.scriptsVersion,
+      });
+      if (installed.some(({ path }) => before.files.has(path))) this.#signalWorkers(scriptsVersion);
+      return { downloaded: installed.length, files: entries.length };
+    });
+  }
+
+  /** Brings the scripts that are here up to date. Where that fails, they are cleared away soon. */
+  sync(
+    runId: string,
+    scriptsVersion: string,
+  ): Promise<{ readonly changed: boolean; readonly error?: string }> {
+    return this.#locked(async () => {
+      this.noteActivity();
+      const before = readManifest(this.#root);
+      if (before.files.size === 0) return { changed: false };
+      rmSync(closingMark(this.#root), { force: true });
+      if (before.scriptsVersion === scriptsVersion) return { changed: false };
+      try {
+        const reply = await this.#options.server.sync(runId, [...before.files.keys()]);
+        const entries = scriptEntriesOf(reply.files);
+        const installed = await this.#install(runId, entries);
+        const removed = (reply.removed ?? []).filter(isSafeRelativePath);
+        for (const path of removed) removeScript(this.#root, path);
+        await writeManifest(this.#root, { files: new Map(hashesOf(entries)), scriptsVersion });
+        const changed = installed.length + removed.length > 0;
+        if (changed) this.#signalWorkers(scriptsVersion);
+        return { changed };
+      } catch (error) {
+        this.#clearWanted = true;
+        return { changed: false, error: toToolError(error).message };
+      }
+    });
+  }
+
+  /** Clears away what is due. Never fails. */
+  tick(): Promise<void> {
+    return this.#locked(async () => {
+      const { isBusy, idleMs } = this.#options;
+      if (isBusy()) return;
+      const isIdle = this.#now - this.#lastActivity >= idleMs;
+      if (isIdle || this.#launching) {
+        this.#launching = false;
+        if (liveLeases(this.#root, this.#now) === 0) this.#retireOldFolder();
+      }
+      if (isIdle || this.#clearWanted) this.#clear();
+    }).catch((error: unknown) => console.error('[skills] could not clear the scripts folder:', error));
+  }
+
+  /** Holds the process for up to three seconds while scripts still run from the folder. */
+  clearForQuit(): void {
+    this.stop();
+    try {
+      if (!hasManifest(this.#root)) return;
+      writeFileSync(closingMark(this.#root), '');
+      const sleeper = new Int32Array(new SharedArrayBuffer(4));
+      for (let look = 0; look < QUIT_LOOKS && liveLeases(this.#root, this.#now) > 0; look += 1) {
+        Atomics.wait(sleeper, 0, 0, QUIT_LOOK_EVERY_MS);
+      }
+      this.#clear();
+    } catch (error) {
+      console.error('[skills] could not clear the scripts folder on quit:', error);
+    }
+  }
+
+  get #now(): number {
+    return this.#options.now?.() ?? Date.now();
+  }
+
+  #clear(): void {
+    const isClear = clearScripts(this.#root, this.#now, this.#options.retirement.keepRevitExtension());
+    if (isClear) this.#clearWanted = false;
+  }
+
+  #prepareRoot(): void {
+    if (!existsSync(this.#root)) {
+      mkdirSync(dirname(this.#root), { recursive: true });
+      mkdirSync(this.#root, { mode: 0o700 });
+      this.#options.onRootCreated();
+    }
+    rmSync(closingMark(this.#root), { force: true });
+  }
+
+  /** Answers those that had to be downloaded. */
+  async #install(runId: string, entries: readonly ScriptEntry[]): Promise<readonly ScriptEntry[]> {
+    const differing = await differingScripts(this.#root, entries);
+    if (differing.length === 0) return [];
+    const paths = differing.map(({ path }) => path);
+    await installScripts(this.#root, differing, await this.#options.server.files(runId, paths));
+    return differing;
+  }
+
+  #signalWorkers(scriptsVersion: string): void {
+    writeFileSync(join(this.#root, '.scripts-version'), `${scriptsVersion}\n`);
+  }
+
+  #retireOldFolder(): void {
+    const { retirement } = this.#options;
+    if (retirement.done()) return;
+    for (const name of namesIn(this.#root)) {
+      try {
+        removePack(this.#root, name, retirement.keepRevitExtension());
+      } catch (error) {
+        console.error(`[skills] could not remove ${name}; will try again:`, error);
+      }
+    }
+    if (namesIn(this.#root).length === 0) retirement.markDone();
+  }
+}
+
+function hashesOf(entries: readonly ScriptEntry[]): readonly (readonly [path: string, sha256: string])[] {
+  return entries.map(({ path, sha256 }) => [path, sha256]);
+}

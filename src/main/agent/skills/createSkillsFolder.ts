@@ -1,0 +1,47 @@
+import { join } from 'node:path';
+import type { Core } from '../../core';
+import type { AgentNeighbours } from '../neighbours';
+import { SkillsFolder } from './SkillsFolder';
+import { createScriptServer } from './scriptServer';
+
+const MINUTE_MS = 60_000;
+const IDLE_MINUTES = 30;
+
+export interface SkillsFacts extends Pick<Core, 'platform' | 'settings' | 'owner'> {
+  readonly root: string;
+  readonly env: NodeJS.ProcessEnv;
+  readonly neighbours: Pick<AgentNeighbours, 'askBackend' | 'runProcess' | 'keepRevitExtension'>;
+  readonly isBusy: () => boolean;
+}
+
+export function createSkillsFolder({
+  root,
+  platform,
+  env,
+  settings,
+  owner,
+  neighbours,
+  isBusy,
+}: SkillsFacts): SkillsFolder {
+  const wanted = [env.DOLVA_SCRIPT_IDLE_MINUTES, settings.getSetting('scriptIdleMinutes')].map(Number);
+  const idleMinutes = wanted.find((minutes) => minutes > 0) ?? IDLE_MINUTES;
+  const folder = new SkillsFolder({
+    root,
+    server: createScriptServer(neighbours),
+    idleMs: idleMinutes * MINUTE_MS,
+    isBusy,
+    onRootCreated: () => {
+      // Elsewhere the dot before its name hides the folder.
+      if (platform !== 'win32') return;
+      const file = join(`${env.SystemRoot}`, 'System32', 'attrib.exe');
+      void neighbours.runProcess({ file, args: ['+H', root], timeoutMs: MINUTE_MS });
+    },
+    retirement: {
+      done: () => settings.getSetting('skillsRetired') === true,
+      markDone: () => settings.setSetting('skillsRetired', true),
+      keepRevitExtension: neighbours.keepRevitExtension,
+    },
+  });
+  owner.own(() => folder.stop());
+  return folder;
+}

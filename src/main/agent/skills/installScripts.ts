@@ -1,0 +1,53 @@
+import { mkdir, mkdtemp, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { ScriptContents, ScriptEntry } from '../../../shared/protocol/rest';
+import { sha256Of } from '../../files/sha256';
+import { ToolError } from '../../os/toolError';
+import { placeIn } from './scriptEntries';
+
+/** Where scripts wait until all of them have come; removed with whatever a crash has left there. */
+export const STAGING = '.staging-';
+
+/** Those that are missing from the folder or differ there. */
+export async function differingScripts(
+  root: string,
+  entries: readonly ScriptEntry[],
+): Promise<readonly ScriptEntry[]> {
+  const hashes = await Promise.all(entries.map(({ path }) => hashAt(placeIn(root, path))));
+  return entries.filter(({ sha256 }, index) => hashes[index] !== sha256);
+}
+
+/** Puts the downloaded scripts into the folder: all of them, or none when one is not what was announced. */
+export async function installScripts(
+  root: string,
+  entries: readonly ScriptEntry[],
+  { files = [] }: Partial<ScriptContents>,
+): Promise<void> {
+  const contents = new Map(files.map(({ path, content_b64 }) => [path, content_b64]));
+  const staging = await mkdtemp(join(root, STAGING));
+  try {
+    for (const { path, sha256 } of entries) {
+      const bytes = Buffer.from(contents.get(path) ?? '', 'base64');
+      if (sha256Of(bytes) !== sha256) {
+        const reason = `Hash mismatch for ${path}; nothing was replaced. Call get_scripts again.`;
+        throw new ToolError('exec_failed', reason);
+      }
+      const staged = placeIn(staging, path);
+      await mkdir(dirname(staged), { recursive: true });
+      await writeFile(staged, bytes, path.endsWith('.sh') ? { mode: 0o755 } : {});
+    }
+    for (const { path } of entries) {
+      const place = placeIn(root, path);
+      await mkdir(dirname(place), { recursive: true });
+      await rename(placeIn(staging, path), place);
+    }
+  } finally {
+    await rm(staging, { recursive: true, force: true }).catch(() => {});
+  }
+}
+
+/** Null where no file is. */
+async function hashAt(path: string): Promise<string | null> {
+  const bytes = await readFile(path).catch(() => null);
+  return bytes && sha256Of(bytes);
+}

@@ -1,0 +1,57 @@
+import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { compareText } from '../../../shared/compareText';
+import { isRecord } from '../../../shared/isRecord';
+import { replaceFile } from '../../files/replaceFile';
+import { isSafeRelativePath } from './scriptEntries';
+
+/** What was installed into a folder of scripts. */
+export interface SkillsManifest {
+  /** The SHA-256 of each file, by its path. */
+  readonly files: ReadonlyMap<string, string>;
+  /** Null where the service named none. */
+  readonly scriptsVersion: string | null;
+}
+
+const placeOf = (folder: string) => join(folder, '.dolva-skills.json');
+
+export function hasManifest(folder: string): boolean {
+  return existsSync(placeOf(folder));
+}
+
+export function removeManifest(folder: string): void {
+  rmSync(placeOf(folder), { force: true });
+}
+
+/** Without a readable manifest nothing counts as installed. */
+export function readManifest(folder: string): SkillsManifest {
+  const { files, scripts_version } = contentOf(placeOf(folder));
+  const entries = Object.entries(isRecord(files) ? files : {}).filter(
+    (entry): entry is [string, string] => isSafeRelativePath(entry[0]) && typeof entry[1] === 'string',
+  );
+  return {
+    files: new Map(entries),
+    scriptsVersion: typeof scripts_version === 'string' ? scripts_version : null,
+  };
+}
+
+export async function writeManifest(
+  folder: string,
+  { files, scriptsVersion }: SkillsManifest,
+): Promise<void> {
+  const content = {
+    version: 1,
+    ...(scriptsVersion && { scripts_version: scriptsVersion }),
+    files: Object.fromEntries([...files].sort(([a], [b]) => compareText(a, b))),
+  };
+  await replaceFile(placeOf(folder), Buffer.from(`${JSON.stringify(content, null, 2)}\n`));
+}
+
+function contentOf(path: string): Readonly<Record<string, unknown>> {
+  try {
+    const content: unknown = JSON.parse(readFileSync(path, 'utf8'));
+    return isRecord(content) ? content : {};
+  } catch {
+    return {};
+  }
+}

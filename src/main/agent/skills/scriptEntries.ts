@@ -1,0 +1,27 @@
+import { join } from 'node:path';
+import { isRecord } from '../../../shared/isRecord';
+import type { ScriptEntry } from '../../../shared/protocol/rest';
+import { ToolError } from '../../os/toolError';
+
+/** Whether a path from elsewhere stays below the folder that it is joined to, on every system. */
+export function isSafeRelativePath(path: unknown): path is string {
+  if (typeof path !== 'string' || path.includes('\\') || /^[a-z]:/i.test(path)) return false;
+  return path.split('/').every((part) => part !== '' && part !== '.' && part !== '..');
+}
+
+/** Where a script lies in a folder. */
+export function placeIn(folder: string, path: string): string {
+  return join(folder, ...path.split('/'));
+}
+
+/** Reads what the service says about scripts; throws when a part of it can't be relied on. */
+export function scriptEntriesOf(files: unknown): readonly ScriptEntry[] {
+  if (!Array.isArray(files)) throw new ToolError('exec_failed', 'files must be an array');
+  return files.map((entry: unknown) => {
+    const { path, sha256 } = isRecord(entry) ? entry : {};
+    if (isSafeRelativePath(path) && typeof sha256 === 'string' && /^[0-9a-f]{64}$/.test(sha256)) {
+      return { path, sha256 };
+    }
+    throw new ToolError('exec_failed', `Invalid script entry: ${JSON.stringify(entry)}`);
+  });
+}

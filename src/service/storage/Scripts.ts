@@ -1,0 +1,46 @@
+import { createHash } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { resolve, sep } from 'node:path';
+import type { ScriptContents, ScriptSync } from '../../shared/protocol/rest';
+import { missing } from '../failure';
+
+/**
+ * The scripts that the agent may have on the user's machine. None comes with the service: whoever runs it puts
+ * them into its folder, as in `scripts/rhino/scripts/run.py`.
+ */
+export class Scripts {
+  readonly #folder: string;
+
+  constructor(dataFolder: string) {
+    this.#folder = resolve(dataFolder, 'scripts');
+  }
+
+  async contents(paths: readonly string[]): Promise<ScriptContents> {
+    const files = await Promise.all(
+      paths.map(async (path) => {
+        const bytes = await this.#read(path);
+        if (!bytes) throw missing('script');
+        return { path, content_b64: bytes.toString('base64') };
+      }),
+    );
+    return { files };
+  }
+
+  /** Of the scripts that a machine has, those that there still are. */
+  async sync(paths: readonly string[]): Promise<ScriptSync> {
+    const found = await Promise.all(paths.map(async (path) => ({ path, bytes: await this.#read(path) })));
+    return {
+      files: found.flatMap(({ path, bytes }) => {
+        return bytes ? { path, sha256: createHash('sha256').update(bytes).digest('hex') } : [];
+      }),
+      removed: found.flatMap(({ path, bytes }) => (bytes ? [] : path)),
+    };
+  }
+
+  /** Null where no script is. */
+  async #read(path: string): Promise<Buffer | null> {
+    const place = resolve(this.#folder, path);
+    if (!place.startsWith(this.#folder + sep)) return null;
+    return readFile(place).catch(() => null);
+  }
+}
