@@ -3,6 +3,7 @@ import { Owner } from '../shared/lifecycle';
 import type { DesktopShell } from '../shell/shell';
 import { createAgentRuntime } from './agent/agentRuntime';
 import { createRunRegistry, type RunRegistry } from './agent/runRegistry';
+import { createBlobSync } from './agent/sync/blobSync';
 import { createBackend } from './backend';
 import type { Core } from './core';
 import { createExplorer } from './explorer/explorer';
@@ -80,6 +81,7 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
     ...agent,
     ...runs,
     ...backend,
+    ...createBlobSync({ platform, home, userData, backend, settings, workspaces: agent }),
     ...createFileServices({ home }),
     ...createWebReads(),
     nativeModuleStatus,

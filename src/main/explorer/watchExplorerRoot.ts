@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { dirname, join, sep } from 'node:path';
 import type { ExplorerChange } from '../../shared/records/files';
+import { Burst } from '../Burst';
 import type { ExplorerRoot } from './ExplorerRoots';
 import { systemCodeOf } from './failures';
 import { isIgnoredName } from './names';
@@ -24,9 +25,8 @@ export function watchExplorerRoot(
   let events = 0;
   let overflow = false;
   let rootMissing = false;
-  let firstAt = 0;
-  let timer: NodeJS.Timeout | undefined;
   let closed = false;
+  const burst = new Burst(QUIET_MS, LATEST_MS, flushExplorerChanges);
 
   function noteExplorerEvent(path: string | null): void {
     if (closed) return;
@@ -42,23 +42,12 @@ export function watchExplorerRoot(
       files.add(file);
       dirs.add(dirname(file));
     }
-    scheduleExplorerFlush();
-  }
-
-  function scheduleExplorerFlush(): void {
-    const now = Date.now();
-    firstAt ||= now;
-    clearTimeout(timer);
-    timer = setTimeout(
-      flushExplorerChanges,
-      Math.max(0, Math.min(QUIET_MS, firstAt + LATEST_MS - now)),
-    ).unref();
+    burst.note();
   }
 
   async function flushExplorerChanges(): Promise<void> {
     if (!rootMissing && !(await stat(root).catch(() => null))) rootMissing = true;
     if (closed) return;
-    firstAt = 0;
     if (files.size === 0 && !overflow && !rootMissing) return;
     const change = { root, dirs: [...dirs], files: [...files], overflow };
     dirs.clear();
@@ -71,7 +60,7 @@ export function watchExplorerRoot(
 
   function stop(): void {
     closed = true;
-    clearTimeout(timer);
+    burst.stop();
     tree.stop();
   }
 
@@ -81,7 +70,7 @@ export function watchExplorerRoot(
       changed: noteExplorerEvent,
       lost: () => {
         rootMissing = true;
-        if (!closed) scheduleExplorerFlush();
+        if (!closed) burst.note();
       },
     });
   } catch (error) {

@@ -14,7 +14,7 @@ import { type RevitServices, standInRevit } from './revit';
 import { type RhinoServices, standInRhino } from './rhino';
 import type { RunServices } from './runs';
 import { type StartAndQuitServices, standInStartAndQuit } from './startAndQuit';
-import { type SyncServices, standInSync } from './sync';
+import type { SyncServices } from './sync';
 import type { TerminalServices } from './terminals';
 import type { UpdateServices } from './updates';
 import type { UserCommandServices } from './userCommands';
@@ -30,6 +30,7 @@ type BuiltServices = AgentServices &
   TerminalServices &
   WebReadServices &
   ProjectFolderServices &
+  SyncServices &
   UpdateServices &
   Backend & { nativeModuleStatus(): Promise<NativeStatus> };
 
@@ -40,8 +41,7 @@ type LaterServices = ArchicadServices &
   ModelPreparationServices &
   RevitServices &
   RhinoServices &
-  StartAndQuitServices &
-  SyncServices;
+  StartAndQuitServices;
 
 /** What the channel handlers, the start and the quit call, gathered from the folders that do the work. */
 export type CoreServices = BuiltServices & LaterServices;
@@ -59,7 +59,6 @@ export function standInServices({ home }: CoreFacts): LaterServices {
     ...standInRevit(),
     ...standInRhino(home),
     ...standInStartAndQuit(),
-    ...standInSync(),
   };
 }
 

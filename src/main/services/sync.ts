@@ -6,11 +6,3 @@ export interface SyncServices {
   syncRunEnded(request: { readonly chat_id: string }): void;
   stopAllSync(): void;
 }
-
-export function standInSync(): SyncServices {
-  return {
-    trackSyncChat: () => {},
-    syncRunEnded: () => {},
-    stopAllSync: () => {},
-  };
-}

@@ -1,6 +1,6 @@
 import type { AppDisplay } from '../records/app';
 import type { CommandFile } from '../records/commands';
-import type { ChatWorkspace, ProjectListingEntry, ToolFailure, ToolKind } from '../records/tools';
+import type { ProjectListingEntry, RunWorkspace, ToolFailure, ToolKind } from '../records/tools';
 import type { RunError, RunUsage } from './rest';
 
 /** The chat socket's frames: one JSON object in each text frame, told apart by `type`. */
@@ -94,7 +94,7 @@ export interface RunStartFrame {
   readonly user_commands?: readonly UserCommandPayload[];
   readonly capabilities: readonly string[];
   readonly display?: AppDisplay;
-  readonly workspace: ChatWorkspace & { readonly project?: string };
+  readonly workspace: RunWorkspace;
 }
 
 export type ClientFrame =

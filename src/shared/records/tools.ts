@@ -63,6 +63,12 @@ export interface ChatWorkspace {
   readonly subagents: string;
 }
 
+/** The folders of a chat as the agent is told them with a message. */
+export interface RunWorkspace extends ChatWorkspace {
+  /** The local folder of the chat's project. */
+  readonly project?: string;
+}
+
 export interface ProjectListingRequest {
   readonly sources: readonly { readonly path: string; readonly kind: string }[];
   readonly max_entries?: number;
@@ -87,7 +93,7 @@ export interface ProjectListing {
 export interface SyncTrackRequest {
   readonly chat_id: string;
   readonly project_id?: string | null;
-  readonly workspace: ChatWorkspace;
+  readonly workspace: RunWorkspace;
 }
 
 export interface LookRequest {

@@ -104,7 +104,7 @@ export async function startRun(
   takeOver(client, session, frame, prepared, composer);
   liveSocketFor(client, chatId).send(frame);
   around.countRequest();
-  dolva.sync.track({ chat_id: chatId, project_id: session.projectId, workspace });
+  dolva.sync.track({ chat_id: chatId, project_id: session.projectId, workspace: frame.workspace });
   setTimeout(() => {
     if (client.session(chatId)?.pendingClientRunId !== frame.client_run_id) return;
     client.change(chatId, () => ({ sending: false }));

@@ -1,0 +1,137 @@
+import { sep } from 'node:path';
+import { Burst } from '../../Burst';
+import { type TreeWatch, watchTree } from '../../explorer/treeWatch';
+import { realTarget } from '../../files/realTarget';
+import { createTaskQueue } from '../../taskQueue';
+import { isNeverSynced } from './scanSyncTree';
+import type { SyncFolder } from './syncFolders';
+import { loadSyncManifest, type SyncManifest } from './syncManifest';
+import type { SyncTimes } from './syncTimes';
+import { type Unfinished, type UploadNeeds, uploadChanges } from './uploadChanges';
+
+export interface SyncTreeNeeds extends UploadNeeds {
+  readonly platform: NodeJS.Platform;
+  readonly times: SyncTimes;
+}
+
+const MOST_EVENTS = 5000;
+/** The place that stands for the whole folder. */
+const WHOLE = '';
+
+/** A folder whose files are uploaded for as long as a chat works with it. */
+export class SyncTree {
+  /** The one that tracked the folder last comes last; uploads go in its name. */
+  readonly #chats = new Set<string>();
+  /** Paths at which something may have changed. */
+  #places = new Set<string>();
+  #events = 0;
+  #watcher: TreeWatch | null = null;
+  #manifest: Promise<SyncManifest> | undefined;
+  /** How long unfinished uploads wait. */
+  #pauseMs: number;
+  #resumeTimer: NodeJS.Timeout | undefined;
+  readonly #burst: Burst;
+  readonly #inTurn = createTaskQueue();
+
+  constructor(
+    readonly folder: SyncFolder,
+    readonly needs: SyncTreeNeeds,
+  ) {
+    const { quiet, latest, resume } = needs.times;
+    this.#pauseMs = resume;
+    this.#burst = new Burst(quiet, latest, () => void this.#inTurn(() => this.#sync()));
+  }
+
+  get isTracked(): boolean {
+    return this.#chats.size > 0;
+  }
+
+  track(chatId: string): void {
+    this.#chats.delete(chatId);
+    this.#chats.add(chatId);
+    if (this.#watcher) return;
+    this.#watch();
+    this.scanAll();
+  }
+
+  /** When no chat is left, what has changed is uploaded a last time. */
+  async untrack(chatId: string): Promise<void> {
+    this.#chats.delete(chatId);
+    if (this.isTracked) return;
+    this.#close();
+    this.#places.add(WHOLE);
+    await this.#inTurn(() => this.#sync(chatId));
+  }
+
+  scanAll(): void {
+    this.#places.add(WHOLE);
+    this.#burst.note();
+  }
+
+  /** Goes on with what could not be uploaded. */
+  resume(): void {
+    if (this.#places.size > 0) this.#burst.note();
+  }
+
+  stop(): void {
+    this.#chats.clear();
+    this.#places.clear();
+    this.#close();
+  }
+
+  #close(): void {
+    this.#watcher?.stop();
+    this.#watcher = null;
+    this.#burst.stop();
+    clearTimeout(this.#resumeTimer);
+  }
+
+  #watch(): void {
+    try {
+      const watcher = watchTree(this.needs.platform, realTarget(this.folder.root), {
+        changed: (path) => this.#noteSyncEvent(path),
+        lost: () => {
+          console.warn('[blob-sync] stopped watching a folder:', this.folder.root);
+          watcher.stop();
+          if (this.#watcher === watcher) this.#watcher = null;
+        },
+      });
+      this.#watcher = watcher;
+    } catch (error) {
+      console.warn('[blob-sync] could not watch a folder:', error);
+    }
+  }
+
+  #noteSyncEvent(path: string | null): void {
+    const names = path?.split(sep) ?? [];
+    if (isNeverSynced(names.at(-1) ?? '')) return;
+    this.#events += 1;
+    if (this.#events > MOST_EVENTS) this.#places.clear();
+    this.#places.add(this.#events > MOST_EVENTS ? WHOLE : names.join('/'));
+    this.#burst.note();
+  }
+
+  async #sync(chatId = [...this.#chats].at(-1)): Promise<void> {
+    if (chatId === undefined || this.#places.size === 0) return;
+    const places = this.#places;
+    this.#places = new Set();
+    this.#events = 0;
+    try {
+      this.#manifest ??= loadSyncManifest(this.folder.manifestPath);
+      this.#keep(await uploadChanges(this.folder, chatId, places, await this.#manifest, this.needs));
+    } catch (error) {
+      console.warn(`[blob-sync] ${this.folder.area} folder sync failed:`, error);
+    }
+  }
+
+  #keep({ paths, needsToken }: Unfinished): void {
+    if (!this.isTracked) return;
+    for (const path of paths) this.#places.add(path);
+    const { resume, longestResume } = this.needs.times;
+    if (paths.length === 0) this.#pauseMs = resume;
+    if (paths.length === 0 || needsToken) return;
+    clearTimeout(this.#resumeTimer);
+    this.#resumeTimer = setTimeout(() => this.resume(), this.#pauseMs).unref();
+    this.#pauseMs = Math.min(2 * this.#pauseMs, longestResume);
+  }
+}

@@ -1,0 +1,73 @@
+import { open } from 'node:fs/promises';
+import * as http from 'node:http';
+import * as https from 'node:https';
+import { inBatches } from '../../../shared/inBatches';
+import { RefusedRequest, type TryOptions, withTries } from './tries';
+
+const BLOCK_BYTES = 8 * 1024 * 1024;
+const BLOCKS_AT_ONCE = 4;
+const STANDSTILL_MS = 60_000;
+
+/** Uploads a file to the signed address of an Azure block blob; a large one goes in blocks. */
+export async function putBlockBlob(path: string, address: string, options: TryOptions): Promise<void> {
+  const url = new URL(address);
+  const put = (body: Uint8Array, query = '', headers = {}) => {
+    const target = new URL(url);
+    // Appended as text: set through the parameters, the signature might come out written in another way.
+    if (query) target.search += `${url.search ? '&' : '?'}${query}`;
+    return withTries(() => putBytes(target, body, headers, options.signal), options);
+  };
+
+  const file = await open(path);
+  try {
+    const { size } = await file.stat();
+    if (size <= BLOCK_BYTES) {
+      await put(await file.readFile(), '', { 'x-ms-blob-type': 'BlockBlob' });
+      return;
+    }
+    const ids = Array.from({ length: Math.ceil(size / BLOCK_BYTES) }, (_, index) => blockId(index));
+    await inBatches([...ids.entries()], BLOCKS_AT_ONCE, async ([index, id]) => {
+      const block = Buffer.allocUnsafe(Math.min(BLOCK_BYTES, size - index * BLOCK_BYTES));
+      const { bytesRead } = await file.read(block, 0, block.length, index * BLOCK_BYTES);
+      if (bytesRead < block.length) throw new Error('The file became shorter while it was read.');
+      await put(block, `comp=block&blockid=${encodeURIComponent(id)}`);
+    });
+    const list = ids.map((id) => `<Latest>${id}</Latest>`).join('');
+    const xml = `<?xml version="1.0" encoding="utf-8"?><BlockList>${list}</BlockList>`;
+    await put(Buffer.from(xml), 'comp=blocklist');
+  } finally {
+    await file.close();
+  }
+}
+
+/** All ids of a blob must be of the same length. */
+function blockId(index: number): string {
+  return Buffer.from(String(index).padStart(6, '0')).toString('base64');
+}
+
+/** Counts a connection as broken once nothing moves on it for a minute; with `fetch` it would take five. */
+function putBytes(
+  url: URL,
+  body: Uint8Array,
+  headers: http.OutgoingHttpHeaders,
+  signal: AbortSignal,
+): Promise<void> {
+  const { request } = url.protocol === 'https:' ? https : http;
+  return new Promise((resolve, reject) => {
+    const options = {
+      method: 'PUT',
+      headers: { 'Content-Length': body.length, ...headers },
+      timeout: STANDSTILL_MS,
+      signal,
+    };
+    const sending = request(url, options, (response) => {
+      const status = response.statusCode ?? 0;
+      response.resume();
+      if (status >= 200 && status < 300) resolve();
+      else reject(new RefusedRequest(status));
+    });
+    sending.on('timeout', () => sending.destroy(new Error('The connection stood still.')));
+    sending.on('error', reject);
+    sending.end(body);
+  });
+}

@@ -1,0 +1,61 @@
+import { lstat, readdir, realpath } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { inBatches } from '../../../shared/inBatches';
+import { isWithinPath } from '../../files/paths';
+import { type FileStamp, forgetSyncPaths, type SyncManifest } from './syncManifest';
+
+export interface ChangedFile extends FileStamp {
+  /** Below the folder, with "/" on every system. */
+  readonly path: string;
+}
+
+const CHECKS_AT_ONCE = 32;
+const LONGEST_PATH = 1024;
+
+/** Traces of other programs. */
+export function isNeverSynced(name: string): boolean {
+  return name.startsWith('~$') || /^(?:\.ds_store|thumbs\.db)$/i.test(name);
+}
+
+/**
+ * Finds the files at and below the places whose latest state the service lacks, and forgets those that are
+ * gone. The empty place is the folder itself, which must be given by its real path.
+ */
+export async function scanSyncTree(
+  root: string,
+  manifest: SyncManifest,
+  places: ReadonlySet<string>,
+): Promise<ChangedFile[]> {
+  const seen = new Set<string>();
+  const files = new Set<string>();
+  const changed: ChangedFile[] = [];
+
+  /** Answers what lies in a folder. Links are neither files nor folders here, so nothing follows them. */
+  const check = async (path: string): Promise<string[]> => {
+    if (seen.has(path)) return [];
+    seen.add(path);
+    const status = await lstat(join(root, path)).catch(() => null);
+    if (status?.isDirectory()) {
+      const names = await readdir(join(root, path)).catch(() => []);
+      return names.map((name) => (path === '' ? name : `${path}/${name}`));
+    }
+    const name = path.slice(path.lastIndexOf('/') + 1);
+    if (!status?.isFile() || isNeverSynced(name) || path.length > LONGEST_PATH) return [];
+    files.add(path);
+    const { size, mtimeMs } = status;
+    const before = manifest.files.get(path);
+    if (before?.size !== size || before.mtimeMs !== mtimeMs) changed.push({ path, size, mtimeMs });
+    return [];
+  };
+
+  const reached = await inBatches([...places], CHECKS_AT_ONCE, async (path) => {
+    // A folder above may have become a link since the change was noted.
+    const folder = await realpath(join(root, dirname(path))).catch(() => null);
+    return folder !== null && isWithinPath(folder, root) ? [path] : [];
+  });
+  for (let next = reached.flat(); next.length > 0; ) {
+    next = (await inBatches(next, CHECKS_AT_ONCE, check)).flat();
+  }
+  forgetSyncPaths(manifest, places, files);
+  return changed;
+}

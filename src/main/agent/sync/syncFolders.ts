@@ -1,0 +1,54 @@
+import { dirname, isAbsolute, join, resolve } from 'node:path';
+import type { SyncTrackRequest } from '../../../shared/records/tools';
+import { foldCase, isWithinPath } from '../../files/paths';
+import { realTarget } from '../../files/realTarget';
+import { sha256Of } from '../../files/sha256';
+import { safeFolderName, type Workspaces } from '../workspace';
+
+export interface SyncFolder {
+  readonly key: string;
+  readonly area: 'chat' | 'project';
+  readonly root: string;
+  readonly manifestPath: string;
+}
+
+export interface SyncPlaces {
+  readonly platform: NodeJS.Platform;
+  readonly home: string;
+  readonly userData: string;
+  readonly workspaces: Pick<Workspaces, 'chatWorkspacePaths'>;
+}
+
+/** The folders that the agent of a chat works in: the chat's own and that of its project. */
+export function syncFoldersOf(
+  { chat_id: chatId, project_id: projectId, workspace }: SyncTrackRequest,
+  places: SyncPlaces,
+): readonly SyncFolder[] {
+  const folder = (key: string, area: SyncFolder['area'], root: string): SyncFolder => {
+    return { key, area, root, manifestPath: join(places.userData, 'blob-sync', `${key}.json`) };
+  };
+  const { root } = places.workspaces.chatWorkspacePaths(chatId);
+  const chat = folder(`chat-${safeFolderName(chatId)}`, 'chat', root);
+
+  const project = workspace?.project;
+  if (typeof project !== 'string' || !isAbsolute(project)) return [chat];
+  const path = resolve(project);
+  const held = ownPlaceIn(path, places);
+  if (held !== undefined || dirname(path) === path) {
+    console.warn(`[blob-sync] the project folder holds ${held ?? 'a whole drive'}; it is not synced`);
+    return [chat];
+  }
+  const id = projectId || '';
+  const digest = sha256Of(Buffer.from(`${id}\n${path}`)).slice(0, 16);
+  return [chat, folder(`project-${id ? safeFolderName(id) : 'none'}-${digest}`, 'project', path)];
+}
+
+/**
+ * What of the app's own lies in a folder. Such a folder holds all chats, and most likely everything else that
+ * the user has; or it changes with every upload, and would be uploaded without end.
+ */
+function ownPlaceIn(folder: string, { platform, home, userData }: SyncPlaces): string | undefined {
+  const real = (path: string) => foldCase(realTarget(path), platform);
+  const places = { '~/Dolva': join(home, 'Dolva'), "the app's data": userData };
+  return Object.entries(places).find(([, place]) => isWithinPath(real(place), real(folder)))?.[0];
+}

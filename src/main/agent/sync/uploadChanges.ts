@@ -1,0 +1,73 @@
+import { realpath, stat } from 'node:fs/promises';
+import type { TaskQueue } from '../../taskQueue';
+import { type ChangedFile, scanSyncTree } from './scanSyncTree';
+import type { SyncFolder } from './syncFolders';
+import { type SyncManifest, saveSyncManifest } from './syncManifest';
+import type { TryOptions } from './tries';
+import type { UploadService } from './uploadService';
+import { uploadSyncFile } from './uploadSyncFile';
+
+export interface UploadNeeds {
+  readonly service: UploadService;
+  /** Lets in a few uploads at a time. */
+  readonly uploads: TaskQueue;
+  readonly tries: TryOptions;
+}
+
+export interface Unfinished {
+  readonly paths: readonly string[];
+  /** Whether the next try has to wait for another access token. */
+  readonly needsToken: boolean;
+}
+
+const FILES_PER_REQUEST = 500;
+/** A manifest is written as a whole: after each request, a large folder would cost more than its uploads. */
+const SAVE_PAUSE_MS = 10_000;
+
+/** Gives the service what has changed at the places, and answers what it still lacks. */
+export async function uploadChanges(
+  folder: SyncFolder,
+  chatId: string,
+  places: ReadonlySet<string>,
+  manifest: SyncManifest,
+  { service, uploads, tries }: UploadNeeds,
+): Promise<Unfinished> {
+  const root = await realpath(folder.root).catch(() => null);
+  const isThere = root !== null && (await stat(root)).isDirectory();
+  if (!isThere || !service.takes(chatId)) return { paths: [], needsToken: false };
+  const changed = await scanSyncTree(root, manifest, places);
+  const unfinished: string[] = [];
+  let needsToken = false;
+  let savedAt = Date.now();
+
+  const upload = async ({ path, size, mtimeMs }: ChangedFile, url: string) => {
+    if (tries.signal.aborted) return;
+    const outcome = await uploadSyncFile(root, path, url, tries);
+    if (outcome === 'failed') unfinished.push(path);
+    if (outcome !== 'uploaded') return;
+    manifest.files.set(path, { size, mtimeMs });
+    manifest.dirty = true;
+  };
+
+  for (let start = 0; start < changed.length && !tries.signal.aborted; start += FILES_PER_REQUEST) {
+    const files = changed.slice(start, start + FILES_PER_REQUEST);
+    const urls = await service.requestUrls({ chatId, area: folder.area, files }, tries);
+    if (urls === 'rejected') continue;
+    if (urls === 'failed' || urls === 'needs token') {
+      for (const { path } of changed.slice(start)) unfinished.push(path);
+      needsToken = urls === 'needs token';
+      break;
+    }
+    const uploading = files.map(async (file) => {
+      const url = urls.get(file.path);
+      if (url !== undefined) await uploads(() => upload(file, url));
+    });
+    await Promise.all(uploading);
+    if (Date.now() > savedAt + SAVE_PAUSE_MS) {
+      await saveSyncManifest(folder, manifest);
+      savedAt = Date.now();
+    }
+  }
+  await saveSyncManifest(folder, manifest);
+  return { paths: unfinished, needsToken };
+}
