@@ -14,6 +14,7 @@ import { Accounts, type User } from './storage/Accounts';
 import { type Chat, Chats } from './storage/Chats';
 import { openDatabase } from './storage/database';
 import { Feedback } from './storage/Feedback';
+import { FolderCopies } from './storage/FolderCopies';
 import { Machines } from './storage/Machines';
 import { Members } from './storage/Members';
 import { Projects } from './storage/Projects';
@@ -45,6 +46,7 @@ export interface Service {
   readonly chats: Chats;
   readonly runs: Runs;
   readonly uploads: Uploads;
+  readonly folderCopies: FolderCopies;
   readonly feedback: Feedback;
   readonly starterFiles: StarterFiles;
   readonly scripts: Scripts;
@@ -107,6 +109,7 @@ function createService(options: ServiceOptions, owner: Owner): Service {
     chats,
     runs,
     uploads: new Uploads(database, options.dataFolder),
+    folderCopies: new FolderCopies(options.dataFolder),
     feedback: new Feedback(database),
     starterFiles: new StarterFiles(options.dataFolder),
     scripts: new Scripts(options.dataFolder),
