@@ -1,4 +1,5 @@
 import type { Core } from '../core';
+import { createPython, type Python } from '../os/python';
 import { ToolError } from '../os/toolError';
 import type { AgentServices } from '../services/agent';
 import type { UserCommandServices } from '../services/userCommands';
@@ -19,6 +20,7 @@ export interface AgentHands
   extends AgentNeighbours,
     PathPolicy,
     ProjectRoots,
+    Python,
     ShellCalls,
     TerminalStream,
     UserCommandServices,
@@ -72,6 +74,7 @@ export function createAgentRuntime(
     ...paths,
     skillsFolder,
     ...createProjectRoots(settings),
+    ...createPython(platform, env, neighbours.runProcess),
     ...createUserCommands({ settings, windows }),
     ...workspaces,
     ...terminal,

@@ -9,7 +9,11 @@ import { TerminalLines } from './shellOutput';
 export interface TerminalProgram extends ShellInvocation {
   /** What the user sees of it. */
   readonly title: string;
+  /** Begins the line that announces it. */
+  readonly prefix?: string;
   readonly stdin?: string;
+  /** Set where the caller says in words of its own how it ended. */
+  readonly endsSilently?: boolean;
 }
 
 export interface TerminalProgramOptions {
@@ -40,7 +44,7 @@ const PIPE_GRACE_MS = 1000;
 
 /** Runs a program while the user watches what it prints. */
 export function runInTerminal(
-  { title, ...program }: TerminalProgram,
+  { title, prefix = '', endsSilently = false, ...program }: TerminalProgram,
   { cwd, env, timeoutMs, outputLimit, window, callId, runId }: TerminalProgramOptions,
   terminal: TerminalStream,
   platform: NodeJS.Platform,
@@ -51,11 +55,14 @@ export function runInTerminal(
     }
   };
   const lines = { stdout: new TerminalLines(), stderr: new TerminalLines() };
+  const tellEnd = (text: string) => {
+    if (!endsSilently) terminal.logToolLine(window, callId, runId, text);
+  };
   const printRest = (stream: OutputStream) => print(stream, lines[stream].end());
 
   terminal.pushTerminalData(window, {
     ...{ call_id: callId, run_id: runId, stream: 'system', command: title },
-    data: `$ ${title}\r\n`,
+    data: `${prefix}$ ${title}\r\n`,
   });
   const run = new ChildRun(
     {
@@ -67,7 +74,7 @@ export function runInTerminal(
         print(stream, lines[stream].write(piece));
         return pageCatchesUp(window.page);
       },
-      onTimeout: () => terminal.logToolLine(window, callId, runId, `⏱ Timed out after ${timeoutMs} ms`),
+      onTimeout: () => tellEnd(`⏱ Timed out after ${timeoutMs} ms`),
     },
     platform,
   );
@@ -76,9 +83,7 @@ export function runInTerminal(
     printRest('stdout');
     printRest('stderr');
     const outcome = outcomeOf(end);
-    if (run.started && outcome.type === 'exit') {
-      terminal.logToolLine(window, callId, runId, `↳ exit ${outcome.exit_code}`);
-    }
+    if (run.started && outcome.type === 'exit') tellEnd(`↳ exit ${outcome.exit_code}`);
     // The page has all of the output before it has the result.
     terminal.flushTerminal(window);
     return { stdout: end.stdout, stderr: end.stderr, outcome, pid: end.pid };

@@ -16,6 +16,7 @@ import { readFileTool } from './files/readFileTool';
 import { searchFilesTool } from './files/search/searchFilesTool';
 import { saveGeneratedImageTool } from './images/saveGeneratedImageTool';
 import { viewImageTool } from './images/viewImageTool';
+import { nativeTestTool } from './nativeTest/nativeTestTool';
 import { notAvailableYet } from './notAvailableYet';
 import { installPluginTool, pluginStatusTool } from './plugins/pluginTools';
 import { parseToolArguments } from './toolArguments';
@@ -30,7 +31,7 @@ const FUNCTION_TOOLS: Readonly<Record<string, FunctionTool | null>> = {
   save_generated_image: saveGeneratedImageTool,
   list_user_commands: listUserCommandsTool,
   save_user_command: saveUserCommandTool,
-  native_test: null,
+  native_test: (...given) => nativeTestTool(...given, toolNamed('look_at_model')),
   look_at_model: null,
   model_index_status: null,
   model_query: null,
@@ -53,13 +54,19 @@ const FUNCTION_TOOLS: Readonly<Record<string, FunctionTool | null>> = {
   sync_skill_files: syncSkillFilesTool,
 };
 
-export const runFunctionTool: ToolWorker = (payload, call, hands) => {
-  const run = async () => {
-    const name = typeof payload.name === 'string' ? payload.name.trim() : '';
+function toolNamed(name: string): FunctionTool {
+  return async (...given) => {
     const tool = Object.hasOwn(FUNCTION_TOOLS, name) ? FUNCTION_TOOLS[name] : undefined;
     if (tool === undefined) throw new ToolError('unsupported_kind', `Unknown function ${name || '<empty>'}`);
     if (tool === null) throw notAvailableYet(name);
-    return tool(parseToolArguments(payload.arguments, name), call, hands);
+    return tool(...given);
+  };
+}
+
+export const runFunctionTool: ToolWorker = (payload, call, hands) => {
+  const run = async () => {
+    const name = typeof payload.name === 'string' ? payload.name.trim() : '';
+    return toolNamed(name)(parseToolArguments(payload.arguments, name), call, hands);
   };
   if (currentToolContext()) return run();
   return runWithToolContext({ win: call.window, callId: call.id, runId: call.context.run_id }, run);

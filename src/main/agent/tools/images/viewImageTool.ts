@@ -9,7 +9,7 @@ import { pathArg } from '../toolPath';
 import { renderViewImage } from './renderViewImage';
 
 const VIEW_IMAGE_EXTENSIONS: readonly string[] = [...IMAGE_TYPES.keys(), 'bmp', 'tif', 'tiff'];
-const LARGEST = 15 * 1024 * 1024;
+export const LARGEST_IMAGE = 15 * 1024 * 1024;
 const LONGEST_SIDE = { otherwise: 1568, least: 256, most: 2048 };
 
 export const viewImageTool: FunctionTool = async (args, call, hands) => {
@@ -24,7 +24,7 @@ export const viewImageTool: FunctionTool = async (args, call, hands) => {
     const supported = VIEW_IMAGE_EXTENSIONS.join(', ');
     throw failure(`not an image file (${ext || 'no extension'}); supported: ${supported}: ${path}`);
   }
-  if (found.size > LARGEST) throw failure(`image larger than 15 MB: ${path}`);
+  if (found.size > LARGEST_IMAGE) throw failure(`image larger than 15 MB: ${path}`);
 
   const { dataUrl, ...image } = await renderViewImage(path, longestSide, hands);
   const { shown, scale } = image;

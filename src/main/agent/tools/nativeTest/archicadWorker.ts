@@ -1,0 +1,69 @@
+import { mkdir } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { pythonMissing } from '../../../os/python';
+import type { AgentHands } from '../../agentRuntime';
+import { kindAt } from '../../paths/kindAt';
+import { complaintTail, cutText, filledText, type ResultLine, resultLineOf, textOf } from './resultLine';
+
+const START_MS = 200_000;
+const OUTPUT_CHARACTERS = 4 * 1024 * 1024;
+const HINT =
+  'Check that Archicad is running with the project open and shows no dialog, then run the job again.';
+
+/**
+ * Makes sure that the program that carries out Archicad jobs runs. Null where the scripts can't do that by
+ * themselves, and whoever wrote the job has started it.
+ */
+export async function ensureArchicadWorker(
+  statePath: string,
+  projectPath: string | undefined,
+  { skillsRoot, pythonCommand, runProcess }: Pick<AgentHands, 'skillsRoot' | 'pythonCommand' | 'runProcess'>,
+): Promise<ResultLine | null> {
+  const script = join(skillsRoot, 'archicad', 'scripts', 'ac_worker.py');
+  if (kindAt(script) !== 'file') return null;
+  const project = projectPath === undefined ? [] : ['--project', projectPath];
+  const python = await pythonCommand([script, 'ensure', '--state', statePath, ...project]);
+  if (!python) return null;
+  const cwd = dirname(statePath);
+  await mkdir(cwd, { recursive: true }).catch(() => {});
+  // Not as a command of the run: the worker goes on for the jobs of later ones.
+  const end = await runProcess({ ...python, cwd, timeoutMs: START_MS, maxBuffer: OUTPUT_CHARACTERS });
+  const result = resultLineOf(end.stdout);
+  if (result) return result;
+  if (end.stderr.includes("invalid choice: 'ensure'") || pythonMissing(end)) return null;
+  const error = end.timed_out
+    ? `the worker did not start within ${START_MS / 1000} s`
+    : complaintTail(end.stderr) || `ac_worker.py ensure ended with exit ${end.exit_code}`;
+  return { ok: false, code: end.timed_out ? 'timed_out' : 'worker_failed', error, hint: HINT };
+}
+
+export function workerErrorOf({ error }: ResultLine): string {
+  return error ? textOf(error) : 'the Archicad worker did not start';
+}
+
+/** What the agent reads when there is nobody to do its job. */
+export function notSubmitted(worker: ResultLine): object {
+  const error = workerErrorOf(worker);
+  const nothingDone = 'Nothing was submitted. Fix what stopped the worker, then run the job again.';
+  return {
+    error: cutText(`Archicad worker not started: ${error}`),
+    ...{ job: null, state: 'not_submitted', passed: null },
+    worker: {
+      error: cutText(error),
+      ...pick(worker, ['code', 'hint', 'open_projects', 'held_by', 'project_path']),
+    },
+    hint: filledText(worker.hint) ?? nothingDone,
+    artifacts: [],
+  };
+}
+
+/** What the agent reads of a worker that was started for its job; null when it ran already. */
+export function startedWorker(worker: ResultLine | null): object | null {
+  if (worker?.started !== true) return null;
+  return { started: true, ...pick(worker, ['project_path', 'took_over_from']) };
+}
+
+function pick(worker: ResultLine, names: readonly string[]): object {
+  const given = names.filter((name) => worker[name] !== undefined && worker[name] !== null);
+  return Object.fromEntries(given.map((name) => [name, worker[name]]));
+}

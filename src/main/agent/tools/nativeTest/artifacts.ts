@@ -1,0 +1,60 @@
+import { stat } from 'node:fs/promises';
+import { extensionOf } from '../../../files/paths';
+import { ToolError } from '../../../os/toolError';
+import type { AgentHands } from '../../agentRuntime';
+import { renderViewImage } from '../images/renderViewImage';
+import { LARGEST_IMAGE } from '../images/viewImageTool';
+import type { PathResolver } from './request';
+import { filledText } from './resultLine';
+
+const MOST_ARTIFACTS = 20;
+const MOST_IMAGES = 4;
+const LONGEST_SIDE = 1024;
+const IMAGE_KINDS = new Set(['png', 'jpeg']);
+
+export interface Artifacts {
+  /** What there is to say of each file. */
+  readonly artifacts: readonly object[];
+  readonly images: readonly string[];
+}
+
+/** Lists the files that a job has made, and shows the first few pictures among them. */
+export async function collectArtifacts(
+  list: unknown,
+  resolve: PathResolver,
+  hands: AgentHands,
+): Promise<Artifacts> {
+  const images: string[] = [];
+
+  const describe = async (given: string): Promise<object> => {
+    const path = resolve(given);
+    const ext = extensionOf(path);
+    const kind = ext === 'jpg' ? 'jpeg' : ext || 'file';
+    const found = await stat(path).catch(() => null);
+    if (!found?.isFile()) return { path, kind, skipped: 'file not found' };
+    const artifact = { path, kind, bytes: found.size };
+    if (!IMAGE_KINDS.has(kind) || images.length === MOST_IMAGES) return artifact;
+    if (found.size > LARGEST_IMAGE) {
+      return { ...artifact, skipped: 'image larger than 15 MB; open it with view_image' };
+    }
+    try {
+      const { dataUrl, shown, original } = await renderViewImage(path, LONGEST_SIDE, hands, 'native_test');
+      const image = images.push(dataUrl) - 1;
+      return { ...artifact, shown, original, image };
+    } catch (error) {
+      return { ...artifact, skipped: `could not decode (${(error as Error).message})` };
+    }
+  };
+
+  const artifacts: object[] = [];
+  const paths = (Array.isArray(list) ? list : []).filter((item) => filledText(item) !== undefined);
+  for (const path of paths.slice(0, MOST_ARTIFACTS)) {
+    try {
+      artifacts.push(await describe(path));
+    } catch (error) {
+      const isOutside = error instanceof ToolError && error.code === 'path_not_allowed';
+      artifacts.push({ path, skipped: isOutside ? 'outside the allowed roots' : (error as Error).message });
+    }
+  }
+  return { artifacts, images };
+}

@@ -1,0 +1,24 @@
+import { cutText, filledText, type ResultLine, textOf } from './resultLine';
+
+export interface JobState {
+  readonly state: string;
+  readonly passed: boolean | null;
+  /** Why it is no success; absent when it is one. */
+  readonly error?: string;
+}
+
+export function jobStateOf(line: ResultLine, waitSeconds: number): JobState {
+  const state = filledText(line.state) ?? 'unknown';
+  const passed = typeof line.passed === 'boolean' ? line.passed : null;
+  if (state === 'succeeded' && passed) return { state, passed };
+  return { state, passed, error: cutText(reasonOf(line, state, passed, waitSeconds)) };
+}
+
+function reasonOf(line: ResultLine, state: string, passed: boolean | null, waitSeconds: number): string {
+  if (line.error) return textOf(line.error);
+  if (state === 'succeeded' && passed === false) {
+    if (!Array.isArray(line.checks)) return 'a check failed';
+    return `${line.checks.length} ${line.checks.length === 1 ? 'check' : 'checks'} failed`;
+  }
+  return state === 'queued' || state === 'running' ? `still ${state} after ${waitSeconds} s` : state;
+}

@@ -1,0 +1,111 @@
+import { mkdir, readFile } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { isRecord } from '../../../../shared/isRecord';
+import { systemCodeOf } from '../../../explorer/failures';
+import { writeNewFile } from '../../../files/writeNewFile';
+import { ToolError } from '../../../os/toolError';
+import { kindAt } from '../../paths/kindAt';
+import { optionalStringArg } from '../toolArguments';
+import type { ToolPayload } from '../toolCall';
+import { filledText } from './resultLine';
+
+/** What a CAD program is asked to do. Only its key matters here. */
+export type NativeRequest = Readonly<Record<string, unknown>>;
+
+/** Turns the path that the agent gave into one that its chat may use. */
+export type PathResolver = (path: string) => string;
+
+const MOST_NAMES = 5;
+
+export function nativeTestError(message: string): ToolError {
+  return new ToolError('exec_failed', `native_test: ${message}`);
+}
+
+/** The service sends a request as a record or as the JSON text of one. */
+export function parseNativeRequest(value: unknown): NativeRequest | undefined {
+  if (value === undefined || value === null || value === '') return undefined;
+  const request = typeof value === 'string' ? parsed(value) : value;
+  if (request === undefined) {
+    throw nativeTestError('"request" is not valid JSON; pass the request object or a request_path');
+  }
+  if (!isRecord(request)) {
+    throw nativeTestError('"request" must be a JSON object with key, operations, …');
+  }
+  return request;
+}
+
+export interface RequestFile {
+  readonly path: string;
+  /** The name by which the job is known. */
+  readonly key: string;
+  readonly receiptDir: string;
+}
+
+/** Finds the request file that the agent names, or makes one of the request that it sends. */
+export async function requestFileOf(
+  args: ToolPayload,
+  stateDir: string,
+  resolve: PathResolver,
+): Promise<RequestFile> {
+  const given = optionalStringArg(args, 'request_path');
+  const inline = parseNativeRequest(args.request);
+  const receiptDir = optionalStringArg(args, 'receipt_dir');
+  if (given !== undefined) {
+    const path = resolve(given);
+    if (kindAt(path) !== 'file') throw nativeTestError(`request file does not exist: ${path}`);
+    const request = parsed(await readFile(path, 'utf8'));
+    return {
+      path,
+      key: keyOf(request, path),
+      receiptDir: await ensureReceiptDir(receiptDir ?? dirname(path), resolve),
+    };
+  }
+  if (!inline) {
+    throw nativeTestError('provide request_path (a request JSON file) or request (the request object)');
+  }
+  const folder = await ensureReceiptDir(receiptDir ?? stateDir, resolve);
+  const path = await writeNativeRequest(folder, inline);
+  return { path, key: keyOf(inline, path), receiptDir: folder };
+}
+
+function keyOf(request: unknown, path: string): string {
+  const key = isRecord(request) ? filledText(request.key) : undefined;
+  return key ?? basename(path).replace(/\.json$/i, '');
+}
+
+export async function ensureReceiptDir(folder: string, resolve: PathResolver): Promise<string> {
+  const path = resolve(folder);
+  const kind = kindAt(path);
+  if (kind !== null && kind !== 'folder') throw nativeTestError(`receipt_dir is not a folder: ${path}`);
+  await mkdir(path, { recursive: true }).catch((error: Error) => {
+    throw nativeTestError(`could not create receipt_dir ${path}: ${error.message}`);
+  });
+  return path;
+}
+
+/** Answers the path of the new file. */
+export async function writeNativeRequest(folder: string, request: NativeRequest): Promise<string> {
+  const key = String(request.key ?? 'request').replace(/[^\w.-]+/g, '-');
+  const name = key.replace(/^-+|-+$/g, '').slice(0, 60) || 'request';
+  const time = new Date().toISOString().replace(/[-:]|\.\d+/g, '');
+  const content = Buffer.from(`${JSON.stringify(request, null, 2)}\n`);
+  for (let count = 0; count < MOST_NAMES; count++) {
+    const path = join(folder, `native-request-${name}-${time}${count === 0 ? '' : `-${count}`}.json`);
+    try {
+      await writeNewFile(path, content);
+      return path;
+    } catch (error) {
+      if (systemCodeOf(error) === 'EEXIST') continue;
+      throw nativeTestError(`could not write the request into ${folder}: ${(error as Error).message}`);
+    }
+  }
+  throw nativeTestError(`could not pick a free request file name in ${folder}`);
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

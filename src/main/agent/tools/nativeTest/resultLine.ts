@@ -1,0 +1,34 @@
+import { isRecord } from '../../../../shared/isRecord';
+
+/** What a delivered script reports in the last line of its output that holds a record. */
+export type ResultLine = Readonly<Record<string, unknown>>;
+
+export function resultLineOf(stdout: string): ResultLine | null {
+  for (const line of stdout.split('\n').reverse()) {
+    if (!/^\s*\{.*\}\s*$/.test(line)) continue;
+    try {
+      const result: unknown = JSON.parse(line);
+      if (isRecord(result)) return result;
+    } catch {}
+  }
+  return null;
+}
+
+/** The end of what a script complained about. */
+export function complaintTail(stderr: string): string {
+  return stderr.trim().slice(-1200);
+}
+
+/** Errors come from programs that may say a lot. */
+export function cutText(text: string, length = 600): string {
+  return text.length > length ? `${text.slice(0, length - 1)}…` : text;
+}
+
+export function filledText(value: unknown): string | undefined {
+  return typeof value === 'string' && value.trim() !== '' ? value : undefined;
+}
+
+/** A script may report an error as a record. */
+export function textOf(value: unknown): string {
+  return typeof value === 'string' ? value : JSON.stringify(value);
+}

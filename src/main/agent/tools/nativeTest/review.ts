@@ -1,0 +1,28 @@
+import { isRecord } from '../../../../shared/isRecord';
+import type { AgentHands } from '../../agentRuntime';
+import type { FunctionTool, ToolCall } from '../toolCall';
+
+export interface Review {
+  readonly review: object;
+  readonly images: readonly string[];
+}
+
+/** Looks at the model that a job has left, as the job asked for. */
+export async function reviewJob(
+  { ifc, shots, ...rest }: Readonly<Record<string, unknown>>,
+  lookAtModel: FunctionTool,
+  call: ToolCall,
+  hands: AgentHands,
+): Promise<Review> {
+  const review = typeof ifc === 'string' ? { ...rest, model: ifc } : rest;
+  if (typeof ifc !== 'string' || !Array.isArray(shots) || shots.length === 0) return { review, images: [] };
+  try {
+    const args = { model: ifc, shots, refresh: rest.reused !== true };
+    const { output, images = [] } = await lookAtModel(args, call, hands);
+    const seen = isRecord(output) ? output : {};
+    if (seen.error) return { review: { ...review, error: seen.error }, images: [] };
+    return { review: { ...review, shots: seen.shots, note: seen.note }, images };
+  } catch (error) {
+    return { review: { ...review, error: (error as Error).message }, images: [] };
+  }
+}

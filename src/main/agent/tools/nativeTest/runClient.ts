@@ -1,0 +1,70 @@
+import { basename } from 'node:path';
+import { pythonMissing } from '../../../os/python';
+import type { AgentHands } from '../../agentRuntime';
+import type { ToolCall } from '../toolCall';
+import { nativeTestError, type RequestFile } from './request';
+import { complaintTail, type ResultLine, resultLineOf } from './resultLine';
+
+export interface ClientJob {
+  /** The script that hands the job over and waits for it. */
+  readonly client: string;
+  readonly statePath: string;
+  readonly request: RequestFile;
+  readonly priority: string;
+  readonly waitSeconds: number;
+  /** Begins the lines of a sub-agent. */
+  readonly prefix: string;
+}
+
+export interface ClientEnd {
+  /** Null when the client ran out of time before it could say anything. */
+  readonly line: ResultLine | null;
+  readonly exitCode: number;
+  readonly timedOut: boolean;
+  readonly complaint: string;
+}
+
+const OUTPUT_LIMIT = 1024 * 1024;
+
+/** What the client may take beyond the wait that it is told. */
+export function clientTimeoutMs(waitSeconds: number): number {
+  return waitSeconds * 1000 + 60_000;
+}
+
+export async function runClient(
+  { client, statePath, request, priority, waitSeconds, prefix }: ClientJob,
+  call: ToolCall,
+  hands: AgentHands,
+): Promise<ClientEnd> {
+  const limits = ['--wait', String(waitSeconds), '--priority', priority];
+  const python = await hands.pythonCommand([
+    ...[client, '--state', statePath, 'run', request.path, '--receipt-dir', request.receiptDir],
+    ...limits,
+  ]);
+  if (!python) throw noPython(hands.platform);
+  const title = ['python3 cad_client.py run', basename(request.path), ...limits].join(' ');
+  const { stdout, stderr, outcome } = await hands.runProgram(
+    { ...python, title, prefix, endsSilently: true },
+    { cwd: request.receiptDir, timeoutMs: clientTimeoutMs(waitSeconds), outputLimit: OUTPUT_LIMIT },
+    call,
+  );
+  const timedOut = outcome.type === 'timeout';
+  const exitCode = timedOut ? 124 : outcome.exit_code;
+  const complaint = complaintTail(stderr);
+  const line = resultLineOf(stdout);
+  if (line || timedOut) return { line, exitCode, timedOut, complaint };
+
+  if (pythonMissing({ exit_code: exitCode, stderr })) throw noPython(hands.platform);
+  const isOld = stderr.includes("invalid choice: 'run'");
+  const advice = isOld ? ' The delivered script has no "run" verb; call get_scripts for it again.' : '';
+  const reason = `cad_client.py printed no result line (exit ${exitCode}).${advice}`;
+  throw nativeTestError(complaint === '' ? reason : `${reason}\n${complaint}`);
+}
+
+function noPython(platform: NodeJS.Platform): Error {
+  return nativeTestError(
+    platform === 'win32'
+      ? 'Python 3 was not found (neither python nor the py launcher runs it; install Python 3, or set DOLVA_PYTHON)'
+      : 'python3 was not found on the login-shell PATH (install Python 3, or set DOLVA_PYTHON in your shell profile)',
+  );
+}

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import type { RunProcess } from './process';
+import { createPython, pythonMissing } from './python';
+
+const PATH = 'C:\\Users\\Jürgen\\python.exe';
+
+/** Answers as programs of these names do; all others are missing. */
+function windows(programs: Readonly<Record<string, string>>, env = {}) {
+  const asked: string[] = [];
+  const runProcess: RunProcess = async ({ file }) => {
+    asked.push(file);
+    const stdout = programs[file] ?? '';
+    return { stdout, stderr: '', exit_code: stdout ? 0 : 127, timed_out: false, pid: 1 };
+  };
+  return { asked, python: createPython('win32', env, runProcess) };
+}
+
+test('on Windows, finds Python 3 once and starts it by its full path', async () => {
+  const found = `[3, "${PATH.replaceAll('\\', '\\\\').replace('ü', '\\u00fc')}"]\r\n`;
+  const { asked, python } = windows({ python: '[2, "C:\\\\python27.exe"]\r\n', py: found });
+  expect(await python.pythonCommand(['run.py'])).toEqual({ file: PATH, args: ['run.py'] });
+  await python.pythonCommand([]);
+  expect(asked).toEqual(['python', 'py']);
+  expect(await windows({}).python.pythonCommand([])).toBeNull();
+  const named = windows({}, { DOLVA_PYTHON: 'D:\\python.exe' });
+  expect(await named.python.pythonCommand([])).toEqual({ file: 'D:\\python.exe', args: [] });
+});
+
+test.each([
+  ['darwin', '/bin/bash', '/bin/zsh'],
+  ['linux', '/usr/bin/zsh', '/usr/bin/zsh'],
+  ['linux', '/usr/bin/fish', '/bin/bash'],
+] as const)('on %s with %s, a login shell of %s finds it', async (platform, SHELL, file) => {
+  const python = createPython(platform, { SHELL }, windows({}).asked as never);
+  expect(await python.pythonCommand(['a b'])).toMatchObject({ file, args: ['-lc', /python3/, {}, 'a b'] });
+});
+
+test.each([
+  [127, '', true],
+  [9009, '', true],
+  [1, 'Python was not found; run without arguments to install', true],
+  [1, 'Traceback', false],
+])('exit %d with %j', (exit_code, stderr, isMissing) => {
+  expect(pythonMissing({ exit_code, stderr })).toBe(isMissing);
+});

@@ -1,0 +1,66 @@
+import type { ProcessResult, RunProcess } from './process';
+
+/** A program with the arguments that come before its own. */
+interface Program {
+  readonly file: string;
+  readonly args: readonly string[];
+}
+
+export interface Python {
+  /** How to run a script with the user's Python 3. Null when Windows has none. */
+  pythonCommand(args: readonly string[]): Promise<Program | null>;
+}
+
+const PROBE_MS = 10_000;
+/** Prints in plain ASCII, whatever signs the path has. */
+const WHO = 'import json, sys; print(json.dumps([sys.version_info[0], sys.executable]))';
+const CANDIDATES: readonly Program[] = [
+  { file: 'python', args: [] },
+  { file: 'py', args: ['-3'] },
+];
+/** The shells that read the line below as it is meant. */
+const POSIX_SHELL = /(?:^|\/)(?:ba|z|k|da)?sh$/;
+
+export function createPython(
+  platform: NodeJS.Platform,
+  env: NodeJS.ProcessEnv,
+  runProcess: RunProcess,
+): Python {
+  let found: string | null = null;
+
+  /**
+   * Answers Python's full path. Started by its bare name, Windows would look for it in the working folder first,
+   * where anybody's project may hold a program of that name.
+   */
+  const findPython = async (): Promise<string | null> => {
+    if (env.DOLVA_PYTHON) return env.DOLVA_PYTHON;
+    for (const { file, args } of CANDIDATES) {
+      if (found) break;
+      const { stdout } = await runProcess({ file, args: [...args, '-c', WHO], timeoutMs: PROBE_MS });
+      const [, path] = /^\[3, (".+")\]/.exec(stdout) ?? [];
+      if (path) found = JSON.parse(path);
+    }
+    return found;
+  };
+
+  return {
+    async pythonCommand(args) {
+      if (platform === 'win32') {
+        const file = await findPython();
+        return file === null ? null : { file, args };
+      }
+      // A login shell knows the search path, and `DOLVA_PYTHON`, from the user's profile.
+      const shell = platform === 'darwin' ? '/bin/zsh' : (env.SHELL ?? '');
+      const file = POSIX_SHELL.test(shell) ? shell : '/bin/bash';
+      const command = `exec "\${DOLVA_PYTHON:-python3}" "$@"`;
+      return { file, args: ['-lc', command, 'dolva-native-test', ...args] };
+    },
+  };
+}
+
+/** Whether a command failed since there is no Python. */
+export function pythonMissing({ exit_code, stderr }: Pick<ProcessResult, 'exit_code' | 'stderr'>): boolean {
+  const complaint =
+    /command not found|is not recognized as an internal or external command|Python was not found/i;
+  return exit_code === 127 || exit_code === 9009 || complaint.test(stderr);
+}
