@@ -1,3 +1,4 @@
+import { listing, scrolling } from './explorer';
 import type { Figure } from './figure';
 import { file } from './file';
 import { pdf } from './pdf';
@@ -5,7 +6,7 @@ import { request } from './request';
 import { start } from './start';
 import { terminal } from './terminal';
 
-export const FIGURES: readonly Figure[] = [start, request, file, terminal, pdf];
+export const FIGURES: readonly Figure[] = [start, request, file, terminal, pdf, listing, scrolling];
 
 /** Prints a row a figure; answers whether each ratio holds. */
 export async function runFigures(wanted: readonly string[]): Promise<boolean> {

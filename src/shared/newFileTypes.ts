@@ -1,3 +1,5 @@
+import type { ExplorerEntry } from './records/files';
+
 export const NEW_FILE_GROUPS = [
   { id: 'documents', heading: 'Documents' },
   { id: 'revit', heading: 'Revit' },
@@ -45,6 +47,15 @@ export const NEW_FILE_TYPES: readonly NewFileType[] = [
 
 export function newFileType(id: string): NewFileType | undefined {
   return NEW_FILE_TYPES.find((type) => type.id === id);
+}
+
+/** An empty file that waits for its own program to fill it. */
+export function isPlaceholderFile({
+  kind,
+  size,
+  ext,
+}: Pick<ExplorerEntry, 'kind' | 'size' | 'ext'>): boolean {
+  return kind === 'file' && size === 0 && newFileType(ext)?.placeholder === true;
 }
 
 function blank(ext: string, label: string, group: NewFileGroup): NewFileType {

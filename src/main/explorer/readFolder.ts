@@ -1,6 +1,7 @@
 import type { Stats } from 'node:fs';
 import { lstat, opendir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { compareExplorerEntries } from '../../shared/explorerOrder';
 import { inBatches } from '../../shared/inBatches';
 import type { ExplorerEntry, ExplorerListing } from '../../shared/records/files';
 import { extensionOf } from '../files/paths';
@@ -54,13 +55,6 @@ async function describe(folder: string, { name, kind, target }: Item): Promise<E
     ext: kind === 'folder' ? '' : extensionOf(name),
     ...(isLink ? { symlink: true } : {}),
   };
-}
-
-const collator = new Intl.Collator(undefined, { sensitivity: 'base' });
-
-export function compareExplorerEntries(a: Item, b: Item): number {
-  if (a.kind !== b.kind) return a.kind === 'folder' ? -1 : 1;
-  return collator.compare(a.name, b.name) || (a.name < b.name ? -1 : 1);
 }
 
 /** Keeps the first items of however many are added. */

@@ -7,7 +7,11 @@ export const DropdownMenu = Base.Root;
 export const DropdownMenuTrigger = Base.Trigger;
 export const DropdownMenuSub = Base.Sub;
 
-const SURFACE = 'pop z-140 min-w-32 rounded-lg border border-line bg-raised p-1 text-ink shadow-md';
+const SURFACE = cn(
+  'pop z-140 min-w-32 rounded-lg border border-line bg-raised p-1 text-ink shadow-md',
+  // While it fades, its items would take the focus from what the chosen one has opened.
+  'data-[state=closed]:pointer-events-none',
+);
 
 const ITEM = cn(
   'relative flex min-h-row cursor-default items-center gap-2 rounded-sm px-2 py-1 text-base outline-none',

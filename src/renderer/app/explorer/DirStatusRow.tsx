@@ -1,9 +1,9 @@
 import { CircleAlert } from 'lucide-react';
 import { ExplorerStore } from './ExplorerStore';
 import { indentOf, ROW_HEIGHT } from './TreeIndent';
-import type { EntryRow, TreeRow } from './treeRows';
+import type { CreateRow, EntryRow, TreeRow } from './treeRows';
 
-type StatusRow = Exclude<TreeRow, EntryRow>;
+type StatusRow = Exclude<TreeRow, EntryRow | CreateRow>;
 
 /** What there is to say of a folder in place of its entries, or below them. */
 export function DirStatusRow({ status, row }: { readonly status: StatusRow; readonly row: number }) {
@@ -23,7 +23,7 @@ function StatusText({ status }: { readonly status: StatusRow }) {
     case 'loading':
       return <span className="animate-pulse">Loading…</span>;
     case 'empty':
-      return <i>{status.root ? 'This folder is empty' : 'Empty folder'}</i>;
+      return <i>{status.depth === 0 ? 'This folder is empty' : 'Empty folder'}</i>;
     case 'truncated':
       return (
         <span className="truncate" title="The folder holds more items than the tree can list.">

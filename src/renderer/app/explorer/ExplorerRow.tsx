@@ -1,8 +1,9 @@
 import { ChevronRight } from 'lucide-react';
-import { memo } from 'react';
+import { memo, type ReactNode } from 'react';
+import { isPlaceholderFile } from '../../../shared/newFileTypes';
 import type { ExplorerEntry } from '../../../shared/records/files';
 import { cn } from '../../kit/cn';
-import { FileIcon, FolderIcon } from '../../kit/fileIcons/FileIcon';
+import { TreeEntryIcon } from './TreeEntryIcon';
 import { indentOf, ROW_HEIGHT, TreeIndent } from './TreeIndent';
 
 export interface ExplorerRowProps {
@@ -12,19 +13,22 @@ export interface ExplorerRowProps {
   readonly entry: ExplorerEntry;
   readonly expanded: boolean;
   readonly selected: boolean;
-  onPick(entry: ExplorerEntry): void;
+  /** What is dragged would fall into this folder. */
+  readonly isTarget: boolean;
+  readonly flashing: boolean;
+  /** In place of the name while it is being changed. */
+  readonly nameInput: ReactNode;
 }
 
 /** Drawn again only when one of its own values changes. */
 export const ExplorerRow = memo(function ExplorerRow(props: ExplorerRowProps) {
-  const { id, row, depth, entry, expanded, selected, onPick } = props;
+  const { id, row, depth, entry, expanded, selected, isTarget, flashing, nameInput } = props;
   const isFolder = entry.kind === 'folder';
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the tree takes the keys for all of its rows
+    // biome-ignore lint/a11y/useFocusableInteractive: rows come and go with scrolling, so the tree holds the focus
     <div
       id={id}
       role="treeitem"
-      tabIndex={-1}
       aria-level={depth + 1}
       aria-selected={selected}
       aria-expanded={isFolder ? expanded : undefined}
@@ -33,24 +37,31 @@ export const ExplorerRow = memo(function ExplorerRow(props: ExplorerRowProps) {
       className={cn(
         'absolute inset-x-1 flex items-center gap-1 rounded-sm pr-2 text-ink-2 hover:bg-hover',
         selected && 'bg-selected text-ink hover:bg-selected group-focus/tree:bg-accent-soft',
+        isTarget && 'bg-accent-soft text-ink outline outline-accent -outline-offset-1 hover:bg-accent-soft',
+        flashing && 'animate-flash',
       )}
-      onClick={() => onPick(entry)}
+      draggable={!nameInput}
     >
       <TreeIndent depth={depth} />
-      <ChevronRight
-        aria-hidden="true"
-        className={cn(
-          'size-3.5 shrink-0 text-ink-3 transition-transform',
-          expanded && 'rotate-90',
-          !isFolder && 'invisible',
+      <span className="w-3.5 shrink-0">
+        {isFolder && (
+          <ChevronRight aria-hidden="true" className={cn('size-3.5 text-ink-3', expanded && 'rotate-90')} />
         )}
-      />
-      {entry.kind === 'folder' ? (
-        <FolderIcon open={expanded} className="text-ink-3" />
-      ) : (
-        <FileIcon filename={entry.name} />
-      )}
-      <span className="ml-0.5 truncate">{entry.name}</span>
+      </span>
+      <TreeEntryIcon name={entry.name} kind={entry.kind} open={expanded} />
+      {nameInput || <span className="ml-0.5 truncate">{entry.name}</span>}
+      {!nameInput && isPlaceholderFile(entry) && <PlaceholderBadge />}
     </div>
   );
 });
+
+function PlaceholderBadge() {
+  return (
+    <span
+      title="Empty placeholder file. The real content comes from the host application."
+      className="ml-auto shrink-0 rounded-xs border px-1 text-2xs text-ink-3"
+    >
+      placeholder
+    </span>
+  );
+}

@@ -1,63 +1,42 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { ExplorerEntry, ExplorerListing, FileResult } from '../../../shared/records/files';
 import { type FakeDolva, fakeDolva } from '../../dev/fakeDolva';
 import { ExplorerStore } from './ExplorerStore';
+import { FakeDisk } from './fakeDisk';
 import { announceRunEnded } from './runEnded';
 import { watchExplorerChanges } from './watchExplorerChanges';
 
 const ROOT = '/work/villa';
+const PLANS = `${ROOT}/plans`;
 
-/** The disk: the names in each folder, folders with a closing slash. */
-let disk: Record<string, readonly string[]>;
+let disk: FakeDisk;
 let core: FakeDolva;
-let reads: string[];
-
-function listing(folder: string): FileResult<ExplorerListing> {
-  const names = disk[folder];
-  if (!names) return { ok: false, code: 'not_found', message: 'It is gone.' };
-  const entries = names.map((text): ExplorerEntry => {
-    const name = text.replace('/', '');
-    const kind = text.endsWith('/') ? 'folder' : 'file';
-    return { name, path: `${folder}/${name}`, kind, size: 0, mtimeMs: 0, ext: '' };
-  });
-  return { ok: true, entries, truncated: false };
-}
 
 beforeEach(async () => {
-  disk = { [ROOT]: ['plans/', 'notes.md'], [`${ROOT}/plans`]: ['old/', 'a.pdf'], [`${ROOT}/plans/old`]: [] };
-  reads = [];
-  core = fakeDolva({
-    explorer: {
-      readDir: async (folder) => {
-        reads.push(folder);
-        return listing(folder);
-      },
-    },
-  });
+  disk = new FakeDisk(`${ROOT}/`, `${PLANS}/`, `${ROOT}/notes.md`, `${PLANS}/old/`, `${PLANS}/a.pdf`);
+  core = fakeDolva({ explorer: disk.explorer });
   globalThis.dolva = core.api;
   const explorer = ExplorerStore.getState();
   explorer.reset();
   explorer.init(ROOT);
-  explorer.expand(`${ROOT}/plans`);
-  explorer.expand(`${ROOT}/plans/old`);
+  explorer.expand(PLANS);
+  explorer.expand(`${PLANS}/old`);
   await explorer.refreshAll();
-  reads = [];
+  disk.reads.length = 0;
 });
 
 test('a reload that finds nothing new leaves every object as it was', async () => {
   const before = ExplorerStore.getState().dirs;
   await ExplorerStore.getState().refreshAll();
-  const { dirs } = ExplorerStore.getState();
-  expect(Object.keys(dirs).every((folder) => dirs[folder] === before[folder])).toBe(true);
+  expect(ExplorerStore.getState().dirs).toBe(before);
 });
 
 test('a burst of requests for one folder gives one read more, not one each', async () => {
   const { loadDir } = ExplorerStore.getState();
   const first = loadDir(ROOT);
-  disk[ROOT] = ['late.txt'];
+  disk.add(`${ROOT}/late.txt`);
   await Promise.all([first, loadDir(ROOT), loadDir(ROOT), loadDir(ROOT)]);
-  expect(reads).toEqual([ROOT, ROOT]);
-  expect(ExplorerStore.getState().dirs[ROOT]?.entries.map(({ name }) => name)).toEqual(['late.txt']);
+  expect(disk.reads).toEqual([ROOT, ROOT]);
+  expect(ExplorerStore.getState().dirs[ROOT]?.entries.map(({ name }) => name)).toContain('late.txt');
 });
 
 test('an answer from before a reset changes nothing', async () => {
@@ -70,18 +49,18 @@ test('an answer from before a reset changes nothing', async () => {
 
 test('a folder that vanished takes everything below it along', async () => {
   const { select, loadDir } = ExplorerStore.getState();
-  select(`${ROOT}/plans/a.pdf`);
-  delete disk[`${ROOT}/plans`];
-  await loadDir(`${ROOT}/plans`);
+  select(`${PLANS}/a.pdf`);
+  disk.remove(PLANS);
+  await loadDir(PLANS);
   expect(ExplorerStore.getState()).toMatchObject({ selected: null, expanded: {} });
   expect(Object.keys(ExplorerStore.getState().dirs)).toEqual([ROOT]);
 });
 
 test('the tree follows the core and the ends of runs while somebody watches', async () => {
   const stops = [watchExplorerChanges(), watchExplorerChanges()];
-  const change = { root: ROOT, dirs: [`${ROOT}/plans`, `${ROOT}/closed`], files: [], overflow: false };
+  const change = { root: ROOT, dirs: [PLANS, `${ROOT}/closed`], files: [], overflow: false };
   core.push('explorer.onChanged', change);
-  expect(reads).toEqual([`${ROOT}/plans`]);
+  expect(disk.reads).toEqual([PLANS]);
   core.push('explorer.onChanged', { ...change, dirs: [], rootMissing: true });
   expect(ExplorerStore.getState().rootMissing).toBe(true);
 
@@ -89,21 +68,23 @@ test('the tree follows the core and the ends of runs while somebody watches', as
   stops[0]?.();
   await ExplorerStore.getState().refreshAll();
   expect(ExplorerStore.getState().rootMissing).toBe(false);
-  reads = [];
+  disk.reads.length = 0;
   announceRunEnded('chat');
-  expect(reads).toHaveLength(3);
+  expect(disk.reads).toHaveLength(3);
 
   stops[1]?.();
   core.push('explorer.onChanged', { ...change, overflow: true });
-  expect(reads).toHaveLength(3);
+  expect(disk.reads).toHaveLength(3);
 });
 
-test('closing a folder keeps the selection in sight', () => {
-  const { select, collapse, collapseAll } = ExplorerStore.getState();
-  select(`${ROOT}/plans/old`);
-  collapse(`${ROOT}/plans`);
-  expect(ExplorerStore.getState().selected).toBe(`${ROOT}/plans`);
-  select(`${ROOT}/plans/old`);
+test('closing a folder keeps the selection in sight and ends what was being named in it', () => {
+  const { select, collapse, collapseAll, beginCreate } = ExplorerStore.getState();
+  select(`${PLANS}/a.pdf`);
+  beginCreate({ kind: 'folder' });
+  expect(ExplorerStore.getState().creating?.parent).toBe(PLANS);
+  collapse(PLANS);
+  expect(ExplorerStore.getState()).toMatchObject({ selected: PLANS, creating: null });
+  select(`${PLANS}/old`);
   collapseAll();
-  expect(ExplorerStore.getState().selected).toBe(`${ROOT}/plans`);
+  expect(ExplorerStore.getState().selected).toBe(PLANS);
 });

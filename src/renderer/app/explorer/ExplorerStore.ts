@@ -1,18 +1,19 @@
 import { createStore } from 'zustand/vanilla';
-import type { ExplorerChange, ExplorerListing, FileResult } from '../../../shared/records/files';
+import type { ExplorerChange } from '../../../shared/records/files';
 import { onSignOut } from '../auth/resetAllStores';
-import { coreErrorMessage } from '../backend/coreErrorMessage';
-import { Turns } from '../backend/turns';
-import { type DirListing, dropPaths, type ExplorerTreeState, LOADING, reconcileEntries } from './listings';
+import { FolderReader } from './FolderReader';
+import { type FileActions, fileActions } from './fileActions';
 import { isInsidePath, parentPath, samePath } from './paths';
+import {
+  creationFolder,
+  EMPTY,
+  type ExplorerState,
+  LOADING,
+  type PendingCreate,
+  withOpen,
+} from './treeState';
 
-interface ExplorerState extends ExplorerTreeState {
-  readonly rootPath: string | null;
-  /** The open folder itself was moved or deleted. */
-  readonly rootMissing: boolean;
-}
-
-interface Explorer extends ExplorerState {
+export interface Explorer extends ExplorerState, FileActions {
   init(rootPath: string): void;
   reset(): void;
   /** Settles when the folder's last pending read has been applied. */
@@ -24,68 +25,11 @@ interface Explorer extends ExplorerState {
   select(path: string | null): void;
   refreshAll(): Promise<void>;
   applyChange(change: ExplorerChange): void;
-}
-
-const EMPTY: ExplorerState = {
-  rootPath: null,
-  rootMissing: false,
-  dirs: {},
-  expanded: {},
-  selected: null,
-};
-
-interface Load {
-  /** Somebody asked again while a read was under way, so its answer may be old already. */
-  dirty: boolean;
-  readonly done: Promise<void>;
-}
-
-async function readDir(folder: string): Promise<FileResult<ExplorerListing>> {
-  try {
-    return await dolva.explorer.readDir(folder);
-  } catch (error) {
-    return { ok: false, code: 'unknown', message: coreErrorMessage(error) };
-  }
-}
-
-/** The state after a folder was read. */
-function withListing(
-  state: ExplorerState,
-  folder: string,
-  answer: FileResult<ExplorerListing>,
-): ExplorerState {
-  const isRoot = state.rootPath !== null && samePath(folder, state.rootPath);
-  if (!answer.ok) {
-    if (!isRoot && (answer.code === 'not_found' || answer.code === 'not_directory')) {
-      return dropPaths(state, [folder]);
-    }
-    const failed: DirListing = {
-      status: 'error',
-      entries: [],
-      truncated: false,
-      error: answer.message,
-      errorCode: answer.code,
-    };
-    return {
-      ...state,
-      dirs: { ...state.dirs, [folder]: failed },
-      rootMissing: state.rootMissing || (isRoot && answer.code === 'not_found'),
-    };
-  }
-  const before = state.dirs[folder];
-  const entries = reconcileEntries(before?.entries ?? [], answer.entries);
-  const kept = new Set(entries.map((entry) => entry.path));
-  const gone = (before?.entries ?? []).filter((entry) => !kept.has(entry.path)).map((entry) => entry.path);
-  const rest = dropPaths(state, gone);
-  const unchanged =
-    before?.status === 'ready' && before.entries === entries && before.truncated === answer.truncated;
-  return {
-    ...rest,
-    dirs: unchanged
-      ? rest.dirs
-      : { ...rest.dirs, [folder]: { status: 'ready', entries, truncated: answer.truncated } },
-    rootMissing: isRoot ? false : rest.rootMissing,
-  };
+  /** Asks for the name of a new entry, which comes where the selection is unless a folder is given. */
+  beginCreate(entry: Omit<PendingCreate, 'id' | 'parent'> & { readonly parent?: string }): void;
+  cancelCreate(): void;
+  beginRename(path: string): void;
+  cancelRename(): void;
 }
 
 /** The path itself, or the folder straight below the root that holds it. */
@@ -95,24 +39,14 @@ function topLevelOf(root: string, path: string): string {
   return top;
 }
 
-export const ExplorerStore = createStore<Explorer>()((set, get) => {
-  const roots = new Turns();
-  const loads = new Map<string, Load>();
+let creations = 0;
 
-  async function readUntilClean(folder: string, load: { dirty: boolean }): Promise<void> {
-    const still = roots.current();
-    do {
-      load.dirty = false;
-      if (!get().dirs[folder]) set(({ dirs }) => ({ dirs: { ...dirs, [folder]: LOADING } }));
-      const answer = await readDir(folder);
-      if (!still()) return;
-      set((state) => withListing(state, folder, answer));
-    } while (load.dirty);
-    loads.delete(folder);
-  }
+export const ExplorerStore = createStore<Explorer>()((set, get, store) => {
+  const reader = new FolderReader(store);
 
   return {
     ...EMPTY,
+    ...fileActions(store, reader),
 
     init: (rootPath) => {
       if (get().rootPath === rootPath) {
@@ -125,23 +59,11 @@ export const ExplorerStore = createStore<Explorer>()((set, get) => {
     },
 
     reset: () => {
-      roots.next();
-      loads.clear();
+      reader.forget();
       set(EMPTY);
     },
 
-    loadDir: (folder) => {
-      if (get().rootPath === null) return Promise.resolve();
-      const running = loads.get(folder);
-      if (running) {
-        running.dirty = true;
-        return running.done;
-      }
-      const load = { dirty: false, done: Promise.resolve() };
-      loads.set(folder, load);
-      load.done = readUntilClean(folder, load);
-      return load.done;
-    },
+    loadDir: (folder) => reader.read(folder),
 
     expand: (folder) => {
       set(({ expanded }) => ({ expanded: { ...expanded, [folder]: true } }));
@@ -149,18 +71,24 @@ export const ExplorerStore = createStore<Explorer>()((set, get) => {
     },
 
     collapse: (folder) => {
-      const { expanded, selected } = get();
+      const { expanded, selected, renaming, creating } = get();
       if (!expanded[folder]) return;
       const { [folder]: _closed, ...stillOpen } = expanded;
-      const hidden = selected !== null && isInsidePath(folder, selected);
-      set({ expanded: stillOpen, selected: hidden ? folder : selected });
+      const isHidden = (path: string | null) => path !== null && isInsidePath(folder, path);
+      const createsHere = creating && (samePath(folder, creating.parent) || isHidden(creating.parent));
+      set({
+        expanded: stillOpen,
+        selected: isHidden(selected) ? folder : selected,
+        renaming: isHidden(renaming) ? null : renaming,
+        creating: createsHere ? null : creating,
+      });
     },
 
     toggle: (folder) => (get().expanded[folder] ? get().collapse(folder) : get().expand(folder)),
 
     collapseAll: () => {
       const { rootPath, selected } = get();
-      set({ expanded: {}, selected: selected && rootPath && topLevelOf(rootPath, selected) });
+      set({ expanded: {}, creating: null, selected: selected && rootPath && topLevelOf(rootPath, selected) });
     },
 
     select: (selected) => set({ selected }),
@@ -179,6 +107,24 @@ export const ExplorerStore = createStore<Explorer>()((set, get) => {
       const touched = change.overflow ? [rootPath, ...Object.keys(expanded)] : change.dirs;
       for (const folder of touched) if (dirs[folder]) void loadDir(folder);
     },
+
+    beginCreate: ({ parent: wanted, ...entry }) => {
+      const parent = wanted ?? creationFolder(get());
+      if (parent === null) return;
+      const creating = { ...entry, parent, id: ++creations };
+      set({ creating, renaming: null, expanded: withOpen(get(), parent) });
+      void get().loadDir(parent);
+    },
+
+    cancelCreate: () => set({ creating: null }),
+
+    beginRename: (path) => {
+      const { rootPath } = get();
+      if (rootPath === null || samePath(path, rootPath)) return;
+      set({ renaming: path, creating: null, selected: path });
+    },
+
+    cancelRename: () => set({ renaming: null }),
   };
 });
 

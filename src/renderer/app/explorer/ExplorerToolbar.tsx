@@ -1,9 +1,12 @@
-import { ChevronsDownUp, RefreshCw } from 'lucide-react';
+import { ChevronsDownUp, FilePlus2, FolderPlus, RefreshCw } from 'lucide-react';
 import { useState } from 'react';
 import { cn } from '../../kit/cn';
+import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '../../kit/Menu';
+import { MenuEntries } from '../../kit/MenuEntries';
 import { Hint } from '../../kit/Tooltip';
 import { ToolbarIconButton } from '../../kit/toolbar';
 import { ExplorerStore } from './ExplorerStore';
+import { newFileEntries } from './explorerMenu';
 
 /** Long enough for the eye to see that something happened. */
 const SPIN_MS = 400;
@@ -16,7 +19,7 @@ export function ExplorerToolbar({
   readonly rootPath: string;
 }) {
   const [refreshing, setRefreshing] = useState(false);
-  const { refreshAll, collapseAll } = ExplorerStore.getState();
+  const { refreshAll, collapseAll, beginCreate } = ExplorerStore.getState();
 
   async function refresh() {
     setRefreshing(true);
@@ -32,6 +35,28 @@ export function ExplorerToolbar({
       >
         {rootName}
       </h2>
+      <DropdownMenu modal={false}>
+        <Hint content="New file" side="bottom">
+          <DropdownMenuTrigger asChild>
+            <ToolbarIconButton aria-label="New file">
+              <FilePlus2 className="size-3.5" />
+            </ToolbarIconButton>
+          </DropdownMenuTrigger>
+        </Hint>
+        <DropdownMenuContent
+          align="start"
+          className="min-w-55"
+          // The focus is with the name of the new file by now.
+          onCloseAutoFocus={(event) => ExplorerStore.getState().creating && event.preventDefault()}
+        >
+          <MenuEntries entries={newFileEntries()} />
+        </DropdownMenuContent>
+      </DropdownMenu>
+      <Hint content="New folder" side="bottom">
+        <ToolbarIconButton aria-label="New folder" onClick={() => beginCreate({ kind: 'folder' })}>
+          <FolderPlus className="size-3.5" />
+        </ToolbarIconButton>
+      </Hint>
       <Hint content="Refresh" side="bottom">
         <ToolbarIconButton aria-label="Refresh" disabled={refreshing} onClick={() => void refresh()}>
           <RefreshCw className={cn('size-3.5', refreshing && 'animate-spin')} />

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { baseName, isInsidePath, parentPath, samePath } from './paths';
+import { baseName, isInsidePath, parentPath, relativePath, samePath } from './paths';
 
 test.each([
   ['C:\\a', 'C:\\', 'a'],
@@ -16,4 +16,13 @@ test('a folder holds what lies below it, not what merely begins like it', () => 
   expect(isInsidePath('/a/', '/a/b')).toBe(true);
   expect(isInsidePath('/', '/ab')).toBe(true);
   expect(samePath('/a/b/', '/a/b')).toBe(true);
+});
+
+test.each([
+  ['C:\\p', 'C:\\p\\x\\y.txt', 'x/y.txt'],
+  ['/p/', '/p', ''],
+  ['/p', '/q/a', '/q/a'],
+  ['/', '/a/b', 'a/b'],
+])('from %s, %s is %j', (folder, path, relative) => {
+  expect(relativePath(folder, path)).toBe(relative);
 });

@@ -44,6 +44,16 @@ export function joinPath(folder: string, rest: string): string {
   return `${folder.replace(/[/\\]+$/, '')}${separator}${rest.replace(/^[/\\]+/, '')}`;
 }
 
+/** With "/" between its pieces, whatever the system; what lies elsewhere keeps its whole path. */
+export function relativePath(folder: string, path: string): string {
+  if (samePath(folder, path)) return '';
+  if (!isInsidePath(folder, path)) return path;
+  return path
+    .slice(withoutTrailingSeparators(folder).length)
+    .replace(/^[/\\]+/, '')
+    .replaceAll('\\', '/');
+}
+
 export function isAbsolutePath(path: string): boolean {
   return /^(?:\/|[a-z]:[/\\]|\\\\)/i.test(path);
 }

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import type { ExplorerEntry } from '../../../shared/records/files';
-import type { DirListing } from './listings';
-import { treeStep } from './treeKeys';
+import { neighbourOf, treeStep } from './treeKeys';
 import { flattenExplorerRows } from './treeRows';
+import type { DirListing } from './treeState';
 
 function entry(path: string, kind: 'file' | 'folder'): ExplorerEntry {
   return { name: path, path, kind, size: 0, mtimeMs: 0, ext: '' };
@@ -11,7 +11,7 @@ function entry(path: string, kind: 'file' | 'folder'): ExplorerEntry {
 const ready = (...entries: ExplorerEntry[]): DirListing => ({ status: 'ready', entries, truncated: false });
 
 /** plans (open) > [empty (open) > its empty row, a.pdf], closed, notes */
-const rows = flattenExplorerRows(
+const { rows, positions } = flattenExplorerRows(
   '/',
   {
     '/': ready(entry('plans', 'folder'), entry('closed', 'folder'), entry('notes', 'file')),
@@ -19,25 +19,43 @@ const rows = flattenExplorerRows(
     empty: ready(),
   },
   { plans: true, empty: true },
+  null,
 );
+const positionOf = (path: string | null) => positions.get(path ?? '') ?? -1;
 
 test.each([
-  ['ArrowDown', null, 'select plans'],
-  ['ArrowUp', null, 'select notes'],
+  ['linux', 'ArrowDown', null, 'select plans'],
+  ['linux', 'ArrowUp', null, 'select notes'],
   // The row that says that a folder is empty is passed.
-  ['ArrowDown', 'empty', 'select a.pdf'],
-  ['ArrowUp', 'a.pdf', 'select empty'],
-  ['ArrowRight', 'closed', 'expand closed'],
-  ['ArrowRight', 'plans', 'select empty'],
-  ['ArrowRight', 'empty', null],
-  ['ArrowLeft', 'plans', 'collapse plans'],
-  ['ArrowLeft', 'a.pdf', 'select plans'],
-  ['ArrowLeft', 'notes', null],
-  ['Enter', 'a.pdf', 'open a.pdf'],
-  ['End', 'plans', 'select notes'],
-])('%s on %s: %s', (key, selected, expected) => {
-  const at = rows.findIndex((row) => row.key === selected);
-  const step = treeStep({ key, metaKey: false }, rows, at, 'linux');
-  const path = step?.kind === 'open' ? step.row.entry.path : step?.path;
+  ['linux', 'ArrowDown', 'empty', 'select a.pdf'],
+  ['linux', 'ArrowUp', 'a.pdf', 'select empty'],
+  ['linux', 'ArrowRight', 'closed', 'expand closed'],
+  ['linux', 'ArrowRight', 'plans', 'select empty'],
+  ['linux', 'ArrowRight', 'empty', null],
+  ['linux', 'ArrowLeft', 'plans', 'collapse plans'],
+  ['linux', 'ArrowLeft', 'a.pdf', 'select plans'],
+  ['linux', 'ArrowLeft', 'notes', null],
+  ['linux', 'End', 'plans', 'select notes'],
+  ['linux', 'Enter', 'a.pdf', 'open a.pdf'],
+  ['darwin', 'Enter', 'a.pdf', 'rename a.pdf'],
+  ['darwin', '⌘ArrowDown', 'a.pdf', 'open a.pdf'],
+  ['linux', 'F2', 'plans', 'rename plans'],
+  ['linux', 'F2', null, null],
+  ['linux', 'Delete', 'plans', 'trash plans'],
+  ['linux', 'Backspace', 'plans', null],
+  ['darwin', '⌘Backspace', 'plans', 'trash plans'],
+])('%s: %s on %s: %s', (platform, keys, selected, expected) => {
+  const key = keys.replace('⌘', '');
+  const step = treeStep({ key, metaKey: key !== keys, ctrlKey: false }, rows, positionOf(selected), platform);
+  const path = step?.kind === 'open' ? step.entry.path : step?.path;
   expect(step && `${step.kind} ${path}`).toBe(expected);
+});
+
+test.each([
+  ['plans', 'closed'],
+  ['empty', 'a.pdf'],
+  ['a.pdf', 'closed'],
+  ['notes', 'closed'],
+])('without %s the selection goes to %s', (gone, neighbour) => {
+  expect(neighbourOf(rows, positionOf(gone))).toBe(neighbour);
 });

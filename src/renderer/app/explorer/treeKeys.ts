@@ -1,16 +1,20 @@
+import type { ExplorerEntry } from '../../../shared/records/files';
 import type { EntryRow, TreeRow } from './treeRows';
 
 export interface TreeKey {
   readonly key: string;
   readonly metaKey: boolean;
+  readonly ctrlKey: boolean;
 }
 
 export type TreeStep =
   | { readonly kind: 'select'; readonly path: string }
   | { readonly kind: 'expand'; readonly path: string }
   | { readonly kind: 'collapse'; readonly path: string }
+  | { readonly kind: 'rename'; readonly path: string }
+  | { readonly kind: 'trash'; readonly path: string }
   /** Toggles a folder and opens a file. */
-  | { readonly kind: 'open'; readonly row: EntryRow };
+  | { readonly kind: 'open'; readonly entry: ExplorerEntry };
 
 /** The nearest row with an entry, from a position on in one direction; rows that only tell a state are passed. */
 function entryFrom(
@@ -28,7 +32,7 @@ function entryFrom(
 
 /** What a key does in the tree, with the selected row at `at` (−1 for none). */
 export function treeStep(
-  { key, metaKey }: TreeKey,
+  { key, metaKey, ctrlKey }: TreeKey,
   rows: readonly TreeRow[],
   at: number,
   platform: string,
@@ -36,11 +40,12 @@ export function treeStep(
   const selected = rows[at];
   const current = selected?.kind === 'entry' ? selected : null;
   const select = (row: EntryRow | null): TreeStep | null => row && { kind: 'select', path: row.entry.path };
-  const opens = platform === 'darwin' ? key === 'ArrowDown' && metaKey : key === 'Enter';
-  if (opens) return current && { kind: 'open', row: current };
+  const act = (kind: 'rename' | 'trash'): TreeStep | null => current && { kind, path: current.entry.path };
+  const open = (): TreeStep | null => current && { kind: 'open', entry: current.entry };
+  const isMac = platform === 'darwin';
   switch (key) {
     case 'ArrowDown':
-      return select(entryFrom(rows, at + 1, 1));
+      return isMac && metaKey ? open() : select(entryFrom(rows, at + 1, 1));
     case 'ArrowUp':
       return select(entryFrom(rows, at < 0 ? rows.length - 1 : at - 1, -1));
     case 'Home':
@@ -57,7 +62,23 @@ export function treeStep(
       if (!current) return null;
       if (current.expanded) return { kind: 'collapse', path: current.entry.path };
       return select(entryFrom(rows, at - 1, -1, (row) => row.depth < current.depth));
+    case 'Enter':
+      return isMac ? act('rename') : open();
+    case 'F2':
+      return act('rename');
+    case 'Delete':
+      return act('trash');
+    case 'Backspace':
+      return metaKey || ctrlKey ? act('trash') : null;
     default:
       return null;
   }
+}
+
+/** The row to select once an entry has gone: the next one that does not lie in it, else the one before. */
+export function neighbourOf(rows: readonly TreeRow[], at: number): string | null {
+  const gone = rows[at];
+  if (gone?.kind !== 'entry') return null;
+  const next = entryFrom(rows, at + 1, 1, (row) => row.depth <= gone.depth);
+  return (next ?? entryFrom(rows, at - 1, -1))?.entry.path ?? null;
 }

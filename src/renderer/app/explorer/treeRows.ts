@@ -1,5 +1,5 @@
 import type { ExplorerEntry } from '../../../shared/records/files';
-import type { DirListing, PathSet } from './listings';
+import { type ExplorerState, folderFor, type PendingCreate } from './treeState';
 
 export type TreeRow =
   | {
@@ -9,7 +9,15 @@ export type TreeRow =
       readonly entry: ExplorerEntry;
       readonly expanded: boolean;
     }
-  | { readonly kind: 'loading'; readonly key: string; readonly depth: number }
+  | {
+      readonly kind: 'create';
+      readonly key: string;
+      readonly depth: number;
+      readonly creating: PendingCreate;
+      /** What lies in the same folder already. */
+      readonly siblings: readonly ExplorerEntry[];
+    }
+  | { readonly kind: 'loading'; readonly key: string; readonly depth: number; readonly dir: string }
   | {
       readonly kind: 'error';
       readonly key: string;
@@ -18,42 +26,81 @@ export type TreeRow =
       readonly message: string;
       readonly code: string;
     }
-  | { readonly kind: 'truncated'; readonly key: string; readonly depth: number; readonly shown: number }
-  | { readonly kind: 'empty'; readonly key: string; readonly depth: number; readonly root: boolean };
+  | {
+      readonly kind: 'truncated';
+      readonly key: string;
+      readonly depth: number;
+      readonly dir: string;
+      readonly shown: number;
+    }
+  | { readonly kind: 'empty'; readonly key: string; readonly depth: number; readonly dir: string };
 
 export type EntryRow = Extract<TreeRow, { kind: 'entry' }>;
+export type CreateRow = Extract<TreeRow, { kind: 'create' }>;
 
-/** The tree as the list of rows that are open to view, from top to bottom. */
+/** The folder that a row belongs to: what is made or dropped there goes into it. */
+export function folderOfRow(row: TreeRow): string {
+  switch (row.kind) {
+    case 'entry':
+      return folderFor(row.entry);
+    case 'create':
+      return row.creating.parent;
+    default:
+      return row.dir;
+  }
+}
+
+/** No path can equal it. */
+export const CREATE_ROW_KEY = '\0create';
+
+export interface TreeRows {
+  /** The rows that are open to view, from top to bottom. */
+  readonly rows: readonly TreeRow[];
+  readonly positions: ReadonlyMap<string, number>;
+}
+
 export function flattenExplorerRows(
   root: string,
-  dirs: Readonly<Record<string, DirListing>>,
-  expanded: PathSet,
-): readonly TreeRow[] {
+  dirs: ExplorerState['dirs'],
+  expanded: ExplorerState['expanded'],
+  creating: PendingCreate | null,
+): TreeRows {
   const rows: TreeRow[] = [];
+  const positions = new Map<string, number>();
+
+  function add(row: TreeRow): void {
+    positions.set(row.key, rows.length);
+    rows.push(row);
+  }
 
   function visit(dir: string, depth: number): void {
     const listing = dirs[dir];
+    const createsHere = creating?.parent === dir;
+    if (createsHere) {
+      const siblings = listing?.entries ?? [];
+      add({ kind: 'create', key: CREATE_ROW_KEY, depth, creating, siblings });
+    }
     if (!listing || (listing.status === 'loading' && listing.entries.length === 0)) {
-      rows.push({ kind: 'loading', key: `loading:${dir}`, depth });
+      add({ kind: 'loading', key: `loading:${dir}`, depth, dir });
       return;
     }
     if (listing.status === 'error') {
       const message = listing.error || 'Could not read this folder.';
-      rows.push({ kind: 'error', key: `error:${dir}`, depth, dir, message, code: listing.errorCode ?? '' });
+      add({ kind: 'error', key: `error:${dir}`, depth, dir, message, code: listing.errorCode ?? '' });
       return;
     }
     for (const entry of listing.entries) {
       const open = entry.kind === 'folder' && expanded[entry.path] === true;
-      rows.push({ kind: 'entry', key: entry.path, depth, entry, expanded: open });
+      add({ kind: 'entry', key: entry.path, depth, entry, expanded: open });
       if (open) visit(entry.path, depth + 1);
     }
     if (listing.truncated) {
-      rows.push({ kind: 'truncated', key: `truncated:${dir}`, depth, shown: listing.entries.length });
-    } else if (listing.entries.length === 0) {
-      rows.push({ kind: 'empty', key: `empty:${dir}`, depth, root: depth === 0 });
+      add({ kind: 'truncated', key: `truncated:${dir}`, depth, dir, shown: listing.entries.length });
+    } else if (listing.entries.length === 0 && !createsHere) {
+      add({ kind: 'empty', key: `empty:${dir}`, depth, dir });
     }
   }
 
   visit(root, 0);
-  return rows;
+  return { rows, positions };
 }

@@ -1,4 +1,5 @@
 import { type RefObject, useCallback, useLayoutEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 
 const ROWS_AROUND = 8;
 
@@ -32,10 +33,12 @@ export function useVisibleRows<Box extends HTMLElement = HTMLDivElement>(
     measure();
     const size = new ResizeObserver(measure);
     size.observe(box);
-    box.addEventListener('scroll', measure, { passive: true });
+    // Drawn in the same frame, or a quick scroll shows a gap.
+    const scrolled = () => flushSync(measure);
+    box.addEventListener('scroll', scrolled, { passive: true });
     return () => {
       size.disconnect();
-      box.removeEventListener('scroll', measure);
+      box.removeEventListener('scroll', scrolled);
     };
   }, [count, rowHeight]);
 

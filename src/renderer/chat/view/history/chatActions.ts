@@ -1,7 +1,7 @@
-import { toast } from 'sonner';
 import type { ChatSummary } from '../../../../shared/protocol/rest';
 import { reporting } from '../../../app/backend/reporting';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
+import { copyWithNotice } from '../../../kit/copyWithNotice';
 
 /** What a row of the history does with its chat. Each tells its failure to the user and never rejects. */
 
@@ -15,11 +15,6 @@ export function deleteChat({ id }: ChatSummary): Promise<void> {
   return reporting(ProjectsStore.getState().deleteChat(id));
 }
 
-export async function copyChatId({ id }: ChatSummary): Promise<void> {
-  try {
-    await navigator.clipboard.writeText(id);
-    toast.success('Chat ID copied');
-  } catch {
-    toast.error('Could not copy to the clipboard');
-  }
+export function copyChatId({ id }: ChatSummary): Promise<void> {
+  return copyWithNotice(id, 'Chat ID');
 }

@@ -1,0 +1,157 @@
+import { type KeyboardEvent, type MouseEvent, useCallback, useId, useState } from 'react';
+import { useStore } from 'zustand';
+import type { ExplorerEntry } from '../../../shared/records/files';
+import { ContextMenu } from '../../kit/ContextMenu';
+import { cn } from '../../kit/cn';
+import type { MenuEntry } from '../../kit/MenuEntries';
+import { DirStatusRow } from './DirStatusRow';
+import { ExplorerEditRow } from './ExplorerEditRow';
+import { ExplorerRow } from './ExplorerRow';
+import { ExplorerStore } from './ExplorerStore';
+import { startExplorerDrag } from './explorerDrag';
+import { explorerMenuEntries } from './explorerMenu';
+import { RenameInput } from './RenameInput';
+import { ROW_HEIGHT } from './TreeIndent';
+import { neighbourOf, treeStep } from './treeKeys';
+import { folderOfRow } from './treeRows';
+import { useTreeDrop } from './useTreeDrop';
+import { useTreeRows } from './useTreeRows';
+
+export interface FileTreeProps {
+  readonly rootPath: string;
+  onOpenFile(path: string): void;
+}
+
+interface OpenMenu {
+  readonly x: number;
+  readonly y: number;
+  readonly entries: readonly MenuEntry[];
+}
+
+export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
+  const explorer = useStore(ExplorerStore);
+  const { selected, renaming, recentlyAdded, select, toggle } = explorer;
+  const { ref, rows, positions, drawn, slots } = useTreeRows(rootPath, explorer);
+  const selectedAt = selected === null ? -1 : (positions.get(selected) ?? -1);
+  const [menu, setMenu] = useState<OpenMenu | null>(null);
+  const id = useId();
+
+  /** Where the first row would begin in the window. */
+  const topOfRows = () => (ref.current ? ref.current.getBoundingClientRect().top - ref.current.scrollTop : 0);
+  const rowAt = (clientY: number) => rows[Math.floor((clientY - topOfRows()) / ROW_HEIGHT)];
+  const { target, handlers } = useTreeDrop((clientY) => {
+    const row = rowAt(clientY);
+    return row ? folderOfRow(row) : rootPath;
+  });
+
+  function pick({ path, kind }: ExplorerEntry) {
+    select(path);
+    if (kind === 'folder') toggle(path);
+    else onOpenFile(path);
+  }
+
+  async function trashFromTree(path: string) {
+    const neighbour = neighbourOf(rows, positions.get(path) ?? -1);
+    const { trashed } = await explorer.trashEntries([path]);
+    if (trashed.length > 0 && ExplorerStore.getState().selected === null) select(neighbour);
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    const step = treeStep(event, rows, selectedAt, dolva.platform);
+    if (!step || event.target !== ref.current) return;
+    event.preventDefault();
+    if (step.kind === 'open') pick(step.entry);
+    else if (step.kind === 'rename') explorer.beginRename(step.path);
+    else if (step.kind !== 'trash') explorer[step.kind](step.path);
+    // A key held down would go on through the whole folder.
+    else if (!event.repeat) void trashFromTree(step.path);
+  }
+
+  function onContextMenu(event: MouseEvent) {
+    event.preventDefault();
+    // The menu key presses no button, and the browser knows nothing of the selected row.
+    const byKey = event.button < 0 && selectedAt >= 0;
+    const x = event.clientX;
+    const y = byKey ? topOfRows() + (selectedAt + 1) * ROW_HEIGHT : event.clientY;
+    const row = byKey ? rows[selectedAt] : rowAt(y);
+    const entry = row?.kind === 'entry' ? row.entry : null;
+    if (entry) select(entry.path);
+    setMenu({ x, y, entries: explorerMenuEntries(rootPath, entry, (path) => void trashFromTree(path)) });
+  }
+
+  const closeMenu = useCallback(
+    (wentElsewhere: boolean) => {
+      setMenu(null);
+      if (!wentElsewhere) ref.current?.focus({ preventScroll: true });
+    },
+    [ref],
+  );
+
+  return (
+    <>
+      <div
+        ref={ref}
+        role="tree"
+        tabIndex={0}
+        aria-label="Project files"
+        aria-activedescendant={selectedAt >= 0 ? `${id}-${selectedAt}` : undefined}
+        className={cn(
+          'group/tree scroll-quiet focus-inset contain-strict relative min-h-0 flex-1 overflow-y-auto',
+          // The selected row itself shows where the keyboard is.
+          selectedAt < 0
+            ? 'focus-visible:outline-1 focus-visible:outline-line-strong'
+            : 'outline-transparent!',
+          target === rootPath && 'bg-accent-soft',
+        )}
+        onKeyDown={onKeyDown}
+        onContextMenu={onContextMenu}
+        onClick={({ clientY }) => {
+          const row = rowAt(clientY);
+          if (row?.kind === 'entry') pick(row.entry);
+          else if (!row) select(null);
+        }}
+        onDragStart={(event) => {
+          const row = rowAt(event.clientY);
+          if (row?.kind === 'entry') startExplorerDrag(event, row.entry);
+        }}
+        {...handlers}
+      >
+        <div role="presentation" className="relative" style={{ height: rows.length * ROW_HEIGHT + 8 }}>
+          {drawn.map((at) => {
+            const row = rows[at];
+            if (row?.kind === 'entry') {
+              const { key, entry, depth, expanded } = row;
+              return (
+                <ExplorerRow
+                  // What is being typed stays with its own row.
+                  key={key === renaming ? key : at % slots}
+                  id={`${id}-${at}`}
+                  row={at}
+                  depth={depth}
+                  entry={entry}
+                  expanded={expanded}
+                  selected={key === selected}
+                  isTarget={key === target}
+                  flashing={recentlyAdded[key] === true}
+                  nameInput={key === renaming && <RenameInput entry={entry} />}
+                />
+              );
+            }
+            if (row?.kind === 'create') {
+              return (
+                <ExplorerEditRow
+                  key={`create ${row.creating.id}`}
+                  row={at}
+                  content={row}
+                  onOpenFile={onOpenFile}
+                />
+              );
+            }
+            return row && <DirStatusRow key={row.key} row={at} status={row} />;
+          })}
+        </div>
+      </div>
+      {menu && <ContextMenu {...menu} onClose={closeMenu} />}
+    </>
+  );
+}

@@ -1,0 +1,73 @@
+import type { ExplorerEntry, ExplorerListing, FileResult } from '../../../shared/records/files';
+import { samePath } from './paths';
+import { type DirListing, dropExplorerPaths, type ExplorerState, LOADING } from './treeState';
+
+const COMPARED = ['path', 'kind', 'size', 'mtimeMs', 'ext', 'symlink'] as const;
+
+/**
+ * The new entries with the old objects wherever nothing changed, and the old list itself when nothing
+ * changed at all: rows are drawn again only for a new object.
+ */
+export function reconcileEntries(
+  before: readonly ExplorerEntry[],
+  now: readonly ExplorerEntry[],
+): readonly ExplorerEntry[] {
+  const known = new Map(before.map((entry) => [entry.path, entry]));
+  const merged = now.map((entry) => {
+    const old = known.get(entry.path);
+    return old && COMPARED.every((field) => old[field] === entry[field]) ? old : entry;
+  });
+  const unchanged = merged.length === before.length && merged.every((entry, at) => entry === before[at]);
+  return unchanged ? before : merged;
+}
+
+function pathsMissingIn(listing: readonly ExplorerEntry[], entries: readonly ExplorerEntry[]) {
+  const paths = new Set(listing.map(({ path }) => path));
+  return entries.filter(({ path }) => !paths.has(path)).map(({ path }) => path);
+}
+
+export interface AppliedListing {
+  readonly state: ExplorerState;
+  /** What a folder known before has gained. */
+  readonly added: readonly string[];
+}
+
+/** The state after a folder was read. */
+export function applyListing(
+  state: ExplorerState,
+  folder: string,
+  answer: FileResult<ExplorerListing>,
+): AppliedListing {
+  const isRoot = state.rootPath !== null && samePath(folder, state.rootPath);
+  if (!answer.ok) {
+    const { code, message } = answer;
+    if (!isRoot && (code === 'not_found' || code === 'not_directory')) {
+      return { state: dropExplorerPaths(state, [folder]), added: [] };
+    }
+    const failed: DirListing = {
+      status: 'error',
+      entries: [],
+      truncated: false,
+      error: message,
+      errorCode: code,
+    };
+    const rootMissing = state.rootMissing || (isRoot && code === 'not_found');
+    return { state: { ...state, dirs: { ...state.dirs, [folder]: failed }, rootMissing }, added: [] };
+  }
+  const { truncated } = answer;
+  const before = state.dirs[folder] ?? LOADING;
+  const entries = reconcileEntries(before.entries, answer.entries);
+  const wasReady = before.status === 'ready';
+  if (wasReady && before.entries === entries && before.truncated === truncated) {
+    return { state: isRoot ? { ...state, rootMissing: false } : state, added: [] };
+  }
+  const rest = dropExplorerPaths(state, pathsMissingIn(entries, before.entries));
+  return {
+    state: {
+      ...rest,
+      dirs: { ...rest.dirs, [folder]: { status: 'ready', entries, truncated } },
+      rootMissing: isRoot ? false : rest.rootMissing,
+    },
+    added: wasReady ? pathsMissingIn(before.entries, entries) : [],
+  };
+}

@@ -1,0 +1,85 @@
+import { toast } from 'sonner';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { fakeDolva } from '../../dev/fakeDolva';
+import { EditorTabsStore } from '../tabs/EditorTabsStore';
+import { ExplorerStore } from './ExplorerStore';
+import { FakeDisk } from './fakeDisk';
+
+const ROOT = '/work/villa';
+const PLANS = `${ROOT}/plans`;
+
+let disk: FakeDisk;
+const explorer = () => ExplorerStore.getState();
+const namesIn = (folder: string) => explorer().dirs[folder]?.entries.map(({ name }) => name);
+
+beforeEach(async () => {
+  disk = new FakeDisk(`${ROOT}/`, `${PLANS}/`, `${ROOT}/site/`, `${PLANS}/old/`, `${PLANS}/a.pdf`);
+  globalThis.dolva = fakeDolva({ explorer: disk.explorer }).api;
+  explorer().reset();
+  explorer().init(ROOT);
+  explorer().expand(PLANS);
+  explorer().expand(`${PLANS}/old`);
+  await explorer().refreshAll();
+});
+
+test('a new file is selected in its open folder, and flashes for a moment', async () => {
+  vi.useFakeTimers();
+  explorer().beginCreate({ kind: 'file', parent: `${ROOT}/site` });
+  const path = `${ROOT}/site/b.txt`;
+  await explorer().createEntry({ parent: `${ROOT}/site`, name: 'b.txt', kind: 'file' });
+  expect(explorer()).toMatchObject({ selected: path, creating: null, recentlyAdded: { [path]: true } });
+  expect(explorer().expanded[`${ROOT}/site`]).toBe(true);
+  vi.advanceTimersByTime(1500);
+  expect(explorer().recentlyAdded).toEqual({});
+  vi.useRealTimers();
+});
+
+test('a refusal is told, and the name can be typed again', async () => {
+  const error = vi.spyOn(toast, 'error');
+  const create = async () => ({ ok: false, code: 'exists', message: '"a" already exists here.' }) as const;
+  globalThis.dolva = fakeDolva({ explorer: { ...disk.explorer, create } }).api;
+  explorer().beginCreate({ kind: 'folder' });
+  expect(await explorer().createEntry({ parent: ROOT, name: 'a', kind: 'folder' })).toMatchObject({
+    ok: false,
+  });
+  expect(error).toHaveBeenCalledWith('"a" already exists here.');
+  expect(explorer().creating).not.toBeNull();
+});
+
+test.each([
+  ['renamed', `${ROOT}/sheets`, () => explorer().renameEntry(PLANS, 'sheets')],
+  [
+    'moved',
+    `${ROOT}/site/plans`,
+    () => explorer().importEntries({ sources: [PLANS], targetDir: `${ROOT}/site`, mode: 'move' }),
+  ],
+] as const)(
+  'a folder that is %s stays open with its tabs, whatever an older answer says',
+  async (_, to, act) => {
+    const renamePrefix = vi.spyOn(EditorTabsStore.getState(), 'renamePrefix');
+    await explorer().loadDir(`${ROOT}/site`);
+    explorer().select(`${PLANS}/a.pdf`);
+    const done = act();
+    const older = explorer().loadDir(ROOT);
+    await Promise.all([done, older]);
+    expect(renamePrefix).toHaveBeenCalledWith(PLANS, to);
+    expect(explorer().expanded).toMatchObject({ [to]: true, [`${to}/old`]: true });
+    expect(namesIn(to)).toEqual(['old', 'a.pdf']);
+    expect(namesIn(ROOT)).not.toContain('plans');
+  },
+);
+
+test('what goes to the trash takes its tabs along; the root never goes', async () => {
+  const closeByPrefix = vi.spyOn(EditorTabsStore.getState(), 'closeByPrefix');
+  expect(await explorer().trashEntries([ROOT])).toEqual({ trashed: [] });
+  expect(await explorer().trashEntries([ROOT, PLANS])).toEqual({ trashed: [PLANS] });
+  expect(closeByPrefix.mock.calls).toEqual([[PLANS]]);
+  expect(Object.keys(explorer().dirs)).toEqual([ROOT]);
+});
+
+test('an answer that comes after another folder was opened changes nothing there', async () => {
+  const late = explorer().createEntry({ parent: PLANS, name: 'b', kind: 'folder' });
+  explorer().init('/work/other');
+  await late;
+  expect(explorer()).toMatchObject({ rootPath: '/work/other', selected: null, expanded: {} });
+});

@@ -1,0 +1,117 @@
+import { toast } from 'sonner';
+import type { StoreApi } from 'zustand/vanilla';
+import type {
+  ExplorerCreateRequest,
+  ExplorerImportRequest,
+  FileResult,
+  ItemFailure,
+} from '../../../shared/records/files';
+import { EditorTabsStore } from '../tabs/EditorTabsStore';
+import { explorerAnswer } from './explorerAnswer';
+import type { FolderReader } from './FolderReader';
+import { baseName, parentPath, samePath } from './paths';
+import { trashPlaceName } from './platformTexts';
+import { dropEntries, type ExplorerState, moveEntry, withOpen } from './treeState';
+
+type NewPath = FileResult<{ readonly path: string }>;
+
+/** What changes files. Each tells its failures to the user, and answers them for whoever can say more. */
+export interface FileActions {
+  createEntry(request: ExplorerCreateRequest): Promise<NewPath>;
+  renameEntry(path: string, newName: string): Promise<NewPath>;
+  trashEntries(paths: readonly string[]): Promise<{ readonly trashed: readonly string[] }>;
+  importEntries(request: ExplorerImportRequest): Promise<void>;
+}
+
+async function tellingFailure<Answer>(request: Promise<FileResult<Answer>>): Promise<FileResult<Answer>> {
+  const answer = await explorerAnswer(request);
+  if (!answer.ok) toast.error(answer.message);
+  return answer;
+}
+
+function tellItems(failed: readonly ItemFailure[], failure: (name: string) => string): void {
+  for (const { path, message } of failed) toast.error(`${failure(baseName(path))}: ${message}`);
+}
+
+export function fileActions(
+  { getState, setState }: Pick<StoreApi<ExplorerState>, 'getState' | 'setState'>,
+  reader: FolderReader,
+): FileActions {
+  /** Shows a change in the tree, unless another folder was opened while the core worked. */
+  async function show(
+    rootPath: string | null,
+    changed: readonly string[],
+    added: readonly string[],
+    change: (state: ExplorerState) => Partial<ExplorerState>,
+  ): Promise<void> {
+    if (getState().rootPath !== rootPath) return;
+    setState(change);
+    reader.flash(added);
+    await reader.readChanged(changed);
+  }
+
+  return {
+    createEntry: async (request) => {
+      const { rootPath, creating } = getState();
+      const answer = await tellingFailure(dolva.explorer.create(request));
+      if (!answer.ok) return answer;
+      const { path } = answer;
+      await show(rootPath, [request.parent], [path], (state) => ({
+        selected: path,
+        expanded: withOpen(state, request.parent),
+      }));
+      if (getState().creating === creating) setState({ creating: null });
+      return answer;
+    },
+
+    renameEntry: async (path, newName) => {
+      const { rootPath } = getState();
+      const answer = await tellingFailure(dolva.explorer.rename({ path, newName }));
+      if (!answer.ok) return answer;
+      EditorTabsStore.getState().renamePrefix(path, answer.path);
+      await show(rootPath, [parentPath(answer.path)], [answer.path], (state) =>
+        moveEntry(state, path, answer.path),
+      );
+      if (getState().renaming === path) setState({ renaming: null });
+      return answer;
+    },
+
+    trashEntries: async (paths) => {
+      const { rootPath } = getState();
+      const entries = paths.filter((path) => rootPath !== null && !samePath(path, rootPath));
+      if (entries.length === 0) return { trashed: [] };
+      const answer = await tellingFailure(dolva.explorer.trash({ paths: entries }));
+      if (!answer.ok) return { trashed: [] };
+      const { trashed, failed } = answer;
+      const place = trashPlaceName();
+      for (const path of trashed) EditorTabsStore.getState().closeByPrefix(path);
+      tellItems(failed, (name) => `Could not move ${name} to the ${place}`);
+      const [first] = trashed;
+      if (first !== undefined) {
+        const description = trashed.length === 1 ? baseName(first) : `${trashed.length} items`;
+        toast.message(`Moved to ${place}`, { description });
+        await show(rootPath, trashed.map(parentPath), [], (state) => dropEntries(state, trashed));
+      }
+      return { trashed };
+    },
+
+    importEntries: async (request) => {
+      const { rootPath } = getState();
+      const { mode, targetDir } = request;
+      const answer = await tellingFailure(dolva.explorer.importEntries(request));
+      if (!answer.ok) return;
+      const { imported, failed } = answer;
+      tellItems(failed, (name) => `Could not ${mode === 'move' ? 'move' : 'add'} ${name}`);
+      const [first] = imported;
+      if (first === undefined) return;
+      const moved = mode === 'move' ? imported : [];
+      for (const { from, to } of moved) EditorTabsStore.getState().renamePrefix(from, to);
+      const added = imported.map(({ to }) => to);
+      const changed = [targetDir, ...moved.map(({ from }) => parentPath(from))];
+      await show(rootPath, changed, added, (state) => {
+        const shown = moved.reduce((before, { from, to }) => moveEntry(before, from, to), state);
+        return { ...shown, selected: first.to, expanded: withOpen(shown, targetDir) };
+      });
+    },
+  };
+}

@@ -1,0 +1,68 @@
+import { type DragEvent, useState } from 'react';
+import type { ExplorerEntry } from '../../../shared/records/files';
+import { ExplorerStore } from './ExplorerStore';
+import { currentExplorerDrag, hasExplorerDrag } from './explorerDrag';
+import { isInsidePath, parentPath, samePath } from './paths';
+
+export function canMoveInTree({ path, kind }: ExplorerEntry, target: string): boolean {
+  if (samePath(parentPath(path), target)) return false;
+  return kind === 'file' || !(samePath(path, target) || isInsidePath(path, target));
+}
+
+/** The row of this tree that is being dragged. */
+function rowOf(event: DragEvent): ExplorerEntry | null {
+  return hasExplorerDrag(event) ? currentExplorerDrag() : null;
+}
+
+export interface TreeDrop {
+  /** The folder that would take what is held over the tree. */
+  readonly target: string | null;
+  readonly handlers: Readonly<
+    Record<'onDragOver' | 'onDragLeave' | 'onDrop', (event: DragEvent<HTMLElement>) => void>
+  >;
+}
+
+/**
+ * Moves rows within the tree and copies files into it from outside. `folderAt` tells the folder at a height of
+ * the window.
+ */
+export function useTreeDrop(folderAt: (clientY: number) => string): TreeDrop {
+  const [target, setTarget] = useState<string | null>(null);
+
+  function folderUnder(event: DragEvent): string | null {
+    // A row of another window's tree brings neither: its file lies outside this root.
+    const row = rowOf(event);
+    const hasFiles = event.dataTransfer.types.includes('Files');
+    if (ExplorerStore.getState().rootMissing || !(row || hasFiles)) return null;
+    const folder = folderAt(event.clientY);
+    return row && !canMoveInTree(row, folder) ? null : folder;
+  }
+
+  return {
+    target,
+    handlers: {
+      onDragOver: (event) => {
+        const folder = folderUnder(event);
+        const effect = rowOf(event) ? 'move' : 'copy';
+        event.preventDefault();
+        event.dataTransfer.dropEffect = folder === null ? 'none' : effect;
+        setTarget(folder);
+      },
+      onDragLeave: ({ currentTarget, relatedTarget }) => {
+        if (!(relatedTarget instanceof Node && currentTarget.contains(relatedTarget))) setTarget(null);
+      },
+      onDrop: (event) => {
+        event.preventDefault();
+        setTarget(null);
+        const targetDir = folderUnder(event);
+        if (targetDir === null) return;
+        const row = rowOf(event);
+        const sources = row
+          ? [row.path]
+          : [...event.dataTransfer.files].map(dolva.fs.pathForFile).filter((path) => path !== '');
+        if (sources.length === 0) return;
+        void ExplorerStore.getState().importEntries({ sources, targetDir, mode: row ? 'move' : 'copy' });
+      },
+    },
+  };
+}

@@ -1,0 +1,72 @@
+import type { ReactNode } from 'react';
+import {
+  DropdownMenuItem,
+  DropdownMenuLabel,
+  DropdownMenuSeparator,
+  DropdownMenuSub,
+  DropdownMenuSubContent,
+  DropdownMenuSubTrigger,
+} from './Menu';
+
+/** A line of a menu that is written as data, so that it can stand in more than one menu. */
+export type MenuEntry =
+  | { readonly kind: 'separator' }
+  | { readonly kind: 'heading'; readonly label: string }
+  | {
+      readonly kind: 'item';
+      readonly label: string;
+      readonly icon?: ReactNode;
+      /** At the right, such as the key that does the same. */
+      readonly hint?: string;
+      readonly danger?: boolean;
+      onSelect(): void;
+    }
+  | {
+      readonly kind: 'submenu';
+      readonly label: string;
+      readonly icon?: ReactNode;
+      readonly entries: readonly MenuEntry[];
+    };
+
+/** The lines of a `DropdownMenuContent` or a `ContextMenu`. */
+export function MenuEntries({ entries }: { readonly entries: readonly MenuEntry[] }) {
+  return entries.map((entry, at) => {
+    const key = entry.kind === 'separator' ? `separator ${at}` : entry.label;
+    switch (entry.kind) {
+      case 'separator':
+        return <DropdownMenuSeparator key={key} />;
+      case 'heading':
+        return (
+          <DropdownMenuLabel key={key} className="uppercase tracking-wide">
+            {entry.label}
+          </DropdownMenuLabel>
+        );
+      case 'item':
+        return (
+          <DropdownMenuItem
+            key={key}
+            variant={entry.danger ? 'destructive' : 'default'}
+            onSelect={entry.onSelect}
+          >
+            {entry.icon}
+            <span className="truncate">{entry.label}</span>
+            {entry.hint && <span className="ml-auto pl-4 text-ink-3 text-xs">{entry.hint}</span>}
+          </DropdownMenuItem>
+        );
+      case 'submenu':
+        return (
+          <DropdownMenuSub key={key}>
+            <DropdownMenuSubTrigger>
+              {entry.icon}
+              <span className="truncate">{entry.label}</span>
+            </DropdownMenuSubTrigger>
+            <DropdownMenuSubContent className="min-w-55" sideOffset={2} alignOffset={-6}>
+              <MenuEntries entries={entry.entries} />
+            </DropdownMenuSubContent>
+          </DropdownMenuSub>
+        );
+      default:
+        return entry satisfies never;
+    }
+  });
+}
