@@ -35,6 +35,28 @@ test('what opens from a dialog lies above it', async () => {
   await person.seesOnTop('tooltip-content');
 });
 
+test('a context menu lies wholly in the window, and a submenu opens where there is room', async () => {
+  const { person } = gallery;
+  await gallery.show('kit/menus');
+  await person.press('Open in the corner');
+  const gaps = () =>
+    person.page.$$eval('[role=menu]', (menus) =>
+      menus.map((menu) => {
+        const { right, bottom } = menu.getBoundingClientRect();
+        return { right: innerWidth - right, bottom: innerHeight - bottom };
+      }),
+    );
+  await expect.poll(gaps).toMatchObject([{ right: 8, bottom: 8 }]);
+  await person.key('ArrowDown');
+  await person.isOn('New file');
+  await person.key('ArrowRight');
+  await person.isOn('Text file.txt');
+  // At the left of the menu, which is 212 wide.
+  expect((await gaps())[1]?.right).toBeGreaterThan(212);
+  await person.key('Escape');
+  await expect.poll(gaps).toEqual([]);
+});
+
 test('the window’s buttons follow what the system does to the window', async () => {
   const { person } = gallery;
   await gallery.show('kit/window');

@@ -44,20 +44,36 @@ export class Person {
     for (const key of keys) await this.page.keyboard.press(key);
   }
 
-  /** Lets a file or folder of the disk fall on the field of this name, or on the middle of the window. */
-  async drop(path: string, fieldName?: string): Promise<void> {
-    const field = fieldName
-      ? await this.page.waitForSelector(`::-p-aria([name="${fieldName}"][role="textbox"])`, PATIENCE)
-      : null;
-    const [{ x, y }] = field
-      ? [await field.clickablePoint()]
-      : await this.page.evaluate(() => [{ x: innerWidth / 2, y: innerHeight / 2 }] as const);
+  /** Lets a file or folder of the disk fall on what has this name, or on the middle of the window. */
+  async drop(path: string, name?: string): Promise<void> {
+    const { x, y } = name
+      ? await this.#pointOf(name)
+      : await this.page.evaluate(() => ({ x: innerWidth / 2, y: innerHeight / 2 }));
     const session = await this.page.createCDPSession();
     const data = { items: [], files: [path], dragOperationsMask: 1 };
     for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
       await session.send('Input.dispatchDragEvent', { type, x, y, data });
     }
     await session.detach();
+  }
+
+  /** Drags with the mouse from what has one name to what has another. */
+  async drag(name: string, target: string): Promise<void> {
+    const [from, to] = [await this.#pointOf(name), await this.#pointOf(target)];
+    const { mouse } = this.page;
+    await mouse.move(from.x, from.y);
+    await mouse.down();
+    // The browser begins a drag only after a few pixels, and tells its target a moment after it has got there.
+    await mouse.move(to.x, to.y, { steps: 10 });
+    await new Promise((wait) => setTimeout(wait, 100));
+    await mouse.move(to.x, to.y + 1);
+    await mouse.up();
+  }
+
+  async #pointOf(name: string): Promise<{ readonly x: number; readonly y: number }> {
+    const element = await this.page.waitForSelector(`::-p-aria([name="${name}"])`, PATIENCE);
+    if (!element) throw new Error(`Nothing here is called ${name}.`);
+    return element.clickablePoint();
   }
 
   async sees(text: string | RegExp): Promise<void> {
@@ -77,10 +93,13 @@ export class Person {
       });
   }
 
-  /** Waits until the keyboard is on what reads so. */
+  /** Waits until the keyboard is on what reads so, or in a field that holds this. */
   async isOn(text: string): Promise<void> {
     await this.page.waitForFunction(
-      (wanted) => document.activeElement?.textContent === wanted,
+      (wanted) => {
+        const { activeElement: element } = document;
+        return (element instanceof HTMLInputElement ? element.value : element?.textContent) === wanted;
+      },
       PATIENCE,
       text,
     );

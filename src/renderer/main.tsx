@@ -10,8 +10,11 @@ import { FileDialogs } from './picker/FileDialogs';
 followUpdateState();
 listenMenuCommands();
 // A file dropped beside a drop target would otherwise take the page's place.
-for (const type of ['dragover', 'drop']) {
-  window.addEventListener(type, (event) => event.preventDefault());
+for (const type of ['dragover', 'drop'] as const) {
+  window.addEventListener(type, (event) => {
+    if (!event.defaultPrevented && event.dataTransfer) event.dataTransfer.dropEffect = 'none';
+    event.preventDefault();
+  });
 }
 
 mount(

@@ -1,5 +1,6 @@
 import { Copy, FolderOpen, Pencil, Trash2 } from 'lucide-react';
-import { useState } from 'react';
+import { useCallback, useState } from 'react';
+import { ContextMenu } from './ContextMenu';
 import { GlassButton } from './GlassButton';
 import { Row } from './gallery/Row';
 import {
@@ -14,6 +15,7 @@ import {
   DropdownMenuSubTrigger,
   DropdownMenuTrigger,
 } from './Menu';
+import type { MenuEntry } from './MenuEntries';
 import { Popover, PopoverContent, PopoverTrigger } from './Popover';
 import { Hint, Tooltip, TooltipContent, TooltipTrigger } from './Tooltip';
 
@@ -59,8 +61,32 @@ function FileMenu() {
   );
 }
 
+function CornerMenu() {
+  const [open, setOpen] = useState(false);
+  const close = useCallback(() => setOpen(false), []);
+  const entries: readonly MenuEntry[] = [
+    { kind: 'heading', label: 'Ground floor.pln' },
+    {
+      kind: 'submenu',
+      label: 'New file',
+      entries: [{ kind: 'item', label: 'Text file', hint: '.txt', onSelect: close }],
+    },
+    { kind: 'separator' },
+    { kind: 'item', label: 'Move to trash', icon: <Trash2 />, hint: 'Del', danger: true, onSelect: close },
+  ];
+  return (
+    <>
+      <GlassButton size="sm" onClick={() => setOpen(true)}>
+        Open in the corner
+      </GlassButton>
+      {open && <ContextMenu x={innerWidth - 5} y={innerHeight - 5} entries={entries} onClose={close} />}
+    </>
+  );
+}
+
 export default {
   Menu: FileMenu,
+  'Context menu': CornerMenu,
   Popover: () => (
     <Popover>
       <PopoverTrigger asChild>

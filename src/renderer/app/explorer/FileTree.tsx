@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type MouseEvent, useCallback, useId, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, useCallback, useEffect, useId, useState } from 'react';
 import { useStore } from 'zustand';
 import type { ExplorerEntry } from '../../../shared/records/files';
 import { ContextMenu } from '../../kit/ContextMenu';
@@ -12,6 +12,7 @@ import { startExplorerDrag } from './explorerDrag';
 import { explorerMenuEntries } from './explorerMenu';
 import { RenameInput } from './RenameInput';
 import { ROW_HEIGHT } from './TreeIndent';
+import { followClipboard } from './treeClipboard';
 import { neighbourOf, treeStep } from './treeKeys';
 import { folderOfRow } from './treeRows';
 import { useTreeDrop } from './useTreeDrop';
@@ -35,6 +36,8 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
   const selectedAt = selected === null ? -1 : (positions.get(selected) ?? -1);
   const [menu, setMenu] = useState<OpenMenu | null>(null);
   const id = useId();
+
+  useEffect(() => (ref.current ? followClipboard(ref.current) : undefined), [ref]);
 
   /** Where the first row would begin in the window. */
   const topOfRows = () => (ref.current ? ref.current.getBoundingClientRect().top - ref.current.scrollTop : 0);

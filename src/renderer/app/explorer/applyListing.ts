@@ -12,6 +12,7 @@ export function reconcileEntries(
   before: readonly ExplorerEntry[],
   now: readonly ExplorerEntry[],
 ): readonly ExplorerEntry[] {
+  if (before.length === 0 && now.length > 0) return now;
   const known = new Map(before.map((entry) => [entry.path, entry]));
   const merged = now.map((entry) => {
     const old = known.get(entry.path);

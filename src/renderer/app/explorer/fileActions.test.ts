@@ -59,9 +59,15 @@ test.each([
     const renamePrefix = vi.spyOn(EditorTabsStore.getState(), 'renamePrefix');
     await explorer().loadDir(`${ROOT}/site`);
     explorer().select(`${PLANS}/a.pdf`);
+    let answer = () => {};
+    disk.answersAfter = new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    void explorer().loadDir(ROOT);
     const done = act();
-    const older = explorer().loadDir(ROOT);
-    await Promise.all([done, older]);
+    await vi.waitFor(() => expect(explorer().expanded[to]).toBe(true));
+    answer();
+    await done;
     expect(renamePrefix).toHaveBeenCalledWith(PLANS, to);
     expect(explorer().expanded).toMatchObject({ [to]: true, [`${to}/old`]: true });
     expect(namesIn(to)).toEqual(['old', 'a.pdf']);

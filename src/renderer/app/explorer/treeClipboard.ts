@@ -1,0 +1,45 @@
+import type { Stop } from '../../../shared/lifecycle';
+import { ExplorerStore } from './ExplorerStore';
+import { parentPath } from './paths';
+import { creationFolder } from './treeState';
+
+/** What was cut or copied in this tree; it counts as long as the system's clipboard still holds its path. */
+let held: { readonly path: string; readonly mode: 'copy' | 'move' } | null = null;
+
+function hold(data: DataTransfer, mode: 'copy' | 'move'): void {
+  const { selected } = ExplorerStore.getState();
+  if (selected === null) return;
+  data.setData('text/plain', selected);
+  held = { path: selected, mode };
+}
+
+function paste(data: DataTransfer): void {
+  const explorer = ExplorerStore.getState();
+  const targetDir = creationFolder(explorer);
+  if (targetDir === null) return;
+  const files = [...data.files].map(dolva.fs.pathForFile).filter((path) => path !== '');
+  if (files.length > 0) void explorer.importEntries({ sources: files, targetDir, mode: 'copy' });
+  else if (held && held.path === data.getData('text/plain')) {
+    // A folder that is still selected is meant to be copied beside itself.
+    const folder = targetDir === held.path ? parentPath(targetDir) : targetDir;
+    void explorer.importEntries({ sources: [held.path], targetDir: folder, mode: held.mode });
+    if (held.mode === 'move') held = null;
+  }
+}
+
+/** Moves and copies files by the keys that do it everywhere, while the tree has the focus. */
+export function followClipboard(tree: HTMLElement): Stop {
+  const listener = (event: ClipboardEvent) => {
+    const { type, clipboardData } = event;
+    if (document.activeElement !== tree || !clipboardData) return;
+    event.preventDefault();
+    if (type === 'paste') paste(clipboardData);
+    else hold(clipboardData, type === 'cut' ? 'move' : 'copy');
+  };
+  // Without a selected text the browser sends these to the body and not to what has the focus.
+  const types = ['copy', 'cut', 'paste'] as const;
+  for (const type of types) document.addEventListener(type, listener);
+  return () => {
+    for (const type of types) document.removeEventListener(type, listener);
+  };
+}
