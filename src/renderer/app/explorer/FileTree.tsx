@@ -104,7 +104,7 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
           selectedAt < 0
             ? 'focus-visible:outline-1 focus-visible:outline-line-strong'
             : 'outline-transparent!',
-          target === rootPath && 'bg-accent-soft',
+          target === rootPath && 'bg-accent/8',
         )}
         onKeyDown={onKeyDown}
         onContextMenu={onContextMenu}

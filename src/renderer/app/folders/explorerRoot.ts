@@ -1,12 +1,8 @@
 import type { ExplorerRootInfo, FileResult } from '../../../shared/records/files';
-import { coreErrorMessage } from '../backend/coreErrorMessage';
+import { explorerAnswer } from '../explorer/explorerAnswer';
 
-export async function openRoot(path: string): Promise<FileResult<ExplorerRootInfo>> {
-  try {
-    return await dolva.explorer.openRoot(path);
-  } catch (error) {
-    return { ok: false, code: 'failed', message: coreErrorMessage(error) };
-  }
+export function openRoot(path: string): Promise<FileResult<ExplorerRootInfo>> {
+  return explorerAnswer(dolva.explorer.openRoot(path));
 }
 
 export async function closeRoot(): Promise<void> {

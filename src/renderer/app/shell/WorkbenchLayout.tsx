@@ -5,6 +5,7 @@ import { DocumentTabHost } from '../../viewers/host/DocumentTabHost';
 import { ExplorerTree } from '../explorer/ExplorerTree';
 import { watchExplorerChanges } from '../explorer/watchExplorerChanges';
 import { FolderStore } from '../folders/FolderStore';
+import { followReturn } from '../folders/followReturn';
 import { LayoutStore } from '../layout/LayoutStore';
 import { openFileTab } from '../tabs/documents';
 import { watchOpenFiles } from '../tabs/watchOpenFiles';
@@ -44,6 +45,7 @@ export function WorkbenchLayout() {
   useFittingPanes();
   useEffect(watchExplorerChanges, []);
   useEffect(watchOpenFiles, []);
+  useEffect(followReturn, []);
 
   if (!folder) return null;
   return (
