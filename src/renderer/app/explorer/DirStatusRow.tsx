@@ -1,6 +1,6 @@
 import { CircleAlert } from 'lucide-react';
 import { ExplorerStore } from './ExplorerStore';
-import { indentOf, ROW_HEIGHT } from './TreeIndent';
+import { placeOfRow } from './TreeIndent';
 import type { CreateRow, EntryRow, TreeRow } from './treeRows';
 
 type StatusRow = Exclude<TreeRow, EntryRow | CreateRow>;
@@ -10,7 +10,7 @@ export function DirStatusRow({ status, row }: { readonly status: StatusRow; read
   return (
     <div
       role="presentation"
-      style={{ top: row * ROW_HEIGHT, height: ROW_HEIGHT, paddingLeft: indentOf(status.depth) + 22 }}
+      style={placeOfRow(row, status.depth, 22)}
       className="absolute inset-x-1 flex items-center gap-1.5 pr-2 text-ink-3 text-sm"
     >
       <StatusText status={status} />

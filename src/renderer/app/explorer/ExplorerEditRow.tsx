@@ -4,7 +4,7 @@ import { ExplorerStore } from './ExplorerStore';
 import { InlineNameInput } from './InlineNameInput';
 import { uniqueFileName } from './names';
 import { TreeEntryIcon } from './TreeEntryIcon';
-import { indentOf, ROW_HEIGHT, TreeIndent } from './TreeIndent';
+import { placeOfRow, TreeIndent } from './TreeIndent';
 import type { CreateRow } from './treeRows';
 import { namesTaken } from './typedName';
 
@@ -26,7 +26,7 @@ export function ExplorerEditRow({ row, content, onOpenFile }: ExplorerEditRowPro
   return (
     <div
       role="presentation"
-      style={{ top: row * ROW_HEIGHT, height: ROW_HEIGHT, paddingLeft: indentOf(depth) + 18 }}
+      style={placeOfRow(row, depth, 18)}
       className="absolute inset-x-1 flex items-center gap-1 pr-1"
     >
       <TreeIndent depth={depth} />

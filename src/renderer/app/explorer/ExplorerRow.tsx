@@ -4,7 +4,7 @@ import { isPlaceholderFile } from '../../../shared/newFileTypes';
 import type { ExplorerEntry } from '../../../shared/records/files';
 import { cn } from '../../kit/cn';
 import { TreeEntryIcon } from './TreeEntryIcon';
-import { indentOf, ROW_HEIGHT, TreeIndent } from './TreeIndent';
+import { placeOfRow, TreeIndent } from './TreeIndent';
 
 export interface ExplorerRowProps {
   readonly id: string;
@@ -33,9 +33,9 @@ export const ExplorerRow = memo(function ExplorerRow(props: ExplorerRowProps) {
       aria-selected={selected}
       aria-expanded={isFolder ? expanded : undefined}
       title={entry.symlink ? `${entry.name} (link)` : entry.name}
-      style={{ top: row * ROW_HEIGHT, height: ROW_HEIGHT, paddingLeft: indentOf(depth) }}
+      style={placeOfRow(row, depth)}
       className={cn(
-        'absolute inset-x-1 flex items-center gap-1 rounded-sm pr-2 text-ink-2 hover:bg-hover',
+        'absolute inset-x-1 flex items-center gap-1 rounded-sm pr-2 text-ink-2 contain-strict hover:bg-hover',
         selected && 'bg-selected text-ink hover:bg-selected group-focus/tree:bg-accent-soft',
         isTarget && 'bg-accent-soft text-ink outline outline-accent -outline-offset-1 hover:bg-accent-soft',
         flashing && 'animate-flash',

@@ -1,9 +1,17 @@
+import type { CSSProperties } from 'react';
+
 export const ROW_HEIGHT = 24;
 
 const STEP = 12;
 
-export function indentOf(depth: number): number {
-  return 8 + depth * STEP;
+/** Where a row stands. Moved rather than laid out there, so that scrolling paints its inside only once. */
+export function placeOfRow(row: number, depth: number, inset = 0): CSSProperties {
+  return {
+    top: 0,
+    translate: `0 ${row * ROW_HEIGHT}px`,
+    height: ROW_HEIGHT,
+    paddingLeft: 8 + depth * STEP + inset,
+  };
 }
 
 /** Thin lines that tell the levels apart, only while the pointer is over the tree. */

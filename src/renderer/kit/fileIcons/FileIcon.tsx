@@ -1,4 +1,4 @@
-import { useId } from 'react';
+import { memo, useId } from 'react';
 import { cn } from '../cn';
 import { FileKindMark } from './FileKindMark';
 import { FILE_KIND_COLORS, type FileKind, fileKindOf } from './fileKind';
@@ -28,8 +28,11 @@ interface FileKindIconProps {
   readonly className?: string;
 }
 
-/** A coloured sheet with a folded corner and the mark of its kind. */
-export function FileKindIcon({ kind, className }: FileKindIconProps) {
+/**
+ * A coloured sheet with a folded corner and the mark of its kind. Its many pieces are not gone through again
+ * while the kind stays, as in a row that shows one file after another.
+ */
+export const FileKindIcon = memo(function FileKindIcon({ kind, className }: FileKindIconProps) {
   // Icons on one page must not share gradients: hiding the first would take the colour from all others.
   const id = useId();
   const { bodyFrom, bodyTo, fold, badge } = FILE_KIND_COLORS[kind];
@@ -57,7 +60,7 @@ export function FileKindIcon({ kind, className }: FileKindIconProps) {
       <FileKindMark kind={kind} colour={badge} />
     </svg>
   );
-}
+});
 
 const SHEET = 'M5.2 .8H12.2L17 5.6V17Q17 19 15 19H5.2Q3.2 19 3.2 17V2.8Q3.2 .8 5.2 .8Z';
 
