@@ -31,7 +31,8 @@ test('files are made, renamed, moved, brought in and handed to the chat by hand'
   await person.isOn('Report.docx');
   await person.page.keyboard.type('Overview');
   await person.key('Enter');
-  await person.sees('Overview.docx');
+  // Its tab has followed.
+  await person.press('Close Overview.docx');
 
   await person.drag('brief.txt', 'Model');
   await expect.poll(() => existsSync(join(model, 'brief.txt'))).toBe(true);
