@@ -60,7 +60,11 @@ export function MenuEntries({ entries }: { readonly entries: readonly MenuEntry[
               {entry.icon}
               <span className="truncate">{entry.label}</span>
             </DropdownMenuSubTrigger>
-            <DropdownMenuSubContent className="min-w-55" sideOffset={2} alignOffset={-6}>
+            <DropdownMenuSubContent
+              className="max-h-(--radix-dropdown-menu-content-available-height) min-w-55 overflow-y-auto"
+              sideOffset={2}
+              alignOffset={-6}
+            >
               <MenuEntries entries={entry.entries} />
             </DropdownMenuSubContent>
           </DropdownMenuSub>

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type MouseEvent, useCallback, useEffect, useId, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, useCallback, useEffect, useId, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import type { ExplorerEntry } from '../../../shared/records/files';
 import { ContextMenu } from '../../kit/ContextMenu';
@@ -35,6 +35,7 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
   const { ref, rows, positions, drawn, slots } = useTreeRows(rootPath, explorer);
   const selectedAt = selected === null ? -1 : (positions.get(selected) ?? -1);
   const [menu, setMenu] = useState<OpenMenu | null>(null);
+  const trashing = useRef<string | null>(null);
   const id = useId();
 
   useEffect(() => (ref.current ? followClipboard(ref.current) : undefined), [ref]);
@@ -54,8 +55,12 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
   }
 
   async function trashFromTree(path: string) {
+    // The key pressed twice asks for the same once more while the first is still under way.
+    if (trashing.current === path) return;
+    trashing.current = path;
     const neighbour = neighbourOf(rows, positions.get(path) ?? -1);
     const { trashed } = await explorer.trashEntries([path]);
+    trashing.current = null;
     if (trashed.length > 0 && ExplorerStore.getState().selected === null) select(neighbour);
   }
 

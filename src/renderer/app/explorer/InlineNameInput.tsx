@@ -33,10 +33,11 @@ export function InlineNameInput(props: InlineNameInputProps) {
   const message = committing ? null : (refusal ?? problem);
 
   useLayoutEffect(() => {
+    if (typed !== null) return;
     tree.current = input.current?.closest<HTMLElement>('[role=tree]') ?? null;
     input.current?.focus({ preventScroll: true });
     input.current?.setSelectionRange(0, kind === 'folder' ? initialName.length : extensionIndex(initialName));
-  }, [kind, initialName]);
+  }, [typed, kind, initialName]);
 
   /** A person who has gone elsewhere meanwhile stays there. */
   function giveFocusBack() {
@@ -91,8 +92,10 @@ export function InlineNameInput(props: InlineNameInputProps) {
           setRefusal(null);
         }}
         onKeyDown={(event) => {
+          // While an input method composes, both keys belong to it.
+          if (event.nativeEvent.isComposing) return;
           if (event.key === 'Escape') cancel();
-          else if (event.key === 'Enter' && !event.nativeEvent.isComposing) void commit(false);
+          else if (event.key === 'Enter') void commit(false);
         }}
         // Another application in front is no answer yet.
         onBlur={() => document.hasFocus() && void commit(true)}
