@@ -7,16 +7,19 @@ export interface ContextMenuProps {
   readonly x: number;
   readonly y: number;
   readonly entries: readonly MenuEntry[];
-  /** The owner takes the menu away, and the focus back unless the user `wentElsewhere`. */
-  onClose(wentElsewhere: boolean): void;
+  /**
+   * The owner takes the menu away. When the user `isDone` with it, by a choice or by Escape, the focus comes
+   * back to the owner; otherwise it stays where the user has gone.
+   */
+  onClose(isDone: boolean): void;
 }
 
 export function ContextMenu({ x, y, entries, onClose }: ContextMenuProps) {
-  const wentElsewhere = useRef(false);
+  const isDone = useRef(true);
 
   useEffect(() => {
     const leave = ({ target }: Event) => {
-      if (!(target instanceof Element && target.closest('[role=menu]'))) onClose(true);
+      if (!(target instanceof Element && target.closest('[role=menu]'))) onClose(false);
     };
     // From the next frame on: the click that opens the menu may itself scroll its row into view.
     const frame = requestAnimationFrame(() => {
@@ -31,7 +34,7 @@ export function ContextMenu({ x, y, entries, onClose }: ContextMenuProps) {
   }, [onClose]);
 
   return (
-    <DropdownMenu open modal={false} onOpenChange={() => onClose(wentElsewhere.current)}>
+    <DropdownMenu open modal={false} onOpenChange={() => onClose(isDone.current)}>
       <DropdownMenuTrigger asChild>
         <span className="fixed" style={{ left: x, top: y }} />
       </DropdownMenuTrigger>
@@ -43,7 +46,7 @@ export function ContextMenu({ x, y, entries, onClose }: ContextMenuProps) {
         sticky="always"
         className="min-w-53"
         onInteractOutside={() => {
-          wentElsewhere.current = true;
+          isDone.current = false;
         }}
         onContextMenu={(event) => event.preventDefault()}
       >

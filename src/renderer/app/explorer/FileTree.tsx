@@ -1,21 +1,19 @@
-import { type KeyboardEvent, type MouseEvent, useCallback, useEffect, useId, useRef, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, useEffect, useId, useRef } from 'react';
 import { useStore } from 'zustand';
 import type { ExplorerEntry } from '../../../shared/records/files';
-import { ContextMenu } from '../../kit/ContextMenu';
 import { cn } from '../../kit/cn';
-import type { MenuEntry } from '../../kit/MenuEntries';
 import { DirStatusRow } from './DirStatusRow';
 import { ExplorerEditRow } from './ExplorerEditRow';
 import { ExplorerRow } from './ExplorerRow';
 import { ExplorerStore } from './ExplorerStore';
 import { startExplorerDrag } from './explorerDrag';
-import { explorerMenuEntries } from './explorerMenu';
 import { RenameInput } from './RenameInput';
 import { ROW_HEIGHT } from './TreeIndent';
 import { followClipboard } from './treeClipboard';
 import { neighbourOf, treeStep } from './treeKeys';
 import { folderOfRow } from './treeRows';
 import { useTreeDrop } from './useTreeDrop';
+import { useTreeMenu } from './useTreeMenu';
 import { useTreeRows } from './useTreeRows';
 
 export interface FileTreeProps {
@@ -23,18 +21,11 @@ export interface FileTreeProps {
   onOpenFile(path: string): void;
 }
 
-interface OpenMenu {
-  readonly x: number;
-  readonly y: number;
-  readonly entries: readonly MenuEntry[];
-}
-
 export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
   const explorer = useStore(ExplorerStore);
   const { selected, renaming, recentlyAdded, select, toggle } = explorer;
   const { ref, rows, positions, drawn, slots } = useTreeRows(rootPath, explorer);
   const selectedAt = selected === null ? -1 : (positions.get(selected) ?? -1);
-  const [menu, setMenu] = useState<OpenMenu | null>(null);
   const trashing = useRef<string | null>(null);
   const id = useId();
 
@@ -64,6 +55,8 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
     if (trashed.length > 0 && ExplorerStore.getState().selected === null) select(neighbour);
   }
 
+  const { openMenu, menu } = useTreeMenu(ref, rootPath, (path) => void trashFromTree(path));
+
   function onKeyDown(event: KeyboardEvent) {
     const step = treeStep(event, rows, selectedAt, dolva.platform);
     if (!step || event.target !== ref.current) return;
@@ -79,21 +72,12 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
     event.preventDefault();
     // The menu key presses no button, and the browser knows nothing of the selected row.
     const byKey = event.button < 0 && selectedAt >= 0;
-    const x = event.clientX;
     const y = byKey ? topOfRows() + (selectedAt + 1) * ROW_HEIGHT : event.clientY;
     const row = byKey ? rows[selectedAt] : rowAt(y);
     const entry = row?.kind === 'entry' ? row.entry : null;
     if (entry) select(entry.path);
-    setMenu({ x, y, entries: explorerMenuEntries(rootPath, entry, (path) => void trashFromTree(path)) });
+    openMenu(entry, event.clientX, y);
   }
-
-  const closeMenu = useCallback(
-    (wentElsewhere: boolean) => {
-      setMenu(null);
-      if (!wentElsewhere) ref.current?.focus({ preventScroll: true });
-    },
-    [ref],
-  );
 
   return (
     <>
@@ -159,7 +143,7 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
           })}
         </div>
       </div>
-      {menu && <ContextMenu {...menu} onClose={closeMenu} />}
+      {menu}
     </>
   );
 }
