@@ -36,7 +36,8 @@ export const ExplorerRow = memo(function ExplorerRow(props: ExplorerRowProps) {
       style={placeOfRow(row, depth)}
       className={cn(
         'absolute inset-x-1 flex items-center gap-1 rounded-sm pr-2 text-ink-2 contain-strict hover:bg-hover',
-        selected && 'bg-selected text-ink hover:bg-selected group-focus/tree:bg-accent-soft',
+        selected &&
+          'bg-selected text-ink hover:bg-selected group-focus/tree:bg-accent-soft group-focus/tree:hover:bg-accent-soft',
         isTarget && 'bg-accent-soft text-ink outline outline-accent -outline-offset-1 hover:bg-accent-soft',
         flashing && 'animate-flash',
       )}
