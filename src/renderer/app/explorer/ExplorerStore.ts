@@ -13,7 +13,7 @@ import {
   withOpen,
 } from './treeState';
 
-export interface Explorer extends ExplorerState, FileActions {
+interface Explorer extends ExplorerState, FileActions {
   init(rootPath: string): void;
   reset(): void;
   /** Settles when the folder's last pending read has been applied. */
