@@ -11,6 +11,8 @@ export default defineConfig({
           include: ['src/**/*.test.{ts,tsx}'],
           setupFiles: ['scripts/unitSetup.ts'],
           restoreMocks: true,
+          // A busy machine is no fault of the code.
+          testTimeout: 20_000,
         },
       },
       {

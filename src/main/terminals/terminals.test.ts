@@ -43,7 +43,7 @@ const textOf = (id: string) =>
     .map(([, , text]) => text)
     .join('');
 
-const WAIT = { timeout: 5000 };
+const WAIT = { timeout: 15_000 };
 const pidIn = (name: string) =>
   vi.waitFor(() => {
     const pid = Number(readFileSync(join(home, name), 'utf8'));

@@ -24,10 +24,10 @@ function longRun(rounds: number, deltasPerRound: number): readonly RunFrame[] {
 
 it('folds 20,000 deltas into 5,000 steps without looking through them each time', () => {
   const frames = longRun(2_500, 8);
-  const start = performance.now();
+  const start = process.cpuUsage();
   const run = frames.reduce(applyRunEvent, newAgentRun({ id: 'r', chat_id: 'c' }));
-  const took = performance.now() - start;
+  const { user } = process.cpuUsage(start);
   expect(run.steps).toHaveLength(5_000);
   // A third of a second on a desk computer; without the steps' index it is many seconds.
-  expect(took).toBeLessThan(4_000);
+  expect(user / 1_000).toBeLessThan(4_000);
 });
