@@ -1,14 +1,17 @@
 import type { BufferGeometry, Material, Object3D } from 'three';
 
-/** Frees what the graphics card holds for the meshes and lines under `root`, and empties it. */
+interface Drawn {
+  readonly geometry?: BufferGeometry;
+  readonly material: Material | Material[];
+  readonly isMesh?: true;
+}
+
+/** Frees what the graphics card holds for the tree, and empties it. Lines may share their material. */
 export function disposeObjectTree(root: Object3D): void {
   root.traverse((object) => {
-    const { geometry, material } = object as {
-      geometry?: BufferGeometry;
-      material?: Material | Material[];
-    };
+    const { geometry, isMesh, material } = object as unknown as Drawn;
     geometry?.dispose();
-    for (const one of [material ?? []].flat()) one.dispose();
+    if (isMesh) for (const one of [material].flat()) one.dispose();
   });
   root.clear();
 }

@@ -1,0 +1,6 @@
+/** What a cancelled load or build rejects with. Whoever cancelled it drops the error silently. */
+export const aborted = () => new DOMException('aborted', 'AbortError');
+
+export function throwIfAborted(signal: AbortSignal | undefined): void {
+  if (signal?.aborted) throw aborted();
+}

@@ -1,0 +1,23 @@
+import { Group } from 'three';
+import { DRACOLoader } from 'three/addons/loaders/DRACOLoader.js';
+import { GLTFLoader } from 'three/addons/loaders/GLTFLoader.js';
+import { throwIfAborted } from '../../aborted';
+import type { ModelLoader } from '../../preparedModel';
+import { buildPreparedModel } from '../buildPreparedModel';
+import { scaleToMetres } from '../scaleToMetres';
+import { describeNode, tagElements } from './tagElements';
+
+export const loadGltf: ModelLoader['load'] = async (bytes, { signal } = {}) => {
+  // Its decoder starts with the first compressed mesh.
+  const draco = new DRACOLoader();
+  try {
+    const { scene } = await new GLTFLoader().setDRACOLoader(draco).parseAsync(bytes.buffer, '');
+    throwIfAborted(signal);
+    const root = new Group().add(scene);
+    tagElements(scene);
+    scaleToMetres(root, 'auto');
+    return await buildPreparedModel(root, { describe: describeNode, signal });
+  } finally {
+    draco.dispose();
+  }
+};

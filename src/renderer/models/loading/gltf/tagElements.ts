@@ -1,0 +1,39 @@
+import type { Object3D } from 'three';
+import { ownElementTag, setElementTag } from '../../elementTags';
+import type { ElementDescriptor } from '../../preparedModel';
+import { isMesh } from '../isMesh';
+import { meshTags } from '../meshTags';
+import { meaningfulName, metadataId, metadataOf } from './metadata';
+
+/** Tags the nodes that stand for the elements of a scene. */
+export function tagElements(scene: Object3D): void {
+  const tagOf = meshTags();
+  scene.traverse((mesh) => {
+    if (!isMesh(mesh)) return;
+    const nodes = wayUp(mesh, scene);
+    // An id on a node above counts before a name on the mesh: files name each piece of an element.
+    const node = nodes.find(metadataId) ?? nodes.find(meaningfulName) ?? mesh;
+    if (ownElementTag(node) === null) setElementTag(node, metadataId(node) ?? tagOf(meaningfulName(node)));
+  });
+}
+
+function wayUp(mesh: Object3D, scene: Object3D): readonly Object3D[] {
+  const nodes: Object3D[] = [];
+  for (let at: Object3D | null = mesh; at !== null && at !== scene; at = at.parent) nodes.push(at);
+  return nodes;
+}
+
+export function describeNode(node: Object3D, id: string): ElementDescriptor {
+  const metadata = metadataOf(node);
+  const hasId = metadataId(node) !== undefined;
+  const kind = hasId ? [metadata('family'), metadata('type')].filter(Boolean).join(': ') : '';
+  // The reader notes the node's own name there too, and that of an element is often just its id.
+  const name = metadata('name');
+  const kindOfNode = isMesh(node) ? 'Mesh' : 'Object';
+  return {
+    id,
+    name: (name !== id && name) || kind || node.name || undefined,
+    type: (hasId && metadata('category')) || metadata('type') || (hasId ? 'Element' : kindOfNode),
+    storey: metadata('level') ?? metadata('layer'),
+  };
+}

@@ -1,0 +1,46 @@
+interface GlbNode {
+  readonly name?: string;
+  readonly extras?: Readonly<Record<string, unknown>>;
+  readonly mesh?: number;
+  readonly children?: readonly number[];
+}
+
+interface GlbMesh {
+  readonly name?: string;
+  /** How many pieces it has, as one with several materials does. */
+  readonly pieces?: number;
+}
+
+/** A GLB file whose meshes consist of one triangle, with legs of one metre, in each piece. */
+export async function glbOf(
+  nodes: readonly GlbNode[],
+  meshes: readonly GlbMesh[] = [{}],
+): Promise<Uint8Array<ArrayBuffer>> {
+  const corners = Float32Array.of(0, 0, 0, 1, 0, 0, 0, 1, 0);
+  const children = new Set(nodes.flatMap((node) => node.children ?? []));
+  const document = {
+    asset: { version: '2.0' },
+    scene: 0,
+    scenes: [{ nodes: [...nodes.keys()].filter((node) => !children.has(node)) }],
+    nodes,
+    meshes: meshes.map(({ name, pieces = 1 }) => ({
+      name,
+      primitives: Array.from({ length: pieces }, () => ({ attributes: { POSITION: 0 } })),
+    })),
+    accessors: [
+      { bufferView: 0, componentType: 5126, count: 3, type: 'VEC3', min: [0, 0, 0], max: [1, 1, 0] },
+    ],
+    bufferViews: [{ buffer: 0, byteLength: corners.byteLength }],
+    buffers: [{ byteLength: corners.byteLength }],
+  };
+  const json = JSON.stringify(document);
+  const padded = json.padEnd(Math.ceil(json.length / 4) * 4);
+  const length = 12 + 8 + padded.length + 8 + corners.byteLength;
+  const numbers = (...values: readonly number[]) => Uint32Array.from(values);
+  const pieces = [
+    ...['glTF', numbers(2, length)],
+    ...[numbers(padded.length), 'JSON', padded],
+    ...[numbers(corners.byteLength), 'BIN\0', corners],
+  ];
+  return new Uint8Array(await new Blob(pieces).arrayBuffer());
+}

@@ -1,0 +1,104 @@
+import {
+  Box3,
+  BufferAttribute,
+  BufferGeometry,
+  DoubleSide,
+  Group,
+  InterleavedBuffer,
+  InterleavedBufferAttribute,
+  Mesh,
+  MeshStandardMaterial,
+} from 'three';
+import { disposeObjectTree } from '../../disposeObjectTree';
+import { setElementTag } from '../../elementTags';
+import type { ElementDescriptor, PreparedModel, Storey } from '../../preparedModel';
+import { buildPreparedModel } from '../buildPreparedModel';
+import { scaleToMetres } from '../scaleToMetres';
+import type { Colour, IfcBatch, IfcPart, IfcProduct, IfcStorey } from './records';
+
+const NUMBERS_A_VERTEX = 6;
+
+/** Builds the model in step with the reading of its file, so that little is left to do at the end. */
+export class IfcModelBuilder {
+  readonly #root = new Group();
+  readonly #bounds = new Box3();
+  readonly #materials = new Map<string, MeshStandardMaterial>();
+  readonly #elements = new Map<string, ElementDescriptor>();
+  /** The lowest point of each storey, by its place in the list. */
+  readonly #bottoms = new Map<number, number>();
+
+  add(batch: IfcBatch): void {
+    for (const product of batch.products) this.#addProduct(product, batch);
+  }
+
+  #addProduct({ element, storey, parts }: IfcProduct, batch: IfcBatch): void {
+    const group = new Group();
+    for (const part of parts) group.add(this.#place(part, batch));
+    setElementTag(group, element.id);
+    this.#elements.set(element.id, element);
+    this.#root.add(group);
+
+    group.updateMatrixWorld();
+    const box = new Box3().setFromObject(group);
+    this.#bounds.union(box);
+    if (storey === undefined) return;
+    this.#bottoms.set(storey, Math.min(box.min.y, this.#bottoms.get(storey) ?? box.min.y));
+  }
+
+  finish(storeys: readonly IfcStorey[], signal?: AbortSignal): Promise<PreparedModel> {
+    scaleToMetres(this.#root, 'auto', this.#bounds);
+    const withGeometry = storeys.flatMap(({ name, globalId }, at): Storey[] => {
+      const bottom = this.#bottoms.get(at);
+      return bottom === undefined ? [] : [{ name, elevation: bottom * this.#root.scale.y, globalId }];
+    });
+    return buildPreparedModel(this.#root, {
+      describe: (_object, id) => this.#elements.get(id) ?? { id },
+      storeys: withGeometry.sort((a, b) => a.elevation - b.elevation),
+      signal,
+    });
+  }
+
+  dispose(): void {
+    disposeObjectTree(this.#root);
+  }
+
+  #place({ vertices, indices, colour, style, placement }: IfcPart, batch: IfcBatch): Mesh {
+    const geometry = geometryOf(batch.vertices.subarray(...vertices), batch.indices.subarray(...indices));
+    const mesh = new Mesh(geometry, this.#materialFor(colour, style));
+    mesh.matrix.fromArray(placement);
+    mesh.matrixAutoUpdate = false;
+    return mesh;
+  }
+
+  #materialFor(colour: Colour, style: string): MeshStandardMaterial {
+    const key = `${colourKey(colour)}|${style}`;
+    const known = this.#materials.get(key);
+    if (known) return known;
+    const [red, green, blue, alpha] = colour;
+    const opaque = alpha >= 1;
+    const material = new MeshStandardMaterial({
+      name: style,
+      side: DoubleSide,
+      transparent: !opaque,
+      opacity: opaque ? 1 : Math.max(0.05, alpha),
+      depthWrite: opaque,
+    });
+    material.color.setRGB(red, green, blue);
+    this.#materials.set(key, material);
+    return material;
+  }
+}
+
+const colourKey = (colour: Colour) => colour.map((part) => part.toFixed(3)).join('|');
+
+function geometryOf(vertices: Float32Array, indices: Uint32Array): BufferGeometry {
+  const geometry = new BufferGeometry();
+  const shared = new InterleavedBuffer(vertices, NUMBERS_A_VERTEX);
+  geometry.setAttribute('position', new InterleavedBufferAttribute(shared, 3, 0));
+  geometry.setAttribute('normal', new InterleavedBufferAttribute(shared, 3, 3));
+  geometry.setIndex(new BufferAttribute(indices, 1));
+  // Now, while the page has time between two batches; later all of them would come at once.
+  geometry.computeBoundingBox();
+  geometry.computeBoundingSphere();
+  return geometry;
+}

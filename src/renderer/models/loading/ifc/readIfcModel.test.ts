@@ -1,0 +1,73 @@
+import type { Mesh, MeshStandardMaterial, Object3D } from 'three';
+import { beforeAll, expect, test } from 'vitest';
+import { IfcAPI } from 'web-ifc';
+import type { PreparedModel } from '../../preparedModel';
+import { IfcModelBuilder } from './IfcModelBuilder';
+import { guidOf, ifcOfWalls } from './testing/ifcOfWalls';
+import { readIfcModel } from './worker/readIfcModel';
+
+const api = new IfcAPI();
+beforeAll(() => api.Init());
+
+/** As the loader does it, without the worker between. */
+function load(file: string): Promise<PreparedModel> {
+  const builder = new IfcModelBuilder();
+  const model = api.OpenModel(new TextEncoder().encode(file), { COORDINATE_TO_ORIGIN: true });
+  return new Promise((resolve) => {
+    readIfcModel(api, model, (news) => {
+      if (news.kind === 'batch') builder.add(news);
+      if (news.kind === 'end') resolve(builder.finish(news.storeys));
+    });
+    api.CloseModel(model);
+  });
+}
+
+const walls = new TextDecoder().decode(ifcOfWalls(2, 3));
+
+function materialOf({ objectsByElement }: PreparedModel, id: string): MeshStandardMaterial {
+  const [group] = objectsByElement.get(id) as readonly [Object3D];
+  return (group.children[0] as Mesh).material as MeshStandardMaterial;
+}
+
+test('the products of an IFC file are elements with their storeys and styles', async () => {
+  const model = await load(walls);
+  expect(model.elements).toHaveLength(6);
+  expect(model.elements[3]).toEqual({
+    id: guidOf('wall', 3),
+    name: 'Wall 3',
+    type: 'IfcWall',
+    storey: 'Floor 1',
+    storeyId: guidOf('storey', 1),
+  });
+  expect(model.storeys.map(({ name }) => name)).toEqual(['Floor 0', 'Floor 1']);
+  const [ground, first] = model.storeys.map(({ elevation }) => elevation);
+  expect(Number(first) - Number(ground)).toBeCloseTo(3);
+
+  const brick = materialOf(model, guidOf('wall', 0));
+  expect([brick.name, brick.color.toArray()]).toEqual(['Brick', [0.7, 0.3, 0.2]]);
+  expect(materialOf(model, guidOf('wall', 1))).toBe(brick);
+  // This style hangs on the material of the wall, not on its geometry.
+  expect(materialOf(model, guidOf('wall', 3)).name).toBe('Plaster');
+});
+
+test('a file without storeys gets levels where its elements stand', async () => {
+  const model = await load(walls.replaceAll(/^.*IFCRELCONTAINEDINSPATIALSTRUCTURE.*$/gm, ''));
+  expect(model.elements[0]).toEqual({ id: guidOf('wall', 0), name: 'Wall 0', type: 'IfcWall' });
+  expect(model.storeys.map(({ name }) => name)).toEqual(['Level 1', 'Level 2']);
+});
+
+test('what has no id and no name gets one', async () => {
+  const model = await load(
+    walls.replace(`IFCWALL('${guidOf('wall', 0)}'`, 'IFCWALL($').replace("'Floor 0'", '$'),
+  );
+  const id = expect.stringMatching(/^\d+$/);
+  expect(model.elements[0]).toMatchObject({ id, name: 'Wall 0', storey: 'Storey 1' });
+});
+
+test('a style is found behind the assignment that older files put before it', async () => {
+  const [, brick] = /^(#\d+)=IFCSURFACESTYLE\('Brick'/m.exec(walls) ?? [];
+  const assigned = walls
+    .replaceAll(`(${brick})`, '(#9000)')
+    .replace('DATA;', `DATA;\n#9000=IFCPRESENTATIONSTYLEASSIGNMENT((${brick}));`);
+  expect(materialOf(await load(assigned), guidOf('wall', 0)).name).toBe('Brick');
+});

@@ -1,0 +1,46 @@
+import type { ElementDescriptor } from '../../preparedModel';
+
+/** Red, green, blue and alpha, 0 to 1. */
+export type Colour = readonly [number, number, number, number];
+
+/** Where a part's numbers begin and end in the arrays of its batch. */
+export type Range = readonly [number, number];
+
+export interface IfcPart {
+  readonly vertices: Range;
+  readonly indices: Range;
+  readonly colour: Colour;
+  /** The name of its surface style; empty without one. */
+  readonly style: string;
+  /** 4 by 4, in column order. */
+  readonly placement: readonly number[];
+}
+
+export interface IfcProduct {
+  readonly element: ElementDescriptor;
+  /** Its place in the list of storeys. */
+  readonly storey: number | undefined;
+  readonly parts: readonly IfcPart[];
+}
+
+/** The geometry of many products lies in two arrays: one for each part would take long to hand over. */
+export interface IfcBatch {
+  readonly kind: 'batch';
+  readonly products: readonly IfcProduct[];
+  /** Six numbers a vertex: position and normal. */
+  readonly vertices: Float32Array;
+  readonly indices: Uint32Array;
+  readonly done: number;
+  readonly total: number;
+}
+
+export interface IfcStorey {
+  readonly name: string;
+  readonly globalId: string | undefined;
+}
+
+/** What the worker tells the page while it reads a file; the end or a failure comes last. */
+export type IfcNews =
+  | IfcBatch
+  | { readonly kind: 'end'; readonly storeys: readonly IfcStorey[] }
+  | { readonly kind: 'failure'; readonly message: string };

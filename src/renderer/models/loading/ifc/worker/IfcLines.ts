@@ -1,0 +1,54 @@
+import type { IfcAPI } from 'web-ifc';
+
+export type IfcLine = Readonly<Record<string, unknown>> & { readonly type: number };
+
+/** The lines of an open file. What can't be read counts as missing: many files hold a faulty line. */
+export class IfcLines {
+  constructor(
+    readonly api: IfcAPI,
+    readonly model: number,
+  ) {}
+
+  idsOf(type: number): readonly number[] {
+    return attempt(() => [...this.api.GetLineIDsWithType(this.model, type)]) ?? [];
+  }
+
+  /** Those of the type and of all that it stands for. */
+  count(type: number): number {
+    return attempt(() => this.api.GetLineIDsWithType(this.model, type, true).size()) ?? 0;
+  }
+
+  typeOf(id: number): number | undefined {
+    return attempt(() => this.api.GetLineType(this.model, id));
+  }
+
+  read(id: number): IfcLine | undefined {
+    return attempt(() => this.api.GetLine(this.model, id)) ?? undefined;
+  }
+}
+
+function attempt<Result>(read: () => Result): Result | undefined {
+  try {
+    return read();
+  } catch {
+    return undefined;
+  }
+}
+
+const contentOf = (attribute: unknown) =>
+  (attribute as { readonly value?: unknown } | null | undefined)?.value;
+
+export function textOf(attribute: unknown): string | undefined {
+  const value = contentOf(attribute);
+  return typeof value === 'string' ? value : undefined;
+}
+
+export function numberOf(attribute: unknown): number | undefined {
+  const value = contentOf(attribute);
+  return typeof value === 'number' ? value : undefined;
+}
+
+/** The lines that an attribute names: one, several or none. */
+export function refsOf(attribute: unknown): readonly number[] {
+  return [attribute ?? []].flat().flatMap((one) => numberOf(one) ?? []);
+}

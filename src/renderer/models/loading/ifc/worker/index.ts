@@ -1,0 +1,36 @@
+import { IfcAPI, LogLevel } from 'web-ifc';
+import readerFile from 'web-ifc/web-ifc.wasm?url';
+import type { IfcNews } from '../records';
+import { readIfcModel } from './readIfcModel';
+
+/*
+ * Reads one file and is ended by the page. The reader's memory only ever grows, so that of a large model
+ * would otherwise stay taken until the page closes.
+ */
+
+const page = self as unknown as Worker;
+const post = (news: IfcNews) => {
+  page.postMessage(news, news.kind === 'batch' ? [news.vertices.buffer, news.indices.buffer] : []);
+};
+
+const starting = startReader();
+
+async function startReader(): Promise<IfcAPI> {
+  const api = new IfcAPI();
+  await api.Init(() => readerFile, true);
+  api.SetLogLevel(LogLevel.LOG_LEVEL_ERROR);
+  return api;
+}
+
+async function read(bytes: Uint8Array): Promise<void> {
+  const api = await starting;
+  const model = api.OpenModel(bytes, { COORDINATE_TO_ORIGIN: true });
+  if (model < 0) throw new Error('This file is not an IFC model of a known version.');
+  readIfcModel(api, model, post);
+}
+
+page.addEventListener('message', ({ data }: MessageEvent<Uint8Array>) => {
+  read(data).catch((error: unknown) => {
+    post({ kind: 'failure', message: error instanceof Error ? error.message : String(error) });
+  });
+});

@@ -1,0 +1,84 @@
+import {
+  IFCOPENINGELEMENT,
+  IFCPRODUCT,
+  IFCSPACE,
+  type IfcAPI,
+  type PlacedGeometry,
+  type Vector,
+} from 'web-ifc';
+import type { Colour, IfcNews, IfcPart, IfcProduct } from '../records';
+import { ChunkedArray } from './ChunkedArray';
+import { IfcLines, textOf } from './IfcLines';
+import { readIfcStoreys } from './storeys';
+import { readIfcStyles, styleForGeometry } from './styles';
+
+/** The page builds products in less time than it takes to read them, so it never falls behind. */
+const BATCH_MS = 24;
+
+/** Posts the products of an open model as they are read, then the storeys. */
+export function readIfcModel(api: IfcAPI, model: number, post: (news: IfcNews) => void): void {
+  const lines = new IfcLines(api, model);
+  const styles = readIfcStyles(lines);
+  const { storeys, byProduct } = readIfcStoreys(lines);
+
+  const describe = (id: number): Omit<IfcProduct, 'parts'> => {
+    const line = lines.read(id);
+    const storey = byProduct.get(id);
+    const { name, globalId } = (storey !== undefined && storeys[storey]) || {};
+    const element = {
+      id: textOf(line?.GlobalId) || String(id),
+      name: textOf(line?.Name),
+      type: line && api.GetNameFromTypeCode(line.type).replace(/^ifc/i, 'Ifc'),
+      storey: name,
+      storeyId: globalId,
+    };
+    return { element, storey };
+  };
+
+  const vertices = new ChunkedArray<Float32Array>(Float32Array);
+  const indices = new ChunkedArray<Uint32Array>(Uint32Array);
+  const readParts = (product: number, placed: Vector<PlacedGeometry>): readonly IfcPart[] => {
+    // The reader's lists can't be iterated here, though their type says so.
+    const all = Array.from({ length: placed.size() }, (_, at) => placed.get(at));
+    return all.flatMap(({ geometryExpressID: item, color, flatTransformation: placement }) => {
+      const geometry = readIfcGeometry(api, model, item);
+      if (!geometry) return [];
+      const ranges = { vertices: vertices.add(geometry.vertices), indices: indices.add(geometry.indices) };
+      const colour: Colour = [color.x, color.y, color.z, color.w];
+      const style = styleForGeometry(styles, product, item, colour) ?? '';
+      return [{ ...ranges, colour, style, placement }];
+    });
+  };
+
+  // The reader counts each type for itself, and gives neither openings nor rooms.
+  const total = lines.count(IFCPRODUCT) - lines.count(IFCOPENINGELEMENT) - lines.count(IFCSPACE);
+  let products: IfcProduct[] = [];
+  let began = performance.now();
+  const postBatch = (done: number) => {
+    const geometry = { vertices: vertices.take(), indices: indices.take() };
+    post({ kind: 'batch', products, ...geometry, done, total });
+    products = [];
+    began = performance.now();
+  };
+  let done = 0;
+  api.StreamAllMeshes(model, ({ expressID, geometries }) => {
+    const parts = readParts(expressID, geometries);
+    if (parts.length > 0) products.push({ ...describe(expressID), parts });
+    done += 1;
+    if (performance.now() - began > BATCH_MS) postBatch(done);
+  });
+  // Products without geometry were passed over.
+  postBatch(total);
+  post({ kind: 'end', storeys });
+}
+
+function readIfcGeometry(api: IfcAPI, model: number, item: number) {
+  const geometry = api.GetGeometry(model, item);
+  try {
+    const vertices = api.GetVertexArray(geometry.GetVertexData(), geometry.GetVertexDataSize());
+    const indices = api.GetIndexArray(geometry.GetIndexData(), geometry.GetIndexDataSize());
+    return vertices.length > 0 && indices.length > 0 ? { vertices, indices } : undefined;
+  } finally {
+    geometry.delete();
+  }
+}

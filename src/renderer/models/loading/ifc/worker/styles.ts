@@ -1,0 +1,143 @@
+import {
+  IFCFACEBASEDSURFACEMODEL,
+  IFCMATERIAL,
+  IFCMATERIALDEFINITIONREPRESENTATION,
+  IFCRELASSOCIATESMATERIAL,
+  IFCSHELLBASEDSURFACEMODEL,
+  IFCSTYLEDITEM,
+  IFCSURFACESTYLE,
+} from 'web-ifc';
+import type { Colour } from '../records';
+import { type IfcLines, numberOf, refsOf, textOf } from './IfcLines';
+
+/** Which surface styles a file gives to its geometry, by their names. */
+export interface IfcStyleIndex {
+  /** By representation item. */
+  readonly byItem: ReadonlyMap<number, string>;
+  /** Those of a product's materials. */
+  readonly byProduct: ReadonlyMap<number, readonly string[]>;
+  readonly colours: ReadonlyMap<string, Colour>;
+}
+
+/** From a styled item over an assignment, which older files put between, to the style. */
+const STYLE_LEVELS = 3;
+const MATERIAL_LEVELS = 4;
+const SAME_COLOUR = 0.02;
+
+const SURFACE_MODELS: ReadonlySet<unknown> = new Set([IFCSHELLBASEDSURFACEMODEL, IFCFACEBASEDSURFACEMODEL]);
+
+/** What leads from sets of materials to the materials themselves. */
+const MATERIAL_PARTS = [
+  'ForLayerSet',
+  'ForProfileSet',
+  'Material',
+  'MaterialLayers',
+  'Materials',
+  'MaterialProfiles',
+  'MaterialConstituents',
+];
+
+export function readIfcStyles(lines: IfcLines): IfcStyleIndex {
+  const byItem = new Map<number, string>();
+  const byProduct = new Map<number, readonly string[]>();
+  const colours = new Map<string, Colour>();
+  const known = new Map<number, string | undefined>();
+
+  const styleOf = (id: number, levels = STYLE_LEVELS): string | undefined => {
+    if (known.has(id)) return known.get(id);
+    const line = lines.read(id);
+    let name: string | undefined;
+    if (line?.type === IFCSURFACESTYLE) {
+      name = textOf(line.Name);
+      const colour = name && !colours.has(name) ? colourOf(lines, refsOf(line.Styles)) : undefined;
+      if (name && colour) colours.set(name, colour);
+    } else if (levels > 0) {
+      name = firstOf(refsOf(line?.Styles), (style) => styleOf(style, levels - 1));
+    }
+    known.set(id, name);
+    return name;
+  };
+
+  for (const id of lines.idsOf(IFCSTYLEDITEM)) {
+    const [item] = refsOf(lines.read(id)?.Item);
+    const style = item && styleOf(id);
+    if (!item || !style) continue;
+    byItem.set(item, style);
+    // The reader gives the geometry of such a model by its shells.
+    if (!SURFACE_MODELS.has(lines.typeOf(item))) continue;
+    const model = lines.read(item);
+    for (const shell of refsOf(model?.SbsmBoundary ?? model?.FbsmFaces)) {
+      if (!byItem.has(shell)) byItem.set(shell, style);
+    }
+  }
+
+  const byMaterial = new Map<number, string>();
+  for (const id of lines.idsOf(IFCMATERIALDEFINITIONREPRESENTATION)) {
+    const line = lines.read(id);
+    const [material] = refsOf(line?.RepresentedMaterial);
+    const items = refsOf(line?.Representations).flatMap((look) => refsOf(lines.read(look)?.Items));
+    const style = firstOf(items, (item) => styleOf(item));
+    if (material && style) byMaterial.set(material, style);
+  }
+  if (byMaterial.size === 0) return { byItem, byProduct, colours };
+
+  const stylesOf = (id: number, levels = MATERIAL_LEVELS): readonly string[] => {
+    const line = lines.read(id);
+    if (line?.type === IFCMATERIAL) return [byMaterial.get(id) ?? []].flat();
+    if (levels === 0) return [];
+    const parts = MATERIAL_PARTS.flatMap((key) => refsOf(line?.[key]));
+    return parts.flatMap((part) => stylesOf(part, levels - 1));
+  };
+  for (const id of lines.idsOf(IFCRELASSOCIATESMATERIAL)) {
+    const line = lines.read(id);
+    const styles = [...new Set(refsOf(line?.RelatingMaterial).flatMap((material) => stylesOf(material)))];
+    if (styles.length === 0) continue;
+    for (const product of refsOf(line?.RelatedObjects)) byProduct.set(product, styles);
+  }
+  return { byItem, byProduct, colours };
+}
+
+function firstOf<Result>(
+  ids: readonly number[],
+  find: (id: number) => Result | undefined,
+): Result | undefined {
+  for (const id of ids) {
+    const found = find(id);
+    if (found) return found;
+  }
+  return undefined;
+}
+
+function colourOf(lines: IfcLines, shadings: readonly number[]): Colour | undefined {
+  return firstOf(shadings, (id) => {
+    const shading = lines.read(id);
+    const [colour] = refsOf(shading?.SurfaceColour);
+    const line = colour && lines.read(colour);
+    if (!line) return undefined;
+    const part = (name: string) => numberOf(line[name]) ?? 0;
+    return [part('Red'), part('Green'), part('Blue'), 1 - (numberOf(shading?.Transparency) ?? 0)] as const;
+  });
+}
+
+/** The reader tells a geometry's colour but not its style, which may then come from the materials. */
+export function styleForGeometry(
+  { byItem, byProduct, colours }: IfcStyleIndex,
+  product: number,
+  item: number,
+  colour: Colour,
+): string | undefined {
+  const own = byItem.get(item);
+  if (own) return own;
+  const styles = byProduct.get(product) ?? [];
+  const coloured = styles.flatMap((style) => {
+    const other = colours.get(style);
+    return other ? [{ style, distance: distanceOf(colour, other) }] : [];
+  });
+  if (coloured.length === 0) return styles.length === 1 ? styles[0] : undefined;
+  const nearest = coloured.reduce((best, one) => (one.distance < best.distance ? one : best));
+  return nearest.distance < SAME_COLOUR ? nearest.style : undefined;
+}
+
+function distanceOf(a: Colour, b: Colour): number {
+  return a.reduce((sum, value, at) => sum + Math.abs(value - (b[at] ?? 0)), 0);
+}
