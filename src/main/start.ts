@@ -12,6 +12,7 @@ import { openPath } from './files/openPath';
 import { createWebReads } from './files/webReads';
 import { registerIpcHandlers } from './handlers/registry';
 import { buildAppMenu } from './menu';
+import { createModelPreparation } from './models/modelPreparation';
 import { createDesktop } from './os/desktop';
 import { nativeModuleStatus } from './os/nativeModules';
 import { runProcess } from './os/process';
@@ -88,6 +89,11 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
     ...createProjectFolders(shell),
     ...createUpdates({ shell, windows, runs, owner }),
     ...createTerminals({ platform, home }),
+    ...createModelPreparation({
+      ...{ platform, home, env: process.env, runProcess },
+      ensureChatWorkspace: agent.ensureChatWorkspace,
+      links: () => services,
+    }),
     ...desktop,
     ...createExplorer({ platform, owner, moveToTrash: shell.system.moveToTrash }),
     ...options.services,

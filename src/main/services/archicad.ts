@@ -15,8 +15,31 @@ import type { ShellPage } from '../../shell/shell';
 import type { PrepareProgressListener } from './modelPreparation';
 import { offlineState } from './offlineState';
 
+/** What an export of the 3D model asks of the link. */
+export interface ArchicadExportServices {
+  /** Finds or starts the Archicad that has the project open, which may take minutes. */
+  ensureArchicadDocument(
+    path: string,
+    progress: PrepareProgressListener,
+    signal: AbortSignal,
+  ): Promise<
+    | { readonly ok: true; readonly instance: { readonly port: number } }
+    | { readonly ok: false; readonly result: PrepareResult }
+  >;
+  cancelArchicadOpen(path: string): void;
+  /** Waits while a run of the agent works in the project; false when that took too long or was cancelled. */
+  waitForArchicadRun(path: string, progress: PrepareProgressListener, signal: AbortSignal): Promise<boolean>;
+  /** One task at a time for each Archicad. */
+  withArchicadLock<Result>(port: number, task: () => Promise<Result>): Promise<Result>;
+  /** A request to Archicad's own JSON interface. */
+  archicadCall(port: number, request: CadRequest, timeoutMs: number): Promise<unknown>;
+  /** What the project's surfaces look like, to be written beside the exported IFC file. */
+  readSurfaceSource(port: number, ifcPath: string): Promise<unknown>;
+  writeSurfaces(folder: string, source: unknown, progress: PrepareProgressListener): Promise<void>;
+}
+
 /** The link to the running Archicads and the add-on inside them. */
-export interface ArchicadServices {
+export interface ArchicadServices extends ArchicadExportServices {
   archicadAddonStatus(userData: string, enabled: boolean): ArchicadAddonStatus;
   /** The running Archicads whose add-on answers. */
   archicadAddonsLoaded(): Promise<readonly unknown[]>;
@@ -63,6 +86,7 @@ export interface ArchicadServices {
 const MESSAGE = 'The link to Archicad is not available yet.';
 const OFFLINE = { status: 'offline', message: MESSAGE } as const;
 const REFUSED = { ok: false, code: 'offline', message: MESSAGE } as const;
+const refuse = () => Promise.reject(new Error(MESSAGE));
 
 export function standInArchicad(): ArchicadServices {
   return {
@@ -81,6 +105,16 @@ export function standInArchicad(): ArchicadServices {
     enableArchicadAddon: () => Promise.reject(new Error('The Archicad plugin is not available yet.')),
     disableArchicadAddon: () => Promise.reject(new Error('The Archicad plugin is not available yet.')),
     showInArchicad: async () => "Projects can't be opened in Archicad from here yet.",
+    ensureArchicadDocument: async (path) => ({
+      ok: false,
+      result: { status: 'failed', app: 'archicad', path, message: MESSAGE },
+    }),
+    cancelArchicadOpen: () => {},
+    waitForArchicadRun: async () => true,
+    withArchicadLock: (_port, task) => task(),
+    archicadCall: refuse,
+    readSurfaceSource: refuse,
+    writeSurfaces: refuse,
     prepareArchicadPlan: async (path) => ({ status: 'failed', app: 'archicad', path, message: MESSAGE }),
     cancelArchicadPlan: () => {},
     watchArchicadProject: async (path) => offlineState(path, MESSAGE),

@@ -7,7 +7,7 @@ import type { ExplorerServices } from './explorer';
 import type { FileServices } from './files';
 import { type ModelIndexServices, standInModelIndex } from './modelIndex';
 import { type ModelLookServices, standInModelLook } from './modelLook';
-import { type ModelPreparationServices, standInModelPreparation } from './modelPreparation';
+import type { ModelPreparationServices } from './modelPreparation';
 import type { PermissionServices } from './permissions';
 import type { ProjectFolderServices } from './projectFolders';
 import { type RevitServices, standInRevit } from './revit';
@@ -30,6 +30,7 @@ type BuiltServices = AgentServices &
   TerminalServices &
   WebReadServices &
   ProjectFolderServices &
+  ModelPreparationServices &
   SyncServices &
   UpdateServices &
   Backend & { nativeModuleStatus(): Promise<NativeStatus> };
@@ -38,7 +39,6 @@ type BuiltServices = AgentServices &
 type LaterServices = ArchicadServices &
   ModelIndexServices &
   ModelLookServices &
-  ModelPreparationServices &
   RevitServices &
   RhinoServices &
   StartAndQuitServices;
@@ -55,7 +55,6 @@ export function standInServices({ home }: CoreFacts): LaterServices {
     ...standInArchicad(),
     ...standInModelIndex(home),
     ...standInModelLook(),
-    ...standInModelPreparation(),
     ...standInRevit(),
     ...standInRhino(home),
     ...standInStartAndQuit(),

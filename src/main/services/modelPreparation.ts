@@ -16,20 +16,8 @@ export interface ModelPreparationServices {
     options: PrepareOptions,
   ): Promise<PrepareResult>;
   cancelModelPrepare(path: string): void;
+  /** An Archicad project was changed, though its file was not: the next request exports it anew. */
+  markModelStale(path: string): void;
   saveModelCapture(capture: CaptureRequest): Promise<SavedPicture>;
   saveModelRender(render: RenderToSave): Promise<SavedPicture>;
-}
-
-export function standInModelPreparation(): ModelPreparationServices {
-  return {
-    prepareModelForViewer: async (path) => ({
-      status: 'failed',
-      app: 'none',
-      path,
-      message: "Models can't be prepared for viewing yet.",
-    }),
-    cancelModelPrepare: () => {},
-    saveModelCapture: () => Promise.reject(new Error("Captures can't be saved yet.")),
-    saveModelRender: () => Promise.reject(new Error("Renders can't be saved yet.")),
-  };
 }

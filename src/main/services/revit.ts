@@ -34,6 +34,12 @@ export interface RevitServices {
     progress: PrepareProgressListener,
     options: PrepareOptions & { readonly sender: ShellPage },
   ): Promise<PrepareResult>;
+  prepareRevit3D(
+    path: string,
+    progress: PrepareProgressListener,
+    signal: AbortSignal,
+    force: boolean,
+  ): Promise<PrepareResult>;
   cancelRevitPrepare(path: string): void;
   watchRevitDocument(path: string, page: ShellPage): Promise<LiveState>;
   unwatchRevitDocument(path: string, page: ShellPage): Promise<void>;
@@ -88,6 +94,7 @@ export function standInRevit(): RevitServices {
     enableRevitPlugin: () => Promise.reject(new Error('The Revit plugin is not available yet.')),
     disableRevitPlugin: () => Promise.reject(new Error('The Revit plugin is not available yet.')),
     prepareRevitPlan: async (path) => ({ status: 'failed', app: 'revit', path, message: MESSAGE }),
+    prepareRevit3D: async (path) => ({ status: 'failed', app: 'revit', path, message: MESSAGE }),
     cancelRevitPrepare: () => {},
     watchRevitDocument: async (path) => offlineState(path, MESSAGE),
     unwatchRevitDocument: async () => {},

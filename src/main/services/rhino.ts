@@ -8,7 +8,9 @@ import type {
   OpsBatch,
   RhinoPluginStatus,
 } from '../../shared/records/cad';
+import type { PrepareResult } from '../../shared/records/models';
 import type { ShellPage } from '../../shell/shell';
+import type { PrepareProgressListener } from './modelPreparation';
 import { offlineState } from './offlineState';
 
 export type RhinoEditKind = 'undo' | 'redo' | 'save' | 'command';
@@ -21,6 +23,7 @@ export interface RhinoServices {
   removeRhinoPlugin(): Promise<RhinoPluginStatus>;
   watchRhinoDocument(path: string, page: ShellPage): Promise<LiveState>;
   unwatchRhinoDocument(path: string, page: ShellPage): void;
+  prepareRhino3D(path: string, progress: PrepareProgressListener, force: boolean): Promise<PrepareResult>;
   patchRhino3D(path: string): Promise<CadAnswer>;
   readRhinoPackage(path: string): Promise<CadAnswer>;
   openInRhino(path: string, options: CadRequest): Promise<CadAnswer>;
@@ -57,6 +60,12 @@ export function standInRhino(home: string): RhinoServices {
     removeRhinoPlugin: () => Promise.reject(new Error('The Rhino plugin is not available yet.')),
     watchRhinoDocument: async (path) => offlineState(path, MESSAGE),
     unwatchRhinoDocument: () => {},
+    prepareRhino3D: async (path) => ({
+      status: 'failed',
+      app: 'rhino',
+      path,
+      message: "Rhino models can't be read yet.",
+    }),
     patchRhino3D: async () => OFFLINE,
     readRhinoPackage: async () => ({ status: 'failed', message: "Rhino models can't be read yet." }),
     openInRhino: async () => ({

@@ -1,0 +1,106 @@
+import { existsSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { temporaryFolder } from '../../agent/testing/temporaryFolder';
+import { type ArchicadExportServices, standInArchicad } from '../../services/archicad';
+import { ArchicadModels } from './ArchicadModels';
+
+interface Recorded {
+  readonly command: string;
+  readonly parameters: {
+    readonly addOnCommandId: { readonly commandName: string };
+    readonly addOnCommandParameters: { readonly ifcFilePath?: string };
+  };
+}
+
+const answer = (response: object) => ({ succeeded: true, result: { addOnCommandResponse: response } });
+
+/** An Archicad that has the project open and answers by the names of its commands. */
+function open(answers: Readonly<Record<string, object>> = {}, link: Partial<ArchicadExportServices> = {}) {
+  const home = temporaryFolder();
+  const path = join(home, 'house.pln');
+  writeFileSync(path, 'project');
+  const saves: object[] = [];
+  const services: ArchicadExportServices = {
+    ...standInArchicad(),
+    ensureArchicadDocument: async () => ({ ok: true, instance: { port: 19723 } }),
+    async archicadCall(_port, request) {
+      const { command, parameters } = request as unknown as Recorded;
+      if (command === 'API.IsAddOnCommandAvailable') {
+        return answers.available ?? { succeeded: true, result: { available: true } };
+      }
+      const { commandName } = parameters.addOnCommandId;
+      const { ifcFilePath } = parameters.addOnCommandParameters;
+      if (ifcFilePath) saves.push(parameters.addOnCommandParameters);
+      if (ifcFilePath && !answers[commandName]) writeFileSync(ifcFilePath, 'ISO-10303-21;');
+      return answers[commandName] ?? answer({});
+    },
+    readSurfaceSource: async () => ['Brick'],
+    writeSurfaces: vi.fn(async () => {}),
+    ...link,
+  };
+  const models = new ArchicadModels(home, () => services);
+  const prepare = (force = false, signal = new AbortController().signal) =>
+    models.prepare({ path, force, signal, progress: () => {} });
+  return { path, models, prepare, services, saves };
+}
+
+test('an unchanged project is exported once in two minutes, with its surfaces', async () => {
+  const translators = [{ name: 'Exact' }, { name: 'General Translator' }];
+  const { path, models, prepare, services, saves } = open({
+    GetIFCExportTranslators: answer({ translators }),
+  });
+  const exported = await prepare();
+  expect(exported).toMatchObject({ status: 'ready', source: 'converted', app: 'archicad' });
+  expect(existsSync(exported.path)).toBe(true);
+  expect(services.writeSurfaces).toHaveBeenCalledWith(
+    join(exported.path, '..'),
+    ['Brick'],
+    expect.anything(),
+  );
+  expect(await prepare()).toEqual({ ...exported, source: 'cache' });
+  expect(await prepare(true)).toEqual(exported);
+  models.markStale(path);
+  expect(await prepare()).toEqual(exported);
+  expect(await prepare()).toMatchObject({ source: 'cache' });
+  const request = { method: 'save', ifcFilePath: exported.path, fileType: 'ifc' };
+  const whole = { ...request, translatorName: 'General Translator', elementsToExport: 'EntireProject' };
+  expect(saves).toEqual([whole, whole, whole]);
+});
+
+test.each<[string, Readonly<Record<string, object>>, string, RegExp]>([
+  ['without the plugin', { available: { succeeded: false } }, 'app_missing', /^The Archicad plugin is not/],
+  [
+    'without a licence',
+    { IFCFileOperation: answer({ error: { code: -2130312312, message: 'No save' } }) },
+    'failed',
+    /refused to save it \(No save\)/,
+  ],
+  [
+    'that writes nothing',
+    { IFCFileOperation: answer({}) },
+    'failed',
+    /failed: Archicad did not write the IFC/,
+  ],
+  [
+    'that fails',
+    { IFCFileOperation: { succeeded: false, error: { message: 'Busy' } } },
+    'failed',
+    /^IFC export failed: Busy\./,
+  ],
+])('an Archicad %s is told', async (_case, answers, status, message) => {
+  const { prepare } = open(answers);
+  expect(await prepare()).toMatchObject({ status, message: expect.stringMatching(message) });
+});
+
+test('the last export is shown while Archicad cannot be reached, but not while a run works in it', async () => {
+  const { path, prepare, services } = open();
+  await prepare();
+  services.waitForArchicadRun = async () => false;
+  expect(await prepare(true)).toMatchObject({ status: 'busy' });
+  const result = { status: 'failed', app: 'archicad', message: 'Archicad is not installed.', path };
+  services.ensureArchicadDocument = async () => ({ ok: false, result });
+  const warning = 'Showing the last 3D export from Archicad. Archicad is not installed.';
+  expect(await prepare(true)).toMatchObject({ status: 'ready', source: 'cache', warning });
+  expect(await prepare(true, AbortSignal.abort())).toMatchObject({ message: 'Cancelled.' });
+});

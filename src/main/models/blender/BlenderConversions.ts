@@ -1,0 +1,35 @@
+import type { PrepareResult } from '../../../shared/records/models';
+import type { PrepareProgressListener } from '../../services/modelPreparation';
+import { preparedModelDir } from '../preparedCache';
+import { convertWithBlender } from './convertWithBlender';
+import type { BlenderFacts } from './findBlender';
+
+interface Conversion {
+  readonly result: Promise<PrepareResult>;
+  /** Of the last who asked. */
+  progress: PrepareProgressListener;
+}
+
+/**
+ * A conversion can't be cancelled: it is soon wanted again, and long. Whoever asks for the same file before
+ * it has ended gets its result, so that two Blenders never write to one folder.
+ */
+export class BlenderConversions {
+  readonly #running = new Map<string, Conversion>();
+
+  constructor(private readonly facts: BlenderFacts & { readonly home: string }) {}
+
+  async convert(path: string, progress: PrepareProgressListener): Promise<PrepareResult> {
+    const folder = await preparedModelDir(path, this.facts.home);
+    const running = this.#running.get(folder);
+    if (running) {
+      running.progress = progress;
+      return running.result;
+    }
+    const tell = (message: string) => conversion.progress(message);
+    const result = convertWithBlender({ path, folder }, tell, this.facts);
+    const conversion: Conversion = { progress, result };
+    this.#running.set(folder, conversion);
+    return result.finally(() => this.#running.delete(folder));
+  }
+}

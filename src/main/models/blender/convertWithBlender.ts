@@ -1,0 +1,90 @@
+import { mkdir, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { PrepareResult } from '../../../shared/records/models';
+import { complaintOf, type ProcessResult } from '../../os/process';
+import { readPreparedCache, writePreparedMeta } from '../preparedCache';
+import { exportProgress } from './exportProgress';
+import { BLENDER_EXPORT_SCRIPT, TOO_HEAVY_CODE } from './exportScript';
+import { type BlenderFacts, findBlender } from './findBlender';
+
+const MIB = 1024 * 1024;
+const GIB = 1024 * MIB;
+/** The largest file that the viewers open. */
+const MAX_VIEWER_MODEL_BYTES = 512 * MIB;
+const BLENDER_TRIANGLE_BUDGET = 20_000_000;
+const EXPORT_MS = 600_000;
+const KEPT_OUTPUT = 8 * MIB;
+const ADVICE = 'Open it in Blender, or hide the heaviest collections and try again.';
+
+export async function convertWithBlender(
+  { path, folder }: { readonly path: string; readonly folder: string },
+  progress: (message: string) => void,
+  facts: BlenderFacts,
+): Promise<PrepareResult> {
+  const failed = (message: string) => ({ status: 'failed', app: 'blender', message, path });
+  const output = join(folder, 'model.glb');
+  const cached = await readPreparedCache(folder, 'model.glb');
+  if (cached && ((await sizeOf(output)) ?? 0) <= MAX_VIEWER_MODEL_BYTES) return cached;
+  // Also what an earlier export left unfinished, which would pass for the result of this one.
+  await rm(folder, { recursive: true, force: true });
+
+  const blender = await findBlender(facts);
+  if (!blender) {
+    const message =
+      'Blender is not installed on this machine, so the .blend file cannot be converted for the viewer.';
+    return { ...failed(message), status: 'app_missing' };
+  }
+  await mkdir(folder, { recursive: true });
+  progress('Opening the file in Blender…');
+  const tell = exportProgress(progress);
+  const run = await facts.runProcess({
+    file: blender,
+    args: [
+      ...['--background', path, '--python-expr', BLENDER_EXPORT_SCRIPT],
+      ...['--', output, String(BLENDER_TRIANGLE_BUDGET)],
+    ],
+    timeoutMs: EXPORT_MS,
+    maxBuffer: KEPT_OUTPUT,
+    onData: (_stream, text) => tell(text),
+  });
+
+  if (run.timed_out) return failed('Blender did not finish exporting within 10 minutes.');
+  if (run.exit_code === TOO_HEAVY_CODE) {
+    await rm(folder, { recursive: true, force: true });
+    return failed(
+      `This scene is too heavy for the viewer: about ${triangleText(run.stdout)} once modifiers and collection instances are written out (the limit is 20 million). ${ADVICE}`,
+    );
+  }
+  const size = await sizeOf(output);
+  if (size === undefined) return failed(`Blender could not export this file: ${reasonOf(run)}`);
+  if (size > MAX_VIEWER_MODEL_BYTES) {
+    await rm(folder, { recursive: true, force: true });
+    return failed(
+      `The exported scene is ${formatModelSize(size)}, more than the viewer can open (512 MB). ${ADVICE}`,
+    );
+  }
+  await writePreparedMeta(folder, { source: path, app: 'blender' });
+  return { status: 'ready', path: output, source: 'converted', app: 'blender' };
+}
+
+const sizeOf = (path: string) =>
+  stat(path).then(
+    ({ size }) => size,
+    () => undefined,
+  );
+
+function triangleText(output: string): string {
+  const [, count] = /\[dolva\] too-heavy (\d+)/.exec(output) ?? [];
+  return count ? `${Math.round(Number(count) / 1e6)} million triangles` : 'too many triangles';
+}
+
+function reasonOf(run: ProcessResult): string {
+  const lines = complaintOf(run)
+    .split(/\r?\n/)
+    .filter((line) => line.trim() !== '');
+  return lines.slice(-3).join(' · ') || `exit code ${run.exit_code}`;
+}
+
+function formatModelSize(bytes: number): string {
+  return bytes >= GIB ? `${(bytes / GIB).toFixed(1)} GB` : `${Math.round(bytes / MIB)} MB`;
+}

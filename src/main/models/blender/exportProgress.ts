@@ -1,0 +1,17 @@
+const EVERY_MS = 700;
+const LONGEST = 120;
+
+/** Turns what Blender prints into a text for the user, now and then. */
+export function exportProgress(progress: (message: string) => void): (output: string) => void {
+  let meshes = 0;
+  let last = 0;
+  return (output) => {
+    const lines = output.split(/\r?\n/).filter((line) => line !== '');
+    meshes += lines.filter((line) => line.includes('Primitives created')).length;
+    const latest = lines.at(-1);
+    if (latest === undefined || Date.now() - last < EVERY_MS) return;
+    last = Date.now();
+    if (meshes > 0) progress(`Exporting the scene… ${meshes.toLocaleString('en-US')} meshes`);
+    else progress(latest.length > LONGEST ? `${latest.slice(0, LONGEST - 3)}…` : latest);
+  };
+}

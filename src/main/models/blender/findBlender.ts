@@ -1,0 +1,45 @@
+import { existsSync } from 'node:fs';
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { RunProcess } from '../../os/process';
+
+export interface BlenderFacts {
+  readonly platform: NodeJS.Platform;
+  /** What the core itself was started with. */
+  readonly env: NodeJS.ProcessEnv;
+  readonly runProcess: RunProcess;
+}
+
+const LOOKUP_MS = 10_000;
+
+export async function findBlender(facts: BlenderFacts): Promise<string | undefined> {
+  const { platform, env } = facts;
+  const places = [env.DOLVA_BLENDER, '/Applications/Blender.app/Contents/MacOS/Blender'];
+  if (platform === 'win32') places.push(...(await installedOnWindows(env)));
+  const found = places.find((place) => place && existsSync(place));
+  return found ?? (platform === 'win32' ? undefined : await onSearchPath(facts));
+}
+
+/** The latest version first. */
+async function installedOnWindows(env: NodeJS.ProcessEnv): Promise<readonly string[]> {
+  const places: string[] = [];
+  for (const programs of [env.ProgramFiles, env['ProgramFiles(x86)']]) {
+    if (!programs) continue;
+    const folder = join(programs, 'Blender Foundation');
+    const versions = (await readdir(folder).catch(() => [])).filter((name) => /^blender/i.test(name));
+    for (const version of versions.sort().reverse()) places.push(join(folder, version, 'blender.exe'));
+  }
+  return places;
+}
+
+/** By the user's login shell: a program started from the desktop knows little of their search path. */
+async function onSearchPath({ platform, env, runProcess }: BlenderFacts): Promise<string | undefined> {
+  const { stdout, exit_code } = await runProcess({
+    file: platform === 'darwin' ? '/bin/zsh' : env.SHELL || '/bin/bash',
+    args: ['-lc', 'command -v blender'],
+    timeoutMs: LOOKUP_MS,
+  });
+  // The shell's own start may have printed something before.
+  const path = stdout.trim().split('\n').at(-1)?.trim();
+  return exit_code === 0 && path && existsSync(path) ? path : undefined;
+}

@@ -1,0 +1,36 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { temporaryFolder } from '../agent/testing/temporaryFolder';
+import { parseStateTime, readBusyStates } from './busyStates';
+
+const ago = (seconds: number) => Date.now() / 1000 - seconds;
+
+test.each<[string, object | string, boolean]>([
+  ['a run without a time', { busy: true, document_path: 'HOME/House.PLN' }, true],
+  ['a run a minute ago', { busy: 1, project: 'HOME/house.pln/', time: ago(60) }, true],
+  ['a run left behind', { busy: true, document_path: 'HOME/house.pln', time: ago(91) }, false],
+  ['a run that has ended', { busy: false, document_path: 'HOME/house.pln' }, false],
+  ['a run in another project', { busy: true, document_path: 'HOME/barn.pln', project: '' }, false],
+  ['a file half written', '{"busy": tr', false],
+])('%s', async (_case, state, expected) => {
+  const home = temporaryFolder();
+  const folder = join(home, 'Dolva/chats/c1/intermediate');
+  mkdirSync(folder, { recursive: true });
+  mkdirSync(join(home, 'Dolva/chats/c0'));
+  const text = typeof state === 'string' ? state : JSON.stringify(state).replace('HOME', home);
+  writeFileSync(join(folder, 'archicad-state.json'), text);
+  const busy = await readBusyStates(join(home, 'house.pln'), 'archicad-state.json', home, 90_000);
+  expect(busy).toBe(expected);
+});
+
+test.each([
+  [1_700_000_000, 1_700_000_000_000],
+  [1_700_000_000_000, 1_700_000_000_000],
+  ['1700000000.5', 1_700_000_000_500],
+  ['2023-11-14T22:13:20Z', 1_700_000_000_000],
+  ['soon', null],
+  [undefined, null],
+])('the time %s', (value, expected) => {
+  expect(parseStateTime(value)).toBe(expected);
+});

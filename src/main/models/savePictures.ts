@@ -1,0 +1,55 @@
+import { existsSync } from 'node:fs';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { isAbsolute, join } from 'node:path';
+import type { CaptureRequest, RenderToSave, SavedPicture } from '../../shared/records/models';
+import type { ChatWorkspace } from '../../shared/records/tools';
+import { systemCodeOf } from '../explorer/failures';
+import { writeNewFile } from '../files/writeNewFile';
+
+export interface PictureFolders {
+  readonly home: string;
+  expandUserPath(text: string): string;
+  ensureChatWorkspace(chatId: string): Promise<ChatWorkspace>;
+}
+
+const LONGEST_NAME = 120;
+const UNSAFE = /[^A-Za-z0-9._-]+/g;
+
+/** A capture replaces an earlier one of the same name. */
+export async function saveModelCapture(
+  { chatId, name, bytes }: CaptureRequest,
+  { ensureChatWorkspace }: PictureFolders,
+): Promise<SavedPicture> {
+  const { intermediate } = await ensureChatWorkspace(chatId);
+  const folder = join(intermediate, 'captures');
+  await mkdir(folder, { recursive: true });
+  const title = name.replace(UNSAFE, '-').replace(/^-+|-+$/g, '') || 'capture';
+  const path = join(folder, /\.png$/i.test(title) ? title : `${title}.png`);
+  await writeFile(path, bytes);
+  return { path, size: bytes.length };
+}
+
+/** A render never replaces another. */
+export async function saveModelRender(
+  { folder, name, bytes }: RenderToSave,
+  { home, expandUserPath }: PictureFolders,
+): Promise<SavedPicture> {
+  const project = folder ? expandUserPath(folder) : '';
+  const base = isAbsolute(project) && existsSync(project) ? project : join(home, 'Dolva');
+  const renders = join(base, 'renders');
+  await mkdir(renders, { recursive: true });
+  const title = name
+    .replace(/\.png$/i, '')
+    .replace(UNSAFE, '-')
+    .replace(/^[-.]+|-+$/g, '')
+    .slice(0, LONGEST_NAME);
+  for (let copy = 1; ; copy += 1) {
+    const path = join(renders, `${title || 'render'}${copy === 1 ? '' : `-${copy}`}.png`);
+    try {
+      await writeNewFile(path, bytes);
+      return { path, size: bytes.length };
+    } catch (error) {
+      if (systemCodeOf(error) !== 'EEXIST') throw error;
+    }
+  }
+}
