@@ -5,13 +5,17 @@ import { throwIfAborted } from '../../aborted';
 import type { ModelLoader } from '../../preparedModel';
 import { buildPreparedModel } from '../buildPreparedModel';
 import { scaleToMetres } from '../scaleToMetres';
+import { inTurns } from './inTurns';
 import { describeNode, tagElements } from './tagElements';
 
 export const loadGltf: ModelLoader['load'] = async (bytes, { signal } = {}) => {
   // Its decoder starts with the first compressed mesh.
   const draco = new DRACOLoader();
   try {
-    const { scene } = await new GLTFLoader().setDRACOLoader(draco).parseAsync(bytes.buffer, '');
+    const { scene } = await new GLTFLoader()
+      .setDRACOLoader(draco)
+      .register(inTurns)
+      .parseAsync(bytes.buffer, '');
     throwIfAborted(signal);
     const root = new Group().add(scene);
     tagElements(scene);

@@ -22,11 +22,19 @@ async function startReader(): Promise<IfcAPI> {
   return api;
 }
 
+function open(api: IfcAPI, bytes: Uint8Array): number {
+  try {
+    const model = api.OpenModel(bytes, { COORDINATE_TO_ORIGIN: true });
+    if (model >= 0) return model;
+  } catch (error) {
+    console.warn(error);
+  }
+  throw new Error('it is damaged, or no IFC model of a known version.');
+}
+
 async function read(bytes: Uint8Array): Promise<void> {
   const api = await starting;
-  const model = api.OpenModel(bytes, { COORDINATE_TO_ORIGIN: true });
-  if (model < 0) throw new Error('This file is not an IFC model of a known version.');
-  readIfcModel(api, model, post);
+  readIfcModel(api, open(api, bytes), post);
 }
 
 page.addEventListener('message', ({ data }: MessageEvent<Uint8Array>) => {
