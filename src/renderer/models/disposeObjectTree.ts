@@ -1,17 +1,19 @@
 import type { BufferGeometry, Material, Object3D } from 'three';
+import { emptyObject } from './emptyObject';
 
-interface Drawn {
-  readonly geometry?: BufferGeometry;
-  readonly material: Material | Material[];
-  readonly isMesh?: true;
+/** Frees what the graphics card holds for the meshes and lines under `root`. They can be drawn again. */
+export function releaseDrawing(root: Object3D): void {
+  root.traverse((object) => {
+    const { geometry, material } = object as {
+      geometry?: BufferGeometry;
+      material?: Material | Material[];
+    };
+    geometry?.dispose();
+    for (const one of [material ?? []].flat()) one.dispose();
+  });
 }
 
-/** Frees what the graphics card holds for the tree, and empties it. Lines may share their material. */
 export function disposeObjectTree(root: Object3D): void {
-  root.traverse((object) => {
-    const { geometry, isMesh, material } = object as unknown as Drawn;
-    geometry?.dispose();
-    if (isMesh) for (const one of [material].flat()) one.dispose();
-  });
-  root.clear();
+  releaseDrawing(root);
+  emptyObject(root);
 }
