@@ -32,8 +32,8 @@ export async function buildPreparedModel(
       meshCount += 1;
       completeGeometry(object);
       for (const material of [object.material].flat()) materials.add(material);
-      const box = new Box3().setFromObject(object);
-      if (!box.isEmpty()) bottoms.push(box.min.y);
+      const box = storeys.length === 0 ? new Box3().setFromObject(object) : null;
+      if (box && !box.isEmpty()) bottoms.push(box.min.y);
     }
     const tag = ownElementTag(object);
     if (tag === null) return;

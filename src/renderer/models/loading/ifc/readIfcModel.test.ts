@@ -22,7 +22,7 @@ function load(file: string): Promise<PreparedModel> {
   });
 }
 
-const walls = new TextDecoder().decode(ifcOfWalls(2, 3));
+const walls = ifcOfWalls(2, 3);
 
 function materialOf({ objectsByElement }: PreparedModel, id: string): MeshStandardMaterial {
   const [group] = objectsByElement.get(id) as readonly [Object3D];

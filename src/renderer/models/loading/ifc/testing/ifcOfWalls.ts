@@ -13,7 +13,7 @@ export const guidOf = (kind: string, at: number) => `${kind}${at}`.padEnd(22, '_
  * A building as programs write it: storeys with walls four metres long, each with a window opening. The
  * walls of even storeys have the style "Brick" on their geometry, the others "Plaster" on their material.
  */
-export function ifcOfWalls(storeys: number, wallsPerStorey: number): Uint8Array<ArrayBuffer> {
+export function ifcOfWalls(storeys: number, wallsPerStorey: number): string {
   const lines: string[] = [HEADER];
   let last = 0;
   const add = (text: string) => {
@@ -90,5 +90,5 @@ export function ifcOfWalls(storeys: number, wallsPerStorey: number): Uint8Array<
     }
   }
   lines.push('ENDSEC;', 'END-ISO-10303-21;', '');
-  return new TextEncoder().encode(lines.join('\n'));
+  return lines.join('\n');
 }

@@ -5,8 +5,8 @@ export type IfcLine = Readonly<Record<string, unknown>> & { readonly type: numbe
 /** The lines of an open file. What can't be read counts as missing: many files hold a faulty line. */
 export class IfcLines {
   constructor(
-    readonly api: IfcAPI,
-    readonly model: number,
+    private readonly api: IfcAPI,
+    private readonly model: number,
   ) {}
 
   idsOf(type: number): readonly number[] {

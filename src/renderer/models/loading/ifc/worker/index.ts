@@ -26,8 +26,8 @@ function open(api: IfcAPI, bytes: Uint8Array): number {
   try {
     const model = api.OpenModel(bytes, { COORDINATE_TO_ORIGIN: true });
     if (model >= 0) return model;
-  } catch (error) {
-    console.warn(error);
+  } catch {
+    // Its own words tell of a missing header line as of a fault in the program.
   }
   throw new Error('it is damaged, or no IFC model of a known version.');
 }
