@@ -54,7 +54,7 @@ function readFile(
         reject(error);
       }
     });
-    worker.addEventListener('error', () => reject(new Error('The IFC reader could not be started.')));
+    worker.addEventListener('error', () => reject(new Error('the reader stopped.')));
     signal?.addEventListener('abort', () => reject(aborted()), { once: true });
     worker.postMessage(bytes, [bytes.buffer]);
   });

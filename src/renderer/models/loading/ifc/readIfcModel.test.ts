@@ -50,6 +50,12 @@ test('the products of an IFC file are elements with their storeys and styles', a
   expect(materialOf(model, guidOf('wall', 3)).name).toBe('Plaster');
 });
 
+test('one can look through a transparent style', async () => {
+  const model = await load(walls.replace(/(IFCSURFACESTYLERENDERING\(#\d+),0\./, '$1,0.75'));
+  const glass = { name: 'Brick', transparent: true, opacity: 0.25, depthWrite: false };
+  expect(materialOf(model, guidOf('wall', 0))).toMatchObject(glass);
+});
+
 test('a file without storeys gets levels where its elements stand', async () => {
   const model = await load(walls.replaceAll(/^.*IFCRELCONTAINEDINSPATIALSTRUCTURE.*$/gm, ''));
   expect(model.elements[0]).toEqual({ id: guidOf('wall', 0), name: 'Wall 0', type: 'IfcWall' });
