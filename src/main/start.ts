@@ -90,7 +90,7 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
     ...createUpdates({ shell, windows, runs, owner }),
     ...createTerminals({ platform, home }),
     ...createModelPreparation({
-      ...{ platform, home, env: process.env, runProcess },
+      ...{ platform, home, owner, env: process.env, runProcess },
       ensureChatWorkspace: agent.ensureChatWorkspace,
       links: () => services,
     }),

@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Owner } from '../../shared/lifecycle';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { createWorkspaces } from '../agent/workspace';
 import type { ProcessResult, RunProcessOptions } from '../os/process';
@@ -11,6 +12,12 @@ import { createModelPreparation } from './modelPreparation';
 
 const MIB = 1024 * 1024;
 const ended: ProcessResult = { stdout: '', stderr: '', exit_code: 0, timed_out: false, pid: 1 };
+
+let owner: Owner;
+beforeEach(() => {
+  owner = new Owner('app');
+});
+afterEach(() => owner.end());
 
 /** A home folder whose Blender does as told. It gets the path of the GLB file that it shall write. */
 function open(
@@ -29,7 +36,7 @@ function open(
     ...(await blender(String(options.args?.at(-2)), options)),
   }));
   const models = createModelPreparation({
-    ...{ home, platform: 'linux', env: { DOLVA_BLENDER: write('blender') }, runProcess },
+    ...{ home, owner, platform: 'linux', env: { DOLVA_BLENDER: write('blender') }, runProcess },
     ensureChatWorkspace: createWorkspaces(home).ensureChatWorkspace,
     links: () => ({ ...standInArchicad(), ...standInRevit(), ...standInRhino(home) }),
   });

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { extname, isAbsolute } from 'node:path';
 import type { PrepareResult } from '../../shared/records/models';
 import { expandUserPath } from '../agent/paths/expandUserPath';
+import type { Core } from '../core';
 import type { ArchicadExportServices } from '../services/archicad';
 import type { ModelPreparationServices } from '../services/modelPreparation';
 import type { RevitServices } from '../services/revit';
@@ -18,8 +19,10 @@ type CadLinks = ArchicadExportServices &
   Pick<RevitServices, 'prepareRevit3D'> &
   Pick<RhinoServices, 'prepareRhino3D'>;
 
-export interface PreparationFacts extends BlenderFacts, Pick<PictureFolders, 'ensureChatWorkspace'> {
-  readonly home: string;
+export interface PreparationFacts
+  extends BlenderFacts,
+    Pick<Core, 'home' | 'owner'>,
+    Pick<PictureFolders, 'ensureChatWorkspace'> {
   /** Asked for at each use: they are put together after this. */
   readonly links: () => CadLinks;
 }

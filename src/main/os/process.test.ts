@@ -55,6 +55,15 @@ test('keeps output up to its limit and hands on the rest', async () => {
   expect(stdout.length).toBeLessThan(200_000);
 });
 
+test('a signal ends the program', async () => {
+  const quit = new AbortController();
+  const options = { signal: quit.signal, onData: () => quit.abort() };
+  const { exit_code, pid } = await bash('echo started; sleep 60', options);
+  expect(exit_code).toBe(1);
+  expect(isRunning(Number(pid))).toBe(false);
+  expect(await bash('sleep 60', options)).toMatchObject({ exit_code: 1, timed_out: false });
+});
+
 test('a time-out ends what the program started, and waits for nothing that got away', async () => {
   const script = `
     sleep 60 & echo $! > child

@@ -15,6 +15,8 @@ export interface RunProcessOptions {
   /** Characters kept of each stream, 1 MiB unless told otherwise. `onData` sees the rest, too. */
   readonly maxBuffer?: number;
   readonly onData?: (stream: OutputStream, text: string) => void;
+  /** Ends the program with all that it started. */
+  readonly signal?: AbortSignal;
 }
 
 export interface ProcessResult {
@@ -39,7 +41,17 @@ const PIPE_GRACE_MS = 2000;
 
 /** Runs a helper program to its end. Never rejects; read the exit code. */
 export async function runProcess(
-  { file, args = [], cwd, env, stdin, timeoutMs, maxBuffer = DEFAULT_BUFFER, onData }: RunProcessOptions,
+  {
+    file,
+    args = [],
+    cwd,
+    env,
+    stdin,
+    timeoutMs,
+    maxBuffer = DEFAULT_BUFFER,
+    onData,
+    signal,
+  }: RunProcessOptions,
   platform: NodeJS.Platform = process.platform,
 ): Promise<ProcessResult> {
   const run = new ChildRun(
@@ -54,6 +66,10 @@ export async function runProcess(
     },
     platform,
   );
+  const stop = () => run.kill();
+  signal?.addEventListener('abort', stop);
+  if (signal?.aborted) stop();
   const { stdout, stderr, code, timedOut, pid } = await run.ended;
+  signal?.removeEventListener('abort', stop);
   return { stdout, stderr, exit_code: timedOut ? 124 : (code ?? 1), timed_out: timedOut, pid };
 }

@@ -1,4 +1,5 @@
 import type { PrepareResult } from '../../../shared/records/models';
+import type { Core } from '../../core';
 import type { PrepareProgressListener } from '../../services/modelPreparation';
 import { preparedModelDir } from '../preparedCache';
 import { convertWithBlender } from './convertWithBlender';
@@ -16,8 +17,11 @@ interface Conversion {
  */
 export class BlenderConversions {
   readonly #running = new Map<string, Conversion>();
+  readonly #quit = new AbortController();
 
-  constructor(private readonly facts: BlenderFacts & { readonly home: string }) {}
+  constructor(private readonly facts: BlenderFacts & Pick<Core, 'home' | 'owner'>) {
+    facts.owner.own(() => this.#quit.abort());
+  }
 
   async convert(path: string, progress: PrepareProgressListener): Promise<PrepareResult> {
     const folder = await preparedModelDir(path, this.facts.home);
@@ -27,7 +31,7 @@ export class BlenderConversions {
       return running.result;
     }
     const tell = (message: string) => conversion.progress(message);
-    const result = convertWithBlender({ path, folder }, tell, this.facts);
+    const result = convertWithBlender({ path, folder, signal: this.#quit.signal }, tell, this.facts);
     const conversion: Conversion = { progress, result };
     this.#running.set(folder, conversion);
     return result.finally(() => this.#running.delete(folder));

@@ -16,8 +16,16 @@ const EXPORT_MS = 600_000;
 const KEPT_OUTPUT = 8 * MIB;
 const ADVICE = 'Open it in Blender, or hide the heaviest collections and try again.';
 
+export interface BlenderConversion {
+  readonly path: string;
+  /** Where the result is kept. */
+  readonly folder: string;
+  /** Ends Blender with the app. */
+  readonly signal: AbortSignal;
+}
+
 export async function convertWithBlender(
-  { path, folder }: { readonly path: string; readonly folder: string },
+  { path, folder, signal }: BlenderConversion,
   progress: (message: string) => void,
   facts: BlenderFacts,
 ): Promise<PrepareResult> {
@@ -46,6 +54,7 @@ export async function convertWithBlender(
     timeoutMs: EXPORT_MS,
     maxBuffer: KEPT_OUTPUT,
     onData: (_stream, text) => tell(text),
+    signal,
   });
 
   if (run.timed_out) return failed('Blender did not finish exporting within 10 minutes.');
