@@ -1,0 +1,149 @@
+import { Vector3 } from 'three';
+import type { ElementPart } from './SceneElement';
+
+/** Vertices that are closer than this many metres count as one. */
+const WELD = 1e-4;
+/** Faces that meet at less than 30° flow into each other. */
+const SMOOTH = Math.cos(Math.PI / 6);
+
+const [a, b, c, normal] = [new Vector3(), new Vector3(), new Vector3(), new Vector3()];
+
+/** An index that the array is known to hold. */
+const at = (numbers: ArrayLike<number>, place: number) => numbers[place] as number;
+
+/**
+ * Finds the lines by which a form is drawn: its borders, and the folds where two faces meet at an angle.
+ * Models have millions of triangles, so it works on plain numbers in tables that it uses again.
+ */
+export class EdgeFinder {
+  #slots = new Int32Array(256);
+  /** The slots in use, less one. */
+  #mask = 0;
+  /** For each vertex of the part the first at the same place. */
+  #welded = new Int32Array(0);
+  /** For each edge its two vertices, then 1 for a drawn fold, 0 for a border, -1 for a smooth passage. */
+  #edges = new Int32Array(0);
+  /** For each edge the normal of the face that it was first met in. */
+  #normals = new Float32Array(0);
+  #edgeCount = 0;
+  #points = new Float32Array(3 * 1024);
+  /** How many points were found so far; two make a line. */
+  count = 0;
+
+  /** All points found so far, three numbers each. */
+  get points(): Float32Array {
+    return this.#points.slice(0, this.count * 3);
+  }
+
+  /** Adds the lines of a part to those found before. */
+  find(positions: Float32Array, index: Uint32Array, part: ElementPart): void {
+    this.#weld(positions, part);
+    this.#clearSlots(part.indexCount);
+    this.#edgeCount = 0;
+    if (this.#edges.length < part.indexCount * 3) {
+      this.#edges = new Int32Array(part.indexCount * 3);
+      this.#normals = new Float32Array(part.indexCount * 3);
+    }
+    for (let corner = part.indexStart; corner < part.indexStart + part.indexCount; corner += 3) {
+      this.#addTriangle(positions, index, corner, part.vertexStart);
+    }
+    this.#draw(positions, part.vertexStart);
+  }
+
+  #clearSlots(entries: number): void {
+    let size = 16;
+    while (size < entries * 2) size *= 2;
+    if (this.#slots.length < size) this.#slots = new Int32Array(size);
+    this.#slots.fill(-1, 0, size);
+    this.#mask = size - 1;
+  }
+
+  #weld(positions: Float32Array, { vertexStart, vertexCount }: ElementPart): void {
+    if (this.#welded.length < vertexCount) this.#welded = new Int32Array(vertexCount);
+    this.#clearSlots(vertexCount);
+    for (let vertex = 0; vertex < vertexCount; vertex += 1) {
+      const place = (vertexStart + vertex) * 3;
+      const x = Math.round(at(positions, place) / WELD);
+      const y = Math.round(at(positions, place + 1) / WELD);
+      const z = Math.round(at(positions, place + 2) / WELD);
+      let slot = hash(hash(x, y), z) & this.#mask;
+      let known = at(this.#slots, slot);
+      while (known >= 0) {
+        const other = (vertexStart + known) * 3;
+        if (
+          Math.round(at(positions, other) / WELD) === x &&
+          Math.round(at(positions, other + 1) / WELD) === y &&
+          Math.round(at(positions, other + 2) / WELD) === z
+        ) {
+          break;
+        }
+        slot = (slot + 1) & this.#mask;
+        known = at(this.#slots, slot);
+      }
+      if (known < 0) this.#slots[slot] = vertex;
+      this.#welded[vertex] = known < 0 ? vertex : known;
+    }
+  }
+
+  #addTriangle(positions: Float32Array, index: Uint32Array, corner: number, vertexStart: number): void {
+    const i = at(this.#welded, at(index, corner) - vertexStart);
+    const j = at(this.#welded, at(index, corner + 1) - vertexStart);
+    const k = at(this.#welded, at(index, corner + 2) - vertexStart);
+    if (i === j || j === k || k === i) return;
+    a.fromArray(positions, (vertexStart + i) * 3);
+    b.fromArray(positions, (vertexStart + j) * 3).sub(a);
+    c.fromArray(positions, (vertexStart + k) * 3).sub(a);
+    normal.crossVectors(b, c).normalize();
+    this.#addSide(i, j);
+    this.#addSide(j, k);
+    this.#addSide(k, i);
+  }
+
+  #addSide(from: number, to: number): void {
+    let slot = hash(Math.min(from, to), Math.max(from, to)) & this.#mask;
+    for (let edge = at(this.#slots, slot); edge >= 0; edge = at(this.#slots, slot)) {
+      const [start, end] = [at(this.#edges, edge * 3), at(this.#edges, edge * 3 + 1)];
+      if ((start === to && end === from) || (start === from && end === to)) {
+        // Passed twice in the same direction, it belongs to a face that is inside out.
+        this.#meet(edge, start === to ? 1 : -1);
+        return;
+      }
+      slot = (slot + 1) & this.#mask;
+    }
+    const edge = this.#edgeCount;
+    this.#edgeCount += 1;
+    this.#slots[slot] = edge;
+    this.#edges[edge * 3] = from;
+    this.#edges[edge * 3 + 1] = to;
+    this.#edges[edge * 3 + 2] = 0;
+    normal.toArray(this.#normals, edge * 3);
+  }
+
+  #meet(edge: number, side: number): void {
+    const isFold = normal.dot(a.fromArray(this.#normals, edge * 3)) * side <= SMOOTH;
+    if (isFold) this.#edges[edge * 3 + 2] = 1;
+    else if (this.#edges[edge * 3 + 2] === 0) this.#edges[edge * 3 + 2] = -1;
+  }
+
+  #draw(positions: Float32Array, vertexStart: number): void {
+    const most = (this.count + this.#edgeCount * 2) * 3;
+    if (this.#points.length < most) {
+      const grown = new Float32Array(most * 2);
+      grown.set(this.#points);
+      this.#points = grown;
+    }
+    for (let edge = 0; edge < this.#edgeCount; edge += 1) {
+      if (at(this.#edges, edge * 3 + 2) < 0) continue;
+      a.fromArray(positions, (vertexStart + at(this.#edges, edge * 3)) * 3);
+      b.fromArray(positions, (vertexStart + at(this.#edges, edge * 3 + 1)) * 3);
+      a.toArray(this.#points, this.count * 3);
+      b.toArray(this.#points, this.count * 3 + 3);
+      this.count += 2;
+    }
+  }
+}
+
+function hash(first: number, second: number): number {
+  const mixed = Math.imul(first, 0x9e3779b1) ^ Math.imul(second, 0x85ebca6b);
+  return mixed ^ (mixed >>> 15);
+}

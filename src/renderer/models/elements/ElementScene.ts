@@ -1,0 +1,197 @@
+import {
+  Box3,
+  BufferGeometry,
+  type Camera,
+  DoubleSide,
+  Group,
+  type LineSegments,
+  type Material,
+  Mesh,
+  MeshBasicMaterial,
+  type Raycaster,
+} from 'three';
+import { disposeObjectTree } from '../disposeObjectTree';
+import { emptyObject } from '../emptyObject';
+import type { PreparedModel } from '../preparedModel';
+import {
+  type BoxSelectMode,
+  elementsInRect,
+  type NdcRect,
+  type ScreenRect,
+  screenBounds,
+} from './boxSelection';
+import { drawEdgeLines } from './EdgeLines';
+import type { MeshBucket } from './MeshBucket';
+import { BEHIND_LINES, hoverMaterial, selectionMaterial } from './materials';
+import { type MergedMeshes, mergeMeshes } from './mergeMeshes';
+import { type PickHit, pickElement } from './picking';
+import type { SceneElement } from './SceneElement';
+import { showRanges } from './showRanges';
+import { sliceElements } from './sliceElements';
+
+export type VisualStyle = 'shaded' | 'wireframe' | 'hidden_line';
+
+export type BuildStage = 'merging' | 'outlining';
+
+export interface BuildOptions {
+  readonly signal?: AbortSignal;
+  readonly onProgress?: (done: number, total: number, stage: BuildStage) => void;
+}
+
+/**
+ * A model of any number of elements in a few merged meshes, one for each material. Each element still can be
+ * hidden, highlighted and found: the scene knows where its triangles lie.
+ */
+export class ElementScene {
+  readonly root = new Group();
+  readonly elements: readonly SceneElement[];
+  readonly byId: ReadonlyMap<string, SceneElement>;
+  readonly buckets: readonly MeshBucket[];
+  readonly overlays = new Group();
+  readonly selectedOverlay = newOverlay(selectionMaterial);
+  readonly hoverOverlay = newOverlay(hoverMaterial);
+  shownSelected: ReadonlySet<string> = new Set();
+  shownHover: ReadonlySet<string> = new Set();
+  style: VisualStyle = 'shaded';
+  edgesOn = true;
+  #paper: MeshBasicMaterial | null = null;
+
+  private constructor(
+    { buckets, elements }: MergedMeshes,
+    readonly lines: LineSegments | null,
+  ) {
+    this.buckets = buckets;
+    this.elements = elements;
+    this.byId = new Map(elements.map((element) => [element.id, element]));
+    this.overlays.add(this.selectedOverlay, this.hoverOverlay);
+    this.root.add(...buckets.map(({ mesh }) => mesh), ...(lines ? [lines] : []), this.overlays);
+  }
+
+  /** Takes over what the model is made of, and leaves its root empty; the caller still disposes of the model. */
+  static async build(model: PreparedModel, { signal, onProgress }: BuildOptions = {}): Promise<ElementScene> {
+    const during = (stage: BuildStage) => ({
+      signal,
+      onProgress: (done: number, total: number) => onProgress?.(done, total, stage),
+    });
+    const merged = await mergeMeshes(model, during('merging'));
+    const lines = await drawEdgeLines(merged.buckets, merged.elements, during('outlining'));
+    model.root.traverse((object) => (object as Partial<Mesh>).geometry?.dispose());
+    emptyObject(model.root);
+    return new ElementScene(merged, lines);
+  }
+
+  get triangles(): number {
+    return this.buckets.reduce((sum, { fullIndex }) => sum + fullIndex.length / 3, 0);
+  }
+
+  get linesWanted(): boolean {
+    return this.edgesOn || this.style === 'hidden_line';
+  }
+
+  /** Null shows every element. */
+  setFilter(isShown: ((element: SceneElement) => boolean) | null): void {
+    for (const element of this.elements) element.visible = !isShown || isShown(element);
+    const shown = this.elements.filter(({ visible }) => visible);
+    const ranges = this.buckets.map((): [number, number][] => []);
+    for (const { parts } of shown) {
+      for (const { bucket, indexStart, indexCount } of parts) ranges[bucket]?.push([indexStart, indexCount]);
+    }
+    for (const [place, { mesh, fullIndex }] of this.buckets.entries()) {
+      mesh.visible = showRanges(mesh.geometry, ranges[place] ?? [], fullIndex);
+    }
+    if (this.lines) {
+      showRanges(
+        this.lines.geometry,
+        shown.map(({ edgeStart, edgeCount }) => [edgeStart, edgeCount]),
+      );
+    }
+    this.#showLines();
+    this.fillOverlay(this.selectedOverlay, this.shownSelected);
+    this.fillOverlay(this.hoverOverlay, this.shownHover);
+  }
+
+  /** The paper is the colour of faces that only hide what lies behind them, as CSS writes it. */
+  setVisualStyle(style: VisualStyle, edgesOn: boolean, paper?: string): void {
+    this.style = style;
+    this.edgesOn = edgesOn;
+    if (style === 'hidden_line') {
+      this.#paper ??= new MeshBasicMaterial({ ...BEHIND_LINES, side: DoubleSide });
+      if (paper) this.#paper.color.set(paper);
+    }
+    for (const { mesh, material } of this.buckets) {
+      if ('wireframe' in material) material.wireframe = style === 'wireframe';
+      mesh.material = (style === 'hidden_line' && this.#paper) || material;
+    }
+    this.#showLines();
+  }
+
+  #showLines(): void {
+    if (!this.lines) return;
+    this.lines.visible = this.linesWanted && this.lines.geometry.drawRange.count > 0;
+  }
+
+  setHighlight(selected: ReadonlySet<string>, hovered: string | Iterable<string> | null): void {
+    const under = new Set(typeof hovered === 'string' ? [hovered] : hovered);
+    for (const id of selected) under.delete(id);
+    if (!hasSameMembers(selected, this.shownSelected)) {
+      this.shownSelected = new Set(selected);
+      this.fillOverlay(this.selectedOverlay, selected);
+    }
+    if (!hasSameMembers(under, this.shownHover)) {
+      this.shownHover = under;
+      this.fillOverlay(this.hoverOverlay, under);
+    }
+  }
+
+  fillOverlay(overlay: Mesh, ids: ReadonlySet<string>): void {
+    const elements = this.#known(ids).filter(({ visible }) => visible);
+    overlay.geometry.dispose();
+    overlay.geometry = sliceElements(this.buckets, elements);
+    overlay.visible = elements.length > 0;
+  }
+
+  #known(ids: Iterable<string>): SceneElement[] {
+    return Array.from(ids, (id) => this.byId.get(id) ?? []).flat();
+  }
+
+  pickHit(raycaster: Raycaster): PickHit | null {
+    return pickElement(this.buckets, this.elements, raycaster);
+  }
+
+  pick(raycaster: Raycaster): string | null {
+    return this.pickHit(raycaster)?.id ?? null;
+  }
+
+  elementsInRect(camera: Camera, rect: NdcRect, mode: BoxSelectMode): string[] {
+    return elementsInRect(this.buckets, this.elements, camera, rect, mode);
+  }
+
+  screenBounds(camera: Camera, ids: Iterable<string>, width: number, height: number): ScreenRect | null {
+    return screenBounds(this.#known(ids), camera, width, height);
+  }
+
+  /** Around the visible elements; null without any. */
+  visibleBox(): Box3 | null {
+    const box = new Box3();
+    for (const element of this.elements) if (element.visible) box.union(element.box);
+    return box.isEmpty() ? null : box;
+  }
+
+  dispose(): void {
+    this.#paper?.dispose();
+    for (const { material } of this.buckets) material.dispose();
+    disposeObjectTree(this.root);
+  }
+}
+
+function newOverlay(material: Material): Mesh {
+  const overlay = new Mesh(new BufferGeometry(), material);
+  overlay.matrixAutoUpdate = false;
+  overlay.renderOrder = 1;
+  overlay.visible = false;
+  return overlay;
+}
+
+function hasSameMembers(one: ReadonlySet<string>, other: ReadonlySet<string>): boolean {
+  return one.size === other.size && [...one].every((id) => other.has(id));
+}

@@ -1,0 +1,154 @@
+import {
+  type Box3,
+  BufferAttribute,
+  BufferGeometry,
+  type Material,
+  Matrix3,
+  type Matrix4,
+  Mesh,
+  Texture,
+  Vector3,
+} from 'three';
+import type { ElementPart } from './SceneElement';
+import { planarTextureCoordinates, textureFrameOf } from './TextureFrame';
+
+/** What a material needs of each vertex beside position and normal. */
+interface Extra {
+  readonly name: string;
+  readonly size: number;
+  values: Float32Array;
+}
+
+const vector = new Vector3();
+const normalMatrix = new Matrix3();
+
+/**
+ * All that carries one material, merged into one mesh in world space. First every mesh is announced, so that
+ * the arrays are made once, in their final length; then each is added.
+ */
+export class MeshBucket {
+  readonly geometry = new BufferGeometry();
+  readonly mesh: Mesh;
+  positions = new Float32Array();
+  normals = new Float32Array();
+  /** With the triangles of every element; the geometry's own index holds those that are shown. */
+  fullIndex = new Uint32Array();
+  readonly #extras: readonly Extra[];
+  #vertexCount = 0;
+  #indexCount = 0;
+
+  constructor(
+    readonly place: number,
+    readonly material: Material,
+  ) {
+    this.mesh = new Mesh(this.geometry, material);
+    this.mesh.matrixAutoUpdate = false;
+    this.#extras = extrasOf(material);
+  }
+
+  announce(source: BufferGeometry): void {
+    this.#vertexCount += source.getAttribute('position').count;
+    this.#indexCount += indexCountOf(source);
+  }
+
+  allocate(): void {
+    this.positions = new Float32Array(this.#vertexCount * 3);
+    this.normals = new Float32Array(this.#vertexCount * 3);
+    this.fullIndex = new Uint32Array(this.#indexCount);
+    for (const extra of this.#extras) extra.values = new Float32Array(this.#vertexCount * extra.size);
+    this.#vertexCount = 0;
+    this.#indexCount = 0;
+  }
+
+  /** Takes a mesh in at its place in the world, and grows the box around it. */
+  add(source: BufferGeometry, place: Matrix4, box: Box3): ElementPart {
+    const part: ElementPart = {
+      bucket: this.place,
+      vertexStart: this.#vertexCount,
+      vertexCount: source.getAttribute('position').count,
+      indexStart: this.#indexCount,
+      indexCount: indexCountOf(source),
+    };
+    this.#vertexCount += part.vertexCount;
+    this.#indexCount += part.indexCount;
+    this.#addVertices(source, place, part, box);
+    this.#addIndices(source, place, part);
+    this.#addExtras(source, part);
+    return part;
+  }
+
+  #addVertices(source: BufferGeometry, place: Matrix4, part: ElementPart, box: Box3): void {
+    if (!source.hasAttribute('normal')) source.computeVertexNormals();
+    const position = source.getAttribute('position');
+    const normal = source.getAttribute('normal');
+    normalMatrix.getNormalMatrix(place);
+    for (let vertex = 0; vertex < part.vertexCount; vertex += 1) {
+      const at = (part.vertexStart + vertex) * 3;
+      vector.fromBufferAttribute(position, vertex).applyMatrix4(place).toArray(this.positions, at);
+      box.expandByPoint(vector);
+      vector.fromBufferAttribute(normal, vertex).applyNormalMatrix(normalMatrix).toArray(this.normals, at);
+    }
+  }
+
+  #addIndices({ index }: BufferGeometry, place: Matrix4, part: ElementPart): void {
+    // A mirrored mesh would turn its faces inside out, and their light with them.
+    const corners = place.determinant() < 0 ? [0, 2, 1] : [0, 1, 2];
+    let at = part.indexStart;
+    for (let triangle = 0; triangle < part.indexCount; triangle += 3) {
+      for (const corner of corners) {
+        const vertex = triangle + corner;
+        this.fullIndex[at] = part.vertexStart + (index ? index.getX(vertex) : vertex);
+        at += 1;
+      }
+    }
+  }
+
+  #addExtras(source: BufferGeometry, { vertexStart, vertexCount }: ElementPart): void {
+    const frame = textureFrameOf(this.material);
+    const range = [vertexStart * 3, (vertexStart + vertexCount) * 3] as const;
+    for (const { name, size, values } of this.#extras) {
+      if (frame) {
+        const [positions, normals] = [this.positions.subarray(...range), this.normals.subarray(...range)];
+        values.set(planarTextureCoordinates(positions, normals, frame), vertexStart * size);
+        continue;
+      }
+      const given = source.getAttribute(name);
+      for (let at = 0; at < vertexCount * size; at += 1) {
+        const component = at % size;
+        const isGiven = given && component < given.itemSize;
+        values[vertexStart * size + at] = isGiven ? given.getComponent(Math.floor(at / size), component) : 1;
+      }
+    }
+  }
+
+  finish(): void {
+    this.geometry.setAttribute('position', new BufferAttribute(this.positions, 3));
+    this.geometry.setAttribute('normal', new BufferAttribute(this.normals, 3));
+    for (const { name, size, values } of this.#extras) {
+      this.geometry.setAttribute(name, new BufferAttribute(values, size));
+    }
+    this.geometry.setIndex(new BufferAttribute(this.fullIndex.slice(), 1));
+    this.geometry.computeBoundingSphere();
+    this.geometry.computeBoundingBox();
+    // Edge lines and overlays draw over the faces that they lie on.
+    Object.assign(this.material, { polygonOffset: true, polygonOffsetFactor: 1, polygonOffsetUnits: 1 });
+  }
+}
+
+/** Whole triangles only. */
+function indexCountOf(source: BufferGeometry): number {
+  const count = source.index?.count ?? source.getAttribute('position').count;
+  return count - (count % 3);
+}
+
+function extrasOf(material: Material): Extra[] {
+  const sizes = new Map<string, number>();
+  if (textureFrameOf(material)) sizes.set('uv', 2);
+  else {
+    for (const value of Object.values(material)) {
+      if (value instanceof Texture) sizes.set(value.channel ? `uv${value.channel}` : 'uv', 2);
+    }
+    if (material.vertexColors) sizes.set('color', 4);
+  }
+  return [...sizes].map(([name, size]) => ({ name, size, values: new Float32Array() }));
+}

@@ -1,0 +1,54 @@
+import { type Material, Matrix3, Vector3 } from 'three';
+
+/** How the picture of a material lies on the surfaces that carry it. */
+export interface TextureFrame {
+  /** Metres that one repetition of the picture covers. */
+  readonly xSize: number;
+  readonly ySize: number;
+  /** Radians. */
+  readonly rotation: number;
+  /** Begins at the corner of each mesh instead of at the origin of the world. */
+  readonly fromCorner: boolean;
+}
+
+const KEY = 'archicadTexture';
+/** By the upward part of its normal, a face beyond this counts as horizontal. */
+const HORIZONTAL = 0.98;
+
+export function textureFrameOf(material: Material): TextureFrame | null {
+  return (material.userData[KEY] as TextureFrame | undefined) ?? null;
+}
+
+export function setTextureFrame(material: Material, frame: TextureFrame): void {
+  material.userData[KEY] = frame;
+}
+
+/** Lays the picture flat on every face, upright on walls and north up on floors; two numbers a vertex. */
+export function planarTextureCoordinates(
+  positions: Float32Array,
+  normals: Float32Array,
+  { xSize, ySize, rotation, fromCorner }: TextureFrame,
+): Float32Array {
+  const coordinates = new Float32Array((positions.length / 3) * 2);
+  const [position, normal, point] = [new Vector3(), new Vector3(), new Vector3()];
+  const turn = new Matrix3().makeRotation(-rotation);
+  let [minU, minV] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
+  for (let vertex = 0; vertex < coordinates.length / 2; vertex += 1) {
+    position.fromArray(positions, vertex * 3);
+    onFace(point, position, normal.fromArray(normals, vertex * 3)).applyMatrix3(turn);
+    minU = Math.min(minU, point.x);
+    minV = Math.min(minV, point.y);
+    coordinates.set([point.x, point.y], vertex * 2);
+  }
+  const [u0, v0] = fromCorner ? [minU, minV] : [0, 0];
+  const [width, height] = [xSize > 0 ? xSize : 1, ySize > 0 ? ySize : 1];
+  return coordinates.map((value, at) => (at % 2 === 0 ? (value - u0) / width : (value - v0) / height));
+}
+
+const tangent = new Vector3();
+
+function onFace(target: Vector3, position: Vector3, normal: Vector3): Vector3 {
+  if (Math.abs(normal.y) > HORIZONTAL) return target.set(position.x, -position.z, 0);
+  tangent.set(normal.z, 0, -normal.x).normalize();
+  return target.set(position.dot(tangent), position.dot(normal.cross(tangent)), 0);
+}

@@ -1,0 +1,65 @@
+import { type Box3, type Ray, type Raycaster, Vector3 } from 'three';
+import type { MeshBucket } from './MeshBucket';
+import type { SceneElement } from './SceneElement';
+
+export interface PickHit {
+  readonly id: string;
+  /** From where the ray begins. */
+  readonly distance: number;
+}
+
+const [a, b, c, hit] = [new Vector3(), new Vector3(), new Vector3(), new Vector3()];
+
+const TINY = 1e-300;
+
+/** The nearest face of a visible element between the near and far distances of the raycaster. */
+export function pickElement(
+  buckets: readonly MeshBucket[],
+  elements: readonly SceneElement[],
+  { ray, near, far }: Raycaster,
+): PickHit | null {
+  const candidates: { readonly element: SceneElement; readonly entry: number }[] = [];
+  const entryInto = boxEntry(ray);
+  for (const element of elements) {
+    const entry = element.visible ? entryInto(element.box) : -1;
+    if (entry >= 0 && entry <= far) candidates.push({ element, entry });
+  }
+  candidates.sort((one, other) => one.entry - other.entry);
+
+  let best: PickHit | null = null;
+  for (const { element, entry } of candidates) {
+    if (best && entry > best.distance) break;
+    for (const { bucket, indexStart, indexCount } of element.parts) {
+      const { positions, fullIndex } = buckets[bucket] as MeshBucket;
+      for (let corner = indexStart; corner < indexStart + indexCount; corner += 3) {
+        a.fromArray(positions, (fullIndex[corner] as number) * 3);
+        b.fromArray(positions, (fullIndex[corner + 1] as number) * 3);
+        c.fromArray(positions, (fullIndex[corner + 2] as number) * 3);
+        if (!ray.intersectTriangle(a, b, c, false, hit)) continue;
+        const distance = hit.distanceTo(ray.origin);
+        if (distance >= near && distance <= far && distance < (best?.distance ?? Number.POSITIVE_INFINITY)) {
+          best = { id: element.id, distance };
+        }
+      }
+    }
+  }
+  return best;
+}
+
+/** Tells how far along the ray a box begins: 0 from within, less when it is missed. */
+function boxEntry({ origin, direction }: Ray): (box: Box3) => number {
+  // Not quite zero, as a box that begins where the ray does would give no number.
+  const [perX, perY, perZ] = [
+    1 / (direction.x || TINY),
+    1 / (direction.y || TINY),
+    1 / (direction.z || TINY),
+  ];
+  return ({ min, max }) => {
+    const [x0, x1] = [(min.x - origin.x) * perX, (max.x - origin.x) * perX];
+    const [y0, y1] = [(min.y - origin.y) * perY, (max.y - origin.y) * perY];
+    const [z0, z1] = [(min.z - origin.z) * perZ, (max.z - origin.z) * perZ];
+    const from = Math.max(0, Math.min(x0, x1), Math.min(y0, y1), Math.min(z0, z1));
+    const to = Math.min(Math.max(x0, x1), Math.max(y0, y1), Math.max(z0, z1));
+    return from <= to ? from : -1;
+  };
+}

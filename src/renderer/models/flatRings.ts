@@ -1,0 +1,46 @@
+/** Rings as one list of numbers, [x0, y0, x1, y1, …], closed by themselves. */
+export type FlatRing = readonly number[];
+
+export function flatRingArea(ring: FlatRing): number {
+  let sum = 0;
+  eachSide(ring, (x0, y0, x1, y1) => {
+    sum += x0 * y1 - x1 * y0;
+  });
+  return Math.abs(sum) / 2;
+}
+
+/** The part of a convex ring, or of any whose cut stays whole, that lies in the rectangle. */
+export function clipFlatRingToRect(
+  ring: FlatRing,
+  minX: number,
+  minY: number,
+  maxX: number,
+  maxY: number,
+): number[] {
+  let clipped = [...ring];
+  // One side of the rectangle after the other; `inside` is the distance from it, positive within.
+  for (const inside of [
+    (x: number) => x - minX,
+    (x: number) => maxX - x,
+    (_x: number, y: number) => y - minY,
+    (_x: number, y: number) => maxY - y,
+  ]) {
+    const kept: number[] = [];
+    eachSide(clipped, (x0, y0, x1, y1) => {
+      const [from, to] = [inside(x0, y0), inside(x1, y1)];
+      if (from >= 0) kept.push(x0, y0);
+      if (from >= 0 === to >= 0) return;
+      const share = from / (from - to);
+      kept.push(x0 + (x1 - x0) * share, y0 + (y1 - y0) * share);
+    });
+    clipped = kept;
+  }
+  return clipped;
+}
+
+function eachSide(ring: FlatRing, visit: (x0: number, y0: number, x1: number, y1: number) => void): void {
+  for (let at = 0; at < ring.length; at += 2) {
+    const next = (at + 2) % ring.length;
+    visit(ring[at] ?? 0, ring[at + 1] ?? 0, ring[next] ?? 0, ring[next + 1] ?? 0);
+  }
+}
