@@ -20,7 +20,7 @@ export interface ElementsAttachment {
   readonly view: 'plan' | '3d';
   readonly items: readonly {
     readonly id: string;
-    readonly name: string;
+    readonly name: string | null;
     readonly [field: string]: unknown;
   }[];
   /** With a note, the attachment is an annotation. */

@@ -53,6 +53,9 @@ export interface RenderJobs extends RenderJobsData {
   reset(): void;
 }
 
+/** Characters of the user's instructions. */
+export const RENDER_NOTE_LIMIT = 2000;
+
 const POLL_MS = 3000;
 const POLL_FAILURES = 6;
 const FAILURE = 'The render failed.';

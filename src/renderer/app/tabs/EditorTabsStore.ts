@@ -172,4 +172,9 @@ export const EditorTabsStore = createStore<EditorTabs>()((set, get) => ({
   reset: () => set(EMPTY),
 }));
 
+/** Which version of its file a tab has to show. */
+export function fileVersionOf({ src = '' }: DocumentTab, { fileVersion }: EditorTabsData): number {
+  return fileVersion[pathKey(src)] ?? 0;
+}
+
 onSignOut('editorTabs', () => EditorTabsStore.getState().reset());

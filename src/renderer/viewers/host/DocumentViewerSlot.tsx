@@ -1,7 +1,6 @@
 import { Suspense } from 'react';
 import { useStore } from 'zustand';
-import { pathKey } from '../../app/folders/pathKey';
-import { type DocumentTab, EditorTabsStore } from '../../app/tabs/EditorTabsStore';
+import { type DocumentTab, EditorTabsStore, fileVersionOf } from '../../app/tabs/EditorTabsStore';
 import type { TabKind } from '../../app/tabs/tabKinds';
 import { isRhinoFile } from '../../app/tabs/vendorBim';
 import { Spinner } from '../../kit/Spinner';
@@ -16,7 +15,7 @@ const MODEL_TAB_KINDS: ReadonlySet<TabKind> = new Set(['bim', 'ifc', 'model']);
 
 /** One tab's document. A new version of its file mounts the viewer anew, which then reads it again. */
 export function DocumentViewerSlot({ tab }: { readonly tab: DocumentTab }) {
-  const version = useStore(EditorTabsStore, ({ fileVersion }) => fileVersion[pathKey(tab.src ?? '')] ?? 0);
+  const version = useStore(EditorTabsStore, (state) => fileVersionOf(tab, state));
   const missing = useStore(EditorTabsStore, (state) => tab.id in state.missing);
   // A Rhino viewer follows its document by itself.
   const life = isRhinoFile(tab.src) ? 'rhino' : version;

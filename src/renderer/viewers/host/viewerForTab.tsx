@@ -1,6 +1,7 @@
 import { type ComponentType, lazy, type ReactNode } from 'react';
 import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
 import type { TabKind } from '../../app/tabs/tabKinds';
+import { isHostProjectFile, isRhinoFile } from '../../app/tabs/vendorBim';
 import { SubagentPanel } from '../../chat/view/subagent/SubagentPanel';
 import { UnsupportedFileCard } from './UnsupportedFileCard';
 
@@ -10,18 +11,26 @@ export interface ViewerProps {
 
 type Viewer = ComponentType<ViewerProps>;
 
+const ModelViewer = lazy(async () => ({
+  default: (await import('../../models/viewer/ModelViewer')).ModelViewer,
+}));
+
 /**
  * A viewer's module, and the library behind it, load with the first tab that needs them. Kinds that are not
  * listed show a card with what is known of the file.
  */
 const VIEWERS: Partial<Record<TabKind, Viewer>> = {
   pdf: lazy(async () => ({ default: (await import('../pdf/PdfViewer')).PdfViewer })),
+  bim: lazy(async () => ({ default: (await import('../../models/bim/BimMockViewer')).BimMockViewer })),
+  model: ModelViewer,
+  ifc: ModelViewer,
   docx: lazy(async () => ({ default: (await import('../docx/DocxViewer')).DocxViewer })),
 };
 
 export function viewerForTab(tab: DocumentTab): ReactNode {
   if (tab.kind === 'subagent') return <SubagentTab {...tab.data} />;
-  const Viewer = VIEWERS[tab.kind] ?? UnsupportedFileCard;
+  const hasOwnEditor = isHostProjectFile(tab.src) || isRhinoFile(tab.src);
+  const Viewer = (!hasOwnEditor && VIEWERS[tab.kind]) || UnsupportedFileCard;
   return <Viewer tab={tab} />;
 }
 

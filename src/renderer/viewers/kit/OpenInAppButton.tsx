@@ -26,6 +26,16 @@ export function pickOpenApp(src: string, app: OpenApp = 'none'): OpenApp {
   return app === 'none' ? (OPEN_IN_APP_BY_EXTENSION[extensionOf(src)] ?? 'none') : app;
 }
 
+/** As it reads within a sentence; `app` may be any text of the core. */
+export function openAppName(src: string, app?: string): string {
+  const picked = pickOpenApp(src, toOpenApp(app));
+  return picked === 'none' ? 'the default app' : OPEN_APP_LABELS[picked];
+}
+
+export function toOpenApp(app = 'none'): OpenApp {
+  return Object.hasOwn(OPEN_APP_LABELS, app) ? (app as OpenApp) : 'none';
+}
+
 /** The core chooses how a file opens; the app given here only names the button. */
 export async function openInApp(src: string, app: OpenApp = 'none'): Promise<void> {
   const name = fileNameOf(src);
@@ -34,8 +44,7 @@ export async function openInApp(src: string, app: OpenApp = 'none'): Promise<voi
     return '';
   });
   if (refusal === '') return;
-  const label = app === 'none' ? 'the default app' : OPEN_APP_LABELS[app];
-  toast.error(`Could not open ${name} in ${label}: ${refusal}`);
+  toast.error(`Could not open ${name} in ${openAppName(src, app)}: ${refusal}`);
 }
 
 export interface OpenInAppButtonProps {

@@ -1,5 +1,4 @@
-import { pathKey } from '../../app/folders/pathKey';
-import { type DocumentTab, EditorTabsStore } from '../../app/tabs/EditorTabsStore';
+import { type DocumentTab, EditorTabsStore, fileVersionOf } from '../../app/tabs/EditorTabsStore';
 import { TabState } from '../../app/tabs/TabState';
 import type { PagePlace } from './pagePlace';
 
@@ -18,7 +17,7 @@ const views = new TabState(() => ({ version: 0, view: fresh() }));
 
 /** A new version of the file starts over. */
 export function keptViewOf(tab: DocumentTab): KeptView {
-  const version = EditorTabsStore.getState().fileVersion[pathKey(tab.src ?? '')] ?? 0;
+  const version = fileVersionOf(tab, EditorTabsStore.getState());
   const kept = views.of(tab.id);
   if (kept.version !== version) Object.assign(kept, { version, view: fresh() });
   return kept.view;

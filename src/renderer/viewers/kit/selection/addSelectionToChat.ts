@@ -1,11 +1,9 @@
 import { toast } from 'sonner';
 import type { ExcerptAttachment } from '../../../../shared/protocol/frames';
-import { userErrorMessage } from '../../../app/backend/userErrorMessage';
 import { LayoutStore } from '../../../app/layout/LayoutStore';
-import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { ChatSessionStore } from '../../../chat/client/ChatSessionStore';
 import { EXCERPT_MAX_CHARS } from '../../../chat/client/session/attachments';
-import { startNewChat } from '../../../chat/view/panel/startNewChat';
+import { targetChat } from '../targetChat';
 
 /** Attaches a piece of a document to the next message; true when it was taken. */
 export async function addSelectionToChat(sourcePath: string, excerpt: ExcerptAttachment): Promise<boolean> {
@@ -20,21 +18,4 @@ export async function addSelectionToChat(sourcePath: string, excerpt: ExcerptAtt
   else if (text.length <= EXCERPT_MAX_CHARS) toast.success('Added to the next message');
   else toast.success(`Added the first ${EXCERPT_MAX_CHARS.toLocaleString()} characters to the next message`);
   return taken;
-}
-
-/** The chat that is shown, or a new one; null when there can't be any. */
-async function targetChat(): Promise<string | null> {
-  const { selectedChatId, defaultProjectId } = ProjectsStore.getState();
-  if (selectedChatId) return selectedChatId;
-  const projectId = defaultProjectId();
-  if (!projectId) {
-    toast.message('Open a project to start a chat.');
-    return null;
-  }
-  try {
-    return await startNewChat(projectId, { select: true });
-  } catch (error) {
-    toast.error(userErrorMessage(error));
-    return null;
-  }
 }

@@ -1,0 +1,129 @@
+import { ClapperboardIcon, X } from 'lucide-react';
+import { useEffect } from 'react';
+import { toast } from 'sonner';
+import { useStore } from 'zustand';
+import { FolderStore } from '../../app/folders/FolderStore';
+import { pathKey } from '../../app/folders/pathKey';
+import { ProjectsStore } from '../../app/projects/ProjectsStore';
+import { type RenderJobState, RenderJobsStore } from '../../app/renders/RenderJobsStore';
+import { BusyRing } from '../../kit/BusyRing';
+import { Popover, PopoverTrigger } from '../../kit/Popover';
+import { Hint } from '../../kit/Tooltip';
+import { fileNameOf, formatClock } from '../../kit/text';
+import { ToolbarIconButton } from '../../kit/toolbar';
+import { useNow } from '../../kit/useNow';
+import { ToolbarTool } from '../../viewers/kit/ToolbarTool';
+import { RenderInstructions } from './RenderInstructions';
+
+export interface RenderButtonProps {
+  /** The model's path. */
+  readonly src: string;
+  /** Makes a PNG picture of the present view. */
+  readonly capture: () => Promise<Blob>;
+  /** In words, for the service. */
+  readonly view: string;
+  readonly disabled?: boolean;
+  readonly disabledReason?: string;
+}
+
+const { openPrompt, closePrompt, start, cancel } = RenderJobsStore.getState();
+
+/** Has the service make a picture of the view, after the user's own instructions. */
+export function RenderButton({ src, capture, view, disabled = false, disabledReason }: RenderButtonProps) {
+  const key = pathKey(src);
+  const job = useStore(RenderJobsStore, ({ active }) => active[key]);
+  const isOpen = useStore(RenderJobsStore, ({ prompting }) => prompting === key);
+  const isRunning = job !== undefined;
+
+  useEffect(() => {
+    const close = () => {
+      if (RenderJobsStore.getState().prompting === key) closePrompt();
+    };
+    if (isRunning) close();
+    return close;
+  }, [key, isRunning]);
+
+  if (job) return <RunningRender job={job} onCancel={() => cancel(src)} />;
+
+  const submit = () => {
+    const projectId = openProject();
+    if (!projectId) return;
+    closePrompt();
+    const note = RenderJobsStore.getState().notes[key] ?? '';
+    const folder = FolderStore.getState().folder?.path ?? null;
+    void start({ src, modelName: fileNameOf(src), projectId, folder, view, note, capture });
+  };
+  const button = (
+    <ToolbarIconButton aria-label="Render" active={isOpen} disabled={disabled}>
+      <ClapperboardIcon aria-hidden="true" />
+    </ToolbarIconButton>
+  );
+  if (disabled) {
+    return (
+      <Hint content={disabledReason} side="bottom">
+        <span>{button}</span>
+      </Hint>
+    );
+  }
+  return (
+    <Popover
+      open={isOpen}
+      onOpenChange={(open) => {
+        if (!open) closePrompt();
+        else if (openProject()) openPrompt(src);
+      }}
+    >
+      <Hint
+        content="Render this view as a cinematic image with GPT-6.2 Sol, using the project's chats as the brief. You can add your own instructions first."
+        side="bottom"
+      >
+        <PopoverTrigger asChild>{button}</PopoverTrigger>
+      </Hint>
+      <RenderInstructions src={src} onSubmit={submit} />
+    </Popover>
+  );
+}
+
+/** The project that a render belongs to; the user is told when there is none. */
+function openProject(): string | null {
+  const { folder } = FolderStore.getState();
+  const projectId = folder?.projectId ?? ProjectsStore.getState().selectedProjectId;
+  if (projectId) return projectId;
+  toast.message(
+    folder ? 'The project is still connecting. Try again in a moment.' : 'Open a project to render.',
+  );
+  return null;
+}
+
+interface RunningRenderProps {
+  readonly job: RenderJobState;
+  readonly onCancel: () => void;
+}
+
+function RunningRender({ job, onCancel }: RunningRenderProps) {
+  const now = useNow(true, 500);
+  const isRendering = job.phase === 'rendering';
+  const elapsed = formatClock(now - job.startedAt);
+  return (
+    <>
+      <Hint
+        content="Rendering with GPT-6.2 Sol. This takes a few minutes; you can keep working."
+        side="bottom"
+      >
+        <span
+          role="status"
+          aria-label={isRendering ? `Rendering, ${elapsed}` : 'Preparing the render'}
+          className="flex h-6 shrink-0 items-center gap-1.5 rounded-full bg-hover px-2 text-xs tabular-nums"
+        >
+          <BusyRing className="size-3" />
+          {isRendering && elapsed}
+        </span>
+      </Hint>
+      {isRendering && (
+        <ToolbarTool label="Cancel render" onClick={onCancel}>
+          <X aria-hidden="true" />
+        </ToolbarTool>
+      )}
+    </>
+  );
+}

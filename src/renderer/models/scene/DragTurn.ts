@@ -1,0 +1,68 @@
+import type { Vector3 } from 'three';
+import type { ModelViewport } from './ModelViewport';
+import { turnView } from './turnView';
+
+/** For a drag over the whole height of the view. */
+const RADIANS = Math.PI / 1.25;
+
+interface Drag {
+  readonly pointer: number;
+  x: number;
+  y: number;
+  /** What the view turns about; null for the place of the viewer. */
+  readonly pivot: Vector3 | null;
+}
+
+/** In the 3D mode the primary button looks around, and with Alt it goes around what lies under the pointer. */
+export class DragTurn {
+  enabled = true;
+  readonly #pressed = new Set<number>();
+  #drag: Drag | null = null;
+
+  constructor(
+    private readonly viewport: ModelViewport,
+    signal: AbortSignal,
+  ) {
+    const { canvas } = viewport;
+    canvas.addEventListener('pointerdown', this.#press, { signal });
+    canvas.addEventListener('pointermove', this.#move, { signal });
+    canvas.addEventListener('pointerup', this.#release, { signal });
+    canvas.addEventListener('pointercancel', this.#release, { signal });
+  }
+
+  readonly #press = (event: PointerEvent) => {
+    const { pointerId: pointer, clientX: x, clientY: y } = event;
+    this.#pressed.add(pointer);
+    // A second finger moves and zooms instead.
+    if (this.#pressed.size > 1) return this.#end();
+    const { mode, canvas, controls } = this.viewport;
+    const isOther = event.button !== 0 || event.ctrlKey || event.metaKey || event.shiftKey;
+    if (!this.enabled || mode !== '3d' || isOther) return;
+    const pivot = event.altKey ? (this.viewport.pointAt?.(x, y) ?? controls.target.clone()) : null;
+    this.#drag = { pointer, x, y, pivot };
+    canvas.setPointerCapture(pointer);
+    this.viewport.setInteracting('turn', true);
+  };
+
+  readonly #move = ({ pointerId, clientX, clientY }: PointerEvent) => {
+    const drag = this.#drag;
+    if (drag?.pointer !== pointerId) return;
+    const { perspective, controls, canvas } = this.viewport;
+    const step = RADIANS / Math.max(1, canvas.clientHeight);
+    const [left, down] = [(drag.x - clientX) * step, (clientY - drag.y) * step];
+    turnView(perspective, controls.target, drag.pivot ?? perspective.position, left, down);
+    Object.assign(drag, { x: clientX, y: clientY });
+    this.viewport.requestRender();
+  };
+
+  readonly #release = ({ pointerId }: PointerEvent) => {
+    this.#pressed.delete(pointerId);
+    if (this.#drag?.pointer === pointerId) this.#end();
+  };
+
+  #end(): void {
+    if (!this.#drag) return;
+    this.#drag = null;
+    this.viewport.setInteracting('turn', false);
+  }
+}

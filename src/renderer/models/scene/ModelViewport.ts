@@ -1,0 +1,285 @@
+import {
+  type Box3,
+  Color,
+  DirectionalLight,
+  Group,
+  HemisphereLight,
+  MOUSE,
+  OrthographicCamera,
+  PerspectiveCamera,
+  Plane,
+  Scene,
+  TOUCH,
+  Vector3,
+  type Vector3Tuple,
+  WebGLRenderer,
+} from 'three';
+import { OrbitControls } from 'three/examples/jsm/controls/OrbitControls.js';
+import { Notice, Owner, type Stop } from '../../../shared/lifecycle';
+import { DragTurn } from './DragTurn';
+import { extentOf, fitPerspective, fitPlan, fitSide, setAspect } from './fitCamera';
+import type { SideView, ViewMode } from './ViewMode';
+import { visibleBox } from './visibleBox';
+import { Walk } from './Walk';
+
+const MAX_PIXEL_RATIO = 2;
+/** While the view moves, frames matter more than fine pixels. */
+const MOVING_PIXEL_RATIO = 1.25;
+
+/** Where a camera stands, to come back to it. */
+export interface CameraPlace {
+  readonly position: Vector3Tuple;
+  readonly target: Vector3Tuple;
+  readonly zoom: number;
+}
+
+/**
+ * A surface that shows what lies in its `container` and lets the user move through it. It knows nothing of
+ * elements, and draws only when something has changed.
+ */
+export class ModelViewport {
+  readonly renderer = new WebGLRenderer({
+    antialias: true,
+    alpha: true,
+    powerPreference: 'high-performance',
+  });
+  readonly canvas = this.renderer.domElement;
+  readonly scene = new Scene();
+  readonly container = new Group();
+  readonly perspective = new PerspectiveCamera(50, 1, 0.1, 1000);
+  readonly ortho = new OrthographicCamera(-10, 10, 10, -10, 0.01, 10_000);
+  readonly controls = new OrbitControls<PerspectiveCamera | OrthographicCamera>(
+    this.perspective,
+    this.canvas,
+  );
+  mode: ViewMode = '3d';
+  side: SideView = 'south';
+  /** Nothing above it is drawn. */
+  cut: Plane | null = null;
+  /** Where the model lies under a point of the window. With it, zooming and moving keep to what is pointed at. */
+  pointAt: ((clientX: number, clientY: number) => Vector3 | null) | null = null;
+
+  readonly #owner = new Owner('model viewport');
+  readonly #rendered = new Notice();
+  readonly #interactions = new Set<string>();
+  readonly #turn: DragTurn;
+  readonly #walk: Walk;
+  #frame = 0;
+  /** Of the box that was fitted last. */
+  #diagonal = 1;
+
+  constructor(private readonly parent: HTMLElement) {
+    const { canvas, controls, scene } = this;
+    this.#owner.own(() => {
+      canvas.remove();
+      this.renderer.dispose();
+      this.renderer.forceContextLoss();
+    });
+    this.perspective.position.set(10, 8, 10);
+    this.ortho.position.set(0, 100, 0);
+    this.ortho.up.set(0, 0, -1);
+    this.ortho.lookAt(0, 0, 0);
+    scene.add(this.container, ...lights());
+    this.setBackground('#edeef2');
+    canvas.tabIndex = -1;
+    canvas.style.cssText = 'display: block; width: 100%; height: 100%; touch-action: none; outline: none';
+    parent.append(canvas);
+
+    const listening = new AbortController();
+    const { signal } = listening;
+    this.#owner.own(() => listening.abort());
+    // Before the controls, which go by the target.
+    for (const type of ['pointerdown', 'wheel'] as const) {
+      canvas.addEventListener(type, this.#aim, { signal, capture: true, passive: true });
+    }
+    canvas.addEventListener('webglcontextrestored', this.requestRender, { signal });
+    this.#turn = new DragTurn(this, signal);
+    this.#walk = new Walk(this, signal);
+
+    Object.assign(controls, {
+      enableDamping: true,
+      dampingFactor: 0.1,
+      enableRotate: false,
+      zoomToCursor: true,
+    });
+    controls.addEventListener('change', this.requestRender);
+    controls.addEventListener('start', () => this.setInteracting('controls', true));
+    controls.addEventListener('end', () => this.setInteracting('controls', false));
+    this.#owner.own(() => controls.dispose());
+    this.#bindControls();
+
+    const resized = new ResizeObserver(this.#resize);
+    resized.observe(parent);
+    this.#owner.own(() => resized.disconnect());
+    this.#owner.own(() => cancelAnimationFrame(this.#frame));
+    this.#resize();
+  }
+
+  get activeCamera(): PerspectiveCamera | OrthographicCamera {
+    return this.mode === '3d' ? this.perspective : this.ortho;
+  }
+
+  /** Metres that the view looks over, by which walking keeps its pace. */
+  get reach(): number {
+    if (this.mode !== '3d') return (this.ortho.top - this.ortho.bottom) / this.ortho.zoom;
+    return Math.max(this.perspective.position.distanceTo(this.controls.target), 0.05 * this.#diagonal);
+  }
+
+  readonly requestRender = (): void => {
+    if (!this.#owner.ended) this.#frame ||= requestAnimationFrame(this.#render);
+  };
+
+  readonly #render = (): void => {
+    cancelAnimationFrame(this.#frame);
+    this.#frame = 0;
+    const walks = this.#walk.advance();
+    const glides = this.controls.update();
+    this.#draw();
+    this.#rendered.emit();
+    if (walks || glides) this.requestRender();
+  };
+
+  #draw(): void {
+    const ratio = Math.min(window.devicePixelRatio || 1, MAX_PIXEL_RATIO);
+    const wanted = this.#interactions.size > 0 ? Math.min(ratio, MOVING_PIXEL_RATIO) : ratio;
+    if (this.renderer.getPixelRatio() !== wanted) this.renderer.setPixelRatio(wanted);
+    this.renderer.render(this.scene, this.activeCamera);
+  }
+
+  /** Called after every frame, for what lies over the view and moves with it. */
+  onRender(listener: () => void): Stop {
+    return this.#rendered.on(listener);
+  }
+
+  /** Tells that the user moves the view by one of several means, or no longer does. */
+  setInteracting(means: string, active: boolean): void {
+    if (active) this.#interactions.add(means);
+    // A mere click draws nothing in between.
+    else if (this.#interactions.delete(means)) this.requestRender();
+  }
+
+  get #aspect(): number {
+    return Math.max(1, this.parent.clientWidth) / Math.max(1, this.parent.clientHeight);
+  }
+
+  readonly #resize = (): void => {
+    const { clientWidth, clientHeight } = this.parent;
+    this.renderer.setSize(Math.max(1, clientWidth), Math.max(1, clientHeight), false);
+    this.perspective.aspect = this.#aspect;
+    this.perspective.updateProjectionMatrix();
+    setAspect(this.ortho, this.#aspect);
+    // At once, as a canvas of another size is empty.
+    this.#render();
+  };
+
+  /** Brings the controls' target to the depth of what is pointed at. The picture stays as it is. */
+  readonly #aim = ({ clientX, clientY }: MouseEvent): void => {
+    const point = this.mode === '3d' && this.pointAt?.(clientX, clientY);
+    if (!point) return;
+    const { position } = this.perspective;
+    const forwards = this.perspective.getWorldDirection(new Vector3());
+    const depth = point.sub(position).dot(forwards);
+    if (depth > 0) this.controls.target.copy(position).addScaledVector(forwards, depth);
+  };
+
+  #bindControls(): void {
+    const { controls } = this;
+    const inSpace = this.mode === '3d';
+    controls.object = this.activeCamera;
+    controls.mouseButtons = inSpace
+      ? { LEFT: MOUSE.ROTATE, MIDDLE: MOUSE.DOLLY, RIGHT: MOUSE.PAN }
+      : { LEFT: MOUSE.PAN, MIDDLE: MOUSE.DOLLY, RIGHT: MOUSE.PAN };
+    controls.touches = { ONE: inSpace ? TOUCH.ROTATE : TOUCH.PAN, TWO: TOUCH.DOLLY_PAN };
+  }
+
+  setMode(mode: ViewMode): void {
+    if (mode === this.mode) return;
+    this.mode = mode;
+    this.#bindControls();
+    if (mode !== 'plan') this.setCut(null);
+    this.fit();
+  }
+
+  /** Null leaves a side view. */
+  setSide(side: SideView | null): void {
+    if (side) this.side = side;
+    if (side && this.mode === 'side') this.fit();
+    else if (side || this.mode === 'side') this.setMode(side ? 'side' : '3d');
+  }
+
+  /** Hides everything above a height in metres. */
+  setCut(height: number | null): void {
+    this.cut = height === null ? null : new Plane(new Vector3(0, -1, 0), height);
+    this.renderer.clippingPlanes = this.cut ? [this.cut] : [];
+    this.requestRender();
+  }
+
+  /** A colour as CSS writes it. */
+  setBackground(colour: string): void {
+    this.scene.background = new Color(colour);
+    this.requestRender();
+  }
+
+  /** Frames a box of the world, else everything that is drawn. */
+  fit(box: Box3 | null = visibleBox(this.container)): void {
+    if (!box || box.isEmpty()) return;
+    const { centre, diagonal } = extentOf(box);
+    this.#diagonal = diagonal;
+    if (this.mode === '3d') fitPerspective(this.perspective, box);
+    else if (this.mode === 'plan') fitPlan(this.ortho, box, this.#aspect);
+    else fitSide(this.ortho, box, this.#aspect, this.side);
+    this.controls.target.copy(centre);
+    this.controls.update();
+    this.requestRender();
+  }
+
+  get place(): CameraPlace {
+    const { position, zoom } = this.activeCamera;
+    return { position: position.toArray(), target: this.controls.target.toArray(), zoom };
+  }
+
+  set place({ position, target, zoom }: CameraPlace) {
+    this.activeCamera.position.fromArray(position);
+    this.activeCamera.zoom = zoom;
+    this.activeCamera.updateProjectionMatrix();
+    this.controls.target.fromArray(target);
+    this.controls.update();
+    this.requestRender();
+  }
+
+  /** Whether dragging with the primary button looks around, or is left to the caller. */
+  setLookEnabled(enabled: boolean): void {
+    this.#turn.enabled = enabled;
+  }
+
+  /** The present view as a PNG picture. */
+  async capturePng(): Promise<Blob> {
+    this.controls.update();
+    this.#draw();
+    // Encoded in the same step, as the browser empties the canvas after it.
+    const picture = await new Promise<Blob | null>((resolve) => this.canvas.toBlob(resolve, 'image/png'));
+    if (!picture) throw new Error('Could not capture the view');
+    return picture;
+  }
+
+  /** What the container holds belongs to others. */
+  dispose(): void {
+    this.container.clear();
+    this.#owner.end();
+  }
+}
+
+/** Throws where there is no WebGL. */
+export function createModelViewport(parent: HTMLElement): ModelViewport {
+  return new ModelViewport(parent);
+}
+
+function lights() {
+  const sky = new HemisphereLight('#ffffff', '#9a9a9e', 1.1);
+  sky.position.set(0, 50, 0);
+  const key = new DirectionalLight('#ffffff', 1.2);
+  key.position.set(5, 10, 7.5);
+  const fill = new DirectionalLight('#ffffff', 0.4);
+  fill.position.set(-6, 4, -8);
+  return [sky, key, fill];
+}

@@ -1,0 +1,86 @@
+import { Vector3 } from 'three';
+import type { ModelViewport } from './ModelViewport';
+
+/** By where the key lies, whatever letter it types: sideways, then forwards. */
+const KEYS: Readonly<Record<string, readonly [number, number]>> = {
+  KeyW: [0, 1],
+  KeyA: [-1, 0],
+  KeyS: [0, -1],
+  KeyD: [1, 0],
+};
+/** In a second, of what the view reaches. */
+const SPEED = 0.6;
+const LONGEST_STEP_S = 0.1;
+/** The first step counts as a whole one, else a tap just before a frame would be lost. */
+const FRAME_MS = 16;
+
+/** Moves the view with the keys W, A, S and D while the canvas has the focus. */
+export class Walk {
+  readonly #held = new Set<string>();
+  /** Since the last frame, so that a short tap counts too. */
+  readonly #tapped = new Set<string>();
+  readonly #velocity = new Vector3();
+  /** Milliseconds; null at rest. */
+  #lastFrame: number | null = null;
+
+  constructor(
+    private readonly viewport: ModelViewport,
+    signal: AbortSignal,
+  ) {
+    const { canvas } = viewport;
+    canvas.addEventListener('pointerdown', () => canvas.focus({ preventScroll: true }), { signal });
+    canvas.addEventListener('keydown', this.#press, { signal });
+    canvas.addEventListener('keyup', ({ code }) => this.#held.delete(code), { signal });
+    canvas.addEventListener('blur', this.#letGo, { signal });
+    window.addEventListener('blur', this.#letGo, { signal });
+  }
+
+  readonly #letGo = () => {
+    this.#held.clear();
+    this.#tapped.clear();
+  };
+
+  readonly #press = (event: KeyboardEvent) => {
+    if (event.ctrlKey || event.metaKey || event.altKey) return this.#letGo();
+    if (!(event.code in KEYS)) return;
+    event.preventDefault();
+    this.#held.add(event.code);
+    this.#tapped.add(event.code);
+    this.#lastFrame ??= performance.now() - FRAME_MS;
+    this.viewport.setInteracting('walk', true);
+    this.viewport.requestRender();
+  };
+
+  /** One frame's step; true while it goes on. */
+  advance(): boolean {
+    if (this.#lastFrame === null) return false;
+    const now = performance.now();
+    const seconds = Math.min(LONGEST_STEP_S, (now - this.#lastFrame) / 1000);
+    this.#lastFrame = now;
+    const { activeCamera: camera, mode, controls, canvas } = this.viewport;
+    if (canvas.clientWidth === 0) this.#letGo();
+
+    const [right, up, back] = [new Vector3(), new Vector3(), new Vector3()];
+    camera.matrixWorld.extractBasis(right, up, back);
+    const forwards = mode === '3d' ? back.negate() : up;
+    const wanted = new Vector3();
+    for (const key of new Set([...this.#held, ...this.#tapped])) {
+      const [sideways, ahead] = KEYS[key] ?? [0, 0];
+      wanted.addScaledVector(right, sideways).addScaledVector(forwards, ahead);
+    }
+    this.#tapped.clear();
+    const speed = SPEED * this.viewport.reach;
+    wanted.clampLength(0, 1).multiplyScalar(speed);
+    this.#velocity.lerp(wanted, 1 - Math.exp(-10 * seconds));
+    camera.position.addScaledVector(this.#velocity, seconds);
+    controls.target.addScaledVector(this.#velocity, seconds);
+
+    const rests = this.#held.size === 0 && this.#velocity.length() <= Math.max(1e-9, speed * 0.01);
+    if (rests) {
+      this.#velocity.set(0, 0, 0);
+      this.#lastFrame = null;
+      this.viewport.setInteracting('walk', false);
+    }
+    return !rests;
+  }
+}

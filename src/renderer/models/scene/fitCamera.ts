@@ -1,0 +1,96 @@
+import { type Box3, MathUtils, type OrthographicCamera, type PerspectiveCamera, Vector3 } from 'three';
+import type { SideView } from './ViewMode';
+
+/** From the middle of the model to the camera. */
+const CORNER = new Vector3(1, 0.8, 1).normalize();
+const UP = new Vector3(0, 1, 0);
+const SIDES: Readonly<Record<SideView, Vector3>> = {
+  north: new Vector3(0, 0, -1),
+  south: new Vector3(0, 0, 1),
+  east: new Vector3(1, 0, 0),
+  west: new Vector3(-1, 0, 0),
+};
+const MARGIN = { corner: 1.08, plan: 1.1, side: 1.15 };
+const LEAST_HALF_HEIGHT = 0.5;
+
+interface Extent {
+  readonly centre: Vector3;
+  readonly size: Vector3;
+  readonly diagonal: number;
+}
+
+export function extentOf(box: Box3): Extent {
+  const size = box.getSize(new Vector3());
+  return { centre: box.getCenter(new Vector3()), size, diagonal: Math.max(0.01, size.length()) };
+}
+
+/** Looks from above a corner, as near as the whole box allows. */
+export function fitPerspective(camera: PerspectiveCamera, box: Box3): void {
+  const { centre, diagonal } = extentOf(box);
+  const right = UP.clone().cross(CORNER).normalize();
+  const up = CORNER.clone().cross(right);
+  const slopeUp = Math.tan(MathUtils.degToRad(camera.fov / 2));
+  const slopeRight = slopeUp * camera.aspect;
+  let distance = Math.max(0.05 * diagonal, 0.01);
+  for (const corner of cornersOf(box)) {
+    corner.sub(centre);
+    const depth = corner.dot(CORNER);
+    distance = Math.max(
+      distance,
+      Math.abs(corner.dot(right)) / slopeRight + depth,
+      Math.abs(corner.dot(up)) / slopeUp + depth,
+    );
+  }
+  distance *= MARGIN.corner;
+  camera.position.copy(centre).addScaledVector(CORNER, distance);
+  camera.near = Math.max(0.01, distance / 1000);
+  camera.far = distance * 100;
+  camera.lookAt(centre);
+  camera.updateProjectionMatrix();
+}
+
+/** Looks down, with the north of the model up. */
+export function fitPlan(camera: OrthographicCamera, box: Box3, aspect: number): void {
+  const { centre, size } = extentOf(box);
+  const halfHeight = Math.max(size.z, size.x / aspect) / 2;
+  setHeight(camera, halfHeight * MARGIN.plan, aspect);
+  camera.far = Math.max(100, 10 * size.y + 100);
+  camera.position.set(centre.x, box.max.y + 10, centre.z);
+  camera.up.set(0, 0, -1);
+  camera.lookAt(centre);
+  camera.updateProjectionMatrix();
+}
+
+export function fitSide(camera: OrthographicCamera, box: Box3, aspect: number, side: SideView): void {
+  const { centre, size, diagonal } = extentOf(box);
+  const width = SIDES[side].x === 0 ? size.x : size.z;
+  setHeight(camera, (Math.max(size.y, width / aspect) / 2) * MARGIN.side, aspect);
+  camera.far = Math.max(100, 4 * diagonal + 100);
+  camera.position.copy(centre).addScaledVector(SIDES[side], diagonal + 10);
+  camera.up.copy(UP);
+  camera.lookAt(centre);
+  camera.updateProjectionMatrix();
+}
+
+function setHeight(camera: OrthographicCamera, halfHeight: number, aspect: number): void {
+  camera.top = Math.max(halfHeight, LEAST_HALF_HEIGHT);
+  camera.bottom = -camera.top;
+  camera.zoom = 1;
+  camera.near = 0.01;
+  setAspect(camera, aspect);
+}
+
+/** Keeps the height that is seen. */
+export function setAspect(camera: OrthographicCamera, aspect: number): void {
+  camera.right = ((camera.top - camera.bottom) / 2) * aspect;
+  camera.left = -camera.right;
+  camera.updateProjectionMatrix();
+}
+
+function* cornersOf({ min, max }: Box3): Generator<Vector3> {
+  for (const x of [min.x, max.x]) {
+    for (const y of [min.y, max.y]) {
+      for (const z of [min.z, max.z]) yield new Vector3(x, y, z);
+    }
+  }
+}

@@ -1,0 +1,20 @@
+import { Raycaster, Vector2 } from 'three';
+import type { ModelViewport } from './ModelViewport';
+
+/** The ray that a point of the window looks along, as far as the view draws what it meets. */
+export function rayAt(viewport: ModelViewport, clientX: number, clientY: number): Raycaster {
+  const { canvas, activeCamera, cut } = viewport;
+  const { left, top, width, height } = canvas.getBoundingClientRect();
+  const point = new Vector2(((clientX - left) / width) * 2 - 1, 1 - ((clientY - top) / height) * 2);
+  const raycaster = new Raycaster();
+  activeCamera.updateMatrixWorld();
+  raycaster.setFromCamera(point, activeCamera);
+  raycaster.near = activeCamera.near;
+  raycaster.far = activeCamera.far;
+  if (!cut) return raycaster;
+  const crossing = raycaster.ray.distanceToPlane(cut) ?? Number.POSITIVE_INFINITY;
+  const beginsAbove = cut.distanceToPoint(raycaster.ray.origin) < 0;
+  if (beginsAbove) raycaster.near = Math.max(raycaster.near, crossing);
+  else raycaster.far = Math.min(raycaster.far, crossing);
+  return raycaster;
+}

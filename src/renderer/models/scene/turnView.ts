@@ -1,0 +1,21 @@
+import { type Camera, MathUtils, Quaternion, Vector3 } from 'three';
+
+const UP = new Vector3(0, 1, 0);
+/** Radians that the view stays away from straight up and straight down, where left and right would be lost. */
+const POLE = 0.01;
+
+/**
+ * Turns a camera, and the point that it looks at, about a pivot: to the left for a positive angle, and down.
+ * With the camera itself as pivot the user looks around, with a point of the model they go around it.
+ */
+export function turnView(camera: Camera, target: Vector3, pivot: Vector3, left: number, down: number): void {
+  const view = target.clone().sub(camera.position);
+  const polar = view.angleTo(UP);
+  const tilt = MathUtils.clamp(polar + down, POLE, Math.PI - POLE) - polar;
+  const right = view.cross(UP).normalize();
+  const turn = new Quaternion().setFromAxisAngle(UP, left);
+  turn.multiply(new Quaternion().setFromAxisAngle(right, -tilt));
+  const centre = pivot.clone();
+  for (const point of [camera.position, target]) point.sub(centre).applyQuaternion(turn).add(centre);
+  camera.lookAt(target);
+}

@@ -1,0 +1,27 @@
+import type { Box3 } from 'three';
+
+export interface CutHeightSliderProps {
+  /** Around the model; null when it is empty. */
+  readonly box: Box3 | null;
+  /** Metres; null cuts nothing. */
+  readonly value: number | null;
+  readonly onChange: (height: number) => void;
+}
+
+export function CutHeightSlider({ box, value, onChange }: CutHeightSliderProps) {
+  const [min, max] = box ? [box.min.y, box.max.y] : [0, 10];
+  const height = value ?? max;
+  return (
+    <input
+      type="range"
+      aria-label="Cut height"
+      title={`Cut height ${height.toFixed(2)} m`}
+      className="w-24 min-w-12 accent-accent"
+      min={min}
+      max={max}
+      step={(max - min) / 200 || 0.01}
+      value={height}
+      onChange={(event) => onChange(event.target.valueAsNumber)}
+    />
+  );
+}

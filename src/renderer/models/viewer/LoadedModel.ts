@@ -1,0 +1,18 @@
+import type { PrepareResult } from '../../../shared/records/models';
+import type { ElementScene } from '../elements/ElementScene';
+import type { PreparedModel } from '../preparedModel';
+
+/** A model that can be shown. */
+export class LoadedModel {
+  constructor(
+    readonly prepared: PrepareResult,
+    /** Its descriptions; what it was made of went into the scene. */
+    readonly model: PreparedModel,
+    readonly scene: ElementScene,
+  ) {}
+
+  readonly dispose = (): void => {
+    this.scene.dispose();
+    this.model.dispose();
+  };
+}

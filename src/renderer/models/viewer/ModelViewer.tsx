@@ -1,0 +1,68 @@
+import { useEffect, useEffectEvent, useRef } from 'react';
+import { ErrorState } from '../../kit/states';
+import { ViewerFrame } from '../../kit/toolbar';
+import type { ViewerProps } from '../../viewers/host/viewerForTab';
+import { ModelStatePanel } from './ModelStatePanel';
+import { ModelToolbar } from './ModelToolbar';
+import { useModelView } from './modelView';
+import { SelectionTray } from './SelectionTray';
+import { selectionAfterClick } from './selectionAfterClick';
+import { addElementsToChat } from './sendToChat';
+import { useLoadedModel } from './useLoadedModel';
+import { useModelViewport } from './useModelViewport';
+import { usePicking } from './usePicking';
+import { useShownModel } from './useShownModel';
+
+/** A 3D model: to move through, to cut into plans, and to tell the agent which elements are meant. */
+export function ModelViewer({ tab }: ViewerProps) {
+  const surfaceRef = useRef<HTMLElement>(null);
+  const { viewport, error } = useModelViewport(surfaceRef);
+  const { state, retry, loadAnyway } = useLoadedModel(tab, viewport !== null);
+  const loaded = state.phase === 'ready' ? state.model : null;
+  const [view, changeView] = useModelView(tab, loaded);
+  const { mode, selection } = view;
+  const select = (ids: readonly string[]) => changeView({ selection: ids });
+  useShownModel(viewport, loaded, tab, view);
+  usePicking(viewport, loaded, (id, additive) => select(selectionAfterClick(selection, id, additive)));
+
+  const clearOnEscape = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key === 'Escape' && !event.defaultPrevented && selection.length > 0) select([]);
+  });
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => clearOnEscape(event);
+    window.addEventListener('keydown', listener);
+    return () => window.removeEventListener('keydown', listener);
+  }, []);
+
+  const elements = selection.flatMap((id) => loaded?.scene.byId.get(id)?.ref ?? []);
+  const [warning] = loaded?.model.warnings ?? [];
+  return (
+    <ViewerFrame>
+      <ModelToolbar tab={tab} viewport={viewport} loaded={loaded} view={view} onView={changeView} />
+      <div className="relative min-h-0 flex-1">
+        <section ref={surfaceRef} aria-label={tab.title} className="absolute inset-0" />
+        <div className="absolute inset-0 empty:hidden">
+          {error ? (
+            <ErrorState title={error} />
+          ) : (
+            <ModelStatePanel src={tab.src ?? ''} state={state} onRetry={retry} onLoadAnyway={loadAnyway} />
+          )}
+        </div>
+        {warning && (
+          <p
+            title={loaded?.model.warnings.join('\n')}
+            className="absolute top-3 left-3 max-w-80 truncate rounded-full bg-raised px-2.5 text-sm text-warning shadow-sm"
+          >
+            {warning}
+          </p>
+        )}
+        <SelectionTray
+          elements={elements}
+          onRemove={(removed) => select(selection.filter((id) => id !== removed))}
+          onClear={() => select([])}
+          onAdd={() => void addElementsToChat(tab, mode, elements)}
+        />
+      </div>
+    </ViewerFrame>
+  );
+}

@@ -1,0 +1,35 @@
+import { type RefObject, useLayoutEffect, useState } from 'react';
+import { createModelViewport, type ModelViewport } from '../scene/ModelViewport';
+
+/** A viewport that fills an element, on the colour of the page's canvas. The error tells why there is none. */
+export function useModelViewport(surfaceRef: RefObject<HTMLElement | null>) {
+  const [viewport, setViewport] = useState<ModelViewport | null>(null);
+  const [error, setError] = useState<string | null>(null);
+
+  useLayoutEffect(() => {
+    const surface = surfaceRef.current;
+    if (!surface) return;
+    let made: ModelViewport;
+    try {
+      made = createModelViewport(surface);
+    } catch (failure) {
+      setError((failure instanceof Error && failure.message) || 'WebGL is not available');
+      return;
+    }
+    const followTheme = () => {
+      const canvas = getComputedStyle(surface).getPropertyValue('--canvas').trim();
+      if (canvas) made.setBackground(canvas);
+    };
+    followTheme();
+    const theme = new MutationObserver(followTheme);
+    theme.observe(document.documentElement, { attributeFilter: ['class', 'data-theme'] });
+    setViewport(made);
+    return () => {
+      theme.disconnect();
+      made.dispose();
+      setViewport(null);
+    };
+  }, [surfaceRef]);
+
+  return { viewport, error };
+}

@@ -1,0 +1,58 @@
+import { useEffect, useEffectEvent } from 'react';
+import type { ModelViewport } from '../scene/ModelViewport';
+import { rayAt } from '../scene/rayAt';
+import type { LoadedModel } from './LoadedModel';
+
+const CLICK_TOLERANCE_PX = 4;
+/** Beyond so many meshes, the pointer doesn't tell what it is over. */
+const HOVER_PICK_MESH_LIMIT = 20_000;
+
+export type OnPick = (id: string | null, additive: boolean) => void;
+
+/** Finds the element that is clicked. A drag moves the view and is no click. */
+export function usePicking(viewport: ModelViewport | null, loaded: LoadedModel | null, onPick: OnPick): void {
+  const picked = useEffectEvent(onPick);
+  useEffect(() => {
+    if (!viewport || !loaded) return;
+    const { canvas } = viewport;
+    const pick = ({ clientX, clientY }: MouseEvent) => loaded.scene.pick(rayAt(viewport, clientX, clientY));
+    const listening = new AbortController();
+    const { signal } = listening;
+    let press: PointerEvent | null = null;
+    canvas.addEventListener(
+      'pointerdown',
+      (event) => {
+        press = event.button === 0 ? event : null;
+      },
+      { signal },
+    );
+    canvas.addEventListener(
+      'pointerup',
+      (event) => {
+        const way = press
+          ? Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY)
+          : Number.POSITIVE_INFINITY;
+        press = null;
+        if (way <= CLICK_TOLERANCE_PX) picked(pick(event), event.shiftKey);
+      },
+      { signal },
+    );
+
+    let frame = 0;
+    const hover = (event: PointerEvent) => {
+      if (event.buttons !== 0) return;
+      cancelAnimationFrame(frame);
+      frame = requestAnimationFrame(() => {
+        canvas.style.cursor = pick(event) === null ? '' : 'pointer';
+      });
+    };
+    if (loaded.model.meshCount <= HOVER_PICK_MESH_LIMIT) {
+      canvas.addEventListener('pointermove', hover, { signal });
+    }
+    return () => {
+      listening.abort();
+      cancelAnimationFrame(frame);
+      canvas.style.cursor = '';
+    };
+  }, [viewport, loaded]);
+}

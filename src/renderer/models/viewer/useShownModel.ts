@@ -1,0 +1,54 @@
+import { useLayoutEffect } from 'react';
+import { Vector3 } from 'three';
+import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
+import type { ModelViewport } from '../scene/ModelViewport';
+import { rayAt } from '../scene/rayAt';
+import type { LoadedModel } from './LoadedModel';
+import { keptModelView, type ModelView, planCutHeight } from './modelView';
+
+/** Has the viewport show a model the way the user wants to look at it. */
+export function useShownModel(
+  viewport: ModelViewport | null,
+  loaded: LoadedModel | null,
+  tab: DocumentTab,
+  view: ModelView,
+): void {
+  const { mode, wireframe, selection } = view;
+  const cut = mode === 'plan' && loaded ? planCutHeight(view, loaded.model.storeys) : null;
+
+  useLayoutEffect(() => {
+    if (!viewport || !loaded) return;
+    const { scene } = loaded;
+    viewport.container.add(scene.root);
+    viewport.pointAt = (x, y) => {
+      const raycaster = rayAt(viewport, x, y);
+      const hit = scene.pickHit(raycaster);
+      return hit && raycaster.ray.at(hit.distance, new Vector3());
+    };
+    return () => {
+      viewport.container.remove(scene.root);
+      viewport.pointAt = null;
+    };
+  }, [viewport, loaded]);
+
+  useLayoutEffect(() => {
+    if (!viewport || !loaded) return;
+    const { places } = keptModelView(tab);
+    viewport.setMode(mode);
+    viewport.fit();
+    if (places[mode]) viewport.place = places[mode];
+    return () => {
+      places[mode] = viewport.place;
+    };
+  }, [viewport, loaded, tab, mode]);
+
+  useLayoutEffect(() => {
+    viewport?.setCut(cut);
+  }, [viewport, cut]);
+
+  useLayoutEffect(() => {
+    loaded?.scene.setVisualStyle(wireframe ? 'wireframe' : 'shaded', mode === 'plan');
+    loaded?.scene.setHighlight(new Set(selection), null);
+    viewport?.requestRender();
+  }, [viewport, loaded, wireframe, mode, selection]);
+}
