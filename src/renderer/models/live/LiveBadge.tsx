@@ -1,0 +1,24 @@
+import type { LiveState } from '../../../shared/records/cad';
+import { cn } from '../../kit/cn';
+
+export interface LiveBadgeProps {
+  readonly status: Pick<LiveState, 'state' | 'message'>;
+  readonly className?: string;
+}
+
+/** Whether a view follows the document that is open in its CAD program. */
+export function LiveBadge({ status: { state, message }, className }: LiveBadgeProps) {
+  const isLive = state === 'live';
+  return (
+    <span
+      title={message}
+      className={cn(
+        'inline-flex h-7 shrink-0 items-center gap-1.5 rounded-full bg-hover px-2.5 text-[11.5px]',
+        className,
+      )}
+    >
+      <span aria-hidden="true" className={cn('size-2 rounded-full', isLive ? 'bg-[#2fb36b]' : 'bg-ink-3')} />
+      {isLive ? 'Live' : 'Not live'}
+    </span>
+  );
+}

@@ -1,0 +1,210 @@
+import {
+  type Box3,
+  type BufferGeometry,
+  type Camera,
+  Group,
+  type Material,
+  Matrix4,
+  Mesh,
+  type Raycaster,
+} from 'three';
+import type { BoxSelectMode, NdcRect, ScreenRect } from '../elements/boxSelection';
+import { ElementScene, type VisualStyle } from '../elements/ElementScene';
+import type { PickHit } from '../elements/picking';
+import type { SceneElement } from '../elements/SceneElement';
+import { elementOfObject, setElementTag } from '../elementTags';
+import type { ElementDescriptor, PreparedModel } from '../preparedModel';
+
+/** One mesh of a patched element, with its place in the world of the whole model. */
+interface PatchedPiece {
+  readonly geometry: BufferGeometry;
+  readonly place: Matrix4;
+  readonly material: Material | Material[];
+}
+
+export interface PatchedSceneStats {
+  readonly deltaElements: number;
+  readonly deltaTriangles: number;
+  readonly patches: number;
+  readonly baseTriangles: number;
+}
+
+type Filter = (element: SceneElement) => boolean;
+
+/**
+ * A model that keeps changing in its CAD program: the whole of it as it was loaded, and over it a small scene of
+ * the elements that changed since, which are hidden in the whole. It is used like one scene.
+ */
+export class PatchedScene {
+  readonly root = new Group();
+  delta: ElementScene | null = null;
+  patches = 0;
+  readonly parts = new Map<string, PatchedPiece[]>();
+  readonly refs = new Map<string, ElementDescriptor>();
+  /** What the base no longer shows. */
+  readonly masked = new Set<string>();
+  keep: Filter | null = null;
+  style: Parameters<ElementScene['setVisualStyle']> | null = null;
+  highlight: Parameters<ElementScene['setHighlight']> = [new Set(), null];
+
+  constructor(
+    readonly base: ElementScene,
+    /** From the file's unit to metres; a patch may have been given another one. */
+    readonly baseScale = 1,
+  ) {
+    this.root.add(base.root);
+  }
+
+  get #scenes(): readonly ElementScene[] {
+    return this.delta ? [this.base, this.delta] : [this.base];
+  }
+
+  get elements(): readonly SceneElement[] {
+    const base = this.base.elements.filter(({ id }) => !this.masked.has(id));
+    return [...base, ...(this.delta?.elements ?? [])];
+  }
+
+  get stats(): PatchedSceneStats {
+    return {
+      deltaElements: this.parts.size,
+      deltaTriangles: this.delta?.triangles ?? 0,
+      patches: this.patches,
+      baseTriangles: this.base.triangles,
+    };
+  }
+
+  /** Patches go one after the other. Without a model, the changed elements only disappear. */
+  async applyPatch(
+    model: PreparedModel | null,
+    changed: readonly string[],
+    removed: readonly string[],
+    signal?: AbortSignal,
+  ): Promise<PatchedSceneStats> {
+    for (const id of [...changed, ...removed]) {
+      this.masked.add(id);
+      this.parts.delete(id);
+    }
+    if (model) this.#take(model);
+    await this.rebuildDelta(signal);
+    this.patches += 1;
+    return this.stats;
+  }
+
+  #take({ root, elements }: PreparedModel): void {
+    const toBase = this.baseScale / (root.scale.x || 1);
+    const scale = new Matrix4().makeScale(toBase, toBase, toBase);
+    root.updateWorldMatrix(true, true);
+    root.traverse((object) => {
+      const { isMesh, geometry, material, matrixWorld } = object as Mesh;
+      const id = isMesh ? elementOfObject(object) : null;
+      if (id === null) return;
+      const piece = { geometry, place: matrixWorld.clone().premultiply(scale), material };
+      this.parts.set(id, [...(this.parts.get(id) ?? []), piece]);
+      this.masked.add(id);
+    });
+    for (const ref of elements) this.refs.set(ref.id, ref);
+  }
+
+  async rebuildDelta(signal?: AbortSignal): Promise<void> {
+    const root = new Group();
+    for (const [id, pieces] of this.parts) {
+      for (const { geometry, place, material } of pieces) {
+        const mesh = new Mesh(geometry, material);
+        mesh.matrixAutoUpdate = false;
+        mesh.matrix.copy(place);
+        setElementTag(mesh, id);
+        root.add(mesh);
+      }
+    }
+    const model: PreparedModel = {
+      root,
+      elements: Array.from(this.parts.keys(), (id) => this.refs.get(id) ?? { id }),
+      objectsByElement: new Map(),
+      storeys: [],
+      meshCount: root.children.length,
+      warnings: [],
+      dispose: () => {},
+    };
+    const delta = model.meshCount > 0 ? await ElementScene.build(model, { signal }) : null;
+    if (this.delta) this.root.remove(this.delta.root);
+    this.delta?.dispose();
+    this.delta = delta;
+    if (delta) this.root.add(delta.root);
+    this.applyFilter();
+    if (this.style) delta?.setVisualStyle(...this.style);
+    delta?.setHighlight(...this.highlight);
+  }
+
+  applyFilter(): void {
+    const { keep, masked } = this;
+    this.base.setFilter(
+      masked.size === 0 ? keep : (element) => !masked.has(element.id) && (!keep || keep(element)),
+    );
+    this.delta?.setFilter(keep);
+  }
+
+  setFilter(keep: Filter | null): void {
+    this.keep = keep;
+    this.applyFilter();
+  }
+
+  setVisualStyle(style: VisualStyle, edgesOn: boolean, paper?: string): void {
+    this.style = [style, edgesOn, paper];
+    for (const scene of this.#scenes) scene.setVisualStyle(style, edgesOn, paper);
+  }
+
+  setHighlight(...highlight: Parameters<ElementScene['setHighlight']>): void {
+    this.highlight = highlight;
+    for (const scene of this.#scenes) scene.setHighlight(...highlight);
+  }
+
+  visibleBox(): Box3 | null {
+    return this.#joined(
+      (scene) => scene.visibleBox(),
+      (one, other) => one.union(other),
+    );
+  }
+
+  pickHit(raycaster: Raycaster): PickHit | null {
+    return this.#joined(
+      (scene) => scene.pickHit(raycaster),
+      (one, other) => (other.distance < one.distance ? other : one),
+    );
+  }
+
+  pick(raycaster: Raycaster): string | null {
+    return this.pickHit(raycaster)?.id ?? null;
+  }
+
+  elementsInRect(camera: Camera, rect: NdcRect, mode: BoxSelectMode): string[] {
+    return this.#scenes.flatMap((scene) => scene.elementsInRect(camera, rect, mode));
+  }
+
+  screenBounds(camera: Camera, ids: Iterable<string>, width: number, height: number): ScreenRect | null {
+    const all = [...ids];
+    return this.#joined(
+      (scene) => scene.screenBounds(camera, all, width, height),
+      (one, other) => ({
+        x0: Math.min(one.x0, other.x0),
+        y0: Math.min(one.y0, other.y0),
+        x1: Math.max(one.x1, other.x1),
+        y1: Math.max(one.y1, other.y1),
+      }),
+    );
+  }
+
+  /** What both scenes answer, or the one that has an answer. */
+  #joined<Answer extends object>(
+    ask: (scene: ElementScene) => Answer | null,
+    join: (one: Answer, other: Answer) => Answer,
+  ): Answer | null {
+    const answers = this.#scenes.map(ask).filter((answer) => answer !== null);
+    return answers.length > 0 ? answers.reduce(join) : null;
+  }
+
+  dispose(): void {
+    this.delta?.dispose();
+    this.parts.clear();
+    this.base.dispose();
+  }
+}
