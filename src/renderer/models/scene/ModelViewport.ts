@@ -16,8 +16,8 @@ import {
 } from 'three';
 import { OrbitControls } from 'three/examples/jsm/controls/OrbitControls.js';
 import { Notice, Owner, type Stop } from '../../../shared/lifecycle';
-import { DragTurn } from './DragTurn';
 import { extentOf, fitPerspective, fitPlan, fitSide, setAspect } from './fitCamera';
+import { Turn } from './Turn';
 import type { SideView, ViewMode } from './ViewMode';
 import { visibleBox } from './visibleBox';
 import { Walk } from './Walk';
@@ -25,6 +25,9 @@ import { Walk } from './Walk';
 const MAX_PIXEL_RATIO = 2;
 /** While the view moves, frames matter more than fine pixels. */
 const MOVING_PIXEL_RATIO = 1.25;
+
+/** A notch of the wheel brings the view about a seventh nearer. */
+const ZOOM_SPEED = 3;
 
 /** Where a camera stands, to come back to it. */
 export interface CameraPlace {
@@ -62,7 +65,7 @@ export class ModelViewport {
   readonly #owner = new Owner('model viewport');
   readonly #rendered = new Notice();
   readonly #interactions = new Set<string>();
-  readonly #turn: DragTurn;
+  readonly #turn: Turn;
   readonly #walk: Walk;
   #frame = 0;
   /** Of the box that was fitted last. */
@@ -93,7 +96,7 @@ export class ModelViewport {
       canvas.addEventListener(type, this.#aim, { signal, capture: true, passive: true });
     }
     canvas.addEventListener('webglcontextrestored', this.requestRender, { signal });
-    this.#turn = new DragTurn(this, signal);
+    this.#turn = new Turn(this, signal);
     this.#walk = new Walk(this, signal);
 
     Object.assign(controls, {
@@ -101,6 +104,7 @@ export class ModelViewport {
       dampingFactor: 0.1,
       enableRotate: false,
       zoomToCursor: true,
+      zoomSpeed: ZOOM_SPEED,
     });
     controls.addEventListener('change', this.requestRender);
     controls.addEventListener('start', () => this.setInteracting('controls', true));

@@ -28,7 +28,6 @@ export class Walk {
     signal: AbortSignal,
   ) {
     const { canvas } = viewport;
-    canvas.addEventListener('pointerdown', () => canvas.focus({ preventScroll: true }), { signal });
     canvas.addEventListener('keydown', this.#press, { signal });
     canvas.addEventListener('keyup', ({ code }) => this.#held.delete(code), { signal });
     canvas.addEventListener('blur', this.#letGo, { signal });

@@ -20,8 +20,8 @@ export interface ModelToolbarProps {
 }
 
 const MODES = [
-  ['plan', 'Plan'],
-  ['3d', '3D'],
+  ['plan', 'Plan', 'Drag to move the plan, scroll to zoom'],
+  ['3d', '3D', 'Drag to look around, with Alt to orbit. W, A, S and D walk'],
 ] as const;
 
 export function ModelToolbar({ tab, viewport, loaded, view, onView }: ModelToolbarProps) {
@@ -45,16 +45,17 @@ export function ModelToolbar({ tab, viewport, loaded, view, onView }: ModelToolb
       {loaded && view.mode === 'plan' && <PlanTools loaded={loaded} view={view} onView={onView} />}
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a part of the toolbar. */}
       <div role="group" aria-label="View" className="flex shrink-0 gap-0.5">
-        {MODES.map(([mode, label]) => (
-          <ToolbarIconButton
-            key={mode}
-            className="w-auto px-2"
-            active={view.mode === mode}
-            disabled={disabled}
-            onClick={() => onView({ mode })}
-          >
-            {label}
-          </ToolbarIconButton>
+        {MODES.map(([mode, label, hint]) => (
+          <Hint key={mode} content={hint} side="bottom">
+            <ToolbarIconButton
+              className="w-auto px-2"
+              active={view.mode === mode}
+              disabled={disabled}
+              onClick={() => onView({ mode })}
+            >
+              {label}
+            </ToolbarIconButton>
+          </Hint>
         ))}
       </div>
       <ToolbarSeparator />

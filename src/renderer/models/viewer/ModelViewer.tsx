@@ -1,3 +1,4 @@
+import { Plus } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { ErrorState } from '../../kit/states';
 import { ViewerFrame } from '../../kit/toolbar';
@@ -39,8 +40,9 @@ export function ModelViewer({ tab }: ViewerProps) {
   return (
     <ViewerFrame>
       <ModelToolbar tab={tab} viewport={viewport} loaded={loaded} view={view} onView={changeView} />
-      <div className="relative min-h-0 flex-1">
+      <div className="group relative min-h-0 flex-1">
         <section ref={surfaceRef} aria-label={tab.title} className="absolute inset-0" />
+        {loaded && <Crosshair />}
         <div className="absolute inset-0 empty:hidden">
           {error ? (
             <ErrorState title={error} />
@@ -64,5 +66,16 @@ export function ModelViewer({ tab }: ViewerProps) {
         />
       </div>
     </ViewerFrame>
+  );
+}
+
+/** Shows to who moves by keyboard where Enter selects. */
+function Crosshair() {
+  return (
+    <Plus
+      aria-hidden="true"
+      strokeWidth={1.5}
+      className="pointer-events-none absolute inset-0 m-auto hidden size-6 text-focus group-has-[canvas:focus-visible]:block"
+    />
   );
 }

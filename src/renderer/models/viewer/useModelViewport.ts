@@ -16,6 +16,8 @@ export function useModelViewport(surfaceRef: RefObject<HTMLElement | null>) {
       setError((failure instanceof Error && failure.message) || 'WebGL is not available');
       return;
     }
+    // Can be walked through by keyboard alone.
+    Object.assign(made.canvas, { tabIndex: 0, role: 'application', ariaLabel: '3D view' });
     const followTheme = () => {
       const canvas = getComputedStyle(surface).getPropertyValue('--canvas').trim();
       if (canvas) made.setBackground(canvas);

@@ -9,13 +9,16 @@ const HOVER_PICK_MESH_LIMIT = 20_000;
 
 export type OnPick = (id: string | null, additive: boolean) => void;
 
-/** Finds the element that is clicked. A drag moves the view and is no click. */
+/**
+ * Finds the element that is clicked, or with Enter the one in the middle of the view. A drag moves the view and
+ * is no click.
+ */
 export function usePicking(viewport: ModelViewport | null, loaded: LoadedModel | null, onPick: OnPick): void {
   const picked = useEffectEvent(onPick);
   useEffect(() => {
     if (!viewport || !loaded) return;
     const { canvas } = viewport;
-    const pick = ({ clientX, clientY }: MouseEvent) => loaded.scene.pick(rayAt(viewport, clientX, clientY));
+    const pick = (x: number, y: number) => loaded.scene.pick(rayAt(viewport, x, y));
     const listening = new AbortController();
     const { signal } = listening;
     let press: PointerEvent | null = null;
@@ -33,7 +36,16 @@ export function usePicking(viewport: ModelViewport | null, loaded: LoadedModel |
           ? Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY)
           : Number.POSITIVE_INFINITY;
         press = null;
-        if (way <= CLICK_TOLERANCE_PX) picked(pick(event), event.shiftKey);
+        if (way <= CLICK_TOLERANCE_PX) picked(pick(event.clientX, event.clientY), event.shiftKey);
+      },
+      { signal },
+    );
+
+    canvas.addEventListener(
+      'keydown',
+      ({ key, shiftKey }) => {
+        const { left, top, width, height } = canvas.getBoundingClientRect();
+        if (key === 'Enter') picked(pick(left + width / 2, top + height / 2), shiftKey);
       },
       { signal },
     );
@@ -43,7 +55,7 @@ export function usePicking(viewport: ModelViewport | null, loaded: LoadedModel |
       if (event.buttons !== 0) return;
       cancelAnimationFrame(frame);
       frame = requestAnimationFrame(() => {
-        canvas.style.cursor = pick(event) === null ? '' : 'pointer';
+        canvas.style.cursor = pick(event.clientX, event.clientY) === null ? '' : 'pointer';
       });
     };
     if (loaded.model.meshCount <= HOVER_PICK_MESH_LIMIT) {

@@ -4,6 +4,14 @@ import { turnView } from './turnView';
 
 /** For a drag over the whole height of the view. */
 const RADIANS = Math.PI / 1.25;
+const KEY_RADIANS = Math.PI / 36;
+/** To the left, and down. */
+const KEYS: Readonly<Record<string, readonly [number, number]>> = {
+  ArrowLeft: [1, 0],
+  ArrowRight: [-1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+};
 
 interface Drag {
   readonly pointer: number;
@@ -13,8 +21,11 @@ interface Drag {
   readonly pivot: Vector3 | null;
 }
 
-/** In the 3D mode the primary button looks around, and with Alt it goes around what lies under the pointer. */
-export class DragTurn {
+/**
+ * In the 3D mode the user looks around with the primary button or the arrow keys, and with Alt goes around what
+ * lies under the pointer.
+ */
+export class Turn {
   enabled = true;
   readonly #pressed = new Set<number>();
   #drag: Drag | null = null;
@@ -28,7 +39,18 @@ export class DragTurn {
     canvas.addEventListener('pointermove', this.#move, { signal });
     canvas.addEventListener('pointerup', this.#release, { signal });
     canvas.addEventListener('pointercancel', this.#release, { signal });
+    canvas.addEventListener('keydown', this.#pressKey, { signal });
   }
+
+  readonly #pressKey = (event: KeyboardEvent) => {
+    const turn = KEYS[event.key];
+    const { mode, perspective, controls } = this.viewport;
+    if (!turn || mode !== '3d' || event.altKey || event.ctrlKey || event.metaKey) return;
+    event.preventDefault();
+    const [left, down] = turn;
+    turnView(perspective, controls.target, perspective.position, left * KEY_RADIANS, down * KEY_RADIANS);
+    this.viewport.requestRender();
+  };
 
   readonly #press = (event: PointerEvent) => {
     const { pointerId: pointer, clientX: x, clientY: y } = event;
