@@ -94,6 +94,30 @@ test('what is typed for a built-in command is kept, and Escape leaves the settin
   await person.isOn('Open settings');
 });
 
+test('a model’s elements are selected where they are drawn, also by keyboard and below the cut of a plan', async () => {
+  const { person } = gallery;
+  const { page } = person;
+  await gallery.show('models/viewer/models');
+  const canvas = await page.waitForSelector('canvas');
+  await canvas?.click();
+  await person.sees('Roof');
+  await person.key('Escape');
+
+  await page.focus('[aria-label=Render]');
+  await person.key('Tab', 'ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter');
+  await person.sees('IfcSite');
+
+  await person.press('Plan');
+  await person.press('Clear');
+  await canvas?.click();
+  await person.sees('Slab 300');
+  // As it was left, though the viewer was gone in between.
+  await gallery.show('kit/tokens');
+  await gallery.show('models/viewer/models');
+  await person.sees('Slab 300');
+  await person.sees('Ground floor');
+});
+
 test.each(['Light', 'Dark'])('every piece is drawn without an error in the theme "%s"', async (theme) => {
   await gallery.show('kit/tokens');
   await gallery.person.press(theme, 'radio');

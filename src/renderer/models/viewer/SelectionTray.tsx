@@ -15,7 +15,7 @@ export function SelectionTray({ elements, onRemove, onClear, onAdd }: SelectionT
   return (
     <section
       aria-label="Selection"
-      className="glass-panel absolute inset-x-3 bottom-3 mx-auto w-fit max-w-160 animate-fade-in text-sm shadow-md"
+      className="glass-panel absolute bottom-3 left-3 max-w-[min(40rem,calc(100%-1.5rem))] animate-fade-in text-sm shadow-md"
     >
       <div className="flex items-center gap-1.5 pl-2">
         <p className="min-w-0 flex-1 truncate">
