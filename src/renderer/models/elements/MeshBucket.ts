@@ -9,6 +9,7 @@ import {
   Texture,
   Vector3,
 } from 'three';
+import { BEHIND_LINES } from './materials';
 import type { ElementPart } from './SceneElement';
 import { planarTextureCoordinates, textureFrameOf } from './TextureFrame';
 
@@ -130,8 +131,7 @@ export class MeshBucket {
     this.geometry.setIndex(new BufferAttribute(this.fullIndex.slice(), 1));
     this.geometry.computeBoundingSphere();
     this.geometry.computeBoundingBox();
-    // Edge lines and overlays draw over the faces that they lie on.
-    Object.assign(this.material, { polygonOffset: true, polygonOffsetFactor: 1, polygonOffsetUnits: 1 });
+    this.material.setValues(BEHIND_LINES);
   }
 }
 

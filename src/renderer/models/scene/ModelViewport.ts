@@ -70,6 +70,8 @@ export class ModelViewport {
   #frame = 0;
   /** Of the box that was fitted last. */
   #diagonal = 1;
+  /** Of the perspective camera as it was fitted. */
+  #near = 0.1;
 
   constructor(private readonly parent: HTMLElement) {
     const { canvas, controls, scene } = this;
@@ -147,7 +149,18 @@ export class ModelViewport {
     const ratio = Math.min(window.devicePixelRatio || 1, MAX_PIXEL_RATIO);
     const wanted = this.#interactions.size > 0 ? Math.min(ratio, MOVING_PIXEL_RATIO) : ratio;
     if (this.renderer.getPixelRatio() !== wanted) this.renderer.setPixelRatio(wanted);
+    this.#bringNear();
     this.renderer.render(this.scene, this.activeCamera);
+  }
+
+  /** On a large site, the near plane that suits the whole would cut open a room that the user looks into. */
+  #bringNear(): void {
+    const { perspective, controls } = this;
+    const close = perspective.position.distanceTo(controls.target) / 50;
+    const near = Math.max(0.01, Math.min(this.#near, close));
+    if (perspective.near === near || this.mode !== '3d') return;
+    perspective.near = near;
+    perspective.updateProjectionMatrix();
   }
 
   /** Called after every frame, for what lies over the view and moves with it. */
@@ -206,9 +219,13 @@ export class ModelViewport {
 
   /** Null leaves a side view. */
   setSide(side: SideView | null): void {
-    if (side) this.side = side;
-    if (side && this.mode === 'side') this.fit();
-    else if (side || this.mode === 'side') this.setMode(side ? 'side' : '3d');
+    if (side === null) {
+      if (this.mode === 'side') this.setMode('3d');
+      return;
+    }
+    this.side = side;
+    if (this.mode === 'side') this.fit();
+    else this.setMode('side');
   }
 
   /** Hides everything above a height in metres. */
@@ -229,8 +246,10 @@ export class ModelViewport {
     if (!box || box.isEmpty()) return;
     const { centre, diagonal } = extentOf(box);
     this.#diagonal = diagonal;
-    if (this.mode === '3d') fitPerspective(this.perspective, box);
-    else if (this.mode === 'plan') fitPlan(this.ortho, box, this.#aspect);
+    if (this.mode === '3d') {
+      fitPerspective(this.perspective, box);
+      this.#near = this.perspective.near;
+    } else if (this.mode === 'plan') fitPlan(this.ortho, box, this.#aspect);
     else fitSide(this.ortho, box, this.#aspect, this.side);
     this.controls.target.copy(centre);
     this.controls.update();
