@@ -111,7 +111,7 @@ function RunningRender({ job, onCancel }: RunningRenderProps) {
         side="bottom"
       >
         <span
-          role="status"
+          role="timer"
           aria-label={isRendering ? `Rendering, ${elapsed}` : 'Preparing the render'}
           className="flex h-6 shrink-0 items-center gap-1.5 rounded-full bg-hover px-2 text-xs tabular-nums"
         >

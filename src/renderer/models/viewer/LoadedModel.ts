@@ -1,15 +1,21 @@
+import type { Box3 } from 'three';
 import type { PrepareResult } from '../../../shared/records/models';
 import type { ElementScene } from '../elements/ElementScene';
 import type { PreparedModel } from '../preparedModel';
 
 /** A model that can be shown. */
 export class LoadedModel {
+  /** Around all of it; null when there is nothing to see. */
+  readonly box: Box3 | null;
+
   constructor(
     readonly prepared: PrepareResult,
     /** Its descriptions; what it was made of went into the scene. */
     readonly model: PreparedModel,
     readonly scene: ElementScene,
-  ) {}
+  ) {
+    this.box = scene.visibleBox();
+  }
 
   readonly dispose = (): void => {
     this.scene.dispose();

@@ -97,7 +97,7 @@ interface PlanToolsProps {
 }
 
 /** Where the plan is cut. */
-function PlanTools({ loaded: { model, scene }, view, onView }: PlanToolsProps) {
+function PlanTools({ loaded: { model, box }, view, onView }: PlanToolsProps) {
   const { storey, cutHeight } = view;
   return (
     <>
@@ -117,7 +117,7 @@ function PlanTools({ loaded: { model, scene }, view, onView }: PlanToolsProps) {
         </select>
       )}
       <CutHeightSlider
-        box={scene.visibleBox()}
+        box={box}
         value={planCutHeight(view, model.storeys)}
         onChange={(height) => onView({ cutHeight: height })}
       />

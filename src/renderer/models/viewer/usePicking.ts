@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react';
+import { useEffectEvent, useLayoutEffect } from 'react';
 import type { ModelViewport } from '../scene/ModelViewport';
 import { rayAt } from '../scene/rayAt';
 import type { LoadedModel } from './LoadedModel';
@@ -15,7 +15,8 @@ export type OnPick = (id: string | null, additive: boolean) => void;
  */
 export function usePicking(viewport: ModelViewport | null, loaded: LoadedModel | null, onPick: OnPick): void {
   const picked = useEffectEvent(onPick);
-  useEffect(() => {
+  // At once with the picture, so that no click on it is lost.
+  useLayoutEffect(() => {
     if (!viewport || !loaded) return;
     const { canvas } = viewport;
     const pick = (x: number, y: number) => loaded.scene.pick(rayAt(viewport, x, y));
