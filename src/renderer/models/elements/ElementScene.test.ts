@@ -6,12 +6,14 @@ import {
   PerspectiveCamera,
   PlaneGeometry,
   Raycaster,
+  Texture,
   Vector3,
 } from 'three';
 import { expect, test } from 'vitest';
 import { setElementTag } from '../elementTags';
 import { boxModel } from '../testing/boxModel';
 import { ElementScene } from './ElementScene';
+import { setTextureFrame } from './TextureFrame';
 
 const wood = new MeshStandardMaterial();
 const near = { id: 'near', size: [2, 2, 2], at: [0, -1, 0] } as const;
@@ -89,6 +91,19 @@ test('lines are drawn at borders and folds, not within a flat or a gently bent f
     ['cut out', 0],
     ['box', 12],
   ]);
+});
+
+test('pictures stay as the model laid them, unless their material lays them anew', async () => {
+  const uvOf = async (material: MeshStandardMaterial) => {
+    const { buckets } = await ElementScene.build(boxModel([{ ...near, material }]));
+    return buckets[0]?.geometry.getAttribute('uv')?.array;
+  };
+  const given = new BoxGeometry().getAttribute('uv').array;
+  expect(await uvOf(new MeshStandardMaterial())).toBeUndefined();
+  expect(await uvOf(new MeshStandardMaterial({ map: new Texture() }))).toEqual(given);
+  const framed = new MeshStandardMaterial({ map: new Texture() });
+  setTextureFrame(framed, { xSize: 1, ySize: 1, rotation: 0, fromCorner: true });
+  expect(Math.max(...((await uvOf(framed)) ?? []))).toBe(2);
 });
 
 test('a build that is cancelled ends with an AbortError', async () => {
