@@ -17,7 +17,7 @@ import { useShownModel } from './useShownModel';
 /** A 3D model: to move through, to cut into plans, and to tell the agent which elements are meant. */
 export function ModelViewer({ tab }: ViewerProps) {
   const surfaceRef = useRef<HTMLElement>(null);
-  const { viewport, error } = useModelViewport(surfaceRef);
+  const { viewport, failed } = useModelViewport(surfaceRef);
   const { state, retry, loadAnyway } = useLoadedModel(tab, viewport !== null);
   const loaded = state.phase === 'ready' ? state.model : null;
   const [view, changeView] = useModelView(tab, loaded);
@@ -44,8 +44,10 @@ export function ModelViewer({ tab }: ViewerProps) {
         <section ref={surfaceRef} aria-label={tab.title} className="absolute inset-0" />
         {loaded && <Crosshair />}
         <div className="absolute inset-0 empty:hidden">
-          {error ? (
-            <ErrorState title={error} />
+          {failed ? (
+            <ErrorState title="WebGL is not available">
+              3D models are drawn with it. Your graphics driver may need an update.
+            </ErrorState>
           ) : (
             <ModelStatePanel src={tab.src ?? ''} state={state} onRetry={retry} onLoadAnyway={loadAnyway} />
           )}

@@ -1,10 +1,10 @@
 import { type RefObject, useLayoutEffect, useState } from 'react';
 import { createModelViewport, type ModelViewport } from '../scene/ModelViewport';
 
-/** A viewport that fills an element, on the colour of the page's canvas. The error tells why there is none. */
+/** A viewport that fills an element, on the colour of the page's canvas. It fails where there is no WebGL. */
 export function useModelViewport(surfaceRef: RefObject<HTMLElement | null>) {
   const [viewport, setViewport] = useState<ModelViewport | null>(null);
-  const [error, setError] = useState<string | null>(null);
+  const [failed, setFailed] = useState(false);
 
   useLayoutEffect(() => {
     const surface = surfaceRef.current;
@@ -12,8 +12,8 @@ export function useModelViewport(surfaceRef: RefObject<HTMLElement | null>) {
     let made: ModelViewport;
     try {
       made = createModelViewport(surface);
-    } catch (failure) {
-      setError((failure instanceof Error && failure.message) || 'WebGL is not available');
+    } catch {
+      setFailed(true);
       return;
     }
     // Can be walked through by keyboard alone.
@@ -33,5 +33,5 @@ export function useModelViewport(surfaceRef: RefObject<HTMLElement | null>) {
     };
   }, [surfaceRef]);
 
-  return { viewport, error };
+  return { viewport, failed };
 }
