@@ -1,33 +1,27 @@
 import {
   type Box3,
   Color,
-  DirectionalLight,
   Group,
-  HemisphereLight,
-  MOUSE,
   OrthographicCamera,
   PerspectiveCamera,
   Plane,
   Scene,
-  TOUCH,
   Vector3,
   type Vector3Tuple,
   WebGLRenderer,
 } from 'three';
-import { OrbitControls } from 'three/examples/jsm/controls/OrbitControls.js';
 import { Notice, Owner, type Stop } from '../../../shared/lifecycle';
 import { extentOf, fitPerspective, fitPlan, fitSide, setAspect } from './fitCamera';
+import { createLights } from './lights';
 import { Turn } from './Turn';
 import type { SideView, ViewMode } from './ViewMode';
+import { bindControls, createControls, type ViewCamera } from './viewControls';
 import { visibleBox } from './visibleBox';
 import { Walk } from './Walk';
 
 const MAX_PIXEL_RATIO = 2;
 /** While the view moves, frames matter more than fine pixels. */
 const MOVING_PIXEL_RATIO = 1.25;
-
-/** A notch of the wheel brings the view about a seventh nearer. */
-const ZOOM_SPEED = 3;
 
 /** Where a camera stands, to come back to it. */
 export interface CameraPlace {
@@ -51,10 +45,7 @@ export class ModelViewport {
   readonly container = new Group();
   readonly perspective = new PerspectiveCamera(50, 1, 0.1, 1000);
   readonly ortho = new OrthographicCamera(-10, 10, 10, -10, 0.01, 10_000);
-  readonly controls = new OrbitControls<PerspectiveCamera | OrthographicCamera>(
-    this.perspective,
-    this.canvas,
-  );
+  readonly controls = createControls(this.perspective, this.canvas);
   mode: ViewMode = '3d';
   side: SideView = 'south';
   /** Nothing above it is drawn. */
@@ -84,7 +75,7 @@ export class ModelViewport {
     this.ortho.position.set(0, 100, 0);
     this.ortho.up.set(0, 0, -1);
     this.ortho.lookAt(0, 0, 0);
-    scene.add(this.container, ...lights());
+    scene.add(this.container, ...createLights());
     this.setBackground('#edeef2');
     canvas.tabIndex = -1;
     canvas.style.cssText = 'display: block; width: 100%; height: 100%; touch-action: none; outline: none';
@@ -101,18 +92,11 @@ export class ModelViewport {
     this.#turn = new Turn(this, signal);
     this.#walk = new Walk(this, signal);
 
-    Object.assign(controls, {
-      enableDamping: true,
-      dampingFactor: 0.1,
-      enableRotate: false,
-      zoomToCursor: true,
-      zoomSpeed: ZOOM_SPEED,
-    });
     controls.addEventListener('change', this.requestRender);
     controls.addEventListener('start', () => this.setInteracting('controls', true));
     controls.addEventListener('end', () => this.setInteracting('controls', false));
     this.#owner.own(() => controls.dispose());
-    this.#bindControls();
+    bindControls(controls, this.perspective, this.mode);
 
     const resized = new ResizeObserver(this.#resize);
     resized.observe(parent);
@@ -121,7 +105,7 @@ export class ModelViewport {
     this.#resize();
   }
 
-  get activeCamera(): PerspectiveCamera | OrthographicCamera {
+  get activeCamera(): ViewCamera {
     return this.mode === '3d' ? this.perspective : this.ortho;
   }
 
@@ -199,20 +183,10 @@ export class ModelViewport {
     if (depth > 0) this.controls.target.copy(position).addScaledVector(forwards, depth);
   };
 
-  #bindControls(): void {
-    const { controls } = this;
-    const inSpace = this.mode === '3d';
-    controls.object = this.activeCamera;
-    controls.mouseButtons = inSpace
-      ? { LEFT: MOUSE.ROTATE, MIDDLE: MOUSE.DOLLY, RIGHT: MOUSE.PAN }
-      : { LEFT: MOUSE.PAN, MIDDLE: MOUSE.DOLLY, RIGHT: MOUSE.PAN };
-    controls.touches = { ONE: inSpace ? TOUCH.ROTATE : TOUCH.PAN, TWO: TOUCH.DOLLY_PAN };
-  }
-
   setMode(mode: ViewMode): void {
     if (mode === this.mode) return;
     this.mode = mode;
-    this.#bindControls();
+    bindControls(this.controls, this.activeCamera, mode);
     if (mode !== 'plan') this.setCut(null);
     this.fit();
   }
@@ -295,14 +269,4 @@ export class ModelViewport {
 /** Throws where there is no WebGL. */
 export function createModelViewport(parent: HTMLElement): ModelViewport {
   return new ModelViewport(parent);
-}
-
-function lights() {
-  const sky = new HemisphereLight('#ffffff', '#9a9a9e', 1.1);
-  sky.position.set(0, 50, 0);
-  const key = new DirectionalLight('#ffffff', 1.2);
-  key.position.set(5, 10, 7.5);
-  const fill = new DirectionalLight('#ffffff', 0.4);
-  fill.position.set(-6, 4, -8);
-  return [sky, key, fill];
 }
