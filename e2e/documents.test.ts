@@ -1,13 +1,14 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
+import { ifcOfWalls } from '../src/renderer/models/loading/ifc/testing/ifcOfWalls';
 import { App } from './driver/App';
 import { makeDocx, makePdf } from './driver/documents';
 
 let app: App | undefined;
 afterEach(() => app?.end());
 
-async function openFolderWith(files: Readonly<Record<string, Buffer>>): Promise<App> {
+async function openFolderWith(files: Readonly<Record<string, string | Uint8Array>>): Promise<App> {
   app = await App.start();
   const folder = join(app.machine.home, 'Harbour House');
   mkdirSync(folder);
@@ -61,6 +62,29 @@ test('a PDF keeps its place under the pointer while it is zoomed, and its page w
   await person.sees('Word document');
   await person.click('plans.pdf');
   await person.sees('30 / 40');
+});
+
+test('a wall of an IFC model goes to the chat; the model follows its file, and stays as it was looked at', async () => {
+  const { person, machine } = await openFolderWith({
+    'house.ifc': ifcOfWalls(2, 1),
+    'notes.docx': makeDocx(['Notes']),
+  });
+  await person.click('house.ifc');
+  await person.sees('2 meshes');
+  // From the middle, where the windows are, to the wall below them.
+  await person.page.focus('[aria-label=Render]');
+  await person.key('Tab', 'ArrowDown', 'ArrowDown', 'Enter');
+  await person.press('Add to request');
+  await person.sees('house.ifc · 3D');
+
+  await person.press('Plan');
+  await person.click('notes.docx');
+  await person.sees('Word document');
+  writeFileSync(join(machine.home, 'Harbour House', 'house.ifc'), ifcOfWalls(3, 1));
+  await person.click('house.ifc');
+  await person.sees('3 meshes');
+  await person.sees('Floor 0');
+  await person.sees('1 element selected');
 });
 
 test('a file that is no document says so', async () => {

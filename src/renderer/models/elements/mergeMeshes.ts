@@ -1,6 +1,7 @@
 import { Box3, type InstancedMesh, type Material, Matrix4, type Mesh, type Object3D } from 'three';
 import { eachInSlices, type SliceOptions } from '../eachInSlices';
 import { elementOfObject } from '../elementTags';
+import { isMesh } from '../loading/isMesh';
 import type { PreparedModel } from '../preparedModel';
 import { MeshBucket } from './MeshBucket';
 import type { SceneElement } from './SceneElement';
@@ -59,10 +60,6 @@ function piecesOf(root: Object3D): readonly Piece[] {
     for (const place of placesOf(object)) pieces.push({ mesh: object, id, place });
   });
   return pieces;
-}
-
-function isMesh(object: Object3D): object is Mesh {
-  return (object as Mesh).isMesh === true;
 }
 
 /** Where a mesh stands in the world; an instanced one stands in many places. */

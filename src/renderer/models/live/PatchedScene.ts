@@ -13,6 +13,7 @@ import { ElementScene, type VisualStyle } from '../elements/ElementScene';
 import type { PickHit } from '../elements/picking';
 import type { SceneElement } from '../elements/SceneElement';
 import { elementOfObject, setElementTag } from '../elementTags';
+import { isMesh } from '../loading/isMesh';
 import type { ElementDescriptor, PreparedModel } from '../preparedModel';
 
 /** One mesh of a patched element, with its place in the world of the whole model. */
@@ -95,9 +96,9 @@ export class PatchedScene {
     const scale = new Matrix4().makeScale(toBase, toBase, toBase);
     root.updateWorldMatrix(true, true);
     root.traverse((object) => {
-      const { isMesh, geometry, material, matrixWorld } = object as Mesh;
-      const id = isMesh ? elementOfObject(object) : null;
-      if (id === null) return;
+      const id = elementOfObject(object);
+      if (id === null || !isMesh(object)) return;
+      const { geometry, material, matrixWorld } = object;
       const piece = { geometry, place: matrixWorld.clone().premultiply(scale), material };
       this.parts.set(id, [...(this.parts.get(id) ?? []), piece]);
       this.masked.add(id);

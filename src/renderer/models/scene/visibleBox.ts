@@ -1,12 +1,13 @@
-import { Box3, type Mesh, type Object3D } from 'three';
+import { Box3, type Object3D } from 'three';
+import { isMesh } from '../loading/isMesh';
 
 /** Around the meshes that are drawn; null without any. */
 export function visibleBox(root: Object3D): Box3 | null {
   root.updateWorldMatrix(true, true);
   const [all, one] = [new Box3(), new Box3()];
   root.traverseVisible((object) => {
-    const { isMesh, geometry, matrixWorld } = object as Mesh;
-    if (!isMesh) return;
+    if (!isMesh(object)) return;
+    const { geometry, matrixWorld } = object;
     if (!geometry.boundingBox) geometry.computeBoundingBox();
     if (geometry.boundingBox) all.union(one.copy(geometry.boundingBox).applyMatrix4(matrixWorld));
   });
