@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -97,6 +97,6 @@ test('Windows ends a tree with its own program', async () => {
   chmodSync(program, 0o755);
   vi.stubEnv('PATH', `${folder}${delimiter}${process.env.PATH}`);
   killProcessTree({ pid: 4711 }, 'win32');
-  await vi.waitFor(() => expect(existsSync(join(folder, 'arguments'))).toBe(true));
-  expect(readFileSync(join(folder, 'arguments'), 'utf8')).toBe('/pid 4711 /T /F\n');
+  const given = () => readFileSync(join(folder, 'arguments'), 'utf8');
+  await vi.waitFor(() => expect(given()).toBe('/pid 4711 /T /F\n'));
 });
