@@ -113,6 +113,13 @@ export async function sendBytesAhead(value: unknown): Promise<unknown> {
 
 export async function fetchBytes(ticket: ByteTicket): Promise<Uint8Array> {
   const response = await fetch(`bytes/${ticket.$bytes}`);
-  if (!response.ok) throw new Error('The bytes are no longer there.');
-  return new Uint8Array(await response.arrayBuffer());
+  if (!response.ok || !response.body) throw new Error('The bytes are no longer there.');
+  // Piece by piece: where the browser puts a large file together by itself, the page stands still meanwhile.
+  const bytes = new Uint8Array(Number(response.headers.get('content-length')));
+  let end = 0;
+  for await (const piece of response.body) {
+    bytes.set(piece, end);
+    end += piece.length;
+  }
+  return bytes;
 }
