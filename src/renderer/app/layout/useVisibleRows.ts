@@ -13,20 +13,25 @@ export interface VisibleRows<Box extends HTMLElement> {
   reveal(row: number): void;
 }
 
-/** Which rows of a long list of equal rows to draw: those in view and a few around them. */
-export function useVisibleRows<Box extends HTMLElement = HTMLDivElement>(
-  count: number,
-  rowHeight: number,
-): VisibleRows<Box> {
-  const ref = useRef<Box>(null);
-  const [range, setRange] = useState({ first: 0, end: 0 });
+interface Range {
+  readonly first: number;
+  /** One past the last. */
+  readonly end: number;
+}
+
+/** What of a long box is in view, told anew whenever it scrolls or changes its size. */
+export function useRangeInView(
+  ref: RefObject<HTMLElement | null>,
+  /** Must keep its identity as long as its answers stay the same. */
+  rangeOf: (box: HTMLElement) => Range,
+): Range {
+  const [range, setRange] = useState<Range>({ first: 0, end: 0 });
 
   useLayoutEffect(() => {
     const box = ref.current;
     if (!box) return;
     const measure = () => {
-      const first = Math.max(0, Math.floor(box.scrollTop / rowHeight) - ROWS_AROUND);
-      const end = Math.min(count, Math.ceil((box.scrollTop + box.clientHeight) / rowHeight) + ROWS_AROUND);
+      const { first, end } = rangeOf(box);
       // Most scroll events leave the range as it is, and then nothing is drawn again.
       setRange((before) => (before.first === first && before.end === end ? before : { first, end }));
     };
@@ -40,7 +45,27 @@ export function useVisibleRows<Box extends HTMLElement = HTMLDivElement>(
       size.disconnect();
       box.removeEventListener('scroll', scrolled);
     };
-  }, [count, rowHeight]);
+  }, [ref, rangeOf]);
+
+  return range;
+}
+
+/** Which rows of a long list of equal rows to draw: those in view and a few around them. */
+export function useVisibleRows<Box extends HTMLElement = HTMLDivElement>(
+  count: number,
+  rowHeight: number,
+): VisibleRows<Box> {
+  const ref = useRef<Box>(null);
+  const range = useRangeInView(
+    ref,
+    useCallback(
+      ({ scrollTop, clientHeight }) => ({
+        first: Math.max(0, Math.floor(scrollTop / rowHeight) - ROWS_AROUND),
+        end: Math.min(count, Math.ceil((scrollTop + clientHeight) / rowHeight) + ROWS_AROUND),
+      }),
+      [count, rowHeight],
+    ),
+  );
 
   const reveal = useCallback(
     (row: number) => {

@@ -7,6 +7,7 @@ import type { ViewerProps } from '../host/viewerForTab';
 import { keptViewOf } from '../kit/keptView';
 import { locatePages } from '../kit/selection/locators';
 import { SelectionToChat } from '../kit/selection/SelectionToChat';
+import { useSelectAll } from '../kit/selection/useSelectAll';
 import { ToolbarTool } from '../kit/ToolbarTool';
 import { usePagePosition } from '../kit/usePagePosition';
 import { usePageZoom } from '../kit/usePageZoom';
@@ -33,6 +34,7 @@ export function DocxViewer({ tab }: ViewerProps) {
     still: 0.5,
   });
   usePagePosition(viewRef, kept, ready);
+  useSelectAll(viewRef);
   return (
     <ViewerFrame>
       <ViewerToolbar>

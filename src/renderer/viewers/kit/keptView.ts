@@ -1,6 +1,5 @@
-import { type DocumentTab, EditorTabsStore, fileVersionOf } from '../../app/tabs/EditorTabsStore';
-import { TabState } from '../../app/tabs/TabState';
 import type { PagePlace } from './pagePlace';
+import { perVersion } from './perVersion';
 
 /** How a document was last looked at, for when its tab shows again. */
 export interface KeptView {
@@ -11,14 +10,4 @@ export interface KeptView {
   place: PagePlace | null;
 }
 
-const fresh = (): KeptView => ({ zoom: 1, fit: true, place: null });
-
-const views = new TabState(() => ({ version: 0, view: fresh() }));
-
-/** A new version of the file starts over. */
-export function keptViewOf(tab: DocumentTab): KeptView {
-  const version = fileVersionOf(tab, EditorTabsStore.getState());
-  const kept = views.of(tab.id);
-  if (kept.version !== version) Object.assign(kept, { version, view: fresh() });
-  return kept.view;
-}
+export const keptViewOf = perVersion<KeptView>(() => ({ zoom: 1, fit: true, place: null }));

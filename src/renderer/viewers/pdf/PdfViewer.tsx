@@ -6,6 +6,7 @@ import { useSource } from '../kit/fileBytes';
 import { keptViewOf } from '../kit/keptView';
 import { locatePages, readRangeText } from '../kit/selection/locators';
 import { SelectionToChat } from '../kit/selection/SelectionToChat';
+import { useSelectAll } from '../kit/selection/useSelectAll';
 import { usePagePosition } from '../kit/usePagePosition';
 import { usePageZoom } from '../kit/usePageZoom';
 import { ViewerStatePanel } from '../kit/ViewerStatePanel';
@@ -30,6 +31,7 @@ export function PdfViewer({ tab }: ViewerProps) {
     still: 0,
   });
   const { page, goTo } = usePagePosition(viewRef, kept, pdf !== null);
+  useSelectAll(viewRef);
   return (
     <ViewerFrame>
       <PdfToolbar

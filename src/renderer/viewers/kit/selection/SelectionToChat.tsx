@@ -1,6 +1,5 @@
 import { MessageSquarePlus } from 'lucide-react';
 import type { RefObject } from 'react';
-import { createPortal } from 'react-dom';
 import { GlassButton } from '../../../kit/GlassButton';
 import { addSelectionToChat } from './addSelectionToChat';
 import { buttonPlace } from './buttonPlace';
@@ -25,7 +24,8 @@ export function SelectionToChat({ containerRef, sourcePath, sourceName, ...readi
     document.getSelection()?.removeAllRanges();
     void addSelectionToChat(sourcePath, { source_name: sourceName, locator, text });
   };
-  return createPortal(
+  // Stands after the document, so that the Tab key leads from one to the other.
+  return (
     <div
       role="toolbar"
       aria-label="Selected text"
@@ -38,7 +38,6 @@ export function SelectionToChat({ containerRef, sourcePath, sourceName, ...readi
       <GlassButton size="xs" className="h-7.5 bg-raised shadow-md" onClick={add}>
         <MessageSquarePlus aria-hidden="true" /> Add to chat
       </GlassButton>
-    </div>,
-    document.body,
+    </div>
   );
 }

@@ -33,18 +33,15 @@ export function useSelectedText(
   const evaluate = useEffectEvent((anchor: Point | null) => {
     const selection = document.getSelection();
     const range = selection?.rangeCount ? selection.getRangeAt(0) : null;
-    if (
-      !selection ||
-      !range ||
-      range.collapsed ||
-      !containerRef.current?.contains(range.commonAncestorContainer)
-    ) {
+    const container = containerRef.current;
+    if (!selection || !range || range.collapsed || !container?.contains(range.commonAncestorContainer)) {
       hide();
       return;
     }
     const text = cleaned(readText ? readText(range) : selection.toString());
+    const { x, y } = anchor ?? endInView(range, container);
     if (text === '') hide();
-    else setSelected({ text, locator: locate?.(range, text) ?? null, ...(anchor ?? endOf(range)) });
+    else setSelected({ text, locator: locate?.(range, text) ?? null, x, y });
   });
 
   useEffect(() => {
@@ -101,9 +98,14 @@ function cleaned(text: string): string {
     .trim();
 }
 
-function endOf(range: Range): Point {
+/** The end of the range, or the corner of the container that is nearest to it. */
+function endInView(range: Range, container: HTMLElement): Point {
   const end = range.cloneRange();
   end.collapse(false);
   const { right, bottom } = end.getClientRects()[0] ?? range.getBoundingClientRect();
-  return { x: right, y: bottom };
+  const view = container.getBoundingClientRect();
+  return {
+    x: Math.min(view.right, Math.max(view.left, right)),
+    y: Math.min(view.bottom, Math.max(view.top, bottom)),
+  };
 }

@@ -1,0 +1,48 @@
+import { type RefObject, useLayoutEffect } from 'react';
+import { Owner } from '../../../shared/lifecycle';
+import { TabState } from '../../app/tabs/TabState';
+
+interface Place {
+  readonly left: number;
+  readonly top: number;
+}
+
+const places = new TabState(() => new Map<string, Place>());
+
+/**
+ * Returns to where a tab's document, or a part of it, was scrolled to before another one took its place. The
+ * element must have its content inside one child.
+ */
+export function useScrollPlace(ref: RefObject<HTMLElement | null>, tabId: string, part = ''): void {
+  useLayoutEffect(() => {
+    const box = ref.current;
+    if (!box) return;
+    const kept = places.of(tabId);
+    const place = kept.get(part) ?? { left: 0, top: 0 };
+    const listeners = new Owner('scroll place');
+    const listen = (type: string, listener: () => void) => {
+      box.addEventListener(type, listener, { passive: true });
+      listeners.own(() => box.removeEventListener(type, listener));
+    };
+
+    // The place may lie in what is still being drawn. The user need not wait for it.
+    let isThere = false;
+    const arrive = () => {
+      isThere = true;
+      growth.disconnect();
+    };
+    const approach = () => {
+      box.scrollTo(place);
+      if (box.scrollTop >= place.top - 1) arrive();
+    };
+    const growth = new ResizeObserver(approach);
+    listeners.own(() => growth.disconnect());
+    if (box.firstElementChild) growth.observe(box.firstElementChild);
+    for (const type of ['wheel', 'pointerdown', 'keydown']) listen(type, arrive);
+    listen('scroll', () => {
+      if (isThere) kept.set(part, { left: box.scrollLeft, top: box.scrollTop });
+    });
+    approach();
+    return listeners.end;
+  }, [ref, tabId, part]);
+}
