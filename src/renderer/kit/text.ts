@@ -83,6 +83,11 @@ export function formatCount(count: number): string {
   return String(count);
 }
 
+/** "1 row", "12,000 rows". */
+export function counted(count: number, noun: string): string {
+  return `${count.toLocaleString()} ${noun}${count === 1 ? '' : 's'}`;
+}
+
 /** US dollars, with more decimals the smaller the sum. */
 export function formatCost(dollars: number | null | undefined): string {
   if (dollars === null || dollars === undefined) return '—';

@@ -20,11 +20,13 @@ const ModelViewer = lazy(async () => ({
  * listed show a card with what is known of the file.
  */
 const VIEWERS: Partial<Record<TabKind, Viewer>> = {
-  pdf: lazy(async () => ({ default: (await import('../pdf/PdfViewer')).PdfViewer })),
   bim: lazy(async () => ({ default: (await import('../../models/bim/BimMockViewer')).BimMockViewer })),
-  model: ModelViewer,
-  ifc: ModelViewer,
+  csv: lazy(async () => ({ default: (await import('../table/CsvViewer')).CsvViewer })),
   docx: lazy(async () => ({ default: (await import('../docx/DocxViewer')).DocxViewer })),
+  ifc: ModelViewer,
+  model: ModelViewer,
+  pdf: lazy(async () => ({ default: (await import('../pdf/PdfViewer')).PdfViewer })),
+  xlsx: lazy(async () => ({ default: (await import('../table/SheetViewer')).SheetViewer })),
 };
 
 export function viewerForTab(tab: DocumentTab): ReactNode {

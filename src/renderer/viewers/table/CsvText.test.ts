@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { CsvText } from './CsvText';
+
+test('hands over any page of a long table, though a value may hold what looks like a row', () => {
+  const row = (n: number) => `${n},"Door ""${n}"", left\n${n},fake"`;
+  const csv = new CsvText(
+    `\r\nno,name\r\n\r\n${Array.from({ length: 1001 }, (_, i) => row(i + 1)).join('\r\n\r\n')}\r\n`,
+  );
+  expect(csv.header).toEqual(['no', 'name']);
+  expect(csv.rowCount).toBe(1001);
+  expect([0, 1, 2, 3].map((page) => csv.page(page).rows.length)).toEqual([500, 500, 1, 0]);
+  expect(csv.page(1).rows[0]).toEqual(['501', 'Door "501", left\n501,fake']);
+  expect(csv.page(2).rows).toEqual([['1001', 'Door "1001", left\n1001,fake']]);
+});
+
+test.each([
+  ['a;b\n1;2,5', undefined, ['a', 'b'], [['1', '2,5']]],
+  ['a,b\tc\n1,2\t3', '\t', ['a,b', 'c'], [['1,2', '3']]],
+  ['only\n', undefined, ['only'], []],
+  ['', undefined, [], []],
+])('reads %j', (text, delimiter, header, rows) => {
+  const csv = new CsvText(text, delimiter);
+  expect([csv.header, csv.page(0).rows, csv.rowCount]).toEqual([header, rows, rows.length]);
+});

@@ -1,0 +1,57 @@
+import Papa from 'papaparse';
+import { COLUMN_LIMIT, columnCountOf, PAGE_ROWS, type Row } from './rows';
+
+export interface CsvPage {
+  readonly rows: readonly Row[];
+  /** Of the longest row, before it was cut. */
+  readonly columnCount: number;
+}
+
+/** Enough to tell the format; the reader would otherwise go through the whole text for every delimiter. */
+const PROBED_CHARS = 1_000_000;
+
+/** A table in a text. It keeps the text alone and where its pages begin: a million rows would fill the memory. */
+export class CsvText {
+  readonly header: Row;
+  readonly rowCount: number;
+  readonly #pages: number[] = [];
+  readonly #format: Papa.ParseConfig;
+
+  /** The reader finds out the delimiter by itself unless it is given. */
+  constructor(
+    private readonly text: string,
+    delimiter = '',
+  ) {
+    const probe = { delimiter, skipEmptyLines: true, preview: 1 };
+    const { meta } = Papa.parse<string[]>(text.slice(0, PROBED_CHARS), probe);
+    this.#format = {
+      delimiter: meta.delimiter,
+      newline: meta.linebreak as Papa.ParseConfig['newline'],
+      skipEmptyLines: true,
+      // Its fast mode is the slow one here: it cuts all rows out of the text before the first.
+      fastMode: false,
+    };
+    let header: Row | null = null;
+    let rows = 0;
+    let end = 0;
+    Papa.parse<string[]>(text, {
+      ...this.#format,
+      step: ({ data, meta }) => {
+        if (header === null) header = data;
+        else if (rows++ % PAGE_ROWS === 0) this.#pages.push(end);
+        end = meta.cursor;
+      },
+    });
+    this.header = header ?? [];
+    this.rowCount = rows;
+  }
+
+  page(index: number): CsvPage {
+    const [start = this.text.length, end] = this.#pages.slice(index, index + 2);
+    const { data } = Papa.parse<string[]>(this.text.slice(start, end), this.#format);
+    return {
+      rows: data.map((row) => row.slice(0, COLUMN_LIMIT)),
+      columnCount: columnCountOf(this.header, data),
+    };
+  }
+}

@@ -1,0 +1,76 @@
+import { type Ref, useImperativeHandle, useMemo } from 'react';
+import { useVisibleRows } from '../../app/layout/useVisibleRows';
+import { cn } from '../../kit/cn';
+import { useSelectAll } from '../kit/selection/useSelectAll';
+import { columnEdges, inOrder, useColumnsInView } from './columns';
+import type { Row, TableTexts } from './rows';
+import { CELL, ROW_HEIGHT, RowNumber, TableRow } from './TableRow';
+import { useHeldCells } from './useHeldCells';
+
+export interface DataTableProps extends TableTexts {
+  readonly footer: string;
+  /** Receives the element that scrolls. */
+  readonly rootRef: Ref<HTMLDivElement>;
+}
+
+const NO_TEXTS: Row = [];
+
+/** Rows of texts under their header. Only the cells in view are in the page. */
+export function DataTable({ header, rows, startIndex, footer, rootRef }: DataTableProps) {
+  const { ref, first, end } = useVisibleRows(rows.length, ROW_HEIGHT);
+  useImperativeHandle(rootRef, () => ref.current as HTMLDivElement, [ref]);
+  const numberWidth = 24 + 8 * String(startIndex + rows.length).length;
+  const edges = useMemo(() => columnEdges(numberWidth, header, rows), [numberWidth, header, rows]);
+  useSelectAll(ref);
+  const held = useHeldCells(ref);
+  const columns = useColumnsInView(ref, edges, held.columns);
+  const heldRows = held.rows.map((number) => number - startIndex);
+  return (
+    <>
+      <div ref={ref} className="focus-inset min-h-0 flex-1 overflow-auto text-sm tabular-nums">
+        <table
+          aria-rowcount={rows.length}
+          className="relative block min-w-full"
+          style={{ width: edges.at(-1) }}
+        >
+          {header.length > 0 && (
+            <thead className="sticky top-0 z-2 block border-b bg-surface">
+              <tr className="relative block" style={{ height: ROW_HEIGHT }}>
+                <RowNumber width={numberWidth}>#</RowNumber>
+                {columns.map(({ index, style }) => (
+                  <th
+                    key={index}
+                    scope="col"
+                    title={header[index]}
+                    className={cn(CELL, 'font-medium')}
+                    style={style}
+                  >
+                    {header[index]}
+                  </th>
+                ))}
+              </tr>
+            </thead>
+          )}
+          <tbody className="relative block" style={{ height: ROW_HEIGHT * rows.length }}>
+            {inOrder(first, end, heldRows).map((at) => (
+              <TableRow
+                key={at}
+                row={rows[at] ?? NO_TEXTS}
+                number={startIndex + at}
+                top={at * ROW_HEIGHT}
+                columns={columns}
+                numberWidth={numberWidth}
+              />
+            ))}
+            {rows.length === 0 && (
+              <tr className="block">
+                <td className="block p-6 text-center text-ink-3">No rows</td>
+              </tr>
+            )}
+          </tbody>
+        </table>
+      </div>
+      <div className="shrink-0 border-t px-3 py-1 text-ink-3 text-sm tabular-nums">{footer}</div>
+    </>
+  );
+}

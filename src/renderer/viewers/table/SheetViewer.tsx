@@ -1,0 +1,69 @@
+import { cn } from '../../kit/cn';
+import { counted } from '../../kit/text';
+import { ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
+import type { ViewerProps } from '../host/viewerForTab';
+import { readFileBytes, useSource } from '../kit/fileBytes';
+import { ViewerStatePanel } from '../kit/ViewerStatePanel';
+import { WorkerCalls } from '../kit/workerCalls';
+import { sheetLocator } from './locators';
+import { columnsText, SHEET_ROW_LIMIT } from './rows';
+import { SelectableTable } from './SelectableTable';
+import type { SheetCalls } from './sheetWorker';
+import SheetWorker from './sheetWorker?worker';
+import { usePart } from './usePart';
+import type { Sheet } from './Workbook';
+
+async function openWorkbook(source: string, signal: AbortSignal) {
+  const bytes = await readFileBytes(source, signal);
+  const worker = new WorkerCalls<SheetCalls>(new SheetWorker(), signal);
+  const names = await worker.call('open', [bytes], [bytes.buffer]);
+  return { names, sheet: (index: number) => worker.call('sheet', [index]) };
+}
+
+export function SheetViewer({ tab }: ViewerProps) {
+  const { value: workbook, error } = useSource(tab.src, openWorkbook, 'Failed to parse workbook');
+  const [shown, show] = usePart(tab, workbook?.sheet);
+  const names = workbook?.names ?? [];
+  const name = names[shown?.index ?? 0] ?? '';
+  return (
+    <ViewerFrame>
+      <ViewerToolbar className="overflow-x-auto [scrollbar-width:none]">
+        {names.length === 0 && <span className="truncate px-1.5">{tab.title}</span>}
+        {names.map((sheet, index) => (
+          <button
+            key={sheet}
+            type="button"
+            aria-pressed={index === shown?.index}
+            className={cn(
+              'focus-inset h-7 shrink-0 rounded-md px-2.5 hover:bg-hover hover:text-ink',
+              index === shown?.index && 'bg-pressed text-ink',
+            )}
+            onClick={() => show(index)}
+          >
+            {sheet}
+          </button>
+        ))}
+      </ViewerToolbar>
+      {shown ? (
+        <SelectableTable
+          key={name}
+          tab={tab}
+          part={name}
+          {...shown.part}
+          footer={footerOf(shown.part)}
+          locate={(cells) => sheetLocator(cells, name, shown.part.header)}
+        />
+      ) : (
+        <ViewerStatePanel loading={!error} error={error} />
+      )}
+    </ViewerFrame>
+  );
+}
+
+function footerOf({ rowCount, columnCount }: Sheet): string {
+  const rows =
+    rowCount > SHEET_ROW_LIMIT
+      ? `Showing first ${SHEET_ROW_LIMIT.toLocaleString()} of ${counted(rowCount, 'row')}`
+      : counted(rowCount, 'row');
+  return columnCount > 0 ? `${rows} · ${columnsText(columnCount)}` : rows;
+}

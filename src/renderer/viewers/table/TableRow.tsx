@@ -1,0 +1,51 @@
+import { memo, type ReactNode } from 'react';
+import { cn } from '../../kit/cn';
+import type { PlacedColumn } from './columns';
+import type { Row } from './rows';
+
+export const ROW_HEIGHT = 26;
+/** Of a text like the outline of a site, the browser would lay out every letter, seen or not. */
+const DRAWN_CHARS = 1000;
+
+export const CELL = 'absolute inset-y-0 truncate border-r px-2.5 text-left leading-6.5';
+
+export interface TableRowProps {
+  readonly row: Row;
+  readonly number: number;
+  readonly top: number;
+  readonly columns: readonly PlacedColumn[];
+  readonly numberWidth: number;
+}
+
+export const TableRow = memo(function TableRow({ row, number, top, columns, numberWidth }: TableRowProps) {
+  return (
+    <tr
+      aria-rowindex={number}
+      className="absolute block w-full border-b hover:bg-hover"
+      style={{ top, height: ROW_HEIGHT }}
+    >
+      <RowNumber width={numberWidth}>{number}</RowNumber>
+      {columns.map(({ index, style }) => {
+        const text = row[index] ?? '';
+        return (
+          <td key={index} data-r={number} data-c={index} className={cn(CELL, 'selectable')} style={style}>
+            {text.length > DRAWN_CHARS ? `${text.slice(0, DRAWN_CHARS)}…` : text}
+          </td>
+        );
+      })}
+    </tr>
+  );
+});
+
+/** Stays at the left edge, above the cells that pass under it. */
+export function RowNumber({ width, children }: { readonly width: number; readonly children: ReactNode }) {
+  return (
+    <th
+      scope="row"
+      className="sticky left-0 z-1 block h-full border-r bg-surface px-2 text-right font-normal text-ink-3 leading-6.5"
+      style={{ width }}
+    >
+      {children}
+    </th>
+  );
+}

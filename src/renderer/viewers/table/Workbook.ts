@@ -1,0 +1,66 @@
+import { type ParsingOptions, type Range, read, utils, type WorkBook, type WorkSheet } from '@e965/xlsx';
+import { isBinary } from '../kit/textBytes';
+import { COLUMN_LIMIT, SHEET_ROW_LIMIT, type TableTexts } from './rows';
+
+/** The beginning of a sheet, numbered as the sheet itself is; its header holds the letters of the columns. */
+export interface Sheet extends TableTexts {
+  /** Of the whole sheet. */
+  readonly rowCount: number;
+  readonly columnCount: number;
+}
+
+const FORMAT: ParsingOptions = { type: 'array', dense: true, cellFormula: false, cellHTML: false };
+/** Long sheets are ready much sooner without the rest; some begin a little lower. */
+const ROWS_READ = SHEET_ROW_LIMIT + 100;
+/** How packages begin, and the compound files of older versions. */
+const BINARY_WORKBOOK = /^(?:PK|\xd0\xcf)/;
+
+export class Workbook {
+  #workbook: WorkBook;
+  #isWhole = false;
+
+  constructor(private readonly bytes: Uint8Array) {
+    const beginning = String.fromCharCode(...bytes.subarray(0, 2));
+    // The reader takes anything else for a text, and would make a table of junk.
+    if (bytes.length === 0 || (isBinary(bytes) && !BINARY_WORKBOOK.test(beginning))) {
+      throw new Error('This file is not a workbook');
+    }
+    this.#workbook = read(bytes, { ...FORMAT, sheetRows: ROWS_READ });
+  }
+
+  get sheetNames(): readonly string[] {
+    return this.#workbook.SheetNames;
+  }
+
+  sheet(index: number): Sheet {
+    const name = this.sheetNames[index] ?? '';
+    if (!this.#isWhole && isCutShort(this.#workbook.Sheets[name])) {
+      this.#workbook = read(this.bytes, FORMAT);
+      this.#isWhole = true;
+    }
+    const sheet = this.#workbook.Sheets[name];
+    const range = sheet && rangeOf(sheet);
+    if (!range) return { header: [], rows: [], startIndex: 1, rowCount: 0, columnCount: 0 };
+    const { s: start, e: end } = range;
+    const [rowCount, columnCount] = [end.r - start.r + 1, end.c - start.c + 1];
+    const columns = Array.from({ length: Math.min(columnCount, COLUMN_LIMIT) }, (_, at) => start.c + at);
+    const rows = Array.from({ length: Math.min(rowCount, SHEET_ROW_LIMIT) }, (_, at) => {
+      const cells = sheet['!data']?.[start.r + at];
+      return columns.map((column) => (cells?.[column] ? utils.format_cell(cells[column]) : ''));
+    });
+    return { header: columns.map(utils.encode_col), rows, startIndex: start.r + 1, rowCount, columnCount };
+  }
+}
+
+/** All that the sheet uses, read or not. */
+function rangeOf(sheet: WorkSheet): Range | null {
+  const range = sheet['!fullref'] ?? sheet['!ref'];
+  return range ? utils.decode_range(range) : null;
+}
+
+/** Some files don't say how far a sheet reaches, and then only its last row can tell. */
+function isCutShort(sheet: WorkSheet | undefined): boolean {
+  const range = sheet && rangeOf(sheet);
+  if (!range || range.e.r < ROWS_READ - 1) return false;
+  return sheet['!fullref'] === undefined || range.s.r + SHEET_ROW_LIMIT > ROWS_READ;
+}

@@ -1,0 +1,19 @@
+import { decodeText } from '../kit/textBytes';
+import { answerCalls } from '../kit/workerCalls';
+import { CsvText } from './CsvText';
+import { COLUMN_LIMIT } from './rows';
+
+let csv: CsvText;
+
+const calls = {
+  open(bytes: Uint8Array, delimiter: string | undefined) {
+    csv = new CsvText(decodeText(bytes), delimiter);
+    const { header, rowCount } = csv;
+    return { header: header.slice(0, COLUMN_LIMIT), columnCount: header.length, rowCount };
+  },
+  page: (index: number) => csv.page(index),
+};
+
+export type CsvCalls = typeof calls;
+
+answerCalls(calls);

@@ -1,0 +1,16 @@
+import { answerCalls } from '../kit/workerCalls';
+import { Workbook } from './Workbook';
+
+let workbook: Workbook;
+
+const calls = {
+  open(bytes: Uint8Array) {
+    workbook = new Workbook(bytes);
+    return workbook.sheetNames;
+  },
+  sheet: (index: number) => workbook.sheet(index),
+};
+
+export type SheetCalls = typeof calls;
+
+answerCalls(calls);

@@ -1,0 +1,41 @@
+import { useEffect, useState } from 'react';
+import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
+import { perVersion } from '../kit/perVersion';
+
+const placeOf = perVersion(() => ({ index: 0 }));
+
+export interface ShownPart<Part> {
+  readonly index: number;
+  readonly part: Part;
+}
+
+/** One page or sheet of a file, and how to turn to another; the one before stays until that has come. */
+export function usePart<Part>(
+  tab: DocumentTab,
+  load: ((index: number) => Promise<Part>) | undefined,
+): readonly [shown: ShownPart<Part> | null, show: (index: number) => void] {
+  const place = placeOf(tab);
+  const [index, setIndex] = useState(place.index);
+  const [shown, setShown] = useState<ShownPart<Part> | null>(null);
+  useEffect(() => {
+    let wanted = true;
+    load?.(index).then(
+      (part) => {
+        if (wanted) setShown({ index, part });
+      },
+      // Thrown while drawing, it reaches the boundary around the viewer.
+      (error: unknown) =>
+        setShown(() => {
+          throw error;
+        }),
+    );
+    return () => {
+      wanted = false;
+    };
+  }, [load, index]);
+  const show = (next: number) => {
+    place.index = next;
+    setIndex(next);
+  };
+  return [shown, show];
+}
