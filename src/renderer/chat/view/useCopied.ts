@@ -1,9 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
 
-const SHOWN_MS = 1200;
-
 /** Copies a text, and says for a moment that it did. `copy` rejects when the clipboard refuses. */
-export function useCopied(): { readonly copied: boolean; readonly copy: (text: string) => Promise<void> } {
+export function useCopied(shownMs = 1200): {
+  readonly copied: boolean;
+  readonly copy: (text: string) => Promise<void>;
+} {
   const [copied, setCopied] = useState(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
@@ -12,7 +13,7 @@ export function useCopied(): { readonly copied: boolean; readonly copy: (text: s
     await navigator.clipboard.writeText(text);
     setCopied(true);
     clearTimeout(timer.current);
-    timer.current = setTimeout(() => setCopied(false), SHOWN_MS);
+    timer.current = setTimeout(() => setCopied(false), shownMs);
   };
   return { copied, copy };
 }

@@ -23,9 +23,12 @@ const VIEWERS: Partial<Record<TabKind, Viewer>> = {
   bim: lazy(async () => ({ default: (await import('../../models/bim/BimMockViewer')).BimMockViewer })),
   csv: lazy(async () => ({ default: (await import('../table/CsvViewer')).CsvViewer })),
   docx: lazy(async () => ({ default: (await import('../docx/DocxViewer')).DocxViewer })),
+  file: lazy(async () => ({ default: (await import('../text/TextFileViewer')).FileFallbackViewer })),
   ifc: ModelViewer,
+  markdown: lazy(async () => ({ default: (await import('../text/MarkdownViewer')).MarkdownViewer })),
   model: ModelViewer,
   pdf: lazy(async () => ({ default: (await import('../pdf/PdfViewer')).PdfViewer })),
+  text: lazy(async () => ({ default: (await import('../text/TextFileViewer')).TextFileViewer })),
   xlsx: lazy(async () => ({ default: (await import('../table/SheetViewer')).SheetViewer })),
 };
 

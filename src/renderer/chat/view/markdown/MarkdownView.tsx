@@ -1,4 +1,4 @@
-import { memo, useMemo } from 'react';
+import { memo, startTransition, useEffect, useMemo, useState } from 'react';
 import Markdown, { type Components } from 'react-markdown';
 import remarkGfm from 'remark-gfm';
 import { cn } from '../../../kit/cn';
@@ -9,20 +9,35 @@ import './markdown.css';
 
 const PLUGINS = [remarkGfm];
 const PLAIN_ELEMENTS = markdownElements();
+/** Fill a window; then the page is free between one block and the next. */
+const FIRST_BLOCKS = 20;
+const BLOCKS_AT_ONCE = 200;
 
 export interface MarkdownViewProps {
   readonly content: string;
   readonly className?: string;
   /** The folder that relative links and pictures start from. */
   readonly baseDir?: string;
+  /** Draws a long text bit by bit, so that the page can be used meanwhile. */
+  readonly gradual?: boolean;
 }
 
 /** The agent's text, and Markdown files. Raw HTML in it stays text. */
-export const MarkdownView = memo(function MarkdownView({ content, className, baseDir }: MarkdownViewProps) {
+export const MarkdownView = memo(function MarkdownView({
+  content,
+  className,
+  baseDir,
+  gradual = false,
+}: MarkdownViewProps) {
   const elements = useMemo(() => (baseDir ? markdownElements(baseDir) : PLAIN_ELEMENTS), [baseDir]);
+  const blocks = useMemo(() => splitBlocks(stripCitations(content)), [content]);
+  const [end, setEnd] = useState(gradual ? FIRST_BLOCKS : Number.POSITIVE_INFINITY);
+  useEffect(() => {
+    if (end < blocks.length) startTransition(() => setEnd(Math.min(end * 2, end + BLOCKS_AT_ONCE)));
+  }, [end, blocks]);
   return (
     <div className={cn('markdown selectable', className)}>
-      {splitBlocks(stripCitations(content)).map((block, index) => (
+      {blocks.slice(0, end).map((block, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a text only grows at its end.
         <Block key={index} text={block} elements={elements} />
       ))}

@@ -14,6 +14,11 @@ test.each([
   ['a fence within a longer fence', '````md\n```\n\nx\n```\n\ny\n````\n\nDone.', 2],
   ['code that still streams in', 'Code:\n\n~~~\na\n\nb', 2],
   ['a table after a list', '- a\n- b\n\n| x | y |\n| - | - |\n| 1 | 2 |\n\nEnd', 3],
+  [
+    'a long text, each piece with the links it needs',
+    `See [the plan][1] and [Notes].\n\n${'More. '.repeat(700)}\n\n[1]: https://example.com\n[notes]: /notes.md`,
+    3,
+  ],
   ['a link told further down', 'See [the plan][1].\n\nMore.\n\n[1]: https://example.com', 1],
 ])('%s', (_name, text, count) => {
   const blocks = splitBlocks(text);

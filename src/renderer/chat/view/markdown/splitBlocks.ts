@@ -1,8 +1,8 @@
-/**
- * Definitions and HTML may reach beyond their own block, so a text with any of them stays in one piece.
- * Footnotes are definitions, too.
- */
+/** Definitions and HTML may reach beyond their own block. Footnotes are definitions, too. */
 const REACHES_FURTHER = /^ {0,3}(?:\[[^\]]+\]:|<)/m;
+/** A text with any of them stays in one piece, unless that would take too long to draw. */
+const WHOLE_CHARS = 4000;
+const DEFINITION = /^ {0,3}\[([^\]]+)\]:/;
 const FENCE = /^\s*(`{3,}|~{3,})(.*)$/;
 /** A line that can't go on with a list or its item. */
 const STARTS_ANEW = /^(?![-+*](?:\s|$)|\d+[.)])\S/;
@@ -12,7 +12,11 @@ const STARTS_ANEW = /^(?![-+*](?:\s|$)|\d+[.)])\S/;
  * last piece changes, and only that is parsed again.
  */
 export function splitBlocks(text: string): readonly string[] {
-  if (REACHES_FURTHER.test(text)) return [text];
+  if (!REACHES_FURTHER.test(text)) return cutBlocks(text);
+  return text.length > WHOLE_CHARS ? withDefinitions(cutBlocks(text)) : [text];
+}
+
+function cutBlocks(text: string): readonly string[] {
   const blocks: string[][] = [[]];
   let fence: string | null = null;
   let afterBlank = false;
@@ -25,4 +29,22 @@ export function splitBlocks(text: string): readonly string[] {
     else if (mark.startsWith(fence) && rest.trim() === '') fence = null;
   }
   return blocks.map((lines) => lines.join('\n'));
+}
+
+/** Gives every block the definitions that it refers to. They come first: code at the end may still be open. */
+function withDefinitions(blocks: readonly string[]): readonly string[] {
+  const definitions = new Map<string, string>();
+  for (const block of blocks.filter((found) => DEFINITION.test(found))) {
+    for (const definition of block.split(/\n(?= {0,3}\[[^\]]+\]:)/)) {
+      definitions.set(DEFINITION.exec(definition)?.[1]?.toLowerCase() ?? '', definition);
+    }
+  }
+  return blocks.map((block) => {
+    if (DEFINITION.test(block)) return block;
+    const labels = new Set(
+      Array.from(block.matchAll(/\[([^[\]]+)\]/g), ([, label = '']) => label.toLowerCase()),
+    );
+    const used = [...labels].flatMap((label) => definitions.get(label) ?? []);
+    return used.length > 0 ? `${used.join('\n')}\n\n${block}` : block;
+  });
 }

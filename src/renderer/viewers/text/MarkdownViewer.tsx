@@ -1,0 +1,73 @@
+import { Code } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { parentPath } from '../../app/explorer/paths';
+import { localPathOf } from '../../app/tabs/EditorTabsStore';
+import { MarkdownView } from '../../chat/view/markdown/MarkdownView';
+import { counted } from '../../kit/text';
+import { ToolbarSpacer, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
+import type { ViewerProps } from '../host/viewerForTab';
+import { useSource } from '../kit/fileBytes';
+import { sectionLocator } from '../kit/selection/locators';
+import { SelectionToChat } from '../kit/selection/SelectionToChat';
+import { ToolbarTool } from '../kit/ToolbarTool';
+import { ViewerStatePanel } from '../kit/ViewerStatePanel';
+import { PlainText } from './PlainText';
+import { formatFileSize, readText } from './readText';
+import { CopyTextButton, TextArea, TruncationNote } from './TextParts';
+
+async function readMarkdown(source: string, signal: AbortSignal) {
+  const file = await readText(source, signal);
+  return { ...file, words: file.text.match(/\S+/g)?.length ?? 0 };
+}
+
+export function MarkdownViewer({ tab }: ViewerProps) {
+  const area = useRef<HTMLDivElement>(null);
+  const [isRaw, setRaw] = useState(false);
+  const { value: file, error } = useSource(tab.src, readMarkdown, 'Failed to read file');
+  const path = localPathOf(tab);
+  return (
+    <ViewerFrame>
+      <ViewerToolbar>
+        <span className="truncate px-1.5 tabular-nums">
+          {file ? `${formatFileSize(file.size)} · ${counted(file.words, 'word')}` : tab.title}
+        </span>
+        <ToolbarSpacer />
+        <ToolbarTool
+          label={isRaw ? 'Rendered view' : 'Raw markdown'}
+          active={isRaw}
+          disabled={!file}
+          onClick={() => setRaw(!isRaw)}
+        >
+          <Code aria-hidden="true" />
+        </ToolbarTool>
+        <CopyTextButton text={file?.text} label="Copy source" />
+      </ViewerToolbar>
+      {file ? (
+        <>
+          <TextArea tab={tab} ref={area} part={isRaw ? 'source' : 'document'}>
+            {isRaw ? (
+              <PlainText text={file.text} />
+            ) : (
+              <article className="mx-auto max-w-180 px-6 py-8">
+                <MarkdownView
+                  gradual
+                  content={file.text}
+                  baseDir={path === null ? undefined : parentPath(path)}
+                />
+              </article>
+            )}
+          </TextArea>
+          <SelectionToChat
+            containerRef={area}
+            sourcePath={tab.src}
+            sourceName={tab.title}
+            locate={(range) => (isRaw ? null : sectionLocator(range, area.current))}
+          />
+          <TruncationNote size={file.size} />
+        </>
+      ) : (
+        <ViewerStatePanel loading={!error} error={error} />
+      )}
+    </ViewerFrame>
+  );
+}

@@ -1,0 +1,41 @@
+import { type ClipboardEvent, memo, useMemo } from 'react';
+import { textBlocks } from './textBlocks';
+
+const LINE_HEIGHT = 18;
+/** About as many characters fit on a line. */
+const LINE_CHARS = 100;
+
+/** Until a block has been in view. Were it too small, too many blocks would seem to be. */
+const guessedHeight = (block: string) =>
+  LINE_HEIGHT * Math.max(block.split('\n').length, Math.ceil(block.length / LINE_CHARS));
+
+/** A text as it stands in its file. Only the blocks in view are laid out. */
+export const PlainText = memo(function PlainText({ text }: { readonly text: string }) {
+  const blocks = useMemo(() => textBlocks(text), [text]);
+  return (
+    <div
+      className="selectable whitespace-pre-wrap p-3 font-mono text-sm [font-variant-ligatures:none] [overflow-wrap:anywhere]"
+      style={{ lineHeight: `${LINE_HEIGHT}px` }}
+      onCopy={copyExactly}
+    >
+      {blocks.map((block, index) => (
+        <div
+          // biome-ignore lint/suspicious/noArrayIndexKey: the blocks of a text never move.
+          key={index}
+          className="[content-visibility:auto]"
+          style={{ containIntrinsicHeight: `auto ${guessedHeight(block)}px` }}
+        >
+          {block}
+        </div>
+      ))}
+    </div>
+  );
+});
+
+/** The browser would add a line break wherever a long line goes on in the next block. */
+function copyExactly(event: ClipboardEvent): void {
+  const selection = document.getSelection();
+  if (!selection?.rangeCount) return;
+  event.preventDefault();
+  event.clipboardData.setData('text/plain', String(selection.getRangeAt(0)));
+}

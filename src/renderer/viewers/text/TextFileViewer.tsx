@@ -1,0 +1,53 @@
+import { formatBytes } from '../../kit/text';
+import { ViewerFrame } from '../../kit/toolbar';
+import { UnsupportedFileCard } from '../host/UnsupportedFileCard';
+import type { ViewerProps } from '../host/viewerForTab';
+import { readFileBytes, useFileStat, useSource } from '../kit/fileBytes';
+import { isBinary } from '../kit/textBytes';
+import { ViewerStatePanel } from '../kit/ViewerStatePanel';
+import { TextViewer } from './TextViewer';
+
+const MB = 1024 * 1024;
+const TEXT_LIMIT = 8 * MB;
+/** Of files that may or may not be texts. */
+const PROBE_LIMIT = 2 * MB;
+
+export function TextFileViewer({ tab }: ViewerProps) {
+  const { stat, loading } = useFileStat(tab.src);
+  if (loading) return <Loading />;
+  if (!stat || stat.size <= TEXT_LIMIT) return <TextViewer tab={tab} />;
+  return (
+    <UnsupportedFileCard
+      tab={tab}
+      size={stat.size}
+      reason={`Too large to preview (${formatBytes(stat.size)}).`}
+    />
+  );
+}
+
+/** For files of a kind that has no viewer: what turns out to be a text is shown as one. */
+export function FileFallbackViewer({ tab }: ViewerProps) {
+  const { value: found, loading } = useSource(tab.src, probe, '');
+  if (loading) return <Loading />;
+  return found?.isText ? <TextViewer tab={tab} /> : <UnsupportedFileCard tab={tab} size={found?.size} />;
+}
+
+async function probe(source: string) {
+  const { exists, size } = await dolva.fs.stat(source);
+  const isCandidate = exists && size <= PROBE_LIMIT;
+  const isText =
+    isCandidate &&
+    (await readFileBytes(source).then(
+      (bytes) => !isBinary(bytes),
+      () => false,
+    ));
+  return { size, isText };
+}
+
+function Loading() {
+  return (
+    <ViewerFrame>
+      <ViewerStatePanel loading />
+    </ViewerFrame>
+  );
+}

@@ -1,0 +1,40 @@
+import { useRef } from 'react';
+import { counted } from '../../kit/text';
+import { ToolbarSpacer, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
+import type { ViewerProps } from '../host/viewerForTab';
+import { useSource } from '../kit/fileBytes';
+import { ViewerStatePanel } from '../kit/ViewerStatePanel';
+import { PlainText } from './PlainText';
+import { formatFileSize, readText } from './readText';
+import { CopyTextButton, TextArea, TruncationNote } from './TextParts';
+
+async function readLines(source: string, signal: AbortSignal) {
+  const file = await readText(source, signal);
+  return { ...file, lines: file.text === '' ? 0 : file.text.split('\n').length };
+}
+
+export function TextViewer({ tab }: ViewerProps) {
+  const area = useRef<HTMLDivElement>(null);
+  const { value: file, error } = useSource(tab.src, readLines, 'Failed to read file');
+  return (
+    <ViewerFrame>
+      <ViewerToolbar>
+        <span className="truncate px-1.5 tabular-nums">
+          {file ? `${formatFileSize(file.size)} · ${counted(file.lines, 'line')}` : tab.title}
+        </span>
+        <ToolbarSpacer />
+        <CopyTextButton text={file?.text} label="Copy" />
+      </ViewerToolbar>
+      {file ? (
+        <>
+          <TextArea tab={tab} ref={area}>
+            <PlainText text={file.text} />
+          </TextArea>
+          <TruncationNote size={file.size} />
+        </>
+      ) : (
+        <ViewerStatePanel loading={!error} error={error} />
+      )}
+    </ViewerFrame>
+  );
+}

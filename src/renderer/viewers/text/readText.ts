@@ -1,0 +1,28 @@
+import { readFileBytes } from '../kit/fileBytes';
+import { decodeText } from '../kit/textBytes';
+
+const KB = 1024;
+const MB = KB * 1024;
+const GB = MB * 1024;
+
+/** Of a longer file only the beginning is shown. */
+export const TEXT_PREVIEW_LIMIT = MB;
+
+export interface TextBeginning {
+  readonly text: string;
+  /** Bytes of the whole file. */
+  readonly size: number;
+}
+
+export async function readText(source: string, signal: AbortSignal): Promise<TextBeginning> {
+  const bytes = await readFileBytes(source, signal);
+  return { text: decodeText(bytes.subarray(0, TEXT_PREVIEW_LIMIT)), size: bytes.length };
+}
+
+/** One decimal more for kilobytes than `formatBytes` has: most texts are that small. */
+export function formatFileSize(bytes: number): string {
+  if (bytes < KB) return `${bytes} B`;
+  if (bytes < MB) return `${(bytes / KB).toFixed(1)} KB`;
+  if (bytes < GB) return `${(bytes / MB).toFixed(1)} MB`;
+  return `${(bytes / GB).toFixed(2)} GB`;
+}

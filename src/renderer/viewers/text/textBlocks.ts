@@ -1,0 +1,21 @@
+const BLOCK_CHARS = 8000;
+
+/**
+ * Cuts a text after line breaks into blocks that the browser can lay out one by one. Only a line that is longer
+ * than a block is cut in itself.
+ */
+export function textBlocks(text: string): readonly string[] {
+  const blocks: string[] = [];
+  for (let start = 0; start < text.length; ) {
+    let end = start + BLOCK_CHARS;
+    if (end < text.length) {
+      const lineEnd = text.lastIndexOf('\n', end - 1) + 1;
+      if (lineEnd > start) end = lineEnd;
+      // Half of a surrogate pair would draw as a box.
+      else if (/[\ud800-\udbff]/.test(text.charAt(end - 1))) end--;
+    }
+    blocks.push(text.slice(start, end));
+    start = end;
+  }
+  return blocks;
+}
