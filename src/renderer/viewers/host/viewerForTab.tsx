@@ -25,6 +25,7 @@ const VIEWERS: Partial<Record<TabKind, Viewer>> = {
   docx: lazy(async () => ({ default: (await import('../docx/DocxViewer')).DocxViewer })),
   file: lazy(async () => ({ default: (await import('../text/TextFileViewer')).FileFallbackViewer })),
   ifc: ModelViewer,
+  image: lazy(async () => ({ default: (await import('../image/ImageViewer')).ImageViewer })),
   markdown: lazy(async () => ({ default: (await import('../text/MarkdownViewer')).MarkdownViewer })),
   model: ModelViewer,
   pdf: lazy(async () => ({ default: (await import('../pdf/PdfViewer')).PdfViewer })),

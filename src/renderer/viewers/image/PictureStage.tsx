@@ -1,0 +1,107 @@
+import { Maximize, ZoomIn, ZoomOut } from 'lucide-react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
+import { cn } from '../../kit/cn';
+import { ToolbarSeparator, ToolbarSpacer, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
+import { perVersion } from '../kit/perVersion';
+import { ToolbarTool } from '../kit/ToolbarTool';
+import { type PanZoomTransform, usePanZoom } from '../kit/usePanZoom';
+
+const ZOOM_STEP = 1.25;
+const ARROW_PX = 60;
+const ARROWS: Readonly<Record<string, readonly [x: number, y: number]>> = {
+  ArrowLeft: [ARROW_PX, 0],
+  ArrowRight: [-ARROW_PX, 0],
+  ArrowUp: [0, ARROW_PX],
+  ArrowDown: [0, -ARROW_PX],
+};
+
+const lastViewOf = perVersion((): { transform: PanZoomTransform | null } => ({ transform: null }));
+
+export interface PictureStageProps {
+  readonly url: string;
+  readonly tab: DocumentTab;
+  /** The browser can't draw it. */
+  readonly onBroken: () => void;
+}
+
+/** A picture to zoom and move about, fitted into the view at first. */
+export function PictureStage({ url, tab, onBroken }: PictureStageProps) {
+  const stage = useRef<HTMLDivElement>(null);
+  const [size, setSize] = useState<{ readonly w: number; readonly h: number } | null>(null);
+  const { transform, setTransform, zoomAt, fitToView, reset, dragging, handlers } = usePanZoom(stage);
+  const { scale, x, y } = transform;
+  const kept = lastViewOf(tab);
+  useEffect(() => {
+    if (size) kept.transform = transform;
+  }, [kept, size, transform]);
+
+  const move = (event: KeyboardEvent) => {
+    const arrow = ARROWS[event.key];
+    if (!arrow) return;
+    event.preventDefault();
+    setTransform((now) => ({ ...now, x: now.x + arrow[0], y: now.y + arrow[1] }));
+  };
+  return (
+    <ViewerFrame>
+      <ViewerToolbar>
+        <span className="truncate px-1.5 tabular-nums">
+          {size ? `${size.w.toLocaleString()} × ${size.h.toLocaleString()} px` : tab.title}
+        </span>
+        <ToolbarSpacer />
+        <ToolbarTool label="Zoom out" onClick={() => zoomAt(1 / ZOOM_STEP)}>
+          <ZoomOut aria-hidden="true" />
+        </ToolbarTool>
+        <span className="w-11 text-center tabular-nums">{Math.round(scale * 100)}%</span>
+        <ToolbarTool label="Zoom in" onClick={() => zoomAt(ZOOM_STEP)}>
+          <ZoomIn aria-hidden="true" />
+        </ToolbarTool>
+        <ToolbarSeparator />
+        <ToolbarTool label="Fit to view" onClick={() => fitToView(size)}>
+          <Maximize aria-hidden="true" />
+        </ToolbarTool>
+        <ToolbarTool label="Actual size" onClick={reset}>
+          <span aria-hidden="true" className="font-medium text-xs">
+            1:1
+          </span>
+        </ToolbarTool>
+      </ViewerToolbar>
+      <div
+        ref={stage}
+        role="application"
+        aria-label="Picture"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys move the picture.
+        tabIndex={0}
+        className={cn(
+          'focus-inset relative min-h-0 flex-1 touch-none overflow-hidden',
+          dragging ? 'cursor-grabbing' : 'cursor-grab',
+        )}
+        onKeyDown={move}
+        {...handlers}
+      >
+        <img
+          src={url}
+          alt={tab.title}
+          draggable={false}
+          // Drawings are often black on nothing, and would be lost on a dark ground.
+          className={cn('absolute top-1/2 left-1/2 max-w-none bg-white', !size && 'invisible')}
+          style={
+            size
+              ? {
+                  width: size.w * scale,
+                  height: size.h * scale,
+                  translate: `calc(${x}px - 50%) calc(${y}px - 50%)`,
+                }
+              : undefined
+          }
+          onLoad={({ currentTarget: { naturalWidth: w, naturalHeight: h } }) => {
+            setSize({ w, h });
+            if (kept.transform) setTransform(kept.transform);
+            else fitToView({ w, h });
+          }}
+          onError={onBroken}
+        />
+      </div>
+    </ViewerFrame>
+  );
+}

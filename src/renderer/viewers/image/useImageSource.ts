@@ -1,0 +1,47 @@
+import { IMAGE_TYPES } from '../../../shared/imageTypes';
+import { pathExtension } from '../../app/tabs/tabKinds';
+import { readFileBytes, useSource } from '../kit/fileBytes';
+
+const TYPES: ReadonlyMap<string, string> = new Map([
+  ...IMAGE_TYPES,
+  ['svg', 'image/svg+xml'],
+  ['bmp', 'image/bmp'],
+]);
+
+/** An address of the picture's bytes, which holds them until the signal is aborted. */
+async function readImage(source: string, signal: AbortSignal): Promise<string> {
+  const bytes = await readFileBytes(source, signal);
+  const url = URL.createObjectURL(await blobOf(bytes, TYPES.get(pathExtension(source))));
+  const release = () => URL.revokeObjectURL(url);
+  if (signal.aborted) release();
+  else signal.addEventListener('abort', release);
+  return url;
+}
+
+const PIECE_BYTES = 4 * 1024 * 1024;
+
+/** Piece by piece: the page stands still while the browser takes over the bytes of a blob. */
+async function blobOf(bytes: Uint8Array<ArrayBuffer>, type: string | undefined): Promise<Blob> {
+  const pieces: Blob[] = [];
+  for (let at = 0; at < bytes.length; at += PIECE_BYTES) {
+    pieces.push(new Blob([bytes.subarray(at, at + PIECE_BYTES)]));
+    await new Promise((done) => setTimeout(done));
+  }
+  return new Blob(pieces, { type });
+}
+
+/** What the page may load by itself; pictures from unencrypted addresses come through the core. */
+const DISPLAYABLE = /^(?:https|data|blob):/i;
+
+export interface ImageSource {
+  readonly url: string | null;
+  readonly loading: boolean;
+  readonly error: string | null;
+}
+
+/** An address that an image element can show. */
+export function useImageSource(src: string | undefined): ImageSource {
+  const direct = src && DISPLAYABLE.test(src) ? src : null;
+  const { value: url, ...state } = useSource(direct ? null : src, readImage, 'Failed to read image');
+  return direct ? { url: direct, loading: false, error: null } : { url, ...state };
+}
