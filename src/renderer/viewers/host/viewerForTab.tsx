@@ -31,6 +31,7 @@ const VIEWERS: Partial<Record<TabKind, Viewer>> = {
   pdf: lazy(async () => ({ default: (await import('../pdf/PdfViewer')).PdfViewer })),
   text: lazy(async () => ({ default: (await import('../text/TextFileViewer')).TextFileViewer })),
   xlsx: lazy(async () => ({ default: (await import('../table/SheetViewer')).SheetViewer })),
+  zip: lazy(async () => ({ default: (await import('../zip/ZipViewer')).ZipViewer })),
 };
 
 export function viewerForTab(tab: DocumentTab): ReactNode {

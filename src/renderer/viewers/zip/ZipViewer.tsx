@@ -1,0 +1,36 @@
+import { FileArchive } from 'lucide-react';
+import { formatBytes } from '../../kit/text';
+import { ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
+import type { ViewerProps } from '../host/viewerForTab';
+import { readFileBytes, useSource } from '../kit/fileBytes';
+import { ViewerStatePanel } from '../kit/ViewerStatePanel';
+import { WorkerCalls } from '../kit/workerCalls';
+import { ZipEntryList } from './ZipEntryList';
+import type { ZipCalls } from './zipWorker';
+import ZipWorker from './zipWorker?worker';
+
+async function openZip(source: string, signal: AbortSignal) {
+  const bytes = await readFileBytes(source, signal);
+  const size = bytes.length;
+  const worker = new WorkerCalls<ZipCalls>(new ZipWorker(), signal);
+  const { names, sizes } = await worker.call('list', [bytes], [bytes.buffer]);
+  return { size, entries: names.map((name, at) => ({ name, size: sizes[at] ?? 0 })) };
+}
+
+export function ZipViewer({ tab }: ViewerProps) {
+  const { value: archive, error } = useSource(tab.src, openZip, 'Could not read this zip archive');
+  return (
+    <ViewerFrame>
+      <ViewerToolbar className="gap-2 px-3">
+        <FileArchive aria-hidden="true" className="size-4 shrink-0 text-ink-3" />
+        <span className="truncate">{tab.title}</span>
+        {archive && <span className="shrink-0 text-ink-3 tabular-nums">{formatBytes(archive.size)}</span>}
+      </ViewerToolbar>
+      {archive ? (
+        <ZipEntryList tabId={tab.id} entries={archive.entries} />
+      ) : (
+        <ViewerStatePanel loading={!error} error={error} />
+      )}
+    </ViewerFrame>
+  );
+}

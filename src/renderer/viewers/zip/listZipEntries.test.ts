@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest';
+import { buildStoredZip } from '../../../main/files/blank/storedZip';
+import { listZipEntries } from './listZipEntries';
+
+/** Written by the program `zip`, with the option that it uses by itself for what is larger than 4 GB. */
+const ZIP64 =
+  'UEsDBC0AAAAAALw4nl0gMDo2//////////8FADAAaC50eHRVVAkAA1StNGtUrTRrdXgLAAEEAAAAAAQAAAAAAQAQAAYAAAAAAAAA' +
+  'BgAAAAAAAABoZWxsbwpQSwECHgMtAAAAAAC8OJ5dIDA6NgYAAAD/////BQAkAAAAAAABAAAApIEAAAAAaC50eHRVVAUAA1StNGt1' +
+  'eAsAAQQAAAAABAAAAAABAAgABgAAAAAAAABQSwYGLAAAAAAAAAAeAy0AAAAAAAAAAAABAAAAAAAAAAEAAAAAAAAAVwAAAAAAAABZ' +
+  'AAAAAAAAAFBLBgcAAAAAsAAAAAAAAAABAAAAUEsFBgAAAAABAAEAVwAAAP////8AAA==';
+
+const plans = () =>
+  buildStoredZip(
+    ['plans/', 'plans/A-102.pdf', 'Readme.txt', 'plans/Übersicht.pdf'].map((name) => ({ name, data: name })),
+  );
+/** The record at the end, which has no comment here. */
+const END = -22;
+
+test('lists the files of an archive by name, folders only as parts of their paths', () => {
+  expect(listZipEntries(plans())).toEqual([
+    { name: 'plans/A-102.pdf', size: 15 },
+    { name: 'plans/Übersicht.pdf', size: 20 },
+    { name: 'Readme.txt', size: 10 },
+  ]);
+});
+
+test('tells the size of a file that is larger than 4 GB', () => {
+  const archive = Buffer.from(ZIP64, 'base64');
+  expect(listZipEntries(archive)).toEqual([{ name: 'h.txt', size: 6 }]);
+  const directory = archive.indexOf('PK\x01\x02');
+  archive.writeBigUInt64LE(5n * 1024n ** 3n, archive.indexOf('PK\x06\x06') - 8);
+  expect(listZipEntries(archive)).toEqual([{ name: 'h.txt', size: 5 * 1024 ** 3 }]);
+  // Some other block stands where the size should be.
+  archive.writeUInt16LE(0x7777, directory + 46 + 'h.txt'.length + 24);
+  expect(listZipEntries(archive)).toEqual([{ name: 'h.txt', size: 0xffffffff }]);
+});
+
+test.each<[string, string, (archive: Buffer) => Buffer]>([
+  ['a file that is cut off', 'This file is not a zip archive', (zip) => zip.subarray(0, -23)],
+  ['an empty file', 'This file is not a zip archive', () => Buffer.alloc(0)],
+  [
+    'a count that is told elsewhere, but is not',
+    'This zip uses Zip64 and could not be listed',
+    (zip) => zip.fill(0xff, zip.length + END + 10, zip.length + END + 12),
+  ],
+  [
+    'a name that is longer than the file',
+    'Could not read this zip archive',
+    (zip) => zip.fill(0xff, zip.indexOf('PK\x01\x02') + 28, zip.indexOf('PK\x01\x02') + 30),
+  ],
+  [
+    'an archive with something in front of it',
+    'Could not read this zip archive',
+    (zip) => Buffer.concat([Buffer.from('#!/bin/sh'), zip]),
+  ],
+])('refuses %s', (_name, message, damage) => {
+  expect(() => listZipEntries(damage(plans()))).toThrow(message);
+});

@@ -1,0 +1,105 @@
+export interface ZipEntry {
+  /** Its path inside the archive. */
+  readonly name: string;
+  /** In bytes, unpacked. */
+  readonly size: number;
+}
+
+/** Signatures of the records that are read; "PK" and two more bytes each. */
+const END_RECORD = 0x06054b50;
+const ZIP64_LOCATOR = 0x07064b50;
+const ZIP64_END_RECORD = 0x06064b50;
+const FILE_HEADER = 0x02014b50;
+
+const END_RECORD_LENGTH = 22;
+const FILE_HEADER_LENGTH = 46;
+const LONGEST_COMMENT = 0xffff;
+/** Numbers that don't fit their field stand in a Zip64 record, and the field holds the greatest it can. */
+const [BEYOND_16_BITS, BEYOND_32_BITS] = [0xffff, 0xffffffff];
+
+/** The files of an archive by their names. Only its directory is read; nothing is unpacked. */
+export function listZipEntries(bytes: Uint8Array): readonly ZipEntry[] {
+  try {
+    const data = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+    const { compare } = new Intl.Collator();
+    return readCentralDirectory(data).sort((a, b) => compare(a.name, b.name));
+  } catch (error) {
+    // A field that lies beyond the end of the file.
+    throw error instanceof RangeError ? new Error('Could not read this zip archive') : error;
+  }
+}
+
+function readCentralDirectory(data: DataView): ZipEntry[] {
+  const { count, start } = findCentralDirectory(data);
+  const utf8 = new TextDecoder();
+  const entries: ZipEntry[] = [];
+  let at = start;
+  let read = 0;
+  for (; read < count && at + FILE_HEADER_LENGTH <= data.byteLength; read++) {
+    if (data.getUint32(at, true) !== FILE_HEADER) break;
+    const nameStart = at + FILE_HEADER_LENGTH;
+    const nameLength = data.getUint16(at + 28, true);
+    const extraStart = nameStart + nameLength;
+    const extraEnd = extraStart + data.getUint16(at + 30, true);
+    const name = utf8.decode(new Uint8Array(data.buffer, data.byteOffset + nameStart, nameLength));
+    const size = data.getUint32(at + 24, true);
+    if (name !== '' && !name.endsWith('/')) {
+      entries.push({
+        name,
+        size: size === BEYOND_32_BITS ? zip64EntrySize(data, extraStart, extraEnd) : size,
+      });
+    }
+    at = extraEnd + data.getUint16(at + 32, true);
+  }
+  // The directory is not where it should be; that doesn't make the archive an empty one.
+  if (read === 0 && count > 0) throw new RangeError();
+  return entries;
+}
+
+interface CentralDirectory {
+  /** Of its headers. */
+  readonly count: number;
+  readonly start: number;
+}
+
+function findCentralDirectory(data: DataView): CentralDirectory {
+  const end = findEndOfCentralDirectory(data);
+  if (end === null) throw new Error('This file is not a zip archive');
+  const count = data.getUint16(end + 10, true);
+  const start = data.getUint32(end + 16, true);
+  if (count !== BEYOND_16_BITS && start !== BEYOND_32_BITS) return { count, start };
+
+  const locator = findZip64Locator(data, end);
+  const record = locator === null ? null : number64(data, locator + 8);
+  if (record === null || data.getUint32(record, true) !== ZIP64_END_RECORD) {
+    throw new Error('This zip uses Zip64 and could not be listed');
+  }
+  return { count: number64(data, record + 32), start: number64(data, record + 48) };
+}
+
+/** The last place with a signature, going back from `from` as far as `to`. */
+function findBackwards(data: DataView, signature: number, from: number, to: number): number | null {
+  for (let at = from; at >= Math.max(0, to); at--) if (data.getUint32(at, true) === signature) return at;
+  return null;
+}
+
+function findEndOfCentralDirectory(data: DataView): number | null {
+  const last = data.byteLength - END_RECORD_LENGTH;
+  return findBackwards(data, END_RECORD, last, last - LONGEST_COMMENT);
+}
+
+function findZip64Locator(data: DataView, end: number): number | null {
+  return findBackwards(data, ZIP64_LOCATOR, end - 4, end - 20);
+}
+
+/** An entry's extra field is a row of blocks, each with an id and a length; one may hold the size. */
+function zip64EntrySize(data: DataView, start: number, end: number): number {
+  for (let at = start; at + 4 <= end; at += 4 + data.getUint16(at + 2, true)) {
+    if (data.getUint16(at, true) === 0x0001 && at + 12 <= end) return number64(data, at + 4);
+  }
+  return BEYOND_32_BITS;
+}
+
+function number64(data: DataView, at: number): number {
+  return Number(data.getBigUint64(at, true));
+}
