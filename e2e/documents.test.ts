@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { ifcOfWalls } from '../src/renderer/models/loading/ifc/testing/ifcOfWalls';
@@ -8,18 +8,10 @@ import { makeDocx, makePdf } from './driver/documents';
 let app: App | undefined;
 afterEach(() => app?.end());
 
-async function openFolderWith(files: Readonly<Record<string, string | Uint8Array>>): Promise<App> {
-  app = await App.start();
-  const folder = join(app.machine.home, 'Harbour House');
-  mkdirSync(folder);
-  for (const [name, content] of Object.entries(files)) writeFileSync(join(folder, name), content);
-  await app.signIn();
-  await app.openFolder(folder);
-  return app;
-}
-
 test('what is selected in a PDF and in a Word file goes to the chat with its page', async () => {
-  const { person } = await openFolderWith({
+  app = await App.start();
+  const { person } = app;
+  await app.openFolderWith({
     'plans.pdf': makePdf(['Ground floor', 'First floor', 'Roof']),
     'specification.docx': makeDocx(['Concrete works', 'Timber works']),
   });
@@ -36,7 +28,9 @@ test('what is selected in a PDF and in a Word file goes to the chat with its pag
 });
 
 test('a PDF keeps its place under the pointer while it is zoomed, and its page while another tab shows', async () => {
-  const { person } = await openFolderWith({
+  app = await App.start();
+  const { person } = app;
+  await app.openFolderWith({
     'plans.pdf': makePdf(Array.from({ length: 40 }, (_, index) => `Sheet ${index + 1}`)),
     'notes.docx': makeDocx(['Notes']),
   });
@@ -65,7 +59,9 @@ test('a PDF keeps its place under the pointer while it is zoomed, and its page w
 });
 
 test('a wall of an IFC model goes to the chat; the model follows its file, and stays as it was looked at', async () => {
-  const { person, machine } = await openFolderWith({
+  app = await App.start();
+  const { person, machine } = app;
+  await app.openFolderWith({
     'house.ifc': ifcOfWalls(2, 1),
     'notes.docx': makeDocx(['Notes']),
   });
@@ -88,7 +84,9 @@ test('a wall of an IFC model goes to the chat; the model follows its file, and s
 });
 
 test('a file that is no document says so', async () => {
-  const { person } = await openFolderWith({
+  app = await App.start();
+  const { person } = app;
+  await app.openFolderWith({
     'empty.pdf': Buffer.alloc(0),
     'cut.docx': makeDocx(['Cut']).subarray(0, 400),
   });

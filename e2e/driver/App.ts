@@ -1,3 +1,5 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import puppeteer, { type Browser } from 'puppeteer-core';
 import { AppProcess, Machine } from './AppProcess';
 import { Person } from './Person';
@@ -59,6 +61,15 @@ export class App {
     await person.key('Enter');
     await person.press('Open');
     await person.page.waitForSelector('::-p-aria([name="Message Dolva"][role="textbox"])');
+  }
+
+  /** Signs in and opens a new folder with these files. */
+  async openFolderWith(files: Readonly<Record<string, string | Uint8Array>>): Promise<void> {
+    const folder = join(this.machine.home, 'Harbour House');
+    mkdirSync(folder);
+    for (const [name, content] of Object.entries(files)) writeFileSync(join(folder, name), content);
+    await this.signIn();
+    await this.openFolder(folder);
   }
 
   async write(message: string): Promise<void> {

@@ -18,18 +18,21 @@ export class Person {
     await this.page.locator(`::-p-text(${text})`).setTimeout(PATIENCE.timeout).click();
   }
 
-  /** Draws the mouse across what reads so. */
-  async selectText(text: string): Promise<void> {
-    const place = `::-p-text(${text})`;
-    // Once it has come to rest.
-    await this.page.locator(place).setTimeout(PATIENCE.timeout).hover();
-    const box = await (await this.page.$(place))?.boundingBox();
-    if (!box) throw new Error(`There is no way to select ${text}.`);
+  /** Draws the mouse across what reads so, or from there to the end of another text. */
+  async selectText(text: string, last = text): Promise<void> {
+    const boxOf = async (wanted: string) => {
+      const place = `::-p-text(${wanted})`;
+      // Once it has come to rest.
+      await this.page.locator(place).setTimeout(PATIENCE.timeout).hover();
+      const box = await (await this.page.$(place))?.boundingBox();
+      if (!box) throw new Error(`There is no way to select ${wanted}.`);
+      return { left: box.x + 1, right: box.x + box.width + 2, middle: box.y + box.height / 2 };
+    };
+    const [from, to] = [await boxOf(text), await boxOf(last)];
     const { mouse } = this.page;
-    const middle = box.y + box.height / 2;
-    await mouse.move(box.x + 1, middle);
+    await mouse.move(from.left, from.middle);
     await mouse.down();
-    await mouse.move(box.x + box.width + 2, middle, { steps: 4 });
+    await mouse.move(to.right, to.middle, { steps: 4 });
     await mouse.up();
   }
 

@@ -1,0 +1,114 @@
+import { readFileSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { utils, write } from '@e965/xlsx';
+import { afterEach, expect, test } from 'vitest';
+import { buildStoredZip } from '../src/main/files/blank/storedZip';
+import { App } from './driver/App';
+
+let app: App | undefined;
+afterEach(() => app?.end());
+
+function makeWorkbook(sheets: Readonly<Record<string, readonly (readonly unknown[])[]>>): Buffer {
+  const book = utils.book_new();
+  for (const [name, rows] of Object.entries(sheets)) {
+    utils.book_append_sheet(book, utils.aoa_to_sheet(rows as unknown[][]), name);
+  }
+  return write(book, { type: 'buffer' });
+}
+
+test('tables, texts, pictures and archives open in tabs, and what is selected goes to the chat', async () => {
+  app = await App.start();
+  const { person } = app;
+  await app.openFolderWith({
+    'doors.csv': 'Door,Width,Material\nD-01,900,Oak\nD-02,1010,Glass\nD-03,885,Steel\n',
+    'areas.xlsx': makeWorkbook({
+      Cover: [['Harbour House']],
+      'Plot 2': [
+        ['Flat', 'Area'],
+        ['Flat 1', 54.5],
+        ['Flat 2', 71],
+        ['Flat 3', 68],
+      ],
+    }),
+    'report.md': '# Report\n\nIn short.\n\n## Stairs\n\nThey are too steep.\n',
+    'notes.txt': 'Call the client.',
+    'survey.xyz': '12.5 7.25 3.0\n',
+    'plans.zip': buildStoredZip([{ name: 'plans/A-101.pdf', data: 'x'.repeat(5000) }]),
+    'site.png': readFileSync(resolve(import.meta.dirname, '../src/renderer/public/icon.png')),
+    'broken.xlsx': 'PK\u0003\u0004 and then nothing',
+  });
+
+  await person.click('doors.csv');
+  await person.selectText('D-02', '1010');
+  await person.press('Add to chat');
+  await person.sees('doors.csv · Row 2 · Door–Width');
+
+  await person.click('areas.xlsx');
+  await person.press('Plot 2');
+  await person.selectText('Flat 1', 'Flat 2');
+  await person.press('Add to chat');
+  await person.sees("areas.xlsx · 'Plot 2'!A2:B3");
+
+  await person.click('report.md');
+  await person.selectText('They are too steep.');
+  await person.press('Add to chat');
+  await person.sees('report.md · Section “Stairs”');
+
+  for (const [name, shown] of [
+    ['notes.txt', 'Call the client.'],
+    ['survey.xyz', '12.5 7.25 3.0'],
+    ['plans.zip', 'plans/A-101.pdf'],
+    ['site.png', '256 × 256 px'],
+    ['broken.xlsx', 'Open in default app'],
+  ] as const) {
+    await person.click(name);
+    await person.sees(shown);
+  }
+  // The tab comes back on the sheet where it was left.
+  await person.click('areas.xlsx');
+  await person.sees('Flat 3');
+});
+
+test('a table of a million rows leaves the page free, and is copied as it stands in the file', async () => {
+  const rows = Array.from({ length: 1_000_000 }, (_, at) => `${at + 1},Wall ${at + 1},"Concrete, C30"`);
+  app = await App.start();
+  const { person } = app;
+  await app.openFolderWith({ 'walls.csv': `No,Name,Material\n${rows.join('\n')}` });
+  const { page } = person;
+  await page.evaluate(() => {
+    const watched = Object.assign(window, { longest: 0 });
+    new PerformanceObserver((list) => {
+      watched.longest = Math.max(watched.longest, ...list.getEntries().map(({ duration }) => duration));
+    }).observe({ type: 'longtask' });
+  });
+  const start = Date.now();
+  await person.click('walls.csv');
+  await person.sees('rows 1–500 of 1,000,000');
+  const longest = await page.evaluate(() => (window as unknown as { longest: number }).longest);
+  // How long anything takes depends on the machine.
+  expect(longest).toBeLessThan((Date.now() - start) / 4);
+
+  const copied = () =>
+    page.evaluate(() => {
+      const clipboardData = new DataTransfer();
+      document.activeElement?.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true }));
+      const lines = clipboardData.getData('text/plain').split('\n');
+      return [lines.length, lines[0], lines.at(-1)];
+    });
+  const wholePage = [500, '501\tWall 501\tConcrete, C30', '1000\tWall 1000\tConcrete, C30'];
+  await person.press('Next page');
+  // Where the selection begins is out of view when it ends.
+  await person.click('Wall 501');
+  await person.key('End');
+  await page.keyboard.down('Shift');
+  await person.click('Wall 1000');
+  await page.keyboard.up('Shift');
+  expect(await copied()).toEqual(wholePage);
+  await person.sees('Add to chat');
+
+  await person.click('Wall 1000');
+  await page.keyboard.down('Control');
+  await person.key('KeyA');
+  await page.keyboard.up('Control');
+  expect(await copied()).toEqual(wholePage);
+});
