@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 
@@ -12,9 +12,12 @@ export class Machine {
   readonly home = join(this.folder, 'home');
   readonly userData = join(this.folder, 'data');
 
-  constructor() {
+  /** The first window of a fresh one begins with the film; the others are past it. */
+  constructor({ fresh = false } = {}) {
     mkdirSync(this.home);
     mkdirSync(this.userData);
+    const settings = fresh ? {} : { 'onboarding.completed': true };
+    writeFileSync(join(this.userData, 'dolva.json'), JSON.stringify({ settings }));
   }
 
   remove(): void {

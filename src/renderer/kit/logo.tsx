@@ -15,7 +15,7 @@ const INK = MARK_INK.map((outline) => `${pathOf(outline)}Z`).join('');
 export interface DolvaMarkProps {
   readonly className?: string;
   readonly size?: number;
-  /** Draws the mark stroke by stroke when it appears. */
+  /** Draws the mark stroke by stroke when it appears; one that stands there already is left standing first. */
   readonly draw?: boolean;
   /** With `draw`: again and again, each time standing complete for `holdMs`. */
   readonly loop?: boolean;
@@ -34,14 +34,14 @@ export function DolvaMark({
 }: DolvaMarkProps) {
   const id = useId();
   const still = useReducedMotion();
-  const [phase, setPhase] = useState<Phase>('draw');
+  const [phase, setPhase] = useState<Phase>(draw ? 'draw' : 'hold');
   const moving = draw && !still;
 
   useEffect(() => {
-    if (!moving || phase !== 'hold') return;
+    if (!moving || !loop || phase !== 'hold') return;
     const timer = setTimeout(() => setPhase('fade'), holdMs);
     return () => clearTimeout(timer);
-  }, [moving, phase, holdMs]);
+  }, [moving, loop, phase, holdMs]);
 
   const drawing = moving && phase === 'draw';
   return (

@@ -12,5 +12,8 @@ export function useMediaQuery(query: string): boolean {
   return useSyncExternalStore(follow, () => window.matchMedia(query).matches);
 }
 
+const REDUCED_MOTION = '(prefers-reduced-motion: reduce)';
+
 export const usePrefersDark = () => useMediaQuery('(prefers-color-scheme: dark)');
-export const useReducedMotion = () => useMediaQuery('(prefers-reduced-motion: reduce)');
+export const useReducedMotion = () => useMediaQuery(REDUCED_MOTION);
+export const prefersReducedMotion = () => matchMedia(REDUCED_MOTION).matches;

@@ -1,37 +1,31 @@
-import { useState } from 'react';
+import './launch.css';
+import { Suspense } from 'react';
 import type { AuthStatus } from '../auth/AuthStore';
-import { CodeStep } from '../auth/screens/CodeStep';
-import { EmailStep } from '../auth/screens/EmailStep';
-import { ProfileStep } from '../auth/screens/ProfileStep';
-import { SignInFrame } from '../auth/screens/SignInFrame';
 import { AppShell } from '../shell/AppShell';
-import { LaunchSplash } from './LaunchSplash';
-import { LAUNCH_START, launchAfter, type SignInScreen } from './launchStage';
+import { LAUNCH_BACKGROUND, LaunchLayer } from './LaunchLayer';
+import { isDark, shellStageOf } from './launchStage';
+import { SignInLayer } from './SignInLayer';
+import { LaunchScenes } from './scenes';
+import { useLaunch } from './useLaunch';
 
 export interface LaunchGateProps {
   readonly status: AuthStatus;
   readonly userId: string | null;
 }
 
-/** Leads from the sign-in to the signed-in window, and back when the user signs out. */
+/** Leads from the page's start to the signed-in window, and back to the sign-in when the user signs out. */
 export function LaunchGate({ status, userId }: LaunchGateProps) {
-  const [before, setLaunch] = useState(LAUNCH_START);
-  const launch = launchAfter(before, status, userId);
-  if (launch !== before) setLaunch(launch);
-
-  if (launch.stage === 'app') return <AppShell />;
-  // The sign-in is dark in either theme.
+  const [launch, tell] = useLaunch(status, userId);
   return (
-    <div className="dark h-full">{launch.screen ? <SignIn screen={launch.screen} /> : <LaunchSplash />}</div>
-  );
-}
-
-function SignIn({ screen }: { readonly screen: SignInScreen }) {
-  return (
-    <SignInFrame settings={screen === 'profile'}>
-      {screen === 'login' && <EmailStep />}
-      {screen === 'verify' && <CodeStep />}
-      {screen === 'profile' && <ProfileStep />}
-    </SignInFrame>
+    <>
+      {launch.stage !== 'auth' && <AppShell launchStage={shellStageOf(launch)} />}
+      {isDark(launch) && <LaunchLayer className="z-90" style={{ background: LAUNCH_BACKGROUND }} />}
+      {(launch.stage === 'auth' || launch.stage === 'leaving') && <SignInLayer launch={launch} />}
+      {launch.stage !== 'auth' && launch.stage !== 'app' && (
+        <Suspense>
+          <LaunchScenes launch={launch} tell={tell} />
+        </Suspense>
+      )}
+    </>
   );
 }

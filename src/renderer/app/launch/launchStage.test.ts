@@ -1,21 +1,117 @@
 import { expect, test } from 'vitest';
-import { LAUNCH_START, launchAfter } from './launchStage';
+import type { AuthStatus } from '../auth/AuthStore';
+import {
+  holdsFilm,
+  LAUNCH_START,
+  type Launch,
+  type LaunchEvent,
+  launchAfter,
+  shellStageOf,
+} from './launchStage';
 
-test('the launch follows the sign-in into the app, and leaves it with the sign-out', () => {
-  let launch = LAUNCH_START;
-  const stages = (
+type SignIn = LaunchEvent & { readonly kind: 'sign-in' };
+
+const signIn = (status: AuthStatus, conditions: Partial<SignIn> = {}): SignIn => ({
+  kind: 'sign-in',
+  status,
+  userId: status === 'signed_in' || status === 'needs_profile' ? 'u1' : null,
+  film: 'offered',
+  reducedMotion: false,
+  ...conditions,
+});
+
+const EVENTS = {
+  loading: signIn('loading'),
+  'signed out': signIn('signed_out'),
+  'code asked': signIn('verify'),
+  'name asked': signIn('needs_profile'),
+  'signed in': signIn('signed_in'),
+  'signed in, no film': signIn('signed_in', { film: 'off' }),
+  'signed in, broken film': signIn('signed_in', { film: 'broken' }),
+  'signed in, reduced motion': signIn('signed_in', { reducedMotion: true }),
+  left: { kind: 'left' },
+  'film ended': { kind: 'film-finished', reason: 'ended' },
+  'film skipped': { kind: 'film-finished', reason: 'skipped' },
+  covered: { kind: 'covered' },
+  landed: { kind: 'landed' },
+  done: { kind: 'done' },
+} as const satisfies Record<string, LaunchEvent>;
+
+function shownBy(launch: Launch): string {
+  const film = holdsFilm(launch) ? ' with film' : '';
+  switch (launch.stage) {
+    case 'auth':
+      return `auth ${launch.screen}`;
+    case 'leaving':
+      return `leaving by ${launch.by}${film}`;
+    case 'handoff':
+      return `handoff${film}, shell ${shellStageOf(launch)}`;
+    default:
+      return launch.stage;
+  }
+}
+
+/** Each event with what the window shows after it. */
+type Road = readonly (readonly [keyof typeof EVENTS, string])[];
+
+test.each<[string, Road]>([
+  [
+    'by the code, through the film, to the start page',
     [
-      ['signed_out', null],
-      ['verify', null],
-      ['needs_profile', 'u1'],
-      ['signed_in', null],
-      ['signed_in', 'u1'],
-      ['signed_out', null],
-    ] as const
-  ).map(([status, userId]) => {
-    launch = launchAfter(launch, status, userId);
-    expect(launchAfter(launch, status, userId)).toBe(launch);
-    return launch.stage === 'app' ? 'app' : launch.screen;
+      ['loading', 'auth null'],
+      ['signed out', 'auth login'],
+      ['code asked', 'auth verify'],
+      ['signed in', 'leaving by slide with film'],
+      ['signed in', 'leaving by slide with film'],
+      ['left', 'film'],
+      ['film ended', 'handoff with film, shell entering'],
+      ['covered', 'handoff, shell entering'],
+      ['landed', 'handoff, shell reveal'],
+      ['done', 'app'],
+      ['signed out', 'auth login'],
+    ],
+  ],
+  [
+    'a session from before, and a skipped film',
+    [
+      ['signed in', 'leaving by veil with film'],
+      ['left', 'film'],
+      ['film skipped', 'handoff, shell entering'],
+    ],
+  ],
+  [
+    'less movement',
+    [
+      ['name asked', 'auth profile'],
+      ['signed in, reduced motion', 'leaving by veil'],
+      ['left', 'handoff, shell entering'],
+    ],
+  ],
+  ['a window without the film', [['signed in, no film', 'app']]],
+  ['a session from before, and a film that can’t be played', [['signed in, broken film', 'app']]],
+  [
+    'a sign-in, and a film that can’t be played',
+    [
+      ['code asked', 'auth verify'],
+      ['signed in, broken film', 'leaving by slide with film'],
+    ],
+  ],
+  [
+    'a sign-out in the middle, whose late events count for nothing',
+    [
+      ['signed in', 'leaving by veil with film'],
+      ['left', 'film'],
+      ['signed out', 'auth login'],
+      ['film ended', 'auth login'],
+      ['landed', 'auth login'],
+      ['done', 'auth login'],
+    ],
+  ],
+])('%s', (_name, road) => {
+  let launch = LAUNCH_START;
+  const shown = road.map(([event]) => {
+    launch = launchAfter(launch, EVENTS[event]);
+    return shownBy(launch);
   });
-  expect(stages).toEqual(['login', 'verify', 'profile', null, 'app', 'login']);
+  expect(shown).toEqual(road.map(([, expected]) => expected));
 });

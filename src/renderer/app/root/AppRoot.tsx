@@ -3,7 +3,6 @@ import { useStore } from 'zustand';
 import { TooltipProvider } from '../../kit/Tooltip';
 import { AuthStore } from '../auth/AuthStore';
 import { LaunchGate } from '../launch/LaunchGate';
-import { LaunchSplash } from '../launch/LaunchSplash';
 import { SettingsDialog } from '../settings/dialog/SettingsDialog';
 import { UpdateBanner } from '../updates/UpdateBanner';
 import { PageToasts } from './PageToasts';
@@ -16,7 +15,7 @@ export function AppRoot() {
 
   return (
     <TooltipProvider>
-      {status === 'loading' ? <LaunchSplash /> : <LaunchGate status={status} userId={userId} />}
+      <LaunchGate status={status} userId={userId} />
       <SettingsDialog />
       <UpdateBanner placement="top" />
       <PageToasts />

@@ -8,7 +8,7 @@ import { startPage } from './startPage';
 test('a core that answers nothing still leads to the sign-in', async () => {
   const events = new EventTarget();
   vi.stubGlobal('window', events);
-  vi.stubGlobal('location', { search: '' });
+  vi.stubGlobal('location', { search: '?intro=0' });
   vi.stubGlobal('matchMedia', () => events);
   vi.stubGlobal('dolva', fakeDolva({ store: { get: () => Promise.reject(new Error('no core')) } }).api);
   vi.spyOn(console, 'error').mockImplementation(() => {});

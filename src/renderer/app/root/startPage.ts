@@ -2,11 +2,12 @@ import { Owner, type Stop } from '../../../shared/lifecycle';
 import { AuthStore, endSignIn } from '../auth/AuthStore';
 import { UserCommandsStore } from '../commands/UserCommandsStore';
 import { AppInfoStore } from '../info/AppInfoStore';
+import { bufferIntroFilm } from '../launch/film/filmBuffer';
+import { introFilmEnabled } from '../launch/film/introFilm';
 import { persistWorkbenchSession } from '../session/workbenchSession';
 import { UiSettingsStore } from '../settings/UiSettingsStore';
 import { openFileTab } from '../tabs/documents';
 import { applyPageTheme, onSystemColorSchemeChange } from '../theme/pageTheme';
-import { bufferIntroFilm } from './slots';
 
 /** Starts the page's stores and whatever listens for the whole page. */
 export function startPage(): Stop {
@@ -44,8 +45,4 @@ async function startStores(page: Owner): Promise<void> {
     if (load.status === 'rejected') console.error('Part of the page could not be loaded', load.reason);
   }
   if (!page.ended) await AuthStore.getState().init();
-}
-
-function introFilmEnabled(): boolean {
-  return new URLSearchParams(location.search).get('intro') !== '0';
 }

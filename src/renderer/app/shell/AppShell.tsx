@@ -7,6 +7,7 @@ import { FeedbackDialog } from '../feedback/FeedbackDialog';
 import { FeedbackStore } from '../feedback/FeedbackStore';
 import { FolderStore } from '../folders/FolderStore';
 import { AppInfoStore } from '../info/AppInfoStore';
+import type { ShellLaunchStage } from '../launch/launchStage';
 import { LayoutStore } from '../layout/LayoutStore';
 import { ProjectSettingsDialog } from '../projects/dialogs/ProjectSettingsDialog';
 import { ShareProjectDialog } from '../projects/dialogs/ShareProjectDialog';
@@ -17,8 +18,13 @@ import { TitleBar } from './TitleBar';
 import { useWindowFrame } from './useWindowFrame';
 import { WorkbenchLayout } from './WorkbenchLayout';
 
+export interface AppShellProps {
+  /** How far the launch has got; it takes all input until it is over. */
+  readonly launchStage?: ShellLaunchStage | undefined;
+}
+
 /** The window of a signed-in user: the start page, or the workbench of the open folder. */
-export function AppShell() {
+export function AppShell({ launchStage }: AppShellProps) {
   const inWorkbench = useStore(FolderStore, (state) => state.phase === 'workbench');
   const projectId = useStore(ProjectsStore, (state) => state.selectedProjectId);
   const { titleBar } = useWindowFrame(inWorkbench);
@@ -46,9 +52,13 @@ export function AppShell() {
   }, [projectId]);
 
   return (
-    <div className="flex h-full flex-col bg-canvas">
+    <div
+      inert={launchStage !== undefined}
+      data-launch-stage={launchStage}
+      className="flex h-full flex-col bg-canvas"
+    >
       {titleBar && <TitleBar />}
-      {inWorkbench ? <WorkbenchLayout /> : <StartPage />}
+      {inWorkbench ? <WorkbenchLayout /> : <StartPage launching={launchStage !== undefined} />}
       <ProjectSettingsDialog />
       <ShareProjectDialog />
       <FeedbackDialog />

@@ -8,7 +8,7 @@ import { openDroppedFolder } from './droppedFolder';
 import { NewProjectDialog } from './NewProjectDialog';
 import { StartPageView } from './StartPageView';
 
-export function StartPage() {
+export function StartPage({ launching }: { readonly launching: boolean }) {
   const { recents, missing, hydrated } = useStore(FolderStore);
   const projectsLoaded = useStore(ProjectsStore, (state) => state.loaded);
   const homeDir = useStore(AppInfoStore, (state) => state.info?.home_dir ?? '');
@@ -53,6 +53,7 @@ export function StartPage() {
         <div aria-hidden="true" className="fixed inset-x-0 top-0 h-[57px] [app-region:drag]" />
       )}
       <StartPageView
+        launching={launching}
         recents={recents.map((recent) => ({ ...recent, missing: missing[recent.path] === true }))}
         homeDir={homeDir}
         onOpenProject={() => void openDialog()}

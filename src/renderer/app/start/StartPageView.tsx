@@ -11,6 +11,8 @@ const RECENTS_SHOWN = 6;
 const END_SPACE = 64;
 
 export interface StartPageViewProps {
+  /** The launch brings the logo's mark along, drawn already. */
+  readonly launching?: boolean;
   readonly recents: readonly RecentView[];
   readonly homeDir: string;
   onOpenProject(): void;
@@ -20,7 +22,8 @@ export interface StartPageViewProps {
 }
 
 export function StartPageView(props: StartPageViewProps) {
-  const { recents, homeDir, onOpenProject, onCreateProject, onOpenRecent, onRemoveRecent } = props;
+  const { launching = false, recents, homeDir } = props;
+  const { onOpenProject, onCreateProject, onOpenRecent, onRemoveRecent } = props;
   const [expanded, setExpanded] = useState(false);
   const rowsMore = expanded ? Math.max(0, recents.length - RECENTS_SHOWN) : 0;
 
@@ -28,7 +31,7 @@ export function StartPageView(props: StartPageViewProps) {
     <div className="flex min-h-full flex-col items-center px-8 py-16">
       <div className="m-auto flex w-full max-w-165 flex-col gap-8">
         <div data-launch-mark="mark" className="flex items-center gap-3">
-          <DolvaMark size={40} draw loop />
+          <DolvaMark size={40} draw={!launching} loop />
           <h1 className="font-semibold text-3xl tracking-[-0.02em]">Dolva</h1>
         </div>
         <div data-launch-mark="greeting" className="grid gap-4 sm:grid-cols-2">

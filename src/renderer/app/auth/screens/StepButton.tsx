@@ -1,5 +1,5 @@
 import { GlassButton } from '../../../kit/GlassButton';
-import { useIntroFilmReady } from '../../root/slots';
+import { useIntroFilmReady } from '../../launch/film/filmBuffer';
 
 interface StepButtonProps {
   readonly label: string;

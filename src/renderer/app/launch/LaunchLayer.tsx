@@ -1,0 +1,14 @@
+import type { ComponentProps } from 'react';
+import { cn } from '../../kit/cn';
+
+export const LAUNCH_BACKGROUND = '#131217';
+
+/** One of the layers that the launch lays over the window, which can still be moved by its upper edge. */
+export function LaunchLayer({ className, children, ...rest }: ComponentProps<'div'>) {
+  return (
+    <div className={cn('fixed inset-0 overflow-hidden', className)} {...rest}>
+      {children}
+      <div className="absolute inset-x-0 top-0 h-titlebar [app-region:drag]" />
+    </div>
+  );
+}

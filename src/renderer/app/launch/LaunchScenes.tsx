@@ -1,0 +1,37 @@
+import type { Dispatch } from 'react';
+import { IntroFilm } from './film/IntroFilm';
+import { markOnboardingCompleted } from './film/introFilm';
+import { LaunchHandoff } from './handoff/LaunchHandoff';
+import { holdsFilm, type Launch, type LaunchEvent } from './launchStage';
+
+export interface LaunchScenesProps {
+  readonly launch: Launch;
+  readonly tell: Dispatch<LaunchEvent>;
+}
+
+/** What plays between the sign-in and the start page. */
+export function LaunchScenes({ launch, tell }: LaunchScenesProps) {
+  return (
+    <>
+      {holdsFilm(launch) && (
+        <IntroFilm
+          start={launch.stage !== 'leaving'}
+          onFinish={(reason) => {
+            // A film that nobody could see is offered again.
+            if (reason !== 'unavailable') markOnboardingCompleted();
+            tell({ kind: 'film-finished', reason });
+          }}
+        />
+      )}
+      {launch.stage === 'handoff' && (
+        <LaunchHandoff
+          fromFilm={launch.fromFilm}
+          reducedMotion={launch.reducedMotion}
+          onCovered={() => tell({ kind: 'covered' })}
+          onLanded={() => tell({ kind: 'landed' })}
+          onDone={() => tell({ kind: 'done' })}
+        />
+      )}
+    </>
+  );
+}

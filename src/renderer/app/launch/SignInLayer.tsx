@@ -1,0 +1,43 @@
+import { cn } from '../../kit/cn';
+import { CodeStep } from '../auth/screens/CodeStep';
+import { EmailStep } from '../auth/screens/EmailStep';
+import { ProfileStep } from '../auth/screens/ProfileStep';
+import { SignInFrame } from '../auth/screens/SignInFrame';
+import { LAUNCH_BACKGROUND, LaunchLayer } from './LaunchLayer';
+import { LaunchSplash } from './LaunchSplash';
+import type { Launch, SignInScreen } from './launchStage';
+
+/** The screen of the sign-in, also while it leaves. */
+export function SignInLayer({
+  launch,
+}: {
+  readonly launch: Launch & { readonly stage: 'auth' | 'leaving' };
+}) {
+  const { screen } = launch;
+  const leaves = launch.stage === 'leaving' ? launch.by : null;
+  return (
+    <>
+      <div
+        inert={leaves !== null}
+        data-leaving={leaves ?? undefined}
+        // The forms are dark in either theme.
+        className={cn('fixed inset-0 z-90', screen && 'dark')}
+      >
+        {screen ? <Form screen={screen} /> : <LaunchSplash />}
+      </div>
+      {leaves === 'veil' && (
+        <LaunchLayer data-launch-veil className="z-95" style={{ background: LAUNCH_BACKGROUND }} />
+      )}
+    </>
+  );
+}
+
+function Form({ screen }: { readonly screen: SignInScreen }) {
+  return (
+    <SignInFrame settings={screen === 'profile'}>
+      {screen === 'login' && <EmailStep />}
+      {screen === 'verify' && <CodeStep />}
+      {screen === 'profile' && <ProfileStep />}
+    </SignInFrame>
+  );
+}

@@ -1,0 +1,123 @@
+import type { Stop } from '../../../../shared/lifecycle';
+import { pause } from '../../backend/pause';
+import { rampVolume } from './volume';
+
+/** Why the film is over. */
+export type FilmEnd = 'ended' | 'skipped' | 'unavailable';
+
+export const FADE_OUT_MS = 360;
+const FADE_IN_MS = 800;
+const FADED_IN_S = 1.3;
+const PATIENCE_MS = 12_000;
+
+export interface FilmEvents {
+  /** The first picture is there. */
+  onPlaying(): void;
+  /** The sound fades out, and the picture should, too. */
+  onLeaving(): void;
+  /** Once at most. */
+  onFinish(reason: FilmEnd): void;
+}
+
+/** Plays the film once. Whatever keeps it from playing ends it, so that nobody waits for it. */
+export class FilmPlayer {
+  readonly #life = new AbortController();
+  #stage: 'waiting' | 'running' | 'over' = 'waiting';
+  #failed = false;
+  #stopRamp: Stop = () => {};
+
+  constructor(
+    private readonly video: HTMLVideoElement,
+    private readonly events: FilmEvents,
+  ) {
+    const { signal } = this.#life;
+    video.muted = false;
+    video.volume = 0;
+    video.addEventListener('playing', () => this.#playing(), { signal, once: true });
+    video.addEventListener('timeupdate', () => this.#moved(), { signal });
+    video.addEventListener('ended', () => this.finish('ended'), { signal });
+    video.addEventListener('error', () => this.finish('unavailable'), { signal });
+    this.#failed = video.error !== null;
+  }
+
+  start(): void {
+    if (this.#stage !== 'waiting') return;
+    this.#stage = 'running';
+    if (this.#failed) {
+      this.finish('unavailable');
+      return;
+    }
+    const { signal } = this.#life;
+    document.addEventListener('visibilitychange', () => this.#followWindow(), { signal });
+    this.#followWindow();
+    void pause(PATIENCE_MS, signal).then(() => {
+      const { readyState, currentTime } = this.video;
+      const stands = currentTime === 0 && !document.hidden;
+      if (stands || readyState < HTMLMediaElement.HAVE_FUTURE_DATA) this.finish('unavailable');
+    });
+  }
+
+  finish(reason: FilmEnd): void {
+    if (this.#stage === 'waiting') this.#failed = true;
+    if (this.#stage !== 'running') return;
+    this.#stage = 'over';
+    if (reason === 'ended') this.events.onFinish(reason);
+    else void this.#fadeOut(reason);
+  }
+
+  /** Says nothing any more. */
+  end(): void {
+    this.#stage = 'over';
+    this.#life.abort();
+    this.#stopRamp();
+    this.video.pause();
+  }
+
+  /** A hidden window would play to nobody. */
+  #followWindow(): void {
+    if (this.#stage !== 'running') return;
+    if (document.hidden) this.video.pause();
+    else void this.#play();
+  }
+
+  async #play(): Promise<void> {
+    try {
+      await this.video.play();
+    } catch (error) {
+      const name = error instanceof Error ? error.name : '';
+      // The window was hidden in between.
+      if (name === 'AbortError') return;
+      if (name !== 'NotAllowedError' || this.video.muted) {
+        this.finish('unavailable');
+        return;
+      }
+      // Refused for its sound, as nobody has touched the page yet.
+      this.video.muted = true;
+      await this.#play();
+    }
+  }
+
+  #playing(): void {
+    this.events.onPlaying();
+    if (this.#stage === 'running') this.#ramp(1, FADE_IN_MS);
+  }
+
+  #moved(): void {
+    if (this.#stage === 'running' && this.video.currentTime >= FADED_IN_S) this.video.volume = 1;
+  }
+
+  #ramp(target: number, ms: number): void {
+    this.#stopRamp();
+    this.#stopRamp = rampVolume(this.video, target, ms);
+  }
+
+  async #fadeOut(reason: FilmEnd): Promise<void> {
+    const { signal } = this.#life;
+    this.events.onLeaving();
+    this.#ramp(0, FADE_OUT_MS);
+    await pause(FADE_OUT_MS, signal);
+    if (signal.aborted) return;
+    this.video.pause();
+    this.events.onFinish(reason);
+  }
+}

@@ -1,0 +1,49 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { type HandoffPieces, playHandoff } from './playHandoff';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('document', { querySelector: () => null });
+  vi.stubGlobal('innerWidth', 1360);
+  vi.stubGlobal('innerHeight', 860);
+  return () => vi.useRealTimers();
+});
+
+/** Starts a hand-off whose pieces move by `animate` and answers what it tells, with the time of each word. */
+function handoff(animate: () => void, options: { fromFilm: boolean; reducedMotion: boolean }) {
+  const piece = { animate } as unknown as HTMLElement & SVGElement;
+  const pieces: HandoffPieces = { layer: piece, backdrop: piece, word: piece, mark: piece, filmMark: piece };
+  const begun = Date.now();
+  const told: string[] = [];
+  const tell = (word: string) => () => told.push(`${word} ${Date.now() - begun}`);
+  const playing = new AbortController();
+  const events = { onCovered: tell('covered'), onLanded: tell('landed'), onDone: tell('done') };
+  void playHandoff(pieces, options, events, playing.signal);
+  return { told, playing };
+}
+
+test.each([
+  ['from the film', { fromFilm: true, reducedMotion: false }, ['covered 312', 'landed 1944', 'done 3144']],
+  ['without it', { fromFilm: false, reducedMotion: false }, ['covered 576', 'landed 2208', 'done 3408']],
+  ['with less movement', { fromFilm: false, reducedMotion: true }, ['covered 0', 'landed 960', 'done 2160']],
+])('a window that is never drawn becomes free all the same, %s', async (_name, options, expected) => {
+  const { told } = handoff(() => {}, options);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(told).toEqual(expected);
+});
+
+test('an animation that fails frees the window, and one that is left says nothing more', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const failing = handoff(
+    () => {
+      throw new Error('no animations');
+    },
+    { fromFilm: true, reducedMotion: false },
+  );
+  const { told, playing } = handoff(() => {}, { fromFilm: true, reducedMotion: false });
+  await vi.advanceTimersByTimeAsync(1000);
+  playing.abort();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(failing.told).toEqual(['done 0']);
+  expect(told).toEqual(['covered 312']);
+});

@@ -1,0 +1,108 @@
+import { pause } from '../../backend/pause';
+import type { Rect } from './filmGeometry';
+import { handoffTarget } from './handoffTarget';
+
+const HANDOFF_TIME_SCALE = 1.2;
+
+export interface HandoffPieces {
+  readonly layer: HTMLElement;
+  readonly backdrop: HTMLElement;
+  readonly word: Element;
+  /** The flying mark: in the colours of the theme, and over it as the film shows it. */
+  readonly mark: HTMLElement;
+  readonly filmMark: HTMLElement;
+}
+
+export interface HandoffEvents {
+  /** Nothing shows any more of what lies under the hand-off. */
+  onCovered(): void;
+  /** The mark is where the start page has it. */
+  onLanded(): void;
+  onDone(): void;
+}
+
+export interface HandoffOptions {
+  readonly fromFilm: boolean;
+  readonly reducedMotion: boolean;
+}
+
+/** Ends in any case with `onDone`, unless the signal is aborted: then nothing more is heard of it. */
+export async function playHandoff(
+  pieces: HandoffPieces,
+  options: HandoffOptions,
+  events: HandoffEvents,
+  signal: AbortSignal,
+): Promise<void> {
+  try {
+    await play(pieces, options, events, signal);
+  } catch (error) {
+    if (signal.aborted) return;
+    console.error('The launch could not be animated', error);
+    events.onDone();
+  }
+}
+
+/** Goes by the clock and not by the ends of its animations, which never come in a window that is not drawn. */
+async function play(
+  pieces: HandoffPieces,
+  { fromFilm, reducedMotion }: HandoffOptions,
+  events: HandoffEvents,
+  signal: AbortSignal,
+): Promise<void> {
+  const { layer, backdrop, word, mark, filmMark } = pieces;
+  const wait = async (ms: number) => {
+    await pause(ms * HANDOFF_TIME_SCALE, signal);
+    signal.throwIfAborted();
+  };
+  const show = (element: Element) => animate(element, { opacity: 1 }, 0);
+  const hide = (element: Element) => animate(element, { opacity: 0 }, 0);
+
+  if (reducedMotion) {
+    hide(word);
+    hide(mark);
+    show(layer);
+    events.onCovered();
+    await wait(200);
+    animate(backdrop, { opacity: 0 }, 600);
+    await wait(600);
+    events.onLanded();
+    await wait(1000);
+    events.onDone();
+    return;
+  }
+
+  if (fromFilm) {
+    animate(layer, { opacity: [0, 1] }, 260, 'ease-out');
+    await wait(260);
+  } else {
+    hide(word);
+    show(layer);
+    animate(mark, { opacity: [0, 1] }, 480, 'ease-out');
+    await wait(480);
+  }
+  events.onCovered();
+  await wait(140);
+  if (fromFilm) {
+    animate(word, { opacity: 0, transform: 'translateY(10px)' }, 440, 'cubic-bezier(0.4, 0, 0.6, 1)');
+  }
+  await wait(240);
+
+  const flight = 'cubic-bezier(0.66, 0, 0.18, 1)';
+  animate(backdrop, { opacity: 0 }, 980, 'cubic-bezier(0.5, 0, 0.4, 1)');
+  animate(filmMark, { opacity: [1, 1, 0], offset: [0, 0.3, 1] }, 980, flight);
+  animate(mark, boxStyle(handoffTarget()), 980, flight);
+  await wait(980);
+  events.onLanded();
+  animate(mark, { opacity: 0 }, 160);
+  await wait(1000);
+  events.onDone();
+}
+
+export function boxStyle({ x, y, w, h }: Rect) {
+  return { left: `${x}px`, top: `${y}px`, width: `${w}px`, height: `${h}px` };
+}
+
+/** What it ends with, stays. */
+function animate(element: Element, frames: PropertyIndexedKeyframes, ms: number, easing = 'ease'): void {
+  element.animate(frames, { duration: ms * HANDOFF_TIME_SCALE, easing, fill: 'forwards' });
+}

@@ -1,0 +1,33 @@
+import { type Dispatch, useEffect, useLayoutEffect, useReducer } from 'react';
+import { prefersReducedMotion } from '../../kit/useMediaQuery';
+import type { AuthStatus } from '../auth/AuthStore';
+import { FilmBuffer, releaseIntroFilm } from './film/filmBuffer';
+import { introFilmEnabled, markOnboardingCompleted } from './film/introFilm';
+import { LAUNCH_START, type Launch, type LaunchEvent, launchAfter } from './launchStage';
+import { loadScenes } from './scenes';
+
+const LEAVE_MS = { slide: 1600, veil: 620 };
+
+/** The launch as the sign-in drives it, and the way to tell it what else has happened. */
+export function useLaunch(status: AuthStatus, userId: string | null): [Launch, Dispatch<LaunchEvent>] {
+  const [launch, tell] = useReducer(launchAfter, LAUNCH_START);
+
+  useLayoutEffect(() => {
+    const broken = FilmBuffer.getState().state === 'failed';
+    const film = introFilmEnabled() ? (broken ? 'broken' : 'offered') : 'off';
+    tell({ kind: 'sign-in', status, userId, film, reducedMotion: prefersReducedMotion() });
+    if (film !== 'off' && (status === 'verify' || status === 'needs_profile')) void loadScenes();
+  }, [status, userId]);
+
+  useEffect(() => {
+    if (launch.stage === 'app') releaseIntroFilm();
+    if (launch.stage !== 'leaving') return;
+    const timer = setTimeout(() => {
+      if (launch.reducedMotion) markOnboardingCompleted();
+      tell({ kind: 'left' });
+    }, LEAVE_MS[launch.by]);
+    return () => clearTimeout(timer);
+  }, [launch]);
+
+  return [launch, tell];
+}
