@@ -1,19 +1,26 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { App } from './driver/App';
 import { Machine } from './driver/AppProcess';
 
 let app: App | undefined;
 afterEach(() => app?.end());
 
-test('the first start leads through the launch to a window that can be used', async () => {
+test('the first start shows the film once, and leads to a window that can be used', async () => {
   app = await App.start({ machine: new Machine({ fresh: true }) });
   const { person, machine } = app;
   const folder = join(machine.home, 'Harbour House');
   mkdirSync(folder);
   await app.signIn();
+  await person.press('Skip intro');
   // Out of reach until the launch is over.
   await person.page.waitForSelector('::-p-aria([name="Recent projects"][role="region"])');
   await app.openFolder(folder);
+
+  await app.quit();
+  app = await App.start({ machine });
+  expect(new URL(app.person.page.url()).search).toBe('?intro=0');
+  await app.person.click('Harbour House');
+  await app.person.sees('What are we building, Ada?');
 });

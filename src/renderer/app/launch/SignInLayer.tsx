@@ -7,12 +7,12 @@ import { LAUNCH_BACKGROUND, LaunchLayer } from './LaunchLayer';
 import { LaunchSplash } from './LaunchSplash';
 import type { Launch, SignInScreen } from './launchStage';
 
+interface SignInLayerProps {
+  readonly launch: Extract<Launch, { stage: 'auth' | 'leaving' }>;
+}
+
 /** The screen of the sign-in, also while it leaves. */
-export function SignInLayer({
-  launch,
-}: {
-  readonly launch: Launch & { readonly stage: 'auth' | 'leaving' };
-}) {
+export function SignInLayer({ launch }: SignInLayerProps) {
   const { screen } = launch;
   const leaves = launch.stage === 'leaving' ? launch.by : null;
   return (

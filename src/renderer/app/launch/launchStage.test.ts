@@ -9,7 +9,7 @@ import {
   shellStageOf,
 } from './launchStage';
 
-type SignIn = LaunchEvent & { readonly kind: 'sign-in' };
+type SignIn = Extract<LaunchEvent, { kind: 'sign-in' }>;
 
 const signIn = (status: AuthStatus, conditions: Partial<SignIn> = {}): SignIn => ({
   kind: 'sign-in',

@@ -62,7 +62,7 @@ export function launchAfter(launch: Launch, event: LaunchEvent): Launch {
   }
 }
 
-function afterSignIn(launch: Launch, event: LaunchEvent & { readonly kind: 'sign-in' }): Launch {
+function afterSignIn(launch: Launch, event: Extract<LaunchEvent, { kind: 'sign-in' }>): Launch {
   const { status, userId, film, reducedMotion } = event;
   if (status !== 'signed_in' || userId === null) return { stage: 'auth', screen: authScreenFor(status) };
   if (launch.stage !== 'auth') return launch;
@@ -111,11 +111,8 @@ export function holdsFilm(launch: Launch): boolean {
 
 /** What lies behind the launch is dark until the hand-off brings its own backdrop. */
 export function isDark(launch: Launch): boolean {
-  return (
-    holdsFilm(launch) ||
-    launch.stage === 'leaving' ||
-    (launch.stage === 'handoff' && launch.reached === 'nothing')
-  );
+  const { stage } = launch;
+  return stage === 'leaving' || stage === 'film' || (stage === 'handoff' && launch.reached === 'nothing');
 }
 
 /** How far the signed-in window has come into sight; undefined once it is free to be used. */

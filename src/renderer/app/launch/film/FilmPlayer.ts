@@ -5,7 +5,7 @@ import { rampVolume } from './volume';
 /** Why the film is over. */
 export type FilmEnd = 'ended' | 'skipped' | 'unavailable';
 
-export const FADE_OUT_MS = 360;
+const FADE_OUT_MS = 360;
 const FADE_IN_MS = 800;
 const FADED_IN_S = 1.3;
 const PATIENCE_MS = 12_000;
@@ -98,8 +98,9 @@ export class FilmPlayer {
   }
 
   #playing(): void {
+    if (this.#stage !== 'running') return;
     this.events.onPlaying();
-    if (this.#stage === 'running') this.#ramp(1, FADE_IN_MS);
+    this.#ramp(1, FADE_IN_MS);
   }
 
   #moved(): void {

@@ -1,21 +1,18 @@
 import type { ComponentProps } from 'react';
 import { LOCKUP_WORD_BOX } from './filmGeometry';
+import { WORDMARK, WORDMARK_PLACE } from './lettering';
 
-/** The logo's lettering, drawn with compass and ruler. */
-const LETTERS = [
-  'M19 14H91a93 93 0 0 1 0 186H19ZM49 44V170H91a63 63 0 0 0 0-126Z',
-  'M220 132.571a70 70 0 1 1 140 0a70 70 0 1 1-140 0ZM250 132.571a40 40 0 1 1 80 0a40 40 0 1 1-80 0Z',
-  'M397 14h30V200h-30Z',
-  'M453 65h33L521 160L556 65h33L538 200h-34Z',
-  'M726.5 65h30V200h-30V187.807A70 70 0 1 1 726.5 77.335ZM643.5 132.571a40 40 0 1 1 80 0a40 40 0 1 1-80 0Z',
-];
-
+const place = WORDMARK_PLACE;
 const { x, y, w, h } = LOCKUP_WORD_BOX;
 
 export function Wordmark(props: ComponentProps<'svg'>) {
   return (
     <svg aria-hidden="true" viewBox={`${x} ${y} ${w} ${h}`} preserveAspectRatio="none" {...props}>
-      <path d={LETTERS.join('')} fillRule="evenodd" transform="translate(579.25 286.8) scale(0.9)" />
+      <path
+        d={WORDMARK.join('')}
+        fillRule="evenodd"
+        transform={`translate(${place.x} ${place.y}) scale(${place.scale})`}
+      />
     </svg>
   );
 }

@@ -21,7 +21,7 @@ export const LOCKUP_MARK_INK: Rect = { x: 222.627, y: 184.31, w: 351.222, h: 350
 export const LOCKUP_WORD_BOX: Rect = { x: 596.35, y: 299.4, w: 663.75, h: 169.714 };
 
 /** Film pixels for each unit of the lockup. */
-const INK_SCALE = (FILM_MARK_INK.w / LOCKUP_MARK_INK.w + FILM_MARK_INK.h / LOCKUP_MARK_INK.h) / 2;
+export const INK_SCALE = (FILM_MARK_INK.w / LOCKUP_MARK_INK.w + FILM_MARK_INK.h / LOCKUP_MARK_INK.h) / 2;
 
 export const FILM_WORD_BOX: Rect = {
   x: FILM_MARK_INK.x + (LOCKUP_WORD_BOX.x - LOCKUP_MARK_INK.x) * INK_SCALE,
