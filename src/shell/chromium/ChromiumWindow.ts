@@ -3,9 +3,8 @@ import { HANDED_FILES } from '../../shared/pageWire';
 import type { Door } from '../door/Door';
 import type { PageConnection } from '../door/PageConnection';
 import type { MainWindowOptions, Rectangle, ShellWindow, WindowState } from '../shell';
-import type { ChromiumBrowser, OpenedTarget } from './ChromiumBrowser';
-
-type Params = Readonly<Record<string, unknown>>;
+import type { ChromiumBrowser } from './ChromiumBrowser';
+import type { OpenedTarget, Params } from './ChromiumProcess';
 
 interface BrowserBounds {
   readonly left?: number;
@@ -171,6 +170,11 @@ export class ChromiumWindow implements ShellWindow {
       this.#allowMicrophone(),
       this.#paint(target.sessionId),
     ]);
+    // Without a word from the user the page may take what they copied elsewhere, as any program may.
+    const permission = { name: 'clipboard-read' };
+    this.browser
+      .call('Browser.setPermission', { permission, setting: 'granted', origin: this.door.origin })
+      .catch(() => {});
     this.#take(given);
     if (bounds.x !== undefined && bounds.y !== undefined) {
       const wanted = { left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height };

@@ -16,6 +16,7 @@ interface Reply {
 interface Waiting {
   readonly resolve: (result: unknown) => void;
   readonly reject: (error: Error) => void;
+  readonly sessionId: string | undefined;
 }
 
 const LAST_WORDS = 400;
@@ -70,6 +71,7 @@ export class DevtoolsPipe {
       this.#waiting.set(id, {
         resolve: resolve as (result: unknown) => void,
         reject: (error) => reject(new Error(`${method}: ${error.message}`)),
+        sessionId,
       });
     });
   }
@@ -88,13 +90,24 @@ export class DevtoolsPipe {
 
   #take(reply: Reply): void {
     if (reply.id === undefined) {
-      if (reply.method) this.onEvent.emit(reply.method, reply.params ?? {}, reply.sessionId);
+      const { method, params = {}, sessionId } = reply;
+      if (method === 'Target.detachedFromTarget') this.#giveUp(params.sessionId as string);
+      if (method) this.onEvent.emit(method, params, sessionId);
       return;
     }
     const waiting = this.#waiting.get(reply.id);
     this.#waiting.delete(reply.id);
     if (reply.error) waiting?.reject(new Error(reply.error.message));
     else waiting?.resolve(reply.result);
+  }
+
+  /** A target that has gone leaves its calls without an answer. */
+  #giveUp(sessionId: string): void {
+    for (const [id, waiting] of this.#waiting) {
+      if (waiting.sessionId !== sessionId) continue;
+      this.#waiting.delete(id);
+      waiting.reject(new Error('the page has gone'));
+    }
   }
 
   #close(reason: string): void {

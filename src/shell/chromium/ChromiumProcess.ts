@@ -1,0 +1,102 @@
+import { Notice } from '../../shared/lifecycle';
+import { DevtoolsPipe } from './DevtoolsPipe';
+
+export type Params = Readonly<Record<string, unknown>>;
+type SessionListener = (method: string, params: Params) => void;
+
+export interface OpenedTarget {
+  readonly targetId: string;
+  readonly sessionId: string;
+}
+
+export interface ChromiumOptions {
+  readonly program: string;
+  readonly profileFolder: string;
+  /** Without a display, windows exist all the same; tests drive them like any other. */
+  readonly headless: boolean;
+}
+
+const QUIET = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--disable-default-apps',
+  '--disable-domain-reliability',
+  '--disable-client-side-phishing-detection',
+  '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication',
+  '--password-store=basic',
+  '--use-mock-keychain',
+  '--hide-crash-restore-bubble',
+];
+
+/** The installed browser as a program of ours: it is told everything over its pipe, and has no port. */
+export class ChromiumProcess {
+  /** Of the browser itself; what a session tells goes to whoever follows it. */
+  readonly onEvent = new Notice<[method: string, params: Params]>();
+  readonly onGone = new Notice<[reason: string]>();
+  readonly #sessions = new Map<string, SessionListener>();
+  readonly #options: ChromiumOptions;
+  #pipe: DevtoolsPipe | null = null;
+
+  constructor(options: ChromiumOptions) {
+    this.#options = options;
+  }
+
+  get runs(): boolean {
+    return this.#pipe !== null && !this.#pipe.closed;
+  }
+
+  get processId(): number | null {
+    return this.#pipe?.process.pid ?? null;
+  }
+
+  /** Those that every start with this profile needs. */
+  get arguments(): readonly string[] {
+    const { profileFolder, headless } = this.#options;
+    return [
+      ...QUIET,
+      `--user-data-dir=${profileFolder}`,
+      ...(headless ? ['--headless'] : []),
+      // Chromium won't start as root without giving up its sandbox; nobody else should. The second flag
+      // keeps its warning about the first out of the window.
+      ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+    ];
+  }
+
+  start(more: readonly string[]): void {
+    const pipe = new DevtoolsPipe(this.#options.program, [...this.arguments, ...more], process.env);
+    this.#pipe = pipe;
+    pipe.onClosed.once((reason) => {
+      this.#sessions.clear();
+      this.onGone.emit(reason);
+    });
+    pipe.onEvent.on((method, params, sessionId) => {
+      if (sessionId === undefined) this.onEvent.emit(method, params);
+      else this.#sessions.get(sessionId)?.(method, params);
+      if (method === 'Target.detachedFromTarget') this.#sessions.delete(params.sessionId as string);
+    });
+  }
+
+  call<Result>(method: string, params: Params = {}, sessionId?: string): Promise<Result> {
+    if (!this.#pipe) return Promise.reject(new Error(`${method}: no browser runs`));
+    return this.#pipe.call<Result>(method, params, sessionId);
+  }
+
+  /** Until the target of the session goes. */
+  followSession(sessionId: string, listener: SessionListener): void {
+    this.#sessions.set(sessionId, listener);
+  }
+
+  /** Ends the browser with all its processes. */
+  async close(): Promise<void> {
+    const pipe = this.#pipe;
+    if (!pipe || pipe.process.exitCode !== null || pipe.process.signalCode !== null) return;
+    const ended = new Promise<void>((resolve) => pipe.process.once('exit', () => resolve()));
+    pipe.call('Browser.close').catch(() => {});
+    const patience = setTimeout(() => pipe.process.kill('SIGKILL'), 3000);
+    await ended;
+    clearTimeout(patience);
+  }
+}
