@@ -81,6 +81,8 @@ export const builds = {
   pages,
   bridge: script('bridge', 'src/bridge/index.ts'),
   overlayBridge: script('overlayBridge', 'src/bridge/overlay.ts'),
+  guest: script('guest', 'src/guest/index.ts'),
+  clipboard: script('clipboard', 'src/guest/clipboard.ts'),
   theme: script('theme', 'src/renderer/app/theme/themeScript.ts'),
   main: program('main', 'src/main/index.ts', {
     pngThread: at('src/main/os/captures/png/pngThread.ts'),

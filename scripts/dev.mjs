@@ -87,6 +87,6 @@ await kit.listen();
 console.log(`Every piece of the kit: ${kit.resolvedUrls.local[0]}kit.html`);
 await Promise.all([
   watch(['pages', 'bridge', 'overlayBridge', 'theme'], reloadPages),
-  watch(['main', 'service'], restartCore),
+  watch(['main', 'service', 'guest', 'clipboard'], restartCore),
 ]);
 await restartCore();

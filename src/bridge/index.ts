@@ -1,11 +1,13 @@
 import type { DolvaShellApi, FolderView, Place, SurfaceCall } from '../shared/pageWire';
 import { Connection } from './Connection';
+import { readClipboard, writeClipboard } from './clipboard';
 import { makeDolvaApi } from './dolvaApi';
 import { learnFilePaths } from './filePaths';
 import { followWindow } from './followWindow';
+import { isMenuKey } from './windowKeys';
 
 // Runs as a plain script before any module of the page. The core wrote these marks into the document.
-const { platform = '', frame, asksBeforeClose } = document.documentElement.dataset;
+const { platform = '', frame, asksBeforeClose, embedsPages } = document.documentElement.dataset;
 
 const connection = new Connection();
 connection.connect();
@@ -32,6 +34,11 @@ const shell: DolvaShellApi = Object.freeze({
   listFolder: (path) => ask<FolderView>({ call: 'list-folder', path }),
   makeFolder: (parent, name) => ask<FolderView>({ call: 'make-folder', parent, name }),
   places: () => ask<readonly Place[]>({ call: 'places' }),
+  embedsPages: embedsPages !== undefined,
+  // Only key events of the page come here.
+  isMenuKey: (event) => isMenuKey(event as KeyboardEvent),
+  readClipboard,
+  writeClipboard,
 } satisfies DolvaShellApi);
 
 const fixed = (value: unknown): PropertyDescriptor => ({ value, enumerable: true });

@@ -10,17 +10,21 @@ function acceleratorOf(event: KeyboardEvent): string {
   return [...parts, key].join('+');
 }
 
+let accelerators: ReadonlySet<string> = new Set();
+
+export function isMenuKey(event: KeyboardEvent): boolean {
+  return accelerators.has(acceleratorOf(event));
+}
+
 /** Passes on the keys of the menu's items, after everything in the page had its chance at them. */
 export function followMenuKeys(connection: Connection): void {
-  let accelerators: ReadonlySet<string> = new Set();
   connection.onShellMessage.on((message) => {
     if (message[0] === 'accelerators') accelerators = new Set(message[1]);
   });
   addEventListener('keydown', (event) => {
-    const accelerator = acceleratorOf(event);
-    if (event.defaultPrevented || !accelerators.has(accelerator)) return;
+    if (event.defaultPrevented || !isMenuKey(event)) return;
     event.preventDefault();
-    connection.post(['accelerator', accelerator]);
+    connection.post(['accelerator', acceleratorOf(event)]);
   });
 }
 

@@ -54,7 +54,9 @@ const shell = openHostShell({
     ...['theme', 'bridge', 'overlayBridge'].map((name) => join(dist, 'scripts', name)),
   ],
   browser:
-    program && (hasDisplay || headless) ? { program, headless, inspect: env.DOLVA_INSPECT === '1' } : null,
+    program && (hasDisplay || headless)
+      ? { program, headless, inspect: env.DOLVA_INSPECT === '1', scriptFolder: join(dist, 'scripts') }
+      : null,
   updates:
     DOLVA_PROGRAM && DOLVA_UPDATE_FEED && DOLVA_UPDATE_KEY
       ? { program: DOLVA_PROGRAM, feed: { address: DOLVA_UPDATE_FEED, publicKey: DOLVA_UPDATE_KEY } }

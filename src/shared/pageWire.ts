@@ -1,4 +1,5 @@
 import type { FileFilter } from './records/files';
+import type { ClipboardContent } from './webViewWire';
 
 /**
  * What passes over the one WebSocket between a page and the shell. Each message is a JSON array whose
@@ -110,4 +111,10 @@ export interface DolvaShellApi {
   listFolder(path: string): Promise<FolderView>;
   makeFolder(parent: string, name: string): Promise<FolderView>;
   places(): Promise<readonly Place[]>;
+  /** Whether web pages can be shown inside this one; see `webViewWire.ts`. */
+  readonly embedsPages: boolean;
+  /** Whether a key event, which shared code can't name, belongs to the app's menu. */
+  isMenuKey(event: object): boolean;
+  readClipboard(): Promise<ClipboardContent>;
+  writeClipboard(content: ClipboardContent): Promise<void>;
 }

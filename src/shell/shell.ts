@@ -1,4 +1,5 @@
 import type { ChannelArguments, PushKey } from '../shared/dolvaApi';
+import type { EditCommand } from '../shared/guestWire';
 import type { Notice, Question } from '../shared/lifecycle';
 import type { Theme } from '../shared/records/app';
 import type { FileFilter } from '../shared/records/files';
@@ -232,7 +233,7 @@ export type UpdateNotice =
   | { readonly kind: 'error'; readonly message: string };
 
 export type StandardMenu = 'about' | 'services' | 'hide' | 'hide-others' | 'show-all' | 'quit' | 'close';
-export type StandardEdit = 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'select-all';
+export type StandardEdit = EditCommand;
 
 export type MenuEntry =
   | { readonly kind: 'separator' }

@@ -59,4 +59,8 @@ export const fakeShell: DolvaShellApi = {
     { name: 'Downloads', path: `${HOME}/Downloads`, kind: 'downloads' },
     { name: 'Computer', path: '/', kind: 'computer' },
   ],
+  embedsPages: false,
+  isMenuKey: () => false,
+  readClipboard: async () => ({}),
+  writeClipboard: async () => {},
 };

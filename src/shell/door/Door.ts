@@ -1,7 +1,8 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
-import { WebSocketServer } from 'ws';
+import { type WebSocket, WebSocketServer } from 'ws';
+import type { EmbedRequest } from '../embedded/EmbeddedBrowser';
 import { Entrances, WINDOW_TICKET_MS } from './entrances';
 import { PageConnection, type PageSurface } from './PageConnection';
 import { type DocumentFacts, sendDocument, sendFile } from './pageFiles';
@@ -17,6 +18,8 @@ export interface DoorOptions {
   /** Folders with the built pages and their plain scripts. */
   readonly pageFolders: readonly string[];
   readonly facts: DocumentFacts;
+  /** Shows a web page inside the page, over this connection of its own. */
+  readonly embed?: (page: PageConnection, socket: WebSocket, request: EmbedRequest) => void;
 }
 
 type PageAddress = { readonly key: string; readonly rest: string };
@@ -96,7 +99,7 @@ export class Door {
     if (address.pathname === '/enter') return this.#enter(request, response, address);
     if (address.pathname === '/starting') return sendStartingPage(response, address);
 
-    const { pageFolders, facts } = this.options;
+    const { pageFolders, facts, embed } = this.options;
     const page = pageAddressOf(address.pathname);
     if (!page) {
       if (request.method === 'GET' && (await sendFile(response, pageFolders, address.pathname))) return;
@@ -112,7 +115,8 @@ export class Door {
     if (page.rest === '') {
       // Whatever still waits was meant for the page that this one replaces.
       connection.bytes.clear();
-      return sendDocument(response, `${pageFolders[0]}/${connection.document}.html`, facts);
+      const path = `${pageFolders[0]}/${connection.document}.html`;
+      return sendDocument(response, path, facts, embed !== undefined);
     }
     if (await sendFile(response, pageFolders, page.rest)) return;
     refuse(response, 404);
@@ -143,8 +147,10 @@ export class Door {
   #upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
     // The server has let go of the socket: an error that nobody hears would end the whole core.
     socket.on('error', () => socket.destroy());
-    const page = pageAddressOf(this.#addressOf(request)?.pathname ?? '');
-    const connection = page?.rest === 'socket' ? this.#pages.get(page.key) : undefined;
+    const address = this.#addressOf(request);
+    const page = pageAddressOf(address?.pathname ?? '');
+    const connection =
+      page && /^(?:socket|web-view)$/.test(page.rest) ? this.#pages.get(page.key) : undefined;
     const allowed =
       request.headers.host === `${HOST_NAME}:${this.port}` &&
       request.headers.origin === this.origin &&
@@ -154,7 +160,10 @@ export class Door {
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\nContent-Length: 0\r\n\r\n');
       return;
     }
-    this.#sockets.handleUpgrade(request, socket, head, (webSocket) => connection.attach(webSocket));
+    this.#sockets.handleUpgrade(request, socket, head, (webSocket) => {
+      if (page?.rest === 'socket') connection.attach(webSocket);
+      else this.options.embed?.(connection, webSocket, embedRequestOf(address, request));
+    });
   }
 
   /** Null for what is no address at all; anyone on this machine may send anything. */
@@ -171,6 +180,15 @@ export class Door {
       .find(([name]) => name === COOKIE)?.[1];
     return value !== undefined && this.#entrances.admits(pageKey, value);
   }
+}
+
+function embedRequestOf(address: URL | null, { headers }: IncomingMessage): EmbedRequest {
+  const inspected = address?.searchParams.get('inspected');
+  return {
+    address: address?.searchParams.get('address') ?? '',
+    inspected: inspected ? Number(inspected) : null,
+    userAgent: headers['user-agent'] ?? '',
+  };
 }
 
 function listen(server: Server, port: number): Promise<void> {

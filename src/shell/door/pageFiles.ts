@@ -48,11 +48,12 @@ export async function sendDocument(
   response: ServerResponse,
   path: string,
   facts: DocumentFacts,
+  embedsPages: boolean,
 ): Promise<void> {
   const [written, settings] = await Promise.all([readFile(path, 'utf8'), facts.settings()]);
   const marks = `data-platform="${escapeText(facts.platform)}" data-frame="${facts.frame}"${
     facts.asksBeforeClose ? ' data-asks-before-close' : ''
-  }`;
+  }${embedsPages ? ' data-embeds-pages' : ''}`;
   const meta = `<meta name="dolva-settings" content="${escapeText(JSON.stringify(settings))}" />`;
   response.writeHead(200, {
     'content-type': MIME['.html'],

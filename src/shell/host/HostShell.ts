@@ -8,6 +8,7 @@ import { ChromiumBrowser } from '../chromium/ChromiumBrowser';
 import { ChromiumWindow } from '../chromium/ChromiumWindow';
 import { Door } from '../door/Door';
 import type { PageConnection } from '../door/PageConnection';
+import { EmbeddedBrowser } from '../embedded/EmbeddedBrowser';
 import type { DesktopShell, Display, MainWindowOptions, PageReceiver, ShellApp, ShellWindow } from '../shell';
 import { VisitorWindow } from '../visitor/VisitorWindow';
 import { makeDialogs } from './dialogs';
@@ -32,6 +33,8 @@ export interface HostOptions {
     readonly program: string;
     readonly headless: boolean;
     readonly inspect: boolean;
+    /** Holds the built scripts that run beside web pages. */
+    readonly scriptFolder: string;
   } | null;
   /** Null unless the app is a packaged build with a release feed. */
   readonly updates: Omit<SingleFileBuild, 'version' | 'quit'> | null;
@@ -67,6 +70,23 @@ export function openHostShell(options: HostOptions): DesktopShell {
   const onThemeChanged = new Notice();
   const chromium = options.browser
     ? new ChromiumBrowser({ ...options.browser, profileFolder: join(folders.userData, 'browser') })
+    : null;
+
+  const pageOf = (window: ShellWindow | null): PageConnection | null => {
+    const asked = window ?? [...windows].at(-1);
+    // Every window of this shell was made below, around a connection of the door.
+    return asked && !asked.destroyed ? (asked.page as PageConnection) : null;
+  };
+  const dialogs = makeDialogs(pageOf, folders.home, memory);
+  const embedded = options.browser
+    ? new EmbeddedBrowser({
+        ...options.browser,
+        platform,
+        profileFolder: join(folders.userData, 'dolva-browser'),
+        downloadFolder: join(folders.home, 'Downloads'),
+        dialogs,
+        windowOf: (page) => [...windows].find((window) => window.page === page) ?? null,
+      })
     : null;
 
   let markReady = () => {};
@@ -134,7 +154,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
     const patience = setTimeout(leave, 5000);
     pointerWatch.stop();
     await closeWindows();
-    await chromium?.close();
+    await Promise.all([chromium?.close(), embedded?.close()]);
     door?.close();
     lock?.close();
     clearTimeout(patience);
@@ -168,6 +188,14 @@ export function openHostShell(options: HostOptions): DesktopShell {
     const opened = await Door.open({
       wantedPort: memory.now.port,
       pageFolders: options.pageFolders,
+      ...(embedded && {
+        embed: (page, socket, request) => {
+          embedded.embed(page, socket, request).catch((error: unknown) => {
+            console.error('[shell] a web page could not be shown:', error);
+            socket.terminate();
+          });
+        },
+      }),
       facts: {
         platform,
         frame: 'system',
@@ -226,12 +254,6 @@ export function openHostShell(options: HostOptions): DesktopShell {
     return window;
   }
 
-  const pageOf = (window: ShellWindow | null): PageConnection | null => {
-    const asked = window ?? [...windows].at(-1);
-    // Every window of this shell was made above, around a connection of the door.
-    return asked && !asked.destroyed ? (asked.page as PageConnection) : null;
-  };
-
   return {
     app,
     windows: {
@@ -268,12 +290,12 @@ export function openHostShell(options: HostOptions): DesktopShell {
       matching: () => display,
       pointsOf: (pixels) => ({ x: pixels.x / display.scale, y: pixels.y / display.scale }),
     },
-    dialogs: makeDialogs(pageOf, folders.home, memory),
+    dialogs,
     system: makeSystem(platform, runSystemProgram),
     capture: {
       windows: async (size) => (platform === 'win32' ? picturesOfWindows(runPowerShell, size) : []),
     },
-    browser: null,
+    browser: embedded,
     loadUpdates: updates && (async () => updates),
     setMenu(menu) {
       // Windows has no key for it, and in a browser of the user's own the key ends that.

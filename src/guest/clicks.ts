@@ -1,0 +1,61 @@
+import type { EditCommand } from '../shared/guestWire';
+import { afterPage, elementOf, linkOf } from './afterPage';
+import { tell } from './tell';
+
+export function followClicks(): void {
+  afterPage('contextmenu', (event) => {
+    event.preventDefault();
+    const clicked = elementOf(event);
+    if (!clicked) return;
+    const isEditable = isTextField(clicked);
+    const selection = String(getSelection() ?? '');
+    tell('menu', {
+      link: linkOf(event),
+      ...mediaOf(clicked),
+      selection,
+      isEditable,
+      edits: isEditable ? editsWith(selection) : [],
+    });
+  });
+
+  // The engine would have asked for the page already before its new window can be refused.
+  const openApart = (event: MouseEvent) => {
+    const link = linkOf(event);
+    const asksForTab = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey;
+    if (link === '' || !asksForTab || event.button === 2) return;
+    event.preventDefault();
+    tell('window', link);
+  };
+  afterPage('click', openApart);
+  afterPage('auxclick', openApart);
+}
+
+function editsWith(selection: string): readonly EditCommand[] {
+  return [
+    ...(['undo', 'redo'] as const).filter((command) => document.queryCommandEnabled(command)),
+    ...(selection === '' ? [] : (['cut', 'copy'] as const)),
+    'paste',
+    'select-all',
+  ];
+}
+
+function mediaOf(element: Element): { readonly media: 'none' | 'image' | 'other'; readonly source: string } {
+  if (element instanceof HTMLImageElement) {
+    return { media: 'image', source: element.currentSrc || element.src };
+  }
+  if (element instanceof HTMLInputElement && element.type === 'image') {
+    return { media: 'image', source: element.src };
+  }
+  const isOther = element instanceof HTMLMediaElement || element instanceof HTMLCanvasElement;
+  return { media: isOther ? 'other' : 'none', source: '' };
+}
+
+const NO_TEXT = /^(?:button|checkbox|color|file|hidden|image|radio|range|reset|submit)$/;
+
+export function isTextField(element: Element): boolean {
+  if (element instanceof HTMLTextAreaElement) return !element.readOnly && !element.disabled;
+  if (element instanceof HTMLInputElement) {
+    return !NO_TEXT.test(element.type) && !element.readOnly && !element.disabled;
+  }
+  return element instanceof HTMLElement && element.isContentEditable;
+}

@@ -1,0 +1,16 @@
+import type { GuestApi } from '../shared/guestWire';
+import { followClicks } from './clicks';
+import { followCursor } from './cursor';
+import { followFields, pick } from './fields';
+import { find } from './find';
+import { focus } from './focus';
+import { followStates } from './states';
+
+// Runs in every frame of every embedded web page, in a world that the page can't see into.
+followCursor();
+followClicks();
+followFields();
+followStates();
+
+const guest: GuestApi = { find, pick, focus };
+Object.assign(globalThis, { guest });

@@ -1,0 +1,44 @@
+import { isTextField } from './clicks';
+import { tell } from './tell';
+
+export function followStates(): void {
+  document.addEventListener('fullscreenchange', () => {
+    // The frames around one that fills the screen do, too.
+    if (self === top) tell('full-screen', document.fullscreenElement !== null);
+  });
+  document.addEventListener('pointerlockchange', () =>
+    tell('pointer-lock', document.pointerLockElement !== null),
+  );
+
+  if (self === top) addEventListener('DOMContentLoaded', followTitle);
+
+  let isDue = false;
+  const caretMoves = () => {
+    if (isDue) return;
+    isDue = true;
+    requestAnimationFrame(() => {
+      isDue = false;
+      tellCaret();
+    });
+  };
+  for (const type of ['focusin', 'selectionchange']) document.addEventListener(type, caretMoves);
+}
+
+function followTitle(): void {
+  let { title } = document;
+  new MutationObserver(() => {
+    if (document.title === title) return;
+    title = document.title;
+    tell('titled');
+  }).observe(document.head, { childList: true, subtree: true, characterData: true });
+}
+
+function tellCaret(): void {
+  const field = document.activeElement;
+  if (!field || !isTextField(field)) return;
+  const selection = getSelection();
+  const isPlain = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement;
+  const range = !isPlain && selection?.rangeCount ? selection.getRangeAt(0).getClientRects()[0] : undefined;
+  const { x, y, width, height } = range ?? field.getBoundingClientRect();
+  tell('caret', { x, y, width, height });
+}

@@ -1,0 +1,199 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { WebSocket } from 'ws';
+import { Notice, Question } from '../../shared/lifecycle';
+import { type ClipboardContent, VIEW_REFUSED } from '../../shared/webViewWire';
+import type { ShellBrowser, WebView } from '../browser';
+import { ChromiumProcess, type Params } from '../chromium/ChromiumProcess';
+import type { PageConnection } from '../door/PageConnection';
+import type { ShellDialogs, ShellPage, ShellWindow } from '../shell';
+import { Downloads } from './Downloads';
+import { EmbeddedView, type ViewKeeper } from './EmbeddedView';
+import { fillFileField } from './fillFileField';
+import { HiddenClipboard } from './HiddenClipboard';
+import { Inspectors } from './Inspectors';
+import { PageOpener } from './PageOpener';
+import { PageSessions } from './PageSessions';
+import { writeFirstPreferences } from './preferences';
+
+export interface EmbeddedOptions {
+  readonly program: string;
+  /** Holds the cookies, caches and storage of all embedded pages. */
+  readonly profileFolder: string;
+  readonly platform: NodeJS.Platform;
+  /** Holds the built scripts that run in the browser. */
+  readonly scriptFolder: string;
+  /** Where the user is asked to save downloads. */
+  readonly downloadFolder: string;
+  readonly dialogs: ShellDialogs;
+  readonly windowOf: (page: ShellPage) => ShellWindow | null;
+}
+
+export interface EmbedRequest {
+  readonly address: string;
+  /** The view whose inspector is wanted instead of an address. */
+  readonly inspected: number | null;
+  /** As the app's own page calls its browser: the same program as this one, but without a display. */
+  readonly userAgent: string;
+}
+
+/** What the engine calls these. Filling the screen needs no permission, only a click. */
+const PERMISSION_NAMES: Readonly<Record<string, string | undefined>> = {
+  'clipboard-sanitized-write': 'clipboardSanitizedWrite',
+  pointerLock: 'pointerLock',
+};
+
+async function setScreenScale(sessions: PageSessions, devicePixelRatio: number): Promise<void> {
+  const { screenInfos } = await sessions.call<{ screenInfos: readonly { id: string }[] }>(
+    'Emulation.getScreenInfos',
+  );
+  await sessions.call('Emulation.updateScreen', { screenId: screenInfos[0]?.id, devicePixelRatio });
+}
+
+/**
+ * The second browser, which shows web pages inside the app's own. It has no display and no port, and starts
+ * with the first page.
+ */
+export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
+  permissions: readonly string[] = [];
+  readonly onEmbed = new Notice<[address: string, question: Question]>();
+  readonly onViewCreated = new Notice<[WebView]>();
+  readonly onDownload: ShellBrowser['onDownload'];
+  readonly platform: NodeJS.Platform;
+  readonly #process: ChromiumProcess;
+  readonly #opener: PageOpener;
+  readonly #downloads: Downloads;
+  readonly #clipboard: HiddenClipboard;
+  /** By contents id. */
+  readonly #views = new Map<number, EmbeddedView>();
+  readonly #inspectors: Inspectors;
+  #started: Promise<string> | null = null;
+  #lastId = 0;
+  #scale = 1;
+
+  constructor(private readonly options: EmbeddedOptions) {
+    const { program, profileFolder, scriptFolder, platform, downloadFolder } = options;
+    const process = new ChromiumProcess({ program, profileFolder, headless: true });
+    this.#process = process;
+    this.platform = platform;
+    this.#opener = new PageOpener(process);
+    this.#inspectors = new Inspectors(process);
+    this.#downloads = new Downloads(process, join(profileFolder, 'Loading'), ({ host }, name) =>
+      options.dialogs.save(options.windowOf(host), {
+        title: 'Save file',
+        confirmLabel: 'Save',
+        defaultPath: join(downloadFolder, name),
+      }),
+    );
+    this.onDownload = this.#downloads.onDownload;
+    this.#clipboard = new HiddenClipboard(process, join(scriptFolder, 'clipboard', 'clipboard.js'));
+    this.#clipboard.onCopied.on((content) => {
+      for (const view of this.#views.values()) if (view.hasFocus) view.post('clipboard', content);
+    });
+    process.onEvent.on((method, params) => this.#notice(method, params));
+    process.onGone.on((reason) => {
+      this.#started = null;
+      if (this.#views.size > 0) console.error(`[browser] The browser of the web pages has ended: ${reason}`);
+      for (const view of this.#views.values()) view.end();
+    });
+  }
+
+  /** Shows a web page over this connection, for as long as it stands. */
+  async embed(host: PageConnection, socket: WebSocket, request: EmbedRequest): Promise<void> {
+    const { address, inspected } = request;
+    const question = new Question();
+    if (inspected === null) this.onEmbed.emit(address, question);
+    if (question.refused) {
+      socket.close(VIEW_REFUSED);
+      return;
+    }
+    // What the page says before there is a view must wait for it.
+    socket.pause();
+    this.#started ??= this.#start(request.userAgent);
+    const guestScript = await this.#started;
+    const target = await (inspected === null
+      ? this.#opener.open({ url: address, newWindow: true })
+      : this.#inspectors.targetFor(inspected));
+    const sessions = new PageSessions(this.#process, target, guestScript);
+    this.#lastId += 1;
+    const view = new EmbeddedView(this.#lastId, host, sessions, socket, this, address);
+    this.#views.set(view.contentsId, view);
+    socket.once('close', () => {
+      this.#views.delete(view.contentsId);
+      this.#process.call('Target.closeTarget', { targetId: target.targetId }).catch(() => {});
+    });
+    if (inspected === null) this.onViewCreated.emit(view);
+    else this.#inspectors.show(view);
+    socket.resume();
+    this.#clipboard.open().catch((error: unknown) => {
+      console.warn('[browser] web pages have no clipboard:', error);
+    });
+  }
+
+  close(): Promise<void> {
+    return this.#process.close();
+  }
+
+  async fitView(view: EmbeddedView): Promise<void> {
+    const views = [...this.#views.values()];
+    const scale = Math.max(1, ...views.map((each) => each.scale));
+    if (scale === this.#scale) {
+      view.fit();
+      return;
+    }
+    this.#scale = scale;
+    // The engine takes no larger pictures than its screen would show. A new screen brings all windows back to
+    // measures of its own.
+    await setScreenScale(view.sessions, scale).catch(() => {});
+    for (const each of views) each.fit();
+  }
+
+  async setVisible({ sessions: { target } }: EmbeddedView, isVisible: boolean): Promise<void> {
+    const { targetId } = target;
+    const { windowId } = await this.#process.call<{ windowId: number }>('Browser.getWindowForTarget', {
+      targetId,
+    });
+    const bounds = { windowState: isVisible ? 'normal' : 'minimized' };
+    await this.#process.call('Browser.setWindowBounds', { windowId, bounds });
+  }
+
+  fillClipboard(content: ClipboardContent): Promise<void> {
+    return this.#clipboard.fill(content);
+  }
+
+  async chooseFiles({ host, sessions }: EmbeddedView, params: Params, sessionId: string): Promise<void> {
+    const { dialogs, windowOf } = this.options;
+    await fillFileField(sessions, sessionId, params, (dialog) => dialogs.open(windowOf(host), dialog));
+  }
+
+  inspect(view: EmbeddedView): Promise<void> {
+    return this.#inspectors.open(view);
+  }
+
+  async #start(userAgent: string): Promise<string> {
+    writeFirstPreferences(this.options.profileFolder);
+    this.#process.start([
+      '--no-startup-window',
+      `--user-agent=${userAgent.replace('Headless', '')}`,
+      // A person steers these pages.
+      '--disable-blink-features=AutomationControlled',
+      // No web page finds the way to the app's door, whose host it would have to name.
+      '--host-resolver-rules=MAP dolva.localhost ~NOTFOUND',
+    ]);
+    const permissions = this.permissions.flatMap((name) => PERMISSION_NAMES[name] ?? []);
+    await Promise.all([
+      this.#opener.start(),
+      this.#process.call('Browser.grantPermissions', { permissions }),
+      this.#downloads.prepare(),
+    ]);
+    return readFile(join(this.options.scriptFolder, 'guest', 'guest.js'), 'utf8');
+  }
+
+  #notice(method: string, params: Params): void {
+    if (method === 'Browser.downloadProgress') void this.#downloads.follow(params);
+    if (method !== 'Browser.downloadWillBegin') return;
+    const views = [...this.#views.values()];
+    const view = views.find(({ sessions }) => sessions.hasFrame(params.frameId as string));
+    if (view) this.#downloads.begin(params, view);
+  }
+}

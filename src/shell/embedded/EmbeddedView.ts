@@ -1,0 +1,212 @@
+import type { WebSocket } from 'ws';
+import type { GuestClick } from '../../shared/guestWire';
+import { handle } from '../../shared/handlers';
+import { Notice, Question } from '../../shared/lifecycle';
+import type {
+  ClipboardContent,
+  HostMessage,
+  PageDialog,
+  Surface,
+  ViewMessage,
+} from '../../shared/webViewWire';
+import type { KeyPress, WebView } from '../browser';
+import type { Params } from '../chromium/ChromiumProcess';
+import type { PageConnection } from '../door/PageConnection';
+import type { MenuEntry } from '../shell';
+import { guestHandlers } from './guestHandlers';
+import { hostHandlers } from './hostHandlers';
+import { ignored } from './ignored';
+import { linesOf } from './menuLines';
+import { PageInput } from './PageInput';
+import { PageProgress } from './PageProgress';
+import type { GuestWorld, PageSessions } from './PageSessions';
+import { pictureAddress } from './pictureAddress';
+import { type CastFrame, Screencast } from './Screencast';
+
+/** What a view asks of the browser that it is a part of. */
+export interface ViewKeeper {
+  readonly platform: NodeJS.Platform;
+  /** Gives the view its measures, once the browser's screen is fine enough for it. */
+  fitView(view: EmbeddedView): Promise<void>;
+  /** Minimises the window that nobody sees, by which the web page knows that it is out of sight. */
+  setVisible(view: EmbeddedView, isVisible: boolean): Promise<void>;
+  fillClipboard(content: ClipboardContent): Promise<void>;
+  chooseFiles(view: EmbeddedView, params: Params, sessionId: string): Promise<void>;
+  inspect(view: EmbeddedView): Promise<void>;
+}
+
+/** 20 % larger or smaller with each level. */
+const ZOOM_STEP = 1.2;
+
+/** A web page and its connection with the page of the app that shows it. It ends with that. */
+export class EmbeddedView implements WebView {
+  readonly onNewWindowRefused = new Notice<[address: string]>();
+  readonly onNavigate = new Notice<[address: string, question: Question]>();
+  readonly onKeyDown = new Notice<[key: KeyPress, question: Question]>();
+  readonly onContextMenu = new Notice<[GuestClick]>();
+  readonly progress: PageProgress;
+  readonly input: PageInput;
+  readonly screencast: Screencast;
+  surface: Surface = { width: 800, height: 600, scale: 1, isDark: false };
+  hasFocus = false;
+  menu: readonly MenuEntry[] = [];
+  /** What the last menu was opened on, and where. */
+  clicked: { readonly click: GuestClick; readonly world: GuestWorld } | null = null;
+  /** Where the field is that the app's page is filling. */
+  fieldWorld: GuestWorld | undefined;
+  #zoomLevel = 0;
+
+  constructor(
+    readonly contentsId: number,
+    readonly host: PageConnection,
+    readonly sessions: PageSessions,
+    private readonly socket: WebSocket,
+    readonly keeper: ViewKeeper,
+    address: string,
+  ) {
+    this.progress = new PageProgress(sessions, address);
+    this.input = new PageInput(sessions, keeper.platform);
+    this.screencast = new Screencast(sessions, (picture) => socket.send(picture, () => {}));
+    this.progress.onChange.on((state) => {
+      this.post('state', state);
+      // A new document knows nothing of it.
+      if (!state.loading) this.tellFocus();
+    });
+    sessions.onEvent.on((method, params, sessionId) => this.#notice(method, params, sessionId));
+    sessions.onGuest.on((message, world) => handle(guestHandlers(this, world), message));
+    const fromHost = hostHandlers(this);
+    socket.on('message', (data: Buffer) =>
+      handle(fromHost, JSON.parse(data.toString('utf8')) as HostMessage),
+    );
+    this.post('ready', contentsId);
+    this.post('state', this.progress.state);
+  }
+
+  get address(): string {
+    return this.progress.state.address;
+  }
+
+  get canGoBack(): boolean {
+    return this.progress.state.canGoBack;
+  }
+
+  get canGoForward(): boolean {
+    return this.progress.state.canGoForward;
+  }
+
+  get zoomLevel(): number {
+    return this.#zoomLevel;
+  }
+
+  set zoomLevel(level: number) {
+    this.#zoomLevel = level;
+    this.input.zoom = ZOOM_STEP ** level;
+    this.keeper.fitView(this).catch(ignored);
+  }
+
+  /** The device's pixels for each of the web page's own. */
+  get scale(): number {
+    return this.surface.scale * this.input.zoom;
+  }
+
+  post(...message: ViewMessage): void {
+    this.socket.send(JSON.stringify(message), () => {});
+  }
+
+  goBack(): void {
+    this.progress.go(-1).catch(ignored);
+  }
+
+  goForward(): void {
+    this.progress.go(1).catch(ignored);
+  }
+
+  reload(): void {
+    this.sessions.tell('Page.reload');
+  }
+
+  showMenu(menu: readonly MenuEntry[]): void {
+    this.menu = menu;
+    this.post('menu', linesOf(menu));
+  }
+
+  copyText(text: string): void {
+    this.post('clipboard', { text });
+  }
+
+  copyImage(): void {
+    if (!this.clicked) return;
+    const { click, world } = this.clicked;
+    pictureAddress(this.sessions, click.source, world)
+      .then((image) => this.post('clipboard', { image }))
+      .catch((error: unknown) => console.warn('[browser] the picture could not be copied:', error));
+  }
+
+  inspect(): void {
+    this.keeper.inspect(this).catch((error: unknown) => {
+      console.warn('[browser] the inspector could not be opened:', error);
+    });
+  }
+
+  /** Zoomed in, a page has fewer points of its own on the same pixels. */
+  readonly fit = (): void => {
+    const { width, height, isDark } = this.surface;
+    const { zoom } = this.input;
+    this.sessions.tell('Emulation.setDeviceMetricsOverride', {
+      width: Math.round(width / zoom),
+      height: Math.round(height / zoom),
+      deviceScaleFactor: this.scale,
+      mobile: false,
+    });
+    this.sessions.tellAll('Emulation.setEmulatedMedia', {
+      features: [{ name: 'prefers-color-scheme', value: isDark ? 'dark' : 'light' }],
+    });
+    this.screencast.fit(this.surface);
+  };
+
+  tellFocus(): void {
+    this.sessions.askEverywhere(`guest.focus(${this.hasFocus})`);
+  }
+
+  end(): void {
+    this.socket.close();
+  }
+
+  #notice(method: string, params: Params, sessionId: string): void {
+    switch (method) {
+      case 'Page.screencastFrame':
+        // As the engine sends it.
+        this.screencast.take(params as unknown as CastFrame);
+        return;
+      case 'Page.windowOpen':
+        this.onNewWindowRefused.emit(params.url as string);
+        return;
+      case 'Page.frameStartedNavigating':
+        if (params.frameId === this.sessions.target.targetId) this.#askToLeave(params);
+        return;
+      case 'Page.javascriptDialogOpening':
+        this.post('dialog', {
+          type: params.type as PageDialog['type'],
+          message: params.message as string,
+          defaultText: (params.defaultPrompt as string | undefined) ?? '',
+          address: params.url as string,
+        });
+        return;
+      case 'Page.javascriptDialogClosed':
+        this.post('dialog-gone');
+        return;
+      case 'Page.fileChooserOpened':
+        this.keeper.chooseFiles(this, params, sessionId).catch(ignored);
+        return;
+      default:
+        this.progress.follow(method, params).catch(ignored);
+    }
+  }
+
+  #askToLeave({ url, navigationType }: Params): void {
+    if (/sameDocument$/i.test(navigationType as string)) return;
+    const question = new Question();
+    this.onNavigate.emit(url as string, question);
+    if (question.refused) this.sessions.tell('Page.stopLoading');
+  }
+}

@@ -1,0 +1,53 @@
+import type { KeyInput, PointerInput, WheelInput } from '../../shared/webViewWire';
+import type { StandardEdit } from '../shell';
+import { keyParams } from './keys';
+import type { PageSessions } from './PageSessions';
+
+const EDIT_COMMANDS: Readonly<Record<StandardEdit, string>> = {
+  undo: 'undo',
+  redo: 'redo',
+  cut: 'cut',
+  copy: 'copy',
+  paste: 'paste',
+  'select-all': 'selectAll',
+};
+
+/** Does in the web page what the user does to its picture. */
+export class PageInput {
+  /** How much larger than its own size the page is shown. */
+  zoom = 1;
+
+  constructor(
+    private readonly sessions: PageSessions,
+    private readonly platform: NodeJS.Platform,
+  ) {}
+
+  pointer({ x, y, ...rest }: PointerInput): void {
+    this.sessions.tell('Input.dispatchMouseEvent', { ...rest, ...this.#place(x, y) });
+  }
+
+  wheel({ x, y, ...rest }: WheelInput): void {
+    this.sessions.tell('Input.dispatchMouseEvent', { type: 'mouseWheel', ...rest, ...this.#place(x, y) });
+  }
+
+  key(input: KeyInput): void {
+    this.sessions.tell('Input.dispatchKeyEvent', keyParams(input, this.platform));
+  }
+
+  compose(text: string): void {
+    const end = text.length;
+    this.sessions.tell('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end });
+  }
+
+  write(text: string): void {
+    this.sessions.tell('Input.insertText', { text });
+  }
+
+  edit(role: StandardEdit): void {
+    this.sessions.tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [EDIT_COMMANDS[role]] });
+  }
+
+  #place(x: number, y: number) {
+    return { x: x / this.zoom, y: y / this.zoom };
+  }
+}

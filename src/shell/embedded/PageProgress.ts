@@ -1,0 +1,97 @@
+import { Notice } from '../../shared/lifecycle';
+import { firstState, type ViewState } from '../../shared/webViewWire';
+import type { Params } from '../chromium/ChromiumProcess';
+import type { PageSessions } from './PageSessions';
+
+interface History {
+  readonly currentIndex: number;
+  readonly entries: readonly { readonly id: number; readonly url: string; readonly title: string }[];
+}
+
+/** The engine's error page names the reason in a place of its own. */
+const READ_REASON = 'document.querySelector(".error-code, #error-code")?.textContent ?? ""';
+
+/** Where the web page is in its history, and how far its loading has come. */
+export class PageProgress {
+  readonly onChange = new Notice<[ViewState]>();
+  #state: ViewState;
+  #failedAt: string | null = null;
+
+  constructor(
+    private readonly sessions: PageSessions,
+    address: string,
+  ) {
+    this.#state = firstState(address);
+  }
+
+  get state(): ViewState {
+    return this.#state;
+  }
+
+  /** Takes in what the page's own session tells. */
+  async follow(method: string, params: Params): Promise<void> {
+    const { targetId } = this.sessions.target;
+    switch (method) {
+      case 'Page.frameStartedLoading':
+        if (params.frameId !== targetId) return;
+        // A page that was kept whole comes back only after its loading has stopped.
+        this.#failedAt = null;
+        this.#change({ loading: true, failure: null });
+        return;
+      case 'Page.frameNavigated': {
+        const { id, unreachableUrl = null } = params.frame as { id: string; unreachableUrl?: string };
+        if (id !== targetId) return;
+        this.#failedAt = unreachableUrl;
+        return this.refresh();
+      }
+      case 'Page.navigatedWithinDocument':
+        if (params.frameId === targetId) await this.refresh();
+        return;
+      case 'Page.frameStoppedLoading': {
+        if (params.frameId !== targetId) return;
+        const failure = await this.#failure();
+        await this.refresh({ loading: false, failure });
+        return;
+      }
+      case 'Inspector.targetCrashed': {
+        const { address } = this.#state;
+        this.#change({ loading: false, failure: { address, reason: 'It has stopped working.' } });
+      }
+    }
+  }
+
+  async refresh(more: Partial<ViewState> = {}): Promise<void> {
+    const { currentIndex, entries } = await this.#history();
+    const { url = this.#state.address, title = '' } = entries[currentIndex] ?? {};
+    this.#change({
+      ...more,
+      address: url,
+      title,
+      canGoBack: currentIndex > 0,
+      canGoForward: currentIndex < entries.length - 1,
+    });
+  }
+
+  async go(steps: -1 | 1): Promise<void> {
+    const { currentIndex, entries } = await this.#history();
+    const entry = entries[currentIndex + steps];
+    if (entry) await this.sessions.call('Page.navigateToHistoryEntry', { entryId: entry.id });
+  }
+
+  #history(): Promise<History> {
+    return this.sessions.call<History>('Page.getNavigationHistory');
+  }
+
+  async #failure(): Promise<ViewState['failure']> {
+    const address = this.#failedAt;
+    if (address === null) return null;
+    const reason = await this.sessions.ask(READ_REASON);
+    return { address, reason: String(reason || 'There was no answer.') };
+  }
+
+  #change(change: Partial<ViewState>): void {
+    const before = JSON.stringify(this.#state);
+    this.#state = { ...this.#state, ...change };
+    if (JSON.stringify(this.#state) !== before) this.onChange.emit(this.#state);
+  }
+}

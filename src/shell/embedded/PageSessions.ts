@@ -1,0 +1,150 @@
+import { GUEST_BINDING, GUEST_WORLD, type GuestApi, type GuestMessage } from '../../shared/guestWire';
+import { Notice } from '../../shared/lifecycle';
+import type { ChromiumProcess, OpenedTarget, Params } from '../chromium/ChromiumProcess';
+import { ignored } from './ignored';
+
+/** Where a guest script runs: one in each frame of the web page. */
+export interface GuestWorld {
+  readonly sessionId: string;
+  readonly frameId: string;
+  readonly contextId: number;
+}
+
+interface ContextDescription {
+  readonly id: number;
+  readonly name: string;
+  readonly auxData: { readonly frameId: string };
+}
+
+/** The session of a web page with those of its frames, as one of another site has a process of its own. */
+export class PageSessions {
+  readonly onEvent = new Notice<[method: string, params: Params, sessionId: string]>();
+  readonly onGuest = new Notice<[message: GuestMessage, world: GuestWorld]>();
+  readonly #sessions = new Set<string>();
+  /** By session and context. */
+  readonly #worlds = new Map<string, GuestWorld>();
+  /** What was asked of all frames, for those that are still to come. */
+  readonly #wishes = new Map<string, Params>();
+
+  constructor(
+    private readonly browser: ChromiumProcess,
+    readonly target: OpenedTarget,
+    private readonly guestScript: string,
+  ) {
+    this.#add(target.sessionId);
+  }
+
+  /** Asks the page itself, or one of its frames. */
+  call<Result>(method: string, params?: Params, sessionId = this.target.sessionId): Promise<Result> {
+    return this.browser.call<Result>(method, params, sessionId);
+  }
+
+  /** Tells the page itself; it may go at any moment, and then nothing matters any more. */
+  tell(method: string, params?: Params): void {
+    this.call(method, params).catch(ignored);
+  }
+
+  tellAll(method: string, params: Params): void {
+    this.#wishes.set(method, params);
+    for (const sessionId of this.#sessions) this.browser.call(method, params, sessionId).catch(ignored);
+  }
+
+  /** Calls the guest script, in the frame that has this world or in the page itself. */
+  async guest<Method extends keyof GuestApi>(
+    method: Method,
+    args: Parameters<GuestApi[Method]>,
+    world = this.#mainWorld(),
+  ): Promise<ReturnType<GuestApi[Method]> | null> {
+    return world ? this.#evaluate(`guest.${method}(...${JSON.stringify(args)})`, world) : null;
+  }
+
+  /** Runs an expression beside the page. */
+  async ask(expression: string): Promise<unknown> {
+    const world = this.#mainWorld();
+    return world ? this.#evaluate(expression, world) : null;
+  }
+
+  askEverywhere(expression: string): void {
+    for (const world of this.#all()) this.#evaluate(expression, world).catch(ignored);
+  }
+
+  hasFrame(frameId: string): boolean {
+    return frameId === this.target.targetId || this.#all().some((world) => world.frameId === frameId);
+  }
+
+  async #evaluate<Result>(expression: string, { contextId, sessionId }: GuestWorld): Promise<Result | null> {
+    const params = { expression, contextId, returnByValue: true };
+    const { result } = await this.call<{ result: { value?: Result } }>('Runtime.evaluate', params, sessionId);
+    return result.value ?? null;
+  }
+
+  #all(): readonly GuestWorld[] {
+    return [...this.#worlds.values()];
+  }
+
+  #mainWorld(): GuestWorld | undefined {
+    return this.#all().findLast(({ frameId }) => frameId === this.target.targetId);
+  }
+
+  #add(sessionId: string): void {
+    this.#sessions.add(sessionId);
+    this.browser.followSession(sessionId, (method, params) => this.#notice(method, params, sessionId));
+    const steps: readonly (readonly [string, Params])[] = [
+      ['Page.enable', {}],
+      ['Runtime.enable', {}],
+      ['Runtime.addBinding', { name: GUEST_BINDING, executionContextName: GUEST_WORLD }],
+      [
+        'Page.addScriptToEvaluateOnNewDocument',
+        { source: this.guestScript, worldName: GUEST_WORLD, runImmediately: true },
+      ],
+      ['Page.setInterceptFileChooserDialog', { enabled: true }],
+      [
+        'Target.setAutoAttach',
+        {
+          autoAttach: true,
+          waitForDebuggerOnStart: true,
+          flatten: true,
+          filter: [{ type: 'iframe' }, { exclude: true }],
+        },
+      ],
+      ...this.#wishes,
+      ['Runtime.runIfWaitingForDebugger', {}],
+    ];
+    for (const [method, params] of steps) this.browser.call(method, params, sessionId).catch(ignored);
+  }
+
+  #notice(method: string, params: Params, sessionId: string): void {
+    switch (method) {
+      case 'Target.attachedToTarget':
+        this.#add(params.sessionId as string);
+        return;
+      case 'Target.detachedFromTarget':
+        this.#sessions.delete(params.sessionId as string);
+        this.#forget(params.sessionId as string);
+        return;
+      case 'Runtime.executionContextCreated': {
+        const { id, name, auxData } = params.context as ContextDescription;
+        if (name !== GUEST_WORLD) return;
+        this.#worlds.set(`${sessionId} ${id}`, { sessionId, contextId: id, frameId: auxData.frameId });
+        return;
+      }
+      case 'Runtime.executionContextDestroyed':
+        this.#worlds.delete(`${sessionId} ${params.executionContextId}`);
+        return;
+      case 'Runtime.executionContextsCleared':
+        this.#forget(sessionId);
+        return;
+      case 'Runtime.bindingCalled': {
+        const world = this.#worlds.get(`${sessionId} ${params.executionContextId}`);
+        if (world) this.onGuest.emit(JSON.parse(params.payload as string) as GuestMessage, world);
+        return;
+      }
+      default:
+        this.onEvent.emit(method, params, sessionId);
+    }
+  }
+
+  #forget(sessionId: string): void {
+    for (const [key, world] of this.#worlds) if (world.sessionId === sessionId) this.#worlds.delete(key);
+  }
+}

@@ -1,0 +1,61 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { PageSessions } from './PageSessions';
+import { Screencast } from './Screencast';
+
+const SURFACE = { width: 10, height: 10, scale: 2, isDark: false };
+let asked: string[];
+let sent: number;
+let screencast: Screencast;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  asked = [];
+  sent = 0;
+  const tell = (method: string, params?: { readonly format?: string; readonly sessionId?: number }) =>
+    void asked.push(
+      `${method.replace(/Page\.|Screencast|screencast/g, '')} ${params?.format ?? params?.sessionId ?? ''}`,
+    );
+  // Nothing else of it is used.
+  screencast = new Screencast({ tell } as unknown as PageSessions, () => {
+    sent += 1;
+  });
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const take = (bytes: number, sessionId: number) =>
+  screencast.take({ data: Buffer.alloc(bytes).toString('base64'), sessionId });
+
+test('the next picture comes once one is drawn, and none while nobody sees the page', () => {
+  screencast.fit(SURFACE);
+  screencast.show(true);
+  expect(asked.splice(0)).toEqual(['stop ', 'stop ', 'start png']);
+  take(20, 7);
+  expect([sent, asked]).toEqual([1, []]);
+  screencast.drawn();
+  expect(asked.splice(0)).toEqual(['FrameAck 7']);
+  screencast.show(false);
+  expect(asked).toEqual(['stop ']);
+});
+
+test('a photograph that moves is drawn roughly, and exactly once it rests', () => {
+  screencast.fit(SURFACE);
+  screencast.show(true);
+  asked = [];
+  take(20, 1);
+  vi.advanceTimersByTime(40);
+  take(20, 1);
+  expect(asked).toEqual([]);
+  vi.advanceTimersByTime(40);
+  take(390, 1);
+  expect(asked.splice(0)).toEqual(['stop ', 'start jpeg']);
+  for (let frame = 0; frame < 9; frame += 1) {
+    vi.advanceTimersByTime(40);
+    take(50, 2);
+  }
+  expect(asked).toEqual([]);
+  vi.advanceTimersByTime(300);
+  expect(asked).toEqual(['stop ', 'start png']);
+});

@@ -1,0 +1,80 @@
+import type { Surface } from '../../shared/webViewWire';
+import type { PageSessions } from './PageSessions';
+
+export interface CastFrame {
+  readonly data: string;
+  /** What the engine calls it in the answer. */
+  readonly sessionId: number;
+}
+
+/** What changes more often than this moves. */
+const PAUSE_MS = 250;
+/** Text and drawings take less; what takes more is a photograph, which takes long as a PNG. */
+const PLAIN_BYTES_PER_PIXEL = 0.6;
+
+/**
+ * Pictures of the web page, only while it changes and only as fast as they are drawn. They are exact, so that
+ * text is sharp; photographs are so once they rest.
+ */
+export class Screencast {
+  #format: 'png' | 'jpeg' = 'png';
+  #pixels = { maxWidth: 0, maxHeight: 0 };
+  #isOn = false;
+  #lastAt = 0;
+  #restTimer: NodeJS.Timeout | undefined;
+  readonly #undrawn: number[] = [];
+
+  constructor(
+    private readonly sessions: PageSessions,
+    private readonly send: (picture: Buffer) => void,
+  ) {}
+
+  fit({ width, height, scale }: Surface): void {
+    this.#pixels = { maxWidth: Math.round(width * scale), maxHeight: Math.round(height * scale) };
+    this.#begin('png');
+  }
+
+  show(isShown: boolean): void {
+    if (isShown === this.#isOn) return;
+    this.#isOn = isShown;
+    this.#begin('png');
+  }
+
+  take({ data, sessionId }: CastFrame): void {
+    const picture = Buffer.from(data, 'base64');
+    this.#undrawn.push(sessionId);
+    this.send(picture);
+
+    const now = performance.now();
+    const isMoving = now - this.#lastAt < PAUSE_MS;
+    this.#lastAt = now;
+    const { maxWidth, maxHeight } = this.#pixels;
+    if (this.#format === 'jpeg') this.#sharpenAtRest();
+    else if (isMoving && picture.length > maxWidth * maxHeight * PLAIN_BYTES_PER_PIXEL) this.#begin('jpeg');
+  }
+
+  drawn(): void {
+    const sessionId = this.#undrawn.shift();
+    if (sessionId !== undefined) this.sessions.tell('Page.screencastFrameAck', { sessionId });
+  }
+
+  #sharpenAtRest(): void {
+    clearTimeout(this.#restTimer);
+    this.#restTimer = setTimeout(() => this.#begin('png'), PAUSE_MS);
+  }
+
+  #begin(format: 'png' | 'jpeg'): void {
+    clearTimeout(this.#restTimer);
+    this.#format = format;
+    this.sessions.tell('Page.stopScreencast');
+    if (!this.#isOn || this.#pixels.maxWidth === 0) return;
+    this.sessions.tell('Page.startScreencast', {
+      format,
+      quality: 80,
+      ...this.#pixels,
+      maxFramesInFlight: 2,
+      // Else the last change of many could stay out of sight.
+      sendLastFrame: true,
+    });
+  }
+}

@@ -1,0 +1,41 @@
+import type { FileFilter } from '../../shared/records/files';
+import type { Params } from '../chromium/ChromiumProcess';
+import type { OpenDialog } from '../shell';
+import type { PageSessions } from './PageSessions';
+
+/** Fills a file field of a web page by the app's own dialog. */
+export async function fillFileField(
+  sessions: PageSessions,
+  sessionId: string,
+  { backendNodeId, mode }: Params,
+  open: (dialog: OpenDialog) => Promise<readonly string[]>,
+): Promise<void> {
+  const { node } = await sessions.call<{ node: { attributes: readonly string[] } }>(
+    'DOM.describeNode',
+    { backendNodeId },
+    sessionId,
+  );
+  // Names and values by turns.
+  const attributeOf = (name: string) => {
+    const at = node.attributes.findIndex((text, index) => index % 2 === 0 && text === name);
+    return at < 0 ? undefined : node.attributes[at + 1];
+  };
+  const folders = attributeOf('webkitdirectory') !== undefined;
+  const filter = filterOf(attributeOf('accept') ?? '');
+  const files = await open({
+    files: !folders,
+    folders,
+    several: mode === 'selectMultiple',
+    createFolder: false,
+    packagesAsFolders: false,
+    ...(filter && { filters: [filter] }),
+  });
+  if (files.length > 0) await sessions.call('DOM.setFileInputFiles', { files, backendNodeId }, sessionId);
+}
+
+/** Null where the page accepts kinds that no extension tells for sure. */
+export function filterOf(accept: string): FileFilter | null {
+  const types = accept.split(',').map((type) => type.trim());
+  if (!types.every((type) => /^\.\w+$/.test(type))) return null;
+  return { name: types.join(', '), extensions: types.map((type) => type.slice(1)) };
+}

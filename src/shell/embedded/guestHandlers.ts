@@ -1,0 +1,32 @@
+import type { Box, GuestMessage } from '../../shared/guestWire';
+import type { Handlers } from '../../shared/handlers';
+import type { EmbeddedView } from './EmbeddedView';
+import { ignored } from './ignored';
+import type { GuestWorld } from './PageSessions';
+
+/** What becomes of the things that a web page's guest script tells. */
+export function guestHandlers(view: EmbeddedView, world: GuestWorld): Handlers<GuestMessage> {
+  const { zoom } = view.input;
+  const zoomed = ({ x, y, width, height }: Box): Box => ({
+    x: x * zoom,
+    y: y * zoom,
+    width: width * zoom,
+    height: height * zoom,
+  });
+  return {
+    cursor: (cursor) => view.post('cursor', cursor),
+    caret: (box) => view.post('caret', zoomed(box)),
+    titled: () => void view.progress.refresh().catch(ignored),
+    window: (address) => view.onNewWindowRefused.emit(address),
+    menu: (click) => {
+      view.clicked = { click, world };
+      view.onContextMenu.emit(click);
+    },
+    field: (field) => {
+      view.fieldWorld = world;
+      view.post('field', { ...field, around: zoomed(field.around) });
+    },
+    'full-screen': (isFull) => view.post('full-screen', isFull),
+    'pointer-lock': (isLocked) => view.post('pointer-lock', isLocked),
+  };
+}

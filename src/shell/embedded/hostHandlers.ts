@@ -1,0 +1,74 @@
+import type { Handlers } from '../../shared/handlers';
+import { Question } from '../../shared/lifecycle';
+import type { HostMessage } from '../../shared/webViewWire';
+import type { EmbeddedView } from './EmbeddedView';
+import { ignored } from './ignored';
+import { keyPressOf } from './keys';
+
+const LEAVING = {
+  'full-screen': 'document.exitFullscreen()',
+  'pointer-lock': 'document.exitPointerLock()',
+} as const;
+
+/** What the page of the app may ask of a web page that it shows. */
+export function hostHandlers(view: EmbeddedView): Handlers<HostMessage> {
+  const { sessions, input, screencast, keeper } = view;
+  return {
+    load: (url) => sessions.tell('Page.navigate', { url }),
+    go: (where) => {
+      if (where === 'back') view.goBack();
+      else if (where === 'forward') view.goForward();
+      else if (where === 'reload') view.reload();
+      else sessions.tell('Page.stopLoading');
+    },
+    find: (text, way) => {
+      sessions
+        .guest('find', [text, way])
+        .then((found) => found && view.post('found', found))
+        .catch(ignored);
+    },
+
+    surface: (surface) => {
+      view.surface = surface;
+      keeper.fitView(view).catch(ignored);
+    },
+    shown: (isShown) => {
+      keeper.setVisible(view, isShown).catch(ignored);
+      screencast.show(isShown);
+    },
+    drawn: () => screencast.drawn(),
+    focus: (hasFocus) => {
+      view.hasFocus = hasFocus;
+      view.tellFocus();
+    },
+
+    pointer: (pointer) => input.pointer(pointer),
+    wheel: (wheel) => input.wheel(wheel),
+    key: (key) => {
+      const question = new Question();
+      if (key.type === 'keyDown') view.onKeyDown.emit(keyPressOf(key), question);
+      if (!question.refused) input.key(key);
+    },
+    compose: (text) => input.compose(text),
+    write: (text) => input.write(text),
+    paste: (content) => {
+      keeper
+        .fillClipboard(content)
+        .then(() => input.edit('paste'))
+        .catch(ignored);
+    },
+
+    chosen: (line) => {
+      const entry = view.menu[line];
+      if (entry?.kind === 'item') entry.run();
+      if (entry?.kind !== 'edit') return;
+      // Only the app's page can read the system's clipboard.
+      if (entry.role === 'paste') view.post('paste-wanted');
+      else input.edit(entry.role);
+    },
+    picked: (value) => void sessions.guest('pick', [value], view.fieldWorld).catch(ignored),
+    'dialog-answer': (accept, promptText) =>
+      sessions.tell('Page.handleJavaScriptDialog', { accept, promptText }),
+    leave: (what) => sessions.askEverywhere(LEAVING[what]),
+  };
+}

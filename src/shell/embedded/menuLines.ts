@@ -1,0 +1,20 @@
+import type { MenuLine } from '../../shared/webViewWire';
+import type { MenuEntry, StandardEdit } from '../shell';
+
+const EDIT_LABELS: Readonly<Record<StandardEdit, string>> = {
+  undo: 'Undo',
+  redo: 'Redo',
+  cut: 'Cut',
+  copy: 'Copy',
+  paste: 'Paste',
+  'select-all': 'Select All',
+};
+
+/** A menu as the page draws it, a line for each entry. */
+export function linesOf(menu: readonly MenuEntry[]): readonly MenuLine[] {
+  return menu.map((entry) => {
+    if (entry.kind === 'edit') return { label: EDIT_LABELS[entry.role], isEnabled: entry.enabled };
+    if (entry.kind === 'item') return { label: entry.label, isEnabled: entry.enabled !== false };
+    return null;
+  });
+}
