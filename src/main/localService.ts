@@ -7,11 +7,14 @@ export type ServiceAddresses = Readonly<
   Record<'backendBase' | 'socketBase' | 'signInBase' | 'signInKey' | 'webSearch', string>
 >;
 
-const WEB_SEARCH = 'https://www.google.com/search';
+/** Of the search engine, which pages and core use alike. */
+export function webSearchAddress({ DOLVA_WEB_SEARCH }: NodeJS.ProcessEnv): string {
+  return DOLVA_WEB_SEARCH ?? 'https://www.google.com/search';
+}
 
 /** The addresses of the service that the environment names, or null when it names none. */
 export function configuredService(env: NodeJS.ProcessEnv): ServiceAddresses | null {
-  const { DOLVA_BACKEND, DOLVA_SIGN_IN, DOLVA_SIGN_IN_KEY = '', DOLVA_WEB_SEARCH = WEB_SEARCH } = env;
+  const { DOLVA_BACKEND, DOLVA_SIGN_IN, DOLVA_SIGN_IN_KEY = '' } = env;
   if (!DOLVA_BACKEND) return null;
   const backend = new URL(DOLVA_BACKEND);
   return {
@@ -19,7 +22,7 @@ export function configuredService(env: NodeJS.ProcessEnv): ServiceAddresses | nu
     socketBase: backend.origin.replace(/^http/, 'ws'),
     signInBase: DOLVA_SIGN_IN ?? `${backend.origin}/auth/v1`,
     signInKey: DOLVA_SIGN_IN_KEY,
-    webSearch: DOLVA_WEB_SEARCH,
+    webSearch: webSearchAddress(env),
   };
 }
 
@@ -31,7 +34,7 @@ export async function startLocalService(userData: string, env: NodeJS.ProcessEnv
     socketBase: `ws://localhost:${port}`,
     signInBase: `http://localhost:${port}/auth/v1`,
     signInKey: '',
-    webSearch: env.DOLVA_WEB_SEARCH ?? WEB_SEARCH,
+    webSearch: webSearchAddress(env),
   };
 }
 

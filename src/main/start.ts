@@ -5,12 +5,14 @@ import { createAgentRuntime } from './agent/agentRuntime';
 import { createRunRegistry, type RunRegistry } from './agent/runRegistry';
 import { createBlobSync } from './agent/sync/blobSync';
 import { createBackend } from './backend';
+import { createBrowserGuards } from './browser/guards';
 import type { Core } from './core';
 import { createExplorer } from './explorer/explorer';
 import { createFileServices } from './files/fileServices';
 import { openPath } from './files/openPath';
 import { createWebReads } from './files/webReads';
 import { registerIpcHandlers } from './handlers/registry';
+import { webSearchAddress } from './localService';
 import { buildAppMenu } from './menu';
 import { createModelPreparation } from './models/modelPreparation';
 import { createDesktop } from './os/desktop';
@@ -88,6 +90,7 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
     nativeModuleStatus,
     ...createProjectFolders(shell),
     ...createUpdates({ shell, windows, runs, owner }),
+    ...createBrowserGuards({ shell, platform, webSearch: webSearchAddress(process.env) }),
     ...createTerminals({ platform, home }),
     ...createModelPreparation({
       ...{ platform, home, owner, env: process.env, runProcess },

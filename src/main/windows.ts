@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { Notice } from '../shared/lifecycle';
 import { isTheme, type MenuCommand, type Theme } from '../shared/records/app';
 import type { DesktopShell, MainWindowOptions, ShellPage, ShellWindow } from '../shell/shell';
+import { isMailAddress, isWebAddress } from './browser/rules';
 import type { SettingsStore } from './settings';
 
 export interface MainWindows {
@@ -130,7 +131,7 @@ export function createMainWindows(facts: WindowFacts): MainWindows {
     });
     page.onNewWindowRefused.on((address) => {
       if (isWebAddress(address)) page.push('BROWSER_OPEN_TAB', address);
-      else if (/^mailto:/i.test(address)) {
+      else if (isMailAddress(address)) {
         shell.system.openAddress(address).catch((error: unknown) => {
           console.warn('[window] the mail program could not be opened:', error);
         });
@@ -158,8 +159,4 @@ export function createMainWindows(facts: WindowFacts): MainWindows {
       page.onLoaded.once(() => page.push('APP_MENU_COMMAND', command));
     },
   };
-}
-
-function isWebAddress(address: string): boolean {
-  return /^https?:/i.test(address);
 }

@@ -1,0 +1,62 @@
+import type { GuestClick } from '../../shared/guestWire';
+import type { WebView } from '../../shell/browser';
+import type { DesktopShell, ShellPage } from '../../shell/shell';
+import { browserContextMenu } from './contextMenu';
+import { becomesTab, isFileAddress, isMailAddress, mayEmbed, mayNavigate } from './rules';
+import { setupBrowserSession } from './session';
+import { browserShortcutOf, runBrowserShortcut } from './shortcuts';
+
+export interface GuardFacts {
+  readonly shell: Pick<DesktopShell, 'browser' | 'system'>;
+  readonly platform: NodeJS.Platform;
+  readonly webSearch: string;
+}
+
+export function openAsBrowserTab(page: ShellPage, address: string): void {
+  if (!page.destroyed && becomesTab(address)) page.push('BROWSER_OPEN_TAB', address);
+}
+
+/** Keeps the web pages of the built-in browser in their place. A second call changes nothing. */
+export function createBrowserGuards(facts: GuardFacts) {
+  const { browser } = facts.shell;
+  let isInstalled = false;
+  return {
+    installBrowserGuards(): void {
+      if (isInstalled || !browser) return;
+      isInstalled = true;
+      setupBrowserSession(browser);
+      browser.onEmbed.on((address, question) => {
+        if (!mayEmbed(address)) question.refuse();
+      });
+      browser.onViewCreated.on((view) => guardBrowserContents(view, facts));
+    },
+  };
+}
+
+function guardBrowserContents(view: WebView, { shell, platform, webSearch }: GuardFacts): void {
+  const { host } = view;
+  const openInSystem = (address: string) => {
+    shell.system.openAddress(address).catch((error: unknown) => {
+      console.warn('[browser] no program could open the address:', error);
+    });
+  };
+  view.onNewWindowRefused.on((address) => {
+    // A web site could have files of this machine and of its network opened otherwise.
+    if (!isFileAddress(address) || isFileAddress(view.address)) openAsBrowserTab(host, address);
+  });
+  view.onNavigate.on((address, question) => {
+    if (mayNavigate(address)) return;
+    question.refuse();
+    if (isMailAddress(address)) openInSystem(address);
+  });
+  view.onContextMenu.on((click: GuestClick) => {
+    const openTab = (address: string) => openAsBrowserTab(host, address);
+    view.showMenu(browserContextMenu(view, click, { openTab, openInSystem, webSearch }));
+  });
+  view.onKeyDown.on((key, question) => {
+    const action = browserShortcutOf(key, platform);
+    if (!action) return;
+    question.refuse();
+    runBrowserShortcut(view, action);
+  });
+}

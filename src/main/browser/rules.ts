@@ -1,0 +1,25 @@
+/** Which addresses the built-in browser lets into which place. */
+
+export function mayEmbed(address: string): boolean {
+  return /^(?:https?:|file:|about:blank)/i.test(address);
+}
+
+export function mayNavigate(address: string): boolean {
+  return /^(?:https?|file|about|data|blob):/i.test(address);
+}
+
+export function becomesTab(address: string): boolean {
+  return /^(?:https?|file):/i.test(address);
+}
+
+export function isWebAddress(address: string): boolean {
+  return /^https?:/i.test(address);
+}
+
+export function isFileAddress(address: string): boolean {
+  return /^file:/i.test(address);
+}
+
+export function isMailAddress(address: string): boolean {
+  return /^mailto:/i.test(address);
+}

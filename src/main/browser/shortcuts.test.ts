@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest';
+import { browserShortcutOf } from './shortcuts';
+
+const NONE = { alt: false, control: false, meta: false };
+
+test.each([
+  ['F5', NONE, 'linux', 'reload'],
+  ['R', { ...NONE, control: true }, 'win32', 'reload'],
+  ['r', { ...NONE, meta: true }, 'darwin', 'reload'],
+  // There the web page gets it.
+  ['r', { ...NONE, control: true }, 'darwin', null],
+  ['ArrowLeft', { ...NONE, alt: true }, 'darwin', 'back'],
+  [']', { ...NONE, control: true }, 'linux', 'forward'],
+  ['+', { ...NONE, control: true, alt: true }, 'linux', 'zoom-in'],
+  ['ArrowLeft', NONE, 'linux', null],
+] as const)('%s with %o on %s is %s', (key, held, platform, action) => {
+  expect(browserShortcutOf({ key, ...held }, platform)).toBe(action);
+});
