@@ -19,6 +19,7 @@ export type MenuEntry =
       /** At the right, such as the key that does the same. */
       readonly hint?: string;
       readonly danger?: boolean;
+      readonly disabled?: boolean;
       onSelect(): void;
     }
   | {
@@ -46,6 +47,7 @@ export function MenuEntries({ entries }: { readonly entries: readonly MenuEntry[
           <DropdownMenuItem
             key={key}
             variant={entry.danger ? 'destructive' : 'default'}
+            disabled={entry.disabled}
             onSelect={entry.onSelect}
           >
             {entry.icon}

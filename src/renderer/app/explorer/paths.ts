@@ -58,12 +58,21 @@ export function isAbsolutePath(path: string): boolean {
   return /^(?:\/|[a-z]:[/\\]|\\\\)/i.test(path);
 }
 
-export function pathOfFileAddress(address: string): string {
+/** Null for what is no address of a file. */
+export function fileUrlToPath(address: string): string | null {
+  if (!/^file:/i.test(address)) return null;
   try {
-    const path = decodeURIComponent(new URL(address).pathname);
+    const { host, pathname } = new URL(address);
+    const path = decodeURIComponent(pathname);
+    if (host) return `//${host}${path}`;
     // Windows: "/C:/Work" stands for "C:/Work".
-    return /^\/[a-z]:/i.test(path) ? path.slice(1) : path;
+    return /^\/[a-z]:\//i.test(path) ? path.slice(1) : path;
   } catch {
-    return address.replace(/^file:\/\//i, '');
+    return null;
   }
+}
+
+/** Of a text that may only look like an address. */
+export function pathOfFileAddress(address: string): string {
+  return fileUrlToPath(address) ?? address.replace(/^file:\/\//i, '');
 }

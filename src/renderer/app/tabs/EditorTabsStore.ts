@@ -61,6 +61,11 @@ export function localPathOf(tab: DocumentTab): string | null {
   return isLocalTab(tab) ? (tab.src ?? null) : null;
 }
 
+/** The one that is shown. */
+export function activeTabOf({ tabs, activeTabId }: EditorTabsData): DocumentTab | undefined {
+  return tabs.find(({ id }) => id === activeTabId) ?? tabs.at(-1);
+}
+
 /** Tells whoever keeps something for a tab that the tab goes by another id now. */
 export const tabRenamed = new Notice<[from: string, to: string]>();
 

@@ -1,7 +1,7 @@
 import { ExternalLink, FolderOpen } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useStore } from 'zustand';
-import { type DocumentTab, EditorTabsStore, localPathOf } from '../../app/tabs/EditorTabsStore';
+import { activeTabOf, type DocumentTab, EditorTabsStore, localPathOf } from '../../app/tabs/EditorTabsStore';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
 import { cn } from '../../kit/cn';
 import { DolvaMark } from '../../kit/logo';
@@ -13,8 +13,7 @@ import { DocumentViewerSlot } from './DocumentViewerSlot';
 /** The middle of the workbench: the open documents, one of them shown. */
 export function DocumentTabHost({ emptyState }: { readonly emptyState?: ReactNode }) {
   const tabs = useStore(EditorTabsStore, (state) => state.tabs);
-  const activeTabId = useStore(EditorTabsStore, (state) => state.activeTabId);
-  const active = tabs.find(({ id }) => id === activeTabId) ?? tabs.at(-1);
+  const active = useStore(EditorTabsStore, activeTabOf);
   return (
     <section aria-label="Editor" className="flex h-full min-w-0 flex-1 flex-col">
       {active ? (

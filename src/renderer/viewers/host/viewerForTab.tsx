@@ -30,6 +30,7 @@ const VIEWERS: Partial<Record<TabKind, Viewer>> = {
   model: ModelViewer,
   pdf: lazy(async () => ({ default: (await import('../pdf/PdfViewer')).PdfViewer })),
   text: lazy(async () => ({ default: (await import('../text/TextFileViewer')).TextFileViewer })),
+  url: lazy(async () => ({ default: (await import('../browser/BrowserViewer')).BrowserViewer })),
   xlsx: lazy(async () => ({ default: (await import('../table/SheetViewer')).SheetViewer })),
   zip: lazy(async () => ({ default: (await import('../zip/ZipViewer')).ZipViewer })),
 };

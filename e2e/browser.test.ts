@@ -1,0 +1,124 @@
+import { mkdirSync, readFileSync } from 'node:fs';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { App } from './driver/App';
+
+/** The whole page is one thing to press. */
+const FILLING = 'style="position:fixed;inset:0;background:#008000"';
+/** All that a page could try to get at a file of this machine, and then something that it may do. */
+const BREAK_OUT = `
+  window.open('file:///etc/hostname');
+  location.href = 'file:///etc/hostname';
+  setTimeout(() => { location.href = '/details'; }, 200)`;
+
+let app: App | undefined;
+let site: Server;
+let address: string;
+
+beforeEach(async () => {
+  site = createServer((request, response) => {
+    const [, name = ''] = /name=(\w+)/.exec(request.headers.cookie ?? '') ?? [];
+    const { pathname, searchParams } = new URL(request.url ?? '', 'http://site');
+    response.setHeader('content-type', 'text/html');
+    response.setHeader('x-frame-options', 'DENY');
+    if (pathname === '/enter') {
+      const cookie = `name=${searchParams.get('name')}; Max-Age=3600`;
+      response.writeHead(303, { 'set-cookie': cookie, location: '/' }).end();
+    } else if (pathname === '/details') {
+      response.end(`<title>Details</title><a href="/new" target="_blank" ${FILLING}>New window</a>`);
+    } else if (pathname === '/new') {
+      response.end(`<title>Opened apart</title><a href="/plans.zip" download ${FILLING}>Plans</a>`);
+    } else if (pathname === '/plans.zip') response.end('all plans');
+    else if (name === '') {
+      response.end(`<title>Who are you?</title><form action="/enter"><input name="name" ${FILLING}></form>`);
+    } else {
+      const button = `<button onclick="${BREAK_OUT}" ${FILLING}>Harbour house, harbour wall</button>`;
+      response.end(`<title>Plans of ${name}</title>${button}`);
+    }
+  });
+  await new Promise<void>((done) => site.listen(0, '127.0.0.1', done));
+  address = `http://localhost:${(site.address() as AddressInfo).port}/`;
+});
+
+afterEach(async () => {
+  await app?.end();
+  site.closeAllConnections();
+  site.close();
+});
+
+/** Where the picture of the shown web page is, and the colour in its lower half. */
+const picture = ({ person }: App) =>
+  person.page.evaluate(() => {
+    const canvas = [...document.querySelectorAll('canvas')].find((one) =>
+      one.checkVisibility({ visibilityProperty: true }),
+    );
+    if (!canvas) throw new Error('No web page is shown.');
+    const { x, y, width, height } = canvas.getBoundingClientRect();
+    const pixel = new OffscreenCanvas(1, 1).getContext('2d');
+    pixel?.drawImage(canvas, -width / 2, -height * 0.9);
+    return { x: x + width / 2, y: y + height / 2, colour: String(pixel?.getImageData(0, 0, 1, 1).data) };
+  });
+
+async function pressPage(used: App): Promise<void> {
+  const { x, y } = await picture(used);
+  await used.person.page.mouse.click(x, y);
+}
+
+/** Opens a page of the site in a tab, as a link in a message does. */
+async function openSite(path = ''): Promise<App> {
+  const started = await App.start();
+  app = started;
+  const folder = join(started.machine.home, 'Harbour House');
+  mkdirSync(folder);
+  await started.signIn();
+  await started.openFolder(folder);
+  await started.person.page.evaluate((to) => void window.open(to), address + path);
+  return started;
+}
+
+test('a web site that can’t be framed shows, is used like in any browser, and keeps its login', async () => {
+  const shown = await openSite();
+  const { person, machine } = shown;
+  await person.sees('Who are you?');
+  await pressPage(shown);
+  await person.page.keyboard.type('ada');
+  await person.key('Enter');
+  await person.sees('Plans of ada');
+  const colour = async () => (await picture(shown)).colour;
+  await expect.poll(colour, { timeout: 10_000 }).toBe('0,128,0,255');
+
+  await person.page.keyboard.down('Control');
+  await person.key('f');
+  await person.page.keyboard.up('Control');
+  await person.fill('Find in page', 'HARBOUR');
+  await person.key('Enter');
+  await person.sees('2/2');
+
+  // Its button tries to open a file first.
+  await pressPage(shown);
+  await person.sees('Details');
+  expect(await person.shown()).not.toContain('hostname');
+  await person.press('Back');
+  await person.sees('Plans of ada');
+  await person.press('Forward');
+  await person.sees('Details');
+
+  await shown.quit();
+  app = await App.start({ machine });
+  await app.person.click('Harbour House');
+  await app.person.sees('Plans of ada');
+});
+
+test('what a web page opens apart gets a tab, and what it downloads a place on the disk', async () => {
+  const shown = await openSite('details');
+  const { person, machine } = shown;
+  await person.sees('Details');
+  await pressPage(shown);
+  await person.sees('Opened apart');
+  await pressPage(shown);
+  await person.press('Save');
+  await person.sees('Saved plans.zip');
+  expect(readFileSync(join(machine.home, 'plans.zip'), 'utf8')).toBe('all plans');
+});

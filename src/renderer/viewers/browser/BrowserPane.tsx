@@ -1,0 +1,105 @@
+import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from 'react';
+import { useStore } from 'zustand';
+import type { FindWay } from '../../../shared/guestWire';
+import { activeTabOf, type DocumentTab, EditorTabsStore } from '../../app/tabs/EditorTabsStore';
+import { isHttpUrl } from '../../app/tabs/tabKinds';
+import { cn } from '../../kit/cn';
+import { ViewerFrame } from '../../kit/toolbar';
+import { TextFileViewer } from '../text/TextFileViewer';
+import { browserSource } from './addresses';
+import { BrowserToolbar } from './BrowserToolbar';
+import { FindBar } from './FindBar';
+import { InspectorPane } from './InspectorPane';
+import { LoadFailure } from './LoadFailure';
+import { useWebView } from './useWebView';
+import { WebView } from './webView/WebView';
+
+export interface BrowserPaneProps {
+  readonly tab: DocumentTab;
+  readonly src: string;
+}
+
+/** A small browser around one web page, which lives as long as the tab. */
+export function BrowserPane({ tab, src }: BrowserPaneProps) {
+  const client = useWebView({ address: browserSource(src) });
+  const { title, failure } = useStore(client.state, (state) => state.page);
+  const found = useStore(client.state, (state) => state.found);
+  const inspected = useStore(client.state, (state) => state.inspected);
+  const isShown = useStore(EditorTabsStore, (state) => activeTabOf(state)?.id === tab.id);
+  const [isFinding, setFinding] = useState(false);
+  const [showsSource, setShowsSource] = useState(false);
+  const addressRef = useRef<HTMLInputElement>(null);
+  const findRef = useRef<HTMLInputElement>(null);
+
+  const isWebPage = isHttpUrl(src);
+  useEffect(() => {
+    if (isWebPage && title.trim() !== '') EditorTabsStore.getState().retitle(tab.id, title);
+  }, [isWebPage, title, tab.id]);
+
+  const act = useCallback((action: string) => {
+    if (action === 'focus-address') addressRef.current?.focus();
+    if (action !== 'find') return;
+    setFinding(true);
+    findRef.current?.select();
+  }, []);
+  useEffect(
+    () =>
+      dolva.browser.onShortcut(({ viewContentsId, action }) => {
+        if (viewContentsId === client.state.getState().contentsId) act(action);
+      }),
+    [client, act],
+  );
+  const pressed = (event: KeyboardEvent) => {
+    const isCommand = dolva.platform === 'darwin' ? event.metaKey : event.ctrlKey;
+    const action = { l: 'focus-address', f: 'find' }[event.key.toLowerCase()];
+    if (!isCommand || !action) return;
+    event.preventDefault();
+    event.stopPropagation();
+    act(action);
+  };
+
+  const load = (address: string) => {
+    setShowsSource(false);
+    client.load(address);
+  };
+  const find = useCallback((text: string, way: FindWay) => client.post('find', text, way), [client]);
+
+  return (
+    <ViewerFrame onKeyDown={pressed}>
+      <BrowserToolbar
+        client={client}
+        src={src}
+        addressRef={addressRef}
+        isFinding={isFinding}
+        showsSource={showsSource}
+        onLoad={load}
+        onFind={() => setFinding(!isFinding)}
+        onToggleSource={() => setShowsSource(!showsSource)}
+      />
+      {isFinding && (
+        <FindBar found={found} inputRef={findRef} onFind={find} onClose={() => setFinding(false)} />
+      )}
+      <div className="relative flex min-h-0 flex-1 flex-col">
+        <WebView
+          client={client}
+          isShown={isShown && !showsSource}
+          label={title || 'Web page'}
+          className={cn((showsSource || failure) && 'invisible')}
+        />
+        {showsSource && (
+          <div className="absolute inset-0 bg-surface">
+            <TextFileViewer tab={tab} />
+          </div>
+        )}
+        {failure && !showsSource && <LoadFailure failure={failure} onRetry={load} />}
+        {inspected !== null && (
+          <InspectorPane
+            inspected={inspected}
+            isShown={isShown}
+            onClose={() => client.state.setState({ inspected: null })}
+          />
+        )}
+      </div>
+    </ViewerFrame>
+  );
+}

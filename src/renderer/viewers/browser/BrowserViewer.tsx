@@ -1,0 +1,15 @@
+import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
+import { ViewerStatePanel } from '../kit/ViewerStatePanel';
+import { BrowserFrameFallback } from './BrowserFrameFallback';
+import { BrowserPane } from './BrowserPane';
+
+/** A web page, or a local one. */
+export function BrowserViewer({ tab }: { readonly tab: DocumentTab }) {
+  const { src } = tab;
+  if (!src) return <ViewerStatePanel error="No address to open" />;
+  return dolvaShell.embedsPages ? (
+    <BrowserPane tab={tab} src={src} />
+  ) : (
+    <BrowserFrameFallback tab={tab} src={src} />
+  );
+}

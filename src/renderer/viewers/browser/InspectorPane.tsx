@@ -1,0 +1,29 @@
+import { X } from 'lucide-react';
+import { ToolbarSpacer, ViewerToolbar } from '../../kit/toolbar';
+import { ToolbarTool } from '../kit/ToolbarTool';
+import { useWebView } from './useWebView';
+import { WebView } from './webView/WebView';
+
+export interface InspectorPaneProps {
+  /** The view that is looked into. */
+  readonly inspected: number;
+  readonly isShown: boolean;
+  onClose(): void;
+}
+
+/** The engine's own inspector, under the page that it inspects. */
+export function InspectorPane({ inspected, isShown, onClose }: InspectorPaneProps) {
+  const client = useWebView({ inspected: String(inspected) });
+  return (
+    <div className="flex h-1/2 flex-col border-t">
+      <ViewerToolbar>
+        <span className="px-1 font-medium">Inspector</span>
+        <ToolbarSpacer />
+        <ToolbarTool label="Close inspector" onClick={onClose}>
+          <X aria-hidden="true" />
+        </ToolbarTool>
+      </ViewerToolbar>
+      <WebView client={client} isShown={isShown} label="Inspector" />
+    </div>
+  );
+}

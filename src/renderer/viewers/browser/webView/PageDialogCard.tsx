@@ -1,0 +1,80 @@
+import { type FormEvent, useId, useState } from 'react';
+import { useStore } from 'zustand';
+import type { PageDialog } from '../../../../shared/webViewWire';
+import { GlassInput } from '../../../kit/Field';
+import { GlassButton } from '../../../kit/GlassButton';
+import type { ViewPartProps } from './viewPart';
+
+/** What a web page asks or says by a dialog of its own. Only this page waits for the answer. */
+export function PageDialogCard({ client, onClose }: ViewPartProps) {
+  const dialog = useStore(client.state, (state) => state.dialog);
+  if (!dialog) return null;
+  const answer = (accept: boolean, text: string) => {
+    client.state.setState({ dialog: null });
+    client.post('dialog-answer', accept, text);
+    onClose();
+  };
+  return (
+    <div className="scrim absolute inset-0 flex items-start justify-center p-6">
+      <DialogForm dialog={dialog} onAnswer={answer} />
+    </div>
+  );
+}
+
+interface DialogFormProps {
+  readonly dialog: PageDialog;
+  onAnswer(accept: boolean, text: string): void;
+}
+
+function DialogForm({ dialog, onAnswer }: DialogFormProps) {
+  const { type, message, defaultText, address } = dialog;
+  const [text, setText] = useState(defaultText);
+  const titleId = useId();
+  const isLeaving = type === 'beforeunload';
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    onAnswer(true, text);
+  };
+  return (
+    <form
+      role="alertdialog"
+      aria-labelledby={titleId}
+      className="pop flex max-h-full w-full max-w-100 flex-col gap-3 rounded-xl bg-raised p-4 shadow-lg"
+      onSubmit={submit}
+      onKeyDown={(event) => {
+        event.stopPropagation();
+        if (event.key === 'Escape') onAnswer(false, '');
+      }}
+    >
+      <p id={titleId} className="font-medium">
+        {isLeaving ? 'Leave this page?' : `${hostOf(address)} says`}
+      </p>
+      <p className="selectable wrap-anywhere min-h-0 overflow-y-auto whitespace-pre-wrap text-ink-2">
+        {isLeaving ? 'What you changed may not be saved.' : message}
+      </p>
+      {type === 'prompt' && (
+        <GlassInput
+          aria-label="Answer"
+          autoFocus
+          onFocus={(event) => event.currentTarget.select()}
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+        />
+      )}
+      <div className="flex justify-end gap-2">
+        {type !== 'alert' && (
+          <GlassButton size="sm" onClick={() => onAnswer(false, '')}>
+            {isLeaving ? 'Stay' : 'Cancel'}
+          </GlassButton>
+        )}
+        <GlassButton type="submit" size="sm" variant="primary" autoFocus={type !== 'prompt'}>
+          {isLeaving ? 'Leave' : 'OK'}
+        </GlassButton>
+      </div>
+    </form>
+  );
+}
+
+function hostOf(address: string): string {
+  return (URL.canParse(address) && new URL(address).host) || 'This page';
+}

@@ -1,0 +1,25 @@
+import { useStore } from 'zustand';
+import type { MenuLine } from '../../../../shared/webViewWire';
+import { ContextMenu } from '../../../kit/ContextMenu';
+import type { MenuEntry } from '../../../kit/MenuEntries';
+import type { ViewPartProps } from './viewPart';
+
+/** The menu that the core has made for a click in the web page. */
+export function ViewMenu({ client, onClose }: ViewPartProps) {
+  const menu = useStore(client.state, (state) => state.menu);
+  if (!menu) return null;
+  const entryOf = (line: MenuLine, at: number): MenuEntry =>
+    line
+      ? {
+          kind: 'item',
+          label: line.label,
+          disabled: !line.isEnabled,
+          onSelect: () => client.post('chosen', at),
+        }
+      : { kind: 'separator' };
+  const close = (isDone: boolean) => {
+    client.state.setState({ menu: null });
+    if (isDone) onClose();
+  };
+  return <ContextMenu {...client.pressedAt} entries={menu.map(entryOf)} onClose={close} />;
+}

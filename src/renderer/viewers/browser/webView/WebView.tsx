@@ -1,0 +1,71 @@
+import { useCallback, useEffect, useRef } from 'react';
+import { useStore } from 'zustand';
+import { cn } from '../../../kit/cn';
+import { drawPictures } from './drawPictures';
+import { followKeyboard } from './followKeyboard';
+import { followPointer } from './followPointer';
+import { followScreen } from './followScreen';
+import { PageDialogCard } from './PageDialogCard';
+import { PickedField } from './PickedField';
+import { useSurface } from './useSurface';
+import { ViewMenu } from './ViewMenu';
+import type { WebViewClient } from './WebViewClient';
+
+export interface WebViewProps {
+  readonly client: WebViewClient;
+  readonly isShown: boolean;
+  readonly label: string;
+  readonly className?: string;
+}
+
+/** The picture of a web page that lives in the second browser, and everything that the user does with it. */
+export function WebView({ client, isShown, label, className }: WebViewProps) {
+  const surface = useRef<HTMLDivElement>(null);
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const field = useRef<HTMLTextAreaElement>(null);
+  const cursor = useStore(client.state, (state) => state.cursor);
+  const caret = useStore(client.state, (state) => state.caret);
+  const focus = useCallback(() => field.current?.focus({ preventScroll: true }), []);
+  useSurface(client, surface);
+
+  useEffect(() => {
+    if (!surface.current || !canvas.current || !field.current) return;
+    const stops = [
+      drawPictures(client, canvas.current),
+      followPointer(client, surface.current, focus),
+      followKeyboard(client, field.current),
+      followScreen(client, surface.current),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [client, focus]);
+
+  useEffect(() => {
+    const tell = () => client.post('shown', isShown && document.visibilityState === 'visible');
+    tell();
+    document.addEventListener('visibilitychange', tell);
+    return () => document.removeEventListener('visibilitychange', tell);
+  }, [client, isShown]);
+
+  return (
+    <div className={cn('relative min-h-0 flex-1 overflow-hidden bg-surface', className)}>
+      <div ref={surface} className="absolute inset-0 overflow-hidden bg-surface" style={{ cursor }}>
+        <canvas ref={canvas} className="pointer-events-none block size-full" />
+      </div>
+      {/* An input method shows its candidates beside the field that it writes into. */}
+      <textarea
+        ref={field}
+        aria-label={label}
+        autoCapitalize="off"
+        autoComplete="off"
+        spellCheck={false}
+        className="pointer-events-none absolute h-5 w-px resize-none overflow-hidden opacity-0"
+        style={{ left: caret?.x ?? 0, top: caret?.y ?? 0, height: caret?.height }}
+      />
+      <ViewMenu client={client} onClose={focus} />
+      <PickedField client={client} onClose={focus} />
+      <PageDialogCard client={client} onClose={focus} />
+    </div>
+  );
+}

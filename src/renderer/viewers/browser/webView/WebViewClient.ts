@@ -1,0 +1,130 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { Box, FieldToPick, Found } from '../../../../shared/guestWire';
+import { type Handlers, handle } from '../../../../shared/handlers';
+import { Notice, type Stop } from '../../../../shared/lifecycle';
+import {
+  firstState,
+  type HostMessage,
+  type MenuLine,
+  type PageDialog,
+  VIEW_REFUSED,
+  type ViewMessage,
+  type ViewState,
+} from '../../../../shared/webViewWire';
+import { showDownload } from './showDownload';
+
+export interface WebViewData {
+  /** By which the core names this view; null until the browser shows it. */
+  readonly contentsId: number | null;
+  readonly page: ViewState;
+  readonly cursor: string;
+  /** Where text is being written. */
+  readonly caret: Box | null;
+  readonly found: Found | null;
+  readonly menu: readonly MenuLine[] | null;
+  readonly dialog: PageDialog | null;
+  readonly field: FieldToPick | null;
+  readonly isFullScreen: boolean;
+  readonly hasPointer: boolean;
+  /** The view whose inspector is open. */
+  readonly inspected: number | null;
+}
+
+export type WebViewQuery = { readonly address: string } | { readonly inspected: string };
+
+/** Those that a new connection has to hear again. */
+const LASTING: ReadonlySet<HostMessage[0]> = new Set(['surface', 'shown', 'focus']);
+
+/** A web page of the second browser, with what this page needs to know of it. */
+export class WebViewClient {
+  readonly state: StoreApi<WebViewData>;
+  readonly onPicture = new Notice<[Blob]>();
+  /** Where the user pressed last, in the window; menus and lists open there. */
+  pressedAt = { x: 0, y: 0 };
+  readonly #lasting = new Map<string, HostMessage>();
+  #socket: WebSocket | null = null;
+
+  constructor(private readonly query: WebViewQuery) {
+    this.state = createStore<WebViewData>(() => ({
+      contentsId: null,
+      page: firstState('address' in query ? query.address : ''),
+      cursor: 'default',
+      caret: null,
+      found: null,
+      menu: null,
+      dialog: null,
+      field: null,
+      isFullScreen: false,
+      hasPointer: false,
+      inspected: null,
+    }));
+  }
+
+  /** The web page lives from here on until the answered stop. */
+  readonly open = (): Stop => {
+    this.#connect(this.query);
+    return () => {
+      if (this.#socket) this.#socket.onclose = null;
+      this.#socket?.close();
+    };
+  };
+
+  readonly post = (...message: HostMessage): void => {
+    if (LASTING.has(message[0])) this.#lasting.set(message[0], message);
+    if (this.#isConnected) this.#socket?.send(JSON.stringify(message));
+  };
+
+  load(address: string): void {
+    if (this.#isConnected) this.post('load', address);
+    else this.#connect({ address });
+  }
+
+  async paste(): Promise<void> {
+    // Without the system's clipboard it is what a web page has copied last.
+    this.post('paste', await dolvaShell.readClipboard().catch(() => ({})));
+  }
+
+  readonly #handlers: Handlers<ViewMessage> = {
+    ready: (contentsId) => this.state.setState({ contentsId }),
+    state: (page) => this.state.setState({ page }),
+    cursor: (cursor) => this.state.setState({ cursor }),
+    caret: (caret) => this.state.setState({ caret }),
+    found: (found) => this.state.setState({ found }),
+    menu: (menu) => this.state.setState({ menu }),
+    field: (field) => this.state.setState({ field }),
+    dialog: (dialog) => this.state.setState({ dialog }),
+    'dialog-gone': () => this.state.setState({ dialog: null }),
+    'full-screen': (isFullScreen) => this.state.setState({ isFullScreen }),
+    'pointer-lock': (hasPointer) => this.state.setState({ hasPointer }),
+    inspector: (inspected) => this.state.setState({ inspected }),
+    // Another program may have the focus by now; then the system keeps its clipboard.
+    clipboard: (content) => void dolvaShell.writeClipboard(content).catch(() => {}),
+    'paste-wanted': () => void this.paste(),
+    download: showDownload,
+  };
+
+  get #isConnected(): boolean {
+    return this.#socket?.readyState === WebSocket.OPEN;
+  }
+
+  #connect(query: WebViewQuery): void {
+    const address = new URL('web-view', location.href);
+    address.protocol = 'ws:';
+    address.search = new URLSearchParams(query).toString();
+    const socket = new WebSocket(address);
+    this.#socket = socket;
+    socket.onopen = () => {
+      for (const message of this.#lasting.values()) this.post(...message);
+    };
+    socket.onmessage = ({ data }: MessageEvent<string | Blob>) => {
+      if (data instanceof Blob) this.onPicture.emit(data);
+      else handle(this.#handlers, JSON.parse(data) as ViewMessage);
+    };
+    socket.onclose = ({ code }) => {
+      const { page } = this.state.getState();
+      const failure =
+        code === VIEW_REFUSED ? null : { address: page.address, reason: 'The browser has stopped.' };
+      this.state.setState({ contentsId: null, dialog: null, page: { ...page, loading: false, failure } });
+    };
+  }
+}

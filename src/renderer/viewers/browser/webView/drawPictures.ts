@@ -1,0 +1,17 @@
+import type { Stop } from '../../../../shared/lifecycle';
+import type { WebViewClient } from './WebViewClient';
+
+/** Draws each picture of the web page in its turn, and asks for the next one only then. */
+export function drawPictures(client: WebViewClient, canvas: HTMLCanvasElement): Stop {
+  const context = canvas.getContext('bitmaprenderer');
+  let turn = Promise.resolve();
+  const draw = async (picture: Blob) => {
+    context?.transferFromImageBitmap(await createImageBitmap(picture));
+  };
+  return client.onPicture.on((picture) => {
+    turn = turn
+      .then(() => draw(picture))
+      .catch((error: unknown) => console.warn('A picture of a web page could not be drawn:', error))
+      .then(() => client.post('drawn'));
+  });
+}

@@ -1,0 +1,26 @@
+import { toast } from 'sonner';
+import type { DownloadNotice } from '../../../../shared/webViewWire';
+import { fileNameOf } from '../../../kit/text';
+
+/** One toast for each download, from its beginning to its end. */
+export function showDownload({ id, name, state, percent, path }: DownloadNotice): void {
+  switch (state) {
+    case 'running':
+      toast.loading(`Downloading ${name}${percent === null ? '' : ` – ${percent} %`}`, { id });
+      return;
+    case 'saved': {
+      const saved = path ?? name;
+      const action = { label: 'Show in folder', onClick: () => void dolva.app.showInFolder(saved) };
+      toast.success(`Saved ${fileNameOf(saved)}`, { id, action });
+      return;
+    }
+    case 'failed':
+      toast.error(`${name} could not be downloaded.`, { id });
+      return;
+    case 'cancelled':
+      toast.dismiss(id);
+      return;
+    default:
+      state satisfies never;
+  }
+}
