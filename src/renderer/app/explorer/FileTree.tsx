@@ -97,8 +97,10 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
         )}
         onKeyDown={onKeyDown}
         onContextMenu={onContextMenu}
-        onClick={({ clientY }) => {
-          const row = rowAt(clientY);
+        onClick={({ target: pressed, clientY }) => {
+          // Assistive technology presses a row without telling a place.
+          const item = pressed instanceof Element ? pressed.closest('[role="treeitem"]') : null;
+          const row = item ? rows[Number(item.id.slice(id.length + 1))] : rowAt(clientY);
           if (row?.kind === 'entry') pick(row.entry);
           else if (!row) select(null);
         }}
