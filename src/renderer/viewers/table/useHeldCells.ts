@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useState } from 'react';
+import { flushSync } from 'react-dom';
 
 interface HeldCells {
   readonly rows: readonly number[];
@@ -30,8 +31,14 @@ export function useHeldCells(rootRef: RefObject<HTMLElement | null>): HeldCells 
         `${before.rows} ${before.columns}` === `${now.rows} ${now.columns}` ? before : now,
       );
     };
+    // A scroll right after a click comes before the notice of the selection, and takes rows out of the page.
+    const beforeScroll = () => flushSync(follow);
     document.addEventListener('selectionchange', follow);
-    return () => document.removeEventListener('selectionchange', follow);
+    document.addEventListener('scroll', beforeScroll, { capture: true, passive: true });
+    return () => {
+      document.removeEventListener('selectionchange', follow);
+      document.removeEventListener('scroll', beforeScroll, { capture: true });
+    };
   }, [rootRef]);
   return held;
 }
