@@ -44,3 +44,35 @@ test('files are made, renamed, moved, brought in and handed to the chat by hand'
   await person.drag('brief.txt', 'Message Dolva');
   await person.page.waitForSelector(`[data-composer] [data-file-path="${join(model, 'brief.txt')}"]`);
 });
+
+test('tabs follow a folder that is renamed, and are there after a restart', async () => {
+  app = await App.start();
+  const { machine } = app;
+  const folder = join(machine.home, 'Harbour House');
+  mkdirSync(join(folder, 'Survey'), { recursive: true });
+  writeFileSync(join(folder, 'Survey', 'notes.txt'), 'Call the client.');
+  writeFileSync(join(folder, 'Survey', 'doors.csv'), 'Door,Width\nD-01,900\n');
+  await app.signIn();
+  await app.openFolder(folder);
+  await app.person.press('Survey', 'treeitem');
+  await app.person.press('doors.csv', 'treeitem');
+  await app.person.sees('D-01');
+  await app.person.press('notes.txt', 'treeitem');
+  await app.person.sees('Call the client.');
+
+  await app.person.press('Survey', 'treeitem');
+  await app.person.key('F2');
+  await app.person.isOn('Survey');
+  await app.person.page.keyboard.type('Site');
+  await app.person.key('Enter');
+  await expect.poll(() => existsSync(join(folder, 'Site', 'notes.txt'))).toBe(true);
+  writeFileSync(join(folder, 'Site', 'notes.txt'), 'The client has called.');
+  await app.person.sees('The client has called.');
+
+  await app.quit();
+  app = await App.start({ machine });
+  await app.person.click('Harbour House');
+  await app.person.sees('The client has called.');
+  await app.person.press('doors.csv', 'tab');
+  await app.person.sees('D-01');
+});

@@ -1,4 +1,6 @@
+import { toast } from 'sonner';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ExplorerRootInfo, FileResult } from '../../../shared/records/files';
 import { type FakeDolva, fakeDolva } from '../../dev/fakeDolva';
 import { fakeService, heldAnswer, refusal } from '../backend/fakeService';
 import { AppInfoStore } from '../info/AppInfoStore';
@@ -133,6 +135,22 @@ test('a folder that was signed out of meanwhile does not open for the next user'
   await opening;
   expect(folders()).toMatchObject({ phase: 'start', folder: null });
   expect(core.calls.at(-1)?.method).toBe('explorer.closeRoot');
+});
+
+test('of two folders that are opened at once, the later one is shown, and nobody hears of the other', async () => {
+  fakeService(SERVICE);
+  const slow = heldAnswer<FileResult<ExplorerRootInfo>>();
+  const { openRoot } = dolva.explorer;
+  vi.spyOn(dolva.explorer, 'openRoot').mockImplementation((path) =>
+    path === '/server/slow' ? slow.answer() : openRoot(path),
+  );
+  const complaint = vi.spyOn(toast, 'error');
+  const first = folders().openPath('/server/slow');
+  await folders().openPath('/work/house');
+  slow.give({ ok: false, code: 'busy', message: 'Another folder was opened in the meantime.' });
+  await first;
+  expect(folders().folder).toMatchObject({ path: '/work/house', status: 'ready' });
+  expect(complaint).not.toHaveBeenCalled();
 });
 
 test('tabs are saved only once the old ones are back, or they would be lost', async () => {

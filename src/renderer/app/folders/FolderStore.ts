@@ -84,6 +84,8 @@ export const FolderStore = createStore<Folders>()((set, get) => {
   /** Each folder that is open has its turn, and so has the start page. */
   const folders = new Turns();
   const users = new Turns();
+  /** Whoever opens a folder, or closes it, wants no more of one that is still on its way. */
+  const openings = new Turns();
   /** One binding at a time: two for the same folder could each make a project. */
   let binding = Promise.resolve();
   let tabsRestored = Promise.resolve();
@@ -160,13 +162,13 @@ export const FolderStore = createStore<Folders>()((set, get) => {
     });
   }
 
-  /** Null when the user has signed out meanwhile. */
+  /** Null when the user has signed out meanwhile, or wants another folder. */
   async function openOwnRoot(path: string) {
-    const still = users.current();
+    openings.next();
+    const [still, isWanted] = [users.current(), openings.current()];
     const opened = await openRoot(path);
-    if (still()) return opened;
-    await closeRoot();
-    return null;
+    if (!still()) await closeRoot();
+    return still() && isWanted() ? opened : null;
   }
 
   return {
@@ -271,6 +273,7 @@ export const FolderStore = createStore<Folders>()((set, get) => {
     },
 
     async closeFolder() {
+      openings.next();
       show(null);
       await closeRoot();
     },

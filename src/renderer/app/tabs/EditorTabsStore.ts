@@ -163,8 +163,9 @@ export const EditorTabsStore = createStore<EditorTabs>()((set, get) => ({
     }),
 
   setMissing(id, flag) {
-    const { missing } = get();
-    if (id in missing === flag) return;
+    const { tabs, missing } = get();
+    // The tab may have been closed while its file was looked for.
+    if (id in missing === flag || !tabs.some((tab) => tab.id === id)) return;
     set({ missing: flag ? { ...missing, [id]: true } : without(missing, new Set([id])) });
   },
 

@@ -48,6 +48,8 @@ export function DocumentTabButton({
       ref={button}
       role="tab"
       tabIndex={0}
+      // Its own button would be part of the name otherwise.
+      aria-label={tab.title}
       aria-selected={active}
       title={tab.src ?? tab.title}
       className={cn(
