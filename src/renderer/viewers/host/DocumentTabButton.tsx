@@ -41,7 +41,14 @@ export function DocumentTabButton({
 }: DocumentTabButtonProps) {
   const button = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    if (active) button.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    const strip = button.current?.parentElement;
+    if (!active || !strip) return;
+    // Also tells the first size, at once.
+    const sizes = new ResizeObserver(() => {
+      button.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    });
+    sizes.observe(strip);
+    return () => sizes.disconnect();
   }, [active]);
   return (
     <div

@@ -47,8 +47,9 @@ export function usePageZoom(
     const view = viewRef.current;
     if (!view) return;
     const point = pointer.current ?? { x: view.clientWidth / 2, y: view.clientHeight * still };
-    // The space above the first page doesn't grow with the pages.
-    const staysAtTop = point.y === 0 && view.scrollTop === 0;
+    // The space above the first page doesn't grow with the pages, and a view that got narrower and wide again
+    // would end further down.
+    const staysAtTop = (fit || point.y === 0) && view.scrollTop === 0;
     pointer.current = null;
     latest.current = scale;
     const pages = pagesOf(view);
@@ -56,7 +57,7 @@ export function usePageZoom(
     view.style.setProperty('--total-scale-factor', String(scale));
     showPlace(view, pages, place, point);
     if (staysAtTop) view.scrollTop = 0;
-  }, [viewRef, scale, still]);
+  }, [viewRef, scale, still, fit]);
 
   return { scale, fit, zoomTo, setFit: (wanted: boolean) => set({ fit: wanted }) };
 }
