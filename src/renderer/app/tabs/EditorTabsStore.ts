@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { Notice } from '../../../shared/lifecycle';
 import { fileNameOf } from '../../kit/text';
 import { onSignOut } from '../auth/resetAllStores';
+import { Turns } from '../backend/turns';
 import { isInsidePath, samePath, withoutTrailingSeparators } from '../explorer/paths';
 import { pathKey } from '../folders/pathKey';
 import { isHttpUrl, type TabKind } from './tabKinds';
@@ -65,6 +66,9 @@ export function localPathOf(tab: DocumentTab): string | null {
 export function activeTabOf({ tabs, activeTabId }: EditorTabsData): DocumentTab | undefined {
   return tabs.find(({ id }) => id === activeTabId) ?? tabs.at(-1);
 }
+
+/** Each open folder has its own tabs: what was looked for in one does not open in the next. */
+export const tabSets = new Turns();
 
 /** Tells whoever keeps something for a tab that the tab goes by another id now. */
 export const tabRenamed = new Notice<[from: string, to: string]>();
@@ -175,7 +179,10 @@ export const EditorTabsStore = createStore<EditorTabs>()((set, get) => ({
     set({ tabs: tabs.map((tab) => (tab.id === id ? { ...tab, title } : tab)) });
   },
 
-  reset: () => set(EMPTY),
+  reset: () => {
+    tabSets.next();
+    set(EMPTY);
+  },
 }));
 
 /** Which version of its file a tab has to show. */

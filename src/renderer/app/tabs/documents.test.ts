@@ -6,7 +6,12 @@ import { provideChatFolders } from './fileSearch';
 import { cleanTarget } from './targets';
 
 const OUTPUTS = '/c1/outputs';
-const files = new Set(['/work/Plan (alt).pdf', `${OUTPUTS}/report.pdf`, '/c1/subagents/sub_a/wall.png']);
+const files = new Set([
+  '/work/Plan (alt).pdf',
+  '/work/draft, ',
+  `${OUTPUTS}/report.pdf`,
+  '/c1/subagents/sub_a/wall.png',
+]);
 let hasWorkspace: boolean;
 
 beforeEach(() => {
@@ -34,6 +39,7 @@ beforeEach(() => {
 
 test.each([
   ['/work/Plan (alt).pdf', '/work/Plan (alt).pdf', 'Plan (alt).pdf'],
+  ['/work/draft, ', '/work/draft, ', 'draft, '],
   ['Plan (alt).pdf', '/work/Plan (alt).pdf', 'Plan (alt).pdf'],
   ['`report.pdf`,', '/c1/outputs/report.pdf', 'report.pdf'],
   ['/sub_a/wall.png', '/c1/subagents/sub_a/wall.png', 'wall.png'],
@@ -43,6 +49,14 @@ test.each([
 ])('%s opens %s as “%s”', async (target, src, title) => {
   openFileTab(target, { chatId: 'c1' });
   await vi.waitFor(() => expect(EditorTabsStore.getState().tabs).toMatchObject([{ src, title }]));
+});
+
+test('a file that was looked for when its folder closed does not open in the next one', async () => {
+  openFileTab('/work/Plan (alt).pdf');
+  EditorTabsStore.getState().reset();
+  openFileTab('report.pdf', { chatId: 'c1' });
+  await vi.waitFor(() => expect(EditorTabsStore.getState().tabs).not.toEqual([]));
+  expect(EditorTabsStore.getState().tabs).toMatchObject([{ title: 'report.pdf' }]);
 });
 
 test('only what names a file or an address is a link', () => {

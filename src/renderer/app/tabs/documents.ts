@@ -1,5 +1,5 @@
 import { fileNameOf } from '../../kit/text';
-import { type DocumentTab, EditorTabsStore, fileTabId } from './EditorTabsStore';
+import { type DocumentTab, EditorTabsStore, fileTabId, tabSets } from './EditorTabsStore';
 import { type ReferencePlace, resolveReference } from './fileSearch';
 import { isHttpUrl, isOpenableTarget, type TabKind, tabKindForPath } from './tabKinds';
 import { isHostProjectFile } from './vendorBim';
@@ -13,9 +13,10 @@ export interface FileTabOptions extends ReferencePlace {
 /** Opens a file, a web address, or a file that the agent names by a part of its path. */
 export function openFileTab(target: string, options: FileTabOptions = {}): void {
   if (target.trim() === '') return;
-  void resolveReference(target, options).then((src) =>
-    EditorTabsStore.getState().openTab(makeFileTab(src, options)),
-  );
+  const still = tabSets.current();
+  void resolveReference(target, options).then((src) => {
+    if (still()) EditorTabsStore.getState().openTab(makeFileTab(src, options));
+  });
 }
 
 export function makeFileTab(

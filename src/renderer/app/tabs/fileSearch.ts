@@ -77,8 +77,11 @@ export async function resolveReference(
   { chatId, subagentId }: ReferencePlace = {},
 ): Promise<string> {
   const raw = reference.trim();
-  // As it stands first: only running text has marks around a name.
-  if (isHttpUrl(raw) || (isPlainAbsolute(raw) && (await isFile(raw)))) return raw;
+  if (isHttpUrl(raw)) return raw;
+  // As it stands first: only running text has marks and blanks around a name.
+  for (const path of new Set([reference, raw])) {
+    if (isPlainAbsolute(path) && (await isFile(path))) return path;
+  }
 
   const search = async () => {
     const candidates = candidateFilePaths(raw, subagentId, chatFolders.contextOf(chatId));

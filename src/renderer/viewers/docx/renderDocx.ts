@@ -19,6 +19,7 @@ const OPTIONS: Partial<Options> = {
 
 /** Lays the document out inside an element, unless the signal ends it first. */
 export async function renderDocx(bytes: Uint8Array, body: HTMLElement, signal: AbortSignal): Promise<void> {
+  if (bytes.length === 0) throw new Error('This document is empty.');
   const nodes = await renderDocument(await parseAsync(bytes, OPTIONS), OPTIONS);
   const wrapper = nodes.findLast((node) => node instanceof HTMLElement);
   const pages = wrapper ? [...wrapper.children] : [];
