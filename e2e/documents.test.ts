@@ -21,6 +21,13 @@ test('what is selected in a PDF and in a Word file goes to the chat with its pag
   await person.press('Add to chat');
   await person.sees('plans.pdf · Page 2');
 
+  await person.click('First floor');
+  await person.page.keyboard.down('Control');
+  await person.key('KeyA');
+  await person.page.keyboard.up('Control');
+  await person.press('Add to chat');
+  await person.sees('“Ground floor First floor Roof”');
+
   await person.click('specification.docx');
   await person.selectText('Timber works');
   await person.press('Add to chat');

@@ -2,13 +2,21 @@ import { expect, test, vi } from 'vitest';
 import { fakeDolva } from '../../dev/fakeDolva';
 import { ExplorerStore } from '../explorer/ExplorerStore';
 import { FakeDisk } from '../explorer/fakeDisk';
+import { makeFileTab } from '../tabs/documents';
+import { EditorTabsStore } from '../tabs/EditorTabsStore';
 import { FolderStore } from './FolderStore';
 import { followReturn } from './followReturn';
 
-test('a folder that comes back is watched again and ready', async () => {
+test('a folder that comes back is watched again and ready, and so are its open files', async () => {
   const disk = new FakeDisk('/drive/villa/');
+  const page = new EventTarget();
+  vi.stubGlobal('window', page);
   const openRoot = vi.fn(async () => ({ ok: true, root: '/drive/villa', name: 'villa', key: 'k' }) as const);
-  globalThis.dolva = fakeDolva({ explorer: { ...disk.explorer, openRoot } }).api;
+  globalThis.dolva = fakeDolva({
+    explorer: { ...disk.explorer, openRoot },
+    // Only the one field is read.
+    fs: { stat: async () => ({ exists: true }) as never },
+  }).api;
   const folder = { path: '/drive/villa', name: 'villa', key: 'k', projectId: 'p', error: null };
   FolderStore.setState({ folder: { ...folder, status: 'missing' } });
   const stop = followReturn();
@@ -17,11 +25,15 @@ test('a folder that comes back is watched again and ready', async () => {
   await refreshAll();
   disk.remove('/drive/villa');
   await refreshAll();
+  const tab = makeFileTab('/drive/villa/notes.txt');
+  EditorTabsStore.getState().openTab(tab);
+  EditorTabsStore.getState().setMissing(tab.id, true);
   expect(openRoot).not.toHaveBeenCalled();
   disk.add('/drive/villa/');
-  await refreshAll();
-  expect(openRoot).toHaveBeenCalledWith('/drive/villa');
+  page.dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(openRoot).toHaveBeenCalledWith('/drive/villa'));
   await vi.waitFor(() => expect(FolderStore.getState().folder?.status).toBe('ready'));
+  await vi.waitFor(() => expect(EditorTabsStore.getState().missing).toEqual({}));
   stop();
   reset();
 });

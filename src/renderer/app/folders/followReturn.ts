@@ -1,5 +1,6 @@
-import type { Stop } from '../../../shared/lifecycle';
+import { Owner, type Stop } from '../../../shared/lifecycle';
 import { ExplorerStore } from '../explorer/ExplorerStore';
+import { lookAfterOpenFiles } from '../tabs/watchOpenFiles';
 import { openRoot } from './explorerRoot';
 import { FolderStore } from './FolderStore';
 
@@ -8,16 +9,28 @@ import { FolderStore } from './FolderStore';
  * stopped watching it.
  */
 export function followReturn(): Stop {
-  return ExplorerStore.subscribe(({ rootPath, rootMissing }, before) => {
-    if (rootPath === null || rootPath !== before.rootPath || rootMissing || !before.rootMissing) return;
-    void openAgain(rootPath);
-  });
+  const owner = new Owner('return of the folder');
+  owner.own(
+    ExplorerStore.subscribe(({ rootPath, rootMissing }, before) => {
+      if (rootPath === null || rootPath !== before.rootPath || rootMissing || !before.rootMissing) return;
+      void openAgain(rootPath);
+    }),
+  );
+  // Whoever put it back did so in another program.
+  const onFocus = () => {
+    const { rootPath, rootMissing, loadDir } = ExplorerStore.getState();
+    if (rootPath !== null && rootMissing) void loadDir(rootPath);
+  };
+  window.addEventListener('focus', onFocus);
+  owner.own(() => window.removeEventListener('focus', onFocus));
+  return owner.end;
 }
 
 async function openAgain(path: string): Promise<void> {
   const opened = await openRoot(path);
   const { folder, bind } = FolderStore.getState();
   if (!opened.ok || folder?.path !== path) return;
+  lookAfterOpenFiles({ files: [], overflow: false });
   // What was bound to its project still is; binding it once more would open another chat.
   if (folder.projectId) FolderStore.setState({ folder: { ...folder, status: 'ready' } });
   else await bind();

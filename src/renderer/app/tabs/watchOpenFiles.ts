@@ -9,12 +9,17 @@ import { isHostProjectFile } from './vendorBim';
 export function watchOpenFiles(): Stop {
   return dolva.explorer.onChanged((change) => {
     if (change.rootMissing) FolderStore.getState().markFolderMissing();
-    const changed = new Set(change.files.map((path) => pathKey(path)));
-    for (const tab of EditorTabsStore.getState().tabs) void follow(tab, change, changed);
+    lookAfterOpenFiles(change);
   });
 }
 
-async function follow(tab: DocumentTab, { overflow }: ExplorerChange, changed: ReadonlySet<string>) {
+/** Sees which open files are there, and has those read anew that changed or came back. */
+export function lookAfterOpenFiles({ files, overflow }: Pick<ExplorerChange, 'files' | 'overflow'>): void {
+  const changed = new Set(files.map((path) => pathKey(path)));
+  for (const tab of EditorTabsStore.getState().tabs) void follow(tab, overflow, changed);
+}
+
+async function follow(tab: DocumentTab, overflow: boolean, changed: ReadonlySet<string>): Promise<void> {
   const path = localPathOf(tab);
   if (path === null) return;
   // Any file may have gone with a folder above it, whatever the change lists.

@@ -8,6 +8,7 @@ import { CELL, ROW_HEIGHT, RowNumber, TableRow } from './TableRow';
 import { useHeldCells } from './useHeldCells';
 
 export interface DataTableProps extends TableTexts {
+  readonly label: string;
   readonly footer: string;
   /** Receives the element that scrolls. */
   readonly rootRef: Ref<HTMLDivElement>;
@@ -16,7 +17,7 @@ export interface DataTableProps extends TableTexts {
 const NO_TEXTS: Row = [];
 
 /** Rows of texts under their header. Only the cells in view are in the page. */
-export function DataTable({ header, rows, startIndex, footer, rootRef }: DataTableProps) {
+export function DataTable({ label, header, rows, startIndex, footer, rootRef }: DataTableProps) {
   const { ref, first, end } = useVisibleRows(rows.length, ROW_HEIGHT);
   useImperativeHandle(rootRef, () => ref.current as HTMLDivElement, [ref]);
   const numberWidth = 24 + 8 * String(startIndex + rows.length).length;
@@ -27,7 +28,11 @@ export function DataTable({ header, rows, startIndex, footer, rootRef }: DataTab
   const heldRows = held.rows.map((number) => number - startIndex);
   return (
     <>
-      <div ref={ref} className="focus-inset min-h-0 flex-1 overflow-auto text-sm tabular-nums">
+      <section
+        ref={ref}
+        aria-label={label}
+        className="focus-inset min-h-0 flex-1 overflow-auto text-sm tabular-nums"
+      >
         <table
           aria-rowcount={rows.length}
           className="relative block min-w-full"
@@ -69,7 +74,7 @@ export function DataTable({ header, rows, startIndex, footer, rootRef }: DataTab
             )}
           </tbody>
         </table>
-      </div>
+      </section>
       <div className="shrink-0 border-t px-3 py-1 text-ink-3 text-sm tabular-nums">{footer}</div>
     </>
   );

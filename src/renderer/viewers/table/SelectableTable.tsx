@@ -30,7 +30,7 @@ export function SelectableTable({ tab, part, locate, ...table }: SelectableTable
   };
   return (
     <div className="flex min-h-0 flex-1 flex-col" onCopy={copy}>
-      <DataTable {...table} rootRef={root} />
+      <DataTable {...table} label={tab.title} rootRef={root} />
       <SelectionToChat
         containerRef={root}
         sourcePath={tab.src}

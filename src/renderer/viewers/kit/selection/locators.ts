@@ -24,13 +24,16 @@ export function locatePages({ startContainer, endContainer }: Range): string | n
   return pagesLocator(pageOfNode(startContainer), pageOfNode(endContainer));
 }
 
-/** The text with its line breaks, which the text layer of a page holds as elements. */
+/** The text with its line breaks, which the text layer of a page holds as elements; each page begins a line. */
 export function readRangeText(range: Range): string {
   let text = '';
   const read = (node: Node) => {
     if (node instanceof Text) text += node.data;
     else if (node.nodeName === 'BR') text += '\n';
-    else for (const child of node.childNodes) read(child);
+    else {
+      if (node instanceof HTMLElement && node.dataset.page) text += '\n';
+      for (const child of node.childNodes) read(child);
+    }
   };
   read(range.cloneContents());
   return text.replace(/\n{3,}/g, '\n\n');
