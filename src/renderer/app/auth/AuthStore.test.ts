@@ -3,6 +3,7 @@ import type { Profile, SignInSession } from '../../../shared/protocol/rest';
 import { fakeDolva } from '../../dev/fakeDolva';
 import { fakeService, heldAnswer, noConnection, refusal } from '../backend/fakeService';
 import { ProjectsStore } from '../projects/ProjectsStore';
+import { UiSettingsStore } from '../settings/UiSettingsStore';
 import { AuthStore, endSignIn } from './AuthStore';
 import { hostedAuthClient } from './hostedAuthClient';
 import { sessionOf, storedSession } from './sessionFixture';
@@ -130,9 +131,11 @@ test('signing out without a connection leaves nothing on this machine, and tells
 test('a window follows when another one signs in as somebody else', async () => {
   await launch({ 'GET /auth/me': ({ token }) => profileOf(token ?? '') }, sessionOf('ada', 'ada'));
   ProjectsStore.getState().select('project of ada', null);
+  UiSettingsStore.getState().openShare('project of ada');
   await dolva.store.set(KEY, storedSession(sessionOf('eve', 'eve')));
   await hostedAuthClient().session();
   await vi.waitFor(() => expect(auth()).toMatchObject({ status: 'signed_in', user: { id: 'eve' } }));
   expect(ProjectsStore.getState().selectedProjectId).toBeNull();
+  expect(UiSettingsStore.getState().shareProjectId).toBeNull();
   expect(lastToken()).toBe('eve');
 });

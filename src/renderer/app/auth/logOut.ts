@@ -1,13 +1,11 @@
 import { toast } from 'sonner';
 import { userErrorMessage } from '../backend/userErrorMessage';
-import { UiSettingsStore } from '../settings/UiSettingsStore';
 import { AuthStore } from './AuthStore';
 
 /** The user's own sign-out, from any menu. Without a session it does nothing. */
 export async function logOut(): Promise<void> {
   const { session, signOut } = AuthStore.getState();
   if (!session) return;
-  UiSettingsStore.getState().setSettingsOpen(false);
   try {
     await signOut();
   } catch (error) {

@@ -3,6 +3,7 @@
  * and tabs are saved before the folder and the projects.
  */
 const ORDER = [
+  'dialogs',
   'chats',
   'workbenchSession',
   'explorerRoot',

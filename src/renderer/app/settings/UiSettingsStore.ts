@@ -5,6 +5,7 @@ import { isTheme, type Theme } from '../../../shared/records/app';
 import type { CommandFile } from '../../../shared/records/commands';
 import type { ComputerState } from '../../../shared/records/tools';
 import { attachFiles } from '../../../shared/userCommands';
+import { onSignOut } from '../auth/resetAllStores';
 import { coreErrorMessage } from '../backend/coreErrorMessage';
 import { applyPageTheme, initialTheme } from '../theme/pageTheme';
 import { type CommandNotes, editNote, noteText, readNotes } from './commandNotes';
@@ -135,6 +136,14 @@ export const UiSettingsStore = createStore<UiSettings>()((set, get) => {
     openShare: (shareProjectId) => set({ shareProjectId }),
     closeShare: () => set({ shareProjectId: null }),
   };
+});
+
+// They are about the user and their projects, and would open again for the next one.
+onSignOut('dialogs', () => {
+  const { setSettingsOpen, setProjectSettingsOpen, closeShare } = UiSettingsStore.getState();
+  setSettingsOpen(false);
+  setProjectSettingsOpen(false);
+  closeShare();
 });
 
 function reportUnsaved(error: unknown): void {
