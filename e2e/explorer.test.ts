@@ -71,8 +71,20 @@ test('tabs follow a folder that is renamed, and are there after a restart', asyn
 
   await app.quit();
   app = await App.start({ machine });
+  const { page } = app.person;
+  await page.evaluate(() => {
+    new MutationObserver((_changes, observer) => {
+      const tree = document.querySelector<HTMLElement>('[role=tree]');
+      if (!tree) return;
+      observer.disconnect();
+      tree.focus();
+    }).observe(document.body, { childList: true, subtree: true });
+  });
   await app.person.click('Harbour House');
+  await app.person.sees('What are we building');
   await app.person.sees('The client has called.');
+  // Whoever goes to the files at once stays there when the chat comes.
+  expect(await page.evaluate(() => document.activeElement?.getAttribute('role'))).toBe('tree');
   await app.person.press('doors.csv', 'tab');
   await app.person.sees('D-01');
 });

@@ -60,8 +60,14 @@ export function useComposerRegion(props: ComposerProps): ComposerRegionView {
   useLayoutEffect(() => region.current?.applyDraft(props.draft), [props.draft]);
 
   useEffect(() => {
-    if (props.autoFocus) region.current?.focusEnd();
+    if (props.autoFocus && !isBusyElsewhere()) region.current?.focusEnd();
   }, [props.autoFocus]);
 
   return { element, region, ...shown };
+}
+
+/** Chats come seconds after their folder where the service is far, and the person may be naming a file by then. */
+function isBusyElsewhere(): boolean {
+  const places = '[aria-label=Explorer], [aria-label=Editor], [role=menu][data-state=open]';
+  return document.activeElement?.closest(places) != null;
 }
