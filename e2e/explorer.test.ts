@@ -27,6 +27,14 @@ test('files are made, renamed, moved, brought in and handed to the chat by hand'
   await person.sees('Report.docx');
   expect(statSync(join(model, 'Report.docx')).size).toBeGreaterThan(0);
 
+  // The button's hint comes with the focus, and lies over the first row.
+  await person.press('New file');
+  await person.sees('Word document');
+  await person.key('Escape');
+  await person.page.waitForSelector('[data-hint]');
+  await person.press('Model', 'treeitem');
+  await person.press('Model', 'treeitem');
+  await person.press('Report.docx', 'treeitem');
   await person.key('F2');
   await person.isOn('Report.docx');
   await person.page.keyboard.type('Overview');

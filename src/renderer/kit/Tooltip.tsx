@@ -53,9 +53,11 @@ export interface HintProps {
 export function Hint({ content, side, children }: HintProps) {
   if (!content) return children;
   return (
-    <Tooltip>
+    <Tooltip disableHoverableContent>
       <TooltipTrigger asChild>{children}</TooltipTrigger>
-      <TooltipContent side={side}>{content}</TooltipContent>
+      <TooltipContent data-hint side={side}>
+        {content}
+      </TooltipContent>
     </Tooltip>
   );
 }
