@@ -27,13 +27,15 @@ export interface WebView {
   /** By which the hosting page knows it, too. */
   readonly contentsId: number;
   readonly host: ShellPage;
-  readonly address: string;
   readonly canGoBack: boolean;
   readonly canGoForward: boolean;
   /** 0 shows the page at its own size. */
   zoomLevel: number;
-  /** The web page asked for a window of its own and got none. */
-  readonly onNewWindowRefused: Notice<[address: string]>;
+  /**
+   * The web page asked for a window of its own and got none. `askedBy` is the page's address, and empty when
+   * another site that is framed in it asked.
+   */
+  readonly onNewWindowRefused: Notice<[address: string, askedBy: string]>;
   /** A refusal keeps the view where it is. */
   readonly onNavigate: Notice<[address: string, question: Question]>;
   /** A refusal keeps the key from the web page. */

@@ -12,7 +12,7 @@ const NO_CLICK: GuestClick = {
 };
 
 /** A guarded web view without an engine, and what becomes of it. */
-function open(address = 'https://site.example/') {
+function open() {
   const shell = new ScriptedShell();
   const { page } = shell.windows.createMain();
   const browser: ShellBrowser = {
@@ -25,7 +25,7 @@ function open(address = 'https://site.example/') {
   const note = (what: string) => () => void done.push(what);
   let menu: readonly MenuEntry[] = [];
   const view: WebView = {
-    ...{ contentsId: 7, host: page, address, canGoBack: true, canGoForward: false, zoomLevel: 0 },
+    ...{ contentsId: 7, host: page, canGoBack: true, canGoForward: false, zoomLevel: 0 },
     onNewWindowRefused: new Notice(),
     onNavigate: new Notice(),
     onKeyDown: new Notice(),
@@ -82,14 +82,13 @@ test('only pages of the web and local ones are embedded, and they go nowhere els
 });
 
 test('a new window becomes a tab, but a web site gets no file of this machine or its network', () => {
-  const web = open();
+  const { view, tabs } = open();
   for (const to of ['https://a.b/', 'mailto:a@b.c', 'file://server/share', 'file:///etc/passwd']) {
-    web.view.onNewWindowRefused.emit(to);
+    for (const askedBy of ['https://site.example/', '']) view.onNewWindowRefused.emit(to, askedBy);
   }
-  expect(web.tabs()).toEqual(['https://a.b/']);
-  const local = open('file:///work/report.html');
-  local.view.onNewWindowRefused.emit('file:///work/plan.html');
-  expect(local.tabs()).toEqual(['file:///work/plan.html']);
+  expect(tabs()).toEqual(['https://a.b/', 'https://a.b/']);
+  view.onNewWindowRefused.emit('file:///work/plan.html', 'file:///work/report.html');
+  expect(tabs().at(-1)).toBe('file:///work/plan.html');
 });
 
 test('keys of the browser are kept from the page, and steps of zoom add up', () => {

@@ -40,9 +40,9 @@ function guardBrowserContents(view: WebView, { shell, platform, webSearch }: Gua
       console.warn('[browser] no program could open the address:', error);
     });
   };
-  view.onNewWindowRefused.on((address) => {
+  view.onNewWindowRefused.on((address, askedBy) => {
     // A web site could have files of this machine and of its network opened otherwise.
-    if (!isFileAddress(address) || isFileAddress(view.address)) openAsBrowserTab(host, address);
+    if (!isFileAddress(address) || isFileAddress(askedBy)) openAsBrowserTab(host, address);
   });
   view.onNavigate.on((address, question) => {
     if (mayNavigate(address)) return;

@@ -42,7 +42,7 @@ export class Downloads {
     this.onDownload.emit({
       suggestedName: name,
       // A frame may be of another site than the page around it.
-      startedBy: frameId === view.sessions.target.targetId ? view.address : '',
+      startedBy: frameId === view.sessions.target.targetId ? view.progress.document : '',
       saveAs: (path) => {
         chosen = path;
       },

@@ -40,7 +40,7 @@ const ZOOM_STEP = 1.2;
 
 /** A web page and its connection with the page of the app that shows it. It ends with that. */
 export class EmbeddedView implements WebView {
-  readonly onNewWindowRefused = new Notice<[address: string]>();
+  readonly onNewWindowRefused = new Notice<[address: string, askedBy: string]>();
   readonly onNavigate = new Notice<[address: string, question: Question]>();
   readonly onKeyDown = new Notice<[key: KeyPress, question: Question]>();
   readonly onContextMenu = new Notice<[GuestClick]>();
@@ -82,10 +82,6 @@ export class EmbeddedView implements WebView {
     this.post('state', this.progress.state);
   }
 
-  get address(): string {
-    return this.progress.state.address;
-  }
-
   get canGoBack(): boolean {
     return this.progress.state.canGoBack;
   }
@@ -107,6 +103,12 @@ export class EmbeddedView implements WebView {
   /** The device's pixels for each of the web page's own. */
   get scale(): number {
     return this.surface.scale * this.input.zoom;
+  }
+
+  refuseWindow(address: string, sessionId: string): void {
+    // A frame of another site has a session of its own.
+    const isPage = sessionId === this.sessions.target.sessionId;
+    this.onNewWindowRefused.emit(address, isPage ? this.progress.document : '');
   }
 
   post(...message: ViewMessage): void {
@@ -179,7 +181,7 @@ export class EmbeddedView implements WebView {
         this.screencast.take(params as unknown as CastFrame);
         return;
       case 'Page.windowOpen':
-        this.onNewWindowRefused.emit(params.url as string);
+        this.refuseWindow(params.url as string, sessionId);
         return;
       case 'Page.frameStartedNavigating':
         if (params.frameId === this.sessions.target.targetId) this.#askToLeave(params);

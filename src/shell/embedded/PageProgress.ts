@@ -8,6 +8,12 @@ interface History {
   readonly entries: readonly { readonly id: number; readonly url: string; readonly title: string }[];
 }
 
+interface FrameFacts {
+  readonly id: string;
+  readonly url: string;
+  readonly unreachableUrl?: string;
+}
+
 /** The engine's error page names the reason in a place of its own. */
 const READ_REASON = 'document.querySelector(".error-code, #error-code")?.textContent ?? ""';
 
@@ -15,6 +21,7 @@ const READ_REASON = 'document.querySelector(".error-code, #error-code")?.textCon
 export class PageProgress {
   readonly onChange = new Notice<[ViewState]>();
   #state: ViewState;
+  #document = '';
   #failedAt: string | null = null;
 
   constructor(
@@ -28,6 +35,11 @@ export class PageProgress {
     return this.#state;
   }
 
+  /** The address of the page that can act now. The history tells of a new one a moment later. */
+  get document(): string {
+    return this.#document;
+  }
+
   /** Takes in what the page's own session tells. */
   async follow(method: string, params: Params): Promise<void> {
     const { targetId } = this.sessions.target;
@@ -39,8 +51,9 @@ export class PageProgress {
         this.#change({ loading: true, failure: null });
         return;
       case 'Page.frameNavigated': {
-        const { id, unreachableUrl = null } = params.frame as { id: string; unreachableUrl?: string };
+        const { id, url, unreachableUrl = null } = params.frame as FrameFacts;
         if (id !== targetId) return;
+        this.#document = url;
         this.#failedAt = unreachableUrl;
         return this.refresh();
       }
