@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -31,7 +31,12 @@ beforeEach(async () => {
     } else if (pathname === '/new') {
       response.end(`<title>Opened apart</title><a href="/plans.zip" download ${FILLING}>Plans</a>`);
     } else if (pathname === '/plans.zip') response.end('all plans');
-    else if (name === '') {
+    else if (pathname === '/framed') {
+      response.removeHeader('x-frame-options');
+      const next = "this.href = this.title || this.href; this.title = '/new'";
+      const look = 'style="position:fixed;inset:0;background:#000080"';
+      response.end(`<a href="file:///etc/hostname" onclick="${next}" ${look}>Look</a>`);
+    } else if (name === '') {
       response.end(`<title>Who are you?</title><form action="/enter"><input name="name" ${FILLING}></form>`);
     } else {
       const button = `<button onclick="${BREAK_OUT}" ${FILLING}>Harbour house, harbour wall</button>`;
@@ -121,4 +126,27 @@ test('what a web page opens apart gets a tab, and what it downloads a place on t
   await person.press('Save');
   await person.sees('Saved plans.zip');
   expect(readFileSync(join(machine.home, 'plans.zip'), 'utf8')).toBe('all plans');
+});
+
+test('a web site that a local page frames can’t have files of this machine opened', async () => {
+  const shown = await openSite('details');
+  const { person, machine } = shown;
+  const report = join(machine.home, 'report.html');
+  writeFileSync(
+    report,
+    `<title>Report</title><iframe src="${address}framed" width="100%" height="900"></iframe>`,
+  );
+  await person.sees('Details');
+  await person.fill('Address', `file://${report}`);
+  await person.key('Enter');
+  await person.sees('Report');
+  await expect.poll(async () => (await picture(shown)).colour, { timeout: 10_000 }).toBe('0,0,128,255');
+
+  await person.page.keyboard.down('Control');
+  // The first press asks for the file, the second for a page of the site.
+  await pressPage(shown);
+  await pressPage(shown);
+  await person.page.keyboard.up('Control');
+  await person.sees('Opened apart');
+  expect(await person.shown()).not.toContain('hostname');
 });
