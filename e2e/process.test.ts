@@ -28,6 +28,27 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
+test.skipIf(process.platform === 'win32')(
+  'an app that is told to go a second time waits for no agent, and still ends all that it started',
+  async () => {
+    app = await App.start();
+    const { machine, person } = app;
+    const followed = `tail -f ${join(machine.userData, 'dolva.json')}`;
+    const held = person.page.evaluate(async (command) => {
+      const opened = await dolva.pty.open({ cols: 80, rows: 24 });
+      if ('id' in opened) dolva.pty.write(opened.id, `nohup ${command} &\r`);
+      dolva.runs.reportActive(1);
+      return new Promise<unknown>((tell) => dolva.runs.onStopAll(tell));
+    }, followed);
+    await expect.poll(() => processesOf(machine).join(), { timeout: 10_000 }).toContain(followed);
+
+    process.kill(app.process.pid, 'SIGTERM');
+    await held;
+    await app.process.stop();
+    await expect.poll(() => processesOf(machine), { timeout: 5000 }).toEqual([]);
+  },
+);
+
 test('a core that dies while it writes its settings leaves them readable', async () => {
   app = await App.start();
   const { machine } = app;

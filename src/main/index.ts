@@ -2,6 +2,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { openHostShell } from '../shell/host/HostShell';
+import type { Core } from './core';
 import { configuredService, type ServiceAddresses, startLocalService } from './localService';
 import { startCore } from './start';
 
@@ -64,17 +65,23 @@ const shell = openHostShell({
   pageSettings: serviceAddresses,
 });
 
+let core: Core | null = null;
+
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
   let asked = false;
   process.on(signal, () => {
-    if (asked) process.exit(1);
+    if (asked) {
+      // Whoever is too impatient for a proper quit still gets rid of everything that the app started.
+      core?.owner.end();
+      process.exit(1);
+    }
     asked = true;
     shell.app.quit();
   });
 }
 
 const backendBase = async () => (await serviceAddresses()).backendBase;
-const core = await startCore({ shell, platform, backendBase }).catch((error: unknown) => {
+core = await startCore({ shell, platform, backendBase }).catch((error: unknown) => {
   console.error('Dolva could not start:', error);
   process.exit(1);
 });
@@ -83,5 +90,3 @@ const core = await startCore({ shell, platform, backendBase }).catch((error: unk
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
 // A fault in one part must not take the windows away, with all that runs in them.
 process.on('uncaughtException', (error) => console.error('[core] something went wrong:', error));
-// Whoever is too impatient for a proper quit still gets rid of everything that the app started.
-process.on('exit', () => core?.owner.end());

@@ -91,7 +91,7 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
     ...createProjectFolders(shell),
     ...createUpdates({ shell, windows, runs, owner }),
     ...createBrowserGuards({ shell, platform, webSearch: webSearchAddress(process.env) }),
-    ...createTerminals({ platform, home }),
+    ...createTerminals({ platform, home, owner }),
     ...createModelPreparation({
       ...{ platform, home, owner, env: process.env, runProcess },
       ensureChatWorkspace: agent.ensureChatWorkspace,

@@ -1,7 +1,8 @@
 import { mkdtempSync, readFileSync, realpathSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { Owner } from '../../shared/lifecycle';
 import { ScriptedShell, type ScriptedWindow } from '../../shell/scripted/ScriptedShell';
 import { loadPtyModule } from '../os/nativeModules';
 import { isRunning } from '../os/testing/isRunning';
@@ -12,6 +13,7 @@ const isAvailable = process.platform !== 'win32' && (await loadPtyModule()).ok;
 let home: string;
 let shell: ScriptedShell;
 let window: ScriptedWindow;
+let owner: Owner;
 beforeAll(() => {
   home = realpathSync(mkdtempSync(join(tmpdir(), 'dolva-terminals-')));
 });
@@ -19,12 +21,15 @@ afterAll(() => rmSync(home, { recursive: true }));
 beforeEach(() => {
   shell = new ScriptedShell();
   window = shell.windows.createMain();
+  owner = new Owner('terminals');
 });
+afterEach(() => owner.end());
 
 const terminalsWith = (facts: Partial<TerminalFacts> = {}) =>
   createTerminals({
     platform: process.platform,
     home,
+    owner,
     // No start files of whoever runs the tests.
     env: { PATH: process.env.PATH, HOME: home, SHELL: '/bin/sh', PS1: '$ ' },
     ...facts,

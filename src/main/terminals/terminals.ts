@@ -1,5 +1,6 @@
 import { constants } from 'node:fs';
 import { access } from 'node:fs/promises';
+import type { Owner } from '../../shared/lifecycle';
 import type { ShellPage } from '../../shell/shell';
 import { loadPtyModule } from '../os/nativeModules';
 import type { TerminalServices } from '../services/terminals';
@@ -9,6 +10,8 @@ import { Terminal } from './Terminal';
 export interface TerminalFacts {
   readonly platform: NodeJS.Platform;
   readonly home: string;
+  /** Closes every terminal with it. */
+  readonly owner: Owner;
   /** What the core itself was started with. */
   readonly env?: NodeJS.ProcessEnv;
   readonly loadPty?: typeof loadPtyModule;
@@ -19,7 +22,7 @@ const cells = (count: number) => Math.max(LEAST_CELLS, count);
 
 /** Terminals belong to the page that opened them, and end with it. */
 export function createTerminals(facts: TerminalFacts): TerminalServices {
-  const { platform, home, env = process.env, loadPty = loadPtyModule } = facts;
+  const { platform, home, owner, env = process.env, loadPty = loadPtyModule } = facts;
   const terminals = new Map<string, Terminal>();
   const followed = new WeakSet<ShellPage>();
 
@@ -35,6 +38,9 @@ export function createTerminals(facts: TerminalFacts): TerminalServices {
     page.onDestroyed.on(closeAll);
     page.onCrashed.on(closeAll);
   };
+
+  const killAllTerminals = () => close([...terminals.values()]);
+  owner.own(killAllTerminals);
 
   return {
     async openTerminal({ cols, rows, cwd }, { page }) {
@@ -74,7 +80,7 @@ export function createTerminals(facts: TerminalFacts): TerminalServices {
       const terminal = terminals.get(id);
       if (terminal) close([terminal]);
     },
-    killAllTerminals: () => close([...terminals.values()]),
+    killAllTerminals,
   };
 }
 
