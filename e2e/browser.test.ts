@@ -31,11 +31,11 @@ beforeEach(async () => {
     } else if (pathname === '/new') {
       response.end(`<title>Opened apart</title><a href="/plans.zip" download ${FILLING}>Plans</a>`);
     } else if (pathname === '/plans.zip') response.end('all plans');
-    else if (pathname === '/framed') {
+    else if (pathname === '/twice') {
       response.removeHeader('x-frame-options');
       const next = "this.href = this.title || this.href; this.title = '/new'";
       const look = 'style="position:fixed;inset:0;background:#000080"';
-      response.end(`<a href="file:///etc/hostname" onclick="${next}" ${look}>Look</a>`);
+      response.end(`<a href="${searchParams.get('first')}" onclick="${next}" ${look}>Look</a>`);
     } else if (name === '') {
       response.end(`<title>Who are you?</title><form action="/enter"><input name="name" ${FILLING}></form>`);
     } else {
@@ -134,7 +134,7 @@ test('a web site that a local page frames can’t have files of this machine ope
   const report = join(machine.home, 'report.html');
   writeFileSync(
     report,
-    `<title>Report</title><iframe src="${address}framed" width="100%" height="900"></iframe>`,
+    `<title>Report</title><iframe src="${address}twice?first=file:///etc/hostname" width="100%" height="900"></iframe>`,
   );
   await person.sees('Details');
   await person.fill('Address', `file://${report}`);
@@ -149,4 +149,15 @@ test('a web site that a local page frames can’t have files of this machine ope
   await person.page.keyboard.up('Control');
   await person.sees('Opened apart');
   expect(await person.shown()).not.toContain('hostname');
+});
+
+test('a link for another program leaves the web page as it is', async () => {
+  const shown = await openSite('twice?first=ssh://host');
+  const colour = async () => (await picture(shown)).colour;
+  await expect.poll(colour, { timeout: 10_000 }).toBe('0,0,128,255');
+  await pressPage(shown);
+  // The engine would ask the user by now.
+  await new Promise((wait) => setTimeout(wait, 500));
+  await pressPage(shown);
+  await shown.person.sees('Opened apart');
 });

@@ -4,6 +4,7 @@ import { followCursor } from './cursor';
 import { followFields, pick } from './fields';
 import { find } from './find';
 import { focus } from './focus';
+import { keepToWeb } from './keepToWeb';
 import { followStates } from './states';
 
 // Runs in every frame of every embedded web page, in a world that the page can't see into.
@@ -11,6 +12,7 @@ followCursor();
 followClicks();
 followFields();
 followStates();
+keepToWeb();
 
 const guest: GuestApi = { find, pick, focus };
 Object.assign(globalThis, { guest });

@@ -71,14 +71,13 @@ function open() {
 }
 
 test('only pages of the web and local ones are embedded, and they go nowhere else', () => {
-  const { browser, view, ask, shell } = open();
+  const { browser, view, ask } = open();
   const embedded = ['https://a.b', 'FILE:///c', 'about:blank'].map((to) => ask(browser.onEmbed, to));
   const left = ['', 'about:config', 'chrome://x', 'data:,x'].map((to) => ask(browser.onEmbed, to));
   expect([embedded, left]).toEqual([Array(3).fill(true), Array(4).fill(false)]);
   expect(ask(view.onNavigate, 'blob:https://a.b/1')).toBe(true);
   expect(ask(view.onNavigate, 'ssh://host')).toBe(false);
-  expect(ask(view.onNavigate, 'mailto:ada@office.example')).toBe(false);
-  expect(shell.openedAddresses).toEqual(['mailto:ada@office.example']);
+  expect(ask(view.onNavigate, 'chrome://settings')).toBe(false);
 });
 
 test('a new window becomes a tab, but a web site gets no file of this machine or its network', () => {

@@ -45,9 +45,8 @@ function guardBrowserContents(view: WebView, { shell, platform, webSearch }: Gua
     if (!isFileAddress(address) || isFileAddress(askedBy)) openAsBrowserTab(host, address);
   });
   view.onNavigate.on((address, question) => {
-    if (mayNavigate(address)) return;
-    question.refuse();
-    if (isMailAddress(address)) openInSystem(address);
+    // The engine hands a mail address to the mail program, once for each click, and stays where it is.
+    if (!mayNavigate(address) && !isMailAddress(address)) question.refuse();
   });
   view.onContextMenu.on((click: GuestClick) => {
     const openTab = (address: string) => openAsBrowserTab(host, address);
