@@ -156,8 +156,8 @@ test('a link for another program leaves the web page as it is', async () => {
   const colour = async () => (await picture(shown)).colour;
   await expect.poll(colour, { timeout: 10_000 }).toBe('0,0,128,255');
   await pressPage(shown);
-  // The engine would ask the user by now.
-  await new Promise((wait) => setTimeout(wait, 500));
+  // By then the engine would have asked the user, out of sight.
+  await new Promise((wait) => setTimeout(wait, 3000));
   await pressPage(shown);
   await shown.person.sees('Opened apart');
 });
