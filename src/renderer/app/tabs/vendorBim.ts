@@ -30,10 +30,6 @@ export function vendorBimKind(extension: string): VendorBimKind | null {
   return Object.hasOwn(VENDOR_BIM_EXTENSIONS, key) ? (VENDOR_BIM_EXTENSIONS[key] ?? null) : null;
 }
 
-export function isVendorBimExtension(extension: string): boolean {
-  return vendorBimKind(extension) !== null;
-}
-
 function endsIn(path: string | null | undefined, extensions: readonly string[]): boolean {
   return extensions.includes(path?.split('.').at(-1)?.toLowerCase() ?? '');
 }

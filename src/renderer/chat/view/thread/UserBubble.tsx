@@ -2,7 +2,7 @@ import { memo, useState } from 'react';
 import { useStore } from 'zustand';
 import type { ChatMessage } from '../../../../shared/protocol/frames';
 import { AuthStore } from '../../../app/auth/AuthStore';
-import { ProjectMembersStore } from '../../../app/projects/ProjectMembersStore';
+import { memberForUser, ProjectMembersStore } from '../../../app/projects/ProjectMembersStore';
 import { Avatar } from '../../../kit/Avatar';
 import { AttachmentChip } from '../attachments/AttachmentChip';
 import { openAttachment } from '../attachments/openAttachment';
@@ -19,7 +19,7 @@ export interface UserBubbleProps {
 export const UserBubble = memo(function UserBubble({ message, projectId }: UserBubbleProps) {
   const user = useStore(AuthStore, (state) => state.user);
   const member = useStore(ProjectMembersStore, ({ byProject }) =>
-    projectId ? byProject[projectId]?.find((one) => one.user_id === message.user_id) : undefined,
+    projectId ? memberForUser(byProject[projectId], message.user_id) : undefined,
   );
   const [whole, setWhole] = useState(false);
   const { content, attachments, user_id } = message;
