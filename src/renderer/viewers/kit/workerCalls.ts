@@ -13,47 +13,67 @@ interface Call {
 
 type Answer = { readonly value: unknown } | { readonly failure: string };
 
-/** Stands at the end of a worker's module. */
+/** Stands at the end of a worker's module. Each call gets a last argument more: a signal that ends it early. */
 export function answerCalls(calls: Calls): void {
   addEventListener('message', ({ data, ports: [port] }: MessageEvent<Call>) => {
-    port?.postMessage(answerOf(calls, data));
+    if (!port) return;
+    const stop = new AbortController();
+    port.onmessage = () => stop.abort();
+    void answerOf(calls, data, stop.signal).then((answer) => port.postMessage(answer));
   });
 }
 
-function answerOf(calls: Calls, { name, args }: Call): Answer {
+async function answerOf(calls: Calls, { name, args }: Call, signal: AbortSignal): Promise<Answer> {
   try {
-    return { value: calls[name]?.(...args) };
+    return { value: await calls[name]?.(...args, signal as never) };
   } catch (error) {
     return { failure: error instanceof Error ? error.message : String(error) };
   }
 }
 
-/** The page's end of a worker, which lives until the signal is aborted. */
+interface CallOptions {
+  readonly transfer?: readonly Transferable[];
+  /** The answer is not wanted any more. */
+  readonly signal?: AbortSignal;
+}
+
+/** The page's end of a worker, in use until the signal is aborted. */
 export class WorkerCalls<Answered extends Calls> {
+  readonly #unanswered = new Set<(reason: Error) => void>();
+
   constructor(
     private readonly worker: Worker,
     signal: AbortSignal,
+    /** What becomes of the worker then. */
+    end: () => void = () => worker.terminate(),
   ) {
-    if (signal.aborted) worker.terminate();
-    signal.addEventListener('abort', () => worker.terminate());
+    const close = () => {
+      end();
+      for (const reject of this.#unanswered) reject(new Error('The file was closed.'));
+    };
+    if (signal.aborted) close();
+    signal.addEventListener('abort', close, { once: true });
   }
 
   call<Name extends keyof Answered>(
     name: Name,
     args: Parameters<Answered[Name]>,
-    transfer: readonly Transferable[] = [],
-  ): Promise<ReturnType<Answered[Name]>> {
+    { transfer = [], signal }: CallOptions = {},
+  ): Promise<Awaited<ReturnType<Answered[Name]>>> {
     return new Promise((resolve, reject) => {
       const { port1, port2 } = new MessageChannel();
       // A worker that can't start, or runs out of memory, answers nothing.
       const fail = ({ message }: ErrorEvent) => reject(new Error(message));
       this.worker.addEventListener('error', fail);
+      this.#unanswered.add(reject);
+      signal?.addEventListener('abort', () => port1.postMessage(null), { once: true });
       port1.onmessage = ({ data }: MessageEvent<Answer>) => {
         port1.close();
         this.worker.removeEventListener('error', fail);
+        this.#unanswered.delete(reject);
         if ('failure' in data) reject(new Error(data.failure));
         // The worker answers by the very functions that `Answered` describes.
-        else resolve(data.value as ReturnType<Answered[Name]>);
+        else resolve(data.value as Awaited<ReturnType<Answered[Name]>>);
       };
       this.worker.postMessage({ name, args }, [port2, ...transfer]);
     });

@@ -17,7 +17,7 @@ async function openCsv(source: string, signal: AbortSignal) {
   const bytes = await readFileBytes(source, signal);
   const worker = new WorkerCalls<CsvCalls>(new CsvWorker(), signal);
   const delimiter = /\.tsv$/i.test(source) ? '\t' : undefined;
-  const csv = await worker.call('open', [bytes, delimiter], [bytes.buffer]);
+  const csv = await worker.call('open', [bytes, delimiter], { transfer: [bytes.buffer] });
   return { ...csv, page: (index: number) => worker.call('page', [index]) };
 }
 

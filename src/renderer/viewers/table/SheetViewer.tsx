@@ -16,7 +16,7 @@ import type { Sheet } from './Workbook';
 async function openWorkbook(source: string, signal: AbortSignal) {
   const bytes = await readFileBytes(source, signal);
   const worker = new WorkerCalls<SheetCalls>(new SheetWorker(), signal);
-  const names = await worker.call('open', [bytes], [bytes.buffer]);
+  const names = await worker.call('open', [bytes], { transfer: [bytes.buffer] });
   return { names, sheet: (index: number) => worker.call('sheet', [index]) };
 }
 

@@ -25,6 +25,7 @@ export function usePart<Part>(
       },
       // Thrown while drawing, it reaches the boundary around the viewer.
       (error: unknown) =>
+        wanted &&
         setShown(() => {
           throw error;
         }),

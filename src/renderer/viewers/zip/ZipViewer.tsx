@@ -13,7 +13,7 @@ async function openZip(source: string, signal: AbortSignal) {
   const bytes = await readFileBytes(source, signal);
   const size = bytes.length;
   const worker = new WorkerCalls<ZipCalls>(new ZipWorker(), signal);
-  const { names, sizes } = await worker.call('list', [bytes], [bytes.buffer]);
+  const { names, sizes } = await worker.call('list', [bytes], { transfer: [bytes.buffer] });
   return { size, entries: names.map((name, at) => ({ name, size: sizes[at] ?? 0 })) };
 }
 

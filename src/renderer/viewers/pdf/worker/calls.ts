@@ -19,26 +19,11 @@ export interface PageText {
 }
 
 /** What a page asks of the worker that holds its document. Pages count from 1. */
-export interface PdfCalls {
+export type PdfCalls = {
   open(data: Uint8Array): { readonly pageCount: number; readonly pageSize: PageSize };
   sizes(first: number, count: number): readonly PageSize[];
   /** Device pixels for each point tell the density. */
   draw(canvas: OffscreenCanvas, pageNumber: number, region: PageRegion, density: number): void;
   text(pageNumber: number): PageText;
   close(): void;
-}
-
-export type PdfCallName = keyof PdfCalls;
-
-/** A call; without a name the one with this id is no longer wanted. */
-export interface CallMessage {
-  readonly id: number;
-  readonly name?: PdfCallName;
-  readonly args?: readonly unknown[];
-}
-
-export interface AnswerMessage {
-  readonly id: number;
-  readonly value?: unknown;
-  readonly error?: string;
-}
+};

@@ -7,7 +7,8 @@ import {
   PDFWorker,
 } from 'pdfjs-dist';
 import ParsingWorker from 'pdfjs-dist/build/pdf.worker.min.mjs?worker';
-import type { AnswerMessage, CallMessage, PageSize, PdfCalls } from './calls';
+import { answerCalls } from '../../kit/workerCalls';
+import type { PageSize, PdfCalls } from './calls';
 import { MaskFilters } from './MaskFilters';
 import { ownerDocument } from './scope';
 
@@ -33,13 +34,12 @@ function sizeOf(page: PDFPageProxy): PageSize {
 
 type Handlers = {
   readonly [Name in keyof PdfCalls]: (
-    signal: AbortSignal,
-    ...args: Parameters<PdfCalls[Name]>
+    ...args: [...Parameters<PdfCalls[Name]>, AbortSignal]
   ) => Promise<ReturnType<PdfCalls[Name]>>;
 };
 
 const handlers: Handlers = {
-  async open(_signal, data) {
+  async open(data) {
     opening = getDocument({
       data,
       worker,
@@ -57,10 +57,10 @@ const handlers: Handlers = {
     return { pageCount: doc.numPages, pageSize: await doc.getPage(1).then(sizeOf, () => LETTER) };
   },
 
-  sizes: (_signal, first, count) =>
+  sizes: (first, count) =>
     Promise.all(Array.from({ length: count }, (_, at) => doc.getPage(first + at).then(sizeOf, () => LETTER))),
 
-  async draw(signal, canvas, pageNumber, { x, y }, density) {
+  async draw(canvas, pageNumber, { x, y }, density, signal) {
     const page = await doc.getPage(pageNumber);
     signal.throwIfAborted();
     const viewport = page.getViewport({ scale: density, offsetX: -x * density, offsetY: -y * density });
@@ -69,7 +69,7 @@ const handlers: Handlers = {
     await task.promise;
   },
 
-  async text(_signal, pageNumber) {
+  async text(pageNumber) {
     const page = await doc.getPage(pageNumber);
     // Runs of text are measured at this scale, large enough for their widths to be exact.
     const { scale, rotation, rawDims } = page.getViewport({ scale: 2 });
@@ -80,23 +80,4 @@ const handlers: Handlers = {
   close: () => opening.destroy(),
 };
 
-const page = self as unknown as Worker;
-const running = new Map<number, AbortController>();
-
-async function answer({ id, name, args = [] }: CallMessage): Promise<void> {
-  if (!name) {
-    running.get(id)?.abort();
-    return;
-  }
-  const stop = new AbortController();
-  running.set(id, stop);
-  const handler = handlers[name] as (signal: AbortSignal, ...args: readonly unknown[]) => Promise<unknown>;
-  const result: AnswerMessage = await handler(stop.signal, ...args).then(
-    (value) => ({ id, value }),
-    (error: unknown) => ({ id, error: error instanceof Error ? error.message : String(error) }),
-  );
-  running.delete(id);
-  page.postMessage(result);
-}
-
-page.addEventListener('message', ({ data }) => void answer(data));
+answerCalls(handlers);
