@@ -1,12 +1,13 @@
-import { readFile } from 'node:fs/promises';
-import { PNG } from 'pngjs';
 import type { Picture } from '../../../shell/shell';
 
 export async function readPicture(pngFile: string): Promise<Picture> {
-  const file = await readFile(pngFile);
-  const { width, height, data } = await new Promise<PNG>((resolve, reject) => {
-    new PNG().parse(file, (error, png) => (error ? reject(error) : resolve(png)));
-  });
+  // Only loaded for the first picture.
+  const { default: sharp } = await import('sharp');
+  const { data, info } = await sharp(pngFile)
+    .toColourspace('srgb')
+    .ensureAlpha()
+    .raw()
+    .toBuffer({ resolveWithObject: true });
   // The file has red, green, blue and a plain alpha.
   for (let at = 0; at < data.length; at += 4) {
     const red = data[at] ?? 0;
@@ -15,5 +16,5 @@ export async function readPicture(pngFile: string): Promise<Picture> {
     data[at + 1] = Math.round((data[at + 1] ?? 0) * share);
     data[at + 2] = Math.round(red * share);
   }
-  return { width, height, pixels: data };
+  return { width: info.width, height: info.height, pixels: data };
 }
