@@ -1,5 +1,5 @@
 import { CHANNELS } from '../shared/channels';
-import type { ChannelRow } from '../shared/channelTable';
+import type { ChannelRow } from '../shared/channels/table';
 import type { DolvaApi } from '../shared/dolvaApi';
 import { isByteTicket } from '../shared/pageWire';
 import { type Connection, fetchBytes, sendBytesAhead } from './Connection';

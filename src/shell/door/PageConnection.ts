@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import type { WebSocket } from 'ws';
 import { CHANNELS } from '../../shared/channels';
-import type { ChannelRow } from '../../shared/channelTable';
+import type { ChannelRow } from '../../shared/channels/table';
 import type { ChannelArguments, PushKey } from '../../shared/dolvaApi';
 import { Notice } from '../../shared/lifecycle';
 import type {

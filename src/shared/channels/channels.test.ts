@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { CHANNELS } from './channels';
-import type { ChannelRow } from './channelTable';
+import { CHANNEL_LISTS, CHANNELS } from '.';
+import type { ChannelRow } from './table';
 
 const rows: readonly (readonly [key: string, row: ChannelRow])[] = Object.entries(CHANNELS);
 
@@ -12,6 +12,7 @@ test('every key is its channel’s name in capitals, and no channel or method st
   expect(new Set(rows.map(([, { channel }]) => channel)).size).toBe(156);
   const methods = rows.filter(([, { method }]) => method).map(([, row]) => `${row.namespace}.${row.method}`);
   expect(new Set(methods).size).toBe(155);
+  expect(Object.values(CHANNEL_LISTS).flatMap(Object.keys)).toHaveLength(rows.length);
 });
 
 test('there are as many requests, sends and pushes as pages and core count on', () => {

@@ -1,0 +1,53 @@
+import type {
+  AppDisplay,
+  AppInfo,
+  BrowserShortcut,
+  MenuCommand,
+  NativeStatus,
+  Theme,
+  UpdateState,
+} from '../records/app';
+import { of, push, request, send } from './table';
+
+// biome-ignore format: with a row a line it reads as the table it is.
+export const appChannels = {
+  APP_INFO: request('dolva:app:info', 'app', 'info', of<() => AppInfo>()),
+  APP_DISPLAY: request('dolva:app:display', 'app', 'display', of<() => AppDisplay>()),
+  APP_OPEN_PATH: request('dolva:app:open-path', 'app', 'openPath', of<(path: string) => string>()),
+  APP_OPEN_EXTERNAL: request('dolva:app:open-external', 'app', 'openExternal', of<(url: string) => void>()),
+  APP_SHOW_IN_FOLDER: request('dolva:app:show-in-folder', 'app', 'showInFolder', of<(path: string) => void>()),
+  APP_MENU_COMMAND: push('dolva:app:menu-command', 'app', 'onMenuCommand', of<(command: MenuCommand) => void>()),
+  NATIVE_STATUS: request('dolva:native:status', 'app', 'nativeStatus', of<() => NativeStatus>()),
+} as const;
+
+// biome-ignore format: with a row a line it reads as the table it is.
+export const windowsChannels = {
+  WIN_MINIMIZE: send('dolva:win:minimize', 'window', 'minimize', of<() => void>()),
+  WIN_MAXIMIZE: send('dolva:win:maximize', 'window', 'maximize', of<() => void>()),
+  WIN_CLOSE: send('dolva:win:close', 'window', 'close', of<() => void>()),
+  WIN_IS_MAXIMIZED: request('dolva:win:is-maximized', 'window', 'isMaximized', of<() => boolean>()),
+  WIN_IS_FULLSCREEN: request('dolva:win:is-fullscreen', 'window', 'isFullScreen', of<() => boolean>()),
+  WIN_MAXIMIZED_CHANGED: push('dolva:win:maximized-changed', 'window', 'onMaximizedChanged', of<(maximized: boolean) => void>()),
+  WIN_FULLSCREEN_CHANGED: push('dolva:win:fullscreen-changed', 'window', 'onFullScreenChanged', of<(fullScreen: boolean) => void>()),
+  WIN_SET_THEME: send('dolva:win:set-theme', 'window', 'setTheme', of<(theme: Theme) => void>()),
+} as const;
+
+// biome-ignore format: with a row a line it reads as the table it is.
+export const settingsChannels = {
+  STORE_GET: request('dolva:store:get', 'store', 'get', of<(key: string) => unknown>()),
+  STORE_SET: request('dolva:store:set', 'store', 'set', of<(key: string, value: unknown) => void>()),
+  STORE_DELETE: request('dolva:store:delete', 'store', 'delete', of<(key: string) => void>()),
+} as const;
+
+// biome-ignore format: with a row a line it reads as the table it is.
+export const updatesChannels = {
+  UPDATE_STATE: push('dolva:update:state', 'updates', 'onState', of<(state: UpdateState) => void>()),
+  UPDATE_CHECK: request('dolva:update:check', 'updates', 'check', of<() => UpdateState>()),
+  UPDATE_INSTALL: request('dolva:update:install', 'updates', 'install', of<() => void>()),
+} as const;
+
+// biome-ignore format: with a row a line it reads as the table it is.
+export const browserChannels = {
+  BROWSER_OPEN_TAB: push('dolva:browser:open-tab', 'browser', 'onOpenTab', of<(address: string) => void>()),
+  BROWSER_SHORTCUT: push('dolva:browser:shortcut', 'browser', 'onShortcut', of<(shortcut: BrowserShortcut) => void>()),
+} as const;

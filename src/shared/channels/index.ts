@@ -1,0 +1,44 @@
+import { agentChannels, desktopChannels, runsChannels, syncChannels, terminalsChannels } from './agent';
+import { appChannels, browserChannels, settingsChannels, updatesChannels, windowsChannels } from './app';
+import { archicadChannels } from './archicad';
+import { explorerChannels, filesChannels, projectFoldersChannels } from './files';
+import { modelIndexChannels, modelLookChannels, modelsChannels, pluginsChannels } from './models';
+import { revitChannels } from './revit';
+import { rhinoChannels } from './rhino';
+
+/** The channels of each subject, named like the part of the core that serves them. */
+export const CHANNEL_LISTS = {
+  app: appChannels,
+  windows: windowsChannels,
+  settings: settingsChannels,
+  updates: updatesChannels,
+  browser: browserChannels,
+  files: filesChannels,
+  explorer: explorerChannels,
+  projectFolders: projectFoldersChannels,
+  agent: agentChannels,
+  runs: runsChannels,
+  sync: syncChannels,
+  desktop: desktopChannels,
+  terminals: terminalsChannels,
+  plugins: pluginsChannels,
+  models: modelsChannels,
+  modelIndex: modelIndexChannels,
+  modelLook: modelLookChannels,
+  archicad: archicadChannels,
+  revit: revitChannels,
+  rhino: rhinoChannels,
+} as const;
+
+type Lists = typeof CHANNEL_LISTS;
+/** The type of all lists together, which `Object.assign` loses. */
+type Joined<List> = (List extends unknown ? (list: List) => void : never) extends (all: infer All) => void
+  ? All
+  : never;
+
+/**
+ * Everything that can pass between a page and the core: one row a channel, with its kind, the method of
+ * the page's `dolva` object that uses it, and the types of its arguments and answer. The page's object
+ * and the core's handlers are both made from this table.
+ */
+export const CHANNELS = Object.assign({}, ...Object.values(CHANNEL_LISTS)) as Joined<Lists[keyof Lists]>;

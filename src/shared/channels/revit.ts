@@ -1,0 +1,30 @@
+import type {
+  CadAnswer,
+  CadRequest,
+  JournalLine,
+  LiveNotice,
+  LiveState,
+  OpsBatch,
+  RevitCallAnswer,
+} from '../records/cad';
+import { of, push, request } from './table';
+
+// biome-ignore format: with a row a line it reads as the table it is.
+export const revitChannels = {
+  MODELS_REVIT_WATCH: request('dolva:models:revit-watch', 'models', 'watchRevit', of<(path: string) => LiveState>()),
+  MODELS_REVIT_UNWATCH: request('dolva:models:revit-unwatch', 'models', 'unwatchRevit', of<(path: string) => void>()),
+  MODELS_REVIT_LIVE: push('dolva:models:revit-live', 'models', 'onRevitLive', of<(state: LiveState) => void>()),
+  MODELS_REVIT_PATCH: push('dolva:models:revit-patch', 'models', 'onRevitPatch', of<(notice: LiveNotice) => void>()),
+  MODELS_REVIT_EVENT: push('dolva:models:revit-event', 'models', 'onRevitEvent', of<(notice: LiveNotice) => void>()),
+  MODELS_REVIT_PATCH_3D: request('dolva:models:revit-patch-3d', 'models', 'patchRevit3D', of<(path: string) => CadAnswer>()),
+  MODELS_REVIT_SYNC_LEVELS: request('dolva:models:revit-sync-levels', 'models', 'syncRevitLevels', of<(path: string) => unknown>()),
+  MODELS_REVIT_VIEW_PLAN: request('dolva:models:revit-view-plan', 'models', 'readRevitViewPlan', of<(path: string, request: CadRequest, force?: boolean) => CadAnswer>(), { pass: (path, request, force) => [path, request, force === true] }),
+  REVIT_CALL: request('dolva:revit:call', 'revit', 'call', of<(request: CadRequest) => RevitCallAnswer>()),
+  REVIT_OPS: request('dolva:revit:ops', 'revit', 'ops', of<(path: string, batch: OpsBatch) => CadAnswer>()),
+  REVIT_UNDO: request('dolva:revit:undo', 'revit', 'undo', of<(path: string, steps?: number) => CadAnswer>()),
+  REVIT_REDO: request('dolva:revit:redo', 'revit', 'redo', of<(path: string, steps?: number) => CadAnswer>()),
+  REVIT_SAVE: request('dolva:revit:save', 'revit', 'save', of<(path: string, options?: { sync?: boolean; comment?: string }) => CadAnswer>()),
+  REVIT_UI: request('dolva:revit:ui', 'revit', 'ui', of<(path: string, request: CadRequest) => RevitCallAnswer>()),
+  REVIT_CHANGES: request('dolva:revit:changes', 'revit', 'changes', of<(path: string, limit?: number) => readonly JournalLine[]>()),
+  REVIT_DOCUMENTS: request('dolva:revit:documents', 'revit', 'documents', of<() => readonly CadRequest[]>()),
+} as const;
