@@ -1,4 +1,4 @@
-import { REQUIRED_ARCHICAD_PLUGIN } from '../../../shared/archicadPlugin';
+import { REQUIRED_ARCHICAD_PLUGIN } from '../../../shared/cad/archicad/plugin';
 import type { ArchicadAddonStatus, RevitPluginStatus, RhinoPluginStatus } from '../../../shared/records/cad';
 
 /* What the settings show of each plugin until the core has looked. */

@@ -4,7 +4,7 @@ import {
   type ArchicadPluginFeature,
   archicadPluginSupports,
   compareAddOnVersions,
-} from './archicadPlugin';
+} from './plugin';
 
 const FEATURES = Object.keys(ARCHICAD_PLUGIN_FEATURES) as ArchicadPluginFeature[];
 

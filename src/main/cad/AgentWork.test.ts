@@ -1,8 +1,8 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
-import { parseStateTime, readBusyStates } from './busyStates';
+import { AgentWork, parseStateTime } from './AgentWork';
 
 const ago = (seconds: number) => Date.now() / 1000 - seconds;
 
@@ -20,8 +20,16 @@ test.each<[string, object | string, boolean]>([
   mkdirSync(join(home, 'Dolva/chats/c0'));
   const text = typeof state === 'string' ? state : JSON.stringify(state).replace('HOME', home);
   writeFileSync(join(folder, 'archicad-state.json'), text);
-  const busy = await readBusyStates(join(home, 'house.pln'), 'archicad-state.json', home, 90_000);
-  expect(busy).toBe(expected);
+  const work = new AgentWork(home, 'archicad-state.json');
+  expect(await work.isBusy(join(home, 'house.pln'))).toBe(expected);
+
+  const told: boolean[] = [];
+  const stop = work.follow(join(home, 'house.pln'), (isBusy) => told.push(isBusy));
+  await work.look();
+  rmSync(folder, { recursive: true });
+  await work.look();
+  stop();
+  expect(told).toEqual(expected ? [true, false] : []);
 });
 
 test.each([

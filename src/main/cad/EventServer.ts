@@ -1,0 +1,73 @@
+import { createServer, type IncomingMessage, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+
+const LARGEST_BODY = 4_194_304;
+
+/**
+ * Takes in what a CAD program reports, on a free port of this machine. Any web page can post to such a port,
+ * but not without naming its origin, nor under the name of this host: those get a 404, as everything that is
+ * not asked for. Whoever listens still asks the program itself before it believes that a document was closed.
+ */
+export class EventServer {
+  #server: Server | null = null;
+
+  constructor(
+    private readonly path: string,
+    private readonly onEvent: (event: unknown) => void,
+  ) {}
+
+  /** 0 until it listens. */
+  get port(): number {
+    const address = this.#server?.address() as AddressInfo | null | undefined;
+    return address?.port ?? 0;
+  }
+
+  async start(): Promise<void> {
+    const server = createServer((request, response) => {
+      if (!this.#isWelcome(request)) {
+        request.resume();
+        response.writeHead(404).end();
+        return;
+      }
+      const chunks: Buffer[] = [];
+      let size = 0;
+      request.on('data', (chunk: Buffer) => {
+        size += chunk.length;
+        if (size <= LARGEST_BODY) chunks.push(chunk);
+      });
+      request.on('end', () => {
+        response.writeHead(200, { 'Content-Type': 'application/json' }).end('{}');
+        if (size <= LARGEST_BODY) this.#take(Buffer.concat(chunks).toString('utf8'));
+      });
+    });
+    await new Promise<void>((resolve, reject) => {
+      server.once('error', reject);
+      server.listen(0, '127.0.0.1', resolve);
+    });
+    server.on('error', (error) => console.warn('[cad] event server', error));
+    server.unref();
+    this.#server = server;
+  }
+
+  stop(): void {
+    this.#server?.close();
+    this.#server?.closeAllConnections();
+    this.#server = null;
+  }
+
+  #isWelcome({ method, url = '', headers }: IncomingMessage): boolean {
+    const hosts = [`127.0.0.1:${this.port}`, `localhost:${this.port}`];
+    const isOurs = headers.origin === undefined && hosts.includes(headers.host ?? '');
+    return isOurs && method === 'POST' && url.startsWith(this.path);
+  }
+
+  #take(text: string): void {
+    let event: unknown;
+    try {
+      event = JSON.parse(text);
+    } catch {
+      return;
+    }
+    this.onEvent(event);
+  }
+}

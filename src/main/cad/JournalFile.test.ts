@@ -1,0 +1,52 @@
+import { appendFileSync, truncateSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { JournalLine } from '../../shared/cad/live';
+import { temporaryFolder } from '../agent/testing/temporaryFolder';
+import { JournalFile } from './JournalFile';
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] }));
+afterEach(() => void vi.useRealTimers());
+
+const open = () => {
+  const folder = temporaryFolder();
+  return new JournalFile(join(folder, 'kept/changes.jsonl'), join(folder, 'house.pln'));
+};
+
+test('lines come back in order, without torn ones and those of other documents', async () => {
+  const journal = open();
+  expect(await journal.tail(5)).toEqual([]);
+  await Promise.all([journal.append({ ids: ['A'] }), journal.append({ t: '2000', kind: 'opened' })]);
+  appendFileSync(journal.path, '{"t":"1999"}\r\n{"t":"2999","document_path":"/barn.pln"}\n[1]\n{"t":"29');
+  const times = (lines: readonly JournalLine[]) => lines.map(({ t }) => t.slice(0, 2));
+  expect(times(await journal.tail(5))).toEqual(['19', '20', '20']);
+  expect(await journal.tail(0)).toMatchObject([{ ids: ['A'] }]);
+});
+
+test('what others add is told once, also after a cut and behind half a character', async () => {
+  const journal = open();
+  await journal.append({ kind: 'before' });
+  const told: unknown[] = [];
+  const stop = journal.follow((lines) => told.push(...lines.map(({ kind }) => kind)));
+  const look = async (count: number) => {
+    await vi.advanceTimersByTimeAsync(1500);
+    await vi.waitFor(() => expect(told.length).toBe(count));
+  };
+  const add = (text: string) => appendFileSync(journal.path, text);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  add('{"t":"1","kind":"Küche"}\n{"t":"2",');
+  await look(1);
+  add('"kind":"rest"}\n');
+  await look(2);
+  // More than one look takes in: only whole lines of the end, and none of them twice.
+  add(`${'ü'.repeat(2_100_000)}\n${'ü'.repeat(2_000_000)}\n{"t":"3","kind":"end"}\n`);
+  await look(3);
+  add('{"t":"4","kind":"next"}\n');
+  await look(4);
+  truncateSync(journal.path);
+  await look(4);
+  add('{"t":"5","kind":"anew"}\n');
+  await look(5);
+  stop();
+  expect(told).toEqual(['Küche', 'rest', 'end', 'next', 'anew']);
+});

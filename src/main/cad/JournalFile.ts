@@ -1,0 +1,121 @@
+import { appendFile, mkdir, open, stat } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import type { JournalLine } from '../../shared/cad/live';
+import { isRecord } from '../../shared/isRecord';
+import type { Stop } from '../../shared/lifecycle';
+import { createTaskQueue } from '../taskQueue';
+import { sameDocument } from './documents';
+
+const LOOK_MS = 1500;
+const MOST_READ = 4_194_304;
+const LINES_READ = 2000;
+
+/**
+ * The change journal of one document: an object a line, only ever added to. The agent's scripts add theirs
+ * from other processes, so a last line may be half there.
+ */
+export class JournalFile {
+  readonly #queue = createTaskQueue();
+
+  constructor(
+    readonly path: string,
+    private readonly documentPath: string,
+  ) {}
+
+  /** Settles when the line is written, or can't be; lines keep the order of the calls. */
+  append(fields: Readonly<Record<string, unknown>>): Promise<void> {
+    const line = { t: new Date().toISOString(), document_path: this.documentPath, ...fields };
+    return this.#queue(async () => {
+      await mkdir(dirname(this.path), { recursive: true });
+      await appendFile(this.path, `${JSON.stringify(line)}\n`);
+    }).catch((error: unknown) => console.warn('[cad] journal line not written', error));
+  }
+
+  /** The last lines of this document, oldest first, and at least one. */
+  async tail(limit: number): Promise<readonly JournalLine[]> {
+    const { text } = await this.#read(0).catch(() => ({ text: '' }));
+    return parseJournalLines(text)
+      .slice(-LINES_READ)
+      .filter((line) => this.#isOfDocument(line))
+      .sort((a, b) => (a.t < b.t ? -1 : a.t > b.t ? 1 : 0))
+      .slice(-Math.max(1, Math.floor(limit)));
+  }
+
+  /** Tells the whole lines that are added from now on, by whomever. */
+  follow(onLines: (lines: readonly JournalLine[]) => void): Stop {
+    let offset: number | null = null;
+    let reading = false;
+    let stopped = false;
+    const look = async () => {
+      if (reading) return;
+      reading = true;
+      try {
+        const size = await sizeOf(this.path);
+        offset ??= size;
+        if (size < offset) offset = 0;
+        if (size === offset) return;
+        const { text, end } = await this.#read(offset);
+        if (stopped || end === null) return;
+        offset = end;
+        const lines = parseJournalLines(text).filter((line) => this.#isOfDocument(line));
+        if (lines.length > 0) onLines(lines);
+      } catch {
+        // The next look tries again.
+      } finally {
+        reading = false;
+      }
+    };
+    void look();
+    const timer = setInterval(() => void look(), LOOK_MS).unref();
+    return () => {
+      stopped = true;
+      clearInterval(timer);
+    };
+  }
+
+  /**
+   * The whole lines from `offset` on, as far as they lie in the last four mebibytes. `end` is where the next
+   * read begins, null when no line has ended yet: bytes, since a read can begin inside a character.
+   */
+  async #read(offset: number): Promise<{ readonly text: string; readonly end: number | null }> {
+    const file = await open(this.path, 'r');
+    try {
+      const { size } = await file.stat();
+      const start = Math.max(offset, size - MOST_READ);
+      const bytes = Buffer.alloc(size - start);
+      await file.read(bytes, 0, bytes.length, start);
+      const last = bytes.lastIndexOf(0x0a);
+      // What was cut off at the front is no whole line.
+      const first = start > offset ? bytes.indexOf(0x0a) + 1 : 0;
+      return {
+        text: bytes.toString('utf8', first, last + 1),
+        end: last < 0 ? null : start + last + 1,
+      };
+    } finally {
+      await file.close();
+    }
+  }
+
+  #isOfDocument({ document_path }: JournalLine): boolean {
+    return document_path === undefined || sameDocument(document_path, this.documentPath);
+  }
+}
+
+/** Lines that are none, or tell no time, are left out. */
+export function parseJournalLines(text: string): readonly JournalLine[] {
+  return text.split(/\r?\n/).flatMap((line) => {
+    try {
+      const value: unknown = line.trim() === '' ? null : JSON.parse(line);
+      return isRecord(value) && typeof value.t === 'string' ? [{ ...value, t: value.t }] : [];
+    } catch {
+      return [];
+    }
+  });
+}
+
+async function sizeOf(path: string): Promise<number> {
+  return stat(path).then(
+    ({ size }) => size,
+    () => 0,
+  );
+}

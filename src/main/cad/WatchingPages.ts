@@ -1,0 +1,47 @@
+import type { ChannelArguments, PushKey } from '../../shared/dolvaApi';
+import type { Stop } from '../../shared/lifecycle';
+import type { ShellPage } from '../../shell/shell';
+
+/** The channels whose one argument names the document that it is about. */
+type DocumentPush = {
+  [Key in PushKey]: ChannelArguments<Key> extends readonly [{ readonly path: string }] ? Key : never;
+}[PushKey];
+
+type Untold<Key extends DocumentPush> = Omit<ChannelArguments<Key>[0], 'path'>;
+
+/** The pages that watch one document, each told of it under the path by which it asked. */
+export class WatchingPages {
+  readonly #pages = new Map<ShellPage, { readonly path: string; readonly stop: Stop }>();
+
+  /** `onLast` is called when nobody watches any more. */
+  constructor(private readonly onLast: () => void) {}
+
+  get size(): number {
+    return this.#pages.size;
+  }
+
+  add(page: ShellPage, path: string): void {
+    if (this.#pages.has(page)) return;
+    this.#pages.set(page, { path, stop: page.onDestroyed.once(() => this.remove(page)) });
+    if (page.destroyed) this.remove(page);
+  }
+
+  remove(page: ShellPage): void {
+    const watching = this.#pages.get(page);
+    if (!watching) return;
+    watching.stop();
+    this.#pages.delete(page);
+    if (this.#pages.size === 0) this.onLast();
+  }
+
+  push<Key extends DocumentPush>(channel: Key, record: Untold<Key>): void {
+    for (const [page, { path }] of this.#pages) {
+      page.push(channel, ...([{ ...record, path }] as unknown as ChannelArguments<Key>));
+    }
+  }
+
+  clear(): void {
+    for (const { stop } of this.#pages.values()) stop();
+    this.#pages.clear();
+  }
+}

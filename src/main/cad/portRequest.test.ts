@@ -1,0 +1,37 @@
+import { createServer, type RequestListener } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterEach, expect, test } from 'vitest';
+import { requestPort, scanPorts } from './portRequest';
+
+const ends: (() => void)[] = [];
+afterEach(() => {
+  for (const end of ends.splice(0)) end();
+});
+
+async function serve(answer: RequestListener): Promise<number> {
+  const server = createServer(answer);
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  ends.push(() => {
+    server.closeAllConnections();
+    server.close();
+  });
+  return (server.address() as AddressInfo).port;
+}
+
+test('the time limit lasts until the answer is whole', async () => {
+  const stalling = await serve((_request, response) => response.write('{"half":'));
+  await expect(requestPort(stalling, { timeoutMs: 50 })).rejects.toThrow(/aborted/);
+  const cut = await serve((_request, response) => response.write('{"half":', () => response.destroy()));
+  await expect(requestPort(cut, { timeoutMs: 5000 })).rejects.toThrow();
+});
+
+test('a scan keeps what answers, in the order of the ports', async () => {
+  const echo = await serve((request, response) => void request.pipe(response));
+  const reply = await requestPort(echo, { body: { name: 'Küche' }, timeoutMs: 5000 });
+  expect(reply).toEqual({ status: 200, text: '{"name":"Küche"}' });
+  const found = await scanPorts([3, 1, 2], async (port) => {
+    if (port === 1) throw new Error('refused');
+    return port === 2 ? null : port;
+  });
+  expect(found).toEqual([3]);
+});

@@ -1,0 +1,56 @@
+/** Who changed a document: Dolva's own editor, a run of the agent, or whoever works in the program itself. */
+export type ChangeSource = 'editor' | 'agent' | 'archicad' | 'revit' | 'rhino';
+
+/**
+ * Whether a document is followed in its own program. Told to whoever starts to watch it, and at each change;
+ * `path` is always spelled as that page spelled it.
+ */
+export interface LiveState {
+  readonly path: string;
+  readonly state: 'offline' | 'live';
+  readonly message: string;
+  /** "session.counter.digest"; null unless live. */
+  readonly revision: string | null;
+  /** A run of the agent works in the document, so edits have to wait. */
+  readonly agentBusy: boolean;
+  readonly port: number | null;
+}
+
+/** One thing that happened to a document that a page watches. */
+export interface LiveEvent {
+  readonly path: string;
+  /** An ISO time. */
+  readonly t: string;
+  readonly kind: string;
+  readonly source: ChangeSource;
+  readonly ids: readonly string[];
+  /** There were more ids than told here. */
+  readonly truncated?: boolean;
+  readonly op?: string | null;
+  readonly label?: string | null;
+  readonly revision: string | null;
+  readonly counter?: number | null;
+}
+
+/** A line of the journal that is kept of every followed document; the agent's scripts write to it, too. */
+export interface JournalLine {
+  /** An ISO time. */
+  readonly t: string;
+  readonly document_path?: string;
+  /** "desktop" for Dolva's own lines. */
+  readonly writer?: string;
+  readonly source?: string;
+  readonly kind?: string;
+  readonly op?: string | null;
+  readonly label?: string | null;
+  readonly result?: string;
+  readonly [field: string]: unknown;
+}
+
+/** A document that is open in a running program. */
+export interface OpenDocument {
+  readonly port: number;
+  readonly path: string | null;
+  readonly name: string | null;
+  readonly busy: boolean;
+}
