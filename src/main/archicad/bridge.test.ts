@@ -1,0 +1,84 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterEach, expect, test } from 'vitest';
+import { archicadWaitOf, floorPlanGuids, officialCall, tapirCall } from './bridge';
+
+let end = () => {};
+afterEach(() => end());
+
+type Answer = (command: string, parameters: unknown) => unknown;
+
+/** An Archicad that answers by the name of the command, whichever kind it is. */
+async function listen(answer: Answer): Promise<number> {
+  const server = createServer(async (request, response) => {
+    const { command, parameters } = JSON.parse(Buffer.concat(await request.toArray()).toString());
+    const { addOnCommandId, addOnCommandParameters } = parameters ?? {};
+    response.end(
+      JSON.stringify(
+        addOnCommandId
+          ? answer(addOnCommandId.commandName, addOnCommandParameters)
+          : answer(command, parameters),
+      ),
+    );
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  end = () => {
+    server.closeAllConnections();
+    server.close();
+  };
+  return (server.address() as AddressInfo).port;
+}
+
+const done = (response: object) => ({ succeeded: true, result: { addOnCommandResponse: response } });
+const refused = (code: number, message?: string) => ({ succeeded: false, error: { code, message } });
+
+test.each<[string, unknown, object]>([
+  ['without a project', refused(4001, 'There is No Open Project'), { code: 'no_project' }],
+  ['with a dialog', refused(4001, 'It has a modal dialog'), { code: 'user_input', archicadCode: 4001 }],
+  ['without the add-on', refused(4010, 'Unknown'), { code: 'not_registered' }],
+  ['that refuses', refused(7), { code: 'command_failed', message: 'Do: Archicad refused the command' }],
+  [
+    'whose add-on refuses',
+    done({ error: { code: 3 } }),
+    {
+      code: 'command_failed',
+      message: 'Do: the Archicad plugin refused the command',
+      archicadCode: 3,
+      detail: { error: { code: 3 } },
+    },
+  ],
+])('an Archicad %s is told by a code', async (_case, reply, error) => {
+  const port = await listen(() => reply);
+  await expect(tapirCall(port, 'Do')).rejects.toMatchObject({ name: 'ArchicadBridgeError', ...error });
+});
+
+test('silence and absence are told apart', async () => {
+  const silent = createServer(() => {});
+  await new Promise<void>((resolve) => silent.listen(0, '127.0.0.1', resolve));
+  const { port: silentPort } = silent.address() as AddressInfo;
+  await expect(officialCall(silentPort, 'Do', {}, 40)).rejects.toMatchObject({ code: 'timeout' });
+  silent.closeAllConnections();
+  await new Promise((resolve) => silent.close(resolve));
+  await expect(officialCall(silentPort, 'Do')).rejects.toMatchObject({ code: 'unreachable' });
+});
+
+test.each([
+  ['API cannot run (modal dialog: “Save As”).', { reason: 'dialog', dialog: 'Save As' }],
+  ['A modal dialog waits for user input', { reason: 'input', dialog: null }],
+  [undefined, { reason: 'dialog', dialog: null }],
+])('%s', (message, wait) => {
+  expect(archicadWaitOf(message)).toEqual(wait);
+});
+
+test('an older add-on lists the floor plan only while its window is in front', async () => {
+  let window = 'FloorPlan';
+  const port = await listen((command, parameters) => {
+    if (command === 'GetCurrentWindowType') return done({ currentWindowType: window });
+    return Object.keys(parameters as object).length > 0
+      ? done({ elements: [], executionResultForDatabases: [{ success: false }] })
+      : done({ elements: [{ elementId: { guid: 'abc' } }, { elementId: null }] });
+  });
+  expect(await floorPlanGuids(port)).toEqual(['ABC']);
+  window = 'Section';
+  await expect(floorPlanGuids(port)).rejects.toThrow(/^GetAllElements: the floor plan can be listed only/);
+});

@@ -1,0 +1,218 @@
+import { isRecord } from '../../shared/isRecord';
+import { type LockPriority, PortLocks } from '../cad/PortLocks';
+import { portRange, requestPort } from '../cad/portRequest';
+
+/** Each running Archicad serves its JSON interface on one of them. */
+export const ARCHICAD_PORTS = portRange(19723, 21);
+
+/** The database of the floor plan, the same in every project. */
+export const FLOOR_PLAN_DATABASE = 'd5d16dd4-093f-4674-895d-410d634d8c7e';
+
+export const COMMAND_MS = 30_000;
+const FLOOR_PLAN_MS = 60_000;
+const WINDOW_MS = 5000;
+
+const REFUSING = 4001;
+const NOT_REGISTERED = 4010;
+
+type Fields = Readonly<Record<string, unknown>>;
+
+export interface ArchicadRequest {
+  /** With its "API." in front. */
+  readonly command: string;
+  readonly parameters?: Fields;
+}
+
+export interface ArchicadReply {
+  readonly succeeded?: boolean;
+  readonly result?: Fields;
+  readonly error?: { readonly code?: number; readonly message?: string };
+}
+
+export type ArchicadErrorCode =
+  | 'timeout'
+  | 'unreachable'
+  /** Archicad runs without a project. */
+  | 'no_project'
+  /** It is in the middle of a command, or has a dialog open. */
+  | 'user_input'
+  | 'not_registered'
+  | 'command_failed';
+
+export class ArchicadBridgeError extends Error {
+  override readonly name = 'ArchicadBridgeError';
+
+  constructor(
+    readonly code: ArchicadErrorCode,
+    readonly command: string,
+    /** What went wrong, without the command's name that the message has in front. */
+    readonly reason: string,
+    readonly archicadCode?: number,
+    /** The whole answer of an add-on that reported the error in it. */
+    readonly detail?: unknown,
+  ) {
+    super(`${command}: ${reason}`);
+  }
+}
+
+/**
+ * One request as it stands. Neither repeats it nor looks at `succeeded`, and throws whatever kept the answer
+ * away: most callers want `officialCall` or `tapirCall`.
+ */
+export async function archicadCall(
+  port: number,
+  request: ArchicadRequest,
+  timeoutMs: number,
+): Promise<ArchicadReply> {
+  const { text } = await requestPort(port, { body: request, timeoutMs });
+  const reply: unknown = JSON.parse(text);
+  return isRecord(reply) ? (reply as ArchicadReply) : {};
+}
+
+export function addOnRequest(commandName: string, parameters: Fields = {}): ArchicadRequest {
+  return {
+    command: 'API.ExecuteAddOnCommand',
+    parameters: {
+      addOnCommandId: { commandNamespace: 'TapirCommand', commandName },
+      addOnCommandParameters: parameters,
+    },
+  };
+}
+
+/** One of Archicad's own commands, named without its "API.". Throws `ArchicadBridgeError`. */
+export function officialCall(
+  port: number,
+  name: string,
+  parameters?: Fields,
+  timeoutMs = COMMAND_MS,
+): Promise<Fields> {
+  return resultOf(port, name, { command: `API.${name}`, ...(parameters && { parameters }) }, timeoutMs);
+}
+
+/** A command of the add-on. Throws `ArchicadBridgeError`. */
+export async function tapirCall(
+  port: number,
+  name: string,
+  parameters: Fields = {},
+  timeoutMs = COMMAND_MS,
+): Promise<Fields> {
+  const { addOnCommandResponse } = await resultOf(port, name, addOnRequest(name, parameters), timeoutMs);
+  const response = isRecord(addOnCommandResponse) ? addOnCommandResponse : {};
+  if (!isRecord(response.error)) return response;
+  const { code, message } = response.error;
+  throw new ArchicadBridgeError(
+    'command_failed',
+    name,
+    typeof message === 'string' && message !== '' ? message : 'the Archicad plugin refused the command',
+    typeof code === 'number' ? code : undefined,
+    response,
+  );
+}
+
+async function resultOf(
+  port: number,
+  name: string,
+  request: ArchicadRequest,
+  timeoutMs: number,
+): Promise<Fields> {
+  const reply = await archicadCall(port, request, timeoutMs).catch((error: unknown) => {
+    const text = error instanceof Error ? error.message : String(error);
+    const isLate = (error instanceof Error && error.name === 'AbortError') || /abort/i.test(text);
+    throw isLate
+      ? new ArchicadBridgeError('timeout', name, 'Archicad did not answer in time')
+      : new ArchicadBridgeError('unreachable', name, text);
+  });
+  if (reply.succeeded === true) return isRecord(reply.result) ? reply.result : {};
+  const { code, message = '' } = reply.error ?? {};
+  const kind =
+    code === REFUSING
+      ? speaksOfNoProject(message)
+        ? 'no_project'
+        : 'user_input'
+      : code === NOT_REGISTERED
+        ? 'not_registered'
+        : 'command_failed';
+  throw new ArchicadBridgeError(kind, name, message || 'Archicad refused the command', code);
+}
+
+const speaksOfNoProject = (message: string): boolean => /no open project/i.test(message);
+
+/** Archicad runs and has a project, but takes no requests until its user has finished something. */
+export function archicadRefusing({ error }: ArchicadReply): boolean {
+  return error?.code === REFUSING && !speaksOfNoProject(error.message ?? '');
+}
+
+/** Why an Archicad takes no requests. */
+export interface ArchicadWait {
+  readonly reason: 'input' | 'dialog' | 'task';
+  /** The dialog's title, when Archicad names it. */
+  readonly dialog: string | null;
+}
+
+/** Reads it from the message of a refusal. */
+export function archicadWaitOf(message: string | undefined): ArchicadWait {
+  if (/user input/i.test(message ?? '')) return { reason: 'input', dialog: null };
+  const title = /modal dialog\s*:\s*([^)]*)/i.exec(message ?? '')?.[1]?.trim();
+  return { reason: 'dialog', dialog: title?.replace(/^["'“”]+|["'“”]+$/g, '').trim() || null };
+}
+
+const locks = new PortLocks();
+
+/** For everything that must not be mixed with other work in the same Archicad. Not re-entrant. */
+export function withArchicadLock<Result>(
+  port: number,
+  task: () => Promise<Result>,
+  priority?: LockPriority,
+): Promise<Result> {
+  return locks.withLock(port, task, priority);
+}
+
+/**
+ * The upper-case GUIDs of everything on the floor plan. Older add-ons list only the window in front, so that
+ * must then be the floor plan before and after. Call it under the port's lock.
+ */
+export async function floorPlanGuids(port: number, timeoutMs = FLOOR_PLAN_MS): Promise<readonly string[]> {
+  const databases = [{ databaseId: { guid: FLOOR_PLAN_DATABASE } }];
+  const listed = await tapirCall(port, 'GetAllElements', { databases }, timeoutMs).catch((error: unknown) => {
+    if (error instanceof ArchicadBridgeError && error.code === 'command_failed') return null;
+    throw error;
+  });
+  if (listed && !recordsOf(listed.executionResultForDatabases).some(({ success }) => success === false)) {
+    return elementGuids(listed.elements);
+  }
+  await checkFloorPlanInFront(port);
+  const { elements } = await tapirCall(port, 'GetAllElements', {}, timeoutMs);
+  await checkFloorPlanInFront(port);
+  return elementGuids(elements);
+}
+
+async function checkFloorPlanInFront(port: number): Promise<void> {
+  const { currentWindowType } = await tapirCall(port, 'GetCurrentWindowType', {}, WINDOW_MS);
+  if (currentWindowType === 'FloorPlan') return;
+  throw new ArchicadBridgeError(
+    'command_failed',
+    'GetAllElements',
+    'the floor plan can be listed only with its window in front in Archicad',
+  );
+}
+
+/** The records of a list that an answer may lack, or fill with something else. */
+export function recordsOf(list: unknown): readonly Fields[] {
+  return Array.isArray(list) ? list.filter(isRecord) : [];
+}
+
+/** Upper-case GUIDs of a list of `{ elementId: { guid } }`; other entries are left out. */
+export function elementGuids(list: unknown): readonly string[] {
+  return recordsOf(list).flatMap(({ elementId }) =>
+    isRecord(elementId) && typeof elementId.guid === 'string' ? [elementId.guid.toUpperCase()] : [],
+  );
+}
+
+export interface ElementReference {
+  readonly elementId: { readonly guid: string };
+}
+
+/** The same list for a request. */
+export function elementsOf(guids: readonly string[]): readonly ElementReference[] {
+  return guids.map((guid) => ({ elementId: { guid } }));
+}

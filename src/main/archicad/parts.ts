@@ -1,0 +1,235 @@
+import type {
+  ArchicadDocument,
+  ArchicadPlanPatch,
+  ArchicadPlugin,
+  ArchicadSelection,
+  ArchicadViewAnswer,
+} from '../../shared/cad/archicad/link';
+import type { ChangeSource } from '../../shared/cad/live';
+import type { PlanDocument, PlanStory } from '../../shared/cad/plan';
+import type { Stop } from '../../shared/lifecycle';
+import type { PrepareOptions, PrepareResult } from '../../shared/records/models';
+import type { AgentWork } from '../cad/AgentWork';
+import type { RunProcess } from '../os/process';
+import type { ArchicadWait } from './bridge';
+
+/*
+ * How the parts of the link see each other. Each is made by a function of its own file, from these facts and
+ * the parts that it uses; `archicadLink.ts` puts them together.
+ */
+
+export interface ArchicadFacts {
+  readonly platform: NodeJS.Platform;
+  readonly home: string;
+  readonly env: NodeJS.ProcessEnv;
+  readonly runProcess: RunProcess;
+  /** Opens a file in the program that the system has for it; the empty text, or why it could not. */
+  readonly openWithSystem: (path: string) => Promise<string>;
+  /** In which projects a run of the agent works. */
+  readonly agentWork: AgentWork;
+  /** A project's index hears of every change. */
+  readonly noteModelChanged: (path: string, source: ChangeSource) => void;
+  /** The exported 3D model no longer shows what is in the project. */
+  readonly markModelStale: (path: string) => void;
+}
+
+export type Progress = (message: string, hint?: string) => void;
+
+/** One running Archicad. */
+export interface ArchicadInstance {
+  readonly port: number;
+  /** Its major version. */
+  readonly archicad: number | null;
+  /** The add-on answers, or would if Archicad were not busy. */
+  readonly tapir: boolean;
+  readonly busy: boolean;
+  readonly wait: ArchicadWait | null;
+  /** Of a busy one: what it had open when it last answered. */
+  readonly lastProject: { readonly path: string | null; readonly name: string | null } | null;
+  /** It runs without a project. */
+  readonly empty: boolean;
+  readonly addon: ArchicadPlugin | null;
+  readonly projectPath: string | null;
+  readonly projectName: string | null;
+}
+
+export interface ArchicadInstall {
+  readonly version: number;
+  readonly program: string;
+}
+
+export interface ArchicadVersionCheck {
+  /** The installed Archicad that would open the file. */
+  readonly archicad: ArchicadInstall | null;
+  readonly fileVersion: number | null;
+  /** Why none can, for the user. */
+  readonly problem: string | null;
+  readonly several: boolean;
+}
+
+/** Finds the Archicads that run or are installed. */
+export interface ArchicadInstances {
+  archicadInstances(): Promise<readonly ArchicadInstance[]>;
+  /** The one that has the project open. */
+  archicadHolder(path: string): Promise<ArchicadInstance | null>;
+  archicadDocuments(): Promise<readonly ArchicadDocument[]>;
+  archicadAddonOf(port: number, timeoutMs?: number): Promise<ArchicadPlugin | null>;
+  forgetAddon(port: number): void;
+  archicadVersionCheck(path: string, fileVersion: number | null): Promise<ArchicadVersionCheck>;
+  /** Null, or a message for the user. */
+  showInArchicad(path: string): Promise<string | null>;
+}
+
+export type ArchicadOpened =
+  | {
+      readonly ok: true;
+      readonly instance: ArchicadInstance;
+      readonly opened: 'held' | 'launched' | 'emptyInstance';
+    }
+  | { readonly ok: false; readonly result: PrepareResult };
+
+/** Gets a project open in a running Archicad, with every wait told. */
+export interface ArchicadOpener {
+  ensureArchicadDocument(path: string, progress: Progress, signal?: AbortSignal): Promise<ArchicadOpened>;
+  cancelArchicadOpen(path: string): void;
+  /** Takes back an opening that nobody needs any more, unless somebody worked there since. */
+  releaseOpenedArchicad(
+    port: number,
+    path: string,
+    opened: 'held' | 'launched' | 'emptyInstance',
+  ): Promise<void>;
+  /** False when it gave up or was cancelled. */
+  waitForArchicadRun(path: string, progress: Progress, signal?: AbortSignal): Promise<boolean>;
+}
+
+/** One change of a project; GUIDs are upper case. */
+export interface ChangeSet {
+  readonly source: 'editor' | 'agent' | 'archicad';
+  readonly added: readonly string[];
+  readonly modified: readonly string[];
+  readonly deleted: readonly string[];
+  readonly replaced?: readonly (readonly [old: string, now: string])[];
+  readonly op: string | null;
+  readonly label: string | null;
+  /** Found by comparing with an earlier state, not reported by Archicad. */
+  readonly checkpoint: boolean;
+  /** Opens a new session; nothing before it counts. */
+  readonly reopened?: boolean;
+  readonly counter: number;
+  readonly revision: string;
+  readonly at: string;
+}
+
+export interface JournalRevision {
+  /** "session.counter.digest"; begins with "offline" without a session. */
+  readonly revision: string;
+  readonly counter: number | null;
+  readonly session: string | null;
+  readonly serial: string | null;
+}
+
+export interface JournalStatus {
+  readonly state: 'offline' | 'live';
+  readonly message: string;
+  readonly port: number | null;
+  readonly addon: ArchicadPlugin | null;
+  readonly tracking: boolean;
+  readonly agentBusy: boolean;
+  readonly savedAt: string | null;
+  readonly activeWindow: string | null;
+}
+
+export type CheckReason = 'write' | 'agent' | 'read' | 'event' | 'idle' | 'save' | 'reconnect';
+
+export interface ProjectEvent {
+  readonly event: string;
+  readonly cause: string | null;
+  readonly sequence: number | null;
+}
+
+/** Follows one project in its Archicad, and numbers what happens to it. */
+export interface ArchicadJournal {
+  readonly file: string;
+  status(): JournalStatus;
+  revision(): JournalRevision;
+  version(): Promise<{
+    readonly guid: string | null;
+    readonly saves: number;
+    readonly modified: boolean | null;
+  }>;
+  assumeClean(): void;
+  reconnect(): Promise<void>;
+  check(reason: CheckReason): Promise<ChangeSet | null>;
+  changesSince(
+    counter: number,
+    session: string | null,
+  ): JournalRevision & {
+    /** False when nobody can say what changed, so that everything may have. */
+    readonly complete: boolean;
+    readonly sets: readonly ChangeSet[];
+  };
+  freshen(): Promise<void>;
+  /** Call it before an edit is sent; the answer is called when the edit has ended, with what it created. */
+  noteEditorOp(
+    ids: readonly string[],
+    op?: string | null,
+    label?: string | null,
+  ): (created?: readonly string[]) => void;
+  onSet(listener: (set: ChangeSet) => void): Stop;
+  onProject(listener: (event: ProjectEvent) => void): Stop;
+  onSelection(listener: (selection: Omit<ArchicadSelection, 'path'>) => void): Stop;
+  onStatus(listener: (status: JournalStatus) => void): Stop;
+}
+
+export type JournalOwner = 'viewer' | 'index';
+
+/** One journal a project, shared by all who follow it. */
+export interface ArchicadJournals {
+  acquireJournal(path: string, owner: JournalOwner): Promise<ArchicadJournal>;
+  /** Counts the owner only once. */
+  journalFor(path: string, owner: JournalOwner): Promise<ArchicadJournal>;
+  releaseJournal(path: string, owner: JournalOwner): void;
+  /** Never starts one. */
+  runningJournal(path: string): ArchicadJournal | null;
+  appendJournalLine(path: string, fields: Readonly<Record<string, unknown>>): Promise<void>;
+  stopAllJournals(): Promise<void>;
+}
+
+export interface PlanPatch extends Pick<ArchicadPlanPatch, 'elements' | 'removed'> {
+  /** Elements whose outline Archicad gives only with the floor plan in front. */
+  readonly pendingPolygons: readonly string[];
+  /** New elements that are not on the floor plan. */
+  readonly elsewhere: readonly string[];
+  readonly undecided: readonly string[];
+}
+
+/** Reads plans out of Archicad and keeps them on disk. */
+export interface ArchicadPlans {
+  prepareArchicadPlan(path: string, progress: Progress, options: PrepareOptions): Promise<PrepareResult>;
+  cancelArchicadPlan(path: string): void;
+  readCachedPlan(path: string): Promise<PlanDocument | null>;
+  /** Null before the first plan was written. */
+  readPlanPatch(
+    path: string,
+    port: number,
+    changed: readonly string[],
+    deleted: readonly string[],
+  ): Promise<PlanPatch | null>;
+  refreshPlanStories(path: string, port: number): Promise<readonly PlanStory[]>;
+  /** What the editor made is on the plan, whatever window is in front. */
+  noteCreatedElements(path: string, guids: readonly string[]): void;
+  floorPlanInFront(port: number): Promise<boolean>;
+  readArchicadViewDatabase(
+    path: string,
+    databaseId: string,
+    rebuild: boolean,
+    force: boolean,
+  ): Promise<ArchicadViewAnswer>;
+}
+
+/** The pages that watch projects. */
+export interface ArchicadWatches {
+  /** Archicad's own patch of a project's stories would come late: read them now. */
+  noteArchicadStoriesEdited(path: string): void;
+  archicadViewerWatching(path: string): boolean;
+}

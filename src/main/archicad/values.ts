@@ -1,0 +1,54 @@
+import type { OutlineArc, PlanPoint, PlanRing } from '../../shared/cad/plan';
+import { isRecord } from '../../shared/isRecord';
+import { recordsOf } from './bridge';
+
+/** Archicad's "no element" and "no attribute". */
+export const NULL_GUID = '00000000-0000-0000-0000-000000000000';
+
+// Archicad's answers hold what its version and the add-on's happen to know, so each value is read on its own.
+
+export const numberOr = <Fallback>(value: unknown, fallback: Fallback): number | Fallback =>
+  typeof value === 'number' && Number.isFinite(value) ? value : fallback;
+
+export const textOr = <Fallback>(value: unknown, fallback: Fallback): string | Fallback =>
+  typeof value === 'string' && value !== '' ? value : fallback;
+
+/** The GUID in a reference to an element or an attribute, spelled as Archicad does. */
+export function guidOf(reference: unknown): string | null {
+  if (!isRecord(reference)) return null;
+  const { guid, elementId, attributeId } = reference;
+  return textOr(guid, null) ?? guidOf(elementId) ?? guidOf(attributeId);
+}
+
+/** The same for an owner, which may be none. */
+export function ownerGuidOf(reference: unknown): string | null {
+  const guid = guidOf(reference);
+  return guid === NULL_GUID ? null : guid;
+}
+
+export function roundTo(value: number, decimals: number): number {
+  const factor = 10 ** decimals;
+  return Math.round(value * factor) / factor;
+}
+
+export function pointOf(value: unknown, decimals = 4): PlanPoint | null {
+  if (!isRecord(value)) return null;
+  const x = numberOr(value.x, null);
+  const y = numberOr(value.y, null);
+  return x === null || y === null ? null : { x: roundTo(x, decimals), y: roundTo(y, decimals) };
+}
+
+export function ringOf(list: unknown): PlanRing {
+  return recordsOf(list).flatMap((value) => pointOf(value) ?? []);
+}
+
+/** Undefined without any, so that the field is left out. */
+export function arcsOf(list: unknown): readonly OutlineArc[] | undefined {
+  const arcs = recordsOf(list).flatMap(({ begIndex, endIndex, arcAngle }) => {
+    const [b, e, angle] = [begIndex, endIndex, arcAngle].map((value) => numberOr(value, null));
+    return typeof b === 'number' && typeof e === 'number' && typeof angle === 'number'
+      ? [{ b, e, angle }]
+      : [];
+  });
+  return arcs.length > 0 ? arcs : undefined;
+}
