@@ -97,7 +97,7 @@ test('what is typed for a built-in command is kept, and Escape leaves the settin
 test('a model’s elements are selected where they are drawn, also by keyboard and below the cut of a plan', async () => {
   const { person } = gallery;
   const { page } = person;
-  await gallery.show('models/viewer/models');
+  await gallery.show('viewers/model/models');
   const canvas = await page.waitForSelector('canvas');
   await canvas?.click();
   await person.sees('Roof');
@@ -113,7 +113,7 @@ test('a model’s elements are selected where they are drawn, also by keyboard a
   await person.sees('Slab 300');
   // As it was left, though the viewer was gone in between.
   await gallery.show('kit/tokens');
-  await gallery.show('models/viewer/models');
+  await gallery.show('viewers/model/models');
   await person.sees('Slab 300');
   await person.sees('Ground floor');
 });

@@ -1,11 +1,11 @@
 import './styles.css';
 import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
-import { AppRoot } from './app/root/AppRoot';
-import { listenMenuCommands } from './app/root/menuCommands';
-import { PageErrorBoundary } from './app/root/PageErrorBoundary';
 import { followUpdateState } from './app/updates/UpdateStore';
 import { FileDialogs } from './picker/FileDialogs';
+import { AppRoot } from './workbench/AppRoot';
+import { listenMenuCommands } from './workbench/menuCommands';
+import { PageErrorBoundary } from './workbench/PageErrorBoundary';
 
 followUpdateState();
 listenMenuCommands();

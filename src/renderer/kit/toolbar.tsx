@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react';
 import { cn } from './cn';
+import { Hint } from './Tooltip';
 
 /** The outer column of a viewer: its toolbar on top, its body below. */
 export function ViewerFrame({ className, ...rest }: ComponentProps<'div'>) {
@@ -45,5 +46,18 @@ export function ToolbarIconButton({ active, className, ...rest }: ToolbarIconBut
       )}
       {...rest}
     />
+  );
+}
+
+export interface ToolbarToolProps extends ToolbarIconButtonProps {
+  /** Its name, which the tooltip shows. */
+  readonly label: string;
+}
+
+export function ToolbarTool({ label, ...rest }: ToolbarToolProps) {
+  return (
+    <Hint content={label} side="bottom">
+      <ToolbarIconButton aria-label={label} {...rest} />
+    </Hint>
   );
 }

@@ -1,7 +1,4 @@
 import type { PermissionStatus } from '../../../shared/records/tools';
-import { GlassButton } from '../../kit/GlassButton';
-import { UiSettingsStore } from '../settings/UiSettingsStore';
-import { ComputerUsePill } from './ComputerUsePill';
 import { PermissionList } from './ComputerUseSettings';
 
 const MAC: PermissionStatus = {
@@ -27,29 +24,8 @@ const piece = (status: PermissionStatus | null) => () => (
   </div>
 );
 
-const IDLE = { active: false, kill_switch_armed: false, target_app: null };
-const STATES = {
-  Idle: IDLE,
-  Working: { ...IDLE, active: true, target_app: 'Rhino 8', last_action: 'not_supported double_click' },
-  'Kill switch': { ...IDLE, kill_switch_armed: true },
-};
-
-function Pill() {
-  return (
-    <div className="flex gap-2">
-      {Object.entries(STATES).map(([name, state]) => (
-        <GlassButton key={name} size="sm" onClick={() => UiSettingsStore.getState().setComputer(state)}>
-          {name}
-        </GlassButton>
-      ))}
-      <ComputerUsePill />
-    </div>
-  );
-}
-
 export default {
   'Permissions on macOS': piece(MAC),
   'Permissions on Windows': piece(WINDOWS),
   'Permissions elsewhere': piece(null),
-  Pill,
 };

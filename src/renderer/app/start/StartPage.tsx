@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
+import { isInDialog } from '../../workbench/isInDialog';
 import { FolderStore } from '../folders/FolderStore';
 import { AppInfoStore } from '../info/AppInfoStore';
 import { ProjectsStore } from '../projects/ProjectsStore';
-import { isInDialog } from '../shell/isInDialog';
 import { openDroppedFolder } from './droppedFolder';
 import { NewProjectDialog } from './NewProjectDialog';
 import { StartPageView } from './StartPageView';

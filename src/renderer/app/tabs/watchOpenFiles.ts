@@ -3,7 +3,6 @@ import type { ExplorerChange } from '../../../shared/records/files';
 import { FolderStore } from '../folders/FolderStore';
 import { pathKey } from '../folders/pathKey';
 import { type DocumentTab, EditorTabsStore, localPathOf } from './EditorTabsStore';
-import { isHostProjectFile } from './vendorBim';
 
 /** Follows what happens on disk to everything that is open. */
 export function watchOpenFiles(): Stop {
@@ -29,6 +28,5 @@ async function follow(tab: DocumentTab, overflow: boolean, changed: ReadonlySet<
   const wasMissing = tab.id in missing;
   setMissing(tab.id, !stat.exists);
   if (!stat.exists) return;
-  const hasChanged = overflow || changed.has(pathKey(path));
-  if (wasMissing || (hasChanged && !isHostProjectFile(path))) bump(path);
+  if (wasMissing || overflow || changed.has(pathKey(path))) bump(path);
 }

@@ -10,9 +10,8 @@ import { BusyRing } from '../../kit/BusyRing';
 import { Popover, PopoverTrigger } from '../../kit/Popover';
 import { Hint } from '../../kit/Tooltip';
 import { fileNameOf, formatClock } from '../../kit/text';
-import { ToolbarIconButton } from '../../kit/toolbar';
+import { ToolbarIconButton, ToolbarTool } from '../../kit/toolbar';
 import { useNow } from '../../kit/useNow';
-import { ToolbarTool } from '../../viewers/kit/ToolbarTool';
 import { RenderInstructions } from './RenderInstructions';
 
 export interface RenderButtonProps {

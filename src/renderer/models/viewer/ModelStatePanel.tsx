@@ -1,11 +1,11 @@
 import { Box, FolderOpen, RotateCcw } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { OpenInAppButton, toOpenApp } from '../../app/files/OpenInAppButton';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
+import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import { GlassButton } from '../../kit/GlassButton';
 import { EmptyState, ErrorState } from '../../kit/states';
 import { formatBytes } from '../../kit/text';
-import { OpenInAppButton, toOpenApp } from '../../viewers/kit/OpenInAppButton';
-import { ViewerStatePanel } from '../../viewers/kit/ViewerStatePanel';
 import { PrepareBlockedPanel } from './PrepareBlockedPanel';
 import type { LoadProgress, ViewerLoadState } from './ViewerLoadState';
 

@@ -1,9 +1,9 @@
 import { RotateCcw } from 'lucide-react';
 import type { PrepareResult } from '../../../shared/records/models';
+import { OpenInAppButton, toOpenApp } from '../../app/files/OpenInAppButton';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
 import { GlassButton } from '../../kit/GlassButton';
 import { EmptyState } from '../../kit/states';
-import { OpenInAppButton, toOpenApp } from '../../viewers/kit/OpenInAppButton';
 
 export interface PrepareBlockedPanelProps {
   readonly result: PrepareResult;

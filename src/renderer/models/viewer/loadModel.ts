@@ -1,9 +1,9 @@
 import type { PrepareResult } from '../../../shared/records/models';
 import { coreErrorMessage } from '../../app/backend/coreErrorMessage';
+import { readFileBytes } from '../../app/files/fileBytes';
+import { openAppName } from '../../app/files/OpenInAppButton';
 import { pathExtension } from '../../app/tabs/tabKinds';
 import { fileNameOf, formatBytes } from '../../kit/text';
-import { readFileBytes } from '../../viewers/kit/fileBytes';
-import { openAppName } from '../../viewers/kit/OpenInAppButton';
 import { ElementScene } from '../elements/ElementScene';
 import { loaderForPath } from '../loading/loaderForPath';
 import { prepareModel } from '../loading/prepareModel';

@@ -2,8 +2,7 @@ import { ArrowLeft, ArrowRight, Code, ExternalLink, Eye, RotateCw, Search, X } f
 import type { RefObject } from 'react';
 import { useStore } from 'zustand';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
-import { ViewerToolbar } from '../../kit/toolbar';
-import { ToolbarTool } from '../kit/ToolbarTool';
+import { ToolbarTool, ViewerToolbar } from '../../kit/toolbar';
 import { AddressField } from './AddressField';
 import { openOutside } from './openOutside';
 import type { WebViewClient } from './webView/WebViewClient';

@@ -1,5 +1,5 @@
 import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
-import { ViewerStatePanel } from '../kit/ViewerStatePanel';
+import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import { BrowserFrameFallback } from './BrowserFrameFallback';
 import { BrowserPane } from './BrowserPane';
 

@@ -2,8 +2,7 @@ import { ChevronDown, ChevronUp, X } from 'lucide-react';
 import { type KeyboardEvent, type RefObject, useEffect, useState } from 'react';
 import type { FindWay, Found } from '../../../shared/guestWire';
 import { GlassInput } from '../../kit/Field';
-import { ToolbarSpacer, ViewerToolbar } from '../../kit/toolbar';
-import { ToolbarTool } from '../kit/ToolbarTool';
+import { ToolbarSpacer, ToolbarTool, ViewerToolbar } from '../../kit/toolbar';
 
 export interface FindBarProps {
   readonly found: Found | null;

@@ -1,6 +1,5 @@
 import { X } from 'lucide-react';
-import { ToolbarSpacer, ViewerToolbar } from '../../kit/toolbar';
-import { ToolbarTool } from '../kit/ToolbarTool';
+import { ToolbarSpacer, ToolbarTool, ViewerToolbar } from '../../kit/toolbar';
 import { useWebView } from './useWebView';
 import { WebView } from './webView/WebView';
 

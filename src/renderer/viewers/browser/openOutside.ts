@@ -1,6 +1,6 @@
 import { fileUrlToPath } from '../../app/explorer/paths';
+import { openInApp } from '../../app/files/OpenInAppButton';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
-import { openInApp } from '../kit/OpenInAppButton';
 
 /** In the system's browser, or a file in the program that it belongs to. */
 export function openOutside(address: string, src = address): void {

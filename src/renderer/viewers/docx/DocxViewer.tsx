@@ -1,17 +1,16 @@
 import './docx.css';
 import { MoveHorizontal, ZoomIn, ZoomOut } from 'lucide-react';
 import { type MouseEvent, useRef, useState } from 'react';
+import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
+import type { ViewerProps } from '../../app/tabs/viewer';
 import { cn } from '../../kit/cn';
-import { ToolbarSeparator, ToolbarSpacer, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
-import type { ViewerProps } from '../host/viewerForTab';
+import { ToolbarSeparator, ToolbarSpacer, ToolbarTool, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
 import { keptViewOf } from '../kit/keptView';
 import { locatePages } from '../kit/selection/locators';
 import { SelectionToChat } from '../kit/selection/SelectionToChat';
 import { useSelectAll } from '../kit/selection/useSelectAll';
-import { ToolbarTool } from '../kit/ToolbarTool';
 import { usePagePosition } from '../kit/usePagePosition';
 import { usePageZoom } from '../kit/usePageZoom';
-import { ViewerStatePanel } from '../kit/ViewerStatePanel';
 import { useDocx } from './useDocx';
 import { nextZoom, previousZoom } from './zoomSteps';
 

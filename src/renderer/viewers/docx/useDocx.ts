@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useState } from 'react';
-import { useFileBytes } from '../kit/fileBytes';
+import { useFileBytes } from '../../app/files/fileBytes';
 import { renderDocx } from './renderDocx';
 
 export interface DocxState {

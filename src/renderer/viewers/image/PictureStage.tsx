@@ -1,10 +1,9 @@
 import { Maximize, ZoomIn, ZoomOut } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
+import { perVersion } from '../../app/tabs/perVersion';
 import { cn } from '../../kit/cn';
-import { ToolbarSeparator, ToolbarSpacer, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
-import { perVersion } from '../kit/perVersion';
-import { ToolbarTool } from '../kit/ToolbarTool';
+import { ToolbarSeparator, ToolbarSpacer, ToolbarTool, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
 import { type PanZoomTransform, usePanZoom } from '../kit/usePanZoom';
 
 const ZOOM_STEP = 1.25;

@@ -1,6 +1,6 @@
 import { IMAGE_TYPES } from '../../../shared/imageTypes';
+import { readFileBytes, useSource } from '../../app/files/fileBytes';
 import { pathExtension } from '../../app/tabs/tabKinds';
-import { readFileBytes, useSource } from '../kit/fileBytes';
 
 const TYPES: ReadonlyMap<string, string> = new Map([
   ...IMAGE_TYPES,

@@ -1,5 +1,5 @@
+import { perVersion } from '../../app/tabs/perVersion';
 import type { PagePlace } from './pagePlace';
-import { perVersion } from './perVersion';
 
 /** How a document was last looked at, for when its tab shows again. */
 export interface KeptView {

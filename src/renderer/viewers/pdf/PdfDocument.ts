@@ -1,4 +1,4 @@
-import { readFileBytes } from '../kit/fileBytes';
+import { readFileBytes } from '../../app/files/fileBytes';
 import { WorkerCalls } from '../kit/workerCalls';
 import type { PageRegion, PageSize, PageText, PdfCalls } from './worker/calls';
 import PdfWorker from './worker?worker';

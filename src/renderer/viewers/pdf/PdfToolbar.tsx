@@ -1,6 +1,5 @@
 import { ChevronLeft, ChevronRight, MoveHorizontal, ZoomIn, ZoomOut } from 'lucide-react';
-import { ToolbarSeparator, ToolbarSpacer, ViewerToolbar } from '../../kit/toolbar';
-import { ToolbarTool } from '../kit/ToolbarTool';
+import { ToolbarSeparator, ToolbarSpacer, ToolbarTool, ViewerToolbar } from '../../kit/toolbar';
 
 export interface PdfToolbarProps {
   /** From 1. */

@@ -1,15 +1,15 @@
 import './pdf.css';
 import { useRef, useState } from 'react';
+import { useSource } from '../../app/files/fileBytes';
+import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
+import type { ViewerProps } from '../../app/tabs/viewer';
 import { ViewerFrame } from '../../kit/toolbar';
-import type { ViewerProps } from '../host/viewerForTab';
-import { useSource } from '../kit/fileBytes';
 import { keptViewOf } from '../kit/keptView';
 import { locatePages, readRangeText } from '../kit/selection/locators';
 import { SelectionToChat } from '../kit/selection/SelectionToChat';
 import { useSelectAll } from '../kit/selection/useSelectAll';
 import { usePagePosition } from '../kit/usePagePosition';
 import { usePageZoom } from '../kit/usePageZoom';
-import { ViewerStatePanel } from '../kit/ViewerStatePanel';
 import { PdfDocument } from './PdfDocument';
 import { PdfPages } from './PdfPages';
 import { PdfToolbar } from './PdfToolbar';

@@ -1,10 +1,9 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
+import { readFileBytes, useSource } from '../../app/files/fileBytes';
+import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
+import type { ViewerProps } from '../../app/tabs/viewer';
 import { counted } from '../../kit/text';
-import { ToolbarSpacer, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
-import type { ViewerProps } from '../host/viewerForTab';
-import { readFileBytes, useSource } from '../kit/fileBytes';
-import { ToolbarTool } from '../kit/ToolbarTool';
-import { ViewerStatePanel } from '../kit/ViewerStatePanel';
+import { ToolbarSpacer, ToolbarTool, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
 import { WorkerCalls } from '../kit/workerCalls';
 import type { CsvCalls } from './csvWorker';
 import CsvWorker from './csvWorker?worker';

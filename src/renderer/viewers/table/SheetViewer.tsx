@@ -1,9 +1,9 @@
+import { readFileBytes, useSource } from '../../app/files/fileBytes';
+import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
+import type { ViewerProps } from '../../app/tabs/viewer';
 import { cn } from '../../kit/cn';
 import { counted } from '../../kit/text';
 import { ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
-import type { ViewerProps } from '../host/viewerForTab';
-import { readFileBytes, useSource } from '../kit/fileBytes';
-import { ViewerStatePanel } from '../kit/ViewerStatePanel';
 import { WorkerCalls } from '../kit/workerCalls';
 import { sheetLocator } from './locators';
 import { columnsText, SHEET_ROW_LIMIT } from './rows';

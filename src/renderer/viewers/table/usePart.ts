@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
-import { perVersion } from '../kit/perVersion';
+import { perVersion } from '../../app/tabs/perVersion';
 
 const placeOf = perVersion(() => ({ index: 0 }));
 

@@ -1,10 +1,10 @@
+import { readFileBytes, useFileStat, useSource } from '../../app/files/fileBytes';
+import { UnsupportedFileCard } from '../../app/tabs/UnsupportedFileCard';
+import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
+import type { ViewerProps } from '../../app/tabs/viewer';
 import { formatBytes } from '../../kit/text';
 import { ViewerFrame } from '../../kit/toolbar';
-import { UnsupportedFileCard } from '../host/UnsupportedFileCard';
-import type { ViewerProps } from '../host/viewerForTab';
-import { readFileBytes, useFileStat, useSource } from '../kit/fileBytes';
 import { isBinary } from '../kit/textBytes';
-import { ViewerStatePanel } from '../kit/ViewerStatePanel';
 import { TextViewer } from './TextViewer';
 
 const MB = 1024 * 1024;

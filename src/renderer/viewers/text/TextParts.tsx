@@ -2,8 +2,8 @@ import { Check, Copy } from 'lucide-react';
 import type { ReactNode, RefObject } from 'react';
 import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
 import { useCopied } from '../../chat/view/useCopied';
+import { ToolbarTool } from '../../kit/toolbar';
 import { useSelectAll } from '../kit/selection/useSelectAll';
-import { ToolbarTool } from '../kit/ToolbarTool';
 import { useScrollPlace } from '../kit/useScrollPlace';
 import { formatFileSize, TEXT_PREVIEW_LIMIT, type TextBeginning } from './readText';
 

@@ -1,9 +1,9 @@
 import { useRef } from 'react';
+import { useSource } from '../../app/files/fileBytes';
+import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
+import type { ViewerProps } from '../../app/tabs/viewer';
 import { counted } from '../../kit/text';
 import { ToolbarSpacer, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
-import type { ViewerProps } from '../host/viewerForTab';
-import { useSource } from '../kit/fileBytes';
-import { ViewerStatePanel } from '../kit/ViewerStatePanel';
 import { PlainText } from './PlainText';
 import { formatFileSize, readText } from './readText';
 import { CopyTextButton, TextArea, TruncationNote } from './TextParts';

@@ -1,4 +1,4 @@
-import { readFileBytes } from '../kit/fileBytes';
+import { readFileBytes } from '../../app/files/fileBytes';
 import { decodeText } from '../kit/textBytes';
 
 const KB = 1024;

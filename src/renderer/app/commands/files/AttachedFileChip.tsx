@@ -3,7 +3,7 @@ import type { CommandFile } from '../../../../shared/records/commands';
 import { FileIcon } from '../../../kit/fileIcons/FileIcon';
 import { formatBytes } from '../../../kit/text';
 import { ToolbarIconButton } from '../../../kit/toolbar';
-import { openInApp } from '../../../viewers/kit/OpenInAppButton';
+import { openInApp } from '../../files/OpenInAppButton';
 
 export interface AttachedFileChipProps {
   readonly file: CommandFile;

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from 'react';
 import { useStore } from 'zustand';
+import type { ViewerProps } from '../../../app/tabs/viewer';
 import { formatClock, formatDuration } from '../../../kit/text';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import type { SubagentStep } from '../../client/runTypes';
@@ -8,6 +9,15 @@ import { subagentSteps } from '../model/stepLists';
 import { followScrollBottom } from '../run/followScrollBottom';
 import { useElapsed } from '../run/useElapsed';
 import { StepGroupRow } from './StepGroupRow';
+
+/** A document tab that names its agent by the tab's data. */
+export function SubagentTab({ tab: { data } }: ViewerProps) {
+  const { chatId, runId, subagentId } = data ?? {};
+  if (typeof chatId !== 'string' || typeof runId !== 'string' || typeof subagentId !== 'string') {
+    return <Note>Agent not found</Note>;
+  }
+  return <SubagentPanel chatId={chatId} runId={runId} subagentId={subagentId} />;
+}
 
 export interface SubagentPanelProps {
   readonly chatId: string;

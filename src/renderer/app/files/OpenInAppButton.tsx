@@ -1,0 +1,68 @@
+import { ExternalLink } from 'lucide-react';
+import { toast } from 'sonner';
+import { GlassButton } from '../../kit/GlassButton';
+import { extensionOf, fileNameOf } from '../../kit/text';
+import { coreErrorMessage } from '../backend/coreErrorMessage';
+
+const OPEN_APP_LABELS = {
+  rhino: 'Rhino',
+  blender: 'Blender',
+  archicad: 'Archicad',
+  revit: 'Revit',
+  enscape: 'Enscape',
+  none: 'default app',
+} as const;
+
+export type OpenApp = keyof typeof OPEN_APP_LABELS;
+
+const OPEN_IN_APP_BY_EXTENSION: Readonly<Record<string, OpenApp | undefined>> = {
+  '3dm': 'rhino',
+  blend: 'blender',
+  pln: 'archicad',
+  rvt: 'revit',
+};
+
+export function pickOpenApp(src: string, app: OpenApp = 'none'): OpenApp {
+  return app === 'none' ? (OPEN_IN_APP_BY_EXTENSION[extensionOf(src)] ?? 'none') : app;
+}
+
+/** As it reads within a sentence; `app` may be any text of the core. */
+export function openAppName(src: string, app?: string): string {
+  const picked = pickOpenApp(src, toOpenApp(app));
+  return picked === 'none' ? 'the default app' : OPEN_APP_LABELS[picked];
+}
+
+export function toOpenApp(app = 'none'): OpenApp {
+  return Object.hasOwn(OPEN_APP_LABELS, app) ? (app as OpenApp) : 'none';
+}
+
+/** The core chooses how a file opens; the app given here only names the button. */
+export async function openInApp(src: string, app: OpenApp = 'none'): Promise<void> {
+  const name = fileNameOf(src);
+  const refusal = await dolva.app.openPath(src).catch((error: unknown) => {
+    toast.error(coreErrorMessage(error) || `Could not open ${name}`);
+    return '';
+  });
+  if (refusal === '') return;
+  toast.error(`Could not open ${name} in ${openAppName(src, app)}: ${refusal}`);
+}
+
+export interface OpenInAppButtonProps {
+  readonly src: string;
+  readonly app?: OpenApp;
+  readonly primary?: boolean;
+  readonly label?: string;
+}
+
+export function OpenInAppButton({ src, app, primary = true, label }: OpenInAppButtonProps) {
+  const picked = pickOpenApp(src, app);
+  return (
+    <GlassButton
+      size="xs"
+      variant={primary ? 'primary' : 'default'}
+      onClick={() => void openInApp(src, picked)}
+    >
+      <ExternalLink aria-hidden="true" /> Open in {label ?? OPEN_APP_LABELS[picked]}
+    </GlassButton>
+  );
+}

@@ -1,0 +1,94 @@
+import { useEffect, useState } from 'react';
+import type { FileStat } from '../../../shared/records/files';
+import { coreErrorMessage } from '../backend/coreErrorMessage';
+import { isHttpUrl } from '../tabs/tabKinds';
+
+/** The whole of a local file or of a file on the web. Only a read from the web can be cancelled. */
+export async function readFileBytes(source: string, signal?: AbortSignal): Promise<Uint8Array<ArrayBuffer>> {
+  try {
+    return owned(
+      isHttpUrl(source) ? await readFromWeb(source, signal) : await dolva.fs.readFileBuffer(source),
+    );
+  } catch (error) {
+    throw new Error(coreErrorMessage(error));
+  }
+}
+
+/** What the core hands over lies in memory of its own, as most readers want it. */
+const owned = (bytes: Uint8Array) => bytes as Uint8Array<ArrayBuffer>;
+
+async function readFromWeb(address: string, signal?: AbortSignal): Promise<Uint8Array> {
+  signal?.throwIfAborted();
+  const readId = crypto.randomUUID();
+  const cancel = () => dolva.fs.cancelUrlRead(readId);
+  signal?.addEventListener('abort', cancel, { once: true });
+  try {
+    return await dolva.fs.readUrlBuffer(address, readId);
+  } finally {
+    signal?.removeEventListener('abort', cancel);
+  }
+}
+
+export interface FileBytes {
+  readonly bytes: Uint8Array<ArrayBuffer> | null;
+  readonly loading: boolean;
+  readonly error: string | null;
+}
+
+export function useFileBytes(source: string | null | undefined): FileBytes {
+  const { value: bytes, ...state } = useSource(source, readFileBytes, 'Failed to read file');
+  return { bytes, ...state };
+}
+
+export interface FileStatState {
+  /** Of a missing file `exists` is false; that is no failure. */
+  readonly stat: FileStat | null;
+  readonly loading: boolean;
+  readonly error: string | null;
+}
+
+const readStat = (path: string) => dolva.fs.stat(path);
+
+export function useFileStat(path: string | null | undefined): FileStatState {
+  const { value: stat, ...state } = useSource(path, readStat, 'Failed to read file');
+  return path ? { stat, ...state } : { stat, loading: false, error: null };
+}
+
+export interface SourceState<Value> {
+  readonly value: Value | null;
+  readonly loading: boolean;
+  readonly error: string | null;
+}
+
+/**
+ * Whatever is made of a file. Only the present source counts; the signal of an earlier one is aborted, also
+ * after it was read, so that what it opened can be closed.
+ */
+export function useSource<Value>(
+  source: string | null | undefined,
+  read: (source: string, signal: AbortSignal) => Promise<Value>,
+  failure: string,
+): SourceState<Value> {
+  const [result, setResult] = useState<{ source: string; value: Value | null; error: string | null } | null>(
+    null,
+  );
+  useEffect(() => {
+    if (!source) return;
+    const reading = new AbortController();
+    const settle = (value: Value | null, error: string | null) => {
+      if (!reading.signal.aborted) setResult({ source, value, error });
+    };
+    read(source, reading.signal).then(
+      (value) => settle(value, null),
+      (error: unknown) => settle(null, coreErrorMessage(error) || failure),
+    );
+    return () => {
+      reading.abort();
+      setResult(null);
+    };
+  }, [source, read, failure]);
+
+  if (!source) return { value: null, loading: false, error: 'No source provided' };
+  if (result?.source !== source) return { value: null, loading: true, error: null };
+  return { value: result.value, loading: false, error: result.error };
+}

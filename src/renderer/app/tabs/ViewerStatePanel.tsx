@@ -1,0 +1,34 @@
+import { Spinner } from '../../kit/Spinner';
+import { ErrorState } from '../../kit/states';
+import { OpenInAppButton } from '../files/OpenInAppButton';
+import { isHttpUrl } from './tabKinds';
+import { useViewerContext } from './viewer';
+
+export interface ViewerStatePanelProps {
+  readonly loading?: boolean;
+  readonly error?: string | null;
+  /** What the user waits for. */
+  readonly message?: string;
+  readonly hint?: string;
+  /** Where it isn't the source of the tab. */
+  readonly src?: string;
+}
+
+/** In place of a document that loads or can't be shown. */
+export function ViewerStatePanel({ loading, error, message, hint, src }: ViewerStatePanelProps) {
+  const source = useViewerContext()?.src;
+  const shown = src ?? source;
+  if (error) {
+    return (
+      <ErrorState title={error} action={shown && !isHttpUrl(shown) && <OpenInAppButton src={shown} />} />
+    );
+  }
+  if (!loading) return null;
+  return (
+    <div className="flex h-full min-h-0 flex-col items-center justify-center gap-3 p-6 text-center">
+      <Spinner />
+      {message && <p className="break-words text-ink-2">{message}</p>}
+      {hint && <p className="selectable max-w-100 text-ink-3 text-sm">{hint}</p>}
+    </div>
+  );
+}

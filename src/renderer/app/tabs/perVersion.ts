@@ -1,0 +1,13 @@
+import { type DocumentTab, EditorTabsStore, fileVersionOf } from './EditorTabsStore';
+import { TabState } from './TabState';
+
+/** Keeps something for each tab while others show; a new version of the tab's file starts over. */
+export function perVersion<Value>(create: () => Value): (tab: DocumentTab) => Value {
+  const states = new TabState(() => ({ version: 0, value: create() }));
+  return (tab) => {
+    const version = fileVersionOf(tab, EditorTabsStore.getState());
+    const state = states.of(tab.id);
+    if (state.version !== version) Object.assign(state, { version, value: create() });
+    return state.value;
+  };
+}

@@ -1,0 +1,95 @@
+import { RotateCcw, Square } from 'lucide-react';
+import { AnimatePresence, motion } from 'motion/react';
+import type { ReactNode } from 'react';
+import { useStore } from 'zustand';
+import { reporting } from '../../../app/backend/reporting';
+import { UiSettingsStore } from '../../../app/settings/UiSettingsStore';
+import { cn } from '../../../kit/cn';
+import { useReducedMotion } from '../../../kit/useMediaQuery';
+import { ChatSessionStore } from '../../client/ChatSessionStore';
+import { computerActiveChats } from './computerActiveChats';
+
+const ACTION_CHARACTERS = 40;
+
+/** Says that an agent is using another program, and stops it. */
+export function ComputerUsePill() {
+  const { active, kill_switch_armed, target_app, last_action } = useStore(
+    UiSettingsStore,
+    (state) => state.computer,
+  );
+  const chats = useStore(ChatSessionStore, computerActiveChats);
+
+  function stop() {
+    for (const chatId of chats.split(',').filter(Boolean)) ChatSessionStore.getState().cancelRun(chatId);
+    void reporting(dolva.computer.setActive(false));
+  }
+
+  return (
+    <div className="pointer-events-none fixed inset-x-0 bottom-5 z-160 flex justify-center">
+      <AnimatePresence mode="wait">
+        {kill_switch_armed ? (
+          <Pill
+            key="kill switch"
+            dotClassName="bg-[#ff6b64]"
+            icon={<RotateCcw />}
+            action="Reset"
+            onAction={() => void reporting(dolva.computer.resetKillSwitch())}
+          >
+            Kill switch triggered
+          </Pill>
+        ) : (
+          (active || chats !== '') && (
+            <Pill
+              key="active"
+              dotClassName="animate-pulse bg-[#a79bff]"
+              icon={<Square className="fill-current" />}
+              action="Stop"
+              onAction={stop}
+            >
+              {target_app ? `Controlling ${target_app}` : 'Computer use active'}
+              {last_action && <span className="opacity-60"> · {cut(last_action)}</span>}
+            </Pill>
+          )
+        )}
+      </AnimatePresence>
+    </div>
+  );
+}
+
+interface PillProps {
+  readonly dotClassName: string;
+  readonly icon: ReactNode;
+  readonly action: string;
+  readonly onAction: () => void;
+  readonly children: ReactNode;
+}
+
+function Pill({ dotClassName, icon, action, onAction, children }: PillProps) {
+  const away = { opacity: 0, y: useReducedMotion() ? 0 : 12 };
+  return (
+    <motion.div
+      className="glass-dark pointer-events-auto flex h-9 items-center gap-2.5 rounded-full pr-1 pl-3.5 text-sm shadow-lg"
+      initial={away}
+      animate={{ opacity: 1, y: 0 }}
+      exit={away}
+      transition={{ duration: 0.2, ease: 'easeOut' }}
+    >
+      <span aria-hidden="true" className={cn('size-2 shrink-0 rounded-full', dotClassName)} />
+      <span role="status" className="max-w-[420px] truncate">
+        {children}
+      </span>
+      <button
+        type="button"
+        className="flex h-7 items-center gap-1.5 rounded-full bg-white/12 px-3 font-medium transition-colors hover:bg-white/20 [&_svg]:size-3"
+        onClick={onAction}
+      >
+        {icon}
+        {action}
+      </button>
+    </motion.div>
+  );
+}
+
+function cut(action: string): string {
+  return action.length > ACTION_CHARACTERS ? `${action.slice(0, ACTION_CHARACTERS - 1)}…` : action;
+}

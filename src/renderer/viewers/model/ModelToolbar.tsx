@@ -1,0 +1,132 @@
+import { Camera, Grid3x3, Scan } from 'lucide-react';
+import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
+import { Hint } from '../../kit/Tooltip';
+import {
+  ToolbarIconButton,
+  ToolbarSeparator,
+  ToolbarSpacer,
+  ToolbarTool,
+  ViewerToolbar,
+} from '../../kit/toolbar';
+import { RenderButton } from '../../models/render/RenderButton';
+import type { ModelViewport } from '../../models/scene/ModelViewport';
+import type { LoadedModel } from '../../models/viewer/LoadedModel';
+import { type ChangeModelView, type ModelView, planCutHeight } from '../../models/viewer/modelView';
+import { CutHeightSlider } from './CutHeightSlider';
+import { addCaptureToChat } from './sendToChat';
+
+export interface ModelToolbarProps {
+  readonly tab: DocumentTab;
+  readonly viewport: ModelViewport | null;
+  /** Null until it is there. */
+  readonly loaded: LoadedModel | null;
+  readonly view: ModelView;
+  readonly onView: ChangeModelView;
+}
+
+const MODES = [
+  ['plan', 'Plan', 'Drag to move the plan, scroll to zoom'],
+  ['3d', '3D', 'Drag to look around, with Alt to orbit. W, A, S and D walk'],
+] as const;
+
+export function ModelToolbar({ tab, viewport, loaded, view, onView }: ModelToolbarProps) {
+  const { src = '' } = tab;
+  const disabled = !loaded;
+  const capture = async () => {
+    if (!viewport) throw new Error('The 3D view is not ready');
+    return viewport.capturePng();
+  };
+  return (
+    <ViewerToolbar>
+      <span className="min-w-0 truncate pl-1">{loaded ? meshes(loaded.model.meshCount) : tab.title}</span>
+      {loaded?.model.approximate && (
+        <Hint content={loaded.prepared.note} side="bottom">
+          <span className="shrink-0 rounded-full bg-warning-soft px-2 text-warning text-xs">
+            approximate geometry
+          </span>
+        </Hint>
+      )}
+      <ToolbarSpacer />
+      {loaded && view.mode === 'plan' && <PlanTools loaded={loaded} view={view} onView={onView} />}
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a part of the toolbar. */}
+      <div role="group" aria-label="View" className="flex shrink-0 gap-0.5">
+        {MODES.map(([mode, label, hint]) => (
+          <Hint key={mode} content={hint} side="bottom">
+            <ToolbarIconButton
+              className="w-auto px-2"
+              active={view.mode === mode}
+              disabled={disabled}
+              onClick={() => onView({ mode })}
+            >
+              {label}
+            </ToolbarIconButton>
+          </Hint>
+        ))}
+      </div>
+      <ToolbarSeparator />
+      <ToolbarTool label="Fit to view" disabled={disabled} onClick={() => viewport?.fit()}>
+        <Scan aria-hidden="true" />
+      </ToolbarTool>
+      <ToolbarTool
+        label="Wireframe"
+        active={view.wireframe}
+        disabled={disabled}
+        onClick={() => onView({ wireframe: !view.wireframe })}
+      >
+        <Grid3x3 aria-hidden="true" />
+      </ToolbarTool>
+      <ToolbarTool
+        label="Capture view and attach it to the next message"
+        disabled={disabled}
+        onClick={() => void addCaptureToChat(src, view.mode, capture)}
+      >
+        <Camera aria-hidden="true" />
+      </ToolbarTool>
+      <RenderButton
+        src={src}
+        view="3D view"
+        capture={capture}
+        disabled={disabled || view.mode !== '3d'}
+        disabledReason={loaded ? 'Switch to the 3D view to render it' : undefined}
+      />
+    </ViewerToolbar>
+  );
+}
+
+const meshes = (count: number) => `${count.toLocaleString()} ${count === 1 ? 'mesh' : 'meshes'}`;
+
+interface PlanToolsProps {
+  readonly loaded: LoadedModel;
+  readonly view: ModelView;
+  readonly onView: ChangeModelView;
+}
+
+/** Where the plan is cut. */
+function PlanTools({ loaded: { model, box }, view, onView }: PlanToolsProps) {
+  const { storey, cutHeight } = view;
+  return (
+    <>
+      {model.storeys.length > 0 && (
+        <select
+          aria-label="Storey"
+          className="field h-7 min-w-16 max-w-40 px-1.5"
+          value={cutHeight === null ? storey : 'custom'}
+          onChange={(event) => onView({ storey: Number(event.target.value), cutHeight: null })}
+        >
+          {cutHeight !== null && <option value="custom">Custom height</option>}
+          {model.storeys.map(({ name, elevation }, index) => (
+            <option key={`${name} ${elevation}`} value={index}>
+              {name}
+            </option>
+          ))}
+        </select>
+      )}
+      <CutHeightSlider
+        box={box}
+        value={planCutHeight(view, model.storeys)}
+        onChange={(height) => onView({ cutHeight: height })}
+      />
+      <ToolbarSeparator />
+    </>
+  );
+}

@@ -1,0 +1,83 @@
+import { Plus } from 'lucide-react';
+import { useEffect, useEffectEvent, useRef } from 'react';
+import type { ViewerProps } from '../../app/tabs/viewer';
+import { ErrorState } from '../../kit/states';
+import { ViewerFrame } from '../../kit/toolbar';
+import { ModelStatePanel } from '../../models/viewer/ModelStatePanel';
+import { useModelView } from '../../models/viewer/modelView';
+import { SelectionTray } from '../../models/viewer/SelectionTray';
+import { selectionAfterClick } from '../../models/viewer/selectionAfterClick';
+import { useLoadedModel } from '../../models/viewer/useLoadedModel';
+import { useModelViewport } from '../../models/viewer/useModelViewport';
+import { usePicking } from '../../models/viewer/usePicking';
+import { useShownModel } from '../../models/viewer/useShownModel';
+import { ModelToolbar } from './ModelToolbar';
+import { addElementsToChat } from './sendToChat';
+
+/** A 3D model: to move through, to cut into plans, and to tell the agent which elements are meant. */
+export function ModelViewer({ tab }: ViewerProps) {
+  const surfaceRef = useRef<HTMLElement>(null);
+  const { viewport, failed } = useModelViewport(surfaceRef);
+  const { state, retry, loadAnyway } = useLoadedModel(tab, viewport !== null);
+  const loaded = state.phase === 'ready' ? state.model : null;
+  const [view, changeView] = useModelView(tab, loaded);
+  const { mode, selection } = view;
+  const select = (ids: readonly string[]) => changeView({ selection: ids });
+  useShownModel(viewport, loaded, tab, view);
+  usePicking(viewport, loaded, (id, additive) => select(selectionAfterClick(selection, id, additive)));
+
+  const clearOnEscape = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key === 'Escape' && !event.defaultPrevented && selection.length > 0) select([]);
+  });
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => clearOnEscape(event);
+    window.addEventListener('keydown', listener);
+    return () => window.removeEventListener('keydown', listener);
+  }, []);
+
+  const elements = selection.flatMap((id) => loaded?.scene.byId.get(id)?.ref ?? []);
+  const [warning] = loaded?.model.warnings ?? [];
+  return (
+    <ViewerFrame>
+      <ModelToolbar tab={tab} viewport={viewport} loaded={loaded} view={view} onView={changeView} />
+      <div className="group relative min-h-0 flex-1">
+        <section ref={surfaceRef} aria-label={tab.title} className="absolute inset-0" />
+        {loaded && <Crosshair />}
+        <div className="absolute inset-0 empty:hidden">
+          {failed ? (
+            <ErrorState title="WebGL is not available">
+              3D models are drawn with it. Your graphics driver may need an update.
+            </ErrorState>
+          ) : (
+            <ModelStatePanel src={tab.src ?? ''} state={state} onRetry={retry} onLoadAnyway={loadAnyway} />
+          )}
+        </div>
+        {warning && (
+          <p
+            title={loaded?.model.warnings.join('\n')}
+            className="absolute top-3 left-3 max-w-80 truncate rounded-full bg-raised px-2.5 text-sm text-warning shadow-sm"
+          >
+            {warning}
+          </p>
+        )}
+        <SelectionTray
+          elements={elements}
+          onRemove={(removed) => select(selection.filter((id) => id !== removed))}
+          onClear={() => select([])}
+          onAdd={() => void addElementsToChat(tab, mode, elements)}
+        />
+      </div>
+    </ViewerFrame>
+  );
+}
+
+/** Shows to who moves by keyboard where Enter selects. */
+function Crosshair() {
+  return (
+    <Plus
+      aria-hidden="true"
+      strokeWidth={1.5}
+      className="pointer-events-none absolute inset-0 m-auto hidden size-6 text-focus group-has-[canvas:focus-visible]:block"
+    />
+  );
+}

@@ -1,0 +1,68 @@
+import { useEffect } from 'react';
+import { useStore } from 'zustand';
+import { FeedbackDialog } from '../app/feedback/FeedbackDialog';
+import { FeedbackStore } from '../app/feedback/FeedbackStore';
+import { FolderStore } from '../app/folders/FolderStore';
+import { AppInfoStore } from '../app/info/AppInfoStore';
+import type { ShellLaunchStage } from '../app/launch/launchStage';
+import { LayoutStore } from '../app/layout/LayoutStore';
+import { ProjectSettingsDialog } from '../app/projects/dialogs/ProjectSettingsDialog';
+import { ShareProjectDialog } from '../app/projects/dialogs/ShareProjectDialog';
+import { ProjectMembersStore } from '../app/projects/ProjectMembersStore';
+import { ProjectsStore } from '../app/projects/ProjectsStore';
+import { StartPage } from '../app/start/StartPage';
+import { startAgentWiring } from '../chat/client/agentWiring';
+import { subscribeToolOutput } from '../chat/client/ToolOutputStore';
+import { ComputerUsePill } from '../chat/view/computerUse/ComputerUsePill';
+import { TitleBar } from './TitleBar';
+import { useWindowFrame } from './useWindowFrame';
+import { WorkbenchLayout } from './WorkbenchLayout';
+
+export interface AppShellProps {
+  /** How far the launch has got; it takes all input until it is over. */
+  readonly launchStage?: ShellLaunchStage | undefined;
+}
+
+/** The window of a signed-in user: the start page, or the workbench of the open folder. */
+export function AppShell({ launchStage }: AppShellProps) {
+  const inWorkbench = useStore(FolderStore, (state) => state.phase === 'workbench');
+  const projectId = useStore(ProjectsStore, (state) => state.selectedProjectId);
+  const { titleBar } = useWindowFrame(inWorkbench);
+
+  useEffect(() => {
+    startAgentWiring();
+    subscribeToolOutput();
+    const { loaded, load } = ProjectsStore.getState();
+    // A session from an earlier launch has begun with it.
+    if (!loaded) void load();
+    void AppInfoStore.getState().refreshPermissions();
+    void LayoutStore.getState().hydrate();
+    void FeedbackStore.getState().hydrate();
+  }, []);
+
+  useEffect(() => {
+    if (projectId === null) return;
+    const { details, loadProject } = ProjectsStore.getState();
+    // A folder's binding reads its project before it selects it.
+    if (!details[projectId]) void loadProject(projectId);
+    // Without them the header shows no faces, which is no reason to speak up.
+    ProjectMembersStore.getState()
+      .load(projectId)
+      .catch(() => undefined);
+  }, [projectId]);
+
+  return (
+    <div
+      inert={launchStage !== undefined}
+      data-launch-stage={launchStage}
+      className="flex h-full flex-col bg-canvas"
+    >
+      {titleBar && <TitleBar />}
+      {inWorkbench ? <WorkbenchLayout /> : <StartPage launching={launchStage !== undefined} />}
+      <ProjectSettingsDialog />
+      <ShareProjectDialog />
+      <FeedbackDialog />
+      <ComputerUsePill />
+    </div>
+  );
+}

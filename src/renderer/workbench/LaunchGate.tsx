@@ -1,0 +1,31 @@
+import '../app/launch/launch.css';
+import { Suspense } from 'react';
+import type { AuthStatus } from '../app/auth/AuthStore';
+import { LAUNCH_BACKGROUND, LaunchLayer } from '../app/launch/LaunchLayer';
+import { isDark, shellStageOf } from '../app/launch/launchStage';
+import { SignInLayer } from '../app/launch/SignInLayer';
+import { LaunchScenes } from '../app/launch/scenes';
+import { useLaunch } from '../app/launch/useLaunch';
+import { AppShell } from './AppShell';
+
+export interface LaunchGateProps {
+  readonly status: AuthStatus;
+  readonly userId: string | null;
+}
+
+/** Leads from the page's start to the signed-in window, and back to the sign-in when the user signs out. */
+export function LaunchGate({ status, userId }: LaunchGateProps) {
+  const [launch, tell] = useLaunch(status, userId);
+  return (
+    <>
+      {launch.stage !== 'auth' && <AppShell launchStage={shellStageOf(launch)} />}
+      {isDark(launch) && <LaunchLayer className="z-90" style={{ background: LAUNCH_BACKGROUND }} />}
+      {(launch.stage === 'auth' || launch.stage === 'leaving') && <SignInLayer launch={launch} />}
+      {launch.stage !== 'auth' && launch.stage !== 'app' && (
+        <Suspense>
+          <LaunchScenes launch={launch} tell={tell} />
+        </Suspense>
+      )}
+    </>
+  );
+}

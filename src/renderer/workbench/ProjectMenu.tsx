@@ -1,0 +1,76 @@
+import { LogOut, MessageSquarePlus, Settings2, Share2, Trash2 } from 'lucide-react';
+import { type ReactElement, useState } from 'react';
+import type { ProjectSummary } from '../../shared/protocol/rest';
+import { reporting } from '../app/backend/reporting';
+import { leaveProject } from '../app/projects/leaveProject';
+import { ProjectsStore } from '../app/projects/ProjectsStore';
+import { UiSettingsStore } from '../app/settings/UiSettingsStore';
+import { ConfirmActionDialog } from '../kit/ConfirmActionDialog';
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from '../kit/Menu';
+import { beginNewChatIn } from './newChat';
+
+export interface ProjectMenuProps {
+  readonly project: ProjectSummary;
+  readonly trigger: ReactElement;
+  readonly align?: 'start' | 'center' | 'end';
+}
+
+export function ProjectMenu({ project: { id, name, role }, trigger, align = 'start' }: ProjectMenuProps) {
+  const [confirming, setConfirming] = useState(false);
+  const isMember = role === 'member';
+  const { openShare, openProjectSettings } = UiSettingsStore.getState();
+
+  return (
+    <>
+      <DropdownMenu>
+        <DropdownMenuTrigger asChild>{trigger}</DropdownMenuTrigger>
+        <DropdownMenuContent align={align} className="w-50">
+          <DropdownMenuItem onSelect={() => beginNewChatIn(id)}>
+            <MessageSquarePlus />
+            New chat
+          </DropdownMenuItem>
+          <DropdownMenuItem onSelect={() => openShare(id)}>
+            <Share2 />
+            Share…
+          </DropdownMenuItem>
+          <DropdownMenuItem onSelect={() => openProjectSettings(id)}>
+            <Settings2 />
+            Project settings
+          </DropdownMenuItem>
+          <DropdownMenuSeparator />
+          <DropdownMenuItem variant="destructive" onSelect={() => setConfirming(true)}>
+            {isMember ? <LogOut /> : <Trash2 />}
+            {isMember ? 'Leave project' : 'Delete project'}
+          </DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+      {isMember ? (
+        <ConfirmActionDialog
+          open={confirming}
+          onOpenChange={setConfirming}
+          title="Leave this project?"
+          description={`You will no longer see “${name}” or its chats.`}
+          confirmLabel="Leave"
+          destructive
+          onConfirm={() => reporting(leaveProject(id))}
+        />
+      ) : (
+        <ConfirmActionDialog
+          open={confirming}
+          onOpenChange={setConfirming}
+          title="Delete this project?"
+          description={`“${name}”, all of its chats, runs and uploaded context will be removed permanently for everyone on it.`}
+          confirmLabel="Delete"
+          destructive
+          onConfirm={() => reporting(ProjectsStore.getState().deleteProject(id))}
+        />
+      )}
+    </>
+  );
+}

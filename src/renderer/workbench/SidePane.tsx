@@ -1,0 +1,47 @@
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { useStore } from 'zustand';
+import { LayoutStore, PANE_WIDTHS, type PaneSide } from '../app/layout/LayoutStore';
+import { cn } from '../kit/cn';
+import { PaneResizeHandle } from './PaneResizeHandle';
+
+export interface SidePaneProps {
+  readonly side: PaneSide;
+  readonly label: string;
+  /** Made by the layout, so that dragging the pane's edge draws none of it again. */
+  readonly children: ReactNode;
+}
+
+export function SidePane({ side, label, children }: SidePaneProps) {
+  const open = useStore(LayoutStore, (panes) => (side === 'left' ? panes.leftOpen : panes.rightOpen));
+  const width = useStore(LayoutStore, (panes) => (side === 'left' ? panes.leftW : panes.rightW));
+  const { setLeftW, setRightW, persist } = LayoutStore.getState();
+  const pane = useRef<HTMLElement>(null);
+  const focused = useRef<Element | null>(null);
+
+  useLayoutEffect(() => {
+    const { activeElement } = document;
+    if (!open) focused.current = pane.current?.contains(activeElement) ? activeElement : null;
+    else if (activeElement === document.body && focused.current instanceof HTMLElement)
+      focused.current.focus();
+  }, [open]);
+
+  return (
+    // A hidden pane lives on, with what is written in it but not yet sent.
+    <aside
+      ref={pane}
+      hidden={!open}
+      aria-label={label}
+      className={cn('relative flex shrink-0 flex-col', side === 'left' ? 'border-r' : 'border-l')}
+      style={{ width }}
+    >
+      {children}
+      <PaneResizeHandle
+        side={side}
+        width={width}
+        defaultWidth={PANE_WIDTHS[side].initial}
+        onResize={side === 'left' ? setLeftW : setRightW}
+        onCommit={persist}
+      />
+    </aside>
+  );
+}

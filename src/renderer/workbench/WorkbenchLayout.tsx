@@ -1,0 +1,77 @@
+import { useEffect } from 'react';
+import { useStore } from 'zustand';
+import { ExplorerTree } from '../app/explorer/ExplorerTree';
+import { watchExplorerChanges } from '../app/explorer/watchExplorerChanges';
+import { FolderStore } from '../app/folders/FolderStore';
+import { followReturn } from '../app/folders/followReturn';
+import { LayoutStore } from '../app/layout/LayoutStore';
+import { openFileTab } from '../app/tabs/documents';
+import { watchOpenFiles } from '../app/tabs/watchOpenFiles';
+import { UpdateBanner } from '../app/updates/UpdateBanner';
+import { ChatSidebar } from '../chat/view/panel/ChatSidebar';
+import { AccountMenu } from './AccountMenu';
+import { DocumentTabHost } from './documents/DocumentTabHost';
+import { FolderBanner } from './FolderBanner';
+import { SidePane } from './SidePane';
+import { useWorkbenchShortcuts } from './useWorkbenchShortcuts';
+import { WorkbenchHeader } from './WorkbenchHeader';
+
+const bindAgain = () => void FolderStore.getState().bind();
+
+function fitPanes(): void {
+  const { leftW, rightW, setLeftW, setRightW } = LayoutStore.getState();
+  setLeftW(leftW);
+  setRightW(rightW);
+}
+
+/** Shrinks the side panes to what the window allows, also when one of them opens beside the other. */
+function useFittingPanes(): void {
+  useEffect(() => {
+    fitPanes();
+    window.addEventListener('resize', fitPanes);
+    const stop = LayoutStore.subscribe((panes, before) => {
+      if (panes.leftOpen !== before.leftOpen || panes.rightOpen !== before.rightOpen) fitPanes();
+    });
+    return () => {
+      window.removeEventListener('resize', fitPanes);
+      stop();
+    };
+  }, []);
+}
+
+export function WorkbenchLayout() {
+  const folder = useStore(FolderStore, (state) => state.folder);
+  useWorkbenchShortcuts();
+  useFittingPanes();
+  useEffect(watchExplorerChanges, []);
+  useEffect(watchOpenFiles, []);
+  useEffect(followReturn, []);
+
+  if (!folder) return null;
+  return (
+    <div className="flex min-h-0 flex-1 flex-col">
+      <WorkbenchHeader />
+      <FolderBanner />
+      <div className="flex min-h-0 flex-1 border-t">
+        <SidePane side="left" label="Explorer">
+          <ExplorerTree
+            key={folder.key}
+            rootPath={folder.path}
+            rootName={folder.name}
+            onOpenFile={openFileTab}
+          />
+          <footer className="border-t p-1.5">
+            <UpdateBanner placement="explorer" />
+            <AccountMenu />
+          </footer>
+        </SidePane>
+        <main className="flex min-w-0 flex-1 bg-surface">
+          <DocumentTabHost />
+        </main>
+        <SidePane side="right" label="Chat">
+          <ChatSidebar projectId={folder.projectId} onRetryBind={bindAgain} />
+        </SidePane>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,115 @@
+import { ExternalLink, FolderOpen } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { useStore } from 'zustand';
+import { activeTabOf, type DocumentTab, EditorTabsStore, localPathOf } from '../../app/tabs/EditorTabsStore';
+import { isHttpUrl } from '../../app/tabs/tabKinds';
+import { cn } from '../../kit/cn';
+import { DolvaMark } from '../../kit/logo';
+import { Hint } from '../../kit/Tooltip';
+import { ToolbarIconButton } from '../../kit/toolbar';
+import { DocumentTabButton } from './DocumentTabButton';
+import { DocumentViewerSlot } from './DocumentViewerSlot';
+import { viewerForTab } from './viewers';
+
+/** The middle of the workbench: the open documents, one of them shown. */
+export function DocumentTabHost({ emptyState }: { readonly emptyState?: ReactNode }) {
+  const tabs = useStore(EditorTabsStore, (state) => state.tabs);
+  const active = useStore(EditorTabsStore, activeTabOf);
+  return (
+    <section aria-label="Editor" className="flex h-full min-w-0 flex-1 flex-col">
+      {active ? (
+        <>
+          <TabStrip tabs={tabs} active={active} />
+          <Documents tabs={tabs} active={active} />
+        </>
+      ) : (
+        (emptyState ?? <NothingOpen />)
+      )}
+    </section>
+  );
+}
+
+interface TabsProps {
+  readonly tabs: readonly DocumentTab[];
+  readonly active: DocumentTab;
+}
+
+function TabStrip({ tabs, active }: TabsProps) {
+  const missing = useStore(EditorTabsStore, (state) => state.missing);
+  const { setActive, closeTab } = EditorTabsStore.getState();
+  return (
+    <div className="flex h-toolbar shrink-0 items-stretch border-b bg-canvas">
+      <div
+        role="tablist"
+        aria-label="Documents"
+        className="flex min-w-0 flex-1 overflow-x-auto [scrollbar-width:none]"
+      >
+        {tabs.map((tab) => (
+          <DocumentTabButton
+            key={tab.id}
+            tab={tab}
+            active={tab === active}
+            missing={tab.id in missing}
+            onSelect={() => setActive(tab.id)}
+            onClose={() => closeTab(tab.id)}
+          />
+        ))}
+      </div>
+      <ActiveTabActions tab={active} />
+    </div>
+  );
+}
+
+function ActiveTabActions({ tab }: { readonly tab: DocumentTab }) {
+  const path = localPathOf(tab);
+  const address = tab.src && tab.kind !== 'url' && isHttpUrl(tab.src) ? tab.src : null;
+  if (path === null && address === null) return null;
+  return (
+    <div className="flex shrink-0 items-center px-1">
+      {address !== null && (
+        <Hint content="Open externally">
+          <ToolbarIconButton
+            aria-label="Open externally"
+            onClick={() => void dolva.app.openExternal(address)}
+          >
+            <ExternalLink aria-hidden="true" />
+          </ToolbarIconButton>
+        </Hint>
+      )}
+      {path !== null && (
+        <Hint content="Show in folder">
+          <ToolbarIconButton aria-label="Show in folder" onClick={() => void dolva.app.showInFolder(path)}>
+            <FolderOpen aria-hidden="true" />
+          </ToolbarIconButton>
+        </Hint>
+      )}
+    </div>
+  );
+}
+
+function Documents({ tabs, active }: TabsProps) {
+  return (
+    <div className="relative min-h-0 flex-1">
+      {tabs
+        .filter((tab) => tab === active || viewerForTab(tab).keepsMounted)
+        .map((tab) => (
+          <div
+            key={tab.id}
+            inert={tab !== active}
+            className={cn('absolute inset-0', tab !== active && 'invisible')}
+          >
+            <DocumentViewerSlot tab={tab} />
+          </div>
+        ))}
+    </div>
+  );
+}
+
+function NothingOpen() {
+  return (
+    <div className="flex h-full flex-col items-center justify-center gap-4 p-6 text-center text-ink-3">
+      <DolvaMark size={34} className="opacity-25" />
+      <p>Open a file from the explorer to view it here.</p>
+    </div>
+  );
+}

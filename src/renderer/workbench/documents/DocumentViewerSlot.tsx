@@ -1,0 +1,50 @@
+import { Suspense } from 'react';
+import { useStore } from 'zustand';
+import { type DocumentTab, EditorTabsStore, fileVersionOf } from '../../app/tabs/EditorTabsStore';
+import { UnsupportedFileCard } from '../../app/tabs/UnsupportedFileCard';
+import { ViewerContext } from '../../app/tabs/viewer';
+import { Spinner } from '../../kit/Spinner';
+import { ViewerActivityCounter } from './ViewerActivityCounter';
+import { ViewerErrorBoundary } from './ViewerErrorBoundary';
+import { ViewerFeedbackPrompt } from './ViewerFeedbackPrompt';
+import { viewerForTab } from './viewers';
+
+/** One tab's document. A new version of its file mounts most viewers anew, which then read it again. */
+export function DocumentViewerSlot({ tab }: { readonly tab: DocumentTab }) {
+  const version = useStore(EditorTabsStore, (state) => fileVersionOf(tab, state));
+  const missing = useStore(EditorTabsStore, (state) => tab.id in state.missing);
+  const { Component, followsFile, asksForFeedback } = viewerForTab(tab);
+  const viewer = <Component tab={tab} />;
+  return (
+    <ViewerContext value={tab}>
+      <ViewerErrorBoundary key={tab.id}>
+        {missing ? (
+          <UnsupportedFileCard
+            tab={tab}
+            missing
+            reason="This file was moved or deleted. It reopens here if it comes back."
+          />
+        ) : (
+          <Suspense key={followsFile ? 'live' : version} fallback={<Loading />}>
+            {asksForFeedback ? (
+              <>
+                <ViewerActivityCounter>{viewer}</ViewerActivityCounter>
+                <ViewerFeedbackPrompt />
+              </>
+            ) : (
+              viewer
+            )}
+          </Suspense>
+        )}
+      </ViewerErrorBoundary>
+    </ViewerContext>
+  );
+}
+
+function Loading() {
+  return (
+    <div className="flex h-full items-center justify-center">
+      <Spinner />
+    </div>
+  );
+}

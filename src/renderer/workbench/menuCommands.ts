@@ -1,0 +1,28 @@
+import type { MenuCommand } from '../../shared/records/app';
+import { logOut } from '../app/auth/logOut';
+import { UiSettingsStore } from '../app/settings/UiSettingsStore';
+import { checkForUpdates } from '../app/updates/checkForUpdates';
+
+let listening = false;
+
+export function listenMenuCommands(): void {
+  if (!listening) dolva.app.onMenuCommand(handleMenuCommand);
+  listening = true;
+}
+
+export function handleMenuCommand(command: MenuCommand): void {
+  switch (command) {
+    case 'settings':
+      UiSettingsStore.getState().openSettings();
+      break;
+    case 'check-updates':
+      void checkForUpdates();
+      break;
+    case 'log-out':
+      void logOut();
+      break;
+    default:
+      // A newer core may know commands that this page does not.
+      command satisfies never;
+  }
+}

@@ -1,0 +1,48 @@
+import { Owner, type Stop } from '../../shared/lifecycle';
+import { AuthStore, endSignIn } from '../app/auth/AuthStore';
+import { UserCommandsStore } from '../app/commands/UserCommandsStore';
+import { AppInfoStore } from '../app/info/AppInfoStore';
+import { bufferIntroFilm } from '../app/launch/film/filmBuffer';
+import { introFilmEnabled } from '../app/launch/film/introFilm';
+import { persistWorkbenchSession } from '../app/session/workbenchSession';
+import { UiSettingsStore } from '../app/settings/UiSettingsStore';
+import { openFileTab } from '../app/tabs/documents';
+import { applyPageTheme, onSystemColorSchemeChange } from '../app/theme/pageTheme';
+
+/** Starts the page's stores and whatever listens for the whole page. */
+export function startPage(): Stop {
+  const page = new Owner('page');
+  if (introFilmEnabled()) bufferIntroFilm();
+  void startStores(page);
+  page.own(endSignIn);
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== ',' || !(event.metaKey || event.ctrlKey)) return;
+    event.preventDefault();
+    UiSettingsStore.getState().setSettingsOpen(true);
+  };
+  window.addEventListener('keydown', onKeyDown);
+  page.own(() => window.removeEventListener('keydown', onKeyDown));
+  page.own(
+    onSystemColorSchemeChange(() => {
+      if (UiSettingsStore.getState().theme === 'system') applyPageTheme('system');
+    }),
+  );
+  page.own(dolva.browser.onOpenTab((address) => openFileTab(address)));
+  page.own(persistWorkbenchSession());
+  return page.end;
+}
+
+/** The sign-in needs the facts of this installation, and its screens the theme. */
+async function startStores(page: Owner): Promise<void> {
+  const loads = await Promise.allSettled([
+    AppInfoStore.getState().init(),
+    UiSettingsStore.getState().hydrate(),
+    UserCommandsStore.getState().hydrate(),
+  ]);
+  for (const load of loads) {
+    // Going on with defaults beats a splash that never ends.
+    if (load.status === 'rejected') console.error('Part of the page could not be loaded', load.reason);
+  }
+  if (!page.ended) await AuthStore.getState().init();
+}

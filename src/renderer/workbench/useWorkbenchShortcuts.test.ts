@@ -1,0 +1,31 @@
+import { beforeEach, expect, test } from 'vitest';
+import { FolderStore } from '../app/folders/FolderStore';
+import { LayoutStore } from '../app/layout/LayoutStore';
+import { fakeDolva } from '../dev/fakeDolva';
+import { workbenchShortcut } from './useWorkbenchShortcuts';
+
+const none = { key: '', code: '', ctrlKey: false, metaKey: false, altKey: false, shiftKey: false };
+
+beforeEach(() => {
+  globalThis.dolva = fakeDolva().api;
+});
+
+test('each pane has its key, and other combinations go on to others', () => {
+  const { toggleLeft, toggleRight } = LayoutStore.getState();
+  const b = { ...none, key: 'b', code: 'KeyB' };
+  expect(workbenchShortcut({ ...b, ctrlKey: true })).toBe(toggleLeft);
+  expect(workbenchShortcut({ ...b, metaKey: true })).toBe(toggleLeft);
+  // With Option held, macOS types another character there.
+  expect(workbenchShortcut({ ...b, key: '∫', metaKey: true, altKey: true })).toBe(toggleRight);
+  expect(workbenchShortcut({ ...b, ctrlKey: true, shiftKey: true })).toBeNull();
+  expect(workbenchShortcut({ ...none, key: 'n', ctrlKey: true, altKey: true })).toBeNull();
+});
+
+test('a new chat needs the folder to have its project', () => {
+  const n = { ...none, key: 'n', ctrlKey: true };
+  expect(workbenchShortcut(n)).toBeNull();
+  const place = { path: '/work', name: 'work', key: '/work' };
+  FolderStore.setState({ folder: { ...place, projectId: 'p1', status: 'ready', error: null } });
+  expect(workbenchShortcut(n)).toEqual(expect.any(Function));
+  FolderStore.setState({ folder: null });
+});
