@@ -1,21 +1,57 @@
 import type { Owner } from '../shared/lifecycle';
 import type { DesktopShell } from '../shell/shell';
-import type { CoreServices } from './services';
+import type { Agent } from './agent/agent';
+import type { RunRegistry } from './agent/runRegistry';
+import type { Sync } from './agent/sync/sync';
+import type { App } from './app';
+import type { Backend } from './backend';
+import type { Explorer } from './explorer/explorer';
+import type { Files } from './files/files';
+import type { ModelIndex } from './models/modelIndex/modelIndex';
+import type { ModelLook } from './models/modelLook/notYet';
+import type { Models } from './models/models';
+import type { Desktop } from './os/desktop';
+import type { Plugins } from './plugins';
+import type { ProjectFolders } from './projectFolders/projectFolders';
+import type { Revit } from './revit/revit';
+import type { Rhino } from './rhino/rhino';
+import type { Archicad } from './services/archicad';
 import type { SettingsStore } from './settings';
+import type { Terminals } from './terminals/terminals';
+import type { Updates } from './updates/updates';
 import type { MainWindows } from './windows';
 
 /**
- * What every part of the core process is given. Parts read the platform and the home folder from here and
- * never from `process`, so that the branches of other systems can be tested on any machine.
+ * The parts of the core, by subject. `start.ts` puts them together and hands each what it needs; none of
+ * them knows this record.
  */
 export interface Core {
   readonly shell: DesktopShell;
-  readonly settings: SettingsStore;
-  readonly windows: MainWindows;
-  readonly services: CoreServices;
-  readonly platform: NodeJS.Platform;
-  /** The folder that "~" stands for. */
-  readonly home: string;
   /** Ends with the process's quit; give it whatever lives as long as the core. */
   readonly owner: Owner;
+  readonly settings: SettingsStore;
+  readonly windows: MainWindows;
+  readonly backend: Backend;
+  readonly app: App;
+  readonly files: Files;
+  readonly explorer: Explorer;
+  readonly projectFolders: ProjectFolders;
+  readonly terminals: Terminals;
+  readonly updates: Updates;
+
+  readonly agent: Agent;
+  readonly runs: RunRegistry;
+  readonly sync: Sync;
+  readonly desktop: Desktop;
+
+  readonly models: Models;
+  readonly modelIndex: ModelIndex;
+  readonly modelLook: ModelLook;
+  readonly plugins: Plugins;
+  readonly archicad: Archicad;
+  readonly revit: Revit;
+  readonly rhino: Rhino;
 }
+
+/** The links to the CAD programs. */
+export type CadLinks = Pick<Core, 'archicad' | 'revit' | 'rhino'>;

@@ -1,47 +1,62 @@
 import type { ArchicadAddonStatus, RevitPluginStatus, RhinoPluginStatus } from '../shared/records/cad';
-import type { Core } from './core';
-import type { ArchicadServices } from './services/archicad';
-import type { ModelIndexServices } from './services/modelIndex';
-import type { RevitServices } from './services/revit';
-import type { RhinoServices } from './services/rhino';
+import type { Backend } from './backend';
+import type { HandlersOf } from './handlers/handler';
+import type { ModelIndex } from './models/modelIndex/modelIndex';
+import type { Revit } from './revit/revit';
+import type { Rhino } from './rhino/rhino';
+import type { Archicad } from './services/archicad';
+import type { SettingsStore } from './settings';
 
 /** What Dolva puts into a CAD program, with the user's switch for it. */
-export interface Plugin<Status> {
+export interface CadPlugin<Status> {
   status(): Promise<Status>;
   /** Throws when it fails; the switch then stays as it was. */
   install(options?: { readonly resolveConflicts: boolean }): Promise<Status>;
   remove(): Promise<Status>;
 }
 
-export interface Plugins {
-  readonly archicad: Plugin<ArchicadAddonStatus>;
-  readonly revit: Plugin<RevitPluginStatus>;
-  readonly rhino: Plugin<RhinoPluginStatus>;
+export interface CadPlugins {
+  readonly archicad: CadPlugin<ArchicadAddonStatus>;
+  readonly revit: CadPlugin<RevitPluginStatus>;
+  readonly rhino: CadPlugin<RhinoPluginStatus>;
+}
+
+export interface Plugins extends CadPlugins {
+  readonly handlers: HandlersOf<'plugins'>;
+  /**
+   * Brings the plug-ins that are switched on up to date behind the start; none of them may hold it up or
+   * stop it. Revit's waits for a sign-in, and `revitUpgraded` is told when it is done.
+   */
+  start(revitUpgraded: () => void): void;
 }
 
 type Switch = 'pluginsArchicad' | 'pluginsRevit' | 'pluginsRhino';
 
-export interface PluginNeeds extends Pick<Core, 'settings' | 'shell'> {
-  readonly services: ArchicadServices &
-    RevitServices &
-    RhinoServices &
-    Pick<ModelIndexServices, 'releasePluginHolds'>;
+export interface PluginNeeds {
+  readonly settings: Pick<SettingsStore, 'getSetting' | 'setSetting'>;
+  readonly userData: string;
+  readonly backend: Pick<Backend, 'onAccessToken'>;
+  readonly archicad: Pick<Archicad, 'addon' | 'start'>;
+  readonly revit: Pick<Revit, 'plugin'>;
+  readonly rhino: Pick<Rhino, 'plugin'>;
+  readonly modelIndex: Pick<ModelIndex, 'releasePluginHolds'>;
 }
 
-export function createPlugins({ settings, services, shell }: PluginNeeds): Plugins {
-  const { userData } = shell.app.folders;
+export function createPlugins(needs: PluginNeeds): Plugins {
+  const { settings, userData, backend, modelIndex } = needs;
+  const { addon } = needs.archicad;
   const isOn = (key: Switch) => settings.getSetting(key) === true;
 
   const store = (key: Switch, enabled: boolean) => {
     settings.setSetting(key, enabled);
     if (!enabled) return;
-    services.releasePluginHolds().catch((error: unknown) => {
+    modelIndex.releasePluginHolds().catch((error: unknown) => {
       console.warn('[models] models that waited for a plugin could not go on:', error);
     });
   };
   const keepArchicad = async (status: ArchicadAddonStatus): Promise<ArchicadAddonStatus> => {
     // Before the switch is stored: a failure must leave it as it was.
-    const loaded = await services.archicadAddonsLoaded();
+    const loaded = await addon.loaded();
     store('pluginsArchicad', status.enabled);
     return { ...status, loaded };
   };
@@ -50,34 +65,77 @@ export function createPlugins({ settings, services, shell }: PluginNeeds): Plugi
     return status;
   };
 
-  return {
-    archicad: {
-      status: async () => ({
-        ...services.archicadAddonStatus(userData, isOn('pluginsArchicad')),
-        loaded: await services.archicadAddonsLoaded(),
-      }),
-      install: async ({ resolveConflicts } = { resolveConflicts: false }) =>
-        keepArchicad(await services.enableArchicadAddon({ userData, resolveConflicts })),
-      remove: async () => keepArchicad(await services.disableArchicadAddon({ userData })),
+  const archicad: CadPlugins['archicad'] = {
+    status: async () => ({
+      ...addon.status(userData, isOn('pluginsArchicad')),
+      loaded: await addon.loaded(),
+    }),
+    install: async ({ resolveConflicts } = { resolveConflicts: false }) =>
+      keepArchicad(await addon.enable({ userData, resolveConflicts })),
+    remove: async () => keepArchicad(await addon.disable({ userData })),
+  };
+  const revit: CadPlugins['revit'] = {
+    status: () => needs.revit.plugin.status(userData, isOn('pluginsRevit')),
+    install: async () => keepRevit(await needs.revit.plugin.enable({ userData })),
+    remove: async () => keepRevit(await needs.revit.plugin.disable({ userData })),
+  };
+  const rhino: CadPlugins['rhino'] = {
+    status: () => needs.rhino.plugin.status(isOn('pluginsRhino')),
+    async install() {
+      const status = await needs.rhino.plugin.install();
+      // Without a Rhino on this machine the installer answers instead of throwing.
+      store('pluginsRhino', status.installed);
+      return status;
     },
-    revit: {
-      status: () => services.readRevitPluginStatus(userData, isOn('pluginsRevit')),
-      install: async () => keepRevit(await services.enableRevitPlugin({ userData })),
-      remove: async () => keepRevit(await services.disableRevitPlugin({ userData })),
-    },
-    rhino: {
-      status: () => services.rhinoPluginStatus(isOn('pluginsRhino')),
-      async install() {
-        const status = await services.installRhinoPlugin();
-        // Without a Rhino on this machine the installer answers instead of throwing.
-        store('pluginsRhino', status.installed);
-        return status;
-      },
-      async remove() {
-        const status = await services.removeRhinoPlugin();
-        store('pluginsRhino', false);
-        return status;
-      },
+    async remove() {
+      const status = await needs.rhino.plugin.remove();
+      store('pluginsRhino', false);
+      return status;
     },
   };
+
+  return {
+    archicad,
+    revit,
+    rhino,
+    start(revitUpgraded) {
+      const failed = (area: string) => (error: unknown) => console.error(area, error);
+      let revitUpgradeStarted = false;
+      backend.onAccessToken((token) => {
+        if (token === null || revitUpgradeStarted || !isOn('pluginsRevit')) return;
+        revitUpgradeStarted = true;
+        needs.revit.plugin.upgrade({ userData }).then(revitUpgraded).catch(failed('[revit] upgrade failed'));
+      });
+      if (isOn('pluginsArchicad')) {
+        needs.archicad.start({ userData }).catch(failed('[tapir] upgrade failed'));
+      }
+      if (isOn('pluginsRhino')) needs.rhino.plugin.upgrade().catch(failed('[rhino] upgrade failed'));
+    },
+    handlers: {
+      PLUGINS_STATUS: async () => ({
+        archicad: await archicad.status(),
+        revit: await revit.status(),
+        rhino: await rhino.status(),
+      }),
+      PLUGINS_SET_ARCHICAD: (_caller, enabled, options) =>
+        change('Archicad', archicad, enabled, options?.resolveConflicts === true),
+      PLUGINS_SET_REVIT: (_caller, enabled) => change('Revit', revit, enabled),
+      PLUGINS_SET_RHINO: (_caller, enabled) => change('Rhino', rhino, enabled),
+    },
+  };
+}
+
+/** After a failure it answers how things stand, and why nothing came of it. */
+async function change<Status extends object>(
+  app: string,
+  plugin: CadPlugin<Status>,
+  enabled: boolean,
+  resolveConflicts = false,
+): Promise<Status> {
+  try {
+    return await (enabled === true ? plugin.install({ resolveConflicts }) : plugin.remove());
+  } catch (error) {
+    const message = error instanceof Error ? error.message : '';
+    return { ...(await plugin.status()), error: message || `Could not update the ${app} plugin.` };
+  }
 }

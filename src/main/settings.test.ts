@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, wr
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openPage } from './handlers/testing/openPage';
 import { SettingsStore } from './settings';
 
 let folder: string;
@@ -32,6 +33,16 @@ test('keys are flat, values come back as they were, and only this user can read 
   again.deleteSetting('ui.off');
   again.deleteSetting('absent');
   expect(new SettingsStore(folder).getSetting('ui.off')).toBeNull();
+});
+
+test('session keys are kept as texts, apart from the settings', async () => {
+  const settings = new SettingsStore(folder);
+  const page = openPage({ settings });
+  await page.request('dolva:store:set', 'session:a', null);
+  await page.request('dolva:store:set', 'ui.a', null);
+  expect(await page.request('dolva:store:get', 'session:a')).toBe('null');
+  expect(await page.request('dolva:store:get', 'ui.a')).toBeNull();
+  expect(settings.getSetting('session:a')).toBeNull();
 });
 
 test('the machine id is made once and taken from the file', () => {

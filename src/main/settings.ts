@@ -12,6 +12,7 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { isRecord } from '../shared/isRecord';
+import type { HandlersOf } from './handlers/handler';
 
 type Space = Record<string, unknown>;
 
@@ -30,6 +31,14 @@ interface SettingsFile {
 export class SettingsStore {
   readonly #path: string;
   readonly #content: SettingsFile;
+
+  readonly handlers: HandlersOf<'settings'> = {
+    STORE_GET: (_caller, key) => (isSessionKey(key) ? this.getStorageValue(key) : this.getSetting(key)),
+    STORE_SET: (_caller, key, value) =>
+      isSessionKey(key) ? this.setStorageValue(key, String(value)) : this.setSetting(key, value),
+    STORE_DELETE: (_caller, key) =>
+      isSessionKey(key) ? this.deleteStorageValue(key) : this.deleteSetting(key),
+  };
 
   constructor(userDataFolder: string) {
     mkdirSync(userDataFolder, { recursive: true });
@@ -149,4 +158,10 @@ function closeToOthers(path: string): void {
 
 function read(space: Space, key: string): unknown {
   return Object.hasOwn(space, key) ? (space[key] ?? null) : null;
+}
+
+/** The sign-in client keeps its session under such keys, as texts, apart from the settings. */
+function isSessionKey(key: unknown): boolean {
+  if (typeof key !== 'string') throw new Error('A settings key must be a text.');
+  return key.startsWith('session:');
 }

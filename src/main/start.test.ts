@@ -5,9 +5,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ScriptedShell } from '../shell/scripted/ScriptedShell';
 import type { Core } from './core';
 import { installHelper } from './os/accessibility/testing/installHelper';
-import type { CoreServices } from './services';
-import { standInStartAndQuit } from './services/startAndQuit';
-import { SettingsStore } from './settings';
 import { startCore } from './start';
 
 let userData: string;
@@ -24,20 +21,6 @@ afterEach(() => {
   core?.owner.end();
   rmSync(userData, { recursive: true });
 });
-
-/** Stand-ins that remember in which order they were called. */
-function recorded(changes: Partial<CoreServices> = {}) {
-  const calls: string[] = [];
-  const services: Record<string, unknown> = { ...standInStartAndQuit() };
-  for (const [name, work] of Object.entries({ ...services, ...changes })) {
-    if (typeof work !== 'function') continue;
-    services[name] = (...args: unknown[]) => {
-      calls.push(name);
-      return (work as (...given: unknown[]) => unknown)(...args);
-    };
-  }
-  return { calls, services: services as Partial<CoreServices> };
-}
 
 test('a process that finds the app running opens nothing and goes', async () => {
   shell = new ScriptedShell({ folders: { userData }, firstInstance: false });
@@ -61,18 +44,32 @@ test('a second start brings the minimised window back; on a Mac without a window
 });
 
 test('quitting with a running agent waits for its page, then cleans up once and in order', async () => {
-  const ignore = () => {};
-  const { calls, services } = recorded({
-    stopKillSwitchPoll: ignore,
-    destroyOverlayWindow: ignore,
-    cancelRunChildren: ignore,
-    killAllTerminals: ignore,
-    stopAllSync: ignore,
-  });
-  core = await startCore({ shell, platform: 'linux', services });
+  core = await startCore({ shell, platform: 'linux' });
+  if (!core) throw new Error('The app is running already.');
+  const calls: string[] = [];
+  const record = (
+    name: 'desktop' | 'agent' | 'terminals' | 'archicad' | 'revit' | 'rhino' | 'modelIndex' | 'sync',
+  ) => {
+    const part: { stop(): unknown } = core?.[name] ?? { stop: () => {} };
+    const { stop } = part;
+    vi.spyOn(part, 'stop').mockImplementation(() => {
+      calls.push(name);
+      return stop();
+    });
+  };
+  const parts = [
+    'desktop',
+    'agent',
+    'terminals',
+    'archicad',
+    'revit',
+    'rhino',
+    'modelIndex',
+    'sync',
+  ] as const;
+  parts.forEach(record);
   const page = shell.opened[0]?.page;
   page?.send('dolva:runs:active', 1);
-  calls.length = 0;
 
   shell.app.quit();
   shell.app.quit();
@@ -81,46 +78,8 @@ test('quitting with a running agent waits for its page, then cleans up once and 
 
   page?.send('dolva:runs:stopped', 1);
   await vi.waitFor(() => expect(shell.quitCount).toBe(1));
-  await vi.waitFor(() => expect(calls).toContain('stopIndexStore'));
-  expect(calls).toEqual([
-    'stopKillSwitchPoll',
-    'destroyOverlayWindow',
-    'cancelRunChildren',
-    'killAllTerminals',
-    'stopAllArchicadWatches',
-    'stopAllRevitLiveLinks',
-    'stopAllRhinoLiveLinks',
-    'closeProjectIndexes',
-    'stopAllSync',
-    'stopIndexStore',
-  ]);
-  expect(core?.owner.ended).toBe(true);
-});
-
-test('a plug-in is brought up to date only when its switch is exactly on, and Revit once, at a sign-in', async () => {
-  const settings = new SettingsStore(userData);
-  settings.setSetting('pluginsArchicad', 'true');
-  settings.setSetting('pluginsRhino', true);
-  const tokens: ((token: string | null) => void)[] = [];
-  const { calls, services } = recorded({
-    onAccessToken: (listener) => void tokens.push(listener),
-    upgradeRhinoPlugin: () => Promise.reject(new Error('no disk space')),
-  });
-  const complaints = vi.spyOn(console, 'error').mockImplementation(() => {});
-  core = await startCore({ shell, platform: 'linux', services });
-  expect(calls).toContain('upgradeRhinoPlugin');
-  expect(calls).not.toContain('migrateAddonInstall');
-  await vi.waitFor(() => expect(complaints.mock.calls[0]?.[0]).toBe('[rhino] upgrade failed'));
-
-  const signIn = () => {
-    for (const tell of tokens) tell('token');
-  };
-  signIn();
-  expect(calls).not.toContain('upgradeRevitPluginAtSignIn');
-  core?.settings.setSetting('pluginsRevit', true);
-  signIn();
-  signIn();
-  expect(calls.filter((name) => name === 'upgradeRevitPluginAtSignIn')).toHaveLength(1);
+  expect(calls).toEqual(parts);
+  expect(core.owner.ended).toBe(true);
 });
 
 test('a command that takes pictures waits for what the page is asked', async () => {

@@ -1,26 +1,28 @@
 import { join } from 'node:path';
 import { Owner } from '../shared/lifecycle';
 import type { DesktopShell } from '../shell/shell';
-import { createAgentRuntime } from './agent/agentRuntime';
-import { createRunRegistry, type RunRegistry } from './agent/runRegistry';
-import { createBlobSync } from './agent/sync/blobSync';
+import { createAgent } from './agent/agent';
+import { createRunRegistry } from './agent/runRegistry';
+import { createSync } from './agent/sync/sync';
+import { createApp } from './app';
 import { createBackend } from './backend';
 import { createBrowserGuards } from './browser/guards';
-import type { Core } from './core';
+import type { CadLinks, Core } from './core';
 import { createExplorer } from './explorer/explorer';
-import { createFileServices } from './files/fileServices';
-import { openPath } from './files/openPath';
-import { createWebReads } from './files/webReads';
-import { registerIpcHandlers } from './handlers/registry';
+import { createFiles } from './files/files';
+import { createReceiver } from './handlers/receiver';
 import { webSearchAddress } from './localService';
 import { buildAppMenu } from './menu';
-import { createModelPreparation } from './models/modelPreparation';
+import { createModelIndex } from './models/modelIndex/notYet';
+import { createModelLook } from './models/modelLook/notYet';
+import { createModels } from './models/models';
 import { createDesktop } from './os/desktop';
-import { nativeModuleStatus } from './os/nativeModules';
 import { runProcess } from './os/process';
 import { createPlugins } from './plugins';
 import { createProjectFolders } from './projectFolders/projectFolders';
-import { type CoreServices, createServices, standInServices } from './services';
+import { createRevit } from './revit/notYet';
+import { createRhino } from './rhino/notYet';
+import { createArchicad } from './services/archicad';
 import { SettingsStore } from './settings';
 import { createTerminals } from './terminals/terminals';
 import { createUpdates } from './updates/updates';
@@ -36,14 +38,13 @@ export interface StartOptions {
   readonly platform: NodeJS.Platform;
   /** Finds the REST root of the hosted service. */
   readonly backendBase?: () => Promise<string>;
-  /** Laid over everything else, for tests. */
-  readonly services?: Partial<CoreServices>;
+  /** Tests put their own in place of these. */
+  readonly links?: Partial<CadLinks>;
 }
 
 /** Brings the core up. Answers null in a process that found the app running already. */
 export async function startCore(options: StartOptions): Promise<Core | null> {
   const { shell, platform } = options;
-  const { home, userData } = shell.app.folders;
   shell.app.setName(NAME);
   if (platform === 'win32') shell.app.setWindowsModelId(WINDOWS_MODEL_ID);
   if (!(await shell.app.takeSingleInstanceLock())) {
@@ -51,58 +52,8 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
     return null;
   }
 
-  const owner = new Owner('core');
-  // What is owned first ends last: until then the other parts may still hand something over.
-  owner.own(() => services.stopAllSync());
-  const settings = new SettingsStore(userData);
-  // Its hold on the quit comes before every other part's clean-up.
-  const runs = createRunRegistry(shell);
-  runs.startRunRegistry();
-  const windows = createMainWindows({
-    shell,
-    settings,
-    platform,
-    registerRunWindow: runs.registerRunWindow,
-    destroyOverlayWindow: () => services.destroyOverlayWindow(),
-  });
-  const { anyGateOpen } = runs;
-  const desktop = createDesktop({ platform, shell, owner, runProcess, anyGateOpen });
-  const backend = createBackend(options.backendBase);
-  const agent = createAgentRuntime(
-    { settings, windows, platform, home, owner },
-    {
-      ...desktop,
-      ...backend,
-      runProcess,
-      openPath: (path) => openPath(core, path),
-      plugins: () => createPlugins(core),
-      anyRunsActive: runs.anyRunsActive,
-      keepRevitExtension: () => !services.revitExtensionRetirable(),
-    },
-  );
-  const services: CoreServices = createServices(standInServices({ home }), {
-    ...agent,
-    ...runs,
-    ...backend,
-    ...createBlobSync({ platform, home, userData, backend, settings, workspaces: agent }),
-    ...createFileServices({ home }),
-    ...createWebReads(),
-    nativeModuleStatus,
-    ...createProjectFolders(shell),
-    ...createUpdates({ shell, windows, runs, owner }),
-    ...createBrowserGuards({ shell, platform, webSearch: webSearchAddress(process.env) }),
-    ...createTerminals({ platform, home, owner }),
-    ...createModelPreparation({
-      ...{ platform, home, owner, env: process.env, runProcess },
-      ensureChatWorkspace: agent.ensureChatWorkspace,
-      links: () => services,
-    }),
-    ...desktop,
-    ...createExplorer({ platform, owner, moveToTrash: shell.system.moveToTrash }),
-    ...options.services,
-  });
-  const core: Core = { shell, settings, windows, services, platform, home, owner };
-
+  const core = createCore(options);
+  const { windows, runs } = core;
   shell.app.onSecondStart.on(() => {
     const window = windows.currentMainWindow();
     if (window?.state === 'minimized') window.restore();
@@ -112,27 +63,89 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
     if (platform !== 'darwin') shell.app.quit();
   });
   shell.app.onBeforeQuit.on(() => {
-    if (!services.quitHeld()) cleanUp(services);
+    if (!runs.quitHeld()) cleanUp(core);
   });
 
   await shell.app.ready;
-  onAppReady(core, runs.handlers);
+  onAppReady(core, platform);
   return core;
 }
 
-function onAppReady(core: Core, runHandlers: RunRegistry['handlers']): void {
-  const { shell, windows, services, platform, owner } = core;
+function createCore({ shell, platform, backendBase, links = {} }: StartOptions): Core {
+  const { home, userData } = shell.app.folders;
+  const { env } = process;
+  const owner = new Owner('core');
+  // What is owned first ends last: until then the other parts may still hand something over.
+  owner.own(() => sync.stop());
+  const settings = new SettingsStore(userData);
+  const runs = createRunRegistry(shell);
+  // Its hold on the quit comes before every other part's clean-up.
+  runs.start();
+  const windows = createMainWindows({
+    shell,
+    settings,
+    platform,
+    registerRunWindow: runs.registerRunWindow,
+    destroyOverlayWindow: () => desktop.destroyOverlayWindow(),
+  });
+  const { anyRunsActive, anyGateOpen } = runs;
+  const desktop = createDesktop({ platform, shell, owner, runProcess, anyGateOpen });
+  const backend = createBackend(backendBase);
+
+  const archicad = links.archicad ?? createArchicad();
+  const revit = links.revit ?? createRevit({ home });
+  const rhino = links.rhino ?? createRhino({ platform, home });
+  const modelIndex = createModelIndex(home);
+  const app = createApp({ shell, settings, platform, home, archicad });
+  const plugins = createPlugins({ settings, userData, backend, archicad, revit, rhino, modelIndex });
+
+  const agent = createAgent(
+    { settings, windows, platform, home, owner },
+    {
+      ...desktop,
+      ...backend,
+      runProcess,
+      openPath: app.openPath,
+      plugins: () => plugins,
+      anyRunsActive,
+      keepRevitExtension: () => !revit.plugin.retirable(),
+    },
+  );
+  const sync = createSync({ platform, home, userData, backend, settings, workspaces: agent });
+  const { ensureChatWorkspace } = agent;
+  return {
+    ...{ shell, owner, settings, windows, backend, app },
+    files: createFiles({ home, shell, platform }),
+    explorer: createExplorer({ platform, owner, moveToTrash: shell.system.moveToTrash }),
+    projectFolders: createProjectFolders(shell),
+    terminals: createTerminals({ platform, home, owner }),
+    updates: createUpdates({ shell, windows, runs, owner }),
+    ...{ agent, runs, sync, desktop },
+    models: createModels({
+      ...{ platform, home, owner, env, runProcess, ensureChatWorkspace },
+      ...{ archicad, revit, rhino },
+    }),
+    modelLook: createModelLook(),
+    ...{ modelIndex, plugins, archicad, revit, rhino },
+  };
+}
+
+function onAppReady(core: Core, platform: NodeJS.Platform): void {
+  const { shell, owner, windows, runs, backend, updates, plugins } = core;
+  const { skillsFolder } = core.agent;
   if (platform === 'darwin') dressForMac(shell);
-  registerIpcHandlers(core, [runHandlers]);
-  services.installBrowserGuards();
+  shell.receive(createReceiver(windows, core));
+  createBrowserGuards({ shell, platform, webSearch: webSearchAddress(process.env) }).start();
   shell.setMenu(buildAppMenu(windows, NAME, platform));
   const first = windows.createMainWindow();
-  services.skillsFolder.start();
+  skillsFolder.start();
+  backend.onAccessToken((token) => {
+    if (token === null) skillsFolder.signedOut();
+  });
+  plugins.start(() => skillsFolder.retryRetirement());
 
-  upgradePlugins(core);
-
-  first.onReadyToShow.once(services.setupUpdater);
-  const latest = setTimeout(services.setupUpdater, UPDATER_LATEST_MS);
+  first.onReadyToShow.once(updates.start);
+  const latest = setTimeout(updates.start, UPDATER_LATEST_MS);
   latest.unref();
   owner.own(() => clearTimeout(latest));
   shell.app.onActivate.on(() => {
@@ -140,7 +153,7 @@ function onAppReady(core: Core, runHandlers: RunRegistry['handlers']): void {
   });
   // Registered last, so that every clean-up before it still finds what it cleans.
   shell.app.onBeforeQuit.on(() => {
-    if (!services.quitHeld()) owner.end();
+    if (!runs.quitHeld()) owner.end();
   });
 }
 
@@ -154,49 +167,10 @@ function dressForMac(shell: DesktopShell): void {
   shell.app.setAboutPanel({ name: NAME, version: shell.app.version, iconPath });
 }
 
-/** Brings the CAD plug-ins up to date behind the start; none of them may hold it up or stop it. */
-function upgradePlugins({ settings, shell, services }: Core): void {
-  const { userData } = shell.app.folders;
-  const { skillsFolder } = services;
-  const isOn = (key: string) => settings.getSetting(key) === true;
-  const failed = (area: string) => (error: unknown) => console.error(area, error);
-
-  let revitUpgradeStarted = false;
-  services.onAccessToken((token) => {
-    if (token === null) {
-      skillsFolder.signedOut();
-      return;
-    }
-    if (revitUpgradeStarted || !isOn('pluginsRevit')) return;
-    revitUpgradeStarted = true;
-    services
-      .upgradeRevitPluginAtSignIn({ userData })
-      .then(() => skillsFolder.retryRetirement())
-      .catch(failed('[revit] upgrade failed'));
-  });
-
-  const upgradeArchicad = async () => {
-    const migrated = await services.migrateAddonInstall({ userData });
-    if (!migrated) {
-      await services.relistAddonManagerEntries({ userData }).catch(failed('[archicad] relist failed'));
-    }
-    const shapely = migrated?.shapely ?? (await services.shapelyStatus());
-    if (shapely.error) console.warn('[archicad] shapely:', shapely.error);
-  };
-  if (isOn('pluginsArchicad')) upgradeArchicad().catch(failed('[tapir] upgrade failed'));
-  if (isOn('pluginsRhino')) services.upgradeRhinoPlugin().catch(failed('[rhino] upgrade failed'));
-}
-
 /** The order counts. The last four run on while the app goes; what must not be lost is on the disk already. */
-function cleanUp(services: CoreServices): void {
-  services.stopKillSwitchPoll();
-  services.destroyOverlayWindow();
-  services.cancelRunChildren();
-  services.skillsFolder.clearForQuit();
-  services.killAllTerminals();
-  const ignored = () => {};
-  services.stopAllArchicadWatches().catch(ignored);
-  services.stopAllRevitLiveLinks().catch(ignored);
-  services.stopAllRhinoLiveLinks().catch(ignored);
-  services.closeProjectIndexes().then(services.stopIndexStore).catch(ignored);
+function cleanUp({ desktop, agent, terminals, archicad, revit, rhino, modelIndex }: Core): void {
+  desktop.stop();
+  agent.stop();
+  terminals.stop();
+  for (const part of [archicad, revit, rhino, modelIndex]) part.stop().catch(() => {});
 }

@@ -4,9 +4,11 @@ import { Notice } from '../shared/lifecycle';
 import { isTheme, type MenuCommand, type Theme } from '../shared/records/app';
 import type { DesktopShell, MainWindowOptions, ShellPage, ShellWindow } from '../shell/shell';
 import { isMailAddress, isWebAddress } from './browser/rules';
+import type { HandlersOf } from './handlers/handler';
 import type { SettingsStore } from './settings';
 
 export interface MainWindows {
+  readonly handlers: HandlersOf<'windows'>;
   readonly onOpened: Notice<[ShellWindow]>;
   /** The live main windows, in the order in which they were opened. */
   mainWindows(): readonly ShellWindow[];
@@ -139,16 +141,28 @@ export function createMainWindows(facts: WindowFacts): MainWindows {
     });
   };
 
+  const applyTheme = (theme: Theme) => {
+    shell.theme.source = theme;
+    paint(theme);
+  };
+
   return {
+    handlers: {
+      WIN_MINIMIZE: ({ window }) => window.minimize(),
+      WIN_MAXIMIZE: ({ window }) => (window.state === 'maximized' ? window.restore() : window.maximize()),
+      WIN_CLOSE: ({ window }) => window.close(),
+      WIN_IS_MAXIMIZED: ({ window }) => window.state === 'maximized',
+      WIN_IS_FULLSCREEN: ({ window }) => window.state === 'fullscreen',
+      WIN_SET_THEME: (_caller, theme) => {
+        if (isTheme(theme)) applyTheme(theme);
+      },
+    },
     onOpened,
     mainWindows,
     currentMainWindow,
     windowOfSender: (page) => mainWindows().find((window) => window.page === page) ?? currentMainWindow(),
     createMainWindow,
-    applyTheme(theme) {
-      shell.theme.source = theme;
-      paint(theme);
-    },
+    applyTheme,
     forwardMenuCommand(command) {
       const window = currentMainWindow();
       if (window) {

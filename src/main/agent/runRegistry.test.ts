@@ -9,7 +9,7 @@ afterEach(() => void vi.useRealTimers());
 function start() {
   const shell = new ScriptedShell();
   const runs = createRunRegistry(shell);
-  runs.startRunRegistry();
+  runs.start();
   const open = () => {
     const window = shell.windows.createMain();
     runs.registerRunWindow(window);

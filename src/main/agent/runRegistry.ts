@@ -1,13 +1,13 @@
 import type { Question } from '../../shared/lifecycle';
 import type { DesktopShell, ShellWindow } from '../../shell/shell';
-import type { HandlerGroup } from '../handlers/handler';
+import type { HandlersOf } from '../handlers/handler';
 
 const STOP_WAIT_MS = 3000;
 
 export interface RunRegistry {
-  readonly handlers: Required<Pick<HandlerGroup, 'RUNS_ACTIVE' | 'RUNS_STOPPED'>>;
+  readonly handlers: HandlersOf<'runs'>;
   /** Call it before anything else follows the quit, so that the others can ask `quitHeld`. */
-  startRunRegistry(): void;
+  start(): void;
   registerRunWindow(window: ShellWindow): void;
   anyRunsActive(): boolean;
   /** A page waits for the user's decision about what an agent may do. */
@@ -80,7 +80,7 @@ export function createRunRegistry(shell: DesktopShell): RunRegistry {
       },
       RUNS_STOPPED: (_caller, id) => pendingStops.get(id)?.(),
     },
-    startRunRegistry() {
+    start() {
       shell.app.onBeforeQuit.on((question) => void holdQuit(question));
     },
     registerRunWindow(window) {

@@ -42,8 +42,8 @@ function open() {
     platform: 'linux',
     webSearch: 'https://find.example/search',
   });
-  guards.installBrowserGuards();
-  guards.installBrowserGuards();
+  guards.start();
+  guards.start();
   browser.onViewCreated.emit(view);
 
   const ask = <Asked>(notice: Notice<[Asked, Question]>, asked: Asked): boolean => {

@@ -21,7 +21,7 @@ export function createBrowserGuards(facts: GuardFacts) {
   const { browser } = facts.shell;
   let isInstalled = false;
   return {
-    installBrowserGuards(): void {
+    start(): void {
       if (isInstalled || !browser) return;
       isInstalled = true;
       setupBrowserSession(browser);

@@ -2,10 +2,11 @@ import { writeFileSync } from 'node:fs';
 import { access, mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Owner } from '../../shared/lifecycle';
-import type { ExplorerServices } from '../services/explorer';
-import { createExplorer } from './explorer';
+import { ScriptedShell } from '../../shell/scripted/ScriptedShell';
+import { openPage } from '../handlers/testing/openPage';
+import { createExplorer, type Explorer } from './explorer';
 
 const PAGE = 7;
 const OUTSIDE = { ok: false, code: 'outside_root', message: 'That path is outside the project folder.' };
@@ -13,7 +14,7 @@ const OUTSIDE = { ok: false, code: 'outside_root', message: 'That path is outsid
 let folder: string;
 let root: string;
 let owner: Owner;
-let explorer: ExplorerServices;
+let explorer: Explorer;
 let trashed: string[];
 
 beforeEach(async () => {
@@ -30,7 +31,7 @@ beforeEach(async () => {
       await rm(path, { recursive: true });
     },
   });
-  await explorer.openExplorerRoot(PAGE, root, () => {});
+  await explorer.openRoot(PAGE, root, () => {});
 });
 
 afterEach(async () => {
@@ -46,7 +47,7 @@ async function write(...paths: readonly string[]): Promise<void> {
 }
 
 async function listed(path = root): Promise<readonly string[]> {
-  const answer = await explorer.readExplorerDir(PAGE, path);
+  const answer = await explorer.readFolder(PAGE, path);
   if (!answer.ok) throw new Error(answer.message);
   return answer.entries.map(({ name }) => name);
 }
@@ -54,7 +55,7 @@ async function listed(path = root): Promise<readonly string[]> {
 describe('opening', () => {
   it('answers the folder with its name and key, through links', async () => {
     await symlink(root, join(folder, 'link'));
-    expect(await explorer.openExplorerRoot(1, join(folder, 'link', '.'), () => {})).toMatchObject({
+    expect(await explorer.openRoot(1, join(folder, 'link', '.'), () => {})).toMatchObject({
       ok: true,
       root: join(folder, 'link'),
       name: 'link',
@@ -68,23 +69,23 @@ describe('opening', () => {
     ['/nowhere/at/all', 'not_found', 'That item no longer exists.'],
     [import.meta.filename, 'not_directory', 'That is not a folder.'],
   ])('refuses %j', async (path, code, message) => {
-    expect(await explorer.openExplorerRoot(1, path, () => {})).toEqual({ ok: false, code, message });
+    expect(await explorer.openRoot(1, path, () => {})).toEqual({ ok: false, code, message });
   });
 
   it('keeps the folder that was asked for last', async () => {
     await write('a/1', 'b/2');
-    const first = explorer.openExplorerRoot(PAGE, join(root, 'a'), () => {});
-    const second = explorer.openExplorerRoot(PAGE, join(root, 'b'), () => {});
+    const first = explorer.openRoot(PAGE, join(root, 'a'), () => {});
+    const second = explorer.openRoot(PAGE, join(root, 'b'), () => {});
     expect(await first).toMatchObject({ code: 'busy' });
     expect(await second).toMatchObject({ ok: true });
     expect(await listed(join(root, 'b'))).toEqual(['2']);
   });
 
   it('opens nothing for a page that closed its root meanwhile', async () => {
-    const opening = explorer.openExplorerRoot(PAGE, root, () => {});
-    explorer.closeExplorerRoot(PAGE);
+    const opening = explorer.openRoot(PAGE, root, () => {});
+    explorer.closeRoot(PAGE);
     expect(await opening).toMatchObject({ code: 'busy' });
-    expect(await explorer.readExplorerDir(PAGE, root)).toMatchObject({
+    expect(await explorer.readFolder(PAGE, root)).toMatchObject({
       message: 'No project folder is open.',
     });
   });
@@ -100,7 +101,7 @@ describe('listing', () => {
     await write('real/Plan.PDF');
     await symlink(join(root, 'real'), join(root, 'linked'));
     await symlink(join(root, 'none'), join(root, 'broken'));
-    const answer = await explorer.readExplorerDir(PAGE, root);
+    const answer = await explorer.readFolder(PAGE, root);
     expect(answer).toMatchObject({
       truncated: false,
       entries: [
@@ -109,17 +110,17 @@ describe('listing', () => {
         { name: 'broken', kind: 'file', symlink: true },
       ],
     });
-    expect(await explorer.readExplorerDir(PAGE, join(root, 'real'))).toMatchObject({
+    expect(await explorer.readFolder(PAGE, join(root, 'real'))).toMatchObject({
       entries: [{ path: join(root, 'real', 'Plan.PDF'), size: 13, ext: 'pdf', mtimeMs: expect.any(Number) }],
     });
   });
 
   it('gives the first 5,000 of a large folder', async () => {
     const names = Array.from({ length: 10_500 }, (_, index) => `f${String(index).padStart(5, '0')}`);
-    explorer.closeExplorerRoot(PAGE);
+    explorer.closeRoot(PAGE);
     for (const name of names) writeFileSync(join(root, name), '');
-    await explorer.openExplorerRoot(PAGE, root, () => {});
-    const answer = await explorer.readExplorerDir(PAGE, root);
+    await explorer.openRoot(PAGE, root, () => {});
+    const answer = await explorer.readFolder(PAGE, root);
     expect(answer).toMatchObject({ ok: true, truncated: true });
     expect(answer.ok && answer.entries.map(({ name }) => name)).toEqual(names.slice(0, 5000));
   }, 20_000);
@@ -132,20 +133,20 @@ describe('the border of the root', () => {
     await write('a.txt');
     const out = join(root, 'out');
     const answers = await Promise.all([
-      explorer.readExplorerDir(PAGE, folder),
-      explorer.readExplorerDir(PAGE, join(root, '..')),
-      explorer.readExplorerDir(PAGE, out),
-      explorer.readExplorerDir(PAGE, join(out, 'project')),
-      explorer.createExplorerEntry(PAGE, { parent: out, name: 'new.txt', kind: 'file' }),
-      explorer.renameExplorerEntry(PAGE, { path: join(out, 'secret.txt'), newName: 'mine.txt' }),
-      explorer.importExplorerEntries(PAGE, {
+      explorer.readFolder(PAGE, folder),
+      explorer.readFolder(PAGE, join(root, '..')),
+      explorer.readFolder(PAGE, out),
+      explorer.readFolder(PAGE, join(out, 'project')),
+      explorer.create(PAGE, { parent: out, name: 'new.txt', kind: 'file' }),
+      explorer.rename(PAGE, { path: join(out, 'secret.txt'), newName: 'mine.txt' }),
+      explorer.importEntries(PAGE, {
         sources: [join(root, 'a.txt')],
         targetDir: out,
         mode: 'move',
       }),
     ]);
     expect(answers).toEqual(Array(7).fill(OUTSIDE));
-    const trash = await explorer.trashExplorerEntries(PAGE, { paths: [join(out, 'secret.txt'), root] });
+    const trash = await explorer.trash(PAGE, { paths: [join(out, 'secret.txt'), root] });
     expect(trash).toMatchObject({
       trashed: [],
       failed: [
@@ -157,7 +158,7 @@ describe('the border of the root', () => {
   });
 
   it('is each page’s own', async () => {
-    expect(await explorer.readExplorerDir(PAGE + 1, root)).toMatchObject({ code: 'outside_root' });
+    expect(await explorer.readFolder(PAGE + 1, root)).toMatchObject({ code: 'outside_root' });
   });
 });
 
@@ -168,7 +169,7 @@ describe('creating', () => {
     [{ name: 'empty' }, 'empty', 0],
   ])('makes a file from %o', async (request, name, size) => {
     const path = join(root, name);
-    const answer = await explorer.createExplorerEntry(PAGE, { parent: root, kind: 'file', ...request });
+    const answer = await explorer.create(PAGE, { parent: root, kind: 'file', ...request });
     expect(answer).toEqual({ ok: true, path });
     expect(await readFile(path)).toHaveLength(size);
   });
@@ -181,7 +182,7 @@ describe('creating', () => {
     [{ name: 'x', kind: 'link' }, 'unknown', 'Say whether to create a file or a folder.'],
   ])('refuses %o', async (request, code, message) => {
     await write('a.txt');
-    const answer = await explorer.createExplorerEntry(PAGE, {
+    const answer = await explorer.create(PAGE, {
       parent: root,
       ...(request as { name: string; kind: 'file' }),
     });
@@ -192,7 +193,7 @@ describe('creating', () => {
 
 describe('renaming', () => {
   const rename = (name: string, newName: string) =>
-    explorer.renameExplorerEntry(PAGE, { path: join(root, name), newName });
+    explorer.rename(PAGE, { path: join(root, name), newName });
 
   it('never replaces another item', async () => {
     await write('a.txt', 'b.txt');
@@ -208,7 +209,7 @@ describe('trashing', () => {
   it('takes a folder once, with all that lies in it', async () => {
     await write('a/b.txt', 'ab.txt');
     const paths = [join(root, 'a', 'b.txt'), join(root, 'a'), join(root, 'gone'), join(root, 'ab.txt')];
-    expect(await explorer.trashExplorerEntries(PAGE, { paths })).toMatchObject({
+    expect(await explorer.trash(PAGE, { paths })).toMatchObject({
       trashed: [paths[1], paths[3], paths[0]],
       failed: [{ path: paths[2], code: 'not_found' }],
     });
@@ -218,7 +219,7 @@ describe('trashing', () => {
 
 describe('importing', () => {
   const bring = (mode: 'copy' | 'move', targetDir: string, ...sources: readonly string[]) =>
-    explorer.importExplorerEntries(PAGE, { mode, targetDir: join(root, targetDir), sources });
+    explorer.importEntries(PAGE, { mode, targetDir: join(root, targetDir), sources });
 
   it('finds free names for copies', async () => {
     await write('Plan.pdf', 'sub/x');
@@ -267,4 +268,15 @@ describe('importing', () => {
       imported: [{ to: join(a, 'c.txt') }],
     });
   });
+});
+
+it('tells the page that opened a root of its changes, and closes the root with it', async () => {
+  const shell = new ScriptedShell();
+  const page = openPage({ explorer }, shell);
+  expect(await page.request('dolva:explorer:open-root', root)).toMatchObject({ ok: true });
+  expect(await page.request('dolva:explorer:read-dir', root)).toMatchObject({ ok: true });
+  await write('new.txt');
+  await vi.waitFor(() => expect(page.pushed.at(-1)).toMatchObject(['EXPLORER_CHANGED', { root }]), 5000);
+  shell.opened[0]?.destroy();
+  expect(await explorer.readFolder(page.id, root)).toMatchObject({ ok: false });
 });

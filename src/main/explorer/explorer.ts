@@ -1,7 +1,20 @@
 import { realpath, stat } from 'node:fs/promises';
 import { basename, relative, resolve } from 'node:path';
 import type { Owner } from '../../shared/lifecycle';
-import type { ExplorerServices } from '../services/explorer';
+import type {
+  ExplorerChange,
+  ExplorerCreateRequest,
+  ExplorerImportAnswer,
+  ExplorerImportRequest,
+  ExplorerListing,
+  ExplorerRenameRequest,
+  ExplorerRootInfo,
+  ExplorerTrashAnswer,
+  ExplorerTrashRequest,
+  FileResult,
+} from '../../shared/records/files';
+import type { ShellPage } from '../../shell/shell';
+import type { HandlersOf } from '../handlers/handler';
 import { createEntry, notAFolder } from './createEntry';
 import { ExplorerRoots, isAbsolutePath } from './ExplorerRoots';
 import { ExplorerRefusal, resultOf } from './failures';
@@ -12,6 +25,24 @@ import { trashEntries } from './trashEntries';
 import type { TreeWatch } from './treeWatch';
 import { watchExplorerRoot } from './watchExplorerRoot';
 
+/** The one folder that a page may have open, and everything done inside it. The owner is the page's id. */
+export interface Explorer {
+  readonly handlers: HandlersOf<'explorer'>;
+  openRoot(
+    owner: number,
+    folder: string,
+    onChange: (change: ExplorerChange) => void,
+  ): Promise<FileResult<ExplorerRootInfo>>;
+  /** Closes the page's root when the page goes. */
+  closeWith(page: ShellPage): void;
+  closeRoot(owner: number): void;
+  readFolder(owner: number, folder: string): Promise<FileResult<ExplorerListing>>;
+  create(owner: number, request: ExplorerCreateRequest): Promise<FileResult<{ path: string }>>;
+  rename(owner: number, request: ExplorerRenameRequest): Promise<FileResult<{ path: string }>>;
+  trash(owner: number, request: ExplorerTrashRequest): Promise<FileResult<ExplorerTrashAnswer>>;
+  importEntries(owner: number, request: ExplorerImportRequest): Promise<FileResult<ExplorerImportAnswer>>;
+}
+
 export interface ExplorerOptions {
   readonly platform: NodeJS.Platform;
   /** Closes every root with it. */
@@ -19,7 +50,7 @@ export interface ExplorerOptions {
   readonly moveToTrash: (path: string) => Promise<void>;
 }
 
-export function createExplorer({ platform, owner, moveToTrash }: ExplorerOptions): ExplorerServices {
+export function createExplorer({ platform, owner, moveToTrash }: ExplorerOptions): Explorer {
   const roots = new ExplorerRoots(platform);
   const watches = new Map<number, TreeWatch>();
   /** The latest open of each page; an older one that finishes later changes nothing. */
@@ -31,18 +62,18 @@ export function createExplorer({ platform, owner, moveToTrash }: ExplorerOptions
     watches.delete(page);
   };
 
-  const closeExplorerRoot = (page: number) => {
+  const closeRoot = (page: number) => {
     latestOpens.delete(page);
     roots.delete(page);
     stopWatch(page);
   };
 
   owner.own(() => {
-    for (const page of [...latestOpens.keys()]) closeExplorerRoot(page);
+    for (const page of [...latestOpens.keys()]) closeRoot(page);
   });
 
-  return {
-    openExplorerRoot: (page, folder, onChange) =>
+  const service: Omit<Explorer, 'handlers'> = {
+    openRoot: (page, folder, onChange) =>
       resultOf(async () => {
         if (typeof folder !== 'string' || folder.trim() === '') {
           throw new ExplorerRefusal('not_found', 'Choose a folder.');
@@ -65,30 +96,48 @@ export function createExplorer({ platform, owner, moveToTrash }: ExplorerOptions
         return { root, name: basename(root) || root, key: roots.fold(realRoot) };
       }),
 
-    trackRootOwner: (page) => {
+    closeWith: (page) => {
       if (page.destroyed) {
-        closeExplorerRoot(page.id);
+        closeRoot(page.id);
         return;
       }
       if (trackedPages.has(page.id)) return;
       trackedPages.add(page.id);
       page.onDestroyed.once(() => {
         trackedPages.delete(page.id);
-        closeExplorerRoot(page.id);
+        closeRoot(page.id);
       });
     },
-    closeExplorerRoot,
+    closeRoot,
 
-    readExplorerDir: (page, folder) =>
+    readFolder: (page, folder) =>
       resultOf(async () => {
         const { path, realPath, realRoot } = await roots.resolveFolder(page, folder);
         // Before the folder is read, or a change between the two would show nowhere.
         watches.get(page)?.cover(relative(realRoot, realPath));
         return readFolder(path);
       }),
-    createExplorerEntry: (page, request) => resultOf(() => createEntry(roots, page, request)),
-    renameExplorerEntry: (page, request) => resultOf(() => renameEntry(roots, page, request)),
-    trashExplorerEntries: (page, request) => resultOf(() => trashEntries(roots, page, request, moveToTrash)),
-    importExplorerEntries: (page, request) => resultOf(() => importEntries(roots, page, request)),
+    create: (page, request) => resultOf(() => createEntry(roots, page, request)),
+    rename: (page, request) => resultOf(() => renameEntry(roots, page, request)),
+    trash: (page, request) => resultOf(() => trashEntries(roots, page, request, moveToTrash)),
+    importEntries: (page, request) => resultOf(() => importEntries(roots, page, request)),
+  };
+  return {
+    ...service,
+    handlers: {
+      EXPLORER_OPEN_ROOT: async ({ page }, folder) => {
+        const answer = await service.openRoot(page.id, folder, (change) =>
+          page.push('EXPLORER_CHANGED', change),
+        );
+        if (answer.ok) service.closeWith(page);
+        return answer;
+      },
+      EXPLORER_CLOSE_ROOT: ({ page }) => service.closeRoot(page.id),
+      EXPLORER_READ_DIR: ({ page }, folder) => service.readFolder(page.id, folder),
+      EXPLORER_CREATE: ({ page }, request) => service.create(page.id, request),
+      EXPLORER_RENAME: ({ page }, request) => service.rename(page.id, request),
+      EXPLORER_TRASH: ({ page }, request) => service.trash(page.id, request),
+      EXPLORER_IMPORT: ({ page }, request) => service.importEntries(page.id, request),
+    },
   };
 }

@@ -1,6 +1,11 @@
-import type { WebReadServices } from '../services/webReads';
-
 const MIB = 1024 * 1024;
+
+/** Files that lie on the web, for the document viewers. */
+export interface WebReads {
+  /** Every failure rejects with a sentence for the user. */
+  readUrlToBuffer(address: string, readId: string): Promise<Uint8Array>;
+  cancelUrlRead(readId: string): void;
+}
 
 export interface WebReadLimits {
   readonly largest?: number;
@@ -9,10 +14,7 @@ export interface WebReadLimits {
 }
 
 /** Reads whole files from the web, without cookies or anything else that tells who asks. */
-export function createWebReads({
-  largest = 512 * MIB,
-  stallMs = 30_000,
-}: WebReadLimits = {}): WebReadServices {
+export function createWebReads({ largest = 512 * MIB, stallMs = 30_000 }: WebReadLimits = {}): WebReads {
   const reads = new Map<string, AbortController>();
   return {
     async readUrlToBuffer(address, readId) {

@@ -1,3 +1,4 @@
+import type { CHANNEL_LISTS } from '../../shared/channels';
 import type { ChannelAnswer, ChannelArguments, RequestKey, SendKey } from '../../shared/dolvaApi';
 import type { FileBytes } from '../../shell/fileBytes';
 import type { ShellPage, ShellWindow } from '../../shell/shell';
@@ -17,16 +18,28 @@ type Answer<Key extends RequestKey> =
  * The types of the arguments are what an honest page passes. Nothing checked them on the way, so a handler
  * whose work depends on one shapes it first: a flag is true only when it is exactly true.
  */
-export type RequestHandler<Key extends RequestKey> = (
+type RequestHandler<Key extends RequestKey> = (
   caller: Caller,
   ...args: ChannelArguments<Key>
 ) => Answer<Key> | Promise<Answer<Key>>;
 
-export type SendHandler<Key extends SendKey> = (caller: Caller, ...args: ChannelArguments<Key>) => void;
+type SendHandler<Key extends SendKey> = (caller: Caller, ...args: ChannelArguments<Key>) => void;
 
-export type AllHandlers = { readonly [Key in RequestKey]: RequestHandler<Key> } & {
-  readonly [Key in SendKey]: SendHandler<Key>;
+type Lists = typeof CHANNEL_LISTS;
+type ServedKey<Subject extends keyof Lists> = keyof Lists[Subject] & (RequestKey | SendKey);
+
+/** One handler for each channel of the subject that pages ask or send on; fewer or more don't compile. */
+export type HandlersOf<Subject extends keyof Lists> = {
+  readonly [Key in ServedKey<Subject>]: Key extends RequestKey
+    ? RequestHandler<Key>
+    : Key extends SendKey
+      ? SendHandler<Key>
+      : never;
 };
 
-/** The handlers of one subject, checked with `satisfies` where they stand. */
-export type HandlerGroup = Partial<AllHandlers>;
+/** The parts of the core that serve the channels. Each is asked only for those of its own subject. */
+export type ServingParts = {
+  readonly [Subject in keyof Lists as ServedKey<Subject> extends never ? never : Subject]: {
+    readonly handlers: HandlersOf<Subject>;
+  };
+};

@@ -1,13 +1,15 @@
-import { CHANNELS } from '../../shared/channels';
+import { CHANNEL_LISTS } from '../../shared/channels';
+import type { ChannelRow } from '../../shared/channels/table';
 import type { PageReceiver, ShellPage } from '../../shell/shell';
 import type { MainWindows } from '../windows';
-import type { Caller, HandlerGroup } from './handler';
+import type { Caller, ServingParts } from './handler';
 
 type AnyHandler = (caller: Caller, ...args: readonly unknown[]) => unknown;
+type AnyPart = { readonly handlers: Readonly<Record<string, AnyHandler>> };
 
-/** Throws when a channel has no handler, or two. */
-export function createReceiver(windows: MainWindows, groups: readonly HandlerGroup[]): PageReceiver {
-  const handlers = gather(groups);
+/** Opens the core to its pages. */
+export function createReceiver(windows: Pick<MainWindows, 'mainWindows'>, parts: ServingParts): PageReceiver {
+  const handlers = gather(parts);
 
   // Behind this door lies a shell on the user's machine, so only the app's own main windows get in.
   const admit = (page: ShellPage): Caller => {
@@ -32,17 +34,15 @@ export function createReceiver(windows: MainWindows, groups: readonly HandlerGro
   };
 }
 
-function gather(groups: readonly HandlerGroup[]) {
+function gather(parts: ServingParts) {
   const handlers = { request: new Map<string, AnyHandler>(), send: new Map<string, AnyHandler>() };
-  const wrong: string[] = [];
-  for (const [key, { kind, channel }] of Object.entries(CHANNELS)) {
-    if (kind === 'push') continue;
-    // Each handler knows the types of its own channel only; here they are all alike.
-    const found = groups.flatMap((group) => (group as Readonly<Record<string, AnyHandler>>)[key] ?? []);
-    const [handler] = found;
-    if (handler && found.length === 1) handlers[kind].set(channel, handler);
-    else wrong.push(`${channel} (${found.length})`);
+  // Each handler knows the types of its own channel only; here they are all alike.
+  const served = new Map(Object.entries(parts as unknown as Readonly<Record<string, AnyPart>>));
+  for (const [subject, list] of Object.entries<Readonly<Record<string, ChannelRow>>>(CHANNEL_LISTS)) {
+    for (const [key, { kind, channel }] of Object.entries(list)) {
+      const handler = served.get(subject)?.handlers[key];
+      if (kind !== 'push' && handler) handlers[kind].set(channel, handler);
+    }
   }
-  if (wrong.length > 0) throw new Error(`Channels without exactly one handler: ${wrong.join(', ')}`);
   return handlers;
 }

@@ -1,5 +1,6 @@
 import type { PrepareResult } from '../../shared/records/models';
-import type { PrepareProgressListener } from '../services/modelPreparation';
+
+export type PrepareProgressListener = (message: string, hint?: string) => void;
 
 export interface PrepareRequest {
   readonly path: string;

@@ -1,6 +1,7 @@
 import type { Owner } from '../../shared/lifecycle';
+import { PERMISSION_KINDS } from '../../shared/records/tools';
 import type { DesktopShell } from '../../shell/shell';
-import type { ComputerUseServices } from '../services/computerUse';
+import type { HandlersOf } from '../handlers/handler';
 import { createWindowHelper, type WindowHelper } from './accessibility/windowHelper';
 import { AppLeases } from './computer/apps/AppLeases';
 import { type AppWindows, createAppWindows } from './computer/apps/appWindows';
@@ -17,11 +18,15 @@ export interface Desktop
     Permissions,
     DesktopWindows,
     ComputerUse,
-    ComputerUseServices,
     AppWindows,
     ListedWindows,
     CallQueues {
+  readonly handlers: HandlersOf<'desktop'>;
   readonly leases: AppLeases;
+  /** The programs that a run's agents held are free again. */
+  releaseRunLeases(runId: string): void;
+  /** Takes away what the user sees of the agent's work in other programs. */
+  stop(): void;
 }
 
 export interface DesktopNeeds {
@@ -40,13 +45,29 @@ export function createDesktop({ platform, shell, owner, runProcess, anyGateOpen 
   const desktopWindows = createDesktopWindows({ platform, shell, owner, ensurePermissions, runProcess });
   const { encodePng } = desktopWindows;
   const leases = new AppLeases();
+  const computer = createComputerUse(shell);
   return {
+    handlers: {
+      APPROVAL_RESPOND: (_caller, id, approved) => permissions.answerApproval(id, approved),
+      PERM_CHECK: () => permissions.permissionStatus(),
+      PERM_REQUEST_ACCESSIBILITY: () => permissions.promptAccessibility(),
+      PERM_OPEN_SETTINGS: (_caller, kind) => permissions.openPermissionSettings(kind),
+      PERM_PROMPT: async (_caller, kind) => {
+        if (PERMISSION_KINDS.includes(kind)) await permissions.requestPermission(kind);
+      },
+      COMPUTER_SET_ACTIVE: ({ window }, active) => computer.setComputerActive(active === true, window),
+      COMPUTER_RESET_KILL_SWITCH: ({ window }) => computer.resetKillSwitch(window),
+    },
+    stop() {
+      computer.stopKillSwitchPoll();
+      computer.destroyOverlayWindow();
+    },
     leases,
     releaseRunLeases: leases.releaseRunLeases,
     ...helper,
     ...permissions,
     ...desktopWindows,
-    ...createComputerUse(shell),
+    ...computer,
     ...createAppWindows({
       ...{ platform, helper, leases, ensurePermissions, encodePng, anyGateOpen },
       windows: shell.windows,

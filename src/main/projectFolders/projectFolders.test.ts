@@ -3,12 +3,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { ScriptedShell } from '../../shell/scripted/ScriptedShell';
-import type { ProjectFolderServices } from '../services/projectFolders';
-import { createProjectFolders } from './projectFolders';
+import { createProjectFolders, type ProjectFolders } from './projectFolders';
 
 let documents: string;
 let shell: ScriptedShell;
-let folders: ProjectFolderServices;
+let folders: ProjectFolders;
 
 beforeEach(() => {
   documents = mkdtempSync(join(tmpdir(), 'dolva-projects-'));
@@ -19,7 +18,7 @@ afterEach(() => rmSync(documents, { recursive: true }));
 
 function create(name: string | null, template?: string, defaultName?: string) {
   shell.saveAnswers.push(name && join(documents, name));
-  return folders.createProjectFolder(shell.windows.createMain(), { template, defaultName });
+  return folders.create(shell.windows.createMain(), { template, defaultName });
 }
 
 describe('a new project folder', () => {
@@ -64,7 +63,7 @@ describe('a new project folder', () => {
 describe('starter files', () => {
   const content = new TextEncoder().encode('content');
   const fill = (dir: string, ...names: string[]) =>
-    folders.writeTemplateFiles({ dir, files: names.map((name) => ({ name, bytes: content })) });
+    folders.fill({ dir, files: names.map((name) => ({ name, bytes: content })) });
 
   test('are filled once, and a file with content is never replaced', async () => {
     await create('Tower', 'revit-navisworks');
@@ -92,7 +91,7 @@ describe('starter files', () => {
   ])('take no %s', async (_, bytes) => {
     await create('Tower', 'revit');
     const path = join(documents, 'Tower');
-    expect(await folders.writeTemplateFiles({ dir: path, files: [{ name: 'Tower.rvt', bytes }] })).toEqual({
+    expect(await folders.fill({ dir: path, files: [{ name: 'Tower.rvt', bytes }] })).toEqual({
       written: [],
       error: 'Tower.rvt: the content is empty or too large.',
     });

@@ -1,13 +1,33 @@
-import type { DesktopShell } from '../../shell/shell';
-import type { ProjectFolderServices } from '../services/projectFolders';
+import type {
+  CreateProjectFolderOptions,
+  CreateProjectFolderResult,
+  TemplateFiles,
+  TemplateFillResult,
+} from '../../shared/records/files';
+import type { DesktopShell, ShellWindow } from '../../shell/shell';
+import type { HandlersOf } from '../handlers/handler';
 import { createProjectFolder } from './createProjectFolder';
 import { fillStarterFiles } from './fillStarterFiles';
 
-export function createProjectFolders(shell: Pick<DesktopShell, 'app' | 'dialogs'>): ProjectFolderServices {
+/** New project folders and the starter files in them. */
+export interface ProjectFolders {
+  readonly handlers: HandlersOf<'projectFolders'>;
+  create(window: ShellWindow, options: CreateProjectFolderOptions): Promise<CreateProjectFolderResult>;
+  fill(request: TemplateFiles): Promise<TemplateFillResult>;
+}
+
+export function createProjectFolders(shell: Pick<DesktopShell, 'app' | 'dialogs'>): ProjectFolders {
   /** Only in these may a page replace files: the empty ones that were made with the folder. */
   const justCreated = new Set<string>();
+  const create: ProjectFolders['create'] = (window, options) =>
+    createProjectFolder(shell, justCreated, window, options);
+  const fill: ProjectFolders['fill'] = (request) => fillStarterFiles(justCreated, request);
   return {
-    createProjectFolder: (window, options) => createProjectFolder(shell, justCreated, window, options),
-    writeTemplateFiles: (request) => fillStarterFiles(justCreated, request),
+    create,
+    fill,
+    handlers: {
+      DIALOG_CREATE_PROJECT_FOLDER: ({ window }, options) => create(window, options),
+      PROJECT_TEMPLATE_FILL: (_caller, request) => fill(request),
+    },
   };
 }

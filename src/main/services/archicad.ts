@@ -12,13 +12,14 @@ import type {
 } from '../../shared/records/cad';
 import type { PrepareOptions, PrepareResult } from '../../shared/records/models';
 import type { ShellPage } from '../../shell/shell';
-import type { PrepareProgressListener } from './modelPreparation';
-import { offlineState } from './offlineState';
+import { limitOf } from '../handlers/arguments';
+import type { HandlersOf } from '../handlers/handler';
+import type { PrepareProgressListener } from '../models/prepareRequest';
 
 /** What an export of the 3D model asks of the link. */
-export interface ArchicadExportServices {
+export interface ArchicadExports {
   /** Finds or starts the Archicad that has the project open, which may take minutes. */
-  ensureArchicadDocument(
+  ensureDocument(
     path: string,
     progress: PrepareProgressListener,
     signal: AbortSignal,
@@ -26,61 +27,84 @@ export interface ArchicadExportServices {
     | { readonly ok: true; readonly instance: { readonly port: number } }
     | { readonly ok: false; readonly result: PrepareResult }
   >;
-  cancelArchicadOpen(path: string): void;
+  cancelOpen(path: string): void;
   /** Waits while a run of the agent works in the project; false when that took too long or was cancelled. */
-  waitForArchicadRun(path: string, progress: PrepareProgressListener, signal: AbortSignal): Promise<boolean>;
+  waitForRun(path: string, progress: PrepareProgressListener, signal: AbortSignal): Promise<boolean>;
   /** One task at a time for each Archicad. */
-  withArchicadLock<Result>(port: number, task: () => Promise<Result>): Promise<Result>;
+  withLock<Result>(port: number, task: () => Promise<Result>): Promise<Result>;
   /** A request to Archicad's own JSON interface. */
-  archicadCall(port: number, request: CadRequest, timeoutMs: number): Promise<unknown>;
+  request(port: number, request: CadRequest, timeoutMs: number): Promise<unknown>;
   /** What the project's surfaces look like, to be written beside the exported IFC file. */
   readSurfaceSource(port: number, ifcPath: string): Promise<unknown>;
   writeSurfaces(folder: string, source: unknown, progress: PrepareProgressListener): Promise<void>;
 }
 
-/** The link to the running Archicads and the add-on inside them. */
-export interface ArchicadServices extends ArchicadExportServices {
-  archicadAddonStatus(userData: string, enabled: boolean): ArchicadAddonStatus;
+/** Dolva's add-on inside Archicad. */
+export interface ArchicadAddon {
+  status(userData: string, enabled: boolean): ArchicadAddonStatus;
   /** The running Archicads whose add-on answers. */
-  archicadAddonsLoaded(): Promise<readonly unknown[]>;
+  loaded(): Promise<readonly unknown[]>;
   /** Throws when it fails. */
-  enableArchicadAddon(options: {
+  enable(options: {
     readonly userData: string;
     readonly resolveConflicts: boolean;
   }): Promise<ArchicadAddonStatus>;
   /** Throws when it fails. */
-  disableArchicadAddon(options: { readonly userData: string }): Promise<ArchicadAddonStatus>;
+  disable(options: { readonly userData: string }): Promise<ArchicadAddonStatus>;
+}
+
+/** The link to the running Archicads and the add-on inside them. */
+export interface Archicad extends ArchicadExports {
+  readonly handlers: HandlersOf<'archicad'>;
+  readonly addon: ArchicadAddon;
   /** Why the project could not be opened; null when it was. */
   showInArchicad(path: string): Promise<string | null>;
-  prepareArchicadPlan(
+  preparePlan(
     path: string,
     progress: PrepareProgressListener,
     options: PrepareOptions,
   ): Promise<PrepareResult>;
-  cancelArchicadPlan(path: string): void;
-  watchArchicadProject(path: string, page: ShellPage): Promise<LiveState>;
-  unwatchArchicadProject(path: string, page: ShellPage): void;
-  readArchicadViewDatabase(
-    path: string,
-    view: string,
-    force: boolean,
-    fresh: boolean,
-  ): Promise<ArchicadViewAnswer>;
-  archicadReadCall(request: CadRequest): Promise<ArchicadCallAnswer>;
-  archicadUiCall(path: string, request: CadRequest): Promise<ArchicadCallAnswer>;
-  archicadDocuments(): Promise<readonly CadRequest[]>;
-  readJournalTail(path: string, limit: number): Promise<readonly JournalLine[]>;
-  runArchicadOps(path: string, request: OpsBatch): Promise<CadAnswer>;
-  undoArchicadStep(path: string, options: { readonly force?: boolean }): Promise<CadAnswer>;
-  redoArchicadStep(path: string): Promise<CadAnswer>;
-  archicadUndoStateOf(path: string): Promise<ArchicadUndoState>;
-  saveArchicadProject(path: string): Promise<CadAnswer>;
+  cancelPlan(path: string): void;
+  watch(path: string, page: ShellPage): Promise<LiveState>;
+  unwatch(path: string, page: ShellPage): void;
+  readView(path: string, view: string, force: boolean, fresh: boolean): Promise<ArchicadViewAnswer>;
+  call(request: CadRequest): Promise<ArchicadCallAnswer>;
+  ui(path: string, request: CadRequest): Promise<ArchicadCallAnswer>;
+  documents(): Promise<readonly CadRequest[]>;
+  changes(path: string, limit: number): Promise<readonly JournalLine[]>;
+  ops(path: string, request: OpsBatch): Promise<CadAnswer>;
+  undo(path: string, options: { readonly force?: boolean }): Promise<CadAnswer>;
+  redo(path: string): Promise<CadAnswer>;
+  undoState(path: string): Promise<ArchicadUndoState>;
+  save(path: string): Promise<CadAnswer>;
   /** The page's window carries the file dialogs. */
-  archicadProjectFileAction(
-    page: ShellPage,
-    path: string,
-    request: ArchicadProjectRequest,
-  ): Promise<CadAnswer>;
+  project(page: ShellPage, path: string, request: ArchicadProjectRequest): Promise<CadAnswer>;
+  /** Brings the add-on up to date; called at the app's start while it is switched on. */
+  start(options: { readonly userData: string }): Promise<void>;
+  /** Ends all watches. */
+  stop(): Promise<void>;
+}
+
+const JOURNAL_LINES = 200;
+
+export function archicadHandlers(archicad: Omit<Archicad, 'handlers'>): HandlersOf<'archicad'> {
+  return {
+    MODELS_ARCHICAD_WATCH: ({ page }, path) => archicad.watch(path, page),
+    MODELS_ARCHICAD_UNWATCH: ({ page }, path) => archicad.unwatch(path, page),
+    MODELS_ARCHICAD_VIEW: (_caller, path, view, force, fresh) =>
+      archicad.readView(path, view, force === true, fresh === true),
+
+    ARCHICAD_CALL: (_caller, request) => archicad.call(request),
+    ARCHICAD_UI: (_caller, path, request) => archicad.ui(path, request),
+    ARCHICAD_CHANGES: (_caller, path, limit) => archicad.changes(path, limitOf(limit) ?? JOURNAL_LINES),
+    ARCHICAD_DOCUMENTS: () => archicad.documents(),
+    ARCHICAD_OPS: (_caller, path, request) => archicad.ops(path, request),
+    ARCHICAD_UNDO: (_caller, path, options) => archicad.undo(path, options ?? {}),
+    ARCHICAD_REDO: (_caller, path) => archicad.redo(path),
+    ARCHICAD_UNDO_STATE: (_caller, path) => archicad.undoState(path),
+    ARCHICAD_SAVE: (_caller, path) => archicad.save(path),
+    ARCHICAD_PROJECT_FILE: ({ page }, path, request) => archicad.project(page, path, request),
+  };
 }
 
 const MESSAGE = 'The link to Archicad is not available yet.';
@@ -88,46 +112,56 @@ const OFFLINE = { status: 'offline', message: MESSAGE } as const;
 const REFUSED = { ok: false, code: 'offline', message: MESSAGE } as const;
 const refuse = () => Promise.reject(new Error(MESSAGE));
 
-export function standInArchicad(): ArchicadServices {
-  return {
-    archicadAddonStatus: (_userData, enabled) => ({
-      enabled,
-      installed: false,
-      version: '',
-      libraryPath: '',
-      copies: [],
-      skillsUpdated: false,
-      conflicts: [],
-      loaded: [],
-      error: null,
-    }),
-    archicadAddonsLoaded: async () => [],
-    enableArchicadAddon: () => Promise.reject(new Error('The Archicad plugin is not available yet.')),
-    disableArchicadAddon: () => Promise.reject(new Error('The Archicad plugin is not available yet.')),
+/** Says of everything that it can't be had. */
+export function createArchicad(): Archicad {
+  const archicad: Omit<Archicad, 'handlers'> = {
+    addon: {
+      status: (_userData, enabled) => ({
+        enabled,
+        installed: false,
+        version: '',
+        libraryPath: '',
+        copies: [],
+        skillsUpdated: false,
+        conflicts: [],
+        loaded: [],
+        error: null,
+      }),
+      loaded: async () => [],
+      enable: () => Promise.reject(new Error('The Archicad plugin is not available yet.')),
+      disable: () => Promise.reject(new Error('The Archicad plugin is not available yet.')),
+    },
     showInArchicad: async () => "Projects can't be opened in Archicad from here yet.",
-    ensureArchicadDocument: async (path) => ({
+    ensureDocument: async (path) => ({
       ok: false,
       result: { status: 'failed', app: 'archicad', path, message: MESSAGE },
     }),
-    cancelArchicadOpen: () => {},
-    waitForArchicadRun: async () => true,
-    withArchicadLock: (_port, task) => task(),
-    archicadCall: refuse,
+    cancelOpen: () => {},
+    waitForRun: async () => true,
+    withLock: (_port, task) => task(),
+    request: refuse,
     readSurfaceSource: refuse,
     writeSurfaces: refuse,
-    prepareArchicadPlan: async (path) => ({ status: 'failed', app: 'archicad', path, message: MESSAGE }),
-    cancelArchicadPlan: () => {},
-    watchArchicadProject: async (path) => offlineState(path, MESSAGE),
-    unwatchArchicadProject: () => {},
-    readArchicadViewDatabase: async () => REFUSED,
-    archicadReadCall: async () => REFUSED,
-    archicadUiCall: async () => REFUSED,
-    archicadDocuments: async () => [],
-    readJournalTail: async () => [],
-    runArchicadOps: async () => OFFLINE,
-    undoArchicadStep: async () => OFFLINE,
-    redoArchicadStep: async () => OFFLINE,
-    archicadUndoStateOf: async () => ({
+    preparePlan: async (path) => ({ status: 'failed', app: 'archicad', path, message: MESSAGE }),
+    cancelPlan: () => {},
+    watch: async (path) => ({
+      path,
+      state: 'offline',
+      message: MESSAGE,
+      revision: null,
+      agentBusy: false,
+      port: null,
+    }),
+    unwatch: () => {},
+    readView: async () => REFUSED,
+    call: async () => REFUSED,
+    ui: async () => REFUSED,
+    documents: async () => [],
+    changes: async () => [],
+    ops: async () => OFFLINE,
+    undo: async () => OFFLINE,
+    redo: async () => OFFLINE,
+    undoState: async () => ({
       canUndo: false,
       canRedo: false,
       undoLabel: null,
@@ -135,7 +169,10 @@ export function standInArchicad(): ArchicadServices {
       undoChanged: false,
       undoBlocked: false,
     }),
-    saveArchicadProject: async () => OFFLINE,
-    archicadProjectFileAction: async () => OFFLINE,
+    save: async () => OFFLINE,
+    project: async () => OFFLINE,
+    start: async () => {},
+    stop: async () => {},
   };
+  return { ...archicad, handlers: archicadHandlers(archicad) };
 }

@@ -36,7 +36,7 @@ const terminalsWith = (facts: Partial<TerminalFacts> = {}) =>
   });
 
 async function open(terminals = terminalsWith(), from = window, size = { cols: 80, rows: 24 }) {
-  const answer = await terminals.openTerminal(size, from);
+  const answer = await terminals.open(size, from);
   if ('error' in answer) throw new Error(answer.error);
   return answer.id;
 }
@@ -59,38 +59,38 @@ const pidIn = (name: string) =>
 test('without its module every terminal says why, and nothing else happens', async () => {
   const loadPty = async () => ({ ok: false, error: 'built for another system' }) as const;
   const terminals = terminalsWith({ loadPty });
-  expect(await terminals.openTerminal({ cols: 80, rows: 24 }, window)).toEqual({
+  expect(await terminals.open({ cols: 80, rows: 24 }, window)).toEqual({
     error: 'node-pty unavailable: built for another system',
   });
-  terminals.killAllTerminals();
+  terminals.stop();
 });
 
 describe.skipIf(!isAvailable)('a terminal', () => {
   test('begins in the home folder, never smaller than two cells, and follows its window', async () => {
     const terminals = terminalsWith();
     const id = await open(terminals, window, { cols: 0, rows: 0 });
-    terminals.writeTerminal(id, 'stty size; pwd\r');
+    terminals.write(id, 'stty size; pwd\r');
     await vi.waitFor(() => expect(textOf(id)).toContain(`2 2\r\n${home}\r\n`), WAIT);
-    terminals.resizeTerminal(id, 1, 500);
-    terminals.resizeTerminal(id, Number.NaN, 500);
-    terminals.writeTerminal(id, 'stty size\r');
+    terminals.resize(id, 1, 500);
+    terminals.resize(id, Number.NaN, 500);
+    terminals.write(id, 'stty size\r');
     await vi.waitFor(() => expect(textOf(id)).toContain('500 2\r\n'), WAIT);
-    terminals.closeTerminal(id);
-    terminals.writeTerminal(id, 'exit\r');
+    terminals.close(id);
+    terminals.write(id, 'exit\r');
   });
 
   test('tells a shell or a folder that is not there', async () => {
     const size = { cols: 80, rows: 24 };
     const gone = join(home, 'gone');
     const missing = { error: expect.stringContaining(gone) };
-    expect(await terminalsWith().openTerminal({ ...size, cwd: gone }, window)).toEqual(missing);
-    expect(await terminalsWith({ env: { SHELL: gone } }).openTerminal(size, window)).toEqual(missing);
+    expect(await terminalsWith().open({ ...size, cwd: gone }, window)).toEqual(missing);
+    expect(await terminalsWith({ env: { SHELL: gone } }).open(size, window)).toEqual(missing);
   });
 
   test('sends whole characters, and all that was printed before the exit', async () => {
     const terminals = terminalsWith();
     const id = await open(terminals);
-    terminals.writeTerminal(id, "printf '\\342\\202'; sleep 0.1; printf '\\254'; seq 9999; exit 3\r");
+    terminals.write(id, "printf '\\342\\202'; sleep 0.1; printf '\\254'; seq 9999; exit 3\r");
     await vi.waitFor(() => expect(window.page.pushed.at(-1)).toEqual(['PTY_EXIT', id, 3]), WAIT);
     expect(textOf(id)).toContain('€1\r\n');
     expect(textOf(id)).toMatch(/\n9999\r\n$/);
@@ -100,7 +100,7 @@ describe.skipIf(!isAvailable)('a terminal', () => {
     const terminals = terminalsWith();
     const id = await open(terminals);
     window.page.backlog = 100_000_000;
-    terminals.writeTerminal(id, 'seq 999999; exit\r');
+    terminals.write(id, 'seq 999999; exit\r');
     await new Promise((wait) => setTimeout(wait, 300));
     expect(textOf(id).length).toBeLessThan(200_000);
     window.page.backlog = 0;
@@ -113,7 +113,7 @@ describe.skipIf(!isAvailable)('a terminal', () => {
     const terminals = terminalsWith();
     const id = await open(terminals);
     window.page.backlog = 100_000_000;
-    terminals.writeTerminal(id, 'sleep 0.1; seq 500; exit\r');
+    terminals.write(id, 'sleep 0.1; seq 500; exit\r');
     await vi.waitFor(() => expect(window.page.pushed.at(-1)?.[0]).toBe('PTY_EXIT'), WAIT);
     expect(textOf(id)).toMatch(/\n500\r\n$/);
   });
@@ -122,12 +122,12 @@ describe.skipIf(!isAvailable)('a terminal', () => {
     const terminals = terminalsWith();
     const [id, other] = [await open(terminals), await open(terminals, shell.windows.createMain())];
     const stubborn = "nohup sh -c 'echo $$ > stubborn; sleep 60' &";
-    terminals.writeTerminal(id, `${stubborn} sh -c 'echo $$ > front; sleep 60'\r`);
-    terminals.writeTerminal(other, 'echo $$ > other\r');
+    terminals.write(id, `${stubborn} sh -c 'echo $$ > front; sleep 60'\r`);
+    terminals.write(other, 'echo $$ > other\r');
     const pids = await Promise.all(['stubborn', 'front', 'other'].map(pidIn));
     window.destroy();
     await vi.waitFor(() => expect(pids.map(isRunning)).toEqual([false, false, true]), WAIT);
-    terminals.killAllTerminals();
+    terminals.stop();
     await vi.waitFor(() => expect(pids.map(isRunning)).toEqual([false, false, false]), WAIT);
   });
 });

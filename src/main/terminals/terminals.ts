@@ -1,11 +1,23 @@
 import { constants } from 'node:fs';
 import { access } from 'node:fs/promises';
 import type { Owner } from '../../shared/lifecycle';
-import type { ShellPage } from '../../shell/shell';
+import type { TerminalOpenAnswer, TerminalOptions } from '../../shared/records/tools';
+import type { ShellPage, ShellWindow } from '../../shell/shell';
+import type { HandlersOf } from '../handlers/handler';
 import { loadPtyModule } from '../os/nativeModules';
-import type { TerminalServices } from '../services/terminals';
 import { hangUp } from './hangUp';
 import { Terminal } from './Terminal';
+
+/** Interactive shells on a pseudo-terminal. A terminal that is gone is ignored. */
+export interface Terminals {
+  readonly handlers: HandlersOf<'terminals'>;
+  open(options: TerminalOptions, window: ShellWindow): Promise<TerminalOpenAnswer>;
+  write(id: string, data: string): void;
+  resize(id: string, cols: number, rows: number): void;
+  close(id: string): void;
+  /** Ends all of them. */
+  stop(): void;
+}
 
 export interface TerminalFacts {
   readonly platform: NodeJS.Platform;
@@ -21,12 +33,12 @@ const LEAST_CELLS = 2;
 const cells = (count: number) => Math.max(LEAST_CELLS, count);
 
 /** Terminals belong to the page that opened them, and end with it. */
-export function createTerminals(facts: TerminalFacts): TerminalServices {
+export function createTerminals(facts: TerminalFacts): Terminals {
   const { platform, home, owner, env = process.env, loadPty = loadPtyModule } = facts;
   const terminals = new Map<string, Terminal>();
   const followed = new WeakSet<ShellPage>();
 
-  const close = (closing: readonly Terminal[]) => {
+  const hangUpAll = (closing: readonly Terminal[]) => {
     for (const { id } of closing) terminals.delete(id);
     hangUp(closing, platform);
   };
@@ -34,16 +46,16 @@ export function createTerminals(facts: TerminalFacts): TerminalServices {
   const closeWith = (page: ShellPage) => {
     if (followed.has(page)) return;
     followed.add(page);
-    const closeAll = () => close([...terminals.values()].filter((terminal) => terminal.page === page));
+    const closeAll = () => hangUpAll([...terminals.values()].filter((terminal) => terminal.page === page));
     page.onDestroyed.on(closeAll);
     page.onCrashed.on(closeAll);
   };
 
-  const killAllTerminals = () => close([...terminals.values()]);
-  owner.own(killAllTerminals);
+  const stop = () => hangUpAll([...terminals.values()]);
+  owner.own(stop);
 
-  return {
-    async openTerminal({ cols, rows, cwd }, { page }) {
+  const service: Omit<Terminals, 'handlers'> = {
+    async open({ cols, rows, cwd }, { page }) {
       const loaded = await loadPty();
       if (!loaded.ok) return { error: `node-pty unavailable: ${loaded.error}` };
       try {
@@ -68,19 +80,28 @@ export function createTerminals(facts: TerminalFacts): TerminalServices {
         return { error: error instanceof Error ? error.message : String(error) };
       }
     },
-    writeTerminal: (id, data) => terminals.get(id)?.pty.write(data),
-    resizeTerminal(id, cols, rows) {
+    write: (id, data) => terminals.get(id)?.pty.write(data),
+    resize(id, cols, rows) {
       try {
         terminals.get(id)?.pty.resize(cells(cols), cells(rows));
       } catch {
         // It has just ended, or the page passed no numbers.
       }
     },
-    closeTerminal(id) {
+    close(id) {
       const terminal = terminals.get(id);
-      if (terminal) close([terminal]);
+      if (terminal) hangUpAll([terminal]);
     },
-    killAllTerminals,
+    stop,
+  };
+  return {
+    ...service,
+    handlers: {
+      PTY_OPEN: ({ window }, options) => service.open(options, window),
+      PTY_WRITE: (_caller, id, data) => service.write(id, data),
+      PTY_RESIZE: (_caller, id, cols, rows) => service.resize(id, cols, rows),
+      PTY_CLOSE: (_caller, id) => service.close(id),
+    },
   };
 }
 

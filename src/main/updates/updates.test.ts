@@ -6,16 +6,15 @@ import { Notice, Owner } from '../../shared/lifecycle';
 import type { UpdateState } from '../../shared/records/app';
 import { ScriptedShell, type ScriptedWindow } from '../../shell/scripted/ScriptedShell';
 import type { UpdateNotice } from '../../shell/shell';
-import type { UpdateServices } from '../services/updates';
 import { SettingsStore } from '../settings';
 import { createMainWindows, type MainWindows } from '../windows';
-import { createUpdates } from './updates';
+import { createUpdates, type Updates } from './updates';
 
 let folder: string;
 let owner: Owner;
 let windows: MainWindows;
 let window: ScriptedWindow;
-let updates: UpdateServices;
+let updates: Updates;
 let isPackaged: boolean;
 let runsActive: boolean;
 const feed = { onNotice: new Notice<[UpdateNotice]>(), check: vi.fn(), quitAndInstall: vi.fn() };
@@ -46,8 +45,8 @@ async function setUp(loadUpdates = async () => feed) {
   const runs = { quitHeld: () => false, anyRunsActive: () => runsActive, stopAllRuns };
   const app = { ...shell.app, packaged: isPackaged };
   updates = createUpdates({ shell: { app, loadUpdates }, windows, runs, owner });
-  updates.setupUpdater();
-  updates.setupUpdater();
+  updates.start();
+  updates.start();
   await vi.advanceTimersByTimeAsync(0);
 }
 
@@ -69,8 +68,8 @@ test.each([
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   await setUp(load);
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(await updates.checkForUpdates()).toEqual(IDLE);
-  await updates.installUpdate();
+  expect(await updates.check()).toEqual(IDLE);
+  await updates.install();
   expect(feed.check).not.toHaveBeenCalled();
   expect(feed.quitAndInstall).not.toHaveBeenCalled();
 });
@@ -86,7 +85,7 @@ test.each([
   expect(lastState(window)).toEqual({ ...IDLE, phase: 'available', version: '2.0.0', autoRestart: true });
   feed.onNotice.emit({ kind: 'progress', percent: 40 });
   // Nothing is asked while it downloads.
-  expect(await updates.checkForUpdates()).toMatchObject({ phase: 'downloading', percent: 40 });
+  expect(await updates.check()).toMatchObject({ phase: 'downloading', percent: 40 });
   feed.onNotice.emit({ kind: 'downloaded', version: '2.0.0' });
   await vi.advanceTimersByTimeAsync(30_000);
   expect(lastState(window)).toMatchObject({ phase: 'downloaded', percent: 100, autoRestart: !isWorking });
@@ -103,14 +102,14 @@ test('a later one waits for the user, and then for the agents to stop', async ()
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   await vi.advanceTimersByTimeAsync(10_000);
   expect(lastState(window)).toEqual({ ...IDLE, phase: 'error', message: 'Update failed.' });
-  await updates.installUpdate();
+  await updates.install();
 
   answerWith({ kind: 'available', version: '2.0.0' }, { kind: 'downloaded', version: '2.0.0' });
   await vi.advanceTimersByTimeAsync(10_000);
   expect(lastState(window)).toMatchObject({ phase: 'downloaded', autoRestart: false });
   expect(feed.quitAndInstall).not.toHaveBeenCalled();
   stopAllRuns.mockImplementationOnce(async () => expect(feed.quitAndInstall).not.toHaveBeenCalled());
-  await updates.installUpdate();
+  await updates.install();
   expect(feed.quitAndInstall).toHaveBeenCalledOnce();
 });
 

@@ -1,21 +1,30 @@
 import type { Owner } from '../../shared/lifecycle';
 import type { UpdateState } from '../../shared/records/app';
 import type { DesktopShell, ShellUpdates, ShellWindow, UpdateNotice } from '../../shell/shell';
-import type { RunServices } from '../services/runs';
-import type { UpdateServices } from '../services/updates';
+import type { RunRegistry } from '../agent/runRegistry';
+import type { HandlersOf } from '../handlers/handler';
 import type { MainWindows } from '../windows';
+
+export interface Updates {
+  readonly handlers: HandlersOf<'updates'>;
+  /** Begins to look for updates the first time; later calls do nothing. */
+  start(): void;
+  check(): Promise<UpdateState>;
+  /** Does nothing unless an update has been downloaded. */
+  install(): Promise<void>;
+}
 
 export interface UpdateFacts {
   readonly shell: Pick<DesktopShell, 'app' | 'loadUpdates'>;
   readonly windows: MainWindows;
-  readonly runs: RunServices;
+  readonly runs: Pick<RunRegistry, 'anyRunsActive' | 'stopAllRuns'>;
   readonly owner: Owner;
 }
 
 const CHECK_EVERY_MS = 10_000;
 
 /** Tells the windows of new versions. What was found right after the start installs by itself. */
-export function createUpdates({ shell, windows, runs, owner }: UpdateFacts): UpdateServices {
+export function createUpdates({ shell, windows, runs, owner }: UpdateFacts): Updates {
   let isSetUp = false;
   let facility: ShellUpdates | null = null;
   let state: UpdateState = { phase: 'idle', version: null, percent: null, message: null };
@@ -45,7 +54,7 @@ export function createUpdates({ shell, windows, runs, owner }: UpdateFacts): Upd
       case 'downloaded': {
         const autoRestart = foundAtStart && !runs.anyRunsActive();
         enter({ phase: 'downloaded', version: notice.version, percent: 100, autoRestart });
-        if (autoRestart) void installUpdate();
+        if (autoRestart) void install();
         return;
       }
       case 'error': {
@@ -59,14 +68,14 @@ export function createUpdates({ shell, windows, runs, owner }: UpdateFacts): Upd
     }
   };
 
-  const checkForUpdates = async () => {
+  const check = async () => {
     if (facility && state.phase !== 'downloading' && state.phase !== 'downloaded') {
       await facility.check().catch((error: unknown) => console.warn('[update] check failed:', error));
     }
     return state;
   };
 
-  const installUpdate = async () => {
+  const install = async () => {
     if (!facility || state.phase !== 'downloaded') return;
     await runs.stopAllRuns();
     facility.quitAndInstall();
@@ -75,9 +84,9 @@ export function createUpdates({ shell, windows, runs, owner }: UpdateFacts): Upd
   const checkRegularly = () => {
     const first = setTimeout(async () => {
       isFirstCheck = true;
-      await checkForUpdates();
+      await check();
       isFirstCheck = false;
-      const regular = setInterval(checkForUpdates, CHECK_EVERY_MS);
+      const regular = setInterval(check, CHECK_EVERY_MS);
       owner.own(() => clearInterval(regular));
     }, CHECK_EVERY_MS);
     owner.own(() => clearTimeout(first));
@@ -99,13 +108,14 @@ export function createUpdates({ shell, windows, runs, owner }: UpdateFacts): Upd
   };
 
   return {
-    setupUpdater() {
+    handlers: { UPDATE_CHECK: check, UPDATE_INSTALL: install },
+    start() {
       if (isSetUp) return;
       isSetUp = true;
       // Who runs the app from its sources updates those.
       if (shell.app.packaged && shell.loadUpdates) void setUp(shell.loadUpdates);
     },
-    checkForUpdates,
-    installUpdate,
+    check,
+    install,
   };
 }

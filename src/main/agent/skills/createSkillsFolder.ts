@@ -1,5 +1,6 @@
 import { join } from 'node:path';
-import type { Core } from '../../core';
+import type { Owner } from '../../../shared/lifecycle';
+import type { SettingsStore } from '../../settings';
 import type { AgentNeighbours } from '../neighbours';
 import { SkillsFolder } from './SkillsFolder';
 import { createScriptServer } from './scriptServer';
@@ -7,7 +8,10 @@ import { createScriptServer } from './scriptServer';
 const MINUTE_MS = 60_000;
 const IDLE_MINUTES = 30;
 
-export interface SkillsFacts extends Pick<Core, 'platform' | 'settings' | 'owner'> {
+export interface SkillsFacts {
+  readonly platform: NodeJS.Platform;
+  readonly settings: Pick<SettingsStore, 'getSetting' | 'setSetting'>;
+  readonly owner: Owner;
   readonly root: string;
   readonly env: NodeJS.ProcessEnv;
   readonly neighbours: Pick<AgentNeighbours, 'askBackend' | 'runProcess' | 'keepRevitExtension'>;

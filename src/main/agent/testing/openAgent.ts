@@ -3,14 +3,18 @@ import { afterEach } from 'vitest';
 import { Owner } from '../../../shared/lifecycle';
 import type { TerminalChunk, ToolExecContext, ToolExecRequest } from '../../../shared/records/tools';
 import { ScriptedShell } from '../../../shell/scripted/ScriptedShell';
-import { openPath } from '../../files/openPath';
+import { createApp } from '../../app';
+import { createBackend } from '../../backend';
+import { createModelIndex } from '../../models/modelIndex/notYet';
 import { installHelper } from '../../os/accessibility/testing/installHelper';
 import { createDesktop, type DesktopNeeds } from '../../os/desktop';
 import { runProcess } from '../../os/process';
 import { createPlugins } from '../../plugins';
-import { standInServices } from '../../services';
+import { createRevit } from '../../revit/notYet';
+import { createRhino } from '../../rhino/notYet';
+import { createArchicad } from '../../services/archicad';
 import { SettingsStore } from '../../settings';
-import { createAgentRuntime } from '../agentRuntime';
+import { createAgent } from '../agent';
 import type { AgentNeighbours } from '../neighbours';
 import { temporaryFolder } from './temporaryFolder';
 
@@ -40,17 +44,22 @@ export function openAgent(
   const shell = new ScriptedShell({ folders: { home, userData: home, resources: home }, packaged: true });
   if (platform !== 'linux')
     installHelper(join(home, 'ax'), platform === 'win32' ? 'dolva-ax.exe' : 'dolva-ax');
-  const services = standInServices({ home });
+  const archicad = createArchicad();
+  const plugins = createPlugins({
+    ...{ settings, userData: home, backend: createBackend(), archicad },
+    ...{ revit: createRevit({ home }), rhino: createRhino({ platform, home }) },
+    modelIndex: createModelIndex(home),
+  });
   const window = shell.windows.createMain();
   const windows = { mainWindows: () => [window] };
-  const agent = createAgentRuntime(
+  const agent = createAgent(
     { platform, home, settings, windows, owner, env },
     {
       ...createDesktop({ platform, shell, owner, runProcess, anyGateOpen: () => false, ...neighbours }),
       runProcess,
       askBackend: async () => null,
-      openPath: (path) => openPath({ home, shell, services }, path),
-      plugins: () => createPlugins({ settings, shell, services }),
+      openPath: createApp({ shell, settings, platform, home, archicad }).openPath,
+      plugins: () => plugins,
       anyRunsActive: () => false,
       keepRevitExtension: () => false,
       ...neighbours,

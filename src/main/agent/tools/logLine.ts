@@ -1,4 +1,4 @@
-import type { AgentHands } from '../agentRuntime';
+import type { AgentHands } from '../agent';
 import type { ToolCall } from './toolCall';
 
 /** Shows the user in a line what the tool does. */

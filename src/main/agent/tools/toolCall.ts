@@ -1,6 +1,6 @@
 import type { ToolExecContext } from '../../../shared/records/tools';
 import type { ShellWindow } from '../../../shell/shell';
-import type { AgentHands } from '../agentRuntime';
+import type { AgentHands } from '../agent';
 
 /** One tool call, as its worker sees it. */
 export interface ToolCall {

@@ -2,7 +2,7 @@ import { isRecord } from '../../../shared/isRecord';
 import type { ToolExecContext, ToolExecRequest, ToolExecResult } from '../../../shared/records/tools';
 import type { ShellWindow } from '../../../shell/shell';
 import { ToolError, toToolError } from '../../os/toolError';
-import type { AgentHands } from '../agentRuntime';
+import type { AgentHands } from '../agent';
 import type { ToolWorker } from './toolCall';
 import { TOOL_KINDS } from './toolKinds';
 import { ToolResultCache } from './toolResultCache';

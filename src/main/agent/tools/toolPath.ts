@@ -1,4 +1,4 @@
-import type { AgentHands } from '../agentRuntime';
+import type { AgentHands } from '../agent';
 import { pathPolicyFor } from '../paths/pathPolicy';
 import { requiredStringArg } from './toolArguments';
 import type { ToolCall, ToolPayload } from './toolCall';

@@ -2,7 +2,7 @@ import { basename } from 'node:path';
 import type { CommandFile } from '../../../shared/records/commands';
 import { COMMAND_FILE_LIMIT } from '../../../shared/userCommands';
 import { ToolError } from '../../os/toolError';
-import type { AgentHands } from '../agentRuntime';
+import type { AgentHands } from '../agent';
 import { logLine } from '../tools/logLine';
 import type { FunctionTool, ToolCall } from '../tools/toolCall';
 import { toolPath } from '../tools/toolPath';

@@ -1,11 +1,15 @@
 import { isRecord } from '../../../shared/isRecord';
-import type { UserCommand, UserCommandSaveAnswer, UserCommandsState } from '../../../shared/records/commands';
+import type {
+  UserCommand,
+  UserCommandInput,
+  UserCommandSaveAnswer,
+  UserCommandsState,
+} from '../../../shared/records/commands';
 import {
   USER_COMMAND_LIMIT,
   USER_COMMAND_TEXT_LIMIT,
   USER_COMMANDS_FULL,
 } from '../../../shared/userCommands';
-import type { UserCommandServices } from '../../services/userCommands';
 import type { SettingsStore } from '../../settings';
 import type { MainWindows } from '../../windows';
 import {
@@ -19,13 +23,21 @@ import {
 const KEY = 'commands.user';
 const CHAT_LIMIT = 1_000;
 
+/** The slash commands that the user made. */
+export interface UserCommands {
+  readUserCommands(): UserCommandsState;
+  saveUserCommand(command: UserCommandInput, options: { readonly replace: boolean }): UserCommandSaveAnswer;
+  deleteUserCommand(id: string): UserCommandsState;
+  setActiveUserCommands(scope: string, ids: readonly string[]): UserCommandsState;
+}
+
 export interface UserCommandFacts {
   readonly settings: Pick<SettingsStore, 'getSetting' | 'setSetting'>;
   readonly windows: Pick<MainWindows, 'mainWindows'>;
 }
 
 /** The user's own commands, and the chats in which they are on. They stay on this computer. */
-export function createUserCommands({ settings, windows }: UserCommandFacts): UserCommandServices {
+export function createUserCommands({ settings, windows }: UserCommandFacts): UserCommands {
   const readUserCommands = () => normalizeUserCommands(settings.getSetting(KEY));
 
   const writeUserCommands = (library: UserCommandsState): UserCommandsState => {

@@ -2,7 +2,7 @@ import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
-import { type ArchicadExportServices, standInArchicad } from '../../services/archicad';
+import { type ArchicadExports, createArchicad } from '../../services/archicad';
 import { ArchicadModels } from './ArchicadModels';
 
 interface Recorded {
@@ -16,15 +16,15 @@ interface Recorded {
 const answer = (response: object) => ({ succeeded: true, result: { addOnCommandResponse: response } });
 
 /** An Archicad that has the project open and answers by the names of its commands. */
-function open(answers: Readonly<Record<string, object>> = {}, link: Partial<ArchicadExportServices> = {}) {
+function open(answers: Readonly<Record<string, object>> = {}, link: Partial<ArchicadExports> = {}) {
   const home = temporaryFolder();
   const path = join(home, 'house.pln');
   writeFileSync(path, 'project');
   const saves: object[] = [];
-  const services: ArchicadExportServices = {
-    ...standInArchicad(),
-    ensureArchicadDocument: async () => ({ ok: true, instance: { port: 19723 } }),
-    async archicadCall(_port, request) {
+  const services: ArchicadExports = {
+    ...createArchicad(),
+    ensureDocument: async () => ({ ok: true, instance: { port: 19723 } }),
+    async request(_port, request) {
       const { command, parameters } = request as unknown as Recorded;
       if (command === 'API.IsAddOnCommandAvailable') {
         return answers.available ?? { succeeded: true, result: { available: true } };
@@ -39,7 +39,7 @@ function open(answers: Readonly<Record<string, object>> = {}, link: Partial<Arch
     writeSurfaces: vi.fn(async () => {}),
     ...link,
   };
-  const models = new ArchicadModels(home, () => services);
+  const models = new ArchicadModels(home, services);
   const prepare = (force = false, signal = new AbortController().signal) =>
     models.prepare({ path, force, signal, progress: () => {} });
   return { path, models, prepare, services, saves };
@@ -96,10 +96,10 @@ test.each<[string, Readonly<Record<string, object>>, string, RegExp]>([
 test('the last export is shown while Archicad cannot be reached, but not while a run works in it', async () => {
   const { path, prepare, services } = open();
   await prepare();
-  services.waitForArchicadRun = async () => false;
+  services.waitForRun = async () => false;
   expect(await prepare(true)).toMatchObject({ status: 'busy' });
   const result = { status: 'failed', app: 'archicad', message: 'Archicad is not installed.', path };
-  services.ensureArchicadDocument = async () => ({ ok: false, result });
+  services.ensureDocument = async () => ({ ok: false, result });
   const warning = 'Showing the last 3D export from Archicad. Archicad is not installed.';
   expect(await prepare(true)).toMatchObject({ status: 'ready', source: 'cache', warning });
   expect(await prepare(true, AbortSignal.abort())).toMatchObject({ message: 'Cancelled.' });

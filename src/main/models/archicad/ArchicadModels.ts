@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { PrepareResult } from '../../../shared/records/models';
-import type { ArchicadExportServices } from '../../services/archicad';
+import type { ArchicadExports } from '../../services/archicad';
 import { preparedModelDir, readPreparedCache, writePreparedMeta } from '../preparedCache';
 import { cancelledResult, type PrepareRequest } from '../prepareRequest';
 import { exportArchicadIfc } from './exportArchicadIfc';
@@ -22,7 +22,7 @@ export class ArchicadModels {
 
   constructor(
     private readonly home: string,
-    private readonly link: () => ArchicadExportServices,
+    private readonly link: ArchicadExports,
   ) {}
 
   /** The project was changed in Archicad; its file does not tell before it is saved. */
@@ -39,7 +39,7 @@ export class ArchicadModels {
     const { result, surfaces } = await this.#export(request, folder, cached);
     if (result.status === 'ready' && surfaces !== undefined && !signal.aborted) {
       progress('Collecting the Archicad textures…');
-      await this.link()
+      await this.link
         .writeSurfaces(folder, surfaces, progress)
         .catch((error: unknown) => console.warn('[archicad] textures not collected', error));
     }
@@ -50,24 +50,24 @@ export class ArchicadModels {
     const { path, progress, signal } = request;
     const cancelled = { result: cancelledResult(path, 'archicad') };
     if (signal.aborted) return cancelled;
-    const link = this.link();
-    const opened = await link.ensureArchicadDocument(path, progress, signal);
+    const { link } = this;
+    const opened = await link.ensureDocument(path, progress, signal);
     if (!opened.ok) {
       if (!cached) return { result: opened.result };
       const warning = `Showing the last 3D export from Archicad. ${opened.result.message ?? ''}`;
       return { result: { ...cached, app: 'archicad', warning } };
     }
-    if (!(await link.waitForArchicadRun(path, progress, signal))) {
+    if (!(await link.waitForRun(path, progress, signal))) {
       if (signal.aborted) return cancelled;
       return { result: { status: 'busy', app: 'archicad', message: ARCHICAD_RUN_BUSY, path } };
     }
     progress('Waiting for Archicad…');
     const { port } = opened.instance;
-    return link.withArchicadLock(port, () => this.#exportFrom(port, request, folder));
+    return link.withLock(port, () => this.#exportFrom(port, request, folder));
   }
 
   async #exportFrom(port: number, { path, progress }: PrepareRequest, folder: string): Promise<Outcome> {
-    const link = this.link();
+    const { link } = this;
     const target = join(folder, 'model.ifc');
     const failure = await exportArchicadIfc({ port, folder, target }, progress, link);
     if (failure) return { result: { ...failure, app: 'archicad', path } };

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { isRecord } from '../../../shared/isRecord';
-import type { ArchicadExportServices } from '../../services/archicad';
+import type { ArchicadExports } from '../../services/archicad';
 
 export interface IfcExport {
   readonly port: number;
@@ -24,10 +24,10 @@ const EXPORT_MS = 600_000;
 export async function exportArchicadIfc(
   { port, folder, target }: IfcExport,
   progress: (message: string) => void,
-  { archicadCall }: Pick<ArchicadExportServices, 'archicadCall'>,
+  { request }: Pick<ArchicadExports, 'request'>,
 ): Promise<ExportFailure | null> {
   const call = async (command: string, parameters: object, timeoutMs: number): Promise<unknown> =>
-    archicadCall(port, { command, parameters }, timeoutMs);
+    request(port, { command, parameters }, timeoutMs);
   const addOnCommand = (commandName: string) => ({ commandNamespace: 'TapirCommand', commandName });
   const execute = (commandName: string, addOnCommandParameters: object, timeoutMs: number) => {
     const parameters = { addOnCommandId: addOnCommand(commandName), addOnCommandParameters };

@@ -1,7 +1,7 @@
+import type { Owner } from '../../../shared/lifecycle';
 import type { PrepareResult } from '../../../shared/records/models';
-import type { Core } from '../../core';
-import type { PrepareProgressListener } from '../../services/modelPreparation';
 import { preparedModelDir } from '../preparedCache';
+import type { PrepareProgressListener } from '../prepareRequest';
 import { convertWithBlender } from './convertWithBlender';
 import type { BlenderFacts } from './findBlender';
 
@@ -19,7 +19,7 @@ export class BlenderConversions {
   readonly #running = new Map<string, Conversion>();
   readonly #quit = new AbortController();
 
-  constructor(private readonly facts: BlenderFacts & Pick<Core, 'home' | 'owner'>) {
+  constructor(private readonly facts: BlenderFacts & { readonly home: string; readonly owner: Owner }) {
     facts.owner.own(() => this.#quit.abort());
   }
 

@@ -1,12 +1,15 @@
 import type { ComputerState } from '../../../shared/records/tools';
 import type { DesktopShell, ShellWindow } from '../../../shell/shell';
-import type { ComputerUseServices } from '../../services/computerUse';
 import { ToolError } from '../toolError';
 import { KillSwitch } from './KillSwitch';
 import { createOverlay } from './overlay';
 
 /** What the user sees of the agent's work in other programs, and how they end it. */
-export interface ComputerUse extends Omit<ComputerUseServices, 'releaseRunLeases'> {
+export interface ComputerUse {
+  setComputerActive(active: boolean, window: ShellWindow): void;
+  resetKillSwitch(window: ShellWindow): void;
+  stopKillSwitchPoll(): void;
+  destroyOverlayWindow(): void;
   /** Names the program that the agent has just brought forward. */
   setComputerTarget(name: string, window: ShellWindow): void;
   /** Tells the user of an action that the agent asked for in vain. */

@@ -1,4 +1,4 @@
-import type { PermissionServices } from '../../services/permissions';
+import type { PermissionKind, PermissionStatus } from '../../../shared/records/tools';
 import { loadInputModule } from '../nativeModules';
 import type { RunProcess } from '../process';
 import { createApprovals } from './approvals';
@@ -15,7 +15,15 @@ export interface PermissionNeeds {
   readonly elevation?: ElevationTarget;
 }
 
-export interface Permissions extends PermissionServices {
+/** The system's permissions, and the consent that the core itself asks for. */
+export interface Permissions {
+  permissionStatus(): Promise<PermissionStatus>;
+  /** Has the system ask the user; whether the app may control others now. */
+  promptAccessibility(): Promise<boolean>;
+  openPermissionSettings(kind: PermissionKind): Promise<void>;
+  requestPermission(kind: PermissionKind): Promise<void>;
+  /** An answer that nobody waits for is ignored. */
+  answerApproval(id: string, approved: boolean): void;
   /**
    * Comes back once all that is needed is there. Asks the user in the window of the current tool call, and
    * throws a `ToolError` when it stays missing.

@@ -2,7 +2,7 @@ import type { Picture } from '../../../../shell/shell';
 import { cropZoomCapture } from '../../../os/captures/images';
 import type { AppLease } from '../../../os/computer/apps/AppLeases';
 import type { AppPress } from '../../../os/computer/apps/appWindows';
-import type { AgentHands } from '../../agentRuntime';
+import type { AgentHands } from '../../agent';
 import { type AppWords, captureOutput } from './appTexts';
 import type { BatchAction, Region } from './batchActions';
 

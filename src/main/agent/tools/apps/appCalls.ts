@@ -1,6 +1,6 @@
 import type { AppLease, LeaseOwner } from '../../../os/computer/apps/AppLeases';
 import { ToolError } from '../../../os/toolError';
-import type { AgentHands } from '../../agentRuntime';
+import type { AgentHands } from '../../agent';
 import { logLine } from '../logLine';
 import type { FunctionTool, ToolCall, ToolPayload } from '../toolCall';
 

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { complaintOf, type RunProcessOptions } from '../../../os/process';
 import { ToolError } from '../../../os/toolError';
-import type { AgentHands } from '../../agentRuntime';
+import type { AgentHands } from '../../agent';
 import { powerShellOf } from '../../shell/shellEnvironment';
 import { logLine } from '../logLine';
 import { optionalStringArg } from '../toolArguments';

@@ -1,4 +1,4 @@
-import type { AgentHands } from '../../agentRuntime';
+import type { AgentHands } from '../../agent';
 import { logLine } from '../logLine';
 import { requiredStringArg } from '../toolArguments';
 import type { FunctionTool, FunctionToolResult } from '../toolCall';

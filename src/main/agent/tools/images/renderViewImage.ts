@@ -6,7 +6,7 @@ import type { Sharp } from 'sharp';
 import type { ShownImage } from '../../../../shared/records/fileTools';
 import { extensionOf } from '../../../files/paths';
 import { ToolError } from '../../../os/toolError';
-import type { AgentHands } from '../../agentRuntime';
+import type { AgentHands } from '../../agent';
 
 export interface RenderedImage extends ShownImage {
   readonly dataUrl: string;

@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { pythonMissing } from '../../../os/python';
-import type { AgentHands } from '../../agentRuntime';
+import type { AgentHands } from '../../agent';
 import { kindAt } from '../../paths/kindAt';
 import { complaintTail, cutText, filledText, type ResultLine, resultLineOf, textOf } from './resultLine';
 

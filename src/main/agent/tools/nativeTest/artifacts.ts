@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { extensionOf } from '../../../files/paths';
 import { ToolError } from '../../../os/toolError';
-import type { AgentHands } from '../../agentRuntime';
+import type { AgentHands } from '../../agent';
 import { renderViewImage } from '../images/renderViewImage';
 import { LARGEST_IMAGE } from '../images/viewImageTool';
 import type { PathResolver } from './request';

@@ -1,6 +1,6 @@
 import { basename, dirname, join } from 'node:path';
 import { isRecord } from '../../../../shared/isRecord';
-import type { AgentHands } from '../../agentRuntime';
+import type { AgentHands } from '../../agent';
 import { kindAt } from '../../paths/kindAt';
 import { pathPolicyFor } from '../../paths/pathPolicy';
 import { logLine } from '../logLine';

@@ -1,5 +1,5 @@
 import { isRecord } from '../../../../shared/isRecord';
-import type { AgentHands } from '../../agentRuntime';
+import type { AgentHands } from '../../agent';
 import type { FunctionTool, ToolCall } from '../toolCall';
 
 export interface Review {

@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
 import { pythonMissing } from '../../../os/python';
-import type { AgentHands } from '../../agentRuntime';
+import type { AgentHands } from '../../agent';
 import type { ToolCall } from '../toolCall';
 import { nativeTestError, type RequestFile } from './request';
 import { complaintTail, type ResultLine, resultLineOf } from './resultLine';

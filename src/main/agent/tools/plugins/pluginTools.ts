@@ -1,11 +1,11 @@
-import type { Plugins } from '../../../plugins';
+import type { CadPlugins } from '../../../plugins';
 import { optionalStringArg } from '../toolArguments';
 import type { FunctionTool } from '../toolCall';
 import { type Described, describeArchicad, describeRevit, describeRhino } from './describePlugins';
 
 type Work = 'status' | 'install';
 
-const PLUGINS: Readonly<Record<keyof Plugins, (plugins: Plugins, work: Work) => Promise<Described>>> = {
+const PLUGINS: Readonly<Record<keyof CadPlugins, (plugins: CadPlugins, work: Work) => Promise<Described>>> = {
   archicad: async ({ archicad }, work) => describeArchicad(await archicad[work]()),
   revit: async ({ revit }, work) => describeRevit(await revit[work]()),
   rhino: async ({ rhino }, work) => describeRhino(await rhino[work]()),

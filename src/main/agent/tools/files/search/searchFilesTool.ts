@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { Worker } from 'node:worker_threads';
 import type { FoundLines } from '../../../../../shared/records/fileTools';
 import { ToolError } from '../../../../os/toolError';
-import type { AgentHands } from '../../../agentRuntime';
+import type { AgentHands } from '../../../agent';
 import { logLine } from '../../logLine';
 import { intArg, optionalStringArg, requiredStringArg } from '../../toolArguments';
 import type { FunctionTool, ToolCall } from '../../toolCall';

@@ -1,0 +1,26 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { openPage } from '../handlers/testing/openPage';
+import { openAgent } from './testing/openAgent';
+
+test('what pages pass is shaped before the agent’s services take it', async () => {
+  const releaseRunLeases = vi.fn();
+  const { agent, home } = openAgent({ releaseRunLeases });
+  const page = openPage({ agent });
+
+  const folder = await page.request('dolva:workspace:ensure-subagent', home, 'sub_1', 5);
+  expect(folder).toBe(join(home, 'sub_1'));
+  expect(existsSync(join(home, 'sub_1'))).toBe(true);
+
+  const command = { id: 'doors', title: '', text: 'Count the doors.', files: [] };
+  await page.request('dolva:user-commands:save', command);
+  await page.request('dolva:user-commands:set-active', 5, ['doors']);
+  expect(await page.request('dolva:user-commands:delete', null)).toMatchObject({ active: { 5: ['doors'] } });
+  expect(await page.request('dolva:user-commands:set-active', 5, 'doors')).toMatchObject({ active: {} });
+
+  await page.request('dolva:tool:run-ended', '');
+  expect(releaseRunLeases).not.toHaveBeenCalled();
+  await page.request('dolva:tool:run-ended', 'run_1');
+  expect(releaseRunLeases).toHaveBeenCalledWith('run_1');
+});

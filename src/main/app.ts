@@ -1,0 +1,68 @@
+import { hostname } from 'node:os';
+import { expandHome } from '../shell/expandHome';
+import type { DesktopShell } from '../shell/shell';
+import { textOf } from './handlers/arguments';
+import type { HandlersOf } from './handlers/handler';
+import { nativeModuleStatus } from './os/nativeModules';
+import type { SettingsStore } from './settings';
+
+const ARCHICAD_FILE = /\.(pln|pla|tpl|bpn)$/i;
+const OPENABLE_ADDRESS = /^(https?:\/\/|mailto:)/i;
+
+/** What pages learn of the app itself, and what they have other programs open. */
+export interface App {
+  readonly handlers: HandlersOf<'app'>;
+  /** Opens a file in the program that it is for. Answers the empty text, or why it could not be opened. */
+  openPath(path: string): Promise<string>;
+}
+
+export interface AppNeeds {
+  readonly shell: Pick<DesktopShell, 'app' | 'displays' | 'system'>;
+  readonly settings: Pick<SettingsStore, 'getMachineId'>;
+  readonly platform: NodeJS.Platform;
+  readonly home: string;
+  readonly archicad: { showInArchicad(path: string): Promise<string | null> };
+}
+
+export function createApp({ shell, settings, platform, home, archicad }: AppNeeds): App {
+  const { app, displays, system } = shell;
+
+  const openPath = async (path: string): Promise<string> => {
+    const file = expandHome(path, home);
+    // Archicad's own file type opens whichever version is newest, not one that can read the project.
+    if (ARCHICAD_FILE.test(file)) return (await archicad.showInArchicad(file)) ?? '';
+    return system.openPath(file);
+  };
+
+  return {
+    openPath,
+    handlers: {
+      APP_INFO: () => ({
+        machine_id: settings.getMachineId(),
+        hostname: hostname(),
+        platform,
+        arch: process.arch,
+        app_version: app.version,
+        runtime_version: app.runtimeVersion,
+        home_dir: home,
+        is_packaged: app.packaged,
+      }),
+
+      APP_DISPLAY: () => {
+        const { bounds, scale } = displays.primary;
+        return { width: Math.round(bounds.width * scale), height: Math.round(bounds.height * scale), scale };
+      },
+
+      APP_OPEN_PATH: (_caller, path) => openPath(textOf(path)),
+
+      APP_OPEN_EXTERNAL: async (_caller, url) => {
+        const address = textOf(url);
+        if (OPENABLE_ADDRESS.test(address)) await system.openAddress(address);
+      },
+
+      APP_SHOW_IN_FOLDER: (_caller, path) => system.showInFolder(expandHome(textOf(path), home)),
+
+      NATIVE_STATUS: () => nativeModuleStatus(),
+    },
+  };
+}

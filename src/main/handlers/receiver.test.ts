@@ -1,0 +1,58 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { ScriptedShell } from '../../shell/scripted/ScriptedShell';
+import { SettingsStore } from '../settings';
+import type { HandlersOf } from './handler';
+import { openPage } from './testing/openPage';
+
+let home: string;
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), 'dolva-receiver-'));
+});
+afterEach(() => rmSync(home, { recursive: true }));
+
+const nothing = () => {};
+
+function open(shell = new ScriptedShell(), write: () => void = nothing) {
+  const handlers: HandlersOf<'terminals'> = {
+    PTY_OPEN: () => ({ error: 'none' }),
+    ...{ PTY_WRITE: write, PTY_RESIZE: nothing, PTY_CLOSE: nothing },
+  };
+  return openPage({ settings: new SettingsStore(home), terminals: { handlers } }, shell);
+}
+
+it('takes one handler for each channel, no fewer and no more', () => {
+  // @ts-expect-error: the one that answers a page is missing.
+  const fewer: HandlersOf<'updates'> = { UPDATE_INSTALL: nothing };
+  // @ts-expect-error: another part of the core has a handler for the last one.
+  const more: HandlersOf<'runs'> = { RUNS_ACTIVE: nothing, RUNS_STOPPED: nothing, PTY_CLOSE: nothing };
+  expect([fewer, more]).toHaveLength(2);
+});
+
+it('opens only to pages of live main windows', async () => {
+  const shell = new ScriptedShell();
+  const write = vi.fn();
+  const page = open(shell, write);
+  const overlay = shell.windows.createOverlay({ x: 0, y: 0, width: 1, height: 1 }).page;
+  await expect(overlay.request('dolva:store:get', 'session:token')).rejects.toThrow('may not use Dolva');
+  vi.spyOn(console, 'warn').mockImplementation(nothing);
+  overlay.send('dolva:pty:write', 'id', 'rm -rf ~');
+  expect(write).not.toHaveBeenCalled();
+
+  await expect(page.request('dolva:store:get', 'ui.theme')).resolves.toBeNull();
+  shell.opened[0]?.destroy();
+  await expect(page.request('dolva:store:get', 'ui.theme')).rejects.toThrow('may not use Dolva');
+});
+
+it('passes a failure on in its own words, and survives that of a send', async () => {
+  const page = open(new ScriptedShell(), () => Promise.reject(new Error('broken')));
+  await expect(page.request('dolva:store:get', 5)).rejects.toThrow(
+    new Error('A settings key must be a text.'),
+  );
+  await expect(page.request('dolva:pty:write', 'id', '')).rejects.toThrow('no request channel');
+  const warn = vi.spyOn(console, 'warn').mockImplementation(nothing);
+  page.send('dolva:pty:write', 'id', 'x');
+  await vi.waitFor(() => expect(warn).toHaveBeenCalled());
+});

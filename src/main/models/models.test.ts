@@ -1,0 +1,198 @@
+import { existsSync, readdirSync, truncateSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Owner } from '../../shared/lifecycle';
+import { temporaryFolder } from '../agent/testing/temporaryFolder';
+import { createWorkspaces } from '../agent/workspace';
+import { openPage } from '../handlers/testing/openPage';
+import type { ProcessResult, RunProcessOptions } from '../os/process';
+import { createRevit } from '../revit/notYet';
+import { createRhino } from '../rhino/notYet';
+import { createArchicad } from '../services/archicad';
+import { createModels } from './models';
+
+const MIB = 1024 * 1024;
+const ended: ProcessResult = { stdout: '', stderr: '', exit_code: 0, timed_out: false, pid: 1 };
+
+let owner: Owner;
+beforeEach(() => {
+  owner = new Owner('app');
+});
+afterEach(() => owner.end());
+
+/** A home folder whose Blender does as told. It gets the path of the GLB file that it shall write. */
+function open(
+  blender: (
+    output: string,
+    options: RunProcessOptions,
+  ) => Partial<ProcessResult> | Promise<object> = () => ({}),
+) {
+  const home = temporaryFolder();
+  const write = (name: string, content = '') => {
+    writeFileSync(join(home, name), content);
+    return join(home, name);
+  };
+  const runProcess = vi.fn(async (options: RunProcessOptions) => ({
+    ...ended,
+    ...(await blender(String(options.args?.at(-2)), options)),
+  }));
+  const models = createModels({
+    ...{ home, owner, platform: 'linux', env: { DOLVA_BLENDER: write('blender') }, runProcess },
+    ensureChatWorkspace: createWorkspaces(home).ensureChatWorkspace,
+    ...{
+      archicad: createArchicad(),
+      revit: createRevit({ home }),
+      rhino: createRhino({ platform: 'linux', home }),
+    },
+  });
+  const heard: string[] = [];
+  const prepare = (path: string) => models.prepare(path, (message) => heard.push(message), {});
+  return { home, write, models, prepare, heard, runProcess };
+}
+
+test.each([
+  ['~/house.IFC', { status: 'ready', source: 'original', app: 'none', path: 'HOME/house.IFC' }],
+  ['~/gone.rvt', { status: 'failed', app: 'revit', message: 'The file is not on this machine: ~/gone.rvt' }],
+  ['house.IFC', { status: 'failed', message: 'The file is not on this machine: house.IFC' }],
+  ['~/house.ifczip', { status: 'unsupported', message: expect.stringMatching(/^Zipped IFC/) }],
+  ['~/house.pla', { status: 'unsupported', app: 'none', message: 'No viewer for .pla files.' }],
+])('%s', async (path, expected) => {
+  const { home, write, prepare } = open();
+  for (const name of ['house.IFC', 'house.ifczip', 'house.pla']) write(name);
+  const result = await prepare(path);
+  expect({ ...result, path: result.path.replace(home, 'HOME') }).toMatchObject(expected);
+});
+
+test('a Blender file is converted once for each of its saves', async () => {
+  const { home, write, prepare, heard, runProcess } = open((output, { onData }) => {
+    onData?.('stdout', `${'x'.repeat(121)}\n`);
+    writeFileSync(output, 'glTF');
+    return {};
+  });
+  const path = write('house.blend');
+  const converted = await prepare('~/house.blend');
+  expect(converted).toMatchObject({ status: 'ready', source: 'converted', app: 'blender' });
+  expect(heard).toEqual(['Opening the file in Blender…', `${'x'.repeat(117)}…`]);
+  expect(await prepare(path)).toEqual({ ...converted, source: 'cache' });
+  expect(runProcess).toHaveBeenCalledTimes(1);
+
+  write('house.blend', 'changed');
+  expect(await prepare(path)).toMatchObject({ source: 'converted' });
+  expect(readdirSync(join(home, 'Dolva', 'models'))).toHaveLength(2);
+});
+
+test.each<[string, Partial<ProcessResult>, number | null, RegExp, boolean]>([
+  [
+    'too heavy',
+    { exit_code: 4, stdout: '[dolva] too-heavy 25400000\n' },
+    null,
+    /about 25 million triangles/,
+    false,
+  ],
+  ['too large', {}, 512 * MIB + 1, /is 512 MB, more than the viewer can open/, false],
+  ['late', { exit_code: 124, timed_out: true }, 1, /within 10 minutes/, true],
+  ['refused', { exit_code: 1, stderr: 'a\nb\n\nc\nd\n' }, null, /export this file: b · c · d$/, true],
+  ['silent', { exit_code: 11 }, null, /export this file: exit code 11$/, true],
+])('an export that is %s is told and not kept', async (_case, end, size, message, keepsFolder) => {
+  let folder = '';
+  const { write, prepare, runProcess } = open((output) => {
+    folder = join(output, '..');
+    if (size !== null) {
+      writeFileSync(output, '');
+      truncateSync(output, size);
+    }
+    return end;
+  });
+  const path = write('house.blend');
+  expect(await prepare(path)).toMatchObject({ status: 'failed', message: expect.stringMatching(message) });
+  expect(existsSync(folder)).toBe(keepsFolder);
+  await prepare(path);
+  expect(runProcess).toHaveBeenCalledTimes(2);
+});
+
+test('what an export left unfinished is not taken for the result of the next', async () => {
+  const ends: Partial<ProcessResult>[] = [{ timed_out: true }, { exit_code: 1, stderr: 'No disk' }];
+  const { write, prepare } = open((output) => {
+    if (ends.length === 2) writeFileSync(output, 'gl');
+    return ends.shift() ?? {};
+  });
+  const path = write('house.blend');
+  await prepare(path);
+  expect(await prepare(path)).toMatchObject({ message: 'Blender could not export this file: No disk' });
+});
+
+test('requests for one file share a conversion, also after it was cancelled', async () => {
+  let end = (_result: Partial<ProcessResult>) => {};
+  const { write, models, prepare, runProcess } = open(
+    () =>
+      new Promise((resolve) => {
+        end = resolve;
+      }),
+  );
+  const path = write('house.blend');
+  const first = prepare(path);
+  const second = prepare(path);
+  models.cancel('~/house.blend');
+  const third = prepare(path);
+  await vi.waitFor(() => expect(runProcess).toHaveBeenCalled());
+  end({ stderr: 'No disk' });
+  const results = await Promise.all([first, second, third]);
+  expect(new Set(results.map(({ message }) => message))).toEqual(
+    new Set(['Blender could not export this file: No disk']),
+  );
+  expect(runProcess).toHaveBeenCalledTimes(1);
+});
+
+test('captures go to their chat, renders to the project under a free name', async () => {
+  const { home, models } = open();
+  const bytes = Uint8Array.of(1, 2, 3);
+  const capture = (name: string) => models.saveCapture({ chatId: 'c1', name, bytes });
+  const captures = join(home, 'Dolva/chats/c1/intermediate/captures');
+  const path = join(captures, 'House-model-3d-10-15.png');
+  expect(await capture('House model/3d 10:15.png')).toEqual({ path, size: 3 });
+  expect((await capture('§§')).path).toBe(join(captures, 'capture.png'));
+
+  const render = (folder: string) => models.saveRender({ folder, name: '../View.PNG', bytes });
+  const paths = [await render('~'), await render('~'), await render(home), await render('gone')];
+  expect(paths.map((saved) => saved.path.replace(home, '~'))).toEqual([
+    '~/renders/View.png',
+    '~/renders/View-2.png',
+    '~/renders/View-3.png',
+    '~/Dolva/renders/View.png',
+  ]);
+});
+
+test('plans go to the program of the file', async () => {
+  const home = temporaryFolder();
+  const calls: string[] = [];
+  const archicad = createArchicad();
+  const revit = createRevit({ home });
+  const ready = { status: 'ready', app: '', path: '' } as const;
+  const models = createModels({
+    ...{ home, owner, platform: 'linux', env: {}, runProcess: async () => ended },
+    ensureChatWorkspace: createWorkspaces(home).ensureChatWorkspace,
+    rhino: createRhino({ platform: 'linux', home }),
+    revit: {
+      ...revit,
+      async preparePlan() {
+        calls.push('revit');
+        return ready;
+      },
+    },
+    archicad: {
+      ...archicad,
+      async preparePlan(_path, progress) {
+        calls.push('archicad');
+        progress('Half way');
+        return ready;
+      },
+    },
+  });
+  const page = openPage({ models });
+  const prepare = (path: string) => page.request('dolva:models:prepare-plan', path);
+  expect(await prepare('model.3DM')).toMatchObject({ status: 'unsupported', app: 'rhino' });
+  await prepare(' a.rvt ');
+  await prepare('a.pln');
+  expect(calls).toEqual(['revit', 'archicad']);
+  expect(page.pushed).toEqual([['MODELS_PREPARE_PROGRESS', { path: 'a.pln', message: 'Half way' }]]);
+});

@@ -1,0 +1,149 @@
+import { existsSync } from 'node:fs';
+import { extname, isAbsolute } from 'node:path';
+import type { Owner } from '../../shared/lifecycle';
+import type {
+  CaptureRequest,
+  PrepareOptions,
+  PrepareResult,
+  RenderToSave,
+  SavedPicture,
+} from '../../shared/records/models';
+import { expandUserPath } from '../agent/paths/expandUserPath';
+import { textOf } from '../handlers/arguments';
+import type { Caller, HandlersOf } from '../handlers/handler';
+import type { Revit } from '../revit/revit';
+import type { Rhino } from '../rhino/rhino';
+import type { Archicad } from '../services/archicad';
+import { ArchicadModels } from './archicad/ArchicadModels';
+import { BlenderConversions } from './blender/BlenderConversions';
+import type { BlenderFacts } from './blender/findBlender';
+import { PrepareJobs } from './PrepareJobs';
+import type { PrepareProgressListener, PrepareRequest } from './prepareRequest';
+import { type PictureFolders, saveModelCapture, saveModelRender } from './savePictures';
+
+/** Makes files that the pages' 3D views can load, and keeps the pictures taken there. */
+export interface Models {
+  readonly handlers: HandlersOf<'models'>;
+  prepare(path: string, progress: PrepareProgressListener, options: PrepareOptions): Promise<PrepareResult>;
+  cancel(path: string): void;
+  /** An Archicad project was changed, though its file was not: the next request exports it anew. */
+  markStale(path: string): void;
+  saveCapture(capture: CaptureRequest): Promise<SavedPicture>;
+  saveRender(render: RenderToSave): Promise<SavedPicture>;
+}
+
+export interface ModelsNeeds extends BlenderFacts, Pick<PictureFolders, 'ensureChatWorkspace'> {
+  readonly home: string;
+  readonly owner: Owner;
+  readonly archicad: Archicad;
+  readonly revit: Revit;
+  readonly rhino: Rhino;
+}
+
+const PASS_THROUGH_MODEL_EXTENSIONS: ReadonlySet<string> = new Set([
+  'ifc',
+  'glb',
+  'gltf',
+  'obj',
+  'fbx',
+  'stl',
+]);
+
+const APPS: ReadonlyMap<string, string> = new Map([
+  ['blend', 'blender'],
+  ['pln', 'archicad'],
+  ['rvt', 'revit'],
+  ['3dm', 'rhino'],
+]);
+
+export function createModels(facts: ModelsNeeds): Models {
+  const { home, env, archicad, revit, rhino } = facts;
+  const jobs = new PrepareJobs();
+  const blender = new BlenderConversions(facts);
+  const archicadModels = new ArchicadModels(home, archicad);
+  const expand = (path: string) => expandUserPath(path, home, env);
+  const folders = { ...facts, expandUserPath: expand };
+
+  const convert = async (extension: string, request: PrepareRequest): Promise<PrepareResult> => {
+    const { path, progress, signal, force } = request;
+    switch (extension) {
+      case '3dm':
+        return rhino.prepare3D(path, progress, force);
+      case 'blend':
+        return blender.convert(path, progress);
+      case 'pln':
+        return archicadModels.prepare(request);
+      case 'rvt':
+        return revit.prepare3D(path, progress, signal, force);
+      case 'ifczip':
+        return unsupported(path, 'Zipped IFC is not read directly. Unzip it and open the .ifc inside.');
+      default:
+        return unsupported(path, `No viewer for .${extension} files.`);
+    }
+  };
+
+  const models: Omit<Models, 'handlers'> = {
+    async prepare(given, progress, options) {
+      const path = expand(given);
+      const extension = extname(path).slice(1).toLowerCase();
+      const app = APPS.get(extension) ?? 'none';
+      if (!isAbsolute(path) || !existsSync(path)) {
+        return { status: 'failed', app, message: `The file is not on this machine: ${given}`, path: given };
+      }
+      if (PASS_THROUGH_MODEL_EXTENSIONS.has(extension)) {
+        return { status: 'ready', path, source: 'original', app };
+      }
+      const force = options.force === true;
+      return jobs.run(path, (signal) => convert(extension, { path, progress, signal, force }));
+    },
+    cancel(given) {
+      const path = expand(given);
+      jobs.cancel(path);
+      archicad.cancelOpen(path);
+    },
+    markStale: (path) => archicadModels.markStale(path),
+    saveCapture: (capture) => saveModelCapture(capture, folders),
+    saveRender: (render) => saveModelRender(render, folders),
+  };
+
+  return {
+    ...models,
+    handlers: {
+      MODELS_PREPARE: (caller, path, options) =>
+        models.prepare(path, progressTo(caller, path), options ?? {}),
+
+      MODELS_PREPARE_PLAN: (caller, path, options) => {
+        const progress = progressTo(caller, path);
+        const name = textOf(path).trim().toLowerCase();
+        if (name.endsWith('.rvt')) {
+          return revit.preparePlan(path, progress, { ...options, sender: caller.page });
+        }
+        if (name.endsWith('.3dm')) {
+          return { status: 'unsupported', app: 'rhino', message: 'Rhino models have no plan package.', path };
+        }
+        return archicad.preparePlan(path, progress, options ?? {});
+      },
+
+      MODELS_CANCEL_PREPARE: (_caller, path) => {
+        models.cancel(path);
+        archicad.cancelPlan(path);
+        revit.cancelPrepare(path);
+      },
+
+      MODELS_SAVE_CAPTURE: (_caller, capture) => models.saveCapture(capture),
+      MODELS_SAVE_RENDER: (_caller, render) => models.saveRender(render),
+    },
+  };
+}
+
+function progressTo({ page }: Caller, path: string): PrepareProgressListener {
+  return (message, hint) =>
+    page.push('MODELS_PREPARE_PROGRESS', { path, message, ...(hint ? { hint } : {}) });
+}
+
+const unsupported = (path: string, message: string): PrepareResult => ({
+  status: 'unsupported',
+  app: 'none',
+  message,
+  path,
+});

@@ -1,0 +1,77 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { temporaryFolder } from './agent/testing/temporaryFolder';
+import { createBackend } from './backend';
+import { openPage } from './handlers/testing/openPage';
+import { createModelIndex } from './models/modelIndex/notYet';
+import { createPlugins } from './plugins';
+import { createRevit } from './revit/notYet';
+import { createRhino } from './rhino/notYet';
+import { createArchicad } from './services/archicad';
+import { SettingsStore } from './settings';
+
+let links: ReturnType<typeof open>;
+beforeEach(() => {
+  links = open();
+});
+
+function open() {
+  const home = temporaryFolder();
+  const settings = new SettingsStore(home);
+  const needs = {
+    ...{ settings, userData: home, backend: createBackend(), archicad: createArchicad() },
+    ...{ revit: createRevit({ home }), rhino: createRhino({ platform: 'linux', home }) },
+    modelIndex: createModelIndex(home),
+  };
+  const plugins = createPlugins(needs);
+  return { ...needs, plugins, page: openPage({ plugins }) };
+}
+
+test('a switch keeps its place when the installer fails', async () => {
+  const { settings, archicad, page } = links;
+  settings.setSetting('pluginsArchicad', true);
+  vi.spyOn(archicad.addon, 'disable').mockRejectedValue(new Error('Archicad is running.'));
+  expect(await page.request('dolva:plugins:set-archicad', false)).toMatchObject({
+    enabled: true,
+    loaded: [],
+    error: 'Archicad is running.',
+  });
+  expect(settings.getSetting('pluginsArchicad')).toBe(true);
+});
+
+test.each([
+  ['revit', { enabled: true }, 'pluginsRevit', true],
+  ['rhino', { installed: true }, 'pluginsRhino', true],
+  ['rhino', { installed: false }, 'pluginsRhino', false],
+] as const)('the switch of %s stores what %o reached', async (app, status, key, stored) => {
+  const { settings, revit, rhino, modelIndex, page } = links;
+  const release = vi.spyOn(modelIndex, 'releasePluginHolds');
+  // The switch reads no more of it.
+  vi.spyOn(revit.plugin, 'enable').mockResolvedValue(status as never);
+  vi.spyOn(rhino.plugin, 'install').mockResolvedValue(status as never);
+  expect(await page.request(`dolva:plugins:set-${app}`, true)).toEqual(status);
+  expect(settings.getSetting(key)).toBe(stored);
+  expect(release).toHaveBeenCalledTimes(stored ? 1 : 0);
+});
+
+test('a plug-in is brought up to date only when its switch is exactly on, and Revit once, at a sign-in', async () => {
+  const { settings, archicad, revit, rhino, backend, plugins } = links;
+  settings.setSetting('pluginsArchicad', 'true');
+  settings.setSetting('pluginsRhino', true);
+  const upgradeArchicad = vi.spyOn(archicad, 'start');
+  const upgradeRevit = vi.spyOn(revit.plugin, 'upgrade');
+  const upgradeRhino = vi.spyOn(rhino.plugin, 'upgrade').mockRejectedValue(new Error('no disk space'));
+  const complaints = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const revitUpgraded = vi.fn();
+  plugins.start(revitUpgraded);
+  expect(upgradeRhino).toHaveBeenCalled();
+  expect(upgradeArchicad).not.toHaveBeenCalled();
+  await vi.waitFor(() => expect(complaints.mock.calls[0]?.[0]).toBe('[rhino] upgrade failed'));
+
+  backend.setAccessToken('token');
+  expect(upgradeRevit).not.toHaveBeenCalled();
+  settings.setSetting('pluginsRevit', true);
+  backend.setAccessToken('token');
+  backend.setAccessToken('token');
+  expect(upgradeRevit).toHaveBeenCalledTimes(1);
+  await vi.waitFor(() => expect(revitUpgraded).toHaveBeenCalled());
+});
