@@ -85,7 +85,6 @@ export const builds = {
   clipboard: script('clipboard', 'src/guest/clipboard.ts'),
   theme: script('theme', 'src/renderer/app/theme/themeScript.ts'),
   main: program('main', 'src/main/index.ts', {
-    pngThread: at('src/main/os/captures/png/pngThread.ts'),
     searchThread: at('src/main/agent/tools/files/search/searchThread.ts'),
   }),
   service: program('service', 'src/service/index.ts'),

@@ -204,7 +204,7 @@ export interface CaptureSource {
   readonly thumbnail: Picture;
 }
 
-/** Pixels as the system hands them out: blue, green, red and alpha, with alpha multiplied in. */
+/** Each pixel is four bytes: red, green, blue and alpha. */
 export interface Picture {
   readonly width: number;
   readonly height: number;

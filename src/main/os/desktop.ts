@@ -43,7 +43,6 @@ export function createDesktop({ platform, shell, owner, runProcess, anyGateOpen 
   const permissions = createPermissions({ platform, runProcess, helper, openAddress });
   const { ensurePermissions } = permissions;
   const desktopWindows = createDesktopWindows({ platform, shell, owner, ensurePermissions, runProcess });
-  const { encodePng } = desktopWindows;
   const leases = new AppLeases();
   const computer = createComputerUse(shell);
   return {
@@ -69,10 +68,10 @@ export function createDesktop({ platform, shell, owner, runProcess, anyGateOpen 
     ...desktopWindows,
     ...computer,
     ...createAppWindows({
-      ...{ platform, helper, leases, ensurePermissions, encodePng, anyGateOpen },
+      ...{ platform, helper, leases, ensurePermissions, anyGateOpen },
       windows: shell.windows,
     }),
-    ...createListedWindows({ helper, ensurePermissions, encodePng }),
+    ...createListedWindows({ helper, ensurePermissions }),
     ...createCallQueues(),
   };
 }

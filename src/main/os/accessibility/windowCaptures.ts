@@ -3,12 +3,11 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Picture } from '../../../shell/shell';
-import { isBlankCapture } from '../captures/images';
+import { isBlankCapture, readPicture } from '../captures/images';
 import { complaintOf, type RunProcess } from '../process';
 import { ToolError } from '../toolError';
 import { type HelperAnswer, numberOf } from './helperAnswer';
 import { type HelperProgram, options } from './helperProgram';
-import { readPicture } from './readPicture';
 
 export interface HelperCapture {
   readonly image: Picture;

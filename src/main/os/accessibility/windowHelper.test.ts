@@ -156,7 +156,7 @@ async function captureWith(helper: WindowHelper) {
 
 test('Windows captures through the helper', async () => {
   const { helper, calls, ax } = openHelper('win32');
-  const pixel = [50, 100, 200, 255];
+  const pixel = [200, 100, 50, 255];
   expect(await captureWith(helper)).toEqual({ pixelWidth: 4, pixelHeight: 2, pixel });
   const file = calls[0]?.at(-1) ?? '';
   expect(calls[0]).toEqual(['capture', '--window', '31', '--out', file]);
@@ -177,7 +177,7 @@ test('a Mac captures with the system’s own program', async () => {
       return { stdout: '', stderr: 'could not create image\n', exit_code: 0, timed_out: false, pid: 1 };
     },
   });
-  const pixel = [25, 50, 100, 128];
+  const pixel = [200, 100, 50, 128];
   expect(await captureWith(helper)).toEqual({ pixelWidth: 4, pixelHeight: 2, pixel });
   const file = calls[0]?.at(-1) ?? '';
   expect(calls).toEqual([

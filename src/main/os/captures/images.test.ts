@@ -1,6 +1,17 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { PNG } from 'pngjs';
 import { expect, test } from 'vitest';
 import type { Picture } from '../../../shell/shell';
-import { cropZoomCapture, isBlankCapture, largestWindow, scaleCapture } from './images';
+import { temporaryFolder } from '../../agent/testing/temporaryFolder';
+import {
+  cropZoomCapture,
+  encodePng,
+  isBlankCapture,
+  largestWindow,
+  readPicture,
+  scaleCapture,
+} from './images';
 
 /** Each pixel is a grey that tells where it lies. */
 function picture(width: number, height: number, grey = (x: number, y: number) => y * width + x): Picture {
@@ -27,30 +38,49 @@ test('a capture is blank until a sampled pixel can be seen', () => {
   expect(isBlankCapture({ width: 4, height: 4, pixels: new Uint8Array() })).toBe(true);
 });
 
-test('scaling down averages what a pixel covers, scaling up blends between neighbours', () => {
-  const board = picture(4, 2, (x, y) => (x + y) * 20);
-  expect(greys(scaleCapture(board, 4, 2, 0.5))).toEqual([20, 60]);
-  expect(greys(scaleCapture(board, 3, 1, 1))).toEqual([15, 40, 65]);
-  const pair = picture(2, 1, (x) => x * 100);
-  expect(greys(scaleCapture(pair, 4, 1, 1))).toEqual([0, 25, 75, 100]);
-  expect(scaleCapture(board, 2, 1, 2)).toBe(board);
-  expect(scaleCapture(board, 4, 2, 0.01)).toMatchObject({ width: 1, height: 1 });
+test('scaling keeps shades where they are, and blends what is too fine to show', async () => {
+  const halves = picture(40, 20, (x) => (x < 20 ? 50 : 200));
+  for (const scale of [0.5, 2]) {
+    const scaled = await scaleCapture(halves, 40, 20, scale);
+    expect(scaled).toMatchObject({ width: 40 * scale, height: 20 * scale });
+    expect([greys(scaled)[0], greys(scaled).at(-1)]).toEqual([50, 200]);
+  }
+  const stripes = picture(40, 20, (x) => (x % 2) * 200);
+  const blended = greys(await scaleCapture(stripes, 40, 20, 0.5))[110];
+  expect(Math.abs((blended ?? 0) - 100)).toBeLessThan(10);
+  expect(await scaleCapture(halves, 20, 10, 2)).toBe(halves);
+  expect(await scaleCapture(halves, 40, 20, 0.01)).toMatchObject({ width: 1, height: 1 });
 });
 
-test('zooming cuts the same rectangle from any two corners, and at least a pixel inside the image', () => {
+test('a picture is written and read back with its colours and its transparency', async () => {
+  const pixels = Uint8Array.of(200, 100, 50, 255, 10, 20, 30, 128);
+  const file = Buffer.from(await encodePng({ width: 2, height: 1, pixels }), 'base64');
+  expect([...PNG.sync.read(file).data]).toEqual([...pixels]);
+  const path = join(temporaryFolder(), 'picture.png');
+  writeFileSync(path, file);
+  const read = await readPicture(path);
+  expect({ ...read, pixels: [...read.pixels] }).toEqual({ width: 2, height: 1, pixels: [...pixels] });
+});
+
+test('zooming cuts the same rectangle from any two corners, and at least a pixel inside the image', async () => {
   // Two pixels for each point of the frame.
   const capture = picture(8, 4);
-  const cut = (...corners: [number, number, number, number]) =>
-    greys(cropZoomCapture(capture, 4, 2, ...corners));
-  expect(cut(1, 0, 2, 1)).toEqual([2, 3, 10, 11]);
-  expect(cut(2, 1, 1, 0)).toEqual([2, 3, 10, 11]);
-  expect(cut(50, 50, 60, 60)).toEqual([31]);
-  expect(cut(-60, -60, -50, -50)).toEqual([0]);
-  expect(cropZoomCapture(picture(3200, 3), 3200, 3, 0, 0, 3200, 3)).toMatchObject({ width: 1600, height: 2 });
+  const cut = async (...corners: [number, number, number, number]) =>
+    greys(await cropZoomCapture(capture, 4, 2, ...corners));
+  expect(await cut(1, 0, 2, 1)).toEqual([2, 3, 10, 11]);
+  expect(await cut(2, 1, 1, 0)).toEqual([2, 3, 10, 11]);
+  expect(await cut(50, 50, 60, 60)).toEqual([31]);
+  expect(await cut(-60, -60, -50, -50)).toEqual([0]);
+  expect(await cropZoomCapture(picture(3200, 3), 3200, 3, 0, 0, 3200, 3)).toMatchObject({
+    width: 1600,
+    height: 2,
+  });
 
-  expect(() => cropZoomCapture(capture, 0, 2, 0, 0, 1, 1)).toThrow('zoom requires a known window frame');
+  await expect(cropZoomCapture(capture, 0, 2, 0, 0, 1, 1)).rejects.toThrow(
+    'zoom requires a known window frame',
+  );
   const blank = { width: 8, height: 4, pixels: new Uint8Array(8 * 4 * 4) };
-  expect(() => cropZoomCapture(blank, 4, 2, 0, 0, 1, 1)).toThrow('blank capture');
+  await expect(cropZoomCapture(blank, 4, 2, 0, 0, 1, 1)).rejects.toThrow('blank capture');
 });
 
 test('the largest window is the first of equals', () => {

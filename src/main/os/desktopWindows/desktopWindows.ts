@@ -1,6 +1,5 @@
 import type { Owner } from '../../../shared/lifecycle';
 import type { DesktopShell } from '../../../shell/shell';
-import { createPngEncoder, type PngEncoder } from '../captures/png/pngEncoder';
 import type { Permissions } from '../permissions/permissions';
 import type { RunProcess } from '../process';
 import { ToolError } from '../toolError';
@@ -11,7 +10,7 @@ import { captureWindowImage, type WindowCapture } from './windowCapture';
 import { type FocusResult, type WindowInfo, type WindowSystem, windowIdPid } from './windowInfo';
 
 /** The windows of all programs, as the agent's tools see and reach them. Failures are a `ToolError`. */
-export interface DesktopWindows extends PngEncoder {
+export interface DesktopWindows {
   /** With a process id only that process's windows. */
   listWindows(pid?: number): Promise<readonly WindowInfo[]>;
   /** Throws when no window has this id. */
@@ -37,7 +36,6 @@ export function createDesktopWindows({
   runProcess,
   ensurePermissions,
 }: DesktopWindowsOptions): DesktopWindows {
-  const { encodePng } = createPngEncoder();
   const systems: Partial<Record<NodeJS.Platform, WindowSystem>> = {
     darwin: darwinWindows(runProcess, () => ensurePermissions({ accessibility: true })),
     win32: win32Windows(runProcess, createWindowHost(platform, owner)),
@@ -68,10 +66,9 @@ export function createDesktopWindows({
     );
   };
 
-  const captureImage = (window: WindowInfo) => captureWindowImage({ platform, shell, encodePng }, window);
+  const captureImage = (window: WindowInfo) => captureWindowImage({ platform, shell }, window);
 
   return {
-    encodePng,
     listWindows,
     windowById,
     focusWindow: async (id) => systemFor('focus_window').focus(id),

@@ -1,5 +1,5 @@
 import type { DesktopShell } from '../../../shell/shell';
-import type { PngEncoder } from '../captures/png/pngEncoder';
+import { encodePng } from '../captures/images';
 import { ToolError } from '../toolError';
 import { matchCaptureSource } from './matchCaptureSource';
 import type { WindowInfo } from './windowInfo';
@@ -22,11 +22,10 @@ export interface WindowCapture {
 export interface CaptureTools {
   readonly platform: NodeJS.Platform;
   readonly shell: Pick<DesktopShell, 'capture' | 'displays'>;
-  readonly encodePng: PngEncoder['encodePng'];
 }
 
 export async function captureWindowImage(
-  { platform, shell, encodePng }: CaptureTools,
+  { platform, shell }: CaptureTools,
   window: WindowInfo,
 ): Promise<WindowCapture> {
   const { app, title } = window;

@@ -1,5 +1,5 @@
 import type { Picture } from '../../../../shell/shell';
-import { cropZoomCapture } from '../../../os/captures/images';
+import { cropZoomCapture, encodePng } from '../../../os/captures/images';
 import type { AppLease } from '../../../os/computer/apps/AppLeases';
 import type { AppPress } from '../../../os/computer/apps/appWindows';
 import type { AgentHands } from '../../agent';
@@ -45,9 +45,9 @@ export class BatchRun {
   async #zoom(region: Region): Promise<object> {
     this.#seen ??= await this.hands.captureAppImage(this.lease);
     const { windowId, frame } = this.lease;
-    const part = cropZoomCapture(this.#seen, frame?.width ?? 0, frame?.height ?? 0, ...region);
+    const part = await cropZoomCapture(this.#seen, frame?.width ?? 0, frame?.height ?? 0, ...region);
     return {
-      image: this.#add(await this.hands.encodePng(part)),
+      image: this.#add(await encodePng(part)),
       region,
       window_id: windowId,
       frame,

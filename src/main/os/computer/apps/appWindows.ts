@@ -1,8 +1,7 @@
 import type { Picture, ShellWindows } from '../../../../shell/shell';
 import type { HelperElement, HelperWindow, PressResult } from '../../accessibility/helperRecords';
 import type { WindowHelper } from '../../accessibility/windowHelper';
-import { largestWindow, scaleCapture } from '../../captures/images';
-import type { PngEncoder } from '../../captures/png/pngEncoder';
+import { encodePng, largestWindow, scaleCapture } from '../../captures/images';
 import type { Permissions } from '../../permissions/permissions';
 import { ToolError, toToolError } from '../../toolError';
 import type { AppLease, AppLeases } from './AppLeases';
@@ -40,7 +39,6 @@ export interface AppWindowsNeeds {
   readonly helper: WindowHelper;
   readonly leases: AppLeases;
   readonly ensurePermissions: Permissions['ensurePermissions'];
-  readonly encodePng: PngEncoder['encodePng'];
   /** One of our windows waits for the user's decision. */
   readonly anyGateOpen: () => boolean;
 }
@@ -56,7 +54,6 @@ export function createAppWindows({
   helper,
   leases,
   ensurePermissions,
-  encodePng,
   anyGateOpen,
 }: AppWindowsNeeds): AppWindows {
   const isOwn = (window: HelperWindow) => isOwnWindow(window, ownWindows);
@@ -119,7 +116,7 @@ export function createAppWindows({
       Object.assign(lease, { frame, scale });
       return {
         ...{ windowId: window.id, frame, scale, image },
-        png: await encodePng(scaleCapture(image, frame.width, frame.height, scale)),
+        png: await encodePng(await scaleCapture(image, frame.width, frame.height, scale)),
         elements: tree.elements,
         ...('error' in tree && { treeError: tree.error }),
       };

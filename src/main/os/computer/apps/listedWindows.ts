@@ -1,7 +1,6 @@
 import type { HelperWindow } from '../../accessibility/helperRecords';
 import type { WindowHelper } from '../../accessibility/windowHelper';
-import { largestWindow, scaleCapture } from '../../captures/images';
-import type { PngEncoder } from '../../captures/png/pngEncoder';
+import { encodePng, largestWindow, scaleCapture } from '../../captures/images';
 import type { WindowInfo } from '../../desktopWindows/windowInfo';
 import type { Permissions } from '../../permissions/permissions';
 import { ToolError } from '../../toolError';
@@ -28,11 +27,9 @@ const SIZE_TOLERANCE = 80;
 export function createListedWindows({
   helper,
   ensurePermissions,
-  encodePng,
 }: {
   readonly helper: WindowHelper;
   readonly ensurePermissions: Permissions['ensurePermissions'];
-  readonly encodePng: PngEncoder['encodePng'];
 }): ListedWindows {
   return {
     async captureWindowFor(wanted) {
@@ -47,7 +44,7 @@ export function createListedWindows({
       }
       const { image, ...pixels } = await helper.helperCaptureWindow(window.id);
       const frame = sizeOf(window);
-      const png = await encodePng(scaleCapture(image, frame.width, frame.height, 1));
+      const png = await encodePng(await scaleCapture(image, frame.width, frame.height, 1));
       return { windowId: window.id, frame, png, ...pixels };
     },
 
