@@ -1,12 +1,7 @@
-import type { PlanElement, PlanPoint, PlanRing, PlanStory, Rgb } from '../../shared/cad/plan';
+import type { PlanElement, PlanFill, PlanPoint, PlanRing, PlanStory, Rgb } from '../../shared/cad/plan';
+import type { Bounds2 } from '../../shared/geometry/bounds';
 
-/** Plan metres. The empty one has its minima above its maxima. */
-export interface Bounds2 {
-  readonly minX: number;
-  readonly minY: number;
-  readonly maxX: number;
-  readonly maxY: number;
-}
+export type { Bounds2 };
 
 export interface Segment {
   readonly a: PlanPoint;
@@ -109,7 +104,47 @@ export interface SceneFilter {
   readonly showHiddenInView?: boolean;
 }
 
+/** How an element meets the plane in which the plan cuts the house. */
 export type PlanClass = 'cut' | 'below' | 'overhead';
+
+/** What is drawn on one level, the first beneath the others. Regions are what annotations are written on. */
+export const PLAN_BUCKETS = [
+  'zones',
+  'below',
+  'cutFills',
+  'cutLines',
+  'openings',
+  'overhead',
+  'regions',
+  'annotations',
+] as const;
+
+/** Stamps lie above all levels. */
+export type PlanBucket = (typeof PLAN_BUCKETS)[number] | 'stamps';
+
+/** A document's attributes, ready to be asked. A caller may put a larger set in the place of `hiddenLayers`. */
+export interface PlanStyleMaps {
+  /** The fallback is black. */
+  readonly penColor: (pen: number | undefined, fallback?: Rgb) => Rgb;
+  /** In millimetres; the fallback is 0.13. */
+  readonly penWeight: (pen: number | undefined, fallback?: number) => number;
+  readonly fills: ReadonlyMap<string, PlanFill>;
+  readonly materialFill: (
+    material: string | undefined,
+  ) => { readonly fill: PlanFill | null; readonly pen: number } | null;
+  /** Only skins that have a thickness. */
+  readonly composite: (
+    composite: string | undefined,
+  ) => { readonly skins: readonly { readonly material: string; readonly thickness: number }[] } | null;
+  readonly zoneColor: (category: string | null | undefined) => Rgb;
+  /** In plan metres; undefined for a solid line. */
+  readonly lineDash: (
+    lineType: string | undefined,
+    mmToMetres: MillimetreFactor,
+  ) => readonly number[] | undefined;
+  readonly hiddenLayers: ReadonlySet<number>;
+  readonly storyByIndex: ReadonlyMap<number, PlanStory>;
+}
 
 /** In plan metres: one millimetre on paper. */
 export type MillimetreFactor = number;

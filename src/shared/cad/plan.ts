@@ -378,7 +378,7 @@ export interface WallBlock {
   readonly structure?: ElementStructure;
   readonly displayOption?: string;
   readonly viewDepth?: string;
-  readonly curtain?: { readonly mullions?: readonly PlanPath[]; readonly gridT?: readonly number[] };
+  readonly curtain?: { readonly mullions?: readonly PlanRing[]; readonly gridT?: readonly number[] };
 }
 
 export interface OpeningBlock {

@@ -1,5 +1,5 @@
 import { type Box3, type Camera, Matrix4, Vector2, Vector3, Vector4 } from 'three';
-import { clipFlatRingToRect, flatRingArea } from '../flatRings';
+import { clipFlatRingToRect, flatRingArea } from '../../../shared/geometry/flatRings';
 import type { MeshBucket } from './MeshBucket';
 import type { SceneElement } from './SceneElement';
 

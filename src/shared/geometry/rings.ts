@@ -1,0 +1,138 @@
+import type { PlanPoint, PlanRing } from '../cad/plan';
+
+// A ring joins its last point to its first. Programs also send rings that repeat the first point at the end, so
+// everything here must bear an edge of no length.
+
+/** A list of rings: an outline and its holes, or several parts. */
+export type Polygon = readonly PlanRing[];
+
+/** Calls for every edge, from the one that leaves the first point to the one that returns to it. */
+export function eachEdge(ring: PlanRing, visit: (from: PlanPoint, to: PlanPoint) => void): void {
+  let from = ring[0];
+  for (let at = 1; at <= ring.length; at++) {
+    const to = ring[at % ring.length];
+    if (from && to) visit(from, to);
+    from = to;
+  }
+}
+
+/** Positive for a ring that runs counter-clockwise. */
+export function signedArea(ring: PlanRing): number {
+  const base = ring[0] ?? { x: 0, y: 0 };
+  let sum = 0;
+  eachEdge(ring, (a, b) => {
+    sum += crossFrom(base, a, b);
+  });
+  return sum / 2;
+}
+
+/** Measured from a point nearby: far from the origin the products would eat up the digits that matter. */
+function crossFrom(base: PlanPoint, a: PlanPoint, b: PlanPoint): number {
+  return (a.x - base.x) * (b.y - base.y) - (b.x - base.x) * (a.y - base.y);
+}
+
+export function areaWithoutHoles(outer: PlanRing, holes: readonly PlanRing[]): number {
+  const area = holes.reduce((rest, hole) => rest - Math.abs(signedArea(hole)), Math.abs(signedArea(outer)));
+  return Math.max(0, area);
+}
+
+/** The centre of its area; the mean of its points where it has none. */
+export function ringCentroid(ring: PlanRing): PlanPoint {
+  const base = ring[0] ?? { x: 0, y: 0 };
+  let [x, y, doubleArea] = [0, 0, 0];
+  eachEdge(ring, (a, b) => {
+    const cross = crossFrom(base, a, b);
+    x += (a.x + b.x - 2 * base.x) * cross;
+    y += (a.y + b.y - 2 * base.y) * cross;
+    doubleArea += cross;
+  });
+  if (Math.abs(doubleArea / 2) < 1e-9) {
+    const mean = (of: (point: PlanPoint) => number) =>
+      ring.reduce((sum, point) => sum + of(point), 0) / Math.max(1, ring.length);
+    return { x: mean((point) => point.x), y: mean((point) => point.y) };
+  }
+  return { x: base.x + x / (3 * doubleArea), y: base.y + y / (3 * doubleArea) };
+}
+
+/** By the even-odd rule. */
+export function pointInRing({ x, y }: PlanPoint, ring: PlanRing): boolean {
+  let inside = false;
+  let b = ring.at(-1);
+  for (const a of ring) {
+    if (b && a.y > y !== b.y > y && x < ((b.x - a.x) * (y - a.y)) / (b.y - a.y) + a.x) inside = !inside;
+    b = a;
+  }
+  return inside;
+}
+
+export function pointInPolygonWithHoles(
+  point: PlanPoint,
+  outer: PlanRing,
+  holes: readonly PlanRing[] = [],
+): boolean {
+  return pointInRing(point, outer) && !holes.some((hole) => pointInRing(point, hole));
+}
+
+export function pointDistance(a: PlanPoint, b: PlanPoint): number {
+  return Math.hypot(b.x - a.x, b.y - a.y);
+}
+
+export function pointSegmentDistance(point: PlanPoint, a: PlanPoint, b: PlanPoint): number {
+  const [dx, dy] = [b.x - a.x, b.y - a.y];
+  const squared = dx * dx + dy * dy;
+  const along = squared > 0 ? ((point.x - a.x) * dx + (point.y - a.y) * dy) / squared : 0;
+  const share = Math.min(1, Math.max(0, along));
+  return Math.hypot(point.x - a.x - dx * share, point.y - a.y - dy * share);
+}
+
+/** A unit vector; null when no edge has a length. */
+export function longestEdgeDirection(polygon: Polygon): PlanPoint | null {
+  let longest = 0;
+  let direction: PlanPoint | null = null;
+  for (const ring of polygon) {
+    eachEdge(ring, (a, b) => {
+      const length = pointDistance(a, b);
+      if (length <= longest) return;
+      longest = length;
+      direction = { x: (b.x - a.x) / length, y: (b.y - a.y) / length };
+    });
+  }
+  return direction;
+}
+
+/** How far the points reach along a direction; from +∞ to −∞ for none. */
+export function projectionInterval(
+  points: readonly PlanPoint[],
+  direction: PlanPoint,
+): [from: number, to: number] {
+  let [from, to] = [Infinity, -Infinity];
+  for (const { x, y } of points) {
+    const at = x * direction.x + y * direction.y;
+    from = Math.min(from, at);
+    to = Math.max(to, at);
+  }
+  return [from, to];
+}
+
+/** Four corners, counter-clockwise. */
+export function orientedRectangle(
+  centre: PlanPoint,
+  width: number,
+  height: number,
+  angle: number,
+): PlanPoint[] {
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+  const corner = (x: number, y: number) => ({
+    x: centre.x + x * cos - y * sin,
+    y: centre.y + x * sin + y * cos,
+  });
+  const [w, h] = [width / 2, height / 2];
+  return [corner(-w, -h), corner(w, -h), corner(w, h), corner(-w, h)];
+}
+
+export function circlePolygon(centre: PlanPoint, radius: number, count = 32): PlanPoint[] {
+  return Array.from({ length: count }, (_, at) => {
+    const angle = (at / count) * 2 * Math.PI;
+    return { x: centre.x + radius * Math.cos(angle), y: centre.y + radius * Math.sin(angle) };
+  });
+}
