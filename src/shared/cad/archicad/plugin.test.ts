@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import {
   ARCHICAD_PLUGIN_FEATURES,
   type ArchicadPluginFeature,
+  addonProblemText,
   archicadPluginSupports,
+  classifyArchicadPlugin,
   compareAddOnVersions,
 } from './plugin';
 
@@ -24,4 +26,21 @@ test('versions are ordered by their numbers, then by their build', () => {
   const ordered = ['1.7', '1.7.4', '1.7.4-dolva.0', '1.7.4-dolva.12', '1.10.0', '2.0.0-dolva.1'];
   expect([...ordered].reverse().sort(compareAddOnVersions)).toEqual(ordered);
   expect(compareAddOnVersions('1.7', 'v1')).toBe(0);
+});
+
+test.each([
+  ['1.7.3', 'tapir', /^This Archicad runs a different Archicad plugin \(1\.7\.3\)\. Live editing/],
+  ['unknown', 'tapir', /different Archicad plugin/],
+  [
+    '1.7.4-dolva.7',
+    'dolva',
+    /^This Archicad runs Dolva's Archicad plugin 1\.7\.4-dolva\.7; 1\.7\.4-dolva\.8 is/,
+  ],
+  ['1.7.4-dolva.8', 'dolva', null],
+  ['1.8.0-dolva.1', 'dolva', null],
+])('the add-on %s in an Archicad', (version, kind, problem) => {
+  const addon = classifyArchicadPlugin(version);
+  expect(addon).toEqual({ version, kind, ok: problem === null });
+  if (problem) expect(addonProblemText(addon)).toMatch(problem);
+  else expect(addonProblemText(addon)).toBeNull();
 });

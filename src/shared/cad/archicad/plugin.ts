@@ -1,3 +1,5 @@
+import type { ArchicadPlugin } from './link';
+
 /** The build of the add-on that this release of Dolva expects in Archicad. */
 export const REQUIRED_ARCHICAD_PLUGIN = '1.7.4-dolva.8';
 
@@ -44,12 +46,24 @@ function numbersOf(text: string): readonly number[] {
   return version ? [...version.parts, version.build ?? -1] : [-1, -1, -1, -1];
 }
 
-/** Tells Dolva's own builds from the add-on that they are made from. */
-export function classifyArchicadPlugin(version: string): {
-  readonly version: string;
-  readonly kind: 'dolva' | 'tapir';
-} {
-  return { version, kind: typeof parseAddOnVersion(version)?.build === 'number' ? 'dolva' : 'tapir' };
+/** Tells Dolva's own builds from the add-on that they are made from, and whether one is new enough. */
+export function classifyArchicadPlugin(version: string): ArchicadPlugin {
+  const kind = typeof parseAddOnVersion(version)?.build === 'number' ? 'dolva' : 'tapir';
+  return {
+    version,
+    kind,
+    ok: kind === 'dolva' && compareAddOnVersions(version, REQUIRED_ARCHICAD_PLUGIN) >= 0,
+  };
+}
+
+/** What to do about the add-on found in an Archicad, if it isn't the one that Dolva needs. */
+export function addonProblemText(addon: ArchicadPlugin | null): string | null {
+  if (addon?.ok) return null;
+  const needed = REQUIRED_ARCHICAD_PLUGIN;
+  if (!addon) return `Dolva's Archicad plugin (${needed}) is not loaded in this Archicad.`;
+  return addon.kind === 'tapir'
+    ? `This Archicad runs a different Archicad plugin (${addon.version}). Live editing and indexing need Dolva's Archicad plugin ${needed}: set it up in Settings → Plugins, then restart Archicad.`
+    : `This Archicad runs Dolva's Archicad plugin ${addon.version}; ${needed} is needed. Update it in Settings → Plugins, then restart Archicad.`;
 }
 
 export function archicadPluginSupports(
