@@ -1,36 +1,8 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { archicadWaitOf, floorPlanGuids, officialCall, tapirCall } from './bridge';
-
-let end = () => {};
-afterEach(() => end());
-
-type Answer = (command: string, parameters: unknown) => unknown;
-
-/** An Archicad that answers by the name of the command, whichever kind it is. */
-async function listen(answer: Answer): Promise<number> {
-  const server = createServer(async (request, response) => {
-    const { command, parameters } = JSON.parse(Buffer.concat(await request.toArray()).toString());
-    const { addOnCommandId, addOnCommandParameters } = parameters ?? {};
-    response.end(
-      JSON.stringify(
-        addOnCommandId
-          ? answer(addOnCommandId.commandName, addOnCommandParameters)
-          : answer(command, parameters),
-      ),
-    );
-  });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  end = () => {
-    server.closeAllConnections();
-    server.close();
-  };
-  return (server.address() as AddressInfo).port;
-}
-
-const done = (response: object) => ({ succeeded: true, result: { addOnCommandResponse: response } });
-const refused = (code: number, message?: string) => ({ succeeded: false, error: { code, message } });
+import { answerAsArchicad, done, refused } from './testing/answerAsArchicad';
 
 test.each<[string, unknown, object]>([
   ['without a project', refused(4001, 'There is No Open Project'), { code: 'no_project' }],
@@ -48,7 +20,7 @@ test.each<[string, unknown, object]>([
     },
   ],
 ])('an Archicad %s is told by a code', async (_case, reply, error) => {
-  const port = await listen(() => reply);
+  const port = await answerAsArchicad(() => reply);
   await expect(tapirCall(port, 'Do')).rejects.toMatchObject({ name: 'ArchicadBridgeError', ...error });
 });
 
@@ -72,7 +44,7 @@ test.each([
 
 test('an older add-on lists the floor plan only while its window is in front', async () => {
   let window = 'FloorPlan';
-  const port = await listen((command, parameters) => {
+  const port = await answerAsArchicad((command, parameters) => {
     if (command === 'GetCurrentWindowType') return done({ currentWindowType: window });
     return Object.keys(parameters as object).length > 0
       ? done({ elements: [], executionResultForDatabases: [{ success: false }] })

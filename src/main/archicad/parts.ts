@@ -67,6 +67,13 @@ export interface ArchicadVersionCheck {
   readonly several: boolean;
 }
 
+export interface LoadedAddon {
+  readonly archicad: number | null;
+  readonly port: number;
+  readonly version: string;
+  readonly ok: boolean;
+}
+
 /** Finds the Archicads that run or are installed. */
 export interface ArchicadInstances {
   archicadInstances(): Promise<readonly ArchicadInstance[]>;
@@ -75,6 +82,8 @@ export interface ArchicadInstances {
   archicadDocuments(): Promise<readonly ArchicadDocument[]>;
   archicadAddonOf(port: number, timeoutMs?: number): Promise<ArchicadPlugin | null>;
   forgetAddon(port: number): void;
+  /** The add-ons that answer, for the settings. */
+  archicadAddonsLoaded(): Promise<readonly LoadedAddon[]>;
   archicadVersionCheck(path: string, fileVersion: number | null): Promise<ArchicadVersionCheck>;
   /** Null, or a message for the user. */
   showInArchicad(path: string): Promise<string | null>;

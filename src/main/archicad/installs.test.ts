@@ -1,0 +1,89 @@
+import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { temporaryFolder } from '../agent/testing/temporaryFolder';
+import { archicadProcessScan, archicadVersionCheck, installedArchicads, launchArchicad } from './installs';
+import { ended, recordPrograms, testFacts } from './testing/facts';
+
+/** A Windows with these Archicads; starting one writes down what it got. */
+function windows(...names: readonly string[]) {
+  const ProgramFiles = temporaryFolder();
+  for (const name of names) {
+    const folder = join(ProgramFiles, 'Graphisoft', name);
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(join(folder, 'Archicad.exe'), '#!/bin/sh\nprintf %s "$*" > "$0.got"\n');
+    chmodSync(join(folder, 'Archicad.exe'), 0o755);
+  }
+  mkdirSync(join(ProgramFiles, 'Graphisoft/Archicad 30'), { recursive: true });
+  const programOf = (name: string) => join(ProgramFiles, 'Graphisoft', name, 'Archicad.exe');
+  return { facts: testFacts({ platform: 'win32', env: { ProgramFiles } }), programOf };
+}
+
+test('the oldest Archicad that reads a project is picked for it', async () => {
+  const { facts } = windows('ARCHICAD 28 INT', 'Archicad 27', 'Archicad 26', 'Viewer 29');
+  expect((await installedArchicads(facts)).map(({ version }) => version)).toEqual([27, 28]);
+  const pick = async (version: number | null) =>
+    (await archicadVersionCheck(facts, '/plans/House.pln', version)).archicad?.version;
+  expect(await Promise.all([26, 27, 28, null].map(pick))).toEqual([27, 27, 28, 28]);
+  expect(await archicadVersionCheck(facts, '/plans/House.pln', 29)).toEqual({
+    archicad: null,
+    fileVersion: 29,
+    several: true,
+    problem:
+      'House.pln was saved in Archicad 29, and the newest Archicad on this computer is 28. Archicad cannot open a project saved in a newer version: install Archicad 29 to open it.',
+  });
+  const without = await archicadVersionCheck(testFacts(), '/plans/House.pln', 29);
+  expect(without).toMatchObject({ archicad: null, problem: null, several: false });
+});
+
+test('Windows starts the picked one of several, and leaves a single one to the file type', async () => {
+  const { facts, programOf } = windows('Archicad 27', 'Archicad 28');
+  const check = await archicadVersionCheck(facts, '/plans/My House.pln', 27);
+  expect(await launchArchicad(facts, '/plans/My House.pln', check)).toBeNull();
+  const got = `${programOf('Archicad 27')}.got`;
+  await vi.waitUntil(() => existsSync(got) && readFileSync(got, 'utf8') !== '');
+  expect(readFileSync(got, 'utf8')).toBe('/plans/My House.pln');
+
+  const openWithSystem = vi.fn(async () => 'No program for it.');
+  const one = { ...check, several: false };
+  expect(await launchArchicad({ ...facts, openWithSystem }, '/plans/a.pln', one)).toBe('No program for it.');
+  const lost = { ...check, archicad: { version: 27, program: programOf('Archicad 99') } };
+  expect(await launchArchicad(facts, '/plans/a.pln', lost)).toMatch(/ENOENT/);
+});
+
+test('macOS starts it behind the other windows, beside one that runs, or not at all', async () => {
+  let result = ended();
+  const { calls, runProcess } = recordPrograms(() => result);
+  const facts = testFacts({ platform: 'darwin', runProcess });
+  const program = '/Applications/Graphisoft/Archicad 28/Archicad 28.app';
+  const check = { archicad: { version: 28, program }, fileVersion: 28, problem: null, several: false };
+  await launchArchicad(facts, '/plans/a.pln', check, { separateInstance: true });
+  await launchArchicad(facts, '/plans/a.pln', { ...check, archicad: null }, { foreground: true });
+  expect(calls).toEqual([`/usr/bin/open -g -n -a ${program} /plans/a.pln`, '/usr/bin/open /plans/a.pln']);
+
+  result = ended('said', 'one\n\n two \nthree\nfour\n', 1);
+  expect(await launchArchicad(facts, '/plans/a.pln', check)).toBe('two · three · four');
+  result = ended('', '', 3);
+  expect(await launchArchicad(facts, '/plans/a.pln', check)).toBe('open exited with code 3');
+});
+
+const APP = '/Applications/Graphisoft/Archicad 28/Archicad 28.app/Contents/MacOS/Archicad';
+
+test.each<[NodeJS.Platform, string, object]>([
+  ['darwin', `  12 ${APP}  \n 7 /usr/bin/Archicad\n`, { running: true, pids: [12] }],
+  ['darwin', ` 12 /Volumes/Archicad Installer.app/Contents/MacOS/Archicad\n`, { running: false, pids: [] }],
+  ['win32', '"Archicad.exe","4711","Console","1","9 K"\r\n', { running: true, pids: [4711] }],
+  ['win32', '"Archicad.exe",?\r\n', { running: true, pids: null }],
+  ['win32', 'INFO: No tasks are running.\r\n', { running: false, pids: [] }],
+])('the processes of %s: %s', async (platform, stdout, expected) => {
+  const runProcess = async () => ended(stdout);
+  expect(await archicadProcessScan({ platform, runProcess })).toEqual(expected);
+});
+
+test('a system that does not list its processes', async () => {
+  const runProcess = async () => ended(APP, '', 1);
+  expect(await archicadProcessScan({ platform: 'darwin', runProcess })).toEqual({
+    running: false,
+    pids: null,
+  });
+});

@@ -1,0 +1,141 @@
+import { spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { readdir } from 'node:fs/promises';
+import { basename, join, resolve } from 'node:path';
+import { complaintOf } from '../os/process';
+import type { ArchicadFacts, ArchicadInstall, ArchicadVersionCheck } from './parts';
+import { projectFileVersion } from './projectVersion';
+
+const OLDEST = 27;
+const LIST_MS = 10_000;
+const OPEN_MS = 30_000;
+
+type Machine = Pick<ArchicadFacts, 'platform' | 'env'>;
+
+/** The folders of the installed Archicads, of any version, in no order. */
+export async function archicadFolders({
+  platform,
+  env,
+}: Machine): Promise<readonly { readonly version: number; readonly folder: string }[]> {
+  const roots =
+    platform === 'darwin'
+      ? ['/Applications']
+      : platform === 'win32'
+        ? [env.ProgramFiles, env['ProgramFiles(x86)']].flatMap((root) => root || [])
+        : [];
+  const found = await Promise.all(
+    roots.map(async (root) => {
+      const makers = join(root, 'Graphisoft');
+      const names = await readdir(makers).catch(() => []);
+      return names.flatMap((name) => {
+        const version = /^archicad\s+(\d+)/i.exec(name)?.[1];
+        return version ? [{ version: Number(version), folder: join(makers, name) }] : [];
+      });
+    }),
+  );
+  return found.flat();
+}
+
+/** Those that have Dolva's add-on, the oldest first. */
+export async function installedArchicads(machine: Machine): Promise<readonly ArchicadInstall[]> {
+  const installs = new Map<number, ArchicadInstall>();
+  for (const { version, folder } of await archicadFolders(machine)) {
+    const name = machine.platform === 'win32' ? 'Archicad.exe' : `${basename(folder)}.app`;
+    const program = join(folder, name);
+    if (version >= OLDEST && !installs.has(version) && existsSync(program)) {
+      installs.set(version, { version, program });
+    }
+  }
+  return [...installs.values()].sort((a, b) => a.version - b.version);
+}
+
+/** Picks the Archicad for a project: the oldest that reads it, as saving in a newer one is no way back. */
+export async function archicadVersionCheck(
+  machine: Machine,
+  path: string,
+  knownVersion: number | null,
+): Promise<ArchicadVersionCheck> {
+  const fileVersion = knownVersion ?? (await projectFileVersion(path));
+  const installs = await installedArchicads(machine);
+  const newest = installs.at(-1) ?? null;
+  const archicad =
+    fileVersion === null ? newest : (installs.find(({ version }) => version >= fileVersion) ?? null);
+  const problem =
+    newest && !archicad
+      ? `${basename(path)} was saved in Archicad ${fileVersion}, and the newest Archicad on this computer is ${newest.version}. Archicad cannot open a project saved in a newer version: install Archicad ${fileVersion} to open it.`
+      : null;
+  return { archicad, fileVersion, problem, several: installs.length > 1 };
+}
+
+export interface LaunchOptions {
+  readonly foreground?: boolean;
+  /** Leaves the Archicad that runs alone, where the system can tell them apart. */
+  readonly separateInstance?: boolean;
+}
+
+/** Null when Archicad was started with the project, else why not. */
+export async function launchArchicad(
+  { platform, runProcess, openWithSystem }: ArchicadFacts,
+  path: string,
+  { archicad, several }: ArchicadVersionCheck,
+  { foreground = false, separateInstance = false }: LaunchOptions = {},
+): Promise<string | null> {
+  // A whole path can't be taken for an option.
+  const file = resolve(path);
+  if (platform === 'darwin') {
+    const args = [
+      ...(foreground ? [] : ['-g']),
+      ...(separateInstance ? ['-n'] : []),
+      ...(archicad ? ['-a', archicad.program] : []),
+      file,
+    ];
+    const result = await runProcess({ file: '/usr/bin/open', args, timeoutMs: OPEN_MS });
+    if (result.exit_code === 0) return null;
+    const lines = complaintOf(result).split(/\s*\n\s*/);
+    return lines.slice(-3).join(' · ') || `open exited with code ${result.exit_code}`;
+  }
+  if (platform === 'win32' && several && archicad) return startDetached(archicad.program, file);
+  return (await openWithSystem(file)) || null;
+}
+
+/** Archicad outlives this app, so nothing of ours may hang on it. */
+function startDetached(program: string, file: string): Promise<string | null> {
+  return new Promise((settle) => {
+    const child = spawn(program, [file], { detached: true, stdio: 'ignore' });
+    child.once('spawn', () => settle(null));
+    child.once('error', (error) => settle(error.message));
+    child.unref();
+  });
+}
+
+export interface ArchicadProcesses {
+  readonly running: boolean;
+  /** Null when the system would not tell. */
+  readonly pids: readonly number[] | null;
+}
+
+/** Finds also an Archicad that doesn't answer yet. */
+export async function archicadProcessScan({
+  platform,
+  runProcess,
+}: Pick<ArchicadFacts, 'platform' | 'runProcess'>): Promise<ArchicadProcesses> {
+  const { exit_code, stdout } = await runProcess(
+    platform === 'win32'
+      ? {
+          file: 'tasklist',
+          args: ['/FI', 'IMAGENAME eq ARCHICAD.EXE', '/FO', 'CSV', '/NH'],
+          timeoutMs: LIST_MS,
+        }
+      : { file: '/bin/ps', args: ['-axww', '-o', 'pid=,comm='], timeoutMs: LIST_MS },
+  );
+  if (exit_code !== 0) return { running: false, pids: null };
+  const pids = stdout.split('\n').flatMap((line) => {
+    const pid = (platform === 'win32' ? WINDOWS_TASK : MAC_PROCESS).exec(line)?.[1];
+    return pid && !line.includes('Installer.app/') ? [Number(pid)] : [];
+  });
+  const running = pids.length > 0 || (platform === 'win32' && /archicad/i.test(stdout));
+  return { running, pids: running && pids.length === 0 ? null : pids };
+}
+
+const WINDOWS_TASK = /^"archicad\.exe","(\d+)"/i;
+const MAC_PROCESS = /^\s*(\d+)\s.*\/Archicad[^/]*\.app\/Contents\/MacOS\/Archicad\s*$/;

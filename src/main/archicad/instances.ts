@@ -1,0 +1,159 @@
+import type { ArchicadPlugin } from '../../shared/cad/archicad/link';
+import { classifyArchicadPlugin } from '../../shared/cad/archicad/plugin';
+import { isRecord } from '../../shared/isRecord';
+import { expandUserPath } from '../agent/paths/expandUserPath';
+import { sameDocument } from '../cad/documents';
+import { scanPorts } from '../cad/portRequest';
+import {
+  ARCHICAD_PORTS,
+  type ArchicadReply,
+  type ArchicadWait,
+  addOnRequest,
+  archicadCall,
+  archicadRefusing,
+  archicadWaitOf,
+  tapirCall,
+} from './bridge';
+import { archicadVersionCheck, launchArchicad } from './installs';
+import type { ArchicadFacts, ArchicadInstance, ArchicadInstances } from './parts';
+import { textOr } from './values';
+
+const PRODUCT_MS = 6000;
+const PROJECT_MS = 15_000;
+const ADDON_MS = 5000;
+const LOADED_PRODUCT_MS = 2000;
+const LOADED_ADDON_MS = 3000;
+const ADDON_FRESH_MS = 60_000;
+
+const NO_PROJECT_OR_REFUSING = 4001;
+
+interface KnownAddon {
+  readonly addon: ArchicadPlugin;
+  readonly readAt: number;
+}
+
+const askProduct = (port: number, timeoutMs: number) =>
+  archicadCall(port, { command: 'API.GetProductInfo' }, timeoutMs);
+
+function majorVersionOf({ result }: ArchicadReply): number | null {
+  const version = Number(result?.version);
+  return Number.isFinite(version) && version > 0 ? version : null;
+}
+
+type ProjectState = Pick<
+  ArchicadInstance,
+  'tapir' | 'busy' | 'wait' | 'empty' | 'projectPath' | 'projectName'
+>;
+
+const SILENT: ProjectState = {
+  tapir: false,
+  busy: false,
+  wait: null,
+  empty: false,
+  projectPath: null,
+  projectName: null,
+};
+const EMPTY: ProjectState = { ...SILENT, tapir: true, empty: true };
+const busyWith = (wait: ArchicadWait, tapir: boolean): ProjectState => ({
+  ...SILENT,
+  tapir,
+  busy: true,
+  wait,
+});
+
+/** Reads it from an answer to any request; null when the answer is about something else. */
+function stateInRefusal(reply: ArchicadReply): ProjectState | null {
+  if (archicadRefusing(reply)) return busyWith(archicadWaitOf(reply.error?.message), true);
+  return reply.error?.code === NO_PROJECT_OR_REFUSING ? EMPTY : null;
+}
+
+async function askProject(port: number): Promise<ProjectState> {
+  const reply = await archicadCall(port, addOnRequest('GetProjectInfo'), PROJECT_MS).catch(() => null);
+  if (!reply) return busyWith({ reason: 'task', dialog: null }, false);
+  if (reply.succeeded !== true) return stateInRefusal(reply) ?? SILENT;
+  const project = reply.result?.addOnCommandResponse;
+  if (!isRecord(project) || project.error) return SILENT;
+  return {
+    ...SILENT,
+    tapir: true,
+    projectPath: textOr(project.projectPath, null) ?? textOr(project.projectLocation, null),
+    projectName: textOr(project.projectName, null),
+  };
+}
+
+export function createArchicadInstances(
+  facts: ArchicadFacts,
+  ports: readonly number[] = ARCHICAD_PORTS,
+): ArchicadInstances {
+  const lastProjects = new Map<number, NonNullable<ArchicadInstance['lastProject']>>();
+  const addons = new Map<number, KnownAddon>();
+
+  const knownAddon = (port: number) => addons.get(port)?.addon ?? null;
+
+  /** Null when the add-on names no version. Throws when it doesn't answer. */
+  const readAddon = async (port: number, timeoutMs: number): Promise<ArchicadPlugin | null> => {
+    const known = addons.get(port);
+    if (known && Date.now() - known.readAt < ADDON_FRESH_MS) return known.addon;
+    const version = textOr((await tapirCall(port, 'GetAddOnVersion', {}, timeoutMs)).version, null);
+    if (version === null) return null;
+    const addon = classifyArchicadPlugin(version);
+    addons.set(port, { addon, readAt: Date.now() });
+    return addon;
+  };
+
+  const archicadAddonOf = (port: number, timeoutMs = ADDON_MS) =>
+    readAddon(port, timeoutMs).catch(() => knownAddon(port));
+
+  const look = async (port: number): Promise<ArchicadInstance | null> => {
+    const product = await askProduct(port, PRODUCT_MS).catch(() => null);
+    if (!product) {
+      lastProjects.delete(port);
+      return null;
+    }
+    const state = product.succeeded === true ? await askProject(port) : stateInRefusal(product);
+    if (!state) return null;
+    const { tapir, busy, empty, projectPath: path, projectName: name } = state;
+    if (!busy) {
+      if (path === null && name === null) lastProjects.delete(port);
+      else lastProjects.set(port, { path, name });
+    }
+    return {
+      port,
+      archicad: majorVersionOf(product),
+      ...state,
+      lastProject: busy ? (lastProjects.get(port) ?? null) : null,
+      addon: tapir && !busy && !empty ? await archicadAddonOf(port) : knownAddon(port),
+    };
+  };
+
+  const archicadInstances = () => scanPorts(ports, look);
+
+  const archicadHolder = async (path: string) =>
+    (await archicadInstances()).find(({ tapir, projectPath }) => tapir && sameDocument(projectPath, path)) ??
+    null;
+
+  return {
+    archicadInstances,
+    archicadHolder,
+    archicadAddonOf,
+    forgetAddon: (port) => void addons.delete(port),
+    archicadAddonsLoaded: () =>
+      scanPorts(ports, async (port) => {
+        const product = await askProduct(port, LOADED_PRODUCT_MS);
+        const addon = product.succeeded === true && (await readAddon(port, LOADED_ADDON_MS));
+        if (!addon) return null;
+        return { archicad: majorVersionOf(product), port, version: addon.version, ok: addon.ok };
+      }),
+    archicadDocuments: async () =>
+      (await archicadInstances()).map(({ port, archicad, projectPath, projectName, addon, busy }) => ({
+        ...{ port, archicad, path: projectPath, name: projectName, addon, busy },
+      })),
+    archicadVersionCheck: (path, fileVersion) => archicadVersionCheck(facts, path, fileVersion),
+    async showInArchicad(path) {
+      const file = expandUserPath(path, facts.home, facts.env);
+      const holder = await archicadHolder(file);
+      const check = await archicadVersionCheck(facts, file, holder?.archicad ?? null);
+      return check.problem ?? (await launchArchicad(facts, file, check, { foreground: true }));
+    },
+  };
+}

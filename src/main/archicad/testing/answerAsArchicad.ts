@@ -1,0 +1,35 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterEach } from 'vitest';
+
+const ends: (() => void)[] = [];
+afterEach(() => {
+  for (const end of ends.splice(0)) end();
+});
+
+/** By the name of the command, whichever kind it is. Nothing at all when it answers undefined. */
+export type ArchicadAnswer = (command: string, parameters: unknown) => unknown;
+
+/** An Archicad that says whatever a test wants to hear, until the test ends. Gives its port. */
+export async function answerAsArchicad(answer: ArchicadAnswer): Promise<number> {
+  const server = createServer(async (request, response) => {
+    const { command, parameters } = JSON.parse(Buffer.concat(await request.toArray()).toString());
+    const { addOnCommandId, addOnCommandParameters } = parameters ?? {};
+    const reply = addOnCommandId
+      ? answer(addOnCommandId.commandName, addOnCommandParameters)
+      : answer(command, parameters);
+    if (reply !== undefined) response.end(JSON.stringify(reply));
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  ends.push(() => {
+    server.closeAllConnections();
+    server.close();
+  });
+  return (server.address() as AddressInfo).port;
+}
+
+/** An answer of Archicad itself. */
+export const answered = (result: object) => ({ succeeded: true, result });
+/** An answer of the add-on. */
+export const done = (response: object) => answered({ addOnCommandResponse: response });
+export const refused = (code: number, message?: string) => ({ succeeded: false, error: { code, message } });
