@@ -1,7 +1,7 @@
 import { mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
-import { buildThread, startThread } from '../../../os/testing/threads';
+import { buildWorker } from '../../../workers/testing/buildWorker';
 import { openAgent } from '../../testing/openAgent';
 import { searchFiles } from './search/searchFiles';
 import { createSearchFilesTool } from './search/searchFilesTool';
@@ -115,16 +115,16 @@ test('finds lines in text files, in the order of the names', () => {
   expect(search('fire (door').found).toEqual([]);
 });
 
-let program: string;
+let program: URL;
 beforeAll(async () => {
-  program = await buildThread(new URL('./search/searchThread.ts', import.meta.url));
+  program = await buildWorker(new URL('./search/searchThread.ts', import.meta.url));
 });
 
 test('a search runs beside everything else, and ends with its run', async () => {
   const { agent, window, folder } = openFolder({ 'a.txt': `oak\n${'a'.repeat(50)}!` });
   const search = (pattern: string, run_id: string, stuckMs?: number) => {
     const context = { project_id: null, roots: [folder], run_id, chat_id: 'chat' };
-    const tool = createSearchFilesTool((job) => startThread(program, job), stuckMs);
+    const tool = createSearchFilesTool(program, stuckMs);
     return tool({ root: folder, pattern }, { id: 'call', context, window }, agent);
   };
   expect(await search('OAK', 'run')).toMatchObject({ output: { matches: [{ line: 1, text: 'oak' }] } });

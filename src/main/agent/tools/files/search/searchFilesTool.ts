@@ -1,24 +1,22 @@
 import { existsSync } from 'node:fs';
-import { Worker } from 'node:worker_threads';
-import type { FoundLines } from '../../../../../shared/records/fileTools';
-import { ToolError } from '../../../../os/toolError';
-import type { AgentHands } from '../../../agent';
+import { ToolError, toToolError } from '../../../../os/toolError';
+import { WorkerClient, WorkerTimeout } from '../../../../workers/WorkerClient';
+import { startThread, workerProgram } from '../../../../workers/workers';
 import { logLine } from '../../logLine';
 import { intArg, optionalStringArg, requiredStringArg } from '../../toolArguments';
-import type { FunctionTool, ToolCall } from '../../toolCall';
+import type { FunctionTool } from '../../toolCall';
 import { pathArg } from '../../toolPath';
-import type { FileSearch } from './searchFiles';
+import type { SearchCalls } from './searchThread';
 
 const TIME_MS = 30_000;
 /** A search ends by itself between two lines. Some patterns never come to the end of one. */
 const STUCK_MS = TIME_MS + 5_000;
 const LOOK_EVERY_MS = 100;
 
-/** The build lays the thread's program beside the core's. */
-const startThread = (search: FileSearch) =>
-  new Worker(new URL('./searchThread.js', import.meta.url), { workerData: search });
-
-export function createSearchFilesTool(start = startThread, stuckMs = STUCK_MS): FunctionTool {
+export function createSearchFilesTool(
+  program = workerProgram('searchThread'),
+  stuckMs = STUCK_MS,
+): FunctionTool {
   return async (args, call, hands) => {
     const root = pathArg(args, 'root', 'search_files', call, hands);
     const pattern = requiredStringArg(args, 'pattern', 'search_files');
@@ -28,37 +26,26 @@ export function createSearchFilesTool(start = startThread, stuckMs = STUCK_MS): 
     logLine(`ƒ search_files ${JSON.stringify(pattern)} in ${root}${only}`, call, hands);
     if (!existsSync(root)) throw new ToolError('exec_failed', `search_files: root does not exist: ${root}`);
 
-    const thread = start({ root, pattern, glob, maxResults, timeMs: TIME_MS });
-    return { output: await resultOf(thread, stuckMs, call, hands) };
+    // A thread for each search: it ends with its run, whatever the others are at.
+    const thread = new WorkerClient<SearchCalls>({ name: 'search_files', start: () => startThread(program) });
+    const watch = setInterval(() => {
+      try {
+        hands.refuseWhenStopped(call.context.run_id);
+      } catch (reason) {
+        thread.kill(toToolError(reason));
+      }
+    }, LOOK_EVERY_MS);
+    try {
+      const search = { root, pattern, glob, maxResults, timeMs: TIME_MS };
+      return { output: await thread.request('search', [search], stuckMs) };
+    } catch (error) {
+      if (!(error instanceof WorkerTimeout)) throw error;
+      throw new ToolError('exec_failed', 'search_files: this pattern takes too long. Use a simpler one.');
+    } finally {
+      clearInterval(watch);
+      thread.kill();
+    }
   };
 }
 
 export const searchFilesTool = createSearchFilesTool();
-
-/** The thread ends with the search, and the search with its run. */
-function resultOf(
-  thread: Worker,
-  stuckMs: number,
-  { context }: ToolCall,
-  hands: AgentHands,
-): Promise<FoundLines> {
-  const latest = performance.now() + stuckMs;
-  let watch: NodeJS.Timeout | undefined;
-  return new Promise<FoundLines>((resolve, reject) => {
-    thread.on('message', resolve);
-    thread.on('error', reject);
-    watch = setInterval(() => {
-      try {
-        hands.refuseWhenStopped(context.run_id);
-        if (performance.now() > latest) {
-          throw new ToolError('exec_failed', 'search_files: this pattern takes too long. Use a simpler one.');
-        }
-      } catch (reason) {
-        reject(reason);
-      }
-    }, LOOK_EVERY_MS);
-  }).finally(() => {
-    clearInterval(watch);
-    return thread.terminate();
-  });
-}

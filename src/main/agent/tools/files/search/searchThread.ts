@@ -1,5 +1,7 @@
-import { parentPort, workerData } from 'node:worker_threads';
+import { answerRequests } from '../../../../workers/answerRequests';
 import { searchFiles } from './searchFiles';
 
-/** The program of a thread that does one search. */
-parentPort?.postMessage(searchFiles(workerData));
+const searchCalls = { search: searchFiles };
+export type SearchCalls = typeof searchCalls;
+
+answerRequests(searchCalls);

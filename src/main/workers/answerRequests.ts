@@ -1,0 +1,37 @@
+import { parentPort } from 'node:worker_threads';
+import type { WorkerCalls, WorkerReply, WorkerRequest } from './WorkerClient';
+
+/** The worker's side of `WorkerClient`: call it once in its program. One request begins when the last has ended. */
+export function answerRequests(calls: WorkerCalls): void {
+  const known = new Map(Object.entries(calls));
+  let last = Promise.resolve();
+
+  const answer = async ({ id, call, args }: WorkerRequest): Promise<WorkerReply> => {
+    try {
+      const work = known.get(call);
+      if (!work) throw new Error(`There is no call named ${call}.`);
+      return { id, ok: true, result: await work(...args) };
+    } catch (error) {
+      return { id, ok: false, error: error instanceof Error ? error.message : String(error) };
+    }
+  };
+  const take = (request: WorkerRequest, post: (reply: WorkerReply) => void) => {
+    last = last.then(async () => {
+      const reply = await answer(request);
+      try {
+        post(reply);
+      } catch (error) {
+        // What can't be copied can't be sent.
+        post({ id: request.id, ok: false, error: String(error) });
+      }
+    });
+  };
+
+  if (parentPort) {
+    const port = parentPort;
+    port.on('message', (request: WorkerRequest) => take(request, (reply) => port.postMessage(reply)));
+    return;
+  }
+  process.on('message', (request: WorkerRequest) => take(request, (reply) => process.send?.(reply)));
+  process.on('disconnect', () => process.exit());
+}
