@@ -1,0 +1,265 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createArchicadInstances } from './instances';
+import { createArchicadOpener } from './opener';
+import type { ArchicadInstance, ArchicadInstances, ArchicadJournal, ArchicadOpened } from './parts';
+import { answerAsArchicad, answered, done } from './testing/answerAsArchicad';
+import { ended, recordPrograms, testFacts } from './testing/facts';
+
+const PATH = '/plans/House.pln';
+const CANCELLED = { ok: false, result: { status: 'failed', message: 'Cancelled.', path: PATH } };
+const APP = '/Applications/Graphisoft/Archicad 28/Archicad 28.app';
+
+const idle: ArchicadInstance = {
+  ...{ port: 1, archicad: 28, tapir: true, busy: false, wait: null, lastProject: null, empty: false },
+  ...{ addon: null, projectPath: null, projectName: null },
+};
+const empty: ArchicadInstance = { ...idle, empty: true };
+const withProject = (path: string, port = 1): ArchicadInstance => ({
+  ...{ ...idle, port, projectPath: path, projectName: path.replace(/.*\/|\.pln$/g, '') },
+});
+const withDialog: ArchicadInstance = { ...idle, busy: true, wait: { reason: 'dialog', dialog: 'Save As' } };
+
+/** A Mac on which a test lets things happen while the opener waits. */
+function desk() {
+  const mac = {
+    running: [] as readonly ArchicadInstance[],
+    pids: [] as readonly number[],
+    /** What comes of starting Archicad. */
+    onStart: () => {},
+    /** Of the project's file. */
+    problem: null as string | null,
+  };
+  const { calls, runProcess } = recordPrograms((line) => {
+    if (line.startsWith('/bin/ps')) {
+      return ended(mac.pids.map((pid) => `${pid} ${APP}/Contents/MacOS/Archicad\n`).join(''));
+    }
+    mac.onStart();
+    return ended();
+  });
+  const facts = testFacts({ platform: 'darwin', runProcess });
+  const check = { archicad: { version: 28, program: APP }, fileVersion: 27, several: false };
+  const instances: ArchicadInstances = {
+    ...createArchicadInstances(facts, []),
+    archicadInstances: async () => mac.running,
+    archicadVersionCheck: async () => ({ ...check, problem: mac.problem }),
+  };
+  const opener = createArchicadOpener(facts, { instances, journals: { runningJournal: () => null } });
+  const said: string[] = [];
+  const hints: (string | undefined)[] = [];
+  const open = (signal?: AbortSignal) =>
+    opener.ensureArchicadDocument(
+      PATH,
+      (message, hint) => {
+        said.push(message);
+        hints.push(hint);
+      },
+      signal,
+    );
+  const starts = () => calls.filter((line) => line.startsWith('/usr/bin/open'));
+  return { mac, facts, opener, open, said, hints, starts };
+}
+
+const later = (seconds: number, act: () => void) => void setTimeout(act, seconds * 1000);
+
+/** Lets the time go by until there is an answer. */
+async function after(answer: Promise<ArchicadOpened>): Promise<ArchicadOpened & { seconds: number }> {
+  const began = Date.now();
+  let settled = false;
+  const end = () => {
+    settled = true;
+  };
+  answer.then(end, end);
+  while (!settled) await vi.advanceTimersByTimeAsync(500);
+  return { ...(await answer), seconds: Math.round((Date.now() - began) / 1000) };
+}
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test('a project that is open already is taken at once', async () => {
+  const { mac, open, starts, said } = desk();
+  mac.running = [withProject('/plans/Barn.pln'), withProject('/plans/house.pln', 2)];
+  expect(await open()).toMatchObject({ ok: true, opened: 'held', instance: { port: 2 } });
+  expect(starts()).toEqual([]);
+  expect(said).toEqual(['Looking for Archicad…']);
+});
+
+test.each<[string, readonly ArchicadInstance[], readonly number[], string, string]>([
+  ['none', [], [], 'launched', '/usr/bin/open -g -a'],
+  ['one without a project', [empty], [7], 'emptyInstance', '/usr/bin/open -g -a'],
+  ['one with another project', [withProject('/plans/Barn.pln')], [7], 'launched', '/usr/bin/open -g -n -a'],
+])('where %s runs, Archicad opens the project', async (_case, before, pids, opened, command) => {
+  const { mac, open, starts, said } = desk();
+  Object.assign(mac, { running: before, pids });
+  mac.onStart = () => {
+    if (opened === 'launched') mac.pids = [...pids, 8];
+    const port = opened === 'launched' ? 3 : 1;
+    later(9, () => {
+      mac.running = [...before.filter((instance) => !instance.empty), withProject(PATH, port)];
+    });
+  };
+  expect(await after(open())).toMatchObject({ ok: true, opened, seconds: 10 });
+  expect(starts()).toEqual([`${command} ${APP} ${PATH}`]);
+  expect(said.slice(1, 3)).toEqual([
+    'Archicad 27 is not installed: opening House.pln in Archicad 28…',
+    'Waiting for Archicad to open House.pln… 2 s',
+  ]);
+});
+
+test('a dialog is waited for, then told, and not waited for again at once', async () => {
+  const { mac, open, starts, said, hints } = desk();
+  mac.running = [{ ...withDialog, lastProject: { path: '/plans/Barn.pln', name: 'Barn' } }];
+  const answer = await after(open());
+  expect(answer).toMatchObject({
+    ok: false,
+    seconds: 180,
+    result: {
+      status: 'failed',
+      message:
+        'The Archicad with Barn open has had a dialog open (“Save As”) for 3 minutes, so Dolva could not reach it. Close or answer the dialog in Archicad, then retry.',
+    },
+  });
+  expect(said[2]).toBe('Archicad has a dialog open: waiting… 3 s');
+  expect(hints[2]).toBe(
+    'The Archicad with Barn open has a dialog open (“Save As”) and takes no requests until it is closed. Switch to Archicad and close or answer the dialog: loading goes on by itself. Until then Dolva cannot ask it whether House.pln is already open there.',
+  );
+  expect(await after(open())).toMatchObject({ ok: false, seconds: 1 });
+  later(20, () => {
+    mac.running = [withProject(PATH)];
+  });
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(await after(open())).toMatchObject({ ok: true, opened: 'held' });
+  expect(starts()).toEqual([]);
+});
+
+test('an Archicad that dies on the way is started once more', async () => {
+  const { mac, open, starts, said, hints } = desk();
+  let pid = 10;
+  mac.onStart = () => {
+    mac.pids = [pid++];
+    later(20, () => {
+      mac.pids = [];
+    });
+  };
+  expect(await after(open())).toMatchObject({
+    result: {
+      status: 'document_not_open',
+      message: /^Archicad closed twice before it had opened House\.pln/,
+    },
+  });
+  expect(starts()).toHaveLength(2);
+  const again = said.indexOf('Archicad closed before it had opened House.pln: opening it again…');
+  expect(hints[again]).toMatch(/^Archicad closed before the project was open/);
+  expect(said[again + 1]).toBe('Waiting for Archicad to open House.pln… 2 s');
+});
+
+test('an Archicad without the add-on is told after half a minute, a busy one is waited for', async () => {
+  const { mac, open } = desk();
+  const task = { reason: 'task', dialog: null } as const;
+  mac.onStart = () => {
+    mac.pids = [5];
+    mac.running = [{ ...idle, tapir: false, busy: true, wait: task }];
+    later(100, () => {
+      mac.running = [{ ...idle, tapir: false }];
+    });
+  };
+  const { seconds, ...answer } = await after(open());
+  expect(answer).toMatchObject({ result: { status: 'app_missing', app: 'archicad', path: PATH } });
+  expect(seconds).toBeGreaterThanOrEqual(130);
+});
+
+test('a question at the start is told in the end', async () => {
+  const { mac, open, said } = desk();
+  mac.onStart = () => {
+    mac.pids = [5];
+    mac.running = [withDialog];
+  };
+  expect(await after(open())).toMatchObject({
+    seconds: 240,
+    result: {
+      status: 'document_not_open',
+      message:
+        'Archicad did not finish opening House.pln within 4 minutes: it is still waiting for an answer in a dialog (“Save As”). Switch to Archicad and answer it, then retry.',
+    },
+  });
+  expect(said).toContain('Archicad needs an answer before it opens House.pln… 60 s');
+});
+
+test('a project that no Archicad here reads is not tried', async () => {
+  const { mac, open, starts } = desk();
+  mac.problem = 'Too new.';
+  expect(await after(open())).toMatchObject({ result: { status: 'failed', message: 'Too new.' } });
+  expect(starts()).toEqual([]);
+});
+
+test('an opening goes on until the last who asked for it has gone, and its Archicad is waited for later', async () => {
+  const { mac, opener, open, starts, said } = desk();
+  mac.onStart = () => {
+    mac.pids = [5];
+  };
+  const [first, second] = [new AbortController(), new AbortController()];
+  const answers = [open(first.signal), open(second.signal), open()];
+  await vi.advanceTimersByTimeAsync(10_000);
+  first.abort();
+  expect(await answers[0]).toMatchObject(CANCELLED);
+  opener.cancelArchicadOpen('/plans/HOUSE.pln');
+  expect(await answers[2]).toMatchObject(CANCELLED);
+  const before = said.length;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(said.length).toBe(before + 5);
+  second.abort();
+  expect(await answers[1]).toMatchObject(CANCELLED);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(said.length).toBe(before + 5);
+
+  later(5, () => {
+    mac.running = [withProject(PATH)];
+  });
+  expect(await after(open())).toMatchObject({ ok: true, opened: 'launched' });
+  expect(said.at(before + 6)).toBe('Waiting for Archicad to open House.pln…');
+  expect(starts()).toHaveLength(1);
+});
+
+test('the run of a chat is waited for, but not for ever', async () => {
+  const { facts, opener } = desk();
+  const busyUntil = (time: number) =>
+    vi.spyOn(facts.agentWork, 'isBusy').mockImplementation(async () => Date.now() < time);
+  const said: string[] = [];
+  const wait = () => opener.waitForArchicadRun(PATH, (message) => void said.push(message));
+  busyUntil(Date.now() + 5000);
+  const ends = wait();
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(await ends).toBe(true);
+  expect(said.at(-1)).toBe('Waiting for a Dolva chat to finish in Archicad… 3 s');
+  busyUntil(Number.POSITIVE_INFINITY);
+  const never = wait();
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(await never).toBe(false);
+});
+
+test.each<[string, 'launched' | 'emptyInstance' | 'held', string, boolean, string | undefined]>([
+  ['started for it quits', 'launched', PATH, false, 'QuitArchicad'],
+  ['that was empty closes it', 'emptyInstance', PATH, false, 'CloseProject'],
+  ['that had it keeps it', 'held', PATH, false, undefined],
+  ['with another project by now keeps that', 'launched', '/plans/Barn.pln', false, undefined],
+  ['in which somebody worked keeps it', 'launched', PATH, true, undefined],
+])('after an opening, an Archicad %s', async (_case, opened, projectPath, modified, command) => {
+  vi.useRealTimers();
+  const asked: string[] = [];
+  const port = await answerAsArchicad((name) => {
+    asked.push(name);
+    return name === 'API.GetProductInfo' ? answered({ version: 28 }) : done({ projectPath });
+  });
+  const journal: Pick<ArchicadJournal, 'freshen' | 'version'> = {
+    freshen: async () => {},
+    version: async () => ({ guid: null, saves: 0, modified }),
+  };
+  const facts = testFacts();
+  const opener = createArchicadOpener(facts, {
+    instances: createArchicadInstances(facts, [port]),
+    // Nothing else of a journal is asked for.
+    journals: { runningJournal: () => journal as ArchicadJournal },
+  });
+  await opener.releaseOpenedArchicad(port, PATH, opened);
+  expect(asked.filter((name) => /Quit|Close/.test(name))).toEqual(command ? [command] : []);
+});

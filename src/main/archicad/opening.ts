@@ -1,0 +1,242 @@
+import { basename } from 'node:path';
+import { sameDocument } from '../cad/documents';
+import { cancelledResult } from '../models/prepareRequest';
+import { archicadProcessScan, launchArchicad } from './installs';
+import { ArchicadLaunch, OPENING_LIMIT_MS } from './launches';
+import type {
+  ArchicadFacts,
+  ArchicadInstance,
+  ArchicadInstances,
+  ArchicadOpened,
+  ArchicadVersionCheck,
+  Progress,
+} from './parts';
+import {
+  busyTexts,
+  EARLIER_LAUNCH_HINT,
+  openingFailure,
+  openingTexts,
+  RESTART_HINT,
+  SLOW_SCAN_HINT,
+  TAPIR_MISSING,
+  type WaitTexts,
+} from './waitTexts';
+
+const SLOW_SCAN_MS = 4000;
+const OPENING_POLL_MS = 2000;
+const BUSY_POLL_MS = 3000;
+const BUSY_LIMIT_MS = 180_000;
+const FAILURE_MS = 15_000;
+const WITHOUT_ADDON_MS = 30_000;
+/** Looks in a row without the started Archicad; at a single one it may just be replacing its process. */
+const GONE_LOOKS = 2;
+
+type Instances = readonly ArchicadInstance[];
+type Failed = Extract<ArchicadOpened, { ok: false }>;
+
+/** One request to have the project open. */
+export interface OpeningRequest {
+  readonly path: string;
+  readonly progress: Progress;
+  readonly signal: AbortSignal;
+}
+
+class OpeningFailed extends Error {
+  constructor(
+    readonly status: 'failed' | 'app_missing' | 'document_not_open',
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+class Cancelled extends Error {}
+
+/** A busy Archicad may have the add-on: it just can't say so. */
+const lackAddon = (instances: Instances): boolean =>
+  instances.length > 0 && instances.every(({ tapir, busy }) => !tapir && !busy);
+
+const holderAmong = (instances: Instances, path: string) =>
+  instances.find(({ tapir, projectPath }) => tapir && sameDocument(projectPath, path)) ?? null;
+
+const held = (instance: ArchicadInstance): ArchicadOpened => ({ ok: true, instance, opened: 'held' });
+
+const reportWait = ({ title, hint }: WaitTexts, since: number, progress: Progress) =>
+  progress(`${title}… ${Math.round((Date.now() - since) / 1000)} s`, hint);
+
+/**
+ * Opens one project. Outlives its requests: an Archicad that was started for an earlier one may still be on its
+ * way, and a second one must not be.
+ */
+export class ProjectOpening {
+  #launch: ArchicadLaunch | null = null;
+  #failure: { readonly at: number; readonly answer: Failed } | null = null;
+
+  constructor(
+    private readonly facts: ArchicadFacts,
+    private readonly instances: ArchicadInstances,
+  ) {}
+
+  async open(request: OpeningRequest): Promise<ArchicadOpened> {
+    const { path } = request;
+    try {
+      return await this.#open(request);
+    } catch (error) {
+      if (error instanceof Cancelled) return { ok: false, result: cancelledResult(path, 'archicad') };
+      if (!(error instanceof OpeningFailed)) throw error;
+      const { status, message } = error;
+      const answer: Failed = { ok: false, result: { status, app: 'archicad', message, path } };
+      this.#failure = { at: Date.now(), answer };
+      return answer;
+    }
+  }
+
+  async #open(request: OpeningRequest): Promise<ArchicadOpened> {
+    const { path, progress } = request;
+    const instances = await this.#firstScan(progress);
+    const holder = holderAmong(instances, path);
+    if (holder) {
+      this.#launch = null;
+      return held(holder);
+    }
+    checkCancelled(request);
+    if (this.#failure && Date.now() - this.#failure.at < FAILURE_MS) return this.#failure.answer;
+
+    const { running, pids } = await archicadProcessScan(this.facts);
+    if (this.#launch?.isOnItsWay(instances, pids, Date.now())) {
+      progress(`Waiting for Archicad to open ${basename(path)}…`, EARLIER_LAUNCH_HINT);
+      return this.#waitUntilOpen(request, this.#launch);
+    }
+    this.#launch = null;
+    const free = await this.#waitWhileBusy(request, instances, running);
+    const found = holderAmong(free, path);
+    if (found) return held(found);
+    checkCancelled(request);
+    if (lackAddon(free)) throw new OpeningFailed('app_missing', TAPIR_MISSING);
+    return this.#waitUntilOpen(request, await this.#start(request, free, false));
+  }
+
+  async #firstScan(progress: Progress): Promise<Instances> {
+    const title = 'Looking for Archicad…';
+    progress(title);
+    const slow = setTimeout(() => progress(title, SLOW_SCAN_HINT), SLOW_SCAN_MS);
+    return this.instances.archicadInstances().finally(() => clearTimeout(slow));
+  }
+
+  /** Until every Archicad says what it has open, or one says that it has the project. */
+  async #waitWhileBusy(request: OpeningRequest, first: Instances, isRunning: boolean): Promise<Instances> {
+    const { path, progress } = request;
+    const began = Date.now();
+    let instances = first;
+    let runs = isRunning || first.length > 0;
+    while (runs && (instances.length === 0 || instances.some(({ busy }) => busy))) {
+      const texts = busyTexts(instances, path);
+      if (Date.now() - began >= BUSY_LIMIT_MS) throw new OpeningFailed('failed', texts.gaveUp);
+      reportWait(texts, began, progress);
+      await this.#pause(BUSY_POLL_MS, request);
+      instances = await this.instances.archicadInstances();
+      if (holderAmong(instances, path)) return instances;
+      runs = instances.length > 0 || (await archicadProcessScan(this.facts)).running;
+    }
+    return instances;
+  }
+
+  async #start(request: OpeningRequest, instances: Instances, isRelaunch: boolean): Promise<ArchicadLaunch> {
+    const { path, progress } = request;
+    const name = basename(path);
+    const check = await this.instances.archicadVersionCheck(path, null);
+    if (check.problem) throw new OpeningFailed('failed', check.problem);
+    const { running, pids } = await archicadProcessScan(this.facts);
+    checkCancelled(request);
+    if (isRelaunch) {
+      progress(`Archicad closed before it had opened ${name}: opening it again…`, RESTART_HINT);
+    } else {
+      progress(openingLine(name, check));
+    }
+    // What an Archicad has open must stay open.
+    const separateInstance = instances.length > 0 ? instances.some(({ empty }) => !empty) : running;
+    const launch = new ArchicadLaunch(Date.now(), pids ?? [], instances, separateInstance, isRelaunch);
+    const problem = await launchArchicad(this.facts, path, check, { separateInstance });
+    if (problem) throw new OpeningFailed('failed', `Could not start Archicad for ${name}: ${problem}`);
+    this.#failure = null;
+    this.#launch = launch;
+    launch.notice((await archicadProcessScan(this.facts)).pids ?? []);
+    return launch;
+  }
+
+  async #waitUntilOpen(request: OpeningRequest, first: ArchicadLaunch): Promise<ArchicadOpened> {
+    const { path, progress } = request;
+    const name = basename(path);
+    let launch = first;
+    let began = Date.now();
+    let looksGone = 0;
+    let withoutAddonSince: number | null = null;
+    let launched: ArchicadInstance | null = null;
+    while (Date.now() - began < OPENING_LIMIT_MS) {
+      await this.#pause(OPENING_POLL_MS, request);
+      const [instances, { pids }] = await Promise.all([
+        this.instances.archicadInstances(),
+        archicadProcessScan(this.facts),
+      ]);
+      const instance = holderAmong(instances, path);
+      if (instance) {
+        this.#launch = null;
+        return { ok: true, instance, opened: launch.openedIn(instance.port) };
+      }
+      checkCancelled(request);
+      looksGone = pids && launch.isGone(pids) ? looksGone + 1 : 0;
+      if (looksGone === GONE_LOOKS) {
+        this.#launch = null;
+        if (launch.isRelaunch) throw new OpeningFailed('document_not_open', closedTwice(name));
+        launch = await this.#start(request, instances, true);
+        began = Date.now();
+        looksGone = 0;
+        withoutAddonSince = null;
+        continue;
+      }
+      withoutAddonSince = lackAddon(instances) ? (withoutAddonSince ?? Date.now()) : null;
+      if (withoutAddonSince !== null && Date.now() - withoutAddonSince >= WITHOUT_ADDON_MS) {
+        throw new OpeningFailed('app_missing', TAPIR_MISSING);
+      }
+      launched = launch.instanceAmong(instances);
+      const { at, isRelaunch } = launch;
+      const texts = openingTexts(launched, name, { sinceLaunchMs: Date.now() - at, isRelaunch });
+      reportWait(texts, began, progress);
+    }
+    throw new OpeningFailed('document_not_open', openingFailure(launched, name));
+  }
+
+  async #pause(ms: number, request: OpeningRequest): Promise<void> {
+    await pause(ms, request.signal);
+    checkCancelled(request);
+  }
+}
+
+function checkCancelled({ signal }: OpeningRequest): void {
+  if (signal.aborted) throw new Cancelled();
+}
+
+/** Ends early when the signal is aborted. */
+export function pause(ms: number, signal?: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    if (signal?.aborted) return resolve();
+    const end = () => {
+      clearTimeout(timer);
+      signal?.removeEventListener('abort', end);
+      resolve();
+    };
+    const timer = setTimeout(end, ms);
+    signal?.addEventListener('abort', end);
+  });
+}
+
+function openingLine(name: string, { archicad, fileVersion }: ArchicadVersionCheck): string {
+  if (!archicad) return `Opening ${name} in Archicad…`;
+  const line = `pening ${name} in Archicad ${archicad.version}…`;
+  return fileVersion === null || fileVersion === archicad.version
+    ? `O${line}`
+    : `Archicad ${fileVersion} is not installed: o${line}`;
+}
+
+const closedTwice = (name: string): string =>
+  `Archicad closed twice before it had opened ${name}: it may be crashing on this project. Open ${name} in Archicad yourself to see what it reports, then retry.`;
