@@ -1,0 +1,156 @@
+import type {
+  ArchicadCallAnswer,
+  ArchicadReadRequest,
+  ArchicadUiRequest,
+  ArchicadUiRoute,
+} from '../../shared/cad/archicad/link';
+import { expandUserPath } from '../agent/paths/expandUserPath';
+import type { LockPriority } from '../cad/PortLocks';
+import {
+  ArchicadBridgeError,
+  COMMAND_MS,
+  elementsOf,
+  officialCall,
+  recordsOf,
+  tapirCall,
+  withArchicadLock,
+} from './bridge';
+import type { ArchicadFacts, ArchicadInstances } from './parts';
+import { numberOr } from './values';
+
+const SHORTEST_MS = 1000;
+const LONGEST_MS = 180_000;
+
+/** What somebody looks at and waits for; it overtakes what runs in the background. */
+const HASTY_READS: ReadonlySet<string> = new Set([
+  'GetDetailsOfElements',
+  'GetDimensionData',
+  'GetPropertyValuesOfElements',
+  'GetClassificationsOfElements',
+  'GetCategoryValuesOfElements',
+  'GetGDLParametersOfElements',
+  'GetMarkerParametersOfElements',
+  'GetSelectedElements',
+  'GetFavoritePreviewImage',
+  'GetFavoritesByType',
+  'GetFavoriteFolders',
+  'GetReservationStatusOfElements',
+  'GetGroupsOfElements',
+  'GetCurrentLayerCombination',
+  'GetCurrentPenTable',
+  'GetCurrentModelViewOption',
+  'GetActiveGraphicalOverrideCombination',
+  'GetStructureDisplay',
+  'GetCurrentWindowDrawingScale',
+]);
+
+type Fields = Readonly<Record<string, unknown>>;
+type Body = NonNullable<ArchicadUiRequest['body']>;
+/** Runs a command of the add-on. */
+type Run = (command: string, parameters?: Fields) => Promise<Fields>;
+type Route = (run: Run, body: Body) => Promise<unknown>;
+
+const guid = (text: string | undefined) => ({ guid: text });
+const elements = ({ guids }: Body) => ({ elements: elementsOf(guids ?? []) });
+
+const showStory: Route = (run, { storyIndex }) =>
+  run('ChangeWindow', { windowType: 'FloorPlan', storyIndex: numberOr(storyIndex, 0) });
+
+async function unselectAll(run: Run): Promise<Fields> {
+  const { elements, selectedElements } = await run('GetSelectedElements');
+  return run('ChangeSelectionOfElements', {
+    removeElementsFromSelection: recordsOf(elements ?? selectedElements),
+  });
+}
+
+/** The setting belongs to the window in front, so the story that it is meant for comes there first. */
+const windowSetting =
+  (command: string, parameters: (body: Body) => Fields): Route =>
+  async (run, body) => {
+    if (typeof body.storyIndex === 'number') await showStory(run, body);
+    return run(command, parameters(body));
+  };
+
+const ROUTES: Readonly<Record<ArchicadUiRoute, Route>> = {
+  async select(run, body) {
+    if (body.add !== true) await unselectAll(run).catch(() => {});
+    return run('ChangeSelectionOfElements', { addElementsToSelection: elements(body).elements });
+  },
+  deselect: (run, body) =>
+    body.guids?.length
+      ? run('ChangeSelectionOfElements', { removeElementsFromSelection: elements(body).elements })
+      : run('DeselectAll').catch(() => unselectAll(run)),
+  zoom: (run, body) => run('ZoomToElements', elements(body)).catch(() => run('FitInWindow', elements(body))),
+  show_3d: (run, body) => run('ShowElementsIn3D', elements(body)),
+  activate_story: showStory,
+  suspend_groups: (run, { suspend }) => run('SetSuspendGroupsMode', { suspendGroups: suspend === true }),
+
+  layer_combination: windowSetting('ActivateLayerCombination', ({ attributeId }) => ({
+    attributeId: guid(attributeId),
+  })),
+  model_view_options: windowSetting('SetCurrentModelViewOption', ({ name }) => ({ name })),
+  graphic_override: windowSetting('SetActiveGraphicalOverrideCombination', ({ name }) => ({ name })),
+  pen_set: windowSetting('SetCurrentPenTable', ({ attributeId, name }) =>
+    attributeId ? { attributeId: guid(attributeId) } : { name },
+  ),
+  structure_display: windowSetting('SetStructureDisplay', ({ structureDisplay }) => ({ structureDisplay })),
+  renovation_filter: windowSetting('SetActiveRenovationFilter', ({ attributeId }) => ({
+    renovationFilterId: guid(attributeId),
+  })),
+  design_option_combination: windowSetting('SetDesignOptionCombinationOfWindow', ({ attributeId }) =>
+    attributeId === 'main-model-only'
+      ? { mainModelOnly: true }
+      : { designOptionCombinationId: guid(attributeId) },
+  ),
+  scale: windowSetting('SetCurrentWindowDrawingScale', ({ scale }) => ({ scale })),
+};
+
+export interface ArchicadPageRoutes {
+  /** Reads something from the Archicad that has the project open. */
+  archicadReadCall(request: ArchicadReadRequest): Promise<ArchicadCallAnswer>;
+  /** Changes what Archicad's own window shows. A route that is none does nothing. */
+  archicadUiCall(path: string, request: ArchicadUiRequest): Promise<ArchicadCallAnswer>;
+}
+
+export function createArchicadPageRoutes(
+  { home, env }: Pick<ArchicadFacts, 'home' | 'env'>,
+  { archicadHolder }: Pick<ArchicadInstances, 'archicadHolder'>,
+): ArchicadPageRoutes {
+  const answer = async (
+    path: string,
+    priority: LockPriority,
+    task: (port: number) => Promise<unknown>,
+  ): Promise<ArchicadCallAnswer> => {
+    try {
+      const holder = await archicadHolder(expandUserPath(path, home, env));
+      if (!holder) return refuse('offline', 'The project is not open in Archicad.');
+      return { ok: true, result: await withArchicadLock(holder.port, () => task(holder.port), priority) };
+    } catch (error) {
+      return refuse(
+        error instanceof ArchicadBridgeError ? error.code : 'failed',
+        error instanceof Error ? error.message : String(error),
+      );
+    }
+  };
+
+  return {
+    async archicadReadCall({ path, command, parameters, official, timeoutMs }) {
+      // Edits have to go the way that can take them back.
+      if (!/^(?:Get|Filter)|^IsAddOnCommandAvailable$/.test(command)) {
+        return refuse('refused', `${command} is not a read; edits go through the editor.`);
+      }
+      const limit = Math.min(Math.max(numberOr(timeoutMs, COMMAND_MS), SHORTEST_MS), LONGEST_MS);
+      const call = official === true ? officialCall : tapirCall;
+      return answer(path, HASTY_READS.has(command) ? 'high' : 'normal', (port) =>
+        call(port, command, parameters, limit),
+      );
+    },
+    archicadUiCall: (path, { route, body = {} }) =>
+      answer(path, 'high', async (port) => {
+        const run: Run = (command, parameters) => tapirCall(port, command, parameters);
+        return Object.hasOwn(ROUTES, route) ? ROUTES[route](run, body) : undefined;
+      }),
+  };
+}
+
+const refuse = (code: string, message: string): ArchicadCallAnswer => ({ ok: false, code, message });
