@@ -8,7 +8,7 @@ export class TabState<Value> {
   readonly #values = new Map<string, Value>();
 
   constructor(
-    private readonly create: () => Value,
+    private readonly create: (tabId: string) => Value,
     private readonly end: (value: Value) => void = () => {},
   ) {
     tabRenamed.on((from, to) => {
@@ -28,7 +28,7 @@ export class TabState<Value> {
   of(tabId: string): Value {
     let value = this.#values.get(tabId);
     if (value === undefined) {
-      value = this.create();
+      value = this.create(tabId);
       this.#values.set(tabId, value);
     }
     return value;
