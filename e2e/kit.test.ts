@@ -1,3 +1,4 @@
+import type { KeyInput } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Gallery } from './driver/Gallery';
 
@@ -33,6 +34,38 @@ test('what opens from a dialog lies above it', async () => {
   await person.isOn('Menu in a dialog');
   await person.key('Tab', 'Tab');
   await person.seesOnTop('tooltip-content');
+});
+
+test('a key goes to a menu, a field, the document that is shown, and only then to the page', async () => {
+  const { person } = gallery;
+  await gallery.show('kit/commands/keys');
+  const takerOf = async (place: string, key: KeyInput, ...modifiers: KeyInput[]) => {
+    await person.page.evaluate((name) => {
+      const named = [...document.querySelectorAll<HTMLElement>('[role=status] ~ button, button, input')];
+      named.find((element) => element.textContent === 'Again')?.click();
+      const place = named.find((element) => (element.ariaLabel ?? element.textContent) === name);
+      if (place) place.focus();
+      else if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    }, place);
+    for (const modifier of modifiers) await person.page.keyboard.down(modifier);
+    await person.key(key);
+    for (const modifier of modifiers) await person.page.keyboard.up(modifier);
+    return person.page.$eval('[role=status]', ({ textContent }) => textContent);
+  };
+  expect(await takerOf('nowhere', 'KeyW')).toBe('document');
+  expect(await takerOf('Draw in Plan', 'KeyW')).toBe('document');
+  expect(await takerOf('Draw in Plan', 'Enter')).toBe('button');
+  expect(await takerOf('Draw in Plan', 'KeyW', 'Control', 'Alt')).toBe('page');
+  expect(await takerOf('Width in Plan', 'KeyW')).toBe('nobody yet');
+  expect(await takerOf('Width in Plan', 'KeyW', 'Control')).toBe('page');
+  expect(await takerOf('Message', 'KeyW')).toBe('nobody yet');
+  expect(await takerOf('Again', 'KeyW')).toBe('page');
+  await person.press('Again');
+  await person.press('Menu');
+  await person.page.waitForSelector('[role=menu]');
+  await person.key('KeyW');
+  await person.sees('nobody yet');
+  await person.key('Escape');
 });
 
 test('a context menu lies wholly in the window, and a submenu opens where there is room', async () => {

@@ -5,6 +5,7 @@ import { logOut } from '../app/auth/logOut';
 import { UiSettingsStore } from '../app/settings/UiSettingsStore';
 import { checkForUpdates } from '../app/updates/checkForUpdates';
 import { Avatar } from '../kit/Avatar';
+import { chordText } from '../kit/commands/command';
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -13,7 +14,6 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '../kit/Menu';
-import { shortcutModifierLabel } from '../kit/platform';
 
 export function AccountMenu() {
   const user = useStore(AuthStore, (state) => state.user);
@@ -47,7 +47,7 @@ export function AccountMenu() {
         <DropdownMenuItem onSelect={() => UiSettingsStore.getState().openSettings()}>
           <Settings />
           Settings
-          <span className="ml-auto text-ink-3 text-xs">{shortcutModifierLabel()},</span>
+          <span className="ml-auto text-ink-3 text-xs">{chordText('Mod+,')}</span>
         </DropdownMenuItem>
         <DropdownMenuItem onSelect={() => void checkForUpdates()}>
           <RefreshCw />

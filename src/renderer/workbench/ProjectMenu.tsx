@@ -13,7 +13,7 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '../kit/Menu';
-import { beginNewChatIn } from './newChat';
+import { beginNewChatIn } from './commands';
 
 export interface ProjectMenuProps {
   readonly project: ProjectSummary;

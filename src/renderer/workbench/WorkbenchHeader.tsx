@@ -6,11 +6,12 @@ import { LayoutStore } from '../app/layout/LayoutStore';
 import { ProjectsStore } from '../app/projects/ProjectsStore';
 import { ChatSessionStore } from '../chat/client/ChatSessionStore';
 import { ConfirmActionDialog } from '../kit/ConfirmActionDialog';
+import { chordText } from '../kit/commands/command';
 import { GlassButton } from '../kit/GlassButton';
 import { DolvaLogo } from '../kit/logo';
-import { shortcutModifierLabel } from '../kit/platform';
 import { ToolbarIconButton, ToolbarSeparator } from '../kit/toolbar';
 import { WindowControls } from '../kit/WindowControls';
+import { WORKBENCH_COMMANDS } from './commands';
 import { HeaderButton } from './HeaderButton';
 import { ProjectMenu } from './ProjectMenu';
 import { ProjectMemberAvatars, ShareButton } from './ProjectPeople';
@@ -21,9 +22,9 @@ export function WorkbenchHeader() {
   const project = useStore(ProjectsStore, ({ projects }) =>
     projects.find(({ id }) => id === folder?.projectId),
   );
-  const { leftOpen, rightOpen, toggleLeft, toggleRight } = useStore(LayoutStore);
+  const { leftOpen, rightOpen } = useStore(LayoutStore);
   const { headerControls, headerInset } = useWindowFrame(true);
-  const mod = shortcutModifierLabel();
+  const { toggleExplorer, toggleChat } = WORKBENCH_COMMANDS;
 
   return (
     <header
@@ -37,9 +38,9 @@ export function WorkbenchHeader() {
         </>
       )}
       <HeaderButton
-        title={`${leftOpen ? 'Hide' : 'Show'} explorer (${mod}B)`}
+        title={`${leftOpen ? 'Hide' : 'Show'} explorer (${chordText(toggleExplorer.keys[0])})`}
         active={leftOpen}
-        onClick={toggleLeft}
+        onClick={toggleExplorer.run}
       >
         <PanelLeft />
       </HeaderButton>
@@ -66,9 +67,9 @@ export function WorkbenchHeader() {
         </>
       )}
       <HeaderButton
-        title={`${rightOpen ? 'Hide' : 'Show'} chat (${mod}⌥B)`}
+        title={`${rightOpen ? 'Hide' : 'Show'} chat (${chordText(toggleChat.keys[0])})`}
         active={rightOpen}
-        onClick={toggleRight}
+        onClick={toggleChat.run}
       >
         <PanelRight />
       </HeaderButton>

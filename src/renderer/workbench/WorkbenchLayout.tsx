@@ -9,12 +9,15 @@ import { openFileTab } from '../app/tabs/documents';
 import { watchOpenFiles } from '../app/tabs/watchOpenFiles';
 import { UpdateBanner } from '../app/updates/UpdateBanner';
 import { ChatSidebar } from '../chat/view/panel/ChatSidebar';
+import { usePageCommands } from '../kit/commands/keys';
 import { AccountMenu } from './AccountMenu';
+import { WORKBENCH_COMMANDS } from './commands';
 import { DocumentTabHost } from './documents/DocumentTabHost';
 import { FolderBanner } from './FolderBanner';
 import { SidePane } from './SidePane';
-import { useWorkbenchShortcuts } from './useWorkbenchShortcuts';
 import { WorkbenchHeader } from './WorkbenchHeader';
+
+const SHORTCUTS = Object.values(WORKBENCH_COMMANDS);
 
 const bindAgain = () => void FolderStore.getState().bind();
 
@@ -41,7 +44,7 @@ function useFittingPanes(): void {
 
 export function WorkbenchLayout() {
   const folder = useStore(FolderStore, (state) => state.folder);
-  useWorkbenchShortcuts();
+  usePageCommands(SHORTCUTS, undefined);
   useFittingPanes();
   useEffect(watchExplorerChanges, []);
   useEffect(watchOpenFiles, []);

@@ -2,8 +2,11 @@ import { beforeEach, expect, test } from 'vitest';
 import { FolderStore } from '../app/folders/FolderStore';
 import { LayoutStore } from '../app/layout/LayoutStore';
 import { fakeDolva } from '../dev/fakeDolva';
-import { workbenchShortcut } from './useWorkbenchShortcuts';
+import { commandOfKey, type PressedKey } from '../kit/commands/command';
+import { WORKBENCH_COMMANDS } from './commands';
 
+const workbenchShortcut = (event: PressedKey) =>
+  commandOfKey(Object.values(WORKBENCH_COMMANDS), event, undefined)?.run ?? null;
 const none = { key: '', code: '', ctrlKey: false, metaKey: false, altKey: false, shiftKey: false };
 
 beforeEach(() => {

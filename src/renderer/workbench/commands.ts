@@ -1,49 +1,41 @@
-import { useEffect } from 'react';
 import { FolderStore } from '../app/folders/FolderStore';
 import { LayoutStore } from '../app/layout/LayoutStore';
+import { ProjectsStore } from '../app/projects/ProjectsStore';
 import { focusMessageBox } from '../chat/view/panel/focusMessageBox';
-import { isInDialog } from './isInDialog';
-import { beginNewChatIn } from './newChat';
+import type { Command } from '../kit/commands/command';
 
-type ShortcutKey = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>;
-
-/** What a key does in the workbench; null lets it through to whoever else may want it. */
-export function workbenchShortcut(event: ShortcutKey): (() => void) | null {
-  if (event.shiftKey || !(event.ctrlKey || event.metaKey)) return null;
-  const { toggleLeft, toggleRight, setRightOpen } = LayoutStore.getState();
-  // By its place: with Option held, macOS types another character there.
-  if (event.altKey) return event.code === 'KeyB' ? toggleRight : null;
-  switch (event.key.toLowerCase()) {
-    case 'b':
-      return toggleLeft;
-    case 'n': {
-      const projectId = FolderStore.getState().folder?.projectId;
-      if (!projectId) return null;
-      return () => {
-        beginNewChatIn(projectId);
-        // A chat that was in view already does not ask for the focus again.
-        requestAnimationFrame(focusMessageBox);
-      };
-    }
-    case 'l':
-      return () => {
-        setRightOpen(true);
-        requestAnimationFrame(focusMessageBox);
-      };
-    default:
-      return null;
-  }
+/** Shows an empty chat of the given project, else of the selected one. */
+export function beginNewChatIn(projectId = ProjectsStore.getState().selectedProjectId): void {
+  if (!projectId) return;
+  LayoutStore.getState().setRightOpen(true);
+  ProjectsStore.getState().beginNewChat(projectId);
 }
 
-export function useWorkbenchShortcuts(): void {
-  useEffect(() => {
-    const onKeyDown = (event: KeyboardEvent) => {
-      const run = workbenchShortcut(event);
-      if (!run || isInDialog(event)) return;
-      event.preventDefault();
-      run();
-    };
-    window.addEventListener('keydown', onKeyDown);
-    return () => window.removeEventListener('keydown', onKeyDown);
-  }, []);
-}
+const projectOfFolder = () => FolderStore.getState().folder?.projectId ?? null;
+const { toggleLeft, toggleRight, setRightOpen } = LayoutStore.getState();
+
+/** What a person can have done anywhere in the workbench. */
+export const WORKBENCH_COMMANDS = {
+  toggleExplorer: { id: 'toggleExplorer', label: 'Explorer', keys: ['Mod+B'], run: toggleLeft },
+  toggleChat: { id: 'toggleChat', label: 'Chat', keys: ['Mod+Alt+B'], run: toggleRight },
+  newChat: {
+    id: 'newChat',
+    label: 'New chat',
+    keys: ['Mod+N'],
+    when: () => projectOfFolder() !== null,
+    run() {
+      beginNewChatIn(projectOfFolder());
+      // A chat that was in view already does not ask for the focus again.
+      requestAnimationFrame(focusMessageBox);
+    },
+  },
+  writeToChat: {
+    id: 'writeToChat',
+    label: 'Write to the chat',
+    keys: ['Mod+L'],
+    run() {
+      setRightOpen(true);
+      requestAnimationFrame(focusMessageBox);
+    },
+  },
+} as const satisfies Readonly<Record<string, Command>>;

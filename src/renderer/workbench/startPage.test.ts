@@ -17,7 +17,7 @@ test('a core that answers nothing still leads to the sign-in', async () => {
   const stop = startPage();
   await vi.waitFor(() => expect(AuthStore.getState().status).toBe('signed_out'));
   const settingsKey = () =>
-    Object.assign(new Event('keydown', { cancelable: true }), { key: ',', ctrlKey: true });
+    Object.assign(new Event('keydown', { cancelable: true }), { key: ',', ctrlKey: true, altKey: false });
   expect(events.dispatchEvent(settingsKey())).toBe(false);
   expect(UiSettingsStore.getState().settingsOpen).toBe(true);
   stop();

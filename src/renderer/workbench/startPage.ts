@@ -8,6 +8,15 @@ import { persistWorkbenchSession } from '../app/session/workbenchSession';
 import { UiSettingsStore } from '../app/settings/UiSettingsStore';
 import { openFileTab } from '../app/tabs/documents';
 import { applyPageTheme, onSystemColorSchemeChange } from '../app/theme/pageTheme';
+import type { Command } from '../kit/commands/command';
+import { keysOf, listenInPage } from '../kit/commands/keys';
+
+export const SETTINGS_COMMAND: Command = {
+  id: 'settings',
+  label: 'Settings',
+  keys: ['Mod+,'],
+  run: () => UiSettingsStore.getState().setSettingsOpen(true),
+};
 
 /** Starts the page's stores and whatever listens for the whole page. */
 export function startPage(): Stop {
@@ -16,13 +25,7 @@ export function startPage(): Stop {
   void startStores(page);
   page.own(endSignIn);
 
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== ',' || !(event.metaKey || event.ctrlKey)) return;
-    event.preventDefault();
-    UiSettingsStore.getState().setSettingsOpen(true);
-  };
-  window.addEventListener('keydown', onKeyDown);
-  page.own(() => window.removeEventListener('keydown', onKeyDown));
+  page.own(listenInPage(keysOf([SETTINGS_COMMAND], () => undefined)));
   page.own(
     onSystemColorSchemeChange(() => {
       if (UiSettingsStore.getState().theme === 'system') applyPageTheme('system');

@@ -1,12 +1,23 @@
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
-import { isInDialog } from '../../workbench/isInDialog';
+import type { Command } from '../../kit/commands/command';
+import { usePageCommands } from '../../kit/commands/keys';
 import { FolderStore } from '../folders/FolderStore';
 import { AppInfoStore } from '../info/AppInfoStore';
 import { ProjectsStore } from '../projects/ProjectsStore';
 import { openDroppedFolder } from './droppedFolder';
 import { NewProjectDialog } from './NewProjectDialog';
 import { StartPageView } from './StartPageView';
+
+interface StartActions {
+  openDialog(): Promise<unknown>;
+  create(): void;
+}
+
+const START_COMMANDS: readonly Command<StartActions>[] = [
+  { id: 'openProject', label: 'Open project', keys: ['Mod+O'], run: ({ openDialog }) => void openDialog() },
+  { id: 'createProject', label: 'Create new project', keys: ['Mod+N'], run: ({ create }) => create() },
+];
 
 export function StartPage({ launching }: { readonly launching: boolean }) {
   const { recents, missing, hydrated } = useStore(FolderStore);
@@ -27,18 +38,7 @@ export function StartPage({ launching }: { readonly launching: boolean }) {
     if (hydrated && projectsLoaded) void seedRecents();
   }, [hydrated, projectsLoaded, seedRecents]);
 
-  useEffect(() => {
-    const onKeyDown = (event: KeyboardEvent) => {
-      const command = (event.ctrlKey || event.metaKey) && !event.shiftKey && !event.altKey;
-      const key = event.key.toLowerCase();
-      if (!command || (key !== 'o' && key !== 'n') || isInDialog(event)) return;
-      event.preventDefault();
-      if (key === 'o') void openDialog();
-      else setCreating(true);
-    };
-    window.addEventListener('keydown', onKeyDown);
-    return () => window.removeEventListener('keydown', onKeyDown);
-  }, [openDialog]);
+  usePageCommands(START_COMMANDS, { openDialog, create: () => setCreating(true) });
 
   return (
     <main

@@ -1,7 +1,7 @@
 import { FolderOpen, FolderPlus } from 'lucide-react';
 import { useState } from 'react';
+import { chordText } from '../../kit/commands/command';
 import { DolvaMark } from '../../kit/logo';
-import { shortcutModifierLabel } from '../../kit/platform';
 import { RECENT_ROW_HEIGHT, RecentRow, type RecentView } from './RecentRow';
 import { StartActionCard } from './StartActionCard';
 
@@ -39,14 +39,14 @@ export function StartPageView(props: StartPageViewProps) {
             icon={FolderOpen}
             title="Open project"
             hint="Choose an existing folder"
-            shortcut={`${shortcutModifierLabel()}O`}
+            shortcut={chordText('Mod+O')}
             onClick={onOpenProject}
           />
           <StartActionCard
             icon={FolderPlus}
             title="Create new project"
             hint="Make a new folder on this computer"
-            shortcut={`${shortcutModifierLabel()}N`}
+            shortcut={chordText('Mod+N')}
             onClick={onCreateProject}
           />
         </div>

@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react';
-import { useEffect, useEffectEvent, useRef } from 'react';
+import { useRef } from 'react';
 import type { ViewerProps } from '../../app/tabs/viewer';
+import { useTabKeys } from '../../kit/commands/keys';
 import { ErrorState } from '../../kit/states';
 import { ViewerFrame } from '../../kit/toolbar';
 import { ModelStatePanel } from '../../models/viewer/ModelStatePanel';
@@ -16,6 +17,7 @@ import { addElementsToChat } from './sendToChat';
 
 /** A 3D model: to move through, to cut into plans, and to tell the agent which elements are meant. */
 export function ModelViewer({ tab }: ViewerProps) {
+  const frameRef = useRef<HTMLDivElement>(null);
   const surfaceRef = useRef<HTMLElement>(null);
   const { viewport, failed } = useModelViewport(surfaceRef);
   const { state, retry, loadAnyway } = useLoadedModel(tab, viewport !== null);
@@ -26,19 +28,16 @@ export function ModelViewer({ tab }: ViewerProps) {
   useShownModel(viewport, loaded, tab, view);
   usePicking(viewport, loaded, (id, additive) => select(selectionAfterClick(selection, id, additive)));
 
-  const clearOnEscape = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key === 'Escape' && !event.defaultPrevented && selection.length > 0) select([]);
+  useTabKeys(frameRef, ({ key }) => {
+    const clears = key === 'Escape' && selection.length > 0;
+    if (clears) select([]);
+    return clears;
   });
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => clearOnEscape(event);
-    window.addEventListener('keydown', listener);
-    return () => window.removeEventListener('keydown', listener);
-  }, []);
 
   const elements = selection.flatMap((id) => loaded?.scene.byId.get(id)?.ref ?? []);
   const [warning] = loaded?.model.warnings ?? [];
   return (
-    <ViewerFrame>
+    <ViewerFrame ref={frameRef}>
       <ModelToolbar tab={tab} viewport={viewport} loaded={loaded} view={view} onView={changeView} />
       <div className="group relative min-h-0 flex-1">
         <section ref={surfaceRef} aria-label={tab.title} className="absolute inset-0" />

@@ -1,7 +1,7 @@
 import { Settings } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { chordText } from '../../../kit/commands/command';
 import { GlassButton } from '../../../kit/GlassButton';
-import { shortcutModifierLabel } from '../../../kit/platform';
 import { Hint } from '../../../kit/Tooltip';
 import { UiSettingsStore } from '../../settings/UiSettingsStore';
 
@@ -17,7 +17,7 @@ export function SignInFrame({ settings = false, children }: SignInFrameProps) {
       <Glow />
       <header className="flex h-18 shrink-0 items-center justify-end px-5 [app-region:drag]">
         {settings && (
-          <Hint content={`Settings (${shortcutModifierLabel()},)`}>
+          <Hint content={`Settings (${chordText('Mod+,')})`}>
             <GlassButton
               variant="ghost"
               size="icon"

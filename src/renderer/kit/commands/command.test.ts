@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { fakeDolva } from '../../dev/fakeDolva';
+import { chordText, type KeyChord, matchesChord } from './command';
+
+const press = (key: string, held = '', code = '') => ({
+  key,
+  code,
+  ctrlKey: held.includes('ctrl'),
+  metaKey: held.includes('cmd'),
+  altKey: held.includes('alt'),
+  shiftKey: held.includes('shift'),
+});
+
+test.each<[KeyChord, ReturnType<typeof press>, boolean]>([
+  ['Mod+Shift+Z', press('Z', 'cmd shift'), true],
+  ['Mod+Z', press('Z', 'cmd shift'), false],
+  ['W', press('w'), true],
+  ['W', press('w', 'ctrl'), false],
+  // As macOS reports Option with D, and Option with 1.
+  ['Mod+Alt+D', press('∂', 'cmd alt', 'KeyD'), true],
+  ['Alt+1', press('¡', 'alt', 'Digit1'), true],
+  // A plus needs Shift on one keyboard, and none on the next.
+  ['Mod++', press('+', 'ctrl shift'), true],
+  ['Mod++', press('+', 'ctrl'), true],
+  ['Space', press(' '), true],
+  ['Shift+F5', press('F5', 'shift'), true],
+  ['F5', press('F5', 'shift'), false],
+])('%s and %j: %s', (chord, event, matches) => {
+  expect(matchesChord(chord, event)).toBe(matches);
+});
+
+test('a chord reads as the system writes it', () => {
+  globalThis.dolva = fakeDolva({ platform: 'darwin' }).api;
+  expect(chordText('Mod+Alt+Shift+B')).toBe('⌘⌥⇧B');
+  globalThis.dolva = fakeDolva({ platform: 'win32' }).api;
+  expect(chordText('Mod++')).toBe('Ctrl++');
+});

@@ -1,0 +1,69 @@
+import type { LucideIcon } from 'lucide-react';
+
+/** Something that a person can have done, from wherever it is offered: menus, toolbars and keys read this. */
+export interface Command<Context = void> {
+  readonly id: string;
+  readonly label: string;
+  readonly icon?: LucideIcon;
+  /** The first is the one that menus and tooltips name. */
+  readonly keys?: readonly KeyChord[];
+  /** Without it, always. */
+  readonly when?: (context: Context) => boolean;
+  readonly run: (context: Context) => void;
+}
+
+type Letter =
+  | ('A' | 'B' | 'C' | 'D' | 'E' | 'F' | 'G' | 'H' | 'I' | 'J' | 'K' | 'L' | 'M')
+  | ('N' | 'O' | 'P' | 'Q' | 'R' | 'S' | 'T' | 'U' | 'V' | 'W' | 'X' | 'Y' | 'Z');
+type Digit = '0' | '1' | '2' | '3' | '4' | '5' | '6' | '7' | '8' | '9';
+type Sign = ',' | '.' | '+' | '-' | '=' | '/' | '[' | ']' | '?';
+type NamedKey =
+  | ('Escape' | 'Enter' | 'Space' | 'Tab' | 'Delete' | 'Backspace' | 'Home' | 'End' | 'PageUp' | 'PageDown')
+  | ('ArrowLeft' | 'ArrowRight' | 'ArrowUp' | 'ArrowDown')
+  | ('F1' | 'F2' | 'F3' | 'F4' | 'F5' | 'F6' | 'F7' | 'F8' | 'F9' | 'F10' | 'F11' | 'F12');
+
+/** Mod is Command or Control: either counts on every system. */
+export type KeyChord = `${'' | 'Mod+'}${'' | 'Alt+'}${'' | 'Shift+'}${Letter | Digit | Sign | NamedKey}`;
+
+export type PressedKey = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>;
+
+export const hasMod = ({ ctrlKey, metaKey }: PressedKey): boolean => ctrlKey || metaKey;
+
+function partsOf(chord: KeyChord) {
+  const [, mod, alt, shift, key = ''] = /^(Mod\+)?(Alt\+)?(Shift\+)?(.+)$/.exec(chord) ?? [];
+  return { mod: mod !== undefined, alt: alt !== undefined, shift: shift !== undefined, key };
+}
+
+export function matchesChord(chord: KeyChord, event: PressedKey): boolean {
+  const { mod, alt, shift, key } = partsOf(chord);
+  if (mod !== hasMod(event) || alt !== event.altKey) return false;
+  // Which signs need Shift differs between keyboards.
+  if (shift !== event.shiftKey && !/^[^a-z\d]$/i.test(key)) return false;
+  // By its place: with Option held, macOS types another character there.
+  if (alt && /^[A-Z]$/.test(key)) return event.code === `Key${key}`;
+  if (alt && /^\d$/.test(key)) return event.code === `Digit${key}`;
+  return (event.key === ' ' ? 'space' : event.key.toLowerCase()) === key.toLowerCase();
+}
+
+const KEY_TEXTS: Readonly<Record<string, string>> = {
+  ...{ Escape: 'Esc', Delete: 'Del', PageUp: 'Page Up', PageDown: 'Page Down' },
+  ...{ ArrowLeft: '←', ArrowRight: '→', ArrowUp: '↑', ArrowDown: '↓' },
+};
+
+/** As menus and tooltips write it: "⌘⌥B" on macOS, "Ctrl+⌥B" elsewhere. */
+export function chordText(chord: KeyChord): string {
+  const { mod, alt, shift, key } = partsOf(chord);
+  const modText = dolva.platform === 'darwin' ? '⌘' : 'Ctrl+';
+  return `${mod ? modText : ''}${alt ? '⌥' : ''}${shift ? '⇧' : ''}${KEY_TEXTS[key] ?? key}`;
+}
+
+/** The command that a key stands for now. One that can't be had lets the key through to whoever else may want it. */
+export function commandOfKey<Context>(
+  commands: readonly Command<Context>[],
+  event: PressedKey,
+  context: Context,
+): Command<Context> | undefined {
+  return commands.find(
+    ({ keys, when }) => keys?.some((chord) => matchesChord(chord, event)) && (!when || when(context)),
+  );
+}
