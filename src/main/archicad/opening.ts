@@ -232,10 +232,10 @@ export function pause(ms: number, signal?: AbortSignal): Promise<void> {
 
 function openingLine(name: string, { archicad, fileVersion }: ArchicadVersionCheck): string {
   if (!archicad) return `Opening ${name} in Archicad…`;
-  const line = `pening ${name} in Archicad ${archicad.version}…`;
+  const target = `${name} in Archicad ${archicad.version}…`;
   return fileVersion === null || fileVersion === archicad.version
-    ? `O${line}`
-    : `Archicad ${fileVersion} is not installed: o${line}`;
+    ? `Opening ${target}`
+    : `Archicad ${fileVersion} is not installed: opening ${target}`;
 }
 
 const closedTwice = (name: string): string =>

@@ -1,14 +1,13 @@
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { PrepareResult } from '../../../shared/records/models';
+import { ARCHICAD_RUN_BUSY } from '../../archicad/waitTexts';
 import type { ArchicadExports } from '../../services/archicad';
 import { preparedModelDir, readPreparedCache, writePreparedMeta } from '../preparedCache';
 import { cancelledResult, type PrepareRequest } from '../prepareRequest';
 import { exportArchicadIfc } from './exportArchicadIfc';
 
 const ARCHICAD_IFC_REUSE_MS = 120_000;
-const ARCHICAD_RUN_BUSY =
-  'A Dolva chat is still working in this Archicad project. Wait for the run to finish or stop it in the chat, then retry.';
 
 /** What came of a request, with the surfaces that an export told of. */
 interface Outcome {

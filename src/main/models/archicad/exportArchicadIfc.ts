@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { isRecord } from '../../../shared/isRecord';
+import { TAPIR_MISSING } from '../../archicad/waitTexts';
 import type { ArchicadExports } from '../../services/archicad';
 
 export interface IfcExport {
@@ -12,8 +13,6 @@ export interface IfcExport {
 
 export type ExportFailure = { readonly status: 'failed' | 'app_missing'; readonly message: string };
 
-const TAPIR_MISSING =
-  'The Archicad plugin is not loaded in this Archicad. Enable it in Settings → Plugins and restart Archicad.';
 const SAVE_REFUSED = -2130312312;
 
 const CHECK_MS = 5000;
