@@ -1,9 +1,10 @@
 import { spawn } from 'node:child_process';
 import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { checkBorders } from './borders.mjs';
 import { root, setUp } from './setup.mjs';
 
-/** Types and lint side by side; answers whether both are content. */
+/** Types and lint side by side, and the borders between the pages' folders; answers whether all are content. */
 export async function check() {
   const run = (program, ...args) =>
     new Promise((done) => {
@@ -13,6 +14,7 @@ export async function check() {
       }).on('exit', (code) => done(code === 0));
     });
   const results = await Promise.all([
+    checkBorders(),
     run('typescript/bin/tsc', '-b'),
     run('@biomejs/biome/bin/biome', 'check', '--error-on-warnings'),
   ]);
