@@ -89,12 +89,13 @@ export function officialCall(
   return resultOf(port, name, { command: `API.${name}`, ...(parameters && { parameters }) }, timeoutMs);
 }
 
-/** A command of the add-on. Throws `ArchicadBridgeError`. */
+/** A command of the add-on. Throws `ArchicadBridgeError`, with `unexplained` where the add-on gives no reason. */
 export async function tapirCall(
   port: number,
   name: string,
   parameters: Fields = {},
   timeoutMs = COMMAND_MS,
+  unexplained = 'the Archicad plugin refused the command',
 ): Promise<Fields> {
   const { addOnCommandResponse } = await resultOf(port, name, addOnRequest(name, parameters), timeoutMs);
   const response = isRecord(addOnCommandResponse) ? addOnCommandResponse : {};
@@ -103,7 +104,7 @@ export async function tapirCall(
   throw new ArchicadBridgeError(
     'command_failed',
     name,
-    typeof message === 'string' && message !== '' ? message : 'the Archicad plugin refused the command',
+    typeof message === 'string' && message !== '' ? message : unexplained,
     typeof code === 'number' ? code : undefined,
     response,
   );

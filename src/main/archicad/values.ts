@@ -13,6 +13,15 @@ export const numberOr = <Fallback>(value: unknown, fallback: Fallback): number |
 export const textOr = <Fallback>(value: unknown, fallback: Fallback): string | Fallback =>
   typeof value === 'string' && value !== '' ? value : fallback;
 
+/** Undefined for what is no number, so that the field is left out. */
+export const numberIfAny = (value: unknown): number | undefined => numberOr(value, undefined);
+
+/** The same for texts. */
+export const textIfAny = (value: unknown): string | undefined => textOr(value, undefined);
+
+/** For lists whose places count, which `recordsOf` would shift. */
+export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+
 /** The GUID in a reference to an element or an attribute, spelled as Archicad does. */
 export function guidOf(reference: unknown): string | null {
   if (!isRecord(reference)) return null;
@@ -45,10 +54,10 @@ export function ringOf(list: unknown): PlanRing {
 /** Undefined without any, so that the field is left out. */
 export function arcsOf(list: unknown): readonly OutlineArc[] | undefined {
   const arcs = recordsOf(list).flatMap(({ begIndex, endIndex, arcAngle }) => {
-    const [b, e, angle] = [begIndex, endIndex, arcAngle].map((value) => numberOr(value, null));
-    return typeof b === 'number' && typeof e === 'number' && typeof angle === 'number'
-      ? [{ b, e, angle }]
-      : [];
+    const b = numberOr(begIndex, null);
+    const e = numberOr(endIndex, null);
+    const angle = numberOr(arcAngle, null);
+    return b === null || e === null || angle === null ? [] : [{ b, e, angle }];
   });
   return arcs.length > 0 ? arcs : undefined;
 }

@@ -1,0 +1,74 @@
+import { isRecord } from '../../../shared/isRecord';
+import { ArchicadBridgeError, officialCall, tapirCall } from '../bridge';
+import { listOf } from '../values';
+import { archicadRefusalAdvice } from '../waitTexts';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** A drawing or the bodies of a few morphs can take Archicad minutes. */
+const PLAN_COMMAND_MS = 120_000;
+
+/** Asks one Archicad for everything that a plan consists of. */
+export interface PlanCommandClient {
+  readonly port: number;
+  official(name: string, parameters?: Fields): Promise<Fields>;
+  tapir(name: string, parameters?: Fields): Promise<Fields>;
+}
+
+/** After the signal no further command is sent. */
+export function planCommandClient(port: number, signal?: AbortSignal): PlanCommandClient {
+  return {
+    port,
+    async official(name, parameters) {
+      signal?.throwIfAborted();
+      return officialCall(port, name, parameters, PLAN_COMMAND_MS);
+    },
+    async tapir(name, parameters) {
+      signal?.throwIfAborted();
+      return tapirCall(port, name, parameters, PLAN_COMMAND_MS, 'the Archicad plugin reported an error');
+    },
+  };
+}
+
+/**
+ * For what a plan can do without. A failure that would keep back all the rest as well is thrown: a plan with
+ * nothing but holes must not take the place of the last good one.
+ */
+export async function tolerate(
+  task: () => Promise<void>,
+  onFailure: (message: string) => void = () => {},
+): Promise<void> {
+  try {
+    await task();
+  } catch (error) {
+    if (!(error instanceof Error) || endsReading(error)) throw error;
+    onFailure(error.message);
+  }
+}
+
+function endsReading(error: Error): boolean {
+  if (error.name === 'AbortError') return true;
+  if (!(error instanceof ArchicadBridgeError)) return false;
+  return error.code === 'unreachable' || archicadRefusalAdvice(error.message, '') !== null;
+}
+
+/** Asks for a long list in pieces. Archicad tells by the place alone which entry an answer is for. */
+export async function askInBatches<Item>(
+  items: readonly Item[],
+  size: number,
+  ask: (batch: readonly Item[]) => Promise<unknown>,
+  take: (item: Item, answer: Fields | null) => void,
+): Promise<void> {
+  for (let start = 0; start < items.length; start += size) {
+    const batch = items.slice(start, start + size);
+    const answers = listOf(await ask(batch));
+    batch.forEach((item, place) => {
+      const answer = answers[place];
+      take(item, isRecord(answer) ? answer : null);
+    });
+  }
+}
+
+/** "Reading elements… 1,200 / 10,000" */
+export const countedProgress = (text: string, done: number, total: number): string =>
+  `${text}… ${done.toLocaleString('en-US')} / ${total.toLocaleString('en-US')}`;

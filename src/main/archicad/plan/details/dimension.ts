@@ -1,0 +1,57 @@
+import type { DimensionBlock, DimensionWitness } from '../../../../shared/cad/plan';
+import { isRecord } from '../../../../shared/isRecord';
+import { recordsOf } from '../../bridge';
+import { guidOf, numberOr, pointOf, roundTo, textOr } from '../../values';
+import type { Details } from './construction';
+
+const SHORTEST_DIRECTION = 1e-9;
+
+/** Null for one without a line to lie on. */
+export function readDimension(data: Details): DimensionBlock | null {
+  const linePos = pointOf(data.dimensionLinePosition);
+  const { x, y } = isRecord(data.direction) ? data.direction : {};
+  const [dx, dy] = [numberOr(x, 0), numberOr(y, 0)];
+  const length = Math.hypot(dx, dy);
+  if (!linePos || length < SHORTEST_DIRECTION) return null;
+  const settings = isRecord(data.settings) ? data.settings : {};
+  return {
+    direction: { x: roundTo(dx / length, 6), y: roundTo(dy / length, 6) },
+    linePos,
+    witnesses: recordsOf(data.witnessPoints).flatMap((witness) => readWitness(witness) ?? []),
+    settings: {
+      appearance: textOr(settings.appearance, textOr(data.appearance, 'Linear')),
+      linePen: numberOr(settings.linePen, 1),
+      markerType: textOr(settings.markerType, ''),
+      markerPen: numberOr(settings.markerPen, 1),
+      markerSize: numberOr(settings.markerSize, 0),
+      witnessForm: textOr(settings.witnessForm, ''),
+      witnessVal: numberOr(settings.witnessVal, 0),
+      textPosition: textOr(settings.textPosition, ''),
+      textHeight: numberOr(settings.textHeight, 0),
+      textPen: numberOr(settings.textPen, 1),
+      textFont: textOr(settings.textFont, ''),
+      textFrame: settings.textFrame === true,
+    },
+  };
+}
+
+function readWitness(witness: Details): DimensionWitness | null {
+  const at = pointOf(witness.coordinate);
+  const onLine = pointOf(witness.dimensionPosition);
+  if (!at || !onLine) return null;
+  const measured = { at, onLine, value: roundTo(numberOr(witness.dimensionValue, 0), 4) };
+  const base = guidOf(witness.baseElementId)?.toUpperCase();
+  if (!base) return measured;
+  return {
+    ...measured,
+    base,
+    ref: {
+      line: witness.line === true,
+      inIndex: numberOr(witness.inIndex, 0),
+      special: numberOr(witness.special, 0),
+      nodeType: numberOr(witness.nodeType, 0),
+      nodeStatus: numberOr(witness.nodeStatus, 0),
+      nodeId: numberOr(witness.nodeId, 0),
+    },
+  };
+}

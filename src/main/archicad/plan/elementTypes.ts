@@ -1,0 +1,93 @@
+import { isRecord } from '../../../shared/isRecord';
+import { elementGuids, elementsOf } from '../bridge';
+import { guidOf, textOr } from '../values';
+import { askInBatches, type PlanCommandClient, tolerate } from './client';
+
+const setOf = (names: string): ReadonlySet<string> => new Set(names.trim().split(/\s+/));
+
+export const ALWAYS_DETAILED = setOf(`
+  Door Window Skylight Zone Slab Column Beam Object Lamp Stair Roof Mesh Line Arc Circle Text Label Hatch
+  PolyLine CurtainWall Morph`);
+
+/** For the index, which wants to know everything. */
+export const DETAILED_FOR_ALL = setOf(`
+  Wall PolyLine Spline Hotspot LevelDimension CurtainWall CurtainWallSegment Railing Skylight Opening
+  GridElement Detail Worksheet Drawing CutPlane Elevation InteriorElevation ChangeMarker Picture Camera CamSet
+  ColumnSegment BeamSegment CurtainWallPanel CurtainWallFrame`);
+
+/** Only Dolva's own add-on gives their details. */
+export const DETAILED_BY_PLUGIN = setOf('Wall Spline Worksheet Hotspot LevelDimension');
+
+/** Archicad cuts them with the floor plan. */
+export const WITH_POLYGONS = setOf('Wall Column Beam Slab Roof Shell Mesh Morph CurtainWall Stair');
+
+/** What they look like stands in library parts or in settings that no command tells, so Archicad draws them. */
+export const DRAWN_BY_ARCHICAD = setOf(`
+  Object Lamp Door Window Skylight Opening Zone Stair Railing CurtainWall Line Arc Circle PolyLine Spline Hatch
+  Text Label Hotspot Picture Dimension LevelDimension RadialDimension AngleDimension GridElement CutPlane
+  Elevation InteriorElevation Detail Worksheet ChangeMarker CamSet Camera`);
+
+/** Archicad lists them beside the element that they belong to. */
+export const SUB_ELEMENTS = setOf(`
+  ColumnSegment BeamSegment CurtainWallSegment CurtainWallFrame CurtainWallPanel CurtainWallJunction
+  CurtainWallAccessory StairStructure Riser Tread RailingSegment RailingNode RailingPost RailingRail
+  RailingHandrail RailingToprail RailingBaluster RailingBalusterSet RailingPanel RailingPattern RailingInnerPost
+  RailingEndFinish RailingRailEnd RailingHandrailEnd RailingToprailEnd RailingRailConnection
+  RailingHandrailConnection RailingToprailConnection`);
+
+export const FROM_LIBRARY = setOf('Object Lamp Door Window Skylight');
+
+/** The types that Archicad is asked for one by one when it does not tell those of all elements. */
+const SCANNED = new Set([...ALWAYS_DETAILED, ...WITH_POLYGONS, 'PolyLine', 'Spline', 'Railing', 'Opening']);
+
+export const TYPES_AT_ONCE = 250;
+
+/** As far as Archicad tells them; `scan` looks for the others type by type, which takes some 30 requests. */
+export async function readElementTypes(
+  client: PlanCommandClient,
+  guids: readonly string[],
+  scan = true,
+): Promise<Map<string, string>> {
+  const types = new Map<string, string>();
+  const ask = async (batch: readonly string[]) => {
+    const { typesOfElements, types: listed } = await client.official('GetTypesOfElements', {
+      elements: elementsOf(batch),
+    });
+    return typesOfElements ?? listed;
+  };
+  await tolerate(() =>
+    askInBatches(guids, TYPES_AT_ONCE, ask, (guid, answer) => {
+      const told = isRecord(answer?.typeOfElement) ? answer.typeOfElement : {};
+      const type = textOr(told.elementType, textOr(answer?.elementType, ''));
+      if (type) types.set(spelledAs(guid, guidOf(told.elementId)), type);
+    }),
+  );
+  if (!scan || types.size >= guids.length) return types;
+  for (const elementType of SCANNED) {
+    await tolerate(async () => {
+      const { elements } = await client.tapir('GetElementsByType', { elementType });
+      for (const guid of elementGuids(elements)) if (!types.has(guid)) types.set(guid, elementType);
+    });
+  }
+  return types;
+}
+
+/** Archicad's own commands and the add-on's may spell one GUID in different cases. */
+const spelledAs = (asked: string, answered: string | null): string =>
+  answered === null || answered.toUpperCase() === asked.toUpperCase() ? asked : answered;
+
+/** Looks for the types that are still missing; without them a reading can't go on. */
+export async function completeElementTypes(
+  client: PlanCommandClient,
+  guids: readonly string[],
+  types: Map<string, string>,
+): Promise<void> {
+  const missing = guids.filter((guid) => !types.has(guid));
+  const ask = async (batch: readonly string[]) =>
+    (await client.tapir('GetDetailsOfElements', { elements: elementsOf(batch), fields: ['type'] }))
+      .detailsOfElements;
+  await askInBatches(missing, TYPES_AT_ONCE, ask, (guid, answer) => {
+    const type = textOr(answer?.type, '');
+    if (type) types.set(guid, type);
+  });
+}
