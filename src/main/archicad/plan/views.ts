@@ -1,0 +1,110 @@
+import {
+  type PlanElement,
+  type ViewDatabase,
+  type ViewDrawing,
+  WORKSHEET_STORY,
+} from '../../../shared/cad/plan';
+import { recordsOf, tapirCall } from '../bridge';
+import { guidOf, numberOr, ownerGuidOf, textIfAny, textOr } from '../values';
+import { planCommandClient } from './client';
+import { addHotspotSymbol } from './drawings';
+import { type PlanRecord, readPlanElements } from './elements';
+import { convertDrawingPrimitives, primitivesBox, rectangleOf } from './primitives';
+
+const LIST_MS = 30_000;
+const DRAW_MS = 180_000;
+const VIEW_KINDS = [
+  'Section',
+  'Elevation',
+  'InteriorElevation',
+  'Detail',
+  'Worksheet',
+  'DocumentFrom3D',
+  'Layout',
+];
+/** Of what Archicad draws without an element that could be named. */
+const NAMELESS = 'prim-';
+
+/** The project's views other than its floor plans; null when the add-on can't list them. */
+export async function listViewDatabases(port: number): Promise<readonly ViewDatabase[] | null> {
+  const answer = await tapirCall(port, 'GetDatabases', { types: VIEW_KINDS }, LIST_MS).catch(() => null);
+  if (!answer) return null;
+  return recordsOf(answer.databases).flatMap((entry) => {
+    const databaseId = guidOf(entry.databaseId);
+    if (!databaseId) return [];
+    return [
+      {
+        databaseId,
+        kind: textOr(entry.type, 'View'),
+        name: textOr(entry.name, 'View'),
+        referenceId: textOr(entry.referenceId, null),
+        navigatorItemId: guidOf(entry.navigatorItemId) ?? textIfAny(entry.navigatorItemId),
+      },
+    ];
+  });
+}
+
+/** Archicad may have to open the view's window for it. `rebuild` draws the view anew first. */
+export async function drawViewDatabase(
+  port: number,
+  listed: Pick<ViewDatabase, 'databaseId'> & Partial<Pick<ViewDatabase, 'kind' | 'name'>>,
+  rebuild: boolean,
+): Promise<ViewDrawing> {
+  const { databaseId } = listed;
+  const drawn = await tapirCall(
+    port,
+    'GetDrawingPrimitivesOfDatabase',
+    { databaseId: { guid: databaseId }, openWindowIfNeeded: true, rebuild },
+    DRAW_MS,
+  );
+  const elements: PlanElement[] = [];
+  for (const entry of recordsOf(drawn.elements)) {
+    if (!Array.isArray(entry.primitives)) continue;
+    const primitives = convertDrawingPrimitives(entry.primitives);
+    if (primitives.length === 0 && entry.elementType !== 'Hotspot') continue;
+    const drawIndex = elements.length;
+    elements.push({
+      guid: ownerGuidOf(entry.ownerElementId) ?? guidOf(entry.elementId) ?? `${NAMELESS}${drawIndex}`,
+      type: textOr(entry.ownerElementType, textOr(entry.elementType, 'Primitive')),
+      id: '',
+      story: 0,
+      layer: 0,
+      drawIndex,
+      primitives,
+    });
+  }
+  return {
+    databaseId,
+    kind: textOr(drawn.windowType, listed.kind ?? 'View'),
+    name: textOr(drawn.name, textOr(drawn.title, listed.name ?? 'View')),
+    scale: numberOr(drawn.scale, 0) || 100,
+    elements,
+    bounds: rectangleOf(drawn.extent),
+    windowOpened: drawn.windowOpened === true,
+    readAt: new Date().toISOString(),
+  };
+}
+
+/** Gives the elements of a worksheet the details that editing needs. */
+export async function makeWorksheetEditable(port: number, view: ViewDrawing): Promise<ViewDrawing> {
+  const types = new Map(
+    view.elements.filter(({ guid }) => !guid.startsWith(NAMELESS)).map(({ guid, type }) => [guid, type]),
+  );
+  const { elements: read } = await readPlanElements(planCommandClient(port), [...types.keys()], types, {
+    warnings: [],
+    allTypes: true,
+    detailsForAll: true,
+  });
+  const elements = view.elements.map((drawn, drawIndex): PlanElement => {
+    const record: PlanRecord = {
+      ...(read.get(drawn.guid) ?? drawn),
+      story: WORKSHEET_STORY,
+      drawIndex,
+      primitives: drawn.primitives,
+      box: primitivesBox(drawn.primitives ?? []),
+    };
+    addHotspotSymbol(record, view.scale);
+    return record;
+  });
+  return { ...view, elements, editable: true };
+}
