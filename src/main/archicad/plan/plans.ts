@@ -1,0 +1,106 @@
+import { existsSync } from 'node:fs';
+import { isAbsolute } from 'node:path';
+import type { PlanStory } from '../../../shared/cad/plan';
+import { expandUserPath } from '../../agent/paths/expandUserPath';
+import { PrepareJobs } from '../../models/PrepareJobs';
+import { withArchicadLock } from '../bridge';
+import type {
+  ArchicadFacts,
+  ArchicadInstances,
+  ArchicadJournals,
+  ArchicadOpener,
+  ArchicadPlans,
+  PlanPatch,
+} from '../parts';
+import { floorPlanInFront } from './floorPlanWindow';
+import { PlanFiles } from './PlanFiles';
+import { readPatch } from './patch';
+import { preparePlan } from './preparePlan';
+import { checkProjectOpen } from './projectOpen';
+import { readPlanStories } from './stories';
+import { answerViewRequest } from './viewRequests';
+
+interface PlanParts {
+  readonly instances: ArchicadInstances;
+  readonly opener: ArchicadOpener;
+  readonly journals: ArchicadJournals;
+}
+
+export function createArchicadPlans(
+  { home, env, agentWork }: Pick<ArchicadFacts, 'home' | 'env' | 'agentWork'>,
+  { instances, opener, journals }: PlanParts,
+): ArchicadPlans {
+  const files = new PlanFiles(home);
+  const jobs = new PrepareJobs();
+  /** What the editor made and no patch has read since, by the folder of its project. */
+  const created = new Map<string, Set<string>>();
+  const expand = (path: string) => expandUserPath(path, home, env);
+
+  return {
+    async prepareArchicadPlan(given, progress, options) {
+      const path = expand(given);
+      if (!isAbsolute(path) || !existsSync(path)) {
+        const message = `The file is not on this machine: ${given}`;
+        return { status: 'failed', app: 'archicad', message, path: given };
+      }
+      const force = options.force === true;
+      if (force) {
+        // Nobody waits for it: the revision catches up while the plan is read.
+        journals
+          .runningJournal(path)
+          ?.check('read')
+          .catch((error: unknown) => console.warn('[archicad] changes not read', error));
+      }
+      return jobs.run(path, (signal) =>
+        preparePlan({ path, progress, signal, force }, { files, agentWork, instances, opener }),
+      );
+    },
+    cancelArchicadPlan: (path) => jobs.cancel(expand(path)),
+    readCachedPlan: (path) => files.read(expand(path)),
+
+    readPlanPatch(given, port, changed, deleted) {
+      const path = expand(given);
+      return withArchicadLock(port, async (): Promise<PlanPatch | null> => {
+        const plan = await files.read(path);
+        if (!plan) return null;
+        const made = created.get(files.folder(path));
+        const hasPlugin = (await instances.archicadAddonOf(port))?.ok === true;
+        const { plan: patched, ...patch } = await readPatch({
+          ...{ port, plan, changed, deleted, hasPlugin },
+          created: made ?? new Set(),
+        });
+        if (patched !== plan) {
+          await checkProjectOpen(port, path);
+          await files.write(path, patched);
+        }
+        for (const guid of changed) made?.delete(guid);
+        return patch;
+      });
+    },
+    refreshPlanStories(given, port) {
+      const path = expand(given);
+      return withArchicadLock(port, async () => {
+        const plan = await files.read(path);
+        const viewScale = plan?.stories[0]?.viewScale;
+        const stories = (await readPlanStories(port)).map(
+          (story): PlanStory => (viewScale ? { ...story, viewScale } : story),
+        );
+        if (plan) {
+          await checkProjectOpen(port, path);
+          await files.write(path, { ...plan, stories });
+        }
+        return stories;
+      });
+    },
+    noteCreatedElements(path, guids) {
+      if (guids.length === 0) return;
+      const folder = files.folder(expand(path));
+      const made = created.get(folder) ?? new Set();
+      for (const guid of guids) made.add(guid.toUpperCase());
+      created.set(folder, made);
+    },
+    floorPlanInFront,
+    readArchicadViewDatabase: (path, databaseId, rebuild, force) =>
+      answerViewRequest({ path: expand(path), databaseId, rebuild, force }, files, { instances, journals }),
+  };
+}

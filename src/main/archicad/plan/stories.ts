@@ -1,0 +1,32 @@
+import type { PlanStory } from '../../../shared/cad/plan';
+import { recordsOf } from '../bridge';
+import { numberOr, textIfAny, textOr } from '../values';
+import { type PlanCommandClient, planCommandClient } from './client';
+
+export interface StoryReading {
+  /** Ascending by index. */
+  readonly stories: readonly PlanStory[];
+  readonly activeStory: number;
+}
+
+export async function readStories(client: PlanCommandClient): Promise<StoryReading> {
+  const { stories: listed, actStory } = await client.tapir('GetStories');
+  const stories = recordsOf(listed)
+    .map((entry) => {
+      const index = numberOr(entry.index, 0);
+      return {
+        index,
+        name: textOr(entry.name, `Story ${index}`),
+        level: numberOr(entry.level, 0),
+        height: numberOr(entry.height, 0),
+        ifcId: textIfAny(entry.ifcId),
+      };
+    })
+    .sort((a, b) => a.index - b.index);
+  return { stories, activeStory: numberOr(actStory, stories[0]?.index ?? 0) };
+}
+
+/** Call it under the port's lock. */
+export async function readPlanStories(port: number): Promise<readonly PlanStory[]> {
+  return (await readStories(planCommandClient(port))).stories;
+}

@@ -1,0 +1,93 @@
+import { mkdir, readFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { ArchicadViewAnswer } from '../../../shared/cad/archicad/link';
+import type { ViewDrawing } from '../../../shared/cad/plan';
+import { isRecord } from '../../../shared/isRecord';
+import { replaceFile } from '../../files/replaceFile';
+import { withArchicadLock } from '../bridge';
+import type { ArchicadInstances, ArchicadJournals } from '../parts';
+import type { PlanFiles } from './PlanFiles';
+import { drawViewDatabase, makeWorksheetEditable } from './views';
+
+export interface ViewRequest {
+  readonly path: string;
+  readonly databaseId: string;
+  /** Lets Archicad draw the view anew first. */
+  readonly rebuild: boolean;
+  /** Reads it again though nothing seems to have changed. */
+  readonly force: boolean;
+}
+
+interface KeptView {
+  readonly revision: string | null;
+  readonly view: ViewDrawing;
+}
+
+/** One view of a project, out of its Archicad or as it was drawn last. */
+export async function answerViewRequest(
+  { path, databaseId, rebuild, force }: ViewRequest,
+  files: PlanFiles,
+  parts: { readonly instances: ArchicadInstances; readonly journals: ArchicadJournals },
+): Promise<ArchicadViewAnswer> {
+  const file = join(files.folder(path), `db-${databaseId.replace(/[^\da-f-]/gi, '')}.json`);
+  const revision = knownRevision(parts.journals.runningJournal(path)?.revision().revision);
+  const kept = await readKeptView(file);
+  if (kept && !rebuild && !force && revision !== null && revision === kept.revision) {
+    return { ok: true, view: kept.view, cached: true };
+  }
+  const holder = await parts.instances.archicadHolder(path);
+  if (!holder) {
+    return kept
+      ? { ok: true, view: kept.view, cached: true }
+      : failure('offline', 'The project is not open in Archicad, so this view cannot be read.');
+  }
+  const { port } = holder;
+  if (!(await parts.instances.archicadAddonOf(port))?.ok) {
+    return failure(
+      'addon',
+      "Views other than floor plans need Dolva's Archicad plugin. Set it up in Settings → Plugins, then restart Archicad.",
+    );
+  }
+  try {
+    const plan = await files.read(path);
+    const listed = plan?.databases?.find((database) => database.databaseId === databaseId) ?? { databaseId };
+    const view = await withArchicadLock(
+      port,
+      async () => {
+        const drawn = await drawViewDatabase(port, listed, rebuild);
+        if (drawn.kind === 'Worksheet') return makeWorksheetEditable(port, drawn);
+        // A view that was never opened has nothing to show until it is drawn anew.
+        return rebuild || drawn.elements.length > 0 ? drawn : drawViewDatabase(port, listed, true);
+      },
+      'high',
+    );
+    await mkdir(dirname(file), { recursive: true });
+    await replaceFile(file, Buffer.from(JSON.stringify({ revision, view } satisfies KeptView)));
+    return { ok: true, view, cached: false };
+  } catch (error) {
+    if (kept) return { ok: true, view: kept.view, cached: true };
+    const reason = error instanceof Error ? error.message : String(error);
+    return failure('failed', `Archicad could not draw this view: ${reason}`);
+  }
+}
+
+const failure = (code: 'offline' | 'addon' | 'failed', message: string): ArchicadViewAnswer => ({
+  ok: false,
+  code,
+  message,
+});
+
+/** Before Archicad was asked, every start has the same revision, which says nothing about the project. */
+const knownRevision = (revision: string | undefined): string | null =>
+  revision === undefined || revision.startsWith('offline') ? null : revision;
+
+async function readKeptView(file: string): Promise<KeptView | null> {
+  try {
+    const kept: unknown = JSON.parse(await readFile(file, 'utf8'));
+    if (!isRecord(kept) || !isRecord(kept.view) || !Array.isArray(kept.view.elements)) return null;
+    // Written above, and nowhere else.
+    return kept as unknown as KeptView;
+  } catch {
+    return null;
+  }
+}
