@@ -1,0 +1,13 @@
+// A simulated CAD program, for trying the app without the real one.
+import { resolve } from 'node:path';
+import { root, setUp } from './setup.mjs';
+
+setUp({ needsBrowser: false, needsBuild: false });
+// Only installed by now.
+const { runnerImport } = await import('vite');
+const { module } = await runnerImport(resolve(root, 'src/simulators/run.ts'), {
+  root,
+  configFile: false,
+  logLevel: 'warn',
+});
+if (!(await module.simulate(process.argv.slice(2)))) process.exit(1);

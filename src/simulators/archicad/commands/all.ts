@@ -1,0 +1,30 @@
+import { attributeReads, officialAttributeReads } from './attributes';
+import type { Commands } from './command';
+import { elementReads, officialElementReads } from './elements';
+import { officialProjectCommands, projectCommands } from './project';
+import { tracking } from './tracking';
+import { transforms } from './transforms';
+import { windowCommands } from './window';
+
+/** A name that two subjects bring would hide one of them. */
+function joined(...subjects: readonly Commands[]): ReadonlyMap<string, Commands[string]> {
+  const all = new Map<string, Commands[string]>();
+  for (const [name, command] of subjects.flatMap((subject) => Object.entries(subject))) {
+    if (all.has(name)) throw new Error(`two commands are called ${name}`);
+    all.set(name, command);
+  }
+  return all;
+}
+
+/** Those of Archicad itself. */
+export const officialCommands = joined(officialProjectCommands, officialElementReads, officialAttributeReads);
+
+/** Those of the add-on. */
+export const addOnCommands = joined(
+  projectCommands,
+  elementReads,
+  attributeReads,
+  windowCommands,
+  tracking,
+  transforms,
+);

@@ -1,0 +1,73 @@
+import { REFUSED, Refusal } from '../Archicad';
+import type { Attribute } from '../attributes';
+import type { Project } from '../Project';
+import { type Fields, guidOf, recordOf, textOf } from '../values';
+import { type Command, type Commands, each } from './command';
+
+function listed(project: Project, attributeType: unknown): readonly Attribute[] {
+  const list = project.attributes.get(textOf(attributeType));
+  if (!list) throw new Refusal(REFUSED, `There is no attribute type "${textOf(attributeType)}"`);
+  return list;
+}
+
+const full = ({ guid, index, name, fields }: Attribute): Fields => ({
+  attributeId: { guid },
+  index,
+  name,
+  ...fields,
+});
+
+/** The asked attributes of a type, each in a record under a name of its own. */
+const reader =
+  (type: string, list: string, entryName: string): Command =>
+  ({ project }, { attributeIds, attributes }) => ({
+    [list]: each(attributeIds ?? attributes, (entry) => {
+      const attribute = listed(project, type).find(({ guid }) => guid === guidOf(recordOf(entry)));
+      if (!attribute) throw new Refusal(REFUSED, `There is no such attribute of type ${type}`);
+      return { [entryName]: full(attribute) };
+    }),
+  });
+
+export const attributeReads: Commands = {
+  GetAttributesByType: ({ project }, { attributeType }) => ({
+    attributes: listed(project, attributeType).map(({ guid, index, name }) => ({
+      attributeId: { guid },
+      index,
+      name,
+    })),
+  }),
+  GetFills: reader('Fill', 'fills', 'fill'),
+  GetComposites: reader('Composite', 'composites', 'composite'),
+  GetLines: reader('Line', 'lines', 'line'),
+  GetProfiles: reader('Profile', 'profiles', 'profile'),
+  GetSurfaces: reader('Surface', 'surfaces', 'surface'),
+  GetBuildingMaterials: reader('BuildingMaterial', 'buildingMaterials', 'buildingMaterial'),
+  GetZoneCategories: reader('ZoneCategory', 'zoneCategories', 'zoneCategory'),
+  GetPenTables: reader('PenTable', 'penTables', 'penTable'),
+  GetLayerCombinations: reader('LayerCombination', 'layerCombinations', 'layerCombination'),
+};
+
+const official = (type: string): Command =>
+  reader(type, 'attributes', `${type[0]?.toLowerCase()}${type.slice(1)}Attribute`);
+
+export const officialAttributeReads: Commands = {
+  GetAttributesByType: ({ project }, { attributeType }) => ({
+    attributeIds: listed(project, attributeType).map(({ guid }) => ({ attributeId: { guid } })),
+  }),
+  GetActivePenTables: ({ project }) => {
+    const [model, layout] = listed(project, 'PenTable');
+    return {
+      modelViewPenTableId: { attributeId: { guid: model?.guid } },
+      layoutBookPenTableId: { attributeId: { guid: layout?.guid } },
+    };
+  },
+  GetPenTableAttributes: official('PenTable'),
+  GetFillAttributes: official('Fill'),
+  GetBuildingMaterialAttributes: official('BuildingMaterial'),
+  GetCompositeAttributes: official('Composite'),
+  GetZoneCategoryAttributes: official('ZoneCategory'),
+  GetLayerAttributes: official('Layer'),
+  GetSurfaceAttributes: official('Surface'),
+  GetLineAttributes: official('Line'),
+  GetProfileAttributes: official('Profile'),
+};

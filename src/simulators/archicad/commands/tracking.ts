@@ -1,0 +1,66 @@
+import { REFUSED, Refusal } from '../Archicad';
+import { FLOOR_PLAN, type Project } from '../Project';
+import { guidOf, newGuid, numberOf, recordsOf, reference, textOf } from '../values';
+import type { Commands } from './command';
+
+/** The stamps of all elements at a moment, by the state's GUID. */
+const captured = new WeakMap<Project, Map<string, ReadonlyMap<string, number>>>();
+
+function statesOf(project: Project): Map<string, ReadonlyMap<string, number>> {
+  const states = captured.get(project) ?? new Map();
+  captured.set(project, states);
+  return states;
+}
+
+function stateOf(project: Project, id: unknown): ReadonlyMap<string, number> {
+  const state = statesOf(project).get(guidOf(id) ?? '');
+  if (!state) throw new Refusal(REFUSED, 'The element state does not exist');
+  return state;
+}
+
+const stampsOf = (project: Project) =>
+  new Map(project.elementsIn(FLOOR_PLAN.guid).map(({ guid, stamp }) => [guid, stamp]));
+
+/** How clients hear of changes: by notifications, or by comparing two moments. */
+export const tracking: Commands = {
+  SetElementNotificationClient: (archicad, parameters) => {
+    const [host, port] = [textOf(parameters.host, '127.0.0.1'), numberOf(parameters.port)];
+    if (port <= 0) throw new Refusal(REFUSED, '"port" is missing');
+    archicad.listen({ host, port, wants: parameters });
+    return { success: true };
+  },
+  RemoveElementNotificationClient: (archicad, { host, port }) => {
+    archicad.deafen({ host: textOf(host, '127.0.0.1'), port: numberOf(port) });
+    return { success: true };
+  },
+  CaptureElementState: ({ project }) => {
+    const guid = newGuid();
+    statesOf(project).set(guid, stampsOf(project));
+    return { stateId: { guid } };
+  },
+  GetElementChangesSince: ({ project }, { stateId, toStateId }) => {
+    const before = stateOf(project, stateId);
+    const after = toStateId === undefined ? stampsOf(project) : stateOf(project, toStateId);
+    const [now, then] = [[...after.keys()], [...before.keys()]];
+    return {
+      newElements: now.filter((guid) => !before.has(guid)).map(reference),
+      modifiedElements: now
+        .filter((guid) => before.has(guid) && before.get(guid) !== after.get(guid))
+        .map(reference),
+      deletedElements: then.filter((guid) => !after.has(guid)).map(reference),
+    };
+  },
+  ReleaseElementState: ({ project }, { stateId }) => {
+    stateOf(project, stateId);
+    statesOf(project).delete(guidOf(stateId) ?? '');
+    return { success: true };
+  },
+  GetModificationStampsOfElements: ({ project }, { elements, maxCount }) => ({
+    stamps: recordsOf(elements)
+      .slice(0, numberOf(maxCount, 5000))
+      .flatMap((entry) => {
+        const element = project.elements.get(guidOf(entry) ?? '');
+        return element ? [{ ...reference(element.guid), modiStamp: String(element.stamp) }] : [];
+      }),
+  }),
+};

@@ -1,0 +1,135 @@
+import { alongCourse } from '../../geometry/curves';
+import { dot, minus, type Point } from '../../geometry/points';
+import { type Archicad, REFUSED, Refusal } from '../Archicad';
+import type { Element } from '../Project';
+import { placeOf } from '../shape/shapes';
+import { mirrored, moved, rotated, type Transform, transformed } from '../transform';
+import { type Fields, guidOf, newGuid, numberOf, pointOf, recordOf, reference } from '../values';
+import { type Commands, carryOut, changeable, each, required } from './command';
+
+const hung = new Set(['Door', 'Window']);
+
+/** The element itself and, unless groups are suspended, everything that moves with it. */
+export function groupOf({ project }: Archicad, element: Element): readonly Element[] {
+  if (!element.group || project.kept.get('suspendGroups') === true) return [element];
+  return [...project.elements.values()].filter(({ group }) => group === element.group);
+}
+
+/** The element's details after a movement. What hangs in a wall slides along it. */
+export function movedDetails({ project }: Archicad, element: Element, transform: Transform): Fields {
+  const place = hung.has(element.type) ? placeOf(project, element) : null;
+  if (!place) return transformed(element.details, transform);
+  const { at, way } = alongCourse(place.wall.course, place.along);
+  const centerOffset = place.along + dot(minus(transform.at(at), at), way);
+  const { reflected } = element.details;
+  return { ...element.details, centerOffset, ...(transform.isMirrored && { reflected: reflected !== true }) };
+}
+
+export function apply(archicad: Archicad, entry: unknown, transform: Transform): void {
+  for (const element of groupOf(archicad, changeable(archicad, entry))) {
+    const details = movedDetails(archicad, element, transform);
+    archicad.project.put({ ...element, details });
+    for (const dependent of archicad.project.dependentsOf(element.guid)) {
+      const followed = following(dependent, transform);
+      if (followed) archicad.project.put({ ...dependent, details: followed });
+    }
+  }
+}
+
+/** What a movement changes in something that hangs on the element; null for what lies in it anyway. */
+function following({ type, details }: Element, transform: Transform): Fields | null {
+  if (type === 'Label') return transformed(details, transform);
+  // In a mirrored wall the side that a door opens to has changed places with the other.
+  return transform.isMirrored && hung.has(type) ? { ...details, oSide: details.oSide !== true } : null;
+}
+
+/** A copy with its openings. */
+export function copy(archicad: Archicad, element: Element, transform: Transform): Element {
+  const { project } = archicad;
+  const { group, ...rest } = element;
+  const made = project.put({
+    ...rest,
+    guid: newGuid(),
+    drawIndex: element.drawIndex,
+    details: movedDetails(archicad, element, transform),
+  });
+  for (const opening of project.dependentsOf(element.guid).filter(({ type }) => hung.has(type))) {
+    const details = { ...opening.details, ownerElementId: { guid: made.guid } };
+    project.put({ ...opening, guid: newGuid(), details });
+  }
+  return made;
+}
+
+const place = (value: unknown, name: string): Point => required(pointOf(value), name);
+
+function rotationOf(value: unknown): Transform {
+  const { origin, beginPoint, endPoint, angle } = recordOf(value);
+  const around = place(origin, 'origin');
+  if (typeof angle === 'number') return rotated(around, angle);
+  const direction = (to: unknown, name: string) => {
+    const { x, y } = minus(place(to, name), around);
+    return Math.atan2(y, x);
+  };
+  return rotated(around, direction(endPoint, 'endPoint') - direction(beginPoint, 'beginPoint'));
+}
+
+function mirrorOf(value: unknown): Transform {
+  const { beginPoint, endPoint } = recordOf(value);
+  return mirrored(place(beginPoint, 'beginPoint'), place(endPoint, 'endPoint'));
+}
+
+export const transforms: Commands = {
+  MoveElements: (archicad, { elementsWithMoveVectors }) =>
+    carryOut(elementsWithMoveVectors, (entry) => {
+      const by = place(entry.moveVector, 'moveVector');
+      apply(archicad, entry, moved(by, numberOf(recordOf(entry.moveVector).z)));
+    }),
+  RotateElements: (archicad, { elementsWithRotations }) =>
+    carryOut(elementsWithRotations, (entry) => apply(archicad, entry, rotationOf(entry.rotation))),
+  MirrorElements: (archicad, { elementsWithMirrorAxes }) =>
+    carryOut(elementsWithMirrorAxes, (entry) => {
+      const transform = mirrorOf(entry.mirrorAxis);
+      if (entry.copy !== true) return apply(archicad, entry, transform);
+      for (const element of groupOf(archicad, changeable(archicad, entry)))
+        copy(archicad, element, transform);
+    }),
+  MultiplyElements: (archicad, { elements, numberOfCopies, moveVector, rotation, distribute }) => {
+    const count = numberOf(numberOfCopies, 1);
+    if (count < 1) throw new Refusal(REFUSED, 'There must be at least one copy');
+    const share = distribute === true ? 1 / count : 1;
+    const step = (index: number): Transform => {
+      const times = share * (index + 1);
+      if (rotation === undefined) {
+        const { x, y } = place(moveVector, 'moveVector');
+        return moved({ x: x * times, y: y * times }, numberOf(recordOf(moveVector).z) * times);
+      }
+      const { origin, angle } = recordOf(rotation);
+      return rotated(place(origin, 'origin'), numberOf(angle) * times);
+    };
+    return {
+      copiesOfElements: each(elements, (entry) => {
+        const element = changeable(archicad, entry);
+        const members = groupOf(archicad, element);
+        const copies = Array.from({ length: count }, (_, index) =>
+          members.map((member) => ({ member, made: copy(archicad, member, step(index)) })),
+        );
+        // Only the copies of the element that was named are told; those of its group are simply there.
+        return {
+          elements: copies
+            .flat()
+            .filter(({ member }) => member.guid === element.guid)
+            .map(({ made }) => reference(made.guid)),
+        };
+      }),
+    };
+  },
+  DeleteElements: (archicad, { elements }) => {
+    const before = new Set(archicad.project.elements.keys());
+    return carryOut(elements, (entry) => {
+      const guid = guidOf(entry) ?? '';
+      // A door may have gone with its wall a moment ago.
+      if (before.has(guid) && !archicad.project.elements.has(guid)) return;
+      archicad.project.remove(changeable(archicad, entry).guid);
+    });
+  },
+};

@@ -1,0 +1,36 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+
+const SAVE_MARK = Buffer.from('ffba0d826fd47cd743ffbec2f8c75b687d63', 'hex');
+
+/** The zero bytes of a record are left out: a bit for each byte of a group tells which ones follow. */
+function withoutZeros(record: Buffer): Buffer {
+  const groups: Buffer[] = [];
+  for (let start = 0; start < record.length; start += 8) {
+    const bytes = [...record.subarray(start, start + 8)];
+    const flags = bytes.reduce((bits, byte, index) => (byte === 0 ? bits : bits | (1 << index)), 0);
+    groups.push(Buffer.from([flags, ...bytes.filter((byte) => byte !== 0)]));
+  }
+  return Buffer.concat(groups);
+}
+
+/** A stand-in for the project's file: nothing but the version that saved it can be read from it. */
+export function projectFile(version: number, savedAt = Date.now()): Buffer {
+  const record = Buffer.alloc(68);
+  // The mark is the record's own beginning, two full groups with their flags.
+  SAVE_MARK.copy(record, 0, 1, 9);
+  SAVE_MARK.copy(record, 8, 10, 18);
+  record.writeUInt32LE(version * 1000, 48);
+  record.writeUInt32LE(Math.floor(savedAt / 1000), 64);
+  return Buffer.concat([
+    Buffer.from('ROF FDB ', 'latin1'),
+    Buffer.alloc(64),
+    withoutZeros(record),
+    Buffer.alloc(128),
+  ]);
+}
+
+export function saveProjectFile(path: string, version: number): void {
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, projectFile(version));
+}

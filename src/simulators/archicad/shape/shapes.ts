@@ -1,0 +1,266 @@
+import { alongCourse, arcSteps, type Course, courseLength, withArcs } from '../../geometry/curves';
+import {
+  boundsOf,
+  leftOf,
+  minus,
+  type Point,
+  plus,
+  polar,
+  type Ring,
+  rectangle,
+  turnedRectangle,
+  unit,
+} from '../../geometry/points';
+import { type Element, levelOf, type Project } from '../Project';
+import { arcsOf, type Fields, guidOf, numberOf, pointOf, recordOf, recordsOf, ringOf } from '../values';
+import { type Gap, skinsOf, type WallBody, WallNet, wallBody, wallRings } from './walls';
+
+/** How high above the floor the plan cuts. */
+export const CUT_HEIGHT = 1.1;
+
+/** An upright body: what stands between two heights above project zero. */
+export interface Body {
+  readonly outline: Ring;
+  readonly holes: readonly Ring[];
+  readonly bottom: number;
+  readonly top: number;
+}
+
+export interface Box {
+  readonly xMin: number;
+  readonly yMin: number;
+  readonly zMin: number;
+  readonly xMax: number;
+  readonly yMax: number;
+  readonly zMax: number;
+}
+
+const nets = new WeakMap<Project, { readonly revision: number; readonly byStory: Map<number, WallNet> }>();
+
+/** Made anew after any change, since a wall's corners hang on its neighbours. */
+export function wallNet(project: Project, floorIndex: number): WallNet {
+  let known = nets.get(project);
+  if (known?.revision !== project.revision) {
+    known = { revision: project.revision, byStory: new Map() };
+    const walls = [...project.elements.values()].filter(({ type }) => type === 'Wall');
+    for (const { index } of project.stories) {
+      const here = walls.filter((wall) => wall.floorIndex === index).flatMap((wall) => wallBody(wall) ?? []);
+      known.byStory.set(index, new WallNet(here));
+    }
+    nets.set(project, known);
+  }
+  return known.byStory.get(floorIndex) ?? new WallNet([]);
+}
+
+export const outlineOf = (details: Fields): Ring =>
+  withArcs(
+    ringOf(details.polygonOutline ?? details.polygonCoordinates ?? details.coordinates),
+    arcsOf(details.polygonArcs ?? details.arcs),
+  );
+
+export const holesOf = (details: Fields): readonly Ring[] =>
+  recordsOf(details.holes)
+    .map(outlineOf)
+    .filter((ring) => ring.length > 2);
+
+/** A band of a width along a line with corners. */
+export function band(line: Ring, width: number): Ring {
+  const side = (sign: 1 | -1) =>
+    line.map((at, index) => {
+      const before = line[index - 1];
+      const after = line[index + 1];
+      const ways = [...(before ? [unit(minus(at, before))] : []), ...(after ? [unit(minus(after, at))] : [])];
+      const way = unit(ways.reduce((sum, next) => plus(sum, next), { x: 0, y: 0 }));
+      const [first = way] = ways;
+      const stretch = 1 / Math.max(0.2, way.x * first.x + way.y * first.y);
+      return plus(at, leftOf(way), (sign * width * stretch) / 2);
+    });
+  return [...side(1), ...side(-1).toReversed()];
+}
+
+/** Where an opening lies in its wall. */
+export interface Place {
+  readonly wall: WallBody;
+  readonly owner: Element;
+  readonly along: number;
+  readonly width: number;
+}
+
+export function placeOf(project: Project, { details }: Element): Place | null {
+  const owner = project.elements.get(guidOf(details.ownerElementId) ?? '');
+  const wall = owner && wallBody(owner);
+  return wall
+    ? { wall, owner, along: numberOf(details.centerOffset), width: numberOf(details.width, 1) }
+    : null;
+}
+
+const openingTypes = new Set(['Door', 'Window']);
+
+/** Where openings that reach the height of the cut leave a gap in the wall. */
+function gapsOf(project: Project, wall: Element): readonly Gap[] {
+  return project
+    .dependentsOf(wall.guid)
+    .filter(({ type, details }) => {
+      const sill = numberOf(details.sillHeight);
+      return openingTypes.has(type) && sill < CUT_HEIGHT && sill + numberOf(details.height) > CUT_HEIGHT;
+    })
+    .map(({ details }): Gap => {
+      const [middle, half] = [numberOf(details.centerOffset), numberOf(details.width) / 2];
+      return [middle - half, middle + half];
+    });
+}
+
+function compositeOf(project: Project, details: Fields): Fields | null {
+  const guid = guidOf(details.compositeId);
+  return project.attributes.get('Composite')?.find((composite) => composite.guid === guid)?.fields ?? null;
+}
+
+/** The element's body as the 3D view has it; null for what is only drawn. */
+export function bodyOf(project: Project, element: Element): Body | null {
+  const { type, details, floorIndex } = element;
+  const level = levelOf(project, floorIndex);
+  const upright = (
+    outline: Ring,
+    bottom: number,
+    height: number,
+    holes: readonly Ring[] = [],
+  ): Body | null =>
+    outline.length < 3 ? null : { outline, holes, bottom: level + bottom, top: level + bottom + height };
+  switch (type) {
+    case 'Wall': {
+      const wall = wallBody(element);
+      if (!wall)
+        return upright(outlineOf(details), numberOf(details.zCoordinate), numberOf(details.height, 2.7));
+      const [outline = []] = wallRings(wall, wallNet(project, floorIndex), [], [wall.left + wall.right]);
+      return upright(outline, numberOf(details.zCoordinate), numberOf(details.height, 2.7));
+    }
+    case 'Door':
+    case 'Window': {
+      const place = placeOf(project, element);
+      if (!place) return null;
+      const outline = openingRing(place);
+      return upright(outline, numberOf(details.sillHeight), numberOf(details.height, 2.1));
+    }
+    case 'Slab': {
+      const thickness = numberOf(details.thickness, 0.2);
+      return upright(outlineOf(details), numberOf(details.level) - thickness, thickness, holesOf(details));
+    }
+    case 'Roof': {
+      const rise = roofRise(details);
+      return upright(
+        outlineOf(details),
+        numberOf(details.level),
+        rise + numberOf(details.thickness, 0.2),
+        holesOf(details),
+      );
+    }
+    case 'Mesh':
+      return upright(outlineOf(details), numberOf(details.level) - 0.3, 0.3, holesOf(details));
+    case 'Zone':
+      return upright(outlineOf(details), 0, 2.5, holesOf(details));
+    case 'Column':
+      return upright(columnRing(details), numberOf(details.zCoordinate), numberOf(details.height, 2.7));
+    case 'Beam': {
+      const [a, b] = [pointOf(details.begCoordinate), pointOf(details.endCoordinate)];
+      const height = numberOf(details.height, 0.3);
+      return a && b
+        ? upright(band([a, b], numberOf(details.width, 0.2)), numberOf(details.zCoordinate), height)
+        : null;
+    }
+    case 'Object':
+    case 'Lamp': {
+      const { x, y, z } = recordOf(details.dimensions);
+      const origin = pointOf(details.origin) ?? { x: 0, y: 0 };
+      const outline = turnedRectangle(origin, numberOf(x, 1), numberOf(y, 1), numberOf(details.angle));
+      return upright(outline, numberOf(recordOf(details.origin).z), numberOf(z, 1));
+    }
+    case 'Stair':
+      return upright(
+        band(ringOf(details.baseLinePoints), numberOf(details.flightWidth, 1)),
+        numberOf(details.level),
+        numberOf(details.totalHeight, 2.9),
+      );
+    case 'Railing':
+      return upright(band(ringOf(details.referenceLine), 0.05), 0, numberOf(details.height, 1));
+    default:
+      return null;
+  }
+}
+
+function openingRing({ wall, along, width }: Place): Ring {
+  const { a, b, angle }: Course = wall.course;
+  const [from, to] = [along - width / 2, along + width / 2];
+  const at = (position: number, left: number) => alongCourse(wall.course, position, left).at;
+  if (Math.abs(angle) < 1e-9) {
+    return [at(from, wall.left), at(to, wall.left), at(to, -wall.right), at(from, -wall.right)];
+  }
+  const part = { a: at(from, 0), b: at(to, 0), angle: (angle * width) / courseLength({ a, b, angle }) };
+  const side = (left: number) => [at(from, left), ...arcSteps(part, left)];
+  return [...side(wall.left), ...side(-wall.right).toReversed()];
+}
+
+export function columnRing(details: Fields): Ring {
+  const origin = pointOf(details.origin) ?? { x: 0, y: 0 };
+  const width = numberOf(details.width, 0.3);
+  if (details.circleBased !== true) {
+    return turnedRectangle(
+      origin,
+      width,
+      numberOf(details.depth, width),
+      numberOf(details.axisRotationAngle),
+    );
+  }
+  return Array.from({ length: 32 }, (_, index) => polar(origin, width / 2, (index * Math.PI) / 16));
+}
+
+/** How high a roof plane rises from its first edge to its farthest corner. */
+export function roofRise(details: Fields): number {
+  const outline = ringOf(details.polygonOutline);
+  return Math.max(0, ...outline.map((at) => roofHeight(details, at)));
+}
+
+/** The height of a roof plane over its eaves at a point. */
+export function roofHeight(details: Fields, at: Point): number {
+  const [a, b] = ringOf(details.polygonOutline);
+  if (!a || !b) return 0;
+  const inward = leftOf(unit(minus(b, a)));
+  const from = minus(at, a);
+  return Math.abs(from.x * inward.x + from.y * inward.y) * Math.tan(numberOf(details.slantAngle));
+}
+
+/** The faces that the plan cuts or sees, as Archicad hands them out. */
+export function planRings(project: Project, element: Element): readonly Ring[] {
+  const { type, details, floorIndex } = element;
+  if (type === 'Wall') {
+    const wall = wallBody(element);
+    if (!wall) return [outlineOf(details)];
+    const skins = skinsOf(wall, compositeOf(project, details), details);
+    return wallRings(wall, wallNet(project, floorIndex), gapsOf(project, element), skins);
+  }
+  const body = bodyOf(project, element);
+  return body ? [body.outline, ...body.holes] : [];
+}
+
+/** Lines and texts have one too, without any height. */
+export function boxOf(project: Project, element: Element): Box | null {
+  const body = bodyOf(project, element);
+  const bounds = boundsOf(body?.outline ?? drawnPoints(element.details));
+  if (!bounds) return null;
+  const level = levelOf(project, element.floorIndex);
+  return { ...bounds, zMin: body?.bottom ?? level, zMax: body?.top ?? level };
+}
+
+function drawnPoints(details: Fields): Ring {
+  const center = pointOf(details.origin);
+  const radius = numberOf(details.radius);
+  if (center && radius > 0)
+    return rectangle(center.x - radius, center.y - radius, center.x + radius, center.y + radius);
+  const single = [
+    details.begCoordinate,
+    details.endCoordinate,
+    details.position,
+    details.basePoint,
+    details.origin,
+  ];
+  return [...single.flatMap((value) => pointOf(value) ?? []), ...outlineOf(details)];
+}

@@ -1,0 +1,92 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import {
+  elementGuids,
+  elementsOf,
+  floorPlanGuids,
+  officialCall,
+  tapirCall,
+} from '../../main/archicad/bridge';
+import { partGuid } from './seed';
+import { type ArchicadSimulator, startArchicadSimulator } from './startArchicadSimulator';
+
+let simulator: ArchicadSimulator;
+beforeEach(async () => {
+  simulator = await startArchicadSimulator({ port: 0 });
+});
+afterEach(() => simulator.stop());
+
+const wall = partGuid('wall', 'AW-01');
+const door = partGuid('door', 'D-01');
+
+const call = (name: string, parameters = {}) => tapirCall(simulator.port, name, parameters);
+const boxes = async (...guids: string[]) => {
+  const { boundingBoxes3D } = await officialCall(simulator.port, 'Get3DBoundingBoxes', {
+    elements: elementsOf(guids),
+  });
+  return boundingBoxes3D as { boundingBox3D: { yMin: number; yMax: number } }[];
+};
+
+test('a wall takes its door along, and the change is found by comparing states', async () => {
+  const { stateId } = await call('CaptureElementState', { type: 'ModificationStamp' });
+  const before = await boxes(wall, door);
+  const elementsWithMoveVectors = [{ elementId: { guid: wall }, moveVector: { x: 0, y: 1, z: 0 } }];
+  expect(await call('MoveElements', { elementsWithMoveVectors })).toEqual({
+    executionResults: [{ success: true }],
+  });
+  const after = await boxes(wall, door);
+  after.forEach(({ boundingBox3D }, index) => {
+    expect(boundingBox3D.yMax).toBeCloseTo((before[index]?.boundingBox3D.yMax ?? 0) + 1);
+  });
+  const changes = await call('GetElementChangesSince', { stateId });
+  expect(elementGuids(changes.modifiedElements)).toEqual([wall]);
+});
+
+test('a wall is deleted with its openings, and can be had back', async () => {
+  const before = await floorPlanGuids(simulator.port);
+  await call('DeleteElements', { elements: elementsOf([wall, door]) });
+  expect(await floorPlanGuids(simulator.port)).not.toContain(door);
+  simulator.act('undo');
+  expect(new Set(await floorPlanGuids(simulator.port))).toEqual(new Set(before));
+});
+
+test('what it does not know is refused, alone or as a whole', async () => {
+  const unknown = '11111111-2222-3333-4444-555555555555';
+  const moveVector = { x: 1, y: 0, z: 0 };
+  const elementsWithMoveVectors = [unknown, wall].map((guid) => ({ elementId: { guid }, moveVector }));
+  expect(await call('MoveElements', { elementsWithMoveVectors })).toMatchObject({
+    executionResults: [{ success: false }, { success: true }],
+  });
+  await expect(call('PaintElements')).rejects.toMatchObject({ code: 'not_registered' });
+  simulator.act('dialog', { title: 'Save As' });
+  await expect(call('GetStories')).rejects.toMatchObject({ code: 'user_input' });
+  simulator.act('dialog', { title: null });
+  simulator.act('close');
+  await expect(call('GetStories')).rejects.toMatchObject({ code: 'no_project' });
+});
+
+test('clients hear what the user does', async () => {
+  const heard: unknown[] = [];
+  const client = createServer(async (request, response) => {
+    heard.push(JSON.parse(Buffer.concat(await request.toArray()).toString()));
+    response.end('{}');
+  });
+  await new Promise<void>((resolve) => client.listen(0, '127.0.0.1', resolve));
+  const { port } = client.address() as AddressInfo;
+  await call('SetElementNotificationClient', {
+    host: '127.0.0.1',
+    port,
+    notifyOnModificationOfAnElement: true,
+    notifyOnProjectEvents: true,
+  });
+  simulator.act('move', { ids: ['AW-01'], by: [1, 0] });
+  simulator.act('save');
+  await vi.waitFor(() => expect(heard).toHaveLength(2));
+  expect(heard).toMatchObject([
+    { changedElements: [{ elementId: { guid: wall } }] },
+    { projectEvent: { event: 'Save' } },
+  ]);
+  client.closeAllConnections();
+  client.close();
+});

@@ -1,0 +1,114 @@
+import { existsSync } from 'node:fs';
+import { basename, resolve } from 'node:path';
+import { isRecord } from '../../shared/isRecord';
+import type { ProgramReply, ProgramRequest, SimulatedProgram } from '../frame/program';
+import { type RunningProgram, startProgram } from '../frame/startProgram';
+import { Archicad, NOT_REGISTERED, Refusal, USER_INPUT } from './Archicad';
+import { addOnCommands, officialCommands } from './commands/all';
+import type { Project } from './Project';
+import { saveProjectFile } from './projectFile';
+import { seedProject } from './seed';
+import { userActions } from './userActions';
+import { type Fields, recordOf, textOf } from './values';
+
+const PORTS = Array.from({ length: 21 }, (_, index) => 19723 + index);
+
+export interface ArchicadOptions {
+  /** The first free one of Archicad's own unless given; 0 lets the system choose. */
+  readonly port?: number;
+  /** The project's file, which is made when it is missing; untitled without one. */
+  readonly project?: string;
+  readonly version?: number;
+  readonly addOnVersion?: string;
+}
+
+export interface ArchicadSimulator extends RunningProgram {
+  readonly archicad: Archicad;
+  /** What it has open. */
+  readonly house: Project;
+}
+
+export async function startArchicadSimulator(options: ArchicadOptions = {}): Promise<ArchicadSimulator> {
+  const { port, project: path } = options;
+  const file = path === undefined ? null : resolve(path);
+  const name = file ? basename(file).replace(/\.[^.]+$/, '') : undefined;
+  let running: RunningProgram | null = null;
+  const archicad = new Archicad(seedProject(file, name), () => {
+    // After the answer to the command that ends it.
+    setTimeout(() => void running?.stop(), 50);
+  });
+  archicad.version = options.version ?? archicad.version;
+  archicad.addOnVersion = options.addOnVersion ?? archicad.addOnVersion;
+  if (file && !existsSync(file)) saveProjectFile(file, archicad.version);
+  running = await startProgram(archicadProgram(archicad), port === undefined ? PORTS : [port]);
+  return {
+    ...running,
+    archicad,
+    get house() {
+      return archicad.project;
+    },
+  };
+}
+
+interface Asked {
+  readonly isAddOn: boolean;
+  readonly command: string;
+  readonly parameters: Fields;
+}
+
+function askedBy({ body }: ProgramRequest): Asked {
+  const { command, parameters } = recordOf(body);
+  const name = textOf(command).replace(/^API\./, '');
+  if (name !== 'ExecuteAddOnCommand')
+    return { isAddOn: false, command: name, parameters: recordOf(parameters) };
+  const { addOnCommandId, addOnCommandParameters } = recordOf(parameters);
+  const { commandNamespace, commandName } = recordOf(addOnCommandId);
+  const prefix = commandNamespace === 'TapirCommand' ? '' : `${textOf(commandNamespace)}.`;
+  return {
+    isAddOn: true,
+    command: prefix + textOf(commandName),
+    parameters: recordOf(addOnCommandParameters),
+  };
+}
+
+const refuse = (code: number, message: string): ProgramReply => ({
+  body: { succeeded: false, error: { code, message } },
+});
+
+/** Answers the JSON interface. */
+function archicadProgram(archicad: Archicad): SimulatedProgram {
+  const answer = ({ isAddOn, command, parameters }: Asked): Fields => {
+    archicad.checkFree();
+    const run = (isAddOn ? addOnCommands : officialCommands).get(command);
+    if (!run) throw new Refusal(NOT_REGISTERED, `The command "${command}" is not registered`);
+    // Without a project it refuses everything, even what has nothing to do with one.
+    const { project } = archicad;
+    let result: Fields = {};
+    try {
+      project.change(() => {
+        result = run(archicad, parameters);
+      });
+    } catch (error) {
+      if (!isAddOn || !(error instanceof Refusal) || error.code === USER_INPUT) throw error;
+      // The add-on answers in its own name, and Archicad takes that for a success.
+      result = { error: { code: error.code, message: error.message } };
+    }
+    return isAddOn ? { addOnCommandResponse: result } : result;
+  };
+  return {
+    name: 'Archicad',
+    describe: (request) => askedBy(request),
+    answer: (request) => {
+      if (!isRecord(request.body)) return refuse(USER_INPUT - 1, 'The request is no JSON object');
+      try {
+        return { body: { succeeded: true, result: answer(askedBy(request)) } };
+      } catch (error) {
+        if (!(error instanceof Refusal)) throw error;
+        return refuse(error.code, error.message);
+      }
+    },
+    refuse,
+    actions: userActions(archicad),
+    stop: () => {},
+  };
+}

@@ -1,0 +1,119 @@
+import type { Action } from '../frame/program';
+import { type Archicad, REFUSED, Refusal } from './Archicad';
+import { closeProject, openProject, save } from './commands/project';
+import { apply } from './commands/transforms';
+import { changeWindow, select } from './commands/window';
+import { type Changes, type Element, storyOf } from './Project';
+import { moved } from './transform';
+import { type Fields, newGuid, numberOf, recordOf, recordsOf, textOf } from './values';
+
+/** Elements by their GUIDs or by the numbers that people know them by. */
+function named({ project }: Archicad, ids: unknown): readonly Element[] {
+  const wanted = (Array.isArray(ids) ? ids : [ids]).map((id) => textOf(id));
+  return wanted.map((id) => {
+    const element =
+      project.elements.get(id.toUpperCase()) ??
+      [...project.elements.values()].find((other) => other.id === id);
+    if (!element) throw new Refusal(REFUSED, `there is no element "${id}"`);
+    return element;
+  });
+}
+
+const told = (archicad: Archicad, changes: Changes | null): Changes | null => {
+  if (changes) archicad.tellOfChanges(changes);
+  return changes;
+};
+
+/** What a person does in the program itself. */
+export function userActions(archicad: Archicad): Readonly<Record<string, Action>> {
+  const change = (work: () => void) => told(archicad, archicad.project.change(work));
+  return {
+    elements: () =>
+      [...archicad.project.elements.values()].map(({ guid, type, id, floorIndex }) => ({
+        guid,
+        type,
+        id,
+        floorIndex,
+      })),
+    move: ({ ids, by }) => {
+      const [x, y, z] = Array.isArray(by) ? by : [];
+      const transform = moved({ x: numberOf(x), y: numberOf(y) }, numberOf(z));
+      return change(() => {
+        for (const { guid } of named(archicad, ids)) apply(archicad, { guid }, transform);
+      });
+    },
+    change: ({ ids, details, ...header }) =>
+      change(() => {
+        const { id, floorIndex, layerIndex } = header;
+        for (const element of named(archicad, ids)) {
+          archicad.project.put({
+            ...element,
+            ...(typeof id === 'string' && { id }),
+            ...(typeof floorIndex === 'number' && { floorIndex }),
+            ...(typeof layerIndex === 'number' && { layerIndex }),
+            details: { ...element.details, ...recordOf(details) },
+          });
+        }
+      }),
+    draw: ({ like, by }) => {
+      const [x, y] = Array.isArray(by) ? by : [];
+      const transform = moved({ x: numberOf(x, 1), y: numberOf(y, 1) });
+      return change(() => {
+        for (const element of named(archicad, like)) {
+          const guid = newGuid();
+          archicad.project.put({ ...element, guid });
+          apply(archicad, { guid }, transform);
+        }
+      });
+    },
+    delete: ({ ids }) =>
+      change(() => {
+        for (const { guid } of named(archicad, ids)) archicad.project.remove(guid);
+      }),
+    select: ({ ids = [] }) =>
+      select(
+        archicad,
+        named(archicad, ids).map(({ guid }) => guid),
+      ),
+    undo: () => told(archicad, archicad.project.undo()),
+    save: () => save(archicad),
+    stories: ({ stories }) => {
+      archicad.project.stories = recordsOf(stories).map((story, index) =>
+        storyOf({
+          index: numberOf(story.index, index),
+          name: textOf(story.name),
+          level: numberOf(story.level),
+          height: numberOf(story.height, 3),
+        }),
+      );
+      archicad.tellOfEvent('ChangeProjectDB', 'StoriesEdited');
+    },
+    window: ({ type, story }) =>
+      changeWindow(archicad, { windowType: type ?? 'FloorPlan', storyIndex: story }),
+    dialog: ({ title }) => {
+      archicad.dialog = title === null ? null : textOf(title, 'Save As');
+    },
+    busy: ({ seconds }) => {
+      archicad.busyUntil = Date.now() + numberOf(seconds, 10) * 1000;
+    },
+    refuse: ({ ids, message }) => {
+      for (const { guid } of named(archicad, ids)) {
+        if (message === null) archicad.refused.delete(guid);
+        else archicad.refused.set(guid, textOf(message, 'The element can’t be changed'));
+      }
+    },
+    close: () => closeProject(archicad),
+    open: ({ path }) => openProject(archicad, textOf(path) || null),
+    rename: ({ path }) => {
+      archicad.project.path = textOf(path);
+      save(archicad);
+    },
+    addOn: ({ version }: Fields) => {
+      archicad.addOnVersion = textOf(version, archicad.addOnVersion);
+    },
+    quit: () => {
+      archicad.tellOfEvent('Quit');
+      archicad.quit();
+    },
+  };
+}

@@ -1,0 +1,57 @@
+import { createHash, randomUUID } from 'node:crypto';
+import { isRecord } from '../../shared/isRecord';
+import type { EdgeArc } from '../geometry/curves';
+import type { Point, Ring } from '../geometry/points';
+
+/** A record as it passes through the JSON interface. Commands read from it what they need. */
+export type Fields = Readonly<Record<string, unknown>>;
+
+export const NULL_GUID = '00000000-0000-0000-0000-000000000000';
+
+/** Always the same for the same words, so that tests, notes and files can name an element. */
+export function guidFor(words: string): string {
+  const digits = createHash('sha1').update(words).digest('hex');
+  const version = `4${digits.slice(13, 16)}`;
+  const variant = `a${digits.slice(17, 20)}`;
+  return [digits.slice(0, 8), digits.slice(8, 12), version, variant, digits.slice(20, 32)]
+    .join('-')
+    .toUpperCase();
+}
+
+export const newGuid = (): string => randomUUID().toUpperCase();
+
+export const recordOf = (value: unknown): Fields => (isRecord(value) ? value : {});
+
+export const recordsOf = (value: unknown): readonly Fields[] =>
+  Array.isArray(value) ? value.map(recordOf) : [];
+
+export const numberOf = (value: unknown, otherwise = 0): number =>
+  typeof value === 'number' && Number.isFinite(value) ? value : otherwise;
+
+export const textOf = (value: unknown, otherwise = ''): string =>
+  typeof value === 'string' ? value : otherwise;
+
+export function pointOf(value: unknown): Point | null {
+  const { x, y } = recordOf(value);
+  return typeof x === 'number' && typeof y === 'number' ? { x, y } : null;
+}
+
+export const ringOf = (value: unknown): Ring => recordsOf(value).flatMap((entry) => pointOf(entry) ?? []);
+
+export const arcsOf = (value: unknown): readonly EdgeArc[] =>
+  recordsOf(value).map(({ begIndex, endIndex, arcAngle }) => ({
+    begIndex: numberOf(begIndex),
+    endIndex: numberOf(endIndex),
+    arcAngle: numberOf(arcAngle),
+  }));
+
+/** The GUID of `{ guid }`, or of one within `elementId`, `attributeId` and their like; null for none. */
+export function guidOf(value: unknown): string | null {
+  const record = recordOf(value);
+  const { guid } = record;
+  if (typeof guid === 'string') return guid.toUpperCase() === NULL_GUID ? null : guid.toUpperCase();
+  const inner = Object.entries(record).find(([key]) => key.endsWith('Id'))?.[1];
+  return isRecord(inner) ? guidOf(inner) : null;
+}
+
+export const reference = (guid: string) => ({ elementId: { guid } });

@@ -1,0 +1,120 @@
+import { point, rectangle } from '../geometry/points';
+import type { HousePart } from './records';
+
+const story = 0;
+const east = point(1, 0);
+const north = point(0, 1);
+
+/** What is drawn beside the building: the plot, the dimensions, and the notes. */
+export const drafting: readonly HousePart[] = [
+  {
+    kind: 'polyline',
+    story,
+    id: 'PL-01',
+    points: [point(-4, -6.5), point(17, -6.5), point(17, 12.4), point(-4, 12.4), point(-4, -6.5)],
+    pen: 'plot',
+    lineType: 'Boundary',
+  },
+  { kind: 'fill', story, id: 'H-01', outline: rectangle(4.2, 8.4, 6, 12.4), fill: 'Paving', pen: 'light' },
+  { kind: 'line', story, id: 'LI-01', a: point(4.2, 8.4), b: point(4.2, 12.4), pen: 'thin' },
+  { kind: 'line', story, id: 'LI-02', a: point(6, 8.4), b: point(6, 12.4), pen: 'thin' },
+  {
+    kind: 'arc',
+    story,
+    id: 'A-01',
+    center: point(4.3, -3.2),
+    radius: 2.6,
+    from: Math.PI,
+    to: (3 * Math.PI) / 2,
+    pen: 'thin',
+  },
+  { kind: 'circle', story, id: 'CI-01', center: point(14.2, -3.4), radius: 1.1, pen: 'thin' },
+  {
+    kind: 'spline',
+    story,
+    id: 'SP-01',
+    points: [point(12.6, -6.5), point(12.1, -4.6), point(13.8, -1.6), point(15.6, -0.6), point(17, 1.2)],
+    pen: 'thin',
+  },
+  { kind: 'text', story, id: 'TX-01', at: point(6.9, -1.35), text: 'Terrace', mm: 2.5 },
+  { kind: 'text', story, id: 'TX-02', at: point(13.75, -3.3), text: 'Pond', mm: 2 },
+  { kind: 'text', story, id: 'TX-03', at: point(-3.6, -5.7), text: 'Garden', mm: 2.5 },
+  {
+    kind: 'text',
+    story,
+    id: 'TX-09',
+    at: point(1, 9.2),
+    text: 'Ask the client about the awning',
+    mm: 2,
+    isNote: true,
+  },
+  {
+    kind: 'label',
+    story,
+    id: 'LB-01',
+    of: 'AW-04',
+    text: 'Brick 17.5, insulated',
+    from: point(0.18, 7.2),
+    to: point(-3.7, 9.3),
+  },
+  { kind: 'level', story, id: 'LV-01', at: point(4.9, 7.5), level: 0, of: 'S-01' },
+  { kind: 'level', story, id: 'LV-02', at: point(10.8, -2.4), level: -0.02, of: 'S-02' },
+  { kind: 'hotspot', story, id: 'HS-01', at: point(-4, -6.5) },
+  { kind: 'hotspot', story, id: 'HS-02', at: point(17, 12.4) },
+  {
+    kind: 'dimension',
+    story,
+    id: 'DM-01',
+    way: east,
+    line: point(0, -5),
+    points: [
+      { wall: 'AW-04', end: 'a' },
+      { wall: 'IW-01', end: 'a' },
+      { wall: 'IW-03', end: 'a' },
+      { wall: 'AW-03', end: 'a' },
+    ],
+  },
+  {
+    kind: 'dimension',
+    story,
+    id: 'DM-02',
+    way: east,
+    line: point(0, -5.6),
+    points: [
+      { wall: 'AW-03', end: 'b' },
+      { wall: 'AW-03', end: 'a' },
+    ],
+  },
+  {
+    kind: 'dimension',
+    story,
+    id: 'DM-03',
+    way: north,
+    line: point(-1.6, 0),
+    points: [
+      { wall: 'AW-04', end: 'a' },
+      { wall: 'IW-04', end: 'a' },
+      { wall: 'IW-05', end: 'a' },
+      { wall: 'AW-04', end: 'b' },
+    ],
+  },
+  {
+    kind: 'dimension',
+    story,
+    id: 'DM-04',
+    way: north,
+    line: point(-2.2, 0),
+    points: [point(0, 0), point(0, 8.4)],
+  },
+  { kind: 'grid', story, id: 'G-A', a: point(-0.9, 0), b: point(14, 0), name: 'A' },
+  { kind: 'grid', story, id: 'G-B', a: point(-0.9, 8.4), b: point(14, 8.4), name: 'B' },
+  {
+    kind: 'section',
+    story,
+    id: 'S-01',
+    a: point(8.6, -5.9),
+    b: point(8.6, 10.6),
+    name: 'Section A',
+    depth: 12,
+  },
+];
