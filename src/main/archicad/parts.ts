@@ -1,5 +1,7 @@
 import type {
   ArchicadDocument,
+  ArchicadJournalLine,
+  ArchicadLiveState,
   ArchicadPlanPatch,
   ArchicadPlugin,
   ArchicadSelection,
@@ -9,6 +11,7 @@ import type { ChangeSource } from '../../shared/cad/live';
 import type { PlanDocument, PlanStory } from '../../shared/cad/plan';
 import type { Stop } from '../../shared/lifecycle';
 import type { PrepareOptions, PrepareResult } from '../../shared/records/models';
+import type { ShellPage } from '../../shell/shell';
 import type { AgentWork } from '../cad/AgentWork';
 import type { RunProcess } from '../os/process';
 import type { ArchicadWait } from './bridge';
@@ -201,6 +204,8 @@ export interface ArchicadJournals {
   /** Never starts one. */
   runningJournal(path: string): ArchicadJournal | null;
   appendJournalLine(path: string, fields: Readonly<Record<string, unknown>>): Promise<void>;
+  /** The project's last lines, oldest first: 200 unless told otherwise. */
+  readJournalTail(path: string, limit?: number): Promise<readonly ArchicadJournalLine[]>;
   stopAllJournals(): Promise<void>;
 }
 
@@ -238,6 +243,11 @@ export interface ArchicadPlans {
 
 /** The pages that watch projects. */
 export interface ArchicadWatches {
+  /** Throws when the project can't be followed at all; one that is not open is followed once it is. */
+  watchArchicadProject(path: string, page: ShellPage): Promise<ArchicadLiveState>;
+  unwatchArchicadProject(path: string, page: ShellPage): void;
+  /** Ends all journals, too. */
+  stopAllArchicadWatches(): Promise<void>;
   /** Archicad's own patch of a project's stories would come late: read them now. */
   noteArchicadStoriesEdited(path: string): void;
   archicadViewerWatching(path: string): boolean;

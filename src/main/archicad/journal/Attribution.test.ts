@@ -1,0 +1,29 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Attribution } from './Attribution';
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }));
+afterEach(() => void vi.useRealTimers());
+
+const [WALL, DOOR] = ['00000000-0000-0000-0000-00000000000A', '00000000-0000-0000-0000-00000000000B'];
+
+test('an edit that creates elements has every change while it runs, then only those of what it made', () => {
+  const attribution = new Attribution();
+  const sourceOf = (...ids: string[]) => attribution.of(ids, false).source;
+  const finish = attribution.noteEdit([], 'ac.create', 'Wall');
+  expect(attribution.of([DOOR], true)).toEqual({ source: 'editor', op: 'ac.create', label: 'Wall' });
+  finish([WALL.toLowerCase()]);
+  expect([sourceOf(DOOR), sourceOf(DOOR, WALL)]).toEqual(['archicad', 'editor']);
+  vi.advanceTimersByTime(5000);
+  expect(sourceOf(WALL)).toBe('archicad');
+});
+
+test('an agent has what its scripts named for a minute, and everything while it works', () => {
+  const attribution = new Attribution();
+  expect(attribution.noteAgentLines([{ t: '', ids: ['no guid'] }, { t: '' }])).toBe(false);
+  expect(attribution.noteAgentLines([{ t: '', ids: [WALL], op: 'move', label: null }])).toBe(true);
+  expect(attribution.of([WALL], false)).toEqual({ source: 'agent', op: 'move', label: null });
+  expect(attribution.of([DOOR], true).source).toBe('agent');
+  expect(attribution.of([DOOR], false, 'write').source).toBe('editor');
+  vi.advanceTimersByTime(60_000);
+  expect(attribution.of([WALL], false).source).toBe('archicad');
+});

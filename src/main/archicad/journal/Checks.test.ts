@@ -1,0 +1,50 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { CheckReason } from '../parts';
+import { ChangeLog } from './ChangeLog';
+import { Checks } from './Checks';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const CHECK_MS = 100;
+
+function begin() {
+  const log = new ChangeLog('session', '');
+  const reasons: CheckReason[] = [];
+  const checks = new Checks(
+    () => log,
+    async (reason) => {
+      reasons.push(reason);
+      await new Promise((resolve) => setTimeout(resolve, CHECK_MS));
+      const found = { added: [reason], modified: [], deleted: [], op: null, label: null };
+      return log.append({ ...found, source: 'archicad', checkpoint: true });
+    },
+  );
+  return { checks, reasons };
+}
+
+test('all who ask during a check share the next one, which has the strongest of their reasons', async () => {
+  const { checks, reasons } = begin();
+  const first = checks.check('idle');
+  const others = (['read', 'write', 'event'] as const).map((reason) => checks.check(reason));
+  await vi.advanceTimersByTimeAsync(10 * CHECK_MS);
+  expect(reasons).toEqual(['idle', 'write']);
+  expect(await first).toMatchObject({ added: ['idle'] });
+  // What the running check found came after they had asked, too.
+  for (const found of await Promise.all(others)) expect(found?.added).toEqual(['idle', 'write']);
+});
+
+test('events and busy agents have it look again and again, but not all the time', async () => {
+  const { checks, reasons } = begin();
+  for (let count = 0; count < 12; count += 1) {
+    checks.noteEvent();
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  expect(reasons).toEqual(['event', 'event', 'event']);
+  checks.setAgentBusy(true);
+  await vi.advanceTimersByTimeAsync(25_000);
+  checks.setAgentBusy(false);
+  await vi.advanceTimersByTimeAsync(25_000);
+  expect(reasons.filter((reason) => reason === 'agent')).toHaveLength(4);
+  checks.stop();
+});

@@ -1,0 +1,101 @@
+import type { ChangeSet, CheckReason } from '../parts';
+import type { ChangeLog } from './ChangeLog';
+
+const IDLE_MS = 60_000;
+const EVENT_MS = 5000;
+const AGENT_MS = 10_000;
+const FRESH_MS = 2000;
+
+const STRENGTH: Partial<Record<CheckReason, number>> = { write: 3, agent: 2, read: 1 };
+const strengthOf = (reason: CheckReason): number => STRENGTH[reason] ?? 0;
+
+interface Waiting {
+  reason: CheckReason;
+  readonly done: Promise<unknown>;
+}
+
+/**
+ * When to look for changes. One check runs and at most one waits, since that one finds everything that any
+ * number of askers can mean.
+ */
+export class Checks {
+  #running: Promise<ChangeSet | null> | null = null;
+  #next: Waiting | null = null;
+  #startedAt = 0;
+  #idle: NodeJS.Timeout | undefined;
+  #event: NodeJS.Timeout | undefined;
+  #agent: NodeJS.Timeout | undefined;
+
+  constructor(
+    /** Null while there is nothing to compare with. */
+    private readonly log: () => ChangeLog | null,
+    /** Never throws. */
+    private readonly compare: (reason: CheckReason) => Promise<ChangeSet | null>,
+  ) {}
+
+  /** What was found after the call; null when that is nothing. */
+  async check(reason: CheckReason): Promise<ChangeSet | null> {
+    const log = this.log();
+    if (!log) return null;
+    if (!this.#running) {
+      this.#startedAt = Date.now();
+      this.#running = this.compare(reason).finally(() => {
+        this.#running = null;
+      });
+      return this.#running;
+    }
+    const { counter } = log;
+    if (this.#next) {
+      if (strengthOf(reason) > strengthOf(this.#next.reason)) this.#next.reason = reason;
+    } else {
+      const next: Waiting = { reason, done: this.#running.then(() => this.#checkNext()) };
+      this.#next = next;
+    }
+    await this.#next.done;
+    return this.log() === log ? log.checkedSince(counter) : null;
+  }
+
+  /** For a reader who wants to know what is there now. */
+  get isFresh(): boolean {
+    return Date.now() - this.#startedAt < FRESH_MS;
+  }
+
+  /** After an event that may come with changes, but often does not. */
+  noteEvent(): void {
+    if (this.#event) return;
+    const wait = this.#startedAt + EVENT_MS - Date.now();
+    if (wait <= 0) {
+      void this.check('event');
+      return;
+    }
+    this.#event = setTimeout(() => {
+      this.#event = undefined;
+      void this.check('event');
+    }, wait).unref();
+  }
+
+  /** Where something changed, more may follow that nobody reports. */
+  noteFound(hasFound: boolean): void {
+    clearTimeout(this.#idle);
+    if (hasFound) this.#idle = setTimeout(() => void this.check('idle'), IDLE_MS).unref();
+  }
+
+  /** An agent's scripts change much of which Archicad reports nothing. */
+  setAgentBusy(isBusy: boolean): void {
+    clearInterval(this.#agent);
+    void this.check('agent');
+    if (isBusy) this.#agent = setInterval(() => void this.check('agent'), AGENT_MS).unref();
+  }
+
+  stop(): void {
+    clearTimeout(this.#idle);
+    clearTimeout(this.#event);
+    clearInterval(this.#agent);
+  }
+
+  async #checkNext(): Promise<void> {
+    const next = this.#next;
+    this.#next = null;
+    if (next) await this.check(next.reason);
+  }
+}

@@ -1,0 +1,152 @@
+import type { ArchicadInstances, ProjectEvent } from '../parts';
+import { findHolder, type Holder, listenTo, stopListeningTo } from './holder';
+
+const RECONNECT_MS = 30_000;
+const CONFIRM_MS = 1000;
+const CONFIRMATIONS = 10;
+
+const OPENED = ['Open', 'New', 'NewAndReset'];
+const CLOSED = ['Close', 'Quit'];
+
+const CLOSED_TEXT = 'The project was closed in Archicad.';
+const BUSY_TEXT = 'Archicad is busy; edits are followed again once it answers.';
+const NOT_OPEN_TEXT =
+  'The project is not open in Archicad, so edits there are not followed. Use Refresh after changing it.';
+
+export type ConnectionNews =
+  | {
+      readonly kind: 'held';
+      readonly holder: Holder;
+      /** It is another Archicad than before, or the first. */
+      readonly isMoved: boolean;
+      /** The project was opened anew since. */
+      readonly isReopened: boolean;
+    }
+  | { readonly kind: 'lost' | 'refused'; readonly message: string };
+
+export function isOpeningOrClosing({ event }: ProjectEvent): boolean {
+  return [...OPENED, ...CLOSED].includes(event);
+}
+
+/** Finds the Archicad that has the project open, and stays registered with it. */
+export class Connection {
+  #holder: Holder | null = null;
+  /** Where the listener was registered; each must forget it in the end. */
+  readonly #ports = new Set<number>();
+  #attempt: Promise<void> | null = null;
+  #unconfirmed: readonly ProjectEvent[] = [];
+  #confirmations = 0;
+  #isStopped = false;
+  readonly #timer: NodeJS.Timeout;
+  #soon: NodeJS.Timeout | undefined;
+
+  constructor(
+    private readonly file: string,
+    private readonly listenPort: number,
+    private readonly instances: ArchicadInstances,
+    /** Told at the end of each attempt that finds out something. */
+    private readonly onNews: (news: ConnectionNews) => Promise<void>,
+    /** An opening or a closing that Archicad itself confirms. */
+    private readonly onConfirmed: (event: ProjectEvent) => void,
+  ) {
+    this.#timer = setInterval(() => void this.reconnect(), RECONNECT_MS).unref();
+  }
+
+  get holder(): Holder | null {
+    return this.#holder;
+  }
+
+  /** Until it is confirmed which project is open, changes that are reported may be another's. */
+  get isInDoubt(): boolean {
+    return this.#unconfirmed.length > 0;
+  }
+
+  /** Joins the attempt that runs. */
+  reconnect(): Promise<void> {
+    if (this.#isStopped) return Promise.resolve();
+    this.#attempt ??= this.#connect().finally(() => {
+      this.#attempt = null;
+    });
+    return this.#attempt;
+  }
+
+  /**
+   * Asks Archicad what it has open, since any program can send such an event, and an opening may be that of
+   * another project.
+   */
+  async confirm(event: ProjectEvent): Promise<void> {
+    this.#unconfirmed = [...this.#unconfirmed, event];
+    this.#confirmations = 0;
+    await this.reconnectAnew();
+  }
+
+  /** For what the attempt that runs may have missed. */
+  async reconnectAnew(): Promise<void> {
+    await this.#attempt;
+    await this.reconnect();
+  }
+
+  async stop(): Promise<void> {
+    this.#isStopped = true;
+    clearInterval(this.#timer);
+    clearTimeout(this.#soon);
+    await Promise.all([...this.#ports].map((port) => stopListeningTo(port, this.listenPort)));
+  }
+
+  async #connect(): Promise<void> {
+    const events = this.#unconfirmed;
+    const found = await findHolder(this.file, this.#holder, this.instances);
+    if (this.#isStopped) return;
+    const last = events.at(-1);
+    // Archicad tells of a closing before it is done with it.
+    const isClosing = found.kind === 'held' && last !== undefined && CLOSED.includes(last.event);
+    if (last && (isClosing || found.kind === 'unclear') && this.#confirmations < CONFIRMATIONS) {
+      this.#confirmations += 1;
+      this.#soon = setTimeout(() => void this.reconnect(), CONFIRM_MS).unref();
+      return;
+    }
+    if (found.kind === 'unclear') return;
+    this.#unconfirmed = this.#unconfirmed.slice(events.length);
+    const isReopened = events.some(({ event }) => OPENED.includes(event));
+    if (found.kind === 'held') await this.#hold(found, isReopened);
+    else await this.#lose(events, found.isAnyBusy);
+    const isTrue = ({ event }: ProjectEvent) => (found.kind === 'held' ? isReopened : CLOSED.includes(event));
+    for (const event of events.filter(isTrue)) this.onConfirmed(event);
+  }
+
+  async #hold({ port, addon }: Holder, isReopened: boolean): Promise<void> {
+    const isMoved = port !== this.#holder?.port;
+    const holder = { port, addon };
+    try {
+      this.#ports.add(port);
+      await listenTo(holder, this.listenPort);
+    } catch (error) {
+      // The one that had the project before has it no more.
+      if (isMoved) this.#holder = null;
+      await this.onNews({ kind: 'refused', message: refusalText(error) });
+      return;
+    }
+    if (this.#isStopped) {
+      await stopListeningTo(port, this.listenPort);
+      return;
+    }
+    this.#holder = holder;
+    await this.onNews({ kind: 'held', holder, isMoved, isReopened });
+  }
+
+  async #lose(events: readonly ProjectEvent[], isAnyBusy: boolean): Promise<void> {
+    const isClosed = events.some(({ event }) => CLOSED.includes(event));
+    this.#holder = null;
+    await this.onNews({
+      kind: 'lost',
+      message: isClosed ? CLOSED_TEXT : isAnyBusy ? BUSY_TEXT : NOT_OPEN_TEXT,
+    });
+  }
+}
+
+function refusalText(error: unknown): string {
+  const text = error instanceof Error ? error.message : String(error);
+  return /not (found|available|registered)|unknown/i.test(text)
+    ? 'This Archicad plugin cannot report edits. Update it in Settings → Plugins.'
+    : `Archicad did not accept the live connection (${text}). Use Refresh to update.`;
+}

@@ -1,0 +1,241 @@
+import { mkdtempSync, rmSync, symlinkSync } from 'node:fs';
+import { request } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as realWait } from 'node:timers/promises';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import {
+  type ArchicadSimulator,
+  startArchicadSimulator,
+} from '../../../simulators/archicad/startArchicadSimulator';
+import { tapirCall } from '../bridge';
+import { createArchicadInstances } from '../instances';
+import type { ArchicadJournal, ArchicadJournals, ChangeSet } from '../parts';
+import { testFacts } from '../testing/facts';
+import { createArchicadJournals } from './journals';
+
+let home: string;
+let file: string;
+let archicad: ArchicadSimulator;
+let journals: ArchicadJournals;
+const noteModelChanged = vi.fn();
+
+/** Lets the clock run fast until it holds; what travels between the programs takes its real time. */
+async function eventually(check: () => unknown): Promise<void> {
+  for (let turns = 0; turns < 1500; turns += 1) {
+    try {
+      await check();
+      return;
+    } catch {
+      await vi.advanceTimersByTimeAsync(50);
+      await realWait(1);
+    }
+  }
+  await check();
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  noteModelChanged.mockClear();
+  home = mkdtempSync(join(tmpdir(), 'journal-'));
+  file = join(home, 'House.pln');
+  archicad = await startArchicadSimulator({ port: 0, project: file });
+  const facts = testFacts({ home, noteModelChanged });
+  journals = createArchicadJournals(facts, createArchicadInstances(facts, [archicad.port]));
+});
+
+afterEach(async () => {
+  await journals.stopAllJournals();
+  await archicad.stop();
+  vi.useRealTimers();
+  rmSync(home, { recursive: true });
+});
+
+const WALL = 'IW-01';
+
+interface Followed {
+  readonly journal: ArchicadJournal;
+  readonly sets: ChangeSet[];
+  readonly events: string[];
+}
+
+async function follow(path = file): Promise<Followed> {
+  const journal = await journals.acquireJournal(path, 'viewer');
+  const followed: Followed = { journal, sets: [], events: [] };
+  journal.onSet((set) => followed.sets.push(set));
+  journal.onProject(({ event }) => followed.events.push(event));
+  await journal.reconnect();
+  // The one that follows each connection.
+  await journal.check('read');
+  return followed;
+}
+
+const sent = (command: string) => archicad.requests.filter((request) => request.command === command);
+/** How many states Archicad keeps for Dolva. */
+const keptStates = () => sent('CaptureElementState').length - sent('ReleaseElementState').length;
+const guidOf = (id: string) =>
+  [...archicad.house.elements.values()].find((element) => element.id === id)?.guid;
+const movedBy = (guid: string | undefined) => ({
+  elementsWithMoveVectors: [{ elementId: { guid }, moveVector: { x: 1, y: 0, z: 0 } }],
+});
+/** As the agent's scripts and the editor do it: Archicad reports nothing of it. */
+const moveByCommand = (id = WALL) => tapirCall(archicad.port, 'MoveElements', movedBy(guidOf(id)));
+
+/** What the add-on posts, from whomever. */
+function post(body: object): Promise<void> {
+  const [{ parameters } = {}] = sent('SetElementNotificationClient');
+  const { port } = parameters as { port: number };
+  return new Promise((resolve, reject) => {
+    request({ host: '127.0.0.1', port, method: 'POST', path: '/element_notification', agent: false })
+      .on('response', (response) => response.resume().on('end', resolve))
+      .on('error', reject)
+      .end(JSON.stringify(body));
+  });
+}
+
+test('what a user does becomes one set a burst, told, numbered and written down', async () => {
+  const { journal, sets } = await follow();
+  expect(journal.status()).toMatchObject({ state: 'live', tracking: true, port: archicad.port });
+  archicad.act('move', { ids: [WALL], by: [1, 0] });
+  archicad.act('draw', { like: ['IW-02'] });
+  archicad.act('delete', { ids: ['IW-03'] });
+  await eventually(() => expect(sets).toHaveLength(1));
+  const [set] = sets;
+  expect(set).toMatchObject({ source: 'archicad', counter: 1, checkpoint: false });
+  expect(set?.modified).toContain(guidOf(WALL));
+  expect([set?.added.length, (set?.deleted.length ?? 0) > 0]).toEqual([1, true]);
+  expect(journal.revision()).toMatchObject({ revision: set?.revision, counter: 1 });
+  expect(noteModelChanged).toHaveBeenCalledWith(file, 'archicad');
+  await eventually(async () => {
+    const [line] = await journals.readJournalTail(file);
+    expect(line).toMatchObject({ writer: 'desktop', kind: 'change', revision_after: set?.revision });
+  });
+});
+
+test('a check finds what nobody reported, and says who did it', async () => {
+  const { journal } = await follow();
+  await moveByCommand();
+  expect(await journal.check('read')).toMatchObject({ source: 'archicad', checkpoint: true });
+  expect(await journal.check('read')).toBeNull();
+
+  const finish = journal.noteEditorOp([WALL, guidOf(WALL) ?? ''], 'ac.move', 'Move');
+  await moveByCommand();
+  finish();
+  const set = await journal.check('write');
+  expect(set).toMatchObject({ source: 'editor', op: 'ac.move', label: 'Move' });
+  expect(set?.modified).toContain(guidOf(WALL));
+  expect(journal.changesSince(1, journal.revision().session)).toMatchObject({ complete: true, sets: [set] });
+  expect(keptStates()).toBe(1);
+});
+
+test('a line of an agent’s script puts its name to the change', async () => {
+  const { journal, sets } = await follow();
+  await journals.appendJournalLine(file, { kind: 'opened' });
+  await vi.advanceTimersByTimeAsync(1500);
+  await moveByCommand();
+  const line = {
+    writer: 'script',
+    source: 'agent',
+    ids: [guidOf(WALL)],
+    op: 'move',
+    label: 'Shift the wall',
+  };
+  await journals.appendJournalLine(file, line);
+  await eventually(() => expect(sets).toMatchObject([{ source: 'agent', label: 'Shift the wall' }]));
+  expect(journal.status().agentBusy).toBe(false);
+});
+
+test('saving leaves nothing unsaved, though the check after it finds edits made before', async () => {
+  const { journal, sets } = await follow();
+  await moveByCommand();
+  archicad.act('save');
+  await eventually(() => expect(sets).toHaveLength(1));
+  await eventually(async () => expect(await journal.version()).toMatchObject({ saves: 1, modified: false }));
+  archicad.act('move', { ids: [WALL], by: [1, 0] });
+  await eventually(async () => expect(await journal.version()).toMatchObject({ modified: true }));
+});
+
+test('a closed project is followed again when it is opened, in a session of its own', async () => {
+  const { journal, events } = await follow();
+  const { session } = journal.revision();
+  archicad.act('close');
+  await eventually(() => expect(journal.status().message).toBe('The project was closed in Archicad.'));
+  expect(journal.revision()).toMatchObject({
+    counter: null,
+    revision: expect.stringMatching(/^offline\.0\./),
+  });
+
+  // Another project in the same Archicad is none of this journal's business.
+  archicad.act('open', { path: join(home, 'Barn.pln') });
+  archicad.act('move', { ids: [WALL], by: [1, 0] });
+  await vi.advanceTimersByTimeAsync(5000);
+  await eventually(() => expect(journal.status().message).toMatch(/^The project is not open in Archicad/));
+  expect(await journals.readJournalTail(file)).toEqual([]);
+
+  archicad.act('open', { path: file });
+  await eventually(() => expect(journal.status().state).toBe('live'));
+  expect(journal.revision().counter).toBe(1);
+  expect(journal.changesSince(0, session)).toMatchObject({ complete: false, sets: [] });
+  await eventually(async () =>
+    expect(await journals.readJournalTail(file)).toMatchObject([{ kind: 'opened', ids: [] }]),
+  );
+  expect(events).toEqual(['Close', 'Open']);
+});
+
+test('nobody but Archicad can say that a project was closed or opened', async () => {
+  const { journal, events } = await follow();
+  const { session } = journal.revision();
+  await post({ projectEvent: { event: 'Close' } });
+  const asked = sent('GetProjectInfo').length;
+  await eventually(() => expect(sent('GetProjectInfo').length).toBeGreaterThan(asked + 10));
+  expect(journal.status().state).toBe('live');
+  archicad.act('move', { ids: [WALL], by: [1, 0] });
+  await eventually(() => expect(journal.revision()).toMatchObject({ session, counter: 1 }));
+  expect(events).toEqual([]);
+});
+
+test('tracking begins as soon as Archicad can remember its elements', async () => {
+  archicad.act('fail', { command: 'CaptureElementState', code: 7, message: 'Busy' });
+  const { journal } = await follow();
+  expect(journal.status()).toMatchObject({ state: 'live', tracking: false });
+  expect(journal.status().message).not.toContain('until');
+  await vi.advanceTimersByTimeAsync(30_000);
+  await eventually(() => expect(journal.status().tracking).toBe(true));
+});
+
+test.each([
+  ['a failed one leaves the session', 'CaptureElementState', 'Out of memory', true],
+  ['a lost state begins a new one', 'GetElementChangesSince', 'The element state does not exist', false],
+])('checks: %s', async (_name, command, message, isKept) => {
+  const { journal } = await follow();
+  await journal.check('read');
+  const { session } = journal.revision();
+  await moveByCommand();
+  archicad.act('fail', { command, code: 7, message });
+  expect(await journal.check('read')).toBeNull();
+  await eventually(() => expect(journal.status().tracking).toBe(true));
+  expect(journal.revision().session === session).toBe(isKept);
+  if (isKept) expect(await journal.check('read')).toMatchObject({ checkpoint: true });
+  await journals.stopAllJournals();
+  // The failed capture made none.
+  expect(keptStates()).toBe(isKept ? 1 : 0);
+  expect(sent('RemoveElementNotificationClient')).toHaveLength(1);
+});
+
+test('every path to a project leads to one journal, which ends with its last owner', async () => {
+  const link = join(home, 'Link.pln');
+  symlinkSync(file, link);
+  const [first, second] = await Promise.all([
+    journals.acquireJournal(file, 'viewer'),
+    journals.journalFor(link, 'index'),
+    journals.journalFor(file, 'index'),
+  ]);
+  expect(second).toBe(first);
+  // Saving takes the file away for a moment.
+  rmSync(file);
+  journals.releaseJournal(link, 'index');
+  expect(journals.runningJournal(file)).toBe(first);
+  journals.releaseJournal(file, 'viewer');
+  expect(journals.runningJournal(link)).toBeNull();
+});

@@ -1,0 +1,399 @@
+import { createHash } from 'node:crypto';
+import { stat } from 'node:fs/promises';
+import type { ArchicadSelection } from '../../../shared/cad/archicad/link';
+import { isRecord } from '../../../shared/isRecord';
+import { Notice, Owner } from '../../../shared/lifecycle';
+import { Burst } from '../../Burst';
+import { EventServer } from '../../cad/EventServer';
+import type { JournalFile } from '../../cad/JournalFile';
+import { ArchicadBridgeError, tapirCall } from '../bridge';
+import type {
+  ArchicadFacts,
+  ArchicadInstances,
+  ArchicadJournal,
+  ChangeSet,
+  CheckReason,
+  JournalRevision,
+  JournalStatus,
+  ProjectEvent,
+} from '../parts';
+import { numberOr, textOr } from '../values';
+import { Attribution } from './Attribution';
+import { ChangeLog, idsOf, type ObservedChanges } from './ChangeLog';
+import { Checks } from './Checks';
+import { Connection, type ConnectionNews, isOpeningOrClosing } from './Connection';
+import { NotifiedChanges } from './NotifiedChanges';
+import { guidsOf } from './references';
+import { StateTracker } from './StateTracker';
+
+const QUIET_MS = 700;
+const LATEST_MS = 3000;
+const WINDOW_MS = 5000;
+
+const MAY_BRING_CHANGES = ['ReceiveChanges', 'SendChanges', 'ChangeProjectDB', 'AllInputFinished'];
+
+const LIVE = 'Following every change in Archicad.';
+const WITHOUT_TRACKING =
+  'Following edits made in Archicad. Edits made through the Archicad plugin are seen after Refresh';
+
+interface Session {
+  readonly log: ChangeLog;
+  /** Without one, only what Archicad reports is seen. */
+  readonly tracker: StateTracker | null;
+}
+
+type Told = Pick<JournalStatus, 'state' | 'message' | 'agentBusy' | 'savedAt' | 'activeWindow'>;
+
+/**
+ * Follows one project. Archicad reports much of what happens, and checks find the rest; both go into the log
+ * of a session, which lasts as long as one Archicad has the project open.
+ */
+export class Journal implements ArchicadJournal {
+  readonly #owner: Owner;
+  readonly #server = new EventServer('/element_notification', (event) => this.#take(event));
+  #connection: Connection | null = null;
+  #session: Session | null = null;
+  #lastRevision: JournalRevision = {
+    revision: 'offline.0.00000000',
+    counter: null,
+    session: null,
+    serial: null,
+  };
+  /** Archicad lost the state with which changes were compared. */
+  #isCutOff = false;
+  /** The add-on says that it knows no element states, so it isn't asked again. */
+  #cannotTrack = false;
+
+  readonly #notified = new NotifiedChanges();
+  readonly #burst = new Burst(QUIET_MS, LATEST_MS, () => this.#flush());
+  readonly #attribution = new Attribution();
+  readonly #checks = new Checks(
+    () => (this.#session?.tracker ? this.#session.log : null),
+    (reason) => this.#compare(reason),
+  );
+
+  readonly #sets = new Notice<[ChangeSet]>();
+  readonly #events = new Notice<[ProjectEvent]>();
+  readonly #selections = new Notice<[Omit<ArchicadSelection, 'path'>]>();
+  readonly #statuses = new Notice<[JournalStatus]>();
+  readonly onSet = this.#sets.on;
+  readonly onProject = this.#events.on;
+  readonly onSelection = this.#selections.on;
+  readonly onStatus = this.#statuses.on;
+
+  #told: Told = {
+    state: 'offline',
+    message: 'Connecting to Archicad…',
+    agentBusy: false,
+    savedAt: null,
+    activeWindow: null,
+  };
+  #lastStatus = JSON.stringify(this.status());
+  #saves = 0;
+  #notifiedAt = 0;
+  /** Null while nobody can say. */
+  #isModified: boolean | null = null;
+
+  constructor(
+    readonly file: string,
+    private readonly lines: JournalFile,
+    private readonly facts: Pick<ArchicadFacts, 'agentWork' | 'noteModelChanged'>,
+    private readonly instances: ArchicadInstances,
+  ) {
+    this.#owner = new Owner(`journal of ${file}`);
+  }
+
+  /** Throws when there is no port to listen on. */
+  async start(): Promise<void> {
+    await this.#server.start();
+    this.#owner.own(() => this.#server.stop());
+    if (this.#owner.ended) return;
+    this.#connection = new Connection(
+      this.file,
+      this.#server.port,
+      this.instances,
+      (news) => this.#settle(news),
+      (event) => this.#emit(this.#events, event),
+    );
+    this.#owner.own(() => this.#burst.stop());
+    this.#owner.own(() => this.#checks.stop());
+    this.#owner.own(
+      this.lines.follow((lines) => {
+        const agentLines = lines.filter(({ writer, source }) => writer !== 'desktop' && source === 'agent');
+        if (this.#attribution.noteAgentLines(agentLines)) void this.check('agent');
+      }),
+    );
+    this.#owner.own(
+      this.facts.agentWork.follow(this.file, (agentBusy) => {
+        this.#tell({ agentBusy });
+        this.#checks.setAgentBusy(agentBusy);
+      }),
+    );
+    void this.reconnect();
+  }
+
+  /** Resolves when Archicad has forgotten the listener and the state that it kept. */
+  async stop(): Promise<void> {
+    this.#flush();
+    this.#owner.end();
+    await Promise.all([this.#connection?.stop(), this.#endSession()]);
+  }
+
+  status(): JournalStatus {
+    const holder = this.#connection?.holder ?? null;
+    return {
+      ...this.#told,
+      port: holder?.port ?? null,
+      addon: holder?.addon ?? null,
+      tracking: Boolean(this.#session?.tracker),
+    };
+  }
+
+  revision(): JournalRevision {
+    return this.#session?.log.revision ?? this.#lastRevision;
+  }
+
+  async version() {
+    const file = await stat(this.file).catch(() => null);
+    return {
+      guid: file && `${Math.round(file.mtimeMs)}:${file.size}`,
+      saves: this.#saves,
+      modified: this.#isModified,
+    };
+  }
+
+  assumeClean(): void {
+    this.#isModified = false;
+  }
+
+  async reconnect(): Promise<void> {
+    await this.#connection?.reconnect();
+  }
+
+  check(reason: CheckReason): Promise<ChangeSet | null> {
+    return this.#checks.check(reason);
+  }
+
+  changesSince(counter: number, session: string | null) {
+    const log = this.#session?.log;
+    const sets = log && log.session === session ? log.since(counter) : null;
+    return { ...this.revision(), complete: sets !== null, sets: sets ?? [] };
+  }
+
+  async freshen(): Promise<void> {
+    if (this.#checks.isFresh) return;
+    this.#flush();
+    await this.check('read');
+  }
+
+  noteEditorOp(ids: readonly string[], op: string | null = null, label: string | null = null) {
+    return this.#attribution.noteEdit(ids, op, label);
+  }
+
+  async #settle(news: ConnectionNews): Promise<void> {
+    if (news.kind !== 'held') {
+      if (!this.#connection?.holder) {
+        // What is still to be told may be of the project that is open there now.
+        this.#notified.take();
+        void this.#endSession();
+      }
+      this.#tell({ state: 'offline', message: news.message });
+      return;
+    }
+    const { holder, isMoved, isReopened } = news;
+    const isOther = isReopened || this.#isCutOff || (isMoved && this.#session !== null);
+    if (isMoved || isReopened) {
+      this.#cannotTrack = false;
+      void this.#endSession();
+    }
+    const canTrack = holder.addon?.ok === true && !this.#cannotTrack;
+    if (!this.#session || (canTrack && !this.#session.tracker)) {
+      await this.#beginSession(holder.port, canTrack, isOther);
+      if (this.#owner.ended) return;
+    }
+    if (isReopened) this.#isModified = false;
+    this.#flush();
+    const isTracking = Boolean(this.#session?.tracker);
+    const untracked = `${WITHOUT_TRACKING}${holder.addon?.ok ? '.' : ' until Dolva’s Archicad plugin is loaded.'}`;
+    this.#tell({ state: 'live', message: isTracking ? LIVE : untracked });
+    if (isMoved) void this.check('reconnect');
+  }
+
+  async #beginSession(port: number, canTrack: boolean, isReopened: boolean): Promise<void> {
+    const tracker = canTrack ? await this.#beginTracking(port) : null;
+    if (this.#owner.ended) {
+      await tracker?.end();
+      return;
+    }
+    // One that sees only what is reported goes on as it is: a new one would have all its readers read again.
+    if (this.#session && !tracker) return;
+    void this.#endSession();
+    this.#isCutOff = false;
+    const serial = `${port}.${Date.now().toString(36)}`;
+    const untracked = `n${createHash('sha1').update(serial).digest('hex').slice(0, 15)}`;
+    this.#session = { log: new ChangeLog(tracker?.state ?? untracked, serial), tracker };
+    if (!isReopened) return;
+    const nothing = { added: [], modified: [], deleted: [], op: null, label: null };
+    this.#append(this.#session.log, { ...nothing, source: 'archicad', checkpoint: false, reopened: true });
+  }
+
+  async #beginTracking(port: number): Promise<StateTracker | null> {
+    try {
+      return await StateTracker.begin(port);
+    } catch (error) {
+      console.warn('[archicad] change tracking unavailable', error);
+      this.#cannotTrack = error instanceof ArchicadBridgeError && error.code === 'not_registered';
+      return null;
+    }
+  }
+
+  async #endSession(): Promise<void> {
+    const session = this.#session;
+    if (!session) return;
+    this.#lastRevision = session.log.ended;
+    this.#session = null;
+    await session.tracker?.end();
+  }
+
+  async #compare(reason: CheckReason): Promise<ChangeSet | null> {
+    const { log, tracker } = this.#session ?? {};
+    if (!log || !tracker) return null;
+    const found = await tracker.compare(reason === 'write' || reason === 'read').catch((error: unknown) => {
+      // The message begins with the command's name, which speaks of states by itself.
+      const isLost = error instanceof ArchicadBridgeError && error.code === 'command_failed';
+      if (isLost && /state/i.test(error.reason) && log === this.#session?.log) this.#beginAnew();
+      return null;
+    });
+    if (!found || log !== this.#session?.log) return null;
+    // What was reported is told first, as a set of its own, but at the same moment: who reads the changed
+    // elements then reads them once.
+    this.#flush();
+    const { added, modified, deleted, late, unstamped } = found;
+    for (const [source, guids] of late) {
+      const told = { added: [], modified: guids, deleted: [], op: null, label: null };
+      this.#append(log, { ...told, source, checkpoint: true });
+    }
+    const ids = idsOf(found);
+    this.#checks.noteFound(ids.length > 0);
+    if (ids.length === 0) return null;
+    const who = this.#attribution.of(ids, this.#told.agentBusy, reason);
+    tracker.attribute(unstamped, who.source);
+    return this.#append(log, { ...who, added, modified, deleted, checkpoint: true });
+  }
+
+  #beginAnew(): void {
+    this.#isCutOff = true;
+    void this.#endSession();
+    void this.#connection?.reconnectAnew();
+  }
+
+  #flush(): void {
+    const log = this.#session?.log;
+    if (!log || this.#connection?.isInDoubt) return;
+    const changes = this.#notified.take();
+    if (!changes) return;
+    const { replaced, ...lists } = changes;
+    const who = this.#attribution.of(idsOf(lists), this.#told.agentBusy);
+    this.#append(log, { ...who, ...lists, ...(replaced.length > 0 && { replaced }), checkpoint: false });
+  }
+
+  #append(log: ChangeLog, changes: ObservedChanges): ChangeSet {
+    const set = log.append(changes);
+    const { source, added, modified, deleted, op, label, counter } = set;
+    const ids = idsOf(set);
+    const hasElements = ids.length > 0;
+    if (hasElements) this.#isModified = true;
+    void this.lines.append({
+      writer: 'desktop',
+      source,
+      kind: set.reopened && !hasElements ? 'opened' : 'change',
+      ids,
+      added,
+      modified,
+      deleted,
+      op,
+      label,
+      result: 'observed',
+      revision_after: set.revision,
+      counter,
+    });
+    if (hasElements) this.#emit(this.#sets, set);
+    this.facts.noteModelChanged(this.file, source);
+    return set;
+  }
+
+  #take(notification: unknown): void {
+    // The project that is open there may be another by now.
+    if (!isRecord(notification)) return;
+    const { selectionChanged, projectEvent } = notification;
+    const isHeld = Boolean(this.#connection?.holder);
+    if (isHeld && this.#notified.collect(notification)) {
+      this.#notifiedAt = Date.now();
+      this.#burst.note();
+    }
+    if (isHeld && isRecord(selectionChanged)) {
+      const guids = guidsOf(selectionChanged.elements);
+      this.#emit(this.#selections, {
+        sequence: numberOr(selectionChanged.sequence, 0),
+        guids,
+        truncated: selectionChanged.truncated === true,
+        selectedCount: numberOr(selectionChanged.selectedCount, guids.length),
+      });
+    }
+    if (!isRecord(projectEvent)) return;
+    const event = textOr(projectEvent.event, null);
+    const cause = textOr(projectEvent.cause, null);
+    if (event) this.#hear({ event, cause, sequence: numberOr(projectEvent.sequence, null) });
+  }
+
+  #hear(event: ProjectEvent): void {
+    if (isOpeningOrClosing(event)) {
+      this.#flush();
+      void this.#connection?.confirm(event);
+      return;
+    }
+    const port = this.#connection?.holder?.port;
+    if (port === undefined || this.#connection?.isInDoubt) return;
+    if (event.event === 'Save') void this.#noteSaved();
+    else if (MAY_BRING_CHANGES.includes(event.event)) this.#checks.noteEvent();
+    else if (/^Change(Window|Floor)$/.test(event.event)) void this.#noteWindow(port, event);
+    this.#emit(this.#events, event);
+  }
+
+  async #noteSaved(): Promise<void> {
+    this.#flush();
+    this.#saves += 1;
+    this.#isModified = false;
+    const savedAt = new Date();
+    this.#tell({ savedAt: savedAt.toISOString() });
+    await this.check('save');
+    // What this check finds was saved with the rest, unless something has changed since.
+    if (this.#notifiedAt <= savedAt.getTime()) this.#isModified = false;
+  }
+
+  async #noteWindow(port: number, { event }: ProjectEvent): Promise<void> {
+    const answer = await tapirCall(port, 'GetCurrentWindowType', {}, WINDOW_MS).catch(() => null);
+    if (this.#owner.ended) return;
+    const activeWindow = textOr(answer?.currentWindowType, null);
+    this.#tell({ activeWindow });
+    if (event === 'ChangeWindow' && activeWindow === 'FloorPlan') this.#checks.noteEvent();
+  }
+
+  #tell(change: Partial<Told>): void {
+    this.#told = { ...this.#told, ...change };
+    const status = this.status();
+    const text = JSON.stringify(status);
+    if (text === this.#lastStatus) return;
+    this.#lastStatus = text;
+    this.#emit(this.#statuses, status);
+  }
+
+  /** A listener that fails takes nothing from the journal. */
+  #emit<Record>(notice: Notice<[Record]>, record: Record): void {
+    try {
+      notice.emit(record);
+    } catch (error) {
+      console.error('[archicad] listener of a journal', error);
+    }
+  }
+}

@@ -1,0 +1,119 @@
+import { withArchicadLock } from '../bridge';
+import type { ChangeSet } from '../parts';
+import {
+  captureState,
+  changesBetween,
+  ownersOf,
+  readStamps,
+  releaseState,
+  type Stamps,
+} from './elementStates';
+
+type Source = ChangeSet['source'];
+type Changes = Pick<ChangeSet, 'added' | 'modified' | 'deleted'>;
+
+export interface FoundChanges extends Changes {
+  /** Elements whose change was told before they had a stamp, by whom it was put down to. */
+  readonly late: ReadonlyMap<Source, readonly string[]>;
+  /** Of the changed ones, those that have no stamp yet. */
+  readonly unstamped: readonly string[];
+}
+
+/**
+ * Finds every change by comparing with what Archicad remembers of an earlier moment, and with the stamps of
+ * the elements, which also tell of changes that its memory leaves out.
+ */
+export class StateTracker {
+  /** Who changed the elements that had no stamp then: when it comes, it is no second change. */
+  readonly #unstamped = new Map<string, Source>();
+  #ended = false;
+
+  private constructor(
+    readonly port: number,
+    private base: string,
+    private stamps: Stamps | null,
+  ) {}
+
+  /** Throws when Archicad can't remember its elements. */
+  static begin(port: number): Promise<StateTracker> {
+    return withArchicadLock(port, async () => {
+      const base = await captureState(port);
+      return new StateTracker(port, base, await readStamps(port));
+    });
+  }
+
+  /** The state with which the next check compares. */
+  get state(): string {
+    return this.base;
+  }
+
+  /** Null when the tracker ended meanwhile. After a failure the next check covers the same span. */
+  compare(isWaitedFor: boolean): Promise<FoundChanges | null> {
+    const compare = async () => {
+      if (this.#ended) return null;
+      const now = await captureState(this.port);
+      const changes = await changesBetween(this.port, this.base, now).catch(async (error: unknown) => {
+        await releaseState(this.port, now);
+        throw error;
+      });
+      if (this.#ended) {
+        await releaseState(this.port, now);
+        return null;
+      }
+      const last = this.base;
+      this.base = now;
+      await releaseState(this.port, last);
+
+      const fresh = await readStamps(this.port);
+      const { late, ...found } = foundByStamps(changes, this.stamps, fresh, this.#unstamped);
+      const touched = new Set([...found.added, ...found.modified]);
+      const owners = new Set(await ownersOf(this.port, [...touched]));
+      const modified = [...found.modified, ...[...owners].filter((guid) => !touched.has(guid))];
+      this.#keep(fresh);
+      const unstamped = [...found.added, ...modified].filter((guid) => !fresh?.get(guid));
+      return this.#ended ? null : { ...found, modified, late, unstamped };
+    };
+    return withArchicadLock(this.port, compare, isWaitedFor ? 'high' : 'normal');
+  }
+
+  /** Says who made the changes of elements that have no stamp yet. */
+  attribute(unstamped: readonly string[], source: Source): void {
+    for (const guid of unstamped) this.#unstamped.set(guid, source);
+  }
+
+  async end(): Promise<void> {
+    if (this.#ended) return;
+    this.#ended = true;
+    await releaseState(this.port, this.base);
+  }
+
+  #keep(fresh: Stamps | null): void {
+    if (!fresh) return;
+    const last = this.stamps;
+    this.stamps = new Map([...fresh].map(([guid, stamp]) => [guid, stamp || (last?.get(guid) ?? '')]));
+    for (const guid of this.#unstamped.keys()) if (fresh.get(guid)) this.#unstamped.delete(guid);
+  }
+}
+
+/** Adds to the reported changes what only the stamps tell. */
+export function foundByStamps(
+  reported: Changes,
+  before: Stamps | null,
+  now: Stamps | null,
+  unstamped: ReadonlyMap<string, Source>,
+): Changes & Pick<FoundChanges, 'late'> {
+  const late = new Map<Source, string[]>();
+  if (!before || !now) return { ...reported, late };
+  const known = new Set([...reported.added, ...reported.modified, ...reported.deleted]);
+  const added = [...reported.added];
+  const modified = [...reported.modified];
+  for (const [guid, stamp] of now) {
+    const last = before.get(guid);
+    if (known.has(guid) || (last !== undefined && (last === '' || stamp === '' || last === stamp))) continue;
+    const source = unstamped.get(guid);
+    if (!source) (last === undefined ? added : modified).push(guid);
+    else if (!late.get(source)?.push(guid)) late.set(source, [guid]);
+  }
+  const gone = [...before.keys()].filter((guid) => !known.has(guid) && !now.has(guid));
+  return { added, modified, deleted: [...reported.deleted, ...gone], late };
+}

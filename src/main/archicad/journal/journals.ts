@@ -1,0 +1,102 @@
+import { join } from 'node:path';
+import type { ArchicadJournalLine } from '../../../shared/cad/archicad/link';
+import { expandUserPath } from '../../agent/paths/expandUserPath';
+import { DocumentMap } from '../../cad/DocumentMap';
+import { documentFolder } from '../../cad/documents';
+import { JournalFile } from '../../cad/JournalFile';
+import type { ArchicadFacts, ArchicadInstances, ArchicadJournals, JournalOwner } from '../parts';
+import { Journal } from './Journal';
+
+interface Shared {
+  readonly journal: Journal;
+  readonly started: Promise<void>;
+  isStarted: boolean;
+  /** One entry for each time that it was acquired and not released yet. */
+  readonly owners: JournalOwner[];
+}
+
+export function createArchicadJournals(
+  facts: Pick<ArchicadFacts, 'home' | 'env' | 'agentWork' | 'noteModelChanged'>,
+  instances: ArchicadInstances,
+): ArchicadJournals {
+  const shared = new DocumentMap<Shared>();
+  const files = new DocumentMap<JournalFile>();
+  const expand = (path: string) => expandUserPath(path, facts.home, facts.env);
+
+  const fileOf = (file: string) => {
+    const known = files.get(file);
+    if (known) return known;
+    const lines = new JournalFile(
+      join(documentFolder(file, facts.home, 'archicad-'), 'archicad-changes.jsonl'),
+      file,
+    );
+    files.set(file, lines);
+    return lines;
+  };
+
+  const begin = (file: string): Shared => {
+    const journal = new Journal(file, fileOf(file), facts, instances);
+    const entry: Shared = {
+      journal,
+      owners: [],
+      isStarted: false,
+      started: journal.start().then(
+        () => {
+          entry.isStarted = true;
+        },
+        (error: unknown) => {
+          if (shared.get(file) === entry) shared.delete(file);
+          throw error;
+        },
+      ),
+    };
+    shared.set(file, entry);
+    return entry;
+  };
+
+  const acquire = async (path: string, owner: JournalOwner, isOnce: boolean) => {
+    const file = expand(path);
+    const entry = shared.get(file) ?? begin(file);
+    if (!isOnce || !entry.owners.includes(owner)) entry.owners.push(owner);
+    await entry.started;
+    return entry.journal;
+  };
+
+  return {
+    acquireJournal: (path, owner) => acquire(path, owner, false),
+    journalFor: (path, owner) => acquire(path, owner, true),
+
+    releaseJournal(path, owner) {
+      const file = expand(path);
+      const entry = shared.get(file);
+      const place = entry?.owners.indexOf(owner) ?? -1;
+      if (!entry || place < 0) return;
+      entry.owners.splice(place, 1);
+      if (entry.owners.length > 0) return;
+      shared.delete(file);
+      void entry.journal.stop();
+    },
+
+    runningJournal(path) {
+      const entry = shared.get(expand(path));
+      return entry?.isStarted ? entry.journal : null;
+    },
+
+    appendJournalLine: (path, fields) => fileOf(expand(path)).append({ writer: 'desktop', ...fields }),
+
+    async readJournalTail(path, limit = 200) {
+      const lines = await fileOf(expand(path)).tail(limit);
+      return lines.map((line): ArchicadJournalLine => ({ ...line, ids: textsOf(line.ids) }));
+    },
+
+    async stopAllJournals() {
+      const all = shared.values();
+      for (const { journal } of all) shared.delete(journal.file);
+      await Promise.all(all.map(({ journal }) => journal.stop()));
+    },
+  };
+}
+
+function textsOf(list: unknown): readonly string[] {
+  return Array.isArray(list) ? list.filter((entry) => typeof entry === 'string') : [];
+}
