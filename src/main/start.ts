@@ -86,9 +86,9 @@ function createCore({ shell, platform, backendBase, links = {} }: StartOptions):
     settings,
     platform,
     registerRunWindow: runs.registerRunWindow,
-    destroyOverlayWindow: () => desktop.destroyOverlayWindow(),
+    destroyOverlayWindow: () => desktop.computer.destroyOverlayWindow(),
   });
-  const { anyRunsActive, anyGateOpen } = runs;
+  const { anyGateOpen } = runs;
   const desktop = createDesktop({ platform, shell, owner, runProcess, anyGateOpen });
   const backend = createBackend(backendBase);
 
@@ -99,20 +99,13 @@ function createCore({ shell, platform, backendBase, links = {} }: StartOptions):
   const app = createApp({ shell, settings, platform, home, archicad });
   const plugins = createPlugins({ settings, userData, backend, archicad, revit, rhino, modelIndex });
 
-  const agent = createAgent(
-    { settings, windows, platform, home, owner },
-    {
-      ...desktop,
-      ...backend,
-      runProcess,
-      openPath: app.openPath,
-      plugins: () => plugins,
-      anyRunsActive,
-      keepRevitExtension: () => !revit.plugin.retirable(),
-    },
-  );
-  const sync = createSync({ platform, home, userData, backend, settings, workspaces: agent });
-  const { ensureChatWorkspace } = agent;
+  const agent = createAgent({
+    ...{ platform, home, env, settings, windows, owner, runProcess },
+    ...{ app, backend, desktop, plugins, runs },
+    keepRevitExtension: () => !revit.plugin.retirable(),
+  });
+  const { workspaces } = agent.services;
+  const sync = createSync({ platform, home, userData, backend, settings, workspaces });
   return {
     ...{ shell, owner, settings, windows, backend, app },
     files: createFiles({ home, shell, platform }),
@@ -122,7 +115,7 @@ function createCore({ shell, platform, backendBase, links = {} }: StartOptions):
     updates: createUpdates({ shell, windows, runs, owner }),
     ...{ agent, runs, sync, desktop },
     models: createModels({
-      ...{ platform, home, owner, env, runProcess, ensureChatWorkspace },
+      ...{ platform, home, owner, env, runProcess, workspaces },
       ...{ archicad, revit, rhino },
     }),
     modelLook: createModelLook(),
@@ -131,18 +124,14 @@ function createCore({ shell, platform, backendBase, links = {} }: StartOptions):
 }
 
 function onAppReady(core: Core, platform: NodeJS.Platform): void {
-  const { shell, owner, windows, runs, backend, updates, plugins } = core;
-  const { skillsFolder } = core.agent;
+  const { shell, owner, windows, runs, updates, plugins, agent } = core;
   if (platform === 'darwin') dressForMac(shell);
   shell.receive(createReceiver(windows, core));
   createBrowserGuards({ shell, platform, webSearch: webSearchAddress(process.env) }).start();
   shell.setMenu(buildAppMenu(windows, NAME, platform));
   const first = windows.createMainWindow();
-  skillsFolder.start();
-  backend.onAccessToken((token) => {
-    if (token === null) skillsFolder.signedOut();
-  });
-  plugins.start(() => skillsFolder.retryRetirement());
+  agent.start();
+  plugins.start(() => agent.services.skills.retryRetirement());
 
   first.onReadyToShow.once(updates.start);
   const latest = setTimeout(updates.start, UPDATER_LATEST_MS);

@@ -5,8 +5,8 @@ import { openPage } from '../handlers/testing/openPage';
 import { openAgent } from './testing/openAgent';
 
 test('what pages pass is shaped before the agent’s services take it', async () => {
-  const releaseRunLeases = vi.fn();
-  const { agent, home } = openAgent({ releaseRunLeases });
+  const { agent, home } = openAgent();
+  const release = vi.spyOn(agent.services.desktop.apps.leases, 'releaseRunLeases');
   const page = openPage({ agent });
 
   const folder = await page.request('dolva:workspace:ensure-subagent', home, 'sub_1', 5);
@@ -20,7 +20,7 @@ test('what pages pass is shaped before the agent’s services take it', async ()
   expect(await page.request('dolva:user-commands:set-active', 5, 'doors')).toMatchObject({ active: {} });
 
   await page.request('dolva:tool:run-ended', '');
-  expect(releaseRunLeases).not.toHaveBeenCalled();
+  expect(release).not.toHaveBeenCalled();
   await page.request('dolva:tool:run-ended', 'run_1');
-  expect(releaseRunLeases).toHaveBeenCalledWith('run_1');
+  expect(release).toHaveBeenCalledWith('run_1');
 });

@@ -1,93 +1,76 @@
 import type { Owner } from '../../shared/lifecycle';
-import type { ProjectListing, ProjectListingRequest } from '../../shared/records/tools';
+import type { App } from '../app';
+import type { Backend } from '../backend';
 import { textOf, textsOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
-import { createPython, type Python } from '../os/python';
+import type { Desktop } from '../os/desktop';
+import type { RunProcess } from '../os/process';
+import { createPython } from '../os/python';
 import { ToolError } from '../os/toolError';
+import type { CadPlugins } from '../plugins';
 import type { SettingsStore } from '../settings';
 import { indexProjectSources } from './listing/indexProjectSources';
-import type { AgentNeighbours } from './neighbours';
-import { createPathPolicy, type PathPolicy } from './paths/pathPolicy';
-import { createProjectRoots, type ProjectRoots } from './projectRoots';
-import { createShellCalls, type ShellCalls } from './shell/shellCalls';
+import { createPathPolicy } from './paths/pathPolicy';
+import { createProjectRoots } from './projectRoots';
+import type { RunRegistry } from './runRegistry';
+import { createShellCalls } from './shell/shellCalls';
 import { createSkillsFolder } from './skills/createSkillsFolder';
-import type { SkillsFolder } from './skills/SkillsFolder';
-import { createTerminalStream, type TerminalStream } from './terminalStream';
+import { createTerminalStream } from './terminalStream';
+import type { ToolServices } from './tools/tool';
 import { createToolCalls, type ToolCalls } from './tools/toolCalls';
-import { createUserCommands, type UserCommandFacts, type UserCommands } from './userCommands/userCommands';
-import { createWorkspaces, type Workspaces } from './workspace';
-
-/** What the tools of the agent work with. */
-export interface AgentHands
-  extends AgentNeighbours,
-    PathPolicy,
-    ProjectRoots,
-    Python,
-    ShellCalls,
-    TerminalStream,
-    UserCommands,
-    Workspaces {
-  readonly platform: NodeJS.Platform;
-  readonly home: string;
-  /** What the core itself was started with. */
-  readonly env: NodeJS.ProcessEnv;
-  readonly skillsFolder: SkillsFolder;
-  /** Throws `cancelled` once the run was stopped or the app is quitting. */
-  refuseWhenStopped(runId: string): void;
-}
+import { createUserCommands, type UserCommandFacts } from './userCommands/userCommands';
+import { createWorkspaces } from './workspace';
 
 /** Everything that the hosted agent can do on this machine. */
-export interface Agent extends AgentHands, ToolCalls {
+export interface Agent extends ToolCalls {
   readonly handlers: HandlersOf<'agent'>;
+  readonly services: ToolServices;
   /** Stops the tools of one run; without a run id, those of every run. */
   cancelRunChildren(runId?: string): void;
-  indexProjectSources(request: ProjectListingRequest): Promise<ProjectListing>;
+  /** Begins to look after the delivered scripts. */
+  start(): void;
   /** Ends what its tools have started, and takes the delivered scripts away. */
   stop(): void;
 }
 
-export interface AgentFacts extends UserCommandFacts {
+export interface AgentNeeds extends UserCommandFacts {
   readonly platform: NodeJS.Platform;
   readonly home: string;
+  readonly env: NodeJS.ProcessEnv;
   readonly settings: SettingsStore;
   readonly owner: Owner;
-  readonly env?: NodeJS.ProcessEnv;
+  readonly runProcess: RunProcess;
+  readonly app: Pick<App, 'openPath'>;
+  readonly backend: Pick<Backend, 'askBackend' | 'onAccessToken'>;
+  readonly desktop: Desktop;
+  readonly plugins: CadPlugins;
+  readonly runs: Pick<RunRegistry, 'anyRunsActive'>;
+  /** Whether Revit still loads Dolva's extension from where earlier versions kept it, among the scripts. */
+  readonly keepRevitExtension: () => boolean;
 }
 
-export function createAgent(
-  { platform, home, settings, windows, owner, env = process.env }: AgentFacts,
-  neighbours: AgentNeighbours,
-): Agent {
+export function createAgent(needs: AgentNeeds): Agent {
+  const { platform, home, env, settings, owner, runProcess, backend, desktop, runs } = needs;
+  const { permissions, helper } = desktop;
   const terminal = createTerminalStream();
   const workspaces = createWorkspaces(home);
-  const { stopShells, ...shells } = createShellCalls({
-    home,
-    facts: { platform, env, helpers: neighbours },
-    workspaces,
-    terminal,
-    neighbours,
-  });
+  const projectRoots = createProjectRoots(settings);
+  const userCommands = createUserCommands(needs);
+  const facts = { platform, env, helper };
+  const { stopShells, ...shells } = createShellCalls({ home, facts, workspaces, terminal, permissions });
   const paths = createPathPolicy(home, platform, env);
-  const skillsFolder = createSkillsFolder({
-    ...{ platform, env, settings, owner, neighbours },
+  const skills = createSkillsFolder({
+    ...needs,
     root: paths.skillsRoot,
-    isBusy: () => neighbours.anyRunsActive() || shells.hasRunningShells(),
+    isBusy: () => runs.anyRunsActive() || shells.hasRunningShells(),
   });
   const stoppedRuns = new Set<string>();
 
-  const hands: AgentHands = {
-    platform,
-    home,
-    env,
-    ...neighbours,
-    ...paths,
-    skillsFolder,
-    ...createProjectRoots(settings),
-    ...createPython(platform, env, neighbours.runProcess),
-    ...createUserCommands({ settings, windows }),
-    ...workspaces,
-    ...terminal,
-    ...shells,
+  const services: ToolServices = {
+    ...{ platform, home, env, runProcess, backend, desktop },
+    ...{ app: needs.app, plugins: needs.plugins },
+    ...{ paths, projectRoots, workspaces, shells, terminal, skills, userCommands },
+    python: createPython(platform, env, runProcess),
     refuseWhenStopped(runId) {
       if (owner.ended) throw new ToolError('cancelled', 'Dolva is quitting.');
       if (stoppedRuns.has(runId)) throw new ToolError('cancelled', 'The run was stopped.');
@@ -97,46 +80,48 @@ export function createAgent(
   const cancelRunChildren = (runId?: string): void => {
     // A call of the run may still be on its way from the service.
     if (runId) stoppedRuns.add(runId);
-    neighbours.cancelPermissionWaits(runId);
+    permissions.cancelPermissionWaits(runId);
     stopShells(runId);
   };
 
-  const { forgetResults, ...toolCalls } = createToolCalls(hands);
+  const { forgetResults, ...toolCalls } = createToolCalls(services);
   owner.own(() => {
     cancelRunChildren();
     forgetResults();
   });
-  const agent: Omit<Agent, 'handlers'> = {
-    ...hands,
+
+  return {
     ...toolCalls,
+    services,
     cancelRunChildren,
-    indexProjectSources,
+    start() {
+      skills.start();
+      backend.onAccessToken((token) => {
+        if (token === null) skills.signedOut();
+      });
+    },
     stop() {
       cancelRunChildren();
-      skillsFolder.clearForQuit();
+      skills.clearForQuit();
     },
-  };
-  return {
-    ...agent,
     handlers: {
-      TOOL_EXEC: ({ window }, request) => agent.execToolCall(request, window),
-      TOOL_CANCEL_ALL: (_caller, runId) => agent.cancelRunChildren(runId),
+      TOOL_EXEC: ({ window }, request) => toolCalls.execToolCall(request, window),
+      TOOL_CANCEL_ALL: (_caller, runId) => cancelRunChildren(runId),
       TOOL_RUN_ENDED: (_caller, runId) => {
-        if (typeof runId === 'string' && runId !== '') neighbours.releaseRunLeases(runId);
+        if (typeof runId === 'string' && runId !== '') desktop.apps.leases.releaseRunLeases(runId);
       },
 
-      WORKSPACE_ENSURE: (_caller, chatId) => agent.ensureChatWorkspace(chatId),
+      WORKSPACE_ENSURE: (_caller, chatId) => workspaces.ensureChatWorkspace(chatId),
       WORKSPACE_ENSURE_SUBAGENT: (_caller, base, subagentId, folder) =>
-        agent.ensureSubagentFolder(base, subagentId, typeof folder === 'string' ? folder : undefined),
-      PROJECT_INDEX: (_caller, request) => agent.indexProjectSources(request),
-      PROJECT_SET_ROOTS: (_caller, projectId, roots) => agent.setProjectRoots(projectId, roots),
+        workspaces.ensureSubagentFolder(base, subagentId, typeof folder === 'string' ? folder : undefined),
+      PROJECT_INDEX: (_caller, request) => indexProjectSources(request),
+      PROJECT_SET_ROOTS: (_caller, projectId, roots) => projectRoots.set(projectId, roots),
 
-      USER_COMMANDS_GET: () => agent.readUserCommands(),
+      USER_COMMANDS_GET: () => userCommands.read(),
       USER_COMMANDS_SAVE: (_caller, command, options) =>
-        agent.saveUserCommand(command, { replace: options?.replace === true }),
-      USER_COMMANDS_DELETE: (_caller, id) => agent.deleteUserCommand(textOf(id)),
-      USER_COMMANDS_SET_ACTIVE: (_caller, scope, ids) =>
-        agent.setActiveUserCommands(textOf(scope), textsOf(ids)),
+        userCommands.save(command, { replace: options?.replace === true }),
+      USER_COMMANDS_DELETE: (_caller, id) => userCommands.remove(textOf(id)),
+      USER_COMMANDS_SET_ACTIVE: (_caller, scope, ids) => userCommands.setActive(textOf(scope), textsOf(ids)),
     },
   };
 }

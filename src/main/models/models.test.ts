@@ -38,7 +38,7 @@ function open(
   }));
   const models = createModels({
     ...{ home, owner, platform: 'linux', env: { DOLVA_BLENDER: write('blender') }, runProcess },
-    ensureChatWorkspace: createWorkspaces(home).ensureChatWorkspace,
+    workspaces: createWorkspaces(home),
     ...{
       archicad: createArchicad(),
       revit: createRevit({ home }),
@@ -170,7 +170,7 @@ test('plans go to the program of the file', async () => {
   const ready = { status: 'ready', app: '', path: '' } as const;
   const models = createModels({
     ...{ home, owner, platform: 'linux', env: {}, runProcess: async () => ended },
-    ensureChatWorkspace: createWorkspaces(home).ensureChatWorkspace,
+    workspaces: createWorkspaces(home),
     rhino: createRhino({ platform: 'linux', home }),
     revit: {
       ...revit,

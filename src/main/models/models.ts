@@ -32,7 +32,7 @@ export interface Models {
   saveRender(render: RenderToSave): Promise<SavedPicture>;
 }
 
-export interface ModelsNeeds extends BlenderFacts, Pick<PictureFolders, 'ensureChatWorkspace'> {
+export interface ModelsNeeds extends BlenderFacts, Pick<PictureFolders, 'workspaces'> {
   readonly home: string;
   readonly owner: Owner;
   readonly archicad: Archicad;

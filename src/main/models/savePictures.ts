@@ -2,14 +2,14 @@ import { existsSync } from 'node:fs';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
 import type { CaptureRequest, RenderToSave, SavedPicture } from '../../shared/records/models';
-import type { ChatWorkspace } from '../../shared/records/tools';
+import type { Workspaces } from '../agent/workspace';
 import { systemCodeOf } from '../explorer/failures';
 import { writeNewFile } from '../files/writeNewFile';
 
 export interface PictureFolders {
   readonly home: string;
   expandUserPath(text: string): string;
-  ensureChatWorkspace(chatId: string): Promise<ChatWorkspace>;
+  readonly workspaces: Pick<Workspaces, 'ensureChatWorkspace'>;
 }
 
 const LONGEST_NAME = 120;
@@ -18,9 +18,9 @@ const UNSAFE = /[^A-Za-z0-9._-]+/g;
 /** A capture replaces an earlier one of the same name. */
 export async function saveModelCapture(
   { chatId, name, bytes }: CaptureRequest,
-  { ensureChatWorkspace }: PictureFolders,
+  { workspaces }: PictureFolders,
 ): Promise<SavedPicture> {
-  const { intermediate } = await ensureChatWorkspace(chatId);
+  const { intermediate } = await workspaces.ensureChatWorkspace(chatId);
   const folder = join(intermediate, 'captures');
   await mkdir(folder, { recursive: true });
   const title = name.replace(UNSAFE, '-').replace(/^-+|-+$/g, '') || 'capture';

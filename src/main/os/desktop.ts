@@ -13,18 +13,15 @@ import { createPermissions, type Permissions } from './permissions/permissions';
 import type { RunProcess } from './process';
 
 /** The other programs on the user's desktop, as far as the core sees and drives them. */
-export interface Desktop
-  extends WindowHelper,
-    Permissions,
-    DesktopWindows,
-    ComputerUse,
-    AppWindows,
-    ListedWindows,
-    CallQueues {
+export interface Desktop {
   readonly handlers: HandlersOf<'desktop'>;
-  readonly leases: AppLeases;
-  /** The programs that a run's agents held are free again. */
-  releaseRunLeases(runId: string): void;
+  readonly permissions: Permissions;
+  /** The native program that reads and presses controls. */
+  readonly helper: WindowHelper;
+  readonly windows: DesktopWindows & ListedWindows;
+  /** The programs that agents drive, and which agent drives which. */
+  readonly apps: AppWindows & CallQueues & { readonly leases: AppLeases };
+  readonly computer: ComputerUse;
   /** Takes away what the user sees of the agent's work in other programs. */
   stop(): void;
 }
@@ -42,7 +39,6 @@ export function createDesktop({ platform, shell, owner, runProcess, anyGateOpen 
   const helper = createWindowHelper({ platform, runProcess, app: shell.app });
   const permissions = createPermissions({ platform, runProcess, helper, openAddress });
   const { ensurePermissions } = permissions;
-  const desktopWindows = createDesktopWindows({ platform, shell, owner, ensurePermissions, runProcess });
   const leases = new AppLeases();
   const computer = createComputerUse(shell);
   return {
@@ -54,24 +50,27 @@ export function createDesktop({ platform, shell, owner, runProcess, anyGateOpen 
       PERM_PROMPT: async (_caller, kind) => {
         if (PERMISSION_KINDS.includes(kind)) await permissions.requestPermission(kind);
       },
-      COMPUTER_SET_ACTIVE: ({ window }, active) => computer.setComputerActive(active === true, window),
+      COMPUTER_SET_ACTIVE: ({ window }, active) => computer.setActive(active === true, window),
       COMPUTER_RESET_KILL_SWITCH: ({ window }) => computer.resetKillSwitch(window),
     },
+    permissions,
+    helper,
+    windows: {
+      ...createDesktopWindows({ platform, shell, owner, ensurePermissions, runProcess }),
+      ...createListedWindows({ helper, ensurePermissions }),
+    },
+    apps: {
+      leases,
+      ...createAppWindows({
+        ...{ platform, helper, leases, ensurePermissions, anyGateOpen },
+        windows: shell.windows,
+      }),
+      ...createCallQueues(),
+    },
+    computer,
     stop() {
       computer.stopKillSwitchPoll();
       computer.destroyOverlayWindow();
     },
-    leases,
-    releaseRunLeases: leases.releaseRunLeases,
-    ...helper,
-    ...permissions,
-    ...desktopWindows,
-    ...computer,
-    ...createAppWindows({
-      ...{ platform, helper, leases, ensurePermissions, anyGateOpen },
-      windows: shell.windows,
-    }),
-    ...createListedWindows({ helper, ensurePermissions }),
-    ...createCallQueues(),
   };
 }

@@ -55,14 +55,14 @@ test('after a stop nothing of the run is started any more, and other runs go on'
   const stopped = run('echo first', 'touch running; sleep 60', 'touch too-late');
   const other = call('shell_call', { commands: ['sleep 0.5; echo done'] }, { run_id: 'run_2' });
   await vi.waitFor(() => expect(existsSync(join(home, 'running'))).toBe(true));
-  expect(agent.hasRunningShells()).toBe(true);
+  expect(agent.services.shells.hasRunningShells()).toBe(true);
   agent.cancelRunChildren('run_1');
 
   expect(outputOf(await stopped).map(({ outcome }) => outcome)).toEqual([exited(0), exited(137)]);
   expect(await run('touch too-late')).toMatchObject({ ok: false, error: { code: 'cancelled' } });
   expect(outputOf(await other)[0]?.stdout).toBe('done\n');
   expect(existsSync(join(home, 'too-late'))).toBe(false);
-  expect(agent.hasRunningShells()).toBe(false);
+  expect(agent.services.shells.hasRunningShells()).toBe(false);
 });
 
 test('what a command leaves running may go on, until the app ends', async () => {
@@ -104,7 +104,7 @@ test('works in the first folder that is really there', async () => {
     return outputOf(answer)[0]?.stdout.trim();
   };
   expect(await folderFor(gone)).toBe(home);
-  const { root } = await agent.ensureChatWorkspace('chat_1');
+  const { root } = await agent.services.workspaces.ensureChatWorkspace('chat_1');
   expect(await folderFor(gone)).toBe(root);
   expect(await folderFor([...gone, project])).toBe(project);
   expect(await folderFor([project], 'plans')).toBe(join(project, 'plans'));
@@ -132,20 +132,17 @@ test('a command waits while the page can’t keep up with what it prints', async
 
 test('asks for the screen permission before a command that takes pictures', async () => {
   const asked: unknown[] = [];
-  const { call, agent } = openAgent(
-    {
-      ensurePermissions: async (needed) => {
-        asked.push([needed, currentToolContext()?.callId]);
-        throw new ToolError('permission_denied', 'Declined.');
-      },
-    },
-    'win32',
-  );
+  const { call, agent } = openAgent({}, 'win32');
+  const { permissions } = agent.services.desktop;
+  vi.spyOn(permissions, 'ensurePermissions').mockImplementation(async (needed) => {
+    asked.push([needed, currentToolContext()?.callId]);
+    throw new ToolError('permission_denied', 'Declined.');
+  });
   const commands = ['echo harmless', 'dolva-capture-window.ps1', 'echo never'];
   expect(await call('shell_call', { commands }, { call_id: 'shot' })).toEqual({
     ok: false,
     error: { code: 'permission_denied', message: 'Declined.' },
   });
   expect(asked).toEqual([[{ screen: true }, 'shot']]);
-  expect(agent.hasRunningShells()).toBe(false);
+  expect(agent.services.shells.hasRunningShells()).toBe(false);
 });

@@ -5,9 +5,9 @@ import type { ShellCallResult, ShellCommandRecord, ToolExecContext } from '../..
 import type { ShellWindow } from '../../../shell/shell';
 import { isWithinPath } from '../../files/paths';
 import { BackgroundProcesses } from '../../os/BackgroundProcesses';
+import type { Permissions } from '../../os/permissions/permissions';
 import { runWithToolContext } from '../../os/toolContext';
 import { ToolError } from '../../os/toolError';
-import type { AgentNeighbours } from '../neighbours';
 import { kindAt } from '../paths/kindAt';
 import type { TerminalStream } from '../terminalStream';
 import type { ToolCall, ToolPayload } from '../tools/toolCall';
@@ -61,7 +61,7 @@ export interface ShellCallNeeds {
   readonly facts: ShellFacts;
   readonly workspaces: Pick<Workspaces, 'chatWorkspacePaths'>;
   readonly terminal: TerminalStream;
-  readonly neighbours: Pick<AgentNeighbours, 'ensurePermissions'>;
+  readonly permissions: Pick<Permissions, 'ensurePermissions'>;
 }
 
 export function createShellCalls({
@@ -69,7 +69,7 @@ export function createShellCalls({
   facts,
   workspaces,
   terminal,
-  neighbours,
+  permissions,
 }: ShellCallNeeds): ShellCalls & { stopShells(runId?: string): void } {
   const calls = new Set<RunningCall>();
   const background = new BackgroundProcesses(facts.platform);
@@ -140,7 +140,7 @@ export function createShellCalls({
         for (const command of commands) {
           if (!call.stopped && CAPTURE_COMMANDS[facts.platform]?.test(command)) {
             const who = { win: window, callId, runId };
-            await runWithToolContext(who, () => neighbours.ensurePermissions({ screen: true }));
+            await runWithToolContext(who, () => permissions.ensurePermissions({ screen: true }));
           }
           if (call.stopped) break;
           const program = { ...shellInvocation(command, facts), title: command };

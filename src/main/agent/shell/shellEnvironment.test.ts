@@ -4,7 +4,7 @@ import { type ShellFacts, shellEnvironment, shellInvocation } from './shellEnvir
 const factsOf = (platform: NodeJS.Platform, facts: Partial<ShellFacts> = {}): ShellFacts => ({
   platform,
   env: { PATH: '/usr/bin', SHELL: '/bin/fish', CI: '', SystemRoot: 'C:\\Windows' },
-  helpers: {
+  helper: {
     helperEnvironment: () => ({ PATH: '/app/ax:/usr/bin', DOLVA_AX: '/app/ax/dolva-ax', OTHER: 'x' }),
     captureWindowScript: () => null,
   },
@@ -20,16 +20,16 @@ test('each system has its own shell', () => {
   expect(shellInvocation(command, factsOf('linux'))).toEqual({ file: '/bin/fish', args: ['-lc', command] });
   expect(shellInvocation(command, factsOf('linux', { env: {} })).file).toBe('/bin/bash');
   expect(shellInvocation(command, factsOf('darwin'))).toEqual({ file: '/bin/zsh', args: ['-lc', command] });
-  const helpers = {
+  const helper = {
     helperEnvironment: () => ({}),
     captureWindowScript: () => "/Ada's apps/ax/dolva-capture-window",
   };
-  expect(shellInvocation(command, factsOf('darwin', { helpers })).args[1]).toBe(
+  expect(shellInvocation(command, factsOf('darwin', { helper })).args[1]).toBe(
     `export PATH='/Ada'\\''s apps/ax':"$PATH"\n${command}`,
   );
 });
 
-test('commands find the native helpers and know that nobody types', () => {
+test('commands find the native helper and know that nobody types', () => {
   const env = shellEnvironment({ TERM: 'xterm', DOLVA_AX: 'mine', KEY: 'value' }, factsOf('darwin'));
   expect(env).toMatchObject({
     ...{ PATH: '/app/ax:/usr/bin', SHELL: '/bin/fish', CI: '1', TERM: 'dumb' },

@@ -1,12 +1,12 @@
 import { dirname } from 'node:path';
-import type { AgentNeighbours } from '../neighbours';
+import type { WindowHelper } from '../../os/accessibility/windowHelper';
 
 /** What decides how a command is started. */
 export interface ShellFacts {
   readonly platform: NodeJS.Platform;
   /** What the core itself was started with. */
   readonly env: NodeJS.ProcessEnv;
-  readonly helpers: Pick<AgentNeighbours, 'helperEnvironment' | 'captureWindowScript'>;
+  readonly helper: Pick<WindowHelper, 'helperEnvironment' | 'captureWindowScript'>;
 }
 
 export interface ShellInvocation {
@@ -14,12 +14,12 @@ export interface ShellInvocation {
   readonly args: readonly string[];
 }
 
-export function shellInvocation(command: string, { platform, env, helpers }: ShellFacts): ShellInvocation {
+export function shellInvocation(command: string, { platform, env, helper }: ShellFacts): ShellInvocation {
   if (platform === 'win32') {
     return { file: powerShellOf(env), args: ['-NoProfile', '-NonInteractive', '-Command', command] };
   }
   if (platform !== 'darwin') return { file: env.SHELL || '/bin/bash', args: ['-lc', command] };
-  const capture = helpers.captureWindowScript();
+  const capture = helper.captureWindowScript();
   // A login shell sets the search path anew, so the helpers' folder has to be put back inside it.
   const script = capture ? `export PATH=${quoted(dirname(capture))}:"$PATH"\n${command}` : command;
   return { file: '/bin/zsh', args: ['-lc', script] };
@@ -36,9 +36,9 @@ function quoted(text: string): string {
 
 export function shellEnvironment(
   extra: Readonly<Record<string, unknown>>,
-  { env, helpers }: ShellFacts,
+  { env, helper }: ShellFacts,
 ): NodeJS.ProcessEnv {
-  const helper = helpers.helperEnvironment();
+  const own = helper.helperEnvironment();
   const result: NodeJS.ProcessEnv = {
     ...env,
     ...extra,
@@ -46,9 +46,9 @@ export function shellEnvironment(
     CI: env.CI || '1',
   };
   for (const name of ['DOLVA_AX', 'DOLVA_CAPTURE_WINDOW']) {
-    if (helper[name] !== undefined) result[name] = helper[name];
+    if (own[name] !== undefined) result[name] = own[name];
   }
-  const [helperFolder] = helper.PATH?.split(':') ?? [];
+  const [helperFolder] = own.PATH?.split(':') ?? [];
   const path = result.PATH ?? '';
   if (helperFolder && !path.split(':').includes(helperFolder)) {
     result.PATH = path === '' ? helperFolder : `${helperFolder}:${path}`;

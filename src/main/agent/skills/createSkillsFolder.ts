@@ -1,7 +1,8 @@
 import { join } from 'node:path';
 import type { Owner } from '../../../shared/lifecycle';
+import type { Backend } from '../../backend';
+import type { RunProcess } from '../../os/process';
 import type { SettingsStore } from '../../settings';
-import type { AgentNeighbours } from '../neighbours';
 import { SkillsFolder } from './SkillsFolder';
 import { createScriptServer } from './scriptServer';
 
@@ -14,7 +15,9 @@ export interface SkillsFacts {
   readonly owner: Owner;
   readonly root: string;
   readonly env: NodeJS.ProcessEnv;
-  readonly neighbours: Pick<AgentNeighbours, 'askBackend' | 'runProcess' | 'keepRevitExtension'>;
+  readonly backend: Pick<Backend, 'askBackend'>;
+  readonly runProcess: RunProcess;
+  readonly keepRevitExtension: () => boolean;
   readonly isBusy: () => boolean;
 }
 
@@ -24,26 +27,28 @@ export function createSkillsFolder({
   env,
   settings,
   owner,
-  neighbours,
+  backend,
+  runProcess,
+  keepRevitExtension,
   isBusy,
 }: SkillsFacts): SkillsFolder {
   const wanted = [env.DOLVA_SCRIPT_IDLE_MINUTES, settings.getSetting('scriptIdleMinutes')].map(Number);
   const idleMinutes = wanted.find((minutes) => minutes > 0) ?? IDLE_MINUTES;
   const folder = new SkillsFolder({
     root,
-    server: createScriptServer(neighbours),
+    server: createScriptServer(backend),
     idleMs: idleMinutes * MINUTE_MS,
     isBusy,
     onRootCreated: () => {
       // Elsewhere the dot before its name hides the folder.
       if (platform !== 'win32') return;
       const file = join(`${env.SystemRoot}`, 'System32', 'attrib.exe');
-      void neighbours.runProcess({ file, args: ['+H', root], timeoutMs: MINUTE_MS });
+      void runProcess({ file, args: ['+H', root], timeoutMs: MINUTE_MS });
     },
     retirement: {
       done: () => settings.getSetting('skillsRetired') === true,
       markDone: () => settings.setSetting('skillsRetired', true),
-      keepRevitExtension: neighbours.keepRevitExtension,
+      keepRevitExtension,
     },
   });
   owner.own(() => folder.stop());

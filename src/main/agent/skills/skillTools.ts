@@ -1,13 +1,14 @@
-import type { FunctionTool, ToolPayload } from '../tools/toolCall';
+import type { FunctionTool } from '../tools/tool';
+import type { ToolPayload } from '../tools/toolCall';
 
 /** The agent calls these by itself, before it runs a script. */
 
-export const fetchSkillFilesTool: FunctionTool = async (args, { context }, { skillsFolder }) => ({
-  output: await skillsFolder.fetch(context.run_id, args.files, versionIn(args)),
+export const fetchSkillFilesTool: FunctionTool = async (args, { context }, { skills }) => ({
+  output: await skills.fetch(context.run_id, args.files, versionIn(args)),
 });
 
-export const syncSkillFilesTool: FunctionTool = async (args, { context }, { skillsFolder }) => ({
-  output: await skillsFolder.sync(context.run_id, versionIn(args)),
+export const syncSkillFilesTool: FunctionTool = async (args, { context }, { skills }) => ({
+  output: await skills.sync(context.run_id, versionIn(args)),
 });
 
 function versionIn({ scripts_version }: ToolPayload): string {

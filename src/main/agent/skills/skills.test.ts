@@ -208,7 +208,7 @@ test('the agent gets its scripts from the service', async () => {
     const { run_id } = await page.next('run.started');
 
     const backend = createBackend(async () => `http://localhost:${service.port}/api/v1`);
-    const { call, home } = openAgent(backend);
+    const { call, home } = openAgent({ backend });
     const use = (name: string, args: object) => call('function', { name, arguments: args }, { run_id });
     const files = [entry('rhino/run.py', 'print(1)')];
     expect(await use('fetch_skill_files', { files })).toMatchObject({

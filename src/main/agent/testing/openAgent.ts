@@ -14,8 +14,7 @@ import { createRevit } from '../../revit/notYet';
 import { createRhino } from '../../rhino/notYet';
 import { createArchicad } from '../../services/archicad';
 import { SettingsStore } from '../../settings';
-import { createAgent } from '../agent';
-import type { AgentNeighbours } from '../neighbours';
+import { type AgentNeeds, createAgent } from '../agent';
 import { temporaryFolder } from './temporaryFolder';
 
 const owners: Owner[] = [];
@@ -28,43 +27,39 @@ export function openWindow() {
 }
 
 /**
- * The agent's hands in a home folder of their own, taken down with the test. Where there can be a native
- * helper, the folder `ax` holds one for tests.
+ * The agent in a home folder of its own, taken down with the test. Where there can be a native helper, the
+ * folder `ax` holds one for tests.
  */
 export function openAgent(
-  neighbours: Partial<AgentNeighbours & DesktopNeeds> = {},
+  changes: Partial<AgentNeeds & Pick<DesktopNeeds, 'anyGateOpen'>> = {},
   platform = process.platform,
 ) {
   const home = temporaryFolder();
   const owner = new Owner('agent under test');
   owners.push(owner);
   const settings = new SettingsStore(join(home, 'settings'));
-  // Commands run in a login shell, which would read the start files of whoever runs the tests.
-  const env = { ...process.env, HOME: home };
   const shell = new ScriptedShell({ folders: { home, userData: home, resources: home }, packaged: true });
   if (platform !== 'linux')
     installHelper(join(home, 'ax'), platform === 'win32' ? 'dolva-ax.exe' : 'dolva-ax');
-  const archicad = createArchicad();
-  const plugins = createPlugins({
-    ...{ settings, userData: home, backend: createBackend(), archicad },
-    ...{ revit: createRevit({ home }), rhino: createRhino({ platform, home }) },
-    modelIndex: createModelIndex(home),
-  });
   const window = shell.windows.createMain();
-  const windows = { mainWindows: () => [window] };
-  const agent = createAgent(
-    { platform, home, settings, windows, owner, env },
-    {
-      ...createDesktop({ platform, shell, owner, runProcess, anyGateOpen: () => false, ...neighbours }),
-      runProcess,
-      askBackend: async () => null,
-      openPath: createApp({ shell, settings, platform, home, archicad }).openPath,
-      plugins: () => plugins,
-      anyRunsActive: () => false,
-      keepRevitExtension: () => false,
-      ...neighbours,
-    },
-  );
+  const archicad = createArchicad();
+  const backend = createBackend();
+  const agent = createAgent({
+    ...{ platform, home, settings, owner, runProcess, backend },
+    // Commands run in a login shell, which would read the start files of whoever runs the tests.
+    env: { ...process.env, HOME: home },
+    windows: { mainWindows: () => [window] },
+    app: createApp({ shell, settings, platform, home, archicad }),
+    desktop: createDesktop({ platform, shell, owner, runProcess, anyGateOpen: () => false, ...changes }),
+    plugins: createPlugins({
+      ...{ settings, userData: home, backend, archicad },
+      ...{ revit: createRevit({ home }), rhino: createRhino({ platform, home }) },
+      modelIndex: createModelIndex(home),
+    }),
+    runs: { anyRunsActive: () => false },
+    keepRevitExtension: () => false,
+    ...changes,
+  });
 
   let calls = 0;
   /** Sends a tool call as a page does, each under an id of its own. */

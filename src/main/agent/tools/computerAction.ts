@@ -1,15 +1,15 @@
 import { isRecord } from '../../../shared/isRecord';
 import { ToolError } from '../../os/toolError';
 import { logLine } from './logLine';
-import type { ToolWorker } from './toolCall';
+import type { ToolWorker } from './tool';
 
 /** Other programs are driven through their controls alone, never with the user's own pointer and keys. */
-export const computerAction: ToolWorker = async ({ action }, call, hands) => {
+export const computerAction: ToolWorker = async ({ action }, call, services) => {
   const type = isRecord(action) && typeof action.type === 'string' ? action.type : '';
   if (type === '') throw new ToolError('exec_failed', 'computer_action without "action.type"');
-  hands.refuseWhenArmed();
-  hands.noteRefusedAction(`not_supported ${type}`, call.window);
-  logLine(`🖱 not_supported ${type}`, call, hands);
+  services.desktop.computer.refuseWhenArmed();
+  services.desktop.computer.noteRefusedAction(`not_supported ${type}`, call.window);
+  logLine(`🖱 not_supported ${type}`, call, services);
   throw new ToolError(
     'exec_failed',
     `not_supported: computer_action does not move the pointer, type, or bring an app forward. Use request_access, app_screenshot, app_batch (AXPress), and app_release. For a screenshot file the user asked for, run dolva-capture-window in the shell. (action: ${type})`,

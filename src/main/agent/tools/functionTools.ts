@@ -19,8 +19,8 @@ import { viewImageTool } from './images/viewImageTool';
 import { nativeTestTool } from './nativeTest/nativeTestTool';
 import { notAvailableYet } from './notAvailableYet';
 import { installPluginTool, pluginStatusTool } from './plugins/pluginTools';
+import type { FunctionTool, ToolWorker } from './tool';
 import { parseToolArguments } from './toolArguments';
-import type { FunctionTool, ToolWorker } from './toolCall';
 
 /** The functions that the agent calls by name. Null stands for one that this version can't do yet. */
 const FUNCTION_TOOLS: Readonly<Record<string, FunctionTool | null>> = {
@@ -63,10 +63,10 @@ function toolNamed(name: string): FunctionTool {
   };
 }
 
-export const runFunctionTool: ToolWorker = (payload, call, hands) => {
+export const runFunctionTool: ToolWorker = (payload, call, services) => {
   const run = async () => {
     const name = typeof payload.name === 'string' ? payload.name.trim() : '';
-    return toolNamed(name)(parseToolArguments(payload.arguments, name), call, hands);
+    return toolNamed(name)(parseToolArguments(payload.arguments, name), call, services);
   };
   if (currentToolContext()) return run();
   return runWithToolContext({ win: call.window, callId: call.id, runId: call.context.run_id }, run);

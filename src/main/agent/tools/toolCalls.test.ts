@@ -35,11 +35,11 @@ test.each([
 test('a context without roots gets those of its project, also after a restart', async () => {
   const { agent, home } = openAgent();
   const context = { project_id: 'p.1', roots: [], run_id: 'r', chat_id: 'c' };
-  agent.setProjectRoots('p.1', [home, '', join(home, 'x', '..'), join(home, 'plans')]);
+  agent.services.projectRoots.set('p.1', [home, '', join(home, 'x', '..'), join(home, 'plans')]);
   expect(agent.withProjectRoots(context).roots).toEqual([home, join(home, 'plans')]);
   expect(agent.withProjectRoots({ ...context, project_id: null }).roots).toEqual([]);
   const later = createProjectRoots(new SettingsStore(join(home, 'settings')));
-  expect(later.getProjectRoots('p.1')).toEqual([home, join(home, 'plans')]);
+  expect(later.get('p.1')).toEqual([home, join(home, 'plans')]);
 });
 
 const MIB = 1024 * 1024;

@@ -2,8 +2,7 @@ import { isRecord } from '../../../shared/isRecord';
 import type { ToolExecContext, ToolExecRequest, ToolExecResult } from '../../../shared/records/tools';
 import type { ShellWindow } from '../../../shell/shell';
 import { ToolError, toToolError } from '../../os/toolError';
-import type { AgentHands } from '../agent';
-import type { ToolWorker } from './toolCall';
+import type { ToolServices, ToolWorker } from './tool';
 import { TOOL_KINDS } from './toolKinds';
 import { ToolResultCache } from './toolResultCache';
 
@@ -15,14 +14,14 @@ export interface ToolCalls {
   withProjectRoots(context: ToolExecContext): ToolExecContext;
 }
 
-export function createToolCalls(hands: AgentHands): ToolCalls & { forgetResults(): void } {
+export function createToolCalls(services: ToolServices): ToolCalls & { forgetResults(): void } {
   const cache = new ToolResultCache();
   const kinds: ReadonlyMap<string, ToolWorker> = new Map(Object.entries(TOOL_KINDS));
 
   const withProjectRoots = (context: ToolExecContext): ToolExecContext => {
     // The context comes from a page, so a list of roots may be missing for all its type says.
     if (Array.isArray(context.roots) && context.roots.length > 0) return context;
-    return { ...context, roots: hands.getProjectRoots(context.project_id) };
+    return { ...context, roots: services.projectRoots.get(context.project_id) };
   };
 
   const runToolKind = async (request: ToolExecRequest, window: ShellWindow): Promise<unknown> => {
@@ -32,15 +31,15 @@ export function createToolCalls(hands: AgentHands): ToolCalls & { forgetResults(
       throw new ToolError('unsupported_kind', `Unsupported tool kind: ${request.kind}`);
     }
     if (!isRecord(request.payload)) throw new ToolError('exec_failed', 'The tool call says nothing to do.');
-    hands.refuseWhenStopped(context.run_id);
-    return worker(request.payload, { id: request.call_id, context, window }, hands);
+    services.refuseWhenStopped(context.run_id);
+    return worker(request.payload, { id: request.call_id, context, window }, services);
   };
 
   return {
     withProjectRoots,
     runToolKind,
     execToolCall(request, window) {
-      hands.skillsFolder.noteActivity();
+      services.skills.noteActivity();
       return cache.resultOf(request, async () => {
         try {
           return { ok: true, result: await runToolKind(request, window) };

@@ -1,11 +1,11 @@
-import type { AgentHands } from '../agent';
 import { pathPolicyFor } from '../paths/pathPolicy';
+import type { ToolServices } from './tool';
 import { requiredStringArg } from './toolArguments';
 import type { ToolCall, ToolPayload } from './toolCall';
 
 /** The absolute path that the agent means; throws when its chat may not use it. */
-export function toolPath(path: string, { context }: ToolCall, hands: AgentHands): string {
-  return hands.resolveToolPath(path, context.roots, pathPolicyFor(context));
+export function toolPath(path: string, { context }: ToolCall, services: ToolServices): string {
+  return services.paths.resolveToolPath(path, context.roots, pathPolicyFor(context));
 }
 
 export function pathArg(
@@ -13,7 +13,7 @@ export function pathArg(
   name: string,
   tool: string,
   call: ToolCall,
-  hands: AgentHands,
+  services: ToolServices,
 ): string {
-  return toolPath(requiredStringArg(args, name, tool), call, hands);
+  return toolPath(requiredStringArg(args, name, tool), call, services);
 }

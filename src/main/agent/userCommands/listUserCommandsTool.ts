@@ -1,12 +1,12 @@
 import { USER_COMMAND_LIMIT } from '../../../shared/userCommands';
 import { logLine } from '../tools/logLine';
-import type { FunctionTool } from '../tools/toolCall';
+import type { FunctionTool } from '../tools/tool';
 import { sizeOfFile } from './sizeOfFile';
 
-export const listUserCommandsTool: FunctionTool = async (_args, call, hands) => {
-  logLine('ƒ list_user_commands', call, hands);
+export const listUserCommandsTool: FunctionTool = async (_args, call, services) => {
+  logLine('ƒ list_user_commands', call, services);
   const commands = await Promise.all(
-    hands.readUserCommands().commands.map(async (command) => ({
+    services.userCommands.read().commands.map(async (command) => ({
       name: command.id,
       title: command.title,
       description: command.description,

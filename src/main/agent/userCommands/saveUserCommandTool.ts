@@ -2,23 +2,23 @@ import { basename } from 'node:path';
 import type { CommandFile } from '../../../shared/records/commands';
 import { COMMAND_FILE_LIMIT } from '../../../shared/userCommands';
 import { ToolError } from '../../os/toolError';
-import type { AgentHands } from '../agent';
 import { logLine } from '../tools/logLine';
-import type { FunctionTool, ToolCall } from '../tools/toolCall';
+import type { FunctionTool, ToolServices } from '../tools/tool';
+import type { ToolCall } from '../tools/toolCall';
 import { toolPath } from '../tools/toolPath';
 import { commandName } from './normalizeUserCommands';
 import { sizeOfFile } from './sizeOfFile';
 
 /** Saves a command for the user, who alone can turn it on. */
-export const saveUserCommandTool: FunctionTool = async (args, call, hands) => {
+export const saveUserCommandTool: FunctionTool = async (args, call, services) => {
   const name = commandName(args.name);
-  logLine(`ƒ save_user_command /${name}`, call, hands);
+  logLine(`ƒ save_user_command /${name}`, call, services);
   const instructions = filledText(args.instructions);
   if (instructions === null) throw failure('"instructions" must hold the command\'s instructions.');
 
-  const given = Array.isArray(args.files) ? await filesOf(args.files, call, hands) : null;
-  const existing = hands.readUserCommands().commands.find(({ id }) => id === name);
-  const answer = hands.saveUserCommand(
+  const given = Array.isArray(args.files) ? await filesOf(args.files, call, services) : null;
+  const existing = services.userCommands.read().commands.find(({ id }) => id === name);
+  const answer = services.userCommands.save(
     {
       id: name,
       title: typeof args.title === 'string' ? args.title : name,
@@ -51,11 +51,15 @@ export const saveUserCommandTool: FunctionTool = async (args, call, hands) => {
   };
 };
 
-async function filesOf(paths: readonly unknown[], call: ToolCall, hands: AgentHands): Promise<CommandFile[]> {
+async function filesOf(
+  paths: readonly unknown[],
+  call: ToolCall,
+  services: ToolServices,
+): Promise<CommandFile[]> {
   const files: CommandFile[] = [];
   for (const given of paths.slice(0, COMMAND_FILE_LIMIT).map(filledText)) {
     if (given === null) continue;
-    const local_path = toolPath(given, call, hands);
+    const local_path = toolPath(given, call, services);
     const size = await sizeOfFile(local_path);
     if (size === null) throw failure(`not a file on this computer: ${local_path}`);
     files.push({ name: basename(local_path), local_path, size });

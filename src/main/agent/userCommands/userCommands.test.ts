@@ -22,8 +22,8 @@ function openLibrary(before: unknown = null) {
   const window = openWindow();
   const library = createUserCommands({ settings, windows: { mainWindows: () => [window] } });
   const save = (id: string, more?: Partial<UserCommandInput>, replace = false) =>
-    library.saveUserCommand(input(id, more), { replace });
-  const ids = () => library.readUserCommands().commands.map(({ id }) => id);
+    library.save(input(id, more), { replace });
+  const ids = () => library.read().commands.map(({ id }) => id);
   const pushes = () => window.page.pushed.map(([, state]) => state);
   return { library, save, ids, pushes };
 }
@@ -49,7 +49,7 @@ test('a renamed command keeps its place, its age and the chats where it is on', 
   vi.useFakeTimers({ now: Date.parse('2025-01-01') });
   const { library, save, ids, pushes } = openLibrary();
   for (const id of [' Doors ', 'windows', 'stairs']) save(id);
-  library.setActiveUserCommands('chat', ['windows', 'gone', 'doors', 'windows']);
+  library.setActive('chat', ['windows', 'gone', 'doors', 'windows']);
   vi.setSystemTime(Date.parse('2025-02-02'));
   expect(save('2-glass', { previous_id: 'Windows', title: 'Glass\t\nparts ' })).toMatchObject({
     ok: true,
@@ -62,11 +62,11 @@ test('a renamed command keeps its place, its age and the chats where it is on', 
     },
   });
   expect(ids()).toEqual(['doors', '2-glass', 'stairs']);
-  expect(library.readUserCommands().active).toEqual({ chat: ['2-glass', 'doors'] });
-  expect(pushes().at(-1)).toEqual(library.readUserCommands());
+  expect(library.read().active).toEqual({ chat: ['2-glass', 'doors'] });
+  expect(pushes().at(-1)).toEqual(library.read());
 
-  library.deleteUserCommand('doors');
-  expect(library.deleteUserCommand('2-glass').active).toEqual({});
+  library.remove('doors');
+  expect(library.remove('2-glass').active).toEqual({});
   expect(ids()).toEqual(['stairs']);
 });
 
@@ -81,11 +81,11 @@ test('the hundredth command is the last new one, yet any can be replaced', () =>
 test('of more than a thousand chats, the one set longest ago is forgotten', () => {
   const active = Object.fromEntries(Array.from({ length: 1000 }, (_, i) => [`chat ${i}`, ['doors']]));
   const { library, pushes } = openLibrary({ commands: [{ id: 'doors' }], active });
-  library.setActiveUserCommands('chat 0', ['doors']);
+  library.setActive('chat 0', ['doors']);
   expect(pushes()).toHaveLength(0);
-  library.setActiveUserCommands('chat 0', []);
-  for (const chat of ['chat 0', 'one more']) library.setActiveUserCommands(chat, ['doors']);
-  const chats = Object.keys(library.readUserCommands().active);
+  library.setActive('chat 0', []);
+  for (const chat of ['chat 0', 'one more']) library.setActive(chat, ['doors']);
+  const chats = Object.keys(library.read().active);
   expect([chats.length, chats[0], ...chats.slice(-2)]).toEqual([1000, 'chat 2', 'chat 0', 'one more']);
 });
 
@@ -135,7 +135,7 @@ test('the agent lists and saves commands, but replaces none unasked', async () =
     commands: [{ name: 'doors', instructions: 'Count them.', files: [{ path: template, exists: true }] }],
     count: 1,
   });
-  expect(agent.readUserCommands().active).toEqual({});
+  expect(agent.services.userCommands.read().active).toEqual({});
 
   expect(await use('save_user_command', { name: 'x', instructions: ' ' })).toMatchObject({
     code: 'exec_failed',

@@ -25,10 +25,10 @@ const CHAT_LIMIT = 1_000;
 
 /** The slash commands that the user made. */
 export interface UserCommands {
-  readUserCommands(): UserCommandsState;
-  saveUserCommand(command: UserCommandInput, options: { readonly replace: boolean }): UserCommandSaveAnswer;
-  deleteUserCommand(id: string): UserCommandsState;
-  setActiveUserCommands(scope: string, ids: readonly string[]): UserCommandsState;
+  read(): UserCommandsState;
+  save(command: UserCommandInput, options: { readonly replace: boolean }): UserCommandSaveAnswer;
+  remove(id: string): UserCommandsState;
+  setActive(scope: string, ids: readonly string[]): UserCommandsState;
 }
 
 export interface UserCommandFacts {
@@ -38,7 +38,7 @@ export interface UserCommandFacts {
 
 /** The user's own commands, and the chats in which they are on. They stay on this computer. */
 export function createUserCommands({ settings, windows }: UserCommandFacts): UserCommands {
-  const readUserCommands = () => normalizeUserCommands(settings.getSetting(KEY));
+  const read = () => normalizeUserCommands(settings.getSetting(KEY));
 
   const writeUserCommands = (library: UserCommandsState): UserCommandsState => {
     settings.setSetting(KEY, library);
@@ -47,9 +47,9 @@ export function createUserCommands({ settings, windows }: UserCommandFacts): Use
   };
 
   return {
-    readUserCommands,
+    read,
 
-    saveUserCommand(input, { replace }) {
+    save(input, { replace }) {
       const now = new Date().toISOString();
       const fields: Readonly<Record<string, unknown>> = isRecord(input) ? input : {};
       const text = typeof fields.text === 'string' ? fields.text.trim() : '';
@@ -58,7 +58,7 @@ export function createUserCommands({ settings, windows }: UserCommandFacts): Use
       if (text === '' && entered.files.length === 0) return refusals.empty;
       if (text.length > USER_COMMAND_TEXT_LIMIT) return refusals.length;
 
-      const { commands, active } = readUserCommands();
+      const { commands, active } = read();
       const find = (id: string) => commands.find((command) => command.id === id);
       const previousId = commandName(fields.previous_id);
       const previous = find(previousId || entered.id);
@@ -78,15 +78,15 @@ export function createUserCommands({ settings, windows }: UserCommandFacts): Use
       return { ok: true, command, created: !previous };
     },
 
-    deleteUserCommand(id) {
-      const library = readUserCommands();
+    remove(id) {
+      const library = read();
       const commands = library.commands.filter((command) => command.id !== id);
       if (commands.length === library.commands.length) return library;
       return writeUserCommands({ commands, active: knownActive(library.active, commands) });
     },
 
-    setActiveUserCommands(chat, ids) {
-      const library = readUserCommands();
+    setActive(chat, ids) {
+      const library = read();
       const { [chat]: before = [], ...others } = library.active;
       const after = knownIds(ids, library.commands);
       if (chat === '' || after.join() === before.join()) return library;

@@ -18,7 +18,7 @@ beforeEach(() => {
   use = createComputerUse(shell);
 });
 afterEach(() => {
-  use.setComputerActive(false, window);
+  use.setActive(false, window);
   use.destroyOverlayWindow();
   vi.useRealTimers();
 });
@@ -89,18 +89,18 @@ test.each<[reads: readonly Point[], armed: boolean]>([
     true,
   ],
 ])('a pointer at %j arms the kill switch: %s', (reads, armed) => {
-  use.setComputerActive(true, window);
+  use.setActive(true, window);
   rest(...reads);
   expect(state()).toMatchObject({ kill_switch_armed: armed });
   expect(pushed('COMPUTER_KILL_SWITCH')).toHaveLength(armed ? 1 : 0);
 });
 
 test('an armed switch refuses until it is reset, and arms anew under a pointer that stays', async () => {
-  use.setComputerActive(true, window);
+  use.setActive(true, window);
   rest([0, 0], [0, 0], [0, 0], [0, 0]);
   expect(pushed('COMPUTER_KILL_SWITCH')).toHaveLength(1);
-  use.setComputerActive(false, window);
-  use.setComputerActive(true, window);
+  use.setActive(false, window);
+  use.setActive(true, window);
   const task = vi.fn();
   await expect(use.underKillSwitch(window, task)).rejects.toMatchObject({ code: 'cancelled' });
   expect(task).not.toHaveBeenCalled();
@@ -126,9 +126,9 @@ test('the user can end a task that drives other programs while computer use is o
 });
 
 test('the page over the desktop shows the program as soon as it listens, and goes with computer use', () => {
-  use.setComputerActive(true, window);
-  use.setComputerTarget('Archicad', window);
-  use.setComputerActive(true, window);
+  use.setActive(true, window);
+  use.setTarget('Archicad', window);
+  use.setActive(true, window);
   expect(shell.opened).toHaveLength(2);
   const page = overlay()?.page;
   expect(page?.loaded?.page).toBe('overlay');
@@ -145,18 +145,18 @@ test('the page over the desktop shows the program as soon as it listens, and goe
 
   use.noteRefusedAction('not_supported click', window);
   expect(state()).toMatchObject({ last_action: 'not_supported click' });
-  use.setComputerActive(false, window);
+  use.setActive(false, window);
   expect(overlay()?.destroyed).toBe(true);
   expect(state()).toEqual({ active: false, kill_switch_armed: false, target_app: null });
-  use.setComputerActive(true, window);
+  use.setActive(true, window);
   expect(shell.opened).toHaveLength(3);
 });
 
 test('where no window can lie over the desktop, computer use works without and says so once', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   use = createComputerUse({ ...shell, windows: { ...shell.windows, createOverlay: () => null } });
-  use.setComputerActive(true, window);
-  use.setComputerActive(true, window);
+  use.setActive(true, window);
+  use.setActive(true, window);
   expect(warn).toHaveBeenCalledOnce();
   expect(state()).toMatchObject({ active: true });
 });

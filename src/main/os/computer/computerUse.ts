@@ -6,12 +6,12 @@ import { createOverlay } from './overlay';
 
 /** What the user sees of the agent's work in other programs, and how they end it. */
 export interface ComputerUse {
-  setComputerActive(active: boolean, window: ShellWindow): void;
+  setActive(active: boolean, window: ShellWindow): void;
   resetKillSwitch(window: ShellWindow): void;
   stopKillSwitchPoll(): void;
   destroyOverlayWindow(): void;
   /** Names the program that the agent has just brought forward. */
-  setComputerTarget(name: string, window: ShellWindow): void;
+  setTarget(name: string, window: ShellWindow): void;
   /** Tells the user of an action that the agent asked for in vain. */
   noteRefusedAction(action: string, window: ShellWindow): void;
   /** Throws `cancelled` once the user has armed the kill switch. */
@@ -57,7 +57,7 @@ export function createComputerUse(shell: Pick<DesktopShell, 'windows' | 'display
   };
 
   return {
-    setComputerActive(on, window) {
+    setActive(on, window) {
       joinSession(window);
       active = on;
       if (on) {
@@ -80,7 +80,7 @@ export function createComputerUse(shell: Pick<DesktopShell, 'windows' | 'display
       pushComputerState();
     },
 
-    setComputerTarget(name, window) {
+    setTarget(name, window) {
       joinSession(window);
       target = name;
       showComputerTarget();

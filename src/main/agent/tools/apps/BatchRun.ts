@@ -2,7 +2,7 @@ import type { Picture } from '../../../../shell/shell';
 import { cropZoomCapture, encodePng } from '../../../os/captures/images';
 import type { AppLease } from '../../../os/computer/apps/AppLeases';
 import type { AppPress } from '../../../os/computer/apps/appWindows';
-import type { AgentHands } from '../../agent';
+import type { ToolServices } from '../tool';
 import { type AppWords, captureOutput } from './appTexts';
 import type { BatchAction, Region } from './batchActions';
 
@@ -14,7 +14,7 @@ export class BatchRun {
 
   constructor(
     private readonly lease: AppLease,
-    private readonly hands: AgentHands,
+    private readonly services: ToolServices,
     private readonly words: AppWords,
   ) {}
 
@@ -32,18 +32,18 @@ export class BatchRun {
 
   async #click(press: AppPress): Promise<object> {
     this.#seen = null;
-    const { windowId, ...pressed } = await this.hands.pressAppControl(this.lease, press);
+    const { windowId, ...pressed } = await this.services.desktop.apps.pressAppControl(this.lease, press);
     return { ...pressed, window_id: windowId };
   }
 
   async #screenshot(scale = this.lease.scale): Promise<object> {
-    const capture = await this.hands.captureAppWindow(this.lease, scale);
+    const capture = await this.services.desktop.apps.captureAppWindow(this.lease, scale);
     this.#seen = capture.image;
     return { image: this.#add(capture.png), ...captureOutput(capture, this.words) };
   }
 
   async #zoom(region: Region): Promise<object> {
-    this.#seen ??= await this.hands.captureAppImage(this.lease);
+    this.#seen ??= await this.services.desktop.apps.captureAppImage(this.lease);
     const { windowId, frame } = this.lease;
     const part = await cropZoomCapture(this.#seen, frame?.width ?? 0, frame?.height ?? 0, ...region);
     return {

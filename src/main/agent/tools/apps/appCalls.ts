@@ -1,8 +1,8 @@
 import type { AppLease, LeaseOwner } from '../../../os/computer/apps/AppLeases';
 import { ToolError } from '../../../os/toolError';
-import type { AgentHands } from '../../agent';
 import { logLine } from '../logLine';
-import type { FunctionTool, ToolCall, ToolPayload } from '../toolCall';
+import type { FunctionTool, ToolServices } from '../tool';
+import type { ToolCall, ToolPayload } from '../toolCall';
 
 /** What the tools that drive other programs have in common. */
 
@@ -30,26 +30,27 @@ export function ownerOf({ context: { run_id, subagent_id } }: ToolCall): LeaseOw
 }
 
 /** Throws when other programs can't be reached here, or the user doesn't allow it. */
-export async function ensureAppControl(hands: AgentHands): Promise<void> {
-  hands.requireWindowHelper();
-  await hands.ensurePermissions({ accessibility: true, screen: true });
+export async function ensureAppControl(services: ToolServices): Promise<void> {
+  services.desktop.helper.requireWindowHelper();
+  await services.desktop.permissions.ensurePermissions({ accessibility: true, screen: true });
 }
 
 /** Shows the user what the agent does with a program. */
-export function logAppCall(detail: string, call: ToolCall, hands: AgentHands): void {
+export function logAppCall(detail: string, call: ToolCall, services: ToolServices): void {
   const { subagent_id } = call.context;
-  logLine(`${subagent_id ? `[${subagent_id}] ` : ''}ƒ ${detail}`, call, hands);
+  logLine(`${subagent_id ? `[${subagent_id}] ` : ''}ƒ ${detail}`, call, services);
 }
 
 /** Throws once the user has stopped the run, or all of them by the kill switch. */
-export function refuseWhenEnded({ context }: ToolCall, hands: AgentHands): void {
-  hands.refuseWhenStopped(context.run_id);
-  hands.refuseWhenArmed();
+export function refuseWhenEnded({ context }: ToolCall, services: ToolServices): void {
+  services.refuseWhenStopped(context.run_id);
+  services.desktop.computer.refuseWhenArmed();
 }
 
 /** A tool that the user can end by the kill switch, and that does nothing while it is armed. */
 export function underKillSwitch(tool: FunctionTool): FunctionTool {
-  return (args, call, hands) => hands.underKillSwitch(call.window, () => tool(args, call, hands));
+  return (args, call, services) =>
+    services.desktop.computer.underKillSwitch(call.window, () => tool(args, call, services));
 }
 
 /** Runs the task as the only call, and for the only agent, that drives the program. */
@@ -57,15 +58,15 @@ export function driveApp<Result>(
   app: string,
   tool: string,
   call: ToolCall,
-  hands: AgentHands,
+  services: ToolServices,
   task: (lease: AppLease) => Promise<Result>,
   { anew = false } = {},
 ): Promise<Result> {
-  return hands.withAppLease(hands.leases.keyOf(app), app, async () => {
-    refuseWhenEnded(call, hands);
-    const known = anew ? undefined : hands.leases.find(app);
-    const lease = known ?? (await hands.resolveAppTarget(app));
-    hands.leases.claimAppLease(lease, ownerOf(call), tool);
+  return services.desktop.apps.withAppLease(services.desktop.apps.leases.keyOf(app), app, async () => {
+    refuseWhenEnded(call, services);
+    const known = anew ? undefined : services.desktop.apps.leases.find(app);
+    const lease = known ?? (await services.desktop.apps.resolveAppTarget(app));
+    services.desktop.apps.leases.claimAppLease(lease, ownerOf(call), tool);
     return task(lease);
   });
 }

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { ToolExecContext } from '../../../../shared/records/tools';
 import { scriptedApps } from '../../../os/accessibility/testing/scriptedApps';
 import { chunksOf, openAgent } from '../../testing/openAgent';
-import type { FunctionToolResult } from '../toolCall';
+import type { FunctionToolResult } from '../tool';
 
 // Captures are compressed on a thread that only the built app has.
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
@@ -20,7 +20,7 @@ const APPS = [
 function open() {
   const apps = scriptedApps(APPS);
   const happens = { gate: false, afterPress: async () => {} };
-  const around = openAgent(
+  const opened = openAgent(
     {
       anyGateOpen: () => happens.gate,
       async runProcess(options) {
@@ -32,7 +32,7 @@ function open() {
     'win32',
   );
   const use = (name: string, args: object, context: Partial<ToolExecContext> = {}) =>
-    around.call('function', { name, arguments: args }, context);
+    opened.call('function', { name, arguments: args }, context);
   /** What a call that succeeds answers. */
   const result = async (name: string, args: object, context?: Partial<ToolExecContext>) => {
     const answer = await use(name, args, context);
@@ -43,7 +43,7 @@ function open() {
     const answer = await use(name, args, context);
     return answer.ok ? answer : `${answer.error.code} ${answer.error.message}`;
   };
-  return { ...around, happens, done: apps.done, result, failure };
+  return { ...opened, happens, done: apps.done, result, failure };
 }
 
 test('finds the programs in their order and makes the agent their owner', async () => {
@@ -167,7 +167,7 @@ test('one agent drives a program at a time, whatever name the others know it by'
   expect(await failure('app_screenshot', { app: 'Preview' }, { run_id: 'run_12345678' })).toContain(
     'driven by subagent sub_1 of run run_1.',
   );
-  agent.leases.releaseRunLeases('run_1');
+  agent.services.desktop.apps.leases.releaseRunLeases('run_1');
   await result('app_screenshot', { app: 'Preview' }, { run_id: 'run_12345678' });
   expect(await failure('app_screenshot', { app: 'Preview' })).toContain('main agent of run run_1234….');
 });
@@ -196,16 +196,16 @@ test('Dolva is driven only when it is asked for, and never while it asks the use
   expect(done()).toEqual(['press 42']);
 });
 
-test.each<[how: string, stop: (around: ReturnType<typeof open>) => void]>([
+test.each<[how: string, stop: (opened: ReturnType<typeof open>) => void]>([
   ['the kill switch', ({ shell }) => Object.assign(shell.displays, { pointer: { x: 0, y: 0 } })],
   ['a stop of the run', ({ agent }) => agent.cancelRunChildren('run_1')],
 ])('%s ends a batch before its next action', async (_how, stop) => {
-  const around = open();
-  around.happens.afterPress = async () => {
-    stop(around);
+  const opened = open();
+  opened.happens.afterPress = async () => {
+    stop(opened);
     const goOn = () => {
-      around.agent.refuseWhenArmed();
-      around.agent.refuseWhenStopped('run_1');
+      opened.agent.services.desktop.computer.refuseWhenArmed();
+      opened.agent.services.refuseWhenStopped('run_1');
     };
     await vi.waitFor(() => expect(goOn).toThrow(), 4000);
   };
@@ -213,7 +213,7 @@ test.each<[how: string, stop: (around: ReturnType<typeof open>) => void]>([
     { type: 'click', element_index: 1 },
     { type: 'click', element_index: 2 },
   ];
-  expect(await around.failure('app_batch', { app: 'Notes', actions })).toMatch(/^cancelled /);
-  expect(around.done()).toEqual(['press 33']);
-  expect(await around.failure('app_screenshot', { app: 'Notes' })).toMatch(/^cancelled /);
+  expect(await opened.failure('app_batch', { app: 'Notes', actions })).toMatch(/^cancelled /);
+  expect(opened.done()).toEqual(['press 33']);
+  expect(await opened.failure('app_screenshot', { app: 'Notes' })).toMatch(/^cancelled /);
 });

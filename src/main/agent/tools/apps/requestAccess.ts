@@ -1,16 +1,16 @@
 import type { AppLease } from '../../../os/computer/apps/AppLeases';
 import { ToolError } from '../../../os/toolError';
-import type { FunctionTool } from '../toolCall';
+import type { FunctionTool } from '../tool';
 import { driveApp, ensureAppControl, logAppCall } from './appCalls';
 import { appWords } from './appTexts';
 
 /** Finds the programs that the agent wants to drive and makes it their owner. */
-export const requestAccess: FunctionTool = async (args, call, hands) => {
-  await ensureAppControl(hands);
+export const requestAccess: FunctionTool = async (args, call, services) => {
+  await ensureAppControl(services);
   const wanted = [args.apps ?? args.app ?? []].flat().map((app) => String(app ?? '').trim());
   const names = wanted.filter((name) => name !== '');
   if (names.length === 0) throw new ToolError('exec_failed', 'request_access requires "apps"');
-  logAppCall(`request_access ${names.join(', ')}`, call, hands);
+  logAppCall(`request_access ${names.join(', ')}`, call, services);
 
   const apps: object[] = [];
   for (const query of names) {
@@ -19,9 +19,9 @@ export const requestAccess: FunctionTool = async (args, call, hands) => {
       ...{ tier: 'full', window_id: windowId, frame },
     });
     // It may have been started again since somebody last asked for it.
-    apps.push(await driveApp(query, 'request_access', call, hands, describe, { anew: true }));
+    apps.push(await driveApp(query, 'request_access', call, services, describe, { anew: true }));
   }
-  const { press } = appWords(hands.platform);
+  const { press } = appWords(services.platform);
   return {
     output: {
       tier: 'full',

@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { pngOf } from '../../../os/accessibility/testing/installHelper';
 import type { RunProcessOptions } from '../../../os/process';
 import type { TerminalProgramEnd } from '../../shell/terminalProgram';
@@ -8,15 +8,12 @@ import { chunksOf, openAgent } from '../../testing/openAgent';
 import { temporaryFolder } from '../../testing/temporaryFolder';
 import { scriptToolOutput } from './runScript';
 
-// Captures are compressed on a thread that only the built app has.
-beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
-
 type Answer = { readonly exit_code?: number; readonly stdout?: string; readonly stderr?: string };
 
 /** A machine whose programs all answer alike, or each in its own way. */
 function open(platform: NodeJS.Platform, answer: Answer | ((options: RunProcessOptions) => Answer) = {}) {
   const runs: RunProcessOptions[] = [];
-  const around = openAgent(
+  const opened = openAgent(
     {
       async runProcess(options) {
         runs.push(options);
@@ -27,15 +24,15 @@ function open(platform: NodeJS.Platform, answer: Answer | ((options: RunProcessO
     platform,
   );
   const use = async (name: string, args: object) => {
-    const result = await around.call('function', { name, arguments: args });
+    const result = await opened.call('function', { name, arguments: args });
     return result.ok ? result.result : result.error.message;
   };
   const shown = () =>
-    chunksOf(around.window)
+    chunksOf(opened.window)
       .map(({ data }) => data)
       .join('');
-  const target = () => around.window.page.pushed.findLast(([key]) => key === 'COMPUTER_STATE')?.[1];
-  return { ...around, runs, use, shown, target };
+  const target = () => opened.window.page.pushed.findLast(([key]) => key === 'COMPUTER_STATE')?.[1];
+  return { ...opened, runs, use, shown, target };
 }
 
 test('opens a file in the program that the system has for it, whichever program is named on Linux', async () => {

@@ -1,11 +1,10 @@
 import { existsSync } from 'node:fs';
 import { complaintOf, type RunProcessOptions } from '../../../os/process';
 import { ToolError } from '../../../os/toolError';
-import type { AgentHands } from '../../agent';
 import { powerShellOf } from '../../shell/shellEnvironment';
 import { logLine } from '../logLine';
+import type { FunctionTool, ToolServices } from '../tool';
 import { optionalStringArg } from '../toolArguments';
-import type { FunctionTool } from '../toolCall';
 
 const OPENING_MS = 30_000;
 
@@ -18,32 +17,33 @@ const START_SCRIPT = [
 ].join(' ');
 
 /** Starts a program, opens a file in it, or opens the file in the program that the system has for it. */
-export const openInAppTool: FunctionTool = async (args, call, hands) => {
+export const openInAppTool: FunctionTool = async (args, call, services) => {
   const app = optionalStringArg(args, 'app');
   const named = optionalStringArg(args, 'path');
   if (!app && !named) throw new ToolError('exec_failed', 'open_in_app: provide "path", "app" or both');
-  const path = named && hands.resolveAgainstRoots(hands.expandUserPath(named), call.context.roots);
+  const path =
+    named && services.paths.resolveAgainstRoots(services.paths.expandUserPath(named), call.context.roots);
   if (path && !existsSync(path)) return { output: { ok: false, error: `Path does not exist: ${path}` } };
-  logLine(['↗ open', app && `-a ${app}`, path].filter(Boolean).join(' '), call, hands);
+  logLine(['↗ open', app && `-a ${app}`, path].filter(Boolean).join(' '), call, services);
 
-  const starter = app && starterOf(app, path, hands);
+  const starter = app && starterOf(app, path, services);
   if (!starter) {
     if (path) {
-      const error = await hands.openPath(path);
+      const error = await services.app.openPath(path);
       return { output: error ? { ok: false, error } : { ok: true } };
     }
-    const { platform } = hands;
+    const { platform } = services;
     throw new ToolError(
       'exec_failed',
       `not_supported: open_in_app with "app" is not available on ${platform}`,
     );
   }
-  const result = await hands.runProcess({ ...starter.program, timeoutMs: OPENING_MS });
+  const result = await services.runProcess({ ...starter.program, timeoutMs: OPENING_MS });
   if (result.exit_code !== 0) {
     const error = complaintOf(result) || `${starter.name} exited with ${result.exit_code}`;
     return { output: { ok: false, error } };
   }
-  hands.setComputerTarget(app, call.window);
+  services.desktop.computer.setTarget(app, call.window);
   const pid = Number(result.stdout);
   return { output: { ok: true, ...(pid > 0 && { pid }) } };
 };
@@ -53,7 +53,7 @@ interface Starter {
   readonly program: Omit<RunProcessOptions, 'timeoutMs'>;
 }
 
-function starterOf(app: string, path: string | undefined, { platform, env }: AgentHands): Starter | null {
+function starterOf(app: string, path: string | undefined, { platform, env }: ToolServices): Starter | null {
   switch (platform) {
     case 'darwin':
       return { name: 'open', program: { file: 'open', args: ['-a', app, ...(path ? [path] : [])] } };

@@ -2,8 +2,8 @@ import { ToolError } from '../../../os/toolError';
 import { powerShellOf } from '../../shell/shellEnvironment';
 import type { TerminalProgram, TerminalProgramEnd } from '../../shell/terminalProgram';
 import { truncateMiddle } from '../../truncateMiddle';
+import type { FunctionTool } from '../tool';
 import { intArg, requiredStringArg } from '../toolArguments';
-import type { FunctionTool } from '../toolCall';
 
 interface ScriptRunner {
   readonly tool: string;
@@ -34,18 +34,18 @@ export const runPowerShell = scriptTool({
 });
 
 function scriptTool({ tool, platform, label, program }: ScriptRunner): FunctionTool {
-  return async (args, call, hands) => {
-    if (hands.platform !== platform) {
+  return async (args, call, services) => {
+    if (services.platform !== platform) {
       throw new ToolError(
         'exec_failed',
-        `not_supported: ${tool} is only available on ${platform} (this machine is ${hands.platform})`,
+        `not_supported: ${tool} is only available on ${platform} (this machine is ${services.platform})`,
       );
     }
     const script = requiredStringArg(args, 'script', tool);
     const timeoutMs = intArg(args, 'timeout_ms', TIME_LIMIT_MS, tool);
-    const end = await hands.runProgram(
-      { ...program(script, hands.env), title: `${label} ${titleOf(script)}` },
-      { cwd: hands.firstFolderRoot(call.context.roots), timeoutMs, outputLimit: OUTPUT_LIMIT },
+    const end = await services.shells.runProgram(
+      { ...program(script, services.env), title: `${label} ${titleOf(script)}` },
+      { cwd: services.paths.firstFolderRoot(call.context.roots), timeoutMs, outputLimit: OUTPUT_LIMIT },
       call,
     );
     return { output: scriptToolOutput(end, timeoutMs) };

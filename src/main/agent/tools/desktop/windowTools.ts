@@ -1,28 +1,27 @@
-import type { AgentHands } from '../../agent';
 import { logLine } from '../logLine';
+import type { FunctionTool, FunctionToolResult, ToolServices } from '../tool';
 import { requiredStringArg } from '../toolArguments';
-import type { FunctionTool, FunctionToolResult } from '../toolCall';
 
-export const listWindowsTool: FunctionTool = async (_args, call, hands) => {
-  const windows = await hands.listWindows();
-  logLine(`ƒ list_windows → ${windows.length} window(s)`, call, hands);
+export const listWindowsTool: FunctionTool = async (_args, call, services) => {
+  const windows = await services.desktop.windows.listWindows();
+  logLine(`ƒ list_windows → ${windows.length} window(s)`, call, services);
   return { output: { windows } };
 };
 
-export const focusWindowTool: FunctionTool = async (args, call, hands) => {
+export const focusWindowTool: FunctionTool = async (args, call, services) => {
   const id = requiredStringArg(args, 'id', 'focus_window');
-  logLine(`ƒ focus_window ${id}`, call, hands);
-  const { ok, app, error } = await hands.focusWindow(id);
-  if (ok) hands.setComputerTarget(app ?? id, call.window);
+  logLine(`ƒ focus_window ${id}`, call, services);
+  const { ok, app, error } = await services.desktop.windows.focusWindow(id);
+  if (ok) services.desktop.computer.setTarget(app ?? id, call.window);
   return { output: { ok, ...(error && { error }) } };
 };
 
-export const screenshotWindowTool: FunctionTool = async (args, call, hands) => {
+export const screenshotWindowTool: FunctionTool = async (args, call, services) => {
   const id = requiredStringArg(args, 'id', 'screenshot_window').trim();
-  logLine(`ƒ screenshot_window ${id}`, call, hands);
-  if (hands.platform === 'darwin') return captureOnMac(id, hands);
-  if (hands.platform === 'win32' && /^\d+$/.test(id) && hands.helperExecutable()) {
-    const { windowId, frame, png } = await hands.captureWindowById(Number(id));
+  logLine(`ƒ screenshot_window ${id}`, call, services);
+  if (services.platform === 'darwin') return captureOnMac(id, services);
+  if (services.platform === 'win32' && /^\d+$/.test(id) && services.desktop.helper.helperExecutable()) {
+    const { windowId, frame, png } = await services.desktop.windows.captureWindowById(Number(id));
     return {
       output: {
         ...frame,
@@ -33,13 +32,14 @@ export const screenshotWindowTool: FunctionTool = async (args, call, hands) => {
       images: [png],
     };
   }
-  const { png_base64, ...output } = await hands.captureWindow(id);
+  const { png_base64, ...output } = await services.desktop.windows.captureWindow(id);
   return { output, images: [png_base64] };
 };
 
-async function captureOnMac(id: string, hands: AgentHands): Promise<FunctionToolResult> {
-  const window = await hands.windowById(id);
-  const { windowId, frame, png, pixelWidth, pixelHeight } = await hands.captureWindowFor(window);
+async function captureOnMac(id: string, services: ToolServices): Promise<FunctionToolResult> {
+  const window = await services.desktop.windows.windowById(id);
+  const { windowId, frame, png, pixelWidth, pixelHeight } =
+    await services.desktop.windows.captureWindowFor(window);
   return {
     output: {
       ...frame,

@@ -125,7 +125,7 @@ test('a search runs beside everything else, and ends with its run', async () => 
   const search = (pattern: string, run_id: string, stuckMs?: number) => {
     const context = { project_id: null, roots: [folder], run_id, chat_id: 'chat' };
     const tool = createSearchFilesTool(program, stuckMs);
-    return tool({ root: folder, pattern }, { id: 'call', context, window }, agent);
+    return tool({ root: folder, pattern }, { id: 'call', context, window }, agent.services);
   };
   expect(await search('OAK', 'run')).toMatchObject({ output: { matches: [{ line: 1, text: 'oak' }] } });
 

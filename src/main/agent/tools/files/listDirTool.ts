@@ -7,8 +7,8 @@ import { extensionOf } from '../../../files/paths';
 import { ToolError } from '../../../os/toolError';
 import { byName, isHidden, SKIP_DIRECTORIES } from '../../listing/fileRules';
 import { logLine } from '../logLine';
+import type { FunctionTool } from '../tool';
 import { boolArg, intArg } from '../toolArguments';
-import type { FunctionTool } from '../toolCall';
 import { pathArg } from '../toolPath';
 
 type Entry = FolderList['entries'][number];
@@ -16,11 +16,11 @@ type Entry = FolderList['entries'][number];
 const MOST_ENTRIES = 2000;
 const STATUS_READS_AT_ONCE = 64;
 
-export const listDirTool: FunctionTool = async (args, call, hands) => {
-  const path = pathArg(args, 'path', 'list_dir', call, hands);
+export const listDirTool: FunctionTool = async (args, call, services) => {
+  const path = pathArg(args, 'path', 'list_dir', call, services);
   const depth = intArg(args, 'depth', { otherwise: 1, least: 0, most: 10 }, 'list_dir');
   const includeHidden = boolArg(args, 'include_hidden', false);
-  logLine(`ƒ list_dir ${path} (depth ${depth})`, call, hands);
+  logLine(`ƒ list_dir ${path} (depth ${depth})`, call, services);
   const found = await stat(path).catch(() => null);
   if (!found) throw new ToolError('exec_failed', `list_dir: path does not exist: ${path}`);
   if (!found.isDirectory()) return answer([fileEntry(path, found)], false);
@@ -29,7 +29,7 @@ export const listDirTool: FunctionTool = async (args, call, hands) => {
   let truncated = false;
   const walk = async (folder: string, levels: number): Promise<void> => {
     if (levels === 0) return;
-    hands.refuseWhenStopped(call.context.run_id);
+    services.refuseWhenStopped(call.context.run_id);
     const children = await readdir(folder, { withFileTypes: true }).catch(() => []);
     for (const child of children.sort(byName)) {
       const isFolder = child.isDirectory();

@@ -8,8 +8,8 @@ import { extensionOf } from '../../../files/paths';
 import { ToolError } from '../../../os/toolError';
 import { viewImageTool } from '../images/viewImageTool';
 import { logLine } from '../logLine';
+import type { FunctionTool } from '../tool';
 import { intArg } from '../toolArguments';
-import type { FunctionTool } from '../toolCall';
 import { pathArg } from '../toolPath';
 import { splitTextLines } from './splitTextLines';
 
@@ -18,18 +18,18 @@ const LARGEST_READ = 1024 * KIB;
 const ANY_LINE = { otherwise: 0, least: 0, most: Number.MAX_SAFE_INTEGER };
 const LINES = { otherwise: 2000, least: 1, most: 20_000 };
 
-export const readFileTool: FunctionTool = async (args, call, hands) => {
-  const path = pathArg(args, 'path', 'read_file', call, hands);
+export const readFileTool: FunctionTool = async (args, call, services) => {
+  const path = pathArg(args, 'path', 'read_file', call, services);
   const offset = intArg(args, 'offset', ANY_LINE, 'read_file');
   const limit = intArg(args, 'limit', LINES, 'read_file');
-  logLine(`ƒ read_file ${path}${offset === 0 ? '' : ` from line ${offset}`}`, call, hands);
+  logLine(`ƒ read_file ${path}${offset === 0 ? '' : ` from line ${offset}`}`, call, services);
   const found = await stat(path).catch(() => null);
   if (!found) throw failure(`file does not exist: ${path}`);
   if (found.isDirectory()) throw failure(`path is a directory (use list_dir): ${path}`);
   // Reading from a pipe, for one, might never end.
   if (!found.isFile()) throw failure(`not a regular file: ${path}`);
   if (IMAGE_TYPES.has(extensionOf(path))) {
-    const { output, images } = await viewImageTool({ path }, call, hands);
+    const { output, images } = await viewImageTool({ path }, call, services);
     const note = 'Image file read through read_file. Call view_image for image files.';
     return { output: { ...(isRecord(output) && output), note }, images };
   }

@@ -6,7 +6,7 @@ import type { Sharp } from 'sharp';
 import type { ShownImage } from '../../../../shared/records/fileTools';
 import { extensionOf } from '../../../files/paths';
 import { ToolError } from '../../../os/toolError';
-import type { AgentHands } from '../../agent';
+import type { ToolServices } from '../tool';
 
 export interface RenderedImage extends ShownImage {
   readonly dataUrl: string;
@@ -21,7 +21,7 @@ const CONVERSION_MS = 30_000;
 export async function renderViewImage(
   path: string,
   longestSide: number,
-  { platform, runProcess }: Pick<AgentHands, 'platform' | 'runProcess'>,
+  { platform, runProcess }: Pick<ToolServices, 'platform' | 'runProcess'>,
   tool = 'view_image',
 ): Promise<RenderedImage> {
   // Loaded with the first picture: it would hold up the start.

@@ -30,7 +30,7 @@ test.each([
   const { port } = server.address() as AddressInfo;
   const backend = createBackend(async () => `http://127.0.0.1:${port}/api/v1`);
   backend.setAccessToken(token);
-  const { call, home } = openAgent(backend);
+  const { call, home } = openAgent({ backend });
   const path = join(home, 'renders', 'hall.png');
   const args = { path, image_id, sha256 };
   const answer = await call('function', { name: 'save_generated_image', arguments: args });

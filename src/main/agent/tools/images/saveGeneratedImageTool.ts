@@ -4,27 +4,27 @@ import { replaceFile } from '../../../files/replaceFile';
 import { sha256Of } from '../../../files/sha256';
 import { ToolError } from '../../../os/toolError';
 import { logLine } from '../logLine';
+import type { FunctionTool } from '../tool';
 import { requiredStringArg } from '../toolArguments';
-import type { FunctionTool } from '../toolCall';
 import { pathArg } from '../toolPath';
 
 /** Fetches a picture that the hosted service has made, and saves it for the user. */
-export const saveGeneratedImageTool: FunctionTool = async (args, call, hands) => {
-  const path = pathArg(args, 'path', 'save_generated_image', call, hands);
+export const saveGeneratedImageTool: FunctionTool = async (args, call, services) => {
+  const path = pathArg(args, 'path', 'save_generated_image', call, services);
   const image = requiredStringArg(args, 'image_id', 'save_generated_image');
   const sha256 = requiredStringArg(args, 'sha256', 'save_generated_image');
-  logLine(`ƒ save_generated_image ${path}`, call, hands);
+  logLine(`ƒ save_generated_image ${path}`, call, services);
 
   const runId = call.context.run_id;
   const [run, id] = [runId, image].map(encodeURIComponent);
-  const response = await hands.askBackend(`runs/${run}/generated-images/${id}`);
+  const response = await services.backend.askBackend(`runs/${run}/generated-images/${id}`);
   if (!response) throw failure('Not signed in, so the image cannot be downloaded.');
   if (!response.ok) throw failure(`Downloading the image failed with HTTP ${response.status}.`);
   const bytes = Buffer.from(await response.arrayBuffer());
   if (sha256Of(bytes) !== sha256) {
     throw failure('The downloaded image was damaged; nothing was saved.');
   }
-  hands.refuseWhenStopped(runId);
+  services.refuseWhenStopped(runId);
   await mkdir(dirname(path), { recursive: true });
   await replaceFile(path, bytes);
   return { output: { path, bytes: bytes.length } };

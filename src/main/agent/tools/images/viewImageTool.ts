@@ -3,8 +3,8 @@ import { IMAGE_TYPES } from '../../../../shared/imageTypes';
 import { extensionOf } from '../../../files/paths';
 import { ToolError } from '../../../os/toolError';
 import { logLine } from '../logLine';
+import type { FunctionTool } from '../tool';
 import { intArg } from '../toolArguments';
-import type { FunctionTool } from '../toolCall';
 import { pathArg } from '../toolPath';
 import { renderViewImage } from './renderViewImage';
 
@@ -12,10 +12,10 @@ const VIEW_IMAGE_EXTENSIONS: readonly string[] = [...IMAGE_TYPES.keys(), 'bmp', 
 export const LARGEST_IMAGE = 15 * 1024 * 1024;
 const LONGEST_SIDE = { otherwise: 1568, least: 256, most: 2048 };
 
-export const viewImageTool: FunctionTool = async (args, call, hands) => {
-  const path = pathArg(args, 'path', 'view_image', call, hands);
+export const viewImageTool: FunctionTool = async (args, call, services) => {
+  const path = pathArg(args, 'path', 'view_image', call, services);
   const longestSide = intArg(args, 'max_width', LONGEST_SIDE, 'view_image');
-  logLine(`ƒ view_image ${path}`, call, hands);
+  logLine(`ƒ view_image ${path}`, call, services);
   const found = await stat(path).catch(() => null);
   if (!found) throw failure(`file does not exist: ${path}`);
   if (found.isDirectory()) throw failure(`path is a directory: ${path}`);
@@ -26,7 +26,7 @@ export const viewImageTool: FunctionTool = async (args, call, hands) => {
   }
   if (found.size > LARGEST_IMAGE) throw failure(`image larger than 15 MB: ${path}`);
 
-  const { dataUrl, ...image } = await renderViewImage(path, longestSide, hands);
+  const { dataUrl, ...image } = await renderViewImage(path, longestSide, services);
   const { shown, scale } = image;
   const note =
     scale < 1

@@ -1,8 +1,8 @@
 import { mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { pythonMissing } from '../../../os/python';
-import type { AgentHands } from '../../agent';
 import { kindAt } from '../../paths/kindAt';
+import type { ToolServices } from '../tool';
 import { complaintTail, cutText, filledText, type ResultLine, resultLineOf, textOf } from './resultLine';
 
 const START_MS = 200_000;
@@ -17,17 +17,17 @@ const HINT =
 export async function ensureArchicadWorker(
   statePath: string,
   projectPath: string | undefined,
-  { skillsRoot, pythonCommand, runProcess }: Pick<AgentHands, 'skillsRoot' | 'pythonCommand' | 'runProcess'>,
+  { paths, python, runProcess }: Pick<ToolServices, 'paths' | 'python' | 'runProcess'>,
 ): Promise<ResultLine | null> {
-  const script = join(skillsRoot, 'archicad', 'scripts', 'ac_worker.py');
+  const script = join(paths.skillsRoot, 'archicad', 'scripts', 'ac_worker.py');
   if (kindAt(script) !== 'file') return null;
   const project = projectPath === undefined ? [] : ['--project', projectPath];
-  const python = await pythonCommand([script, 'ensure', '--state', statePath, ...project]);
-  if (!python) return null;
+  const program = await python.pythonCommand([script, 'ensure', '--state', statePath, ...project]);
+  if (!program) return null;
   const cwd = dirname(statePath);
   await mkdir(cwd, { recursive: true }).catch(() => {});
   // Not as a command of the run: the worker goes on for the jobs of later ones.
-  const end = await runProcess({ ...python, cwd, timeoutMs: START_MS, maxBuffer: OUTPUT_CHARACTERS });
+  const end = await runProcess({ ...program, cwd, timeoutMs: START_MS, maxBuffer: OUTPUT_CHARACTERS });
   const result = resultLineOf(end.stdout);
   if (result) return result;
   if (end.stderr.includes("invalid choice: 'ensure'") || pythonMissing(end)) return null;

@@ -1,9 +1,9 @@
 import { stat } from 'node:fs/promises';
 import { extensionOf } from '../../../files/paths';
 import { ToolError } from '../../../os/toolError';
-import type { AgentHands } from '../../agent';
 import { renderViewImage } from '../images/renderViewImage';
 import { LARGEST_IMAGE } from '../images/viewImageTool';
+import type { ToolServices } from '../tool';
 import type { PathResolver } from './request';
 import { filledText } from './resultLine';
 
@@ -22,7 +22,7 @@ export interface Artifacts {
 export async function collectArtifacts(
   list: unknown,
   resolve: PathResolver,
-  hands: AgentHands,
+  services: ToolServices,
 ): Promise<Artifacts> {
   const images: string[] = [];
 
@@ -38,7 +38,7 @@ export async function collectArtifacts(
       return { ...artifact, skipped: 'image larger than 15 MB; open it with view_image' };
     }
     try {
-      const { dataUrl, shown, original } = await renderViewImage(path, LONGEST_SIDE, hands, 'native_test');
+      const { dataUrl, shown, original } = await renderViewImage(path, LONGEST_SIDE, services, 'native_test');
       const image = images.push(dataUrl) - 1;
       return { ...artifact, shown, original, image };
     } catch (error) {

@@ -4,7 +4,7 @@ import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
 import type { ToolExecContext } from '../../../../shared/records/tools';
 import { chunksOf, openAgent } from '../../testing/openAgent';
-import type { FunctionTool } from '../toolCall';
+import type { FunctionTool, ToolServices } from '../tool';
 import { nativeTestTool } from './nativeTestTool';
 
 /** In place of the delivered scripts: does what the state file says, and tells how it was called. */
@@ -50,16 +50,16 @@ function open(
     return answer.ok ? plain(answer.result).output : plain(answer.error.message);
   };
   const lines = () => {
-    agent.flushTerminal(window);
+    agent.services.terminal.flushTerminal(window);
     return chunksOf(window).flatMap(({ stream, data }) => (stream === 'system' ? data : []));
   };
   const context = { project_id: null, roots: [home], run_id: 'r', chat_id: 'c' };
-  /** With other hands, or another way to look at models. */
-  const runWith = (hands: Partial<typeof agent>, look: FunctionTool, args = {}) =>
+  /** With other services, or another way to look at models. */
+  const runWith = (services: Partial<ToolServices>, look: FunctionTool, args = {}) =>
     nativeTestTool(
       { state_path, request: { key: 'k' }, ...args },
       { id: 'call', context, window },
-      { ...agent, ...hands },
+      { ...agent.services, ...services },
       look,
     );
   return { home, agent, run, runWith, lines };
@@ -122,11 +122,13 @@ test.each([
 
 test('a client that runs out of time leaves the job to the agent', async () => {
   const { agent, runWith, lines } = open();
-  const runProgram: typeof agent.runProgram = async (_program, { timeoutMs }) => {
+  const runProgram: typeof agent.services.shells.runProgram = async (_program, { timeoutMs }) => {
     expect(timeoutMs).toBe(1_860_000);
     return { stdout: '', stderr: '', outcome: { type: 'timeout' }, pid: 1 };
   };
-  const { output } = await runWith({ runProgram }, vi.fn(), { wait_seconds: 99_999 });
+  const { output } = await runWith({ shells: { ...agent.services.shells, runProgram } }, vi.fn(), {
+    wait_seconds: 99_999,
+  });
   expect(output).toMatchObject({ state: 'unknown', key: 'k', exit_code: 124, timed_out: true });
   expect(lines()).toEqual(['⏱ cad_client did not finish within 1860 s\r\n']);
 });

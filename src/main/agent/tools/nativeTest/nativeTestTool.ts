@@ -1,11 +1,11 @@
 import { basename, dirname, join } from 'node:path';
 import { isRecord } from '../../../../shared/isRecord';
-import type { AgentHands } from '../../agent';
 import { kindAt } from '../../paths/kindAt';
 import { pathPolicyFor } from '../../paths/pathPolicy';
 import { logLine } from '../logLine';
+import type { FunctionTool, FunctionToolResult, ToolServices } from '../tool';
 import { intArg, optionalStringArg, requiredStringArg } from '../toolArguments';
-import type { FunctionTool, FunctionToolResult, ToolCall, ToolPayload } from '../toolCall';
+import type { ToolCall, ToolPayload } from '../toolCall';
 import { ensureArchicadWorker, notSubmitted, startedWorker, workerErrorOf } from './archicadWorker';
 import { collectArtifacts } from './artifacts';
 import { jobOutput, unknownJobOutput } from './jobOutput';
@@ -23,17 +23,17 @@ const WAIT_SECONDS = { otherwise: 300, least: 5, most: 1800 };
 export async function nativeTestTool(
   args: ToolPayload,
   call: ToolCall,
-  hands: AgentHands,
+  services: ToolServices,
   lookAtModel: FunctionTool,
 ): Promise<FunctionToolResult> {
   const startedAt = Date.now();
   const { roots, subagent_id: subagent } = call.context;
   const prefix = subagent ? `[${subagent}] ` : '';
-  const log = (text: string) => logLine(prefix + text, call, hands);
+  const log = (text: string) => logLine(prefix + text, call, services);
   const policy = { ...pathPolicyFor(call.context), allowSkills: true };
-  const resolve: PathResolver = (path) => hands.resolveToolPath(path, roots, policy);
+  const resolve: PathResolver = (path) => services.paths.resolveToolPath(path, roots, policy);
 
-  const client = join(hands.skillsRoot, 'rhino', 'scripts', 'cad_client.py');
+  const client = join(services.paths.skillsRoot, 'rhino', 'scripts', 'cad_client.py');
   if (kindAt(client) !== 'file') {
     throw nativeTestError(`${client} is missing; call get_scripts for this script, then try again`);
   }
@@ -43,7 +43,7 @@ export async function nativeTestTool(
   const priority = priorityIn(args);
 
   const worker = isForArchicad(statePath, projectPath)
-    ? await ensureArchicadWorker(statePath, projectPath, hands)
+    ? await ensureArchicadWorker(statePath, projectPath, services)
     : null;
   if (worker && worker.ok !== true) {
     log(`Archicad worker not started: ${cutText(workerErrorOf(worker), 200)}`);
@@ -60,8 +60,8 @@ export async function nativeTestTool(
 
   const request = await requestFileOf(args, dirname(statePath), resolve);
   // The worker may have taken minutes to start.
-  hands.refuseWhenStopped(call.context.run_id);
-  const end = await runClient({ client, statePath, request, priority, waitSeconds, prefix }, call, hands);
+  services.refuseWhenStopped(call.context.run_id);
+  const end = await runClient({ client, statePath, request, priority, waitSeconds, prefix }, call, services);
   const common = () => ({
     ...{ receipt_dir: request.receiptDir, request_path: request.path, state_path: statePath },
     ...{ priority, wait_seconds: waitSeconds, duration_ms: Date.now() - startedAt },
@@ -74,10 +74,10 @@ export async function nativeTestTool(
   }
 
   const job = jobStateOf(line, waitSeconds);
-  const { artifacts, images } = await collectArtifacts(line.artifacts, resolve, hands);
+  const { artifacts, images } = await collectArtifacts(line.artifacts, resolve, services);
   const reviewed =
     job.state === 'succeeded' && isRecord(line.review)
-      ? await reviewJob(line.review, lookAtModel, call, hands)
+      ? await reviewJob(line.review, lookAtModel, call, services)
       : null;
   const outcome = job.error === undefined ? 'passed' : job.state;
   log(`↳ ${outcome}${job.passed === false ? ' (check failed)' : ''} · exit ${end.exitCode}`);

@@ -1,6 +1,6 @@
 import { isRecord } from '../../../../shared/isRecord';
-import type { AgentHands } from '../../agent';
-import type { FunctionTool, ToolCall } from '../toolCall';
+import type { FunctionTool, ToolServices } from '../tool';
+import type { ToolCall } from '../toolCall';
 
 export interface Review {
   readonly review: object;
@@ -12,13 +12,13 @@ export async function reviewJob(
   { ifc, shots, ...rest }: Readonly<Record<string, unknown>>,
   lookAtModel: FunctionTool,
   call: ToolCall,
-  hands: AgentHands,
+  services: ToolServices,
 ): Promise<Review> {
   const review = typeof ifc === 'string' ? { ...rest, model: ifc } : rest;
   if (typeof ifc !== 'string' || !Array.isArray(shots) || shots.length === 0) return { review, images: [] };
   try {
     const args = { model: ifc, shots, refresh: rest.reused !== true };
-    const { output, images = [] } = await lookAtModel(args, call, hands);
+    const { output, images = [] } = await lookAtModel(args, call, services);
     const seen = isRecord(output) ? output : {};
     if (seen.error) return { review: { ...review, error: seen.error }, images: [] };
     return { review: { ...review, shots: seen.shots, note: seen.note }, images };

@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
 import { pythonMissing } from '../../../os/python';
-import type { AgentHands } from '../../agent';
+import type { ToolServices } from '../tool';
 import type { ToolCall } from '../toolCall';
 import { nativeTestError, type RequestFile } from './request';
 import { complaintTail, type ResultLine, resultLineOf } from './resultLine';
@@ -34,16 +34,16 @@ export function clientTimeoutMs(waitSeconds: number): number {
 export async function runClient(
   { client, statePath, request, priority, waitSeconds, prefix }: ClientJob,
   call: ToolCall,
-  hands: AgentHands,
+  services: ToolServices,
 ): Promise<ClientEnd> {
   const limits = ['--wait', String(waitSeconds), '--priority', priority];
-  const python = await hands.pythonCommand([
+  const python = await services.python.pythonCommand([
     ...[client, '--state', statePath, 'run', request.path, '--receipt-dir', request.receiptDir],
     ...limits,
   ]);
-  if (!python) throw noPython(hands.platform);
+  if (!python) throw noPython(services.platform);
   const title = ['python3 cad_client.py run', basename(request.path), ...limits].join(' ');
-  const { stdout, stderr, outcome } = await hands.runProgram(
+  const { stdout, stderr, outcome } = await services.shells.runProgram(
     { ...python, title, prefix, endsSilently: true },
     { cwd: request.receiptDir, timeoutMs: clientTimeoutMs(waitSeconds), outputLimit: OUTPUT_LIMIT },
     call,
@@ -54,7 +54,7 @@ export async function runClient(
   const line = resultLineOf(stdout);
   if (line || timedOut) return { line, exitCode, timedOut, complaint };
 
-  if (pythonMissing({ exit_code: exitCode, stderr })) throw noPython(hands.platform);
+  if (pythonMissing({ exit_code: exitCode, stderr })) throw noPython(services.platform);
   const isOld = stderr.includes("invalid choice: 'run'");
   const advice = isOld ? ' The delivered script has no "run" verb; call get_scripts for it again.' : '';
   const reason = `cad_client.py printed no result line (exit ${exitCode}).${advice}`;

@@ -3,7 +3,7 @@ import type { PatchResult } from '../../../../shared/records/fileTools';
 import { ToolError } from '../../../os/toolError';
 import { createTaskQueue } from '../../../taskQueue';
 import { logLine } from '../logLine';
-import type { ToolWorker } from '../toolCall';
+import type { ToolWorker } from '../tool';
 import { toolPath } from '../toolPath';
 import { createFileOp, deleteFileOp, type PatchTarget, updateFileOp } from './fileOps';
 import { PatchFailure } from './PatchFailure';
@@ -20,21 +20,21 @@ const OPS: ReadonlyMap<unknown, PatchOp> = new Map([
 const inTurn = createTaskQueue();
 
 /** Creates, changes or deletes one text file. A patch that doesn't fit is a result, so that the agent can mend it. */
-export const runApplyPatch: ToolWorker = async ({ operation }, call, hands) => {
+export const runApplyPatch: ToolWorker = async ({ operation }, call, services) => {
   const { type, path, diff } = isRecord(operation) ? operation : {};
   if (typeof path !== 'string' || path.trim() === '') {
     throw new ToolError('exec_failed', 'apply_patch operation without a path');
   }
   const targetOf = (named: string): PatchTarget => {
-    const resolved = toolPath(named.trim(), call, hands);
-    return { path: resolved, label: hands.displayPath(resolved, call.context.roots) };
+    const resolved = toolPath(named.trim(), call, services);
+    return { path: resolved, label: services.paths.displayPath(resolved, call.context.roots) };
   };
   const file = targetOf(path);
   const op = OPS.get(type);
   if (!op) throw new ToolError('exec_failed', `Unknown apply_patch operation type: ${type}`);
 
   const answer = (status: PatchResult['status'], output: string): PatchResult => {
-    logLine(`${status === 'completed' ? '✎' : '✖'} ${output}`, call, hands);
+    logLine(`${status === 'completed' ? '✎' : '✖'} ${output}`, call, services);
     return { status, output };
   };
   try {

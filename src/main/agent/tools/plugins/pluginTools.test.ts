@@ -16,9 +16,9 @@ const STATUS: ArchicadAddonStatus = {
 };
 
 test('tells how a plugin stands, and why it may have to wait for its program', async () => {
-  const others = openAgent().agent.plugins();
+  const others = openAgent().agent.services.plugins;
   const archicad = { status: async () => STATUS, install: async () => STATUS, remove: async () => STATUS };
-  const { call } = openAgent({ plugins: () => ({ ...others, archicad }) });
+  const { call } = openAgent({ plugins: { ...others, archicad } });
   const use = async (name: string, plugin?: string) => {
     const answer = await call('function', { name, arguments: { plugin } });
     return answer.ok ? answer.result : answer.error.message;

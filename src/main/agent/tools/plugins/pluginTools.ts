@@ -1,6 +1,6 @@
 import type { CadPlugins } from '../../../plugins';
+import type { FunctionTool } from '../tool';
 import { optionalStringArg } from '../toolArguments';
-import type { FunctionTool } from '../toolCall';
 import { type Described, describeArchicad, describeRevit, describeRhino } from './describePlugins';
 
 type Work = 'status' | 'install';
@@ -14,13 +14,13 @@ const PLUGINS: Readonly<Record<keyof CadPlugins, (plugins: CadPlugins, work: Wor
 /** Looks at the plugin that the agent names, or installs it. */
 const pluginTool =
   (work: Work): FunctionTool =>
-  async (args, _call, hands) => {
+  async (args, _call, services) => {
     const name = optionalStringArg(args, 'plugin')?.trim().toLowerCase() ?? '';
     const plugin = Object.entries(PLUGINS).find(([known]) => known === name);
     if (!plugin) {
       return { output: { error: `Unknown plugin ${name || '<empty>'}`, available: Object.keys(PLUGINS) } };
     }
-    const status = await plugin[1](hands.plugins(), work);
+    const status = await plugin[1](services.plugins, work);
     const already_enabled = work === 'status' && status.enabled && status.installed;
     return { output: { plugin: name, ...status, already_enabled } };
   };

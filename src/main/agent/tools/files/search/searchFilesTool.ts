@@ -3,8 +3,8 @@ import { ToolError, toToolError } from '../../../../os/toolError';
 import { WorkerClient, WorkerTimeout } from '../../../../workers/WorkerClient';
 import { startThread, workerProgram } from '../../../../workers/workers';
 import { logLine } from '../../logLine';
+import type { FunctionTool } from '../../tool';
 import { intArg, optionalStringArg, requiredStringArg } from '../../toolArguments';
-import type { FunctionTool } from '../../toolCall';
 import { pathArg } from '../../toolPath';
 import type { SearchCalls } from './searchThread';
 
@@ -17,20 +17,20 @@ export function createSearchFilesTool(
   program = workerProgram('searchThread'),
   stuckMs = STUCK_MS,
 ): FunctionTool {
-  return async (args, call, hands) => {
-    const root = pathArg(args, 'root', 'search_files', call, hands);
+  return async (args, call, services) => {
+    const root = pathArg(args, 'root', 'search_files', call, services);
     const pattern = requiredStringArg(args, 'pattern', 'search_files');
     const glob = optionalStringArg(args, 'glob') ?? null;
     const maxResults = intArg(args, 'max_results', { otherwise: 200, least: 1, most: 2000 }, 'search_files');
     const only = glob === null ? '' : ` (${glob})`;
-    logLine(`ƒ search_files ${JSON.stringify(pattern)} in ${root}${only}`, call, hands);
+    logLine(`ƒ search_files ${JSON.stringify(pattern)} in ${root}${only}`, call, services);
     if (!existsSync(root)) throw new ToolError('exec_failed', `search_files: root does not exist: ${root}`);
 
     // A thread for each search: it ends with its run, whatever the others are at.
     const thread = new WorkerClient<SearchCalls>({ name: 'search_files', start: () => startThread(program) });
     const watch = setInterval(() => {
       try {
-        hands.refuseWhenStopped(call.context.run_id);
+        services.refuseWhenStopped(call.context.run_id);
       } catch (reason) {
         thread.kill(toToolError(reason));
       }
