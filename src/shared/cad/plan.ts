@@ -346,9 +346,9 @@ export interface PlanElement {
       readonly up: boolean;
       readonly width: number;
       /** Where the cut crosses the run, from 0 to 1. */
-      readonly cutT?: number;
+      readonly cutT?: number | null;
     }[];
-    readonly cutZ: number;
+    readonly cutZ: number | null;
   };
   readonly annotation?: PlanAnnotation;
 }
@@ -488,7 +488,7 @@ export interface PlanAnnotation {
     readonly point?: PlanPoint;
     readonly text?: string;
   }[];
-  readonly dimLine?: PlanRing;
+  readonly dimLine?: PlanRing | null;
   readonly loops?: readonly PlanRing[];
   readonly solid?: boolean;
   readonly fillColor?: Rgb;

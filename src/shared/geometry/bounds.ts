@@ -34,3 +34,13 @@ export function growBounds({ minX, minY, maxX, maxY }: Bounds2, margin: number):
 export function boundsContain({ minX, minY, maxX, maxY }: Bounds2, { x, y }: PlanPoint): boolean {
   return x >= minX && x <= maxX && y >= minY && y <= maxY;
 }
+
+/** The smallest that holds both. */
+export function joinBounds(a: Bounds2, b: Bounds2): Bounds2 {
+  return {
+    minX: Math.min(a.minX, b.minX),
+    minY: Math.min(a.minY, b.minY),
+    maxX: Math.max(a.maxX, b.maxX),
+    maxY: Math.max(a.maxY, b.maxY),
+  };
+}

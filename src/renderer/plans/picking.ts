@@ -1,0 +1,56 @@
+import type { PlanPoint } from '../../shared/cad/plan';
+import { BoxTree } from '../../shared/geometry/BoxTree';
+import { type Bounds2, boundsContain } from '../../shared/geometry/bounds';
+import { polygonTouchesRect } from '../../shared/geometry/overlap';
+import { pointInRing } from '../../shared/geometry/rings';
+import type { PlanHit, PlanScene } from './planTypes';
+
+const trees = new WeakMap<readonly PlanHit[], BoxTree>();
+
+/** Where the scene's hits lie: made when first asked for, kept as long as the scene. */
+export function hitTreeOf({ hits }: PlanScene): BoxTree {
+  const known = trees.get(hits);
+  if (known) return known;
+  const tree = new BoxTree(hits.map(({ bounds }) => bounds));
+  trees.set(hits, tree);
+  return tree;
+}
+
+/** The smallest element under a point, of equal ones the upper; null when there is none. */
+export function hitTestPlan(scene: PlanScene, point: PlanPoint): string | null {
+  const { x, y } = point;
+  let best: PlanHit | null = null;
+  const found = hitTreeOf(scene).search({ minX: x, minY: y, maxX: x, maxY: y });
+  for (const at of found.sort((a, b) => b - a)) {
+    const hit = scene.hits[at];
+    if (!hit || (best && hit.area >= best.area)) continue;
+    if (hit.rings.some((ring) => ring.length >= 3 && pointInRing(point, ring))) best = hit;
+  }
+  return best?.element ?? null;
+}
+
+/** The elements that lie wholly in a box, or all that it touches. */
+export function elementsInBox(scene: PlanScene, box: Bounds2, mode: 'inside' | 'touching'): string[] {
+  const found = new Set<string>();
+  if (mode === 'touching') {
+    for (const at of hitTreeOf(scene)
+      .search(box)
+      .sort((a, b) => a - b)) {
+      const hit = scene.hits[at];
+      if (hit && !found.has(hit.element) && touches(hit, box)) found.add(hit.element);
+    }
+    return [...found];
+  }
+  const outside = new Set<string>();
+  for (const { element, bounds } of scene.hits) {
+    const { minX, minY, maxX, maxY } = bounds;
+    const isInside = boundsContain(box, { x: minX, y: minY }) && boundsContain(box, { x: maxX, y: maxY });
+    (isInside ? found : outside).add(element);
+  }
+  return [...found].filter((element) => !outside.has(element));
+}
+
+function touches({ rings, bands }: PlanHit, box: Bounds2): boolean {
+  // Bands overlap where a line bends: together, the even-odd rule would take the bend for a hole.
+  return bands ? rings.some((ring) => polygonTouchesRect([ring], box)) : polygonTouchesRect(rings, box);
+}

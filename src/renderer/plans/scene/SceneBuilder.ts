@@ -1,0 +1,65 @@
+import type { PlanStory } from '../../../shared/cad/plan';
+import {
+  type Bounds2,
+  boundsIsEmpty,
+  EMPTY_BOUNDS,
+  growBounds,
+  joinBounds,
+} from '../../../shared/geometry/bounds';
+import { PLAN_BUCKETS, type PlanBucket, type PlanDrawable, type PlanHit, type PlanScene } from '../planTypes';
+import type { ElementDrawing } from './ElementDrawing';
+
+/** Metres of paper around the plan. */
+const MARGIN = 1;
+
+type Buckets = Record<PlanBucket, PlanDrawable[]>;
+
+/** Puts what the elements drew in order: by draw level, and on each level by bucket. */
+export class SceneBuilder {
+  readonly #levels = new Map<number, Buckets>();
+  readonly #hits: PlanHit[] = [];
+  #bounds = EMPTY_BOUNDS;
+  #count = 0;
+
+  /** Adds one element. The level may differ from bucket to bucket. */
+  add({ drawables, hits }: ElementDrawing, levelIn: (bucket: PlanBucket) => number = () => 0): void {
+    this.#count++;
+    for (const { bucket, drawable } of drawables) this.on(levelIn(bucket))[bucket].push(drawable);
+    for (const hit of hits) {
+      this.#hits.push(hit);
+      this.#bounds = joinBounds(this.#bounds, hit.bounds);
+    }
+  }
+
+  on(level: number): Buckets {
+    const known = this.#levels.get(level);
+    if (known) return known;
+    const buckets: Buckets = {
+      zones: [],
+      below: [],
+      cutFills: [],
+      cutLines: [],
+      openings: [],
+      overhead: [],
+      regions: [],
+      annotations: [],
+      stamps: [],
+    };
+    this.#levels.set(level, buckets);
+    return buckets;
+  }
+
+  build(story: PlanStory, frame: Bounds2 = EMPTY_BOUNDS): PlanScene {
+    const levels = [...this.#levels].sort(([a], [b]) => a - b).map(([, buckets]) => buckets);
+    const drawables = levels.flatMap((buckets) => PLAN_BUCKETS.flatMap((bucket) => buckets[bucket]));
+    const stamps = levels.flatMap((buckets) => buckets.stamps);
+    const bounds = joinBounds(this.#bounds, frame);
+    return {
+      story,
+      drawables: [...drawables, ...stamps],
+      hits: this.#hits,
+      bounds: boundsIsEmpty(bounds) ? EMPTY_BOUNDS : growBounds(bounds, MARGIN),
+      count: this.#count,
+    };
+  }
+}

@@ -1,0 +1,233 @@
+import type { PlanDocument, PlanElement, PlanPoint, PlanStory, ViewDrawing } from '../../../shared/cad/plan';
+import { mergedOutlineEdges, type OutlineItem } from '../../../shared/geometry/mergedOutlineEdges';
+import type {
+  ElementLookup,
+  MillimetreFactor,
+  PlanBucket,
+  PlanClass,
+  PlanScene,
+  PlanStyleMaps,
+  SceneFilter,
+  Segment,
+} from '../planTypes';
+import { annotationDrawables } from './annotationDrawables';
+import { planClassOf } from './classify';
+import type { ElementDrawing } from './ElementDrawing';
+import { elementDrawables } from './elementDrawables';
+import { keptDrawing } from './keptDrawing';
+import { missingPartDot, missingPartPoint, openingSymbol, openingSymbolLines } from './openings';
+import { primitiveDrawables } from './primitiveDrawables';
+import { SceneBuilder } from './SceneBuilder';
+import { BLACK } from './styles';
+
+const FALLBACK_STORY: PlanStory = { index: 0, name: 'Story', level: 0, height: 3 };
+const FALLBACK_SCALE = 100;
+
+/** Where a drawable lies whose element has no draw level of its own. */
+export const DRAW_LEVEL_DEFAULTS: Readonly<Record<PlanBucket, number>> = {
+  zones: 6,
+  below: 7,
+  cutFills: 7,
+  cutLines: 7,
+  openings: 7,
+  overhead: 7,
+  regions: 9,
+  annotations: 9,
+  stamps: 9,
+};
+
+/** The floor plan of a story. A scale above 0 takes the place of the story's own: 100 for 1:100. */
+export function buildPlanScene(
+  document: PlanDocument,
+  storyIndex: number,
+  maps: PlanStyleMaps,
+  filter: SceneFilter = {},
+  scale = 0,
+): PlanScene {
+  const story = maps.storyByIndex.get(storyIndex) ?? document.stories[0] ?? FALLBACK_STORY;
+  return new StoryPlan(document, story, maps, filter, scale).build();
+}
+
+/** The drawing of a view other than a floor plan: a section, a worksheet, a layout. */
+export function buildViewScene(view: ViewDrawing, maps: PlanStyleMaps, filter: SceneFilter = {}): PlanScene {
+  const { name, scale, bounds } = view;
+  const mmToMetres = scale / 1000;
+  const scene = new SceneBuilder();
+  for (const element of view.elements) {
+    const { primitives } = element;
+    if (isFiltered(element, filter) || !primitives?.length) continue;
+    const drawing = keptDrawing(element, maps, ['view', mmToMetres], (into) =>
+      primitiveDrawables(into, element, primitives, mmToMetres, maps),
+    );
+    scene.add(drawing);
+  }
+  const frame = bounds && { minX: bounds.xMin, minY: bounds.yMin, maxX: bounds.xMax, maxY: bounds.yMax };
+  return scene.build({ index: -1, name, level: 0, height: 0, viewScale: scale }, frame ?? undefined);
+}
+
+function isFiltered({ guid }: PlanElement, { hidden, isolated }: SceneFilter): boolean {
+  return hidden?.has(guid) === true || isolated?.has(guid) === false;
+}
+
+/** A floor plan while it is built. */
+class StoryPlan {
+  readonly #story: PlanStory;
+  readonly #maps: PlanStyleMaps;
+  readonly #filter: SceneFilter;
+  readonly #mmToMetres: MillimetreFactor;
+  readonly #isRevit: boolean;
+  /** The first drawn first. */
+  readonly #elements: readonly PlanElement[];
+  readonly #byGuid: ElementLookup;
+  /** What a tag on this story names. */
+  readonly #tagged: ReadonlySet<string>;
+  readonly #classes = new Map<string, PlanClass>();
+  readonly #scene = new SceneBuilder();
+  readonly #cuts: OutlineItem[] = [];
+
+  constructor(
+    { app, elements }: PlanDocument,
+    story: PlanStory,
+    maps: PlanStyleMaps,
+    filter: SceneFilter,
+    scale: number,
+  ) {
+    this.#story = story;
+    this.#maps = maps;
+    this.#filter = filter;
+    this.#mmToMetres = ([scale, story.viewScale ?? 0].find((known) => known > 0) ?? FALLBACK_SCALE) / 1000;
+    this.#isRevit = app === 'revit';
+    this.#elements = [...elements].sort((a, b) => a.drawIndex - b.drawIndex);
+    this.#byGuid = lookupFor(elements, story);
+    this.#tagged = new Set(
+      elements.flatMap(({ annotation, story: home }) =>
+        annotation?.kind === 'tag' && home === story.index ? (annotation.tagged ?? []) : [],
+      ),
+    );
+  }
+
+  build(): PlanScene {
+    const showsZoneDots = !this.#isRevit && this.#elements.some(({ missingPart }) => missingPart);
+    for (const element of this.#elements) {
+      if (element.opening || this.#isSuppressed(element) || isFiltered(element, this.#filter)) continue;
+      const planClass = planClassOf(element, this.#story);
+      if (!planClass) continue;
+      this.#classes.set(element.guid, planClass);
+      this.#addElement(element, planClass);
+      if (showsZoneDots) this.#addZoneDot(element);
+    }
+    // Afterwards, since an opening shows only where its wall is cut.
+    for (const element of this.#elements) {
+      const { opening, layer } = element;
+      if (!opening || this.#maps.hiddenLayers.has(layer) || isFiltered(element, this.#filter)) continue;
+      this.#addOpening(element, this.#byGuid.get(opening.owner ?? ''));
+    }
+    this.#addOutlines();
+    return this.#scene.build(this.#story);
+  }
+
+  #isSuppressed({ layer, hiddenInView }: PlanElement): boolean {
+    return this.#maps.hiddenLayers.has(layer) || (hiddenInView === true && !this.#filter.showHiddenInView);
+  }
+
+  #isAtHome(element: PlanElement): boolean {
+    return element.story === this.#story.index;
+  }
+
+  #addElement(element: PlanElement, planClass: PlanClass): void {
+    const { missingPart, object, box, primitives, annotation } = element;
+    const [maps, mmToMetres] = [this.#maps, this.#mmToMetres];
+    const isAtHome = this.#isAtHome(element);
+    const tagged = this.#tagged.has(element.guid);
+    this.#add(element, [planClass, mmToMetres, isAtHome, tagged], (into) => {
+      const place = missingPart && (object?.origin ?? (box && centreOf(box)));
+      if (place) missingPartDot(into, place, maps.penColor(object?.pen), 'below', mmToMetres);
+      else if (primitives?.length && isAtHome)
+        primitiveDrawables(into, element, primitives, mmToMetres, maps);
+      else if (annotation) annotationDrawables(into, element, annotation, mmToMetres, maps);
+      else elementDrawables(into, element, { planClass, maps, mmToMetres, tagged });
+    });
+  }
+
+  /** A zone whose stamp is a missing library part would have nothing to be seen by. */
+  #addZoneDot(element: PlanElement): void {
+    const { guid, zone, primitives } = element;
+    if (!zone || !this.#isAtHome(element) || !primitives?.length) return;
+    if (primitives.some(({ k }) => k === 'text')) return;
+    const level = this.#levelIn(element, 'zones');
+    this.#scene.on(level).zones.push({ kind: 'dot', element: guid, at: zone.stamp, color: BLACK });
+  }
+
+  #addOpening(element: PlanElement, owner: PlanElement | undefined): void {
+    const { primitives, symbol, planRep, missingPart } = element;
+    const isAtHome = this.#isAtHome(element);
+    // A wall can pass through several stories, each with openings of its own.
+    if (!isAtHome && planClassOf(element, this.#story) !== 'cut') return;
+    const isInCut = owner !== undefined && this.#classOfOwner(owner) === 'cut';
+    const [maps, mmToMetres] = [this.#maps, this.#mmToMetres];
+    if (symbol?.length) {
+      if (!isInCut && (owner || !planRep)) return;
+      this.#add(element, ['symbol'], (into) => openingSymbolLines(into, element, maps));
+      return;
+    }
+    if (!isInCut) return;
+    this.#add(element, [owner, mmToMetres, isAtHome], (into) => {
+      const place = missingPart && missingPartPoint(element, owner);
+      if (place) missingPartDot(into, place, [0.35, 0.35, 0.35], 'openings', mmToMetres);
+      else if (primitives?.length && isAtHome)
+        primitiveDrawables(into, element, primitives, mmToMetres, maps);
+      else openingSymbol(into, element, owner, maps);
+    });
+  }
+
+  /** A filter that leaves out the wall still shows its doors; a hidden layer or view doesn't. */
+  #classOfOwner(owner: PlanElement): PlanClass | null {
+    const known = this.#classes.get(owner.guid);
+    if (known) return known;
+    const isLeftOut = isFiltered(owner, this.#filter) && !this.#isSuppressed(owner);
+    return isLeftOut ? planClassOf(owner, this.#story) : null;
+  }
+
+  #add(element: PlanElement, circumstances: readonly unknown[], draw: (into: ElementDrawing) => void): void {
+    const drawing = keptDrawing(element, this.#maps, circumstances, draw);
+    this.#scene.add(drawing, (bucket) => this.#levelIn(element, bucket));
+    const level = element.drawIndex;
+    for (const { ring, group } of drawing.cuts) this.#cuts.push({ ring, group, level });
+  }
+
+  /** Revit's plans know no draw levels. An opening lies no deeper than its wall. */
+  #levelIn({ drawIndex, opening }: PlanElement, bucket: PlanBucket): number {
+    if (this.#isRevit) return 0;
+    const ofOwner = opening?.owner ? (this.#byGuid.get(opening.owner)?.drawIndex ?? 0) : 0;
+    return Math.max(drawIndex, ofOwner) || DRAW_LEVEL_DEFAULTS[bucket];
+  }
+
+  #addOutlines(): void {
+    const levels = new Map<number, Segment[]>();
+    for (const { a, b, level: told } of mergedOutlineEdges(this.#cuts)) {
+      const level = this.#isRevit ? 0 : told || DRAW_LEVEL_DEFAULTS.cutLines;
+      const edges = levels.get(level) ?? [];
+      levels.set(level, edges);
+      edges.push({ a, b });
+    }
+    for (const [level, edges] of levels) {
+      const { cutLines } = this.#scene.on(level);
+      const outline = { kind: 'edges', element: '', edges, color: BLACK, weight: 0.35 } as const;
+      if (this.#isRevit) cutLines.push(outline);
+      else cutLines.unshift(outline);
+    }
+  }
+}
+
+/** Of an element that stands on several stories, the copy on this one. */
+function lookupFor(elements: readonly PlanElement[], story: PlanStory): ElementLookup {
+  const byGuid = new Map<string, PlanElement>();
+  for (const element of elements) {
+    if (!byGuid.has(element.guid) || element.story === story.index) byGuid.set(element.guid, element);
+  }
+  return byGuid;
+}
+
+function centreOf({ xMin, yMin, xMax, yMax }: NonNullable<PlanElement['box']>): PlanPoint {
+  return { x: (xMin + xMax) / 2, y: (yMin + yMax) / 2 };
+}

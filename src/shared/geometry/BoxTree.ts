@@ -1,0 +1,59 @@
+import { type Bounds2, EMPTY_BOUNDS, joinBounds } from './bounds';
+
+const FAN = 16;
+
+interface Node {
+  readonly bounds: Bounds2;
+  /** Where the item stands in the list; absent in a node that holds others. */
+  readonly item?: number;
+  readonly children: readonly Node[];
+}
+
+/** Finds among many boxes those at some place, without looking at the others. The list must not change. */
+export class BoxTree {
+  readonly #root: Node;
+
+  constructor(boxes: readonly Bounds2[]) {
+    let nodes: Node[] = boxes.map((bounds, item) => ({ bounds, item, children: [] }));
+    do nodes = packed(nodes);
+    while (nodes.length > 1);
+    this.#root = nodes[0] ?? { bounds: EMPTY_BOUNDS, children: [] };
+  }
+
+  /** The places in the list of all that touch the box, in no order. */
+  search({ minX, minY, maxX, maxY }: Bounds2): number[] {
+    const found: number[] = [];
+    const open = [this.#root];
+    for (let node = open.pop(); node; node = open.pop()) {
+      const { bounds, item, children } = node;
+      if (bounds.minX > maxX || bounds.maxX < minX || bounds.minY > maxY || bounds.maxY < minY) continue;
+      if (item === undefined) open.push(...children);
+      else found.push(item);
+    }
+    return found;
+  }
+}
+
+/** Puts neighbours together: sorted into columns from left to right, and each of these from bottom to top. */
+function packed(nodes: readonly Node[]): Node[] {
+  const columnSize = FAN * Math.ceil(Math.sqrt(nodes.length / FAN));
+  const columns = inGroups(
+    [...nodes].sort((a, b) => a.bounds.minX + a.bounds.maxX - b.bounds.minX - b.bounds.maxX),
+    columnSize,
+  );
+  return columns.flatMap((column) =>
+    inGroups(
+      column.sort((a, b) => a.bounds.minY + a.bounds.maxY - b.bounds.minY - b.bounds.maxY),
+      FAN,
+    ).map((children) => ({
+      bounds: children.reduce((bounds, child) => joinBounds(bounds, child.bounds), EMPTY_BOUNDS),
+      children,
+    })),
+  );
+}
+
+function inGroups<Item>(items: readonly Item[], size: number): Item[][] {
+  const groups: Item[][] = [];
+  for (let at = 0; at < items.length; at += size) groups.push(items.slice(at, at + size));
+  return groups;
+}
