@@ -1,5 +1,6 @@
 import { Camera, Grid3x3, Scan } from 'lucide-react';
 import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
+import { addCaptureToChat } from '../../chat/client/nextMessage';
 import { Hint } from '../../kit/Tooltip';
 import {
   ToolbarIconButton,
@@ -13,7 +14,6 @@ import type { ModelViewport } from '../../models/scene/ModelViewport';
 import type { LoadedModel } from '../../models/viewer/LoadedModel';
 import { type ChangeModelView, type ModelView, planCutHeight } from '../../models/viewer/modelView';
 import { CutHeightSlider } from './CutHeightSlider';
-import { addCaptureToChat } from './sendToChat';
 
 export interface ModelToolbarProps {
   readonly tab: DocumentTab;

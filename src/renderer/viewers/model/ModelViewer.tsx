@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react';
 import { useRef } from 'react';
 import type { ViewerProps } from '../../app/tabs/viewer';
+import { addElementsToChat } from '../../chat/client/nextMessage';
 import { useTabKeys } from '../../kit/commands/keys';
 import { ErrorState } from '../../kit/states';
 import { ViewerFrame } from '../../kit/toolbar';
@@ -13,7 +14,6 @@ import { useModelViewport } from '../../models/viewer/useModelViewport';
 import { usePicking } from '../../models/viewer/usePicking';
 import { useShownModel } from '../../models/viewer/useShownModel';
 import { ModelToolbar } from './ModelToolbar';
-import { addElementsToChat } from './sendToChat';
 
 /** A 3D model: to move through, to cut into plans, and to tell the agent which elements are meant. */
 export function ModelViewer({ tab }: ViewerProps) {

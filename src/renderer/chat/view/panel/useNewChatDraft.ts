@@ -6,8 +6,8 @@ import { AppInfoStore } from '../../../app/info/AppInfoStore';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { NO_TOOLS } from '../../client/session/records';
+import { type NewChatOptions, startNewChat } from '../../client/startNewChat';
 import { type ComposerProps, hasContent } from '../composer/composerProps';
-import { type NewChatOptions, startNewChat } from './startNewChat';
 import { pickedFileOf, useDraftAttachments } from './useDraftAttachments';
 
 /** What a chat begins with while nobody chose: the service's default mode, or its default model. */

@@ -1,7 +1,7 @@
 import { MessageSquarePlus } from 'lucide-react';
 import type { RefObject } from 'react';
+import { addSelectionToChat } from '../../../chat/client/nextMessage';
 import { GlassButton } from '../../../kit/GlassButton';
-import { addSelectionToChat } from './addSelectionToChat';
 import { buttonPlace } from './buttonPlace';
 import { type ReadSelection, useSelectedText } from './useSelectedText';
 

@@ -1,5 +1,5 @@
-import { ProjectsStore } from '../../../app/projects/ProjectsStore';
-import { ChatSessionStore } from '../../client/ChatSessionStore';
+import { ProjectsStore } from '../../app/projects/ProjectsStore';
+import { ChatSessionStore } from './ChatSessionStore';
 
 export interface NewChatOptions {
   readonly model?: string;

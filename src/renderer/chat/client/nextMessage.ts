@@ -1,0 +1,110 @@
+import { toast } from 'sonner';
+import type { ElementsAttachment, ExcerptAttachment } from '../../../shared/protocol/frames';
+import { coreErrorMessage } from '../../app/backend/coreErrorMessage';
+import { userErrorMessage } from '../../app/backend/userErrorMessage';
+import { LayoutStore } from '../../app/layout/LayoutStore';
+import { ProjectsStore } from '../../app/projects/ProjectsStore';
+import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
+import { fileNameOf } from '../../kit/text';
+import { ChatSessionStore } from './ChatSessionStore';
+import { EXCERPT_MAX_CHARS } from './session/attachments';
+import { startNewChat } from './startNewChat';
+
+/** What documents hand to the next message: pieces of text, elements of a model, pictures of a view. */
+
+type ModelView = ElementsAttachment['view'];
+
+const WITHOUT_PROJECT = 'Create a project to start a chat.';
+
+/** The chat that is shown, or a new one; null when there can't be any, of which the user is told. */
+async function targetChat(withoutProject: string): Promise<string | null> {
+  const { selectedChatId, defaultProjectId } = ProjectsStore.getState();
+  if (selectedChatId) return selectedChatId;
+  const projectId = defaultProjectId();
+  if (!projectId) {
+    toast.message(withoutProject);
+    return null;
+  }
+  try {
+    return await startNewChat(projectId, { select: true });
+  } catch (error) {
+    toast.error(userErrorMessage(error));
+    return null;
+  }
+}
+
+/** True when it was taken. */
+export async function addSelectionToChat(sourcePath: string, excerpt: ExcerptAttachment): Promise<boolean> {
+  const text = excerpt.text.trim();
+  if (text === '') return false;
+  const chatId = await targetChat('Open a project to start a chat.');
+  if (chatId === null) return false;
+
+  const taken = ChatSessionStore.getState().addExcerptAttachment(chatId, sourcePath, { ...excerpt, text });
+  LayoutStore.getState().setRightOpen(true);
+  if (!taken) toast.message('That text is already in the next message.');
+  else if (text.length <= EXCERPT_MAX_CHARS) toast.success('Added to the next message');
+  else toast.success(`Added the first ${EXCERPT_MAX_CHARS.toLocaleString()} characters to the next message`);
+  return taken;
+}
+
+export interface NamedElement {
+  readonly id: string;
+  readonly name?: string;
+  readonly type?: string;
+  /** The storey's name. */
+  readonly storey?: string;
+}
+
+/** Names elements of a model. */
+export async function addElementsToChat(
+  { src = '', title }: DocumentTab,
+  view: ModelView,
+  elements: readonly NamedElement[],
+): Promise<void> {
+  const chatId = await targetChat(WITHOUT_PROJECT);
+  if (chatId === null) return;
+  const items = elements.map(({ id, name = null, type = null, storey = null }) => ({
+    id,
+    name,
+    type,
+    storey,
+  }));
+  ChatSessionStore.getState().addElementsAttachment(chatId, {
+    model_path: src,
+    model_name: title,
+    view,
+    items,
+  });
+  LayoutStore.getState().setRightOpen(true);
+  const count = items.length === 1 ? '1 element' : `${items.length} elements`;
+  toast.success(`${count} added to the next message`);
+}
+
+/** Attaches a picture of the view. */
+export async function addCaptureToChat(
+  src: string,
+  view: ModelView,
+  capture: () => Promise<Blob>,
+): Promise<void> {
+  const chatId = await targetChat(WITHOUT_PROJECT);
+  if (chatId === null) return;
+  try {
+    const picture = await capture();
+    const name = captureName(src, view, new Date());
+    const bytes = new Uint8Array(await picture.arrayBuffer());
+    const { path, size } = await dolva.models.saveCapture({ chatId, name, bytes });
+    const file = { path, name, kind: 'file', size, ext: 'png', mime: 'image/png' } as const;
+    await ChatSessionStore.getState().addAttachments(chatId, [file]);
+    LayoutStore.getState().setRightOpen(true);
+    toast.success('View captured and attached to the next message');
+  } catch (error) {
+    toast.error(coreErrorMessage(error) || 'Could not capture the view');
+  }
+}
+
+/** Such as "house-plan-090507.png". */
+function captureName(src: string, view: ModelView, time: Date): string {
+  const clock = time.toTimeString().slice(0, 8).replaceAll(':', '');
+  return `${fileNameOf(src).replace(/\.[^.]*$/, '')}-${view}-${clock}.png`;
+}
