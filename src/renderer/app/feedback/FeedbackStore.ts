@@ -5,7 +5,7 @@ import { backendApi } from '../backend/api';
 import type { FeedbackBody, MessageRating } from '../backend/apiRecords';
 import { Turns } from '../backend/turns';
 import { AppInfoStore } from '../info/AppInfoStore';
-import { changeStored, saveSetting } from '../settings/storedRecord';
+import { keptSettings } from '../settings/keptSettings';
 
 export type Rating = MessageRating['rating'];
 
@@ -61,8 +61,6 @@ export interface Feedback extends FeedbackData {
 export const VIEWER_ACTIONS = 90;
 export const APP_REQUESTS = 5;
 
-const APP_REQUESTS_KEY = 'feedback.appRequests';
-
 const EMPTY: FeedbackData = {
   ratings: {},
   target: null,
@@ -77,6 +75,8 @@ export function responseKey(response: RatedResponse): string {
 
 const readCount = (stored: unknown) =>
   typeof stored === 'number' && stored > 0 ? Math.min(stored, APP_REQUESTS) : 0;
+
+const KEPT = keptSettings({ appRequests: ['feedback.appRequests', readCount] });
 
 function send(body: FeedbackBody): Promise<null> {
   const { info } = AppInfoStore.getState();
@@ -114,8 +114,8 @@ export const FeedbackStore = createStore<Feedback>()((set, get) => {
 
     async hydrate() {
       const still = users.current();
-      const appRequests = readCount(await dolva.store.get(APP_REQUESTS_KEY));
-      if (still()) set({ appRequests });
+      const kept = await KEPT.load();
+      if (still()) set(kept);
     },
 
     async loadChat(chatId) {
@@ -185,7 +185,7 @@ export const FeedbackStore = createStore<Feedback>()((set, get) => {
 
     countRequest() {
       const still = users.current();
-      changeStored(APP_REQUESTS_KEY, readCount, (count) => Math.min(count + 1, APP_REQUESTS)).then(
+      KEPT.change('appRequests', (count) => Math.min(count + 1, APP_REQUESTS)).then(
         (appRequests) => still() && set({ appRequests }),
         (error: unknown) => console.error('A sent message could not be counted', error),
       );
@@ -193,7 +193,7 @@ export const FeedbackStore = createStore<Feedback>()((set, get) => {
 
     closeAppPrompt() {
       set({ appRequests: 0 });
-      saveSetting(APP_REQUESTS_KEY, 0);
+      KEPT.save('appRequests', 0);
     },
 
     reset() {

@@ -16,7 +16,7 @@ import {
   unbindWorkbenchSession,
 } from '../session/workbenchSession';
 import { exclusively } from '../settings/exclusively';
-import { changeStored } from '../settings/storedRecord';
+import { keptSettings } from '../settings/keptSettings';
 import { EditorTabsStore } from '../tabs/EditorTabsStore';
 import { createProjectFolder } from './createProjectFolder';
 import { forgetDetailSearch, searchDetails } from './detailSearch';
@@ -65,11 +65,11 @@ export interface Folders extends FoldersData {
   reset(): void;
 }
 
-const KEYS = {
-  recents: 'recent.projects',
-  folderProjects: 'folder.projectMap',
-  seeded: 'recent.seeded.v1',
-} as const;
+const KEPT = keptSettings({
+  recents: ['recent.projects', readRecents],
+  folderProjects: ['folder.projectMap', readFolderProjects],
+});
+const SEEDED_KEY = 'recent.seeded.v1';
 
 const EMPTY: FoldersData = {
   phase: 'start',
@@ -112,7 +112,7 @@ export const FolderStore = createStore<Folders>()((set, get) => {
   /** Never fails: an open folder is worth more than the note that it was open. */
   async function changeRecents(change: (recents: Recents) => Recents): Promise<void> {
     let before: Recents = [];
-    const recents = await changeStored(KEYS.recents, readRecents, (stored) => {
+    const recents = await KEPT.change('recents', (stored) => {
       before = stored;
       return change(stored);
     }).catch(reportUnsaved);
@@ -129,12 +129,12 @@ export const FolderStore = createStore<Folders>()((set, get) => {
 
   async function bindFolder(folder: OpenFolder, still: StillCurrent): Promise<void> {
     const remember = async (projectId: string) => {
-      const folderProjects = await changeStored(KEYS.folderProjects, readFolderProjects, (map) =>
+      const folderProjects = await KEPT.change('folderProjects', (map) =>
         map[folder.key] === projectId ? map : { ...map, [folder.key]: projectId },
       ).catch(reportUnsaved);
       if (folderProjects) set({ folderProjects });
     };
-    const mapped = readFolderProjects(await dolva.store.get(KEYS.folderProjects))[folder.key];
+    const mapped = (await KEPT.load()).folderProjects[folder.key];
     const found = await projectForFolder({ folder, known: folder.projectId, mapped, still, remember });
     if (found === null) return;
     const { projectId } = found;
@@ -177,16 +177,9 @@ export const FolderStore = createStore<Folders>()((set, get) => {
     async hydrate() {
       if (!get().hydrated) {
         const still = users.current();
-        const [recents, folderProjects] = await Promise.all([
-          dolva.store.get(KEYS.recents),
-          dolva.store.get(KEYS.folderProjects),
-        ]);
+        const kept = await KEPT.load();
         if (!still()) return;
-        set({
-          recents: readRecents(recents),
-          folderProjects: readFolderProjects(folderProjects),
-          hydrated: true,
-        });
+        set({ ...kept, hydrated: true });
       }
       await get().refreshMissing();
     },
@@ -201,9 +194,9 @@ export const FolderStore = createStore<Folders>()((set, get) => {
     async seedRecents() {
       if (!get().hydrated || !ProjectsStore.getState().loaded) return;
       const still = users.current();
-      const first = await exclusively(KEYS.seeded, async () => {
-        if (await dolva.store.get(KEYS.seeded)) return false;
-        await dolva.store.set(KEYS.seeded, true);
+      const first = await exclusively(SEEDED_KEY, async () => {
+        if (await dolva.store.get(SEEDED_KEY)) return false;
+        await dolva.store.set(SEEDED_KEY, true);
         return true;
       });
       if (!first) return;

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { saveSetting } from '../settings/storedRecord';
+import { keptSettings } from '../settings/keptSettings';
 
 export type PaneSide = 'left' | 'right';
 
@@ -36,13 +36,6 @@ interface Layout extends PaneState {
   hydrate(): Promise<void>;
 }
 
-const KEYS = {
-  leftW: 'ui.workbench.leftW',
-  rightW: 'ui.workbench.rightW',
-  leftOpen: 'ui.workbench.leftOpen',
-  rightOpen: 'ui.workbench.rightOpen',
-} as const;
-
 function clampWidth(width: number, min: number, max: number): number {
   return Math.min(max, Math.max(min, Math.round(width)));
 }
@@ -62,25 +55,31 @@ function storedWidth(side: PaneSide, value: unknown): number {
   return clampWidth(typeof value === 'number' && !Number.isNaN(value) ? value : initial, min, max);
 }
 
+const readOpen = (stored: unknown) => Boolean(stored ?? true);
+
+const KEPT = keptSettings<PaneState>({
+  leftW: ['ui.workbench.leftW', (stored) => storedWidth('left', stored)],
+  rightW: ['ui.workbench.rightW', (stored) => storedWidth('right', stored)],
+  leftOpen: ['ui.workbench.leftOpen', readOpen],
+  rightOpen: ['ui.workbench.rightOpen', readOpen],
+});
+
 /** The widths as the settings hold them, so that unchanged ones are not written again. */
 const written = { leftW: Number.NaN, rightW: Number.NaN };
 
 export const LayoutStore = createStore<Layout>()((set, get) => ({
-  leftW: PANE_WIDTHS.left.initial,
-  rightW: PANE_WIDTHS.right.initial,
-  leftOpen: true,
-  rightOpen: true,
+  ...KEPT.defaults(),
 
   setLeftW: (width) => set((panes) => ({ leftW: fittingWidth('left', panes, width) })),
   setRightW: (width) => set((panes) => ({ rightW: fittingWidth('right', panes, width) })),
 
   setLeftOpen: (leftOpen) => {
     set({ leftOpen });
-    saveSetting(KEYS.leftOpen, leftOpen);
+    KEPT.save('leftOpen', leftOpen);
   },
   setRightOpen: (rightOpen) => {
     set({ rightOpen });
-    saveSetting(KEYS.rightOpen, rightOpen);
+    KEPT.save('rightOpen', rightOpen);
   },
   toggleLeft: () => get().setLeftOpen(!get().leftOpen),
   toggleRight: () => get().setRightOpen(!get().rightOpen),
@@ -90,20 +89,14 @@ export const LayoutStore = createStore<Layout>()((set, get) => ({
       const width = get()[key];
       if (width === written[key]) continue;
       written[key] = width;
-      saveSetting(KEYS[key], width);
+      KEPT.save(key, width);
     }
   },
 
   hydrate: async () => {
-    const [leftW, rightW, leftOpen, rightOpen] = await Promise.all([
-      dolva.store.get(KEYS.leftW),
-      dolva.store.get(KEYS.rightW),
-      dolva.store.get(KEYS.leftOpen),
-      dolva.store.get(KEYS.rightOpen),
-    ]);
-    written.leftW = storedWidth('left', leftW);
-    written.rightW = storedWidth('right', rightW);
-    set({ ...written, leftOpen: Boolean(leftOpen ?? true), rightOpen: Boolean(rightOpen ?? true) });
+    const kept = await KEPT.load();
+    Object.assign(written, { leftW: kept.leftW, rightW: kept.rightW });
+    set(kept);
     // The same function each time, so that a second call adds no second listener.
     window.addEventListener('pagehide', get().persist);
   },

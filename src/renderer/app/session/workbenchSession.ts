@@ -4,7 +4,7 @@ import type { StillCurrent } from '../backend/turns';
 import { kindOnDisk } from '../explorer/kindOnDisk';
 import { pathKey } from '../folders/pathKey';
 import { ProjectsStore } from '../projects/ProjectsStore';
-import { saveSetting } from '../settings/storedRecord';
+import { saveSetting } from '../settings/keptSettings';
 import { type DocumentTab, EditorTabsStore, localPathOf } from '../tabs/EditorTabsStore';
 import { isTabKind } from '../tabs/tabKinds';
 

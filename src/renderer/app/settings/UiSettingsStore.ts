@@ -8,17 +8,20 @@ import { attachFiles } from '../../../shared/userCommands';
 import { onSignOut } from '../auth/resetAllStores';
 import { coreErrorMessage } from '../backend/coreErrorMessage';
 import { applyPageTheme, initialTheme } from '../theme/pageTheme';
-import { type CommandNotes, editNote, noteText, readNotes } from './commandNotes';
-import { changeStored, saveSetting } from './storedRecord';
+import { editNote, noteText, readNotes } from './commandNotes';
+import { type KeptValues, keptSettings } from './keptSettings';
 
 export type ApprovalMode = 'ask' | 'auto';
 
-export interface UiSettings {
-  readonly theme: Theme;
+const KEPT = keptSettings({
+  theme: ['ui.theme', (stored) => (isTheme(stored) ? stored : initialTheme())],
   /** With `auto`, the chat client answers the service's approval requests itself. */
-  readonly approvalMode: ApprovalMode;
-  readonly subagentsEnabled: boolean;
-  readonly commandNotes: CommandNotes;
+  approvalMode: ['ui.approvalMode', (stored): ApprovalMode => (stored === 'auto' ? 'auto' : 'ask')],
+  subagentsEnabled: ['ui.subagentsEnabled', (stored) => stored !== false],
+  commandNotes: ['ui.commandNotes', readNotes],
+});
+
+export interface UiSettings extends KeptValues<typeof KEPT> {
   /** As the core pushes it. */
   readonly computer: ComputerState;
   readonly settingsOpen: boolean;
@@ -48,13 +51,6 @@ export interface UiSettings {
   closeShare(): void;
 }
 
-const KEYS = {
-  theme: 'ui.theme',
-  approvalMode: 'ui.approvalMode',
-  subagentsEnabled: 'ui.subagentsEnabled',
-  commandNotes: 'ui.commandNotes',
-} as const;
-
 export const UiSettingsStore = createStore<UiSettings>()((set, get) => {
   let notesBeingStored = 0;
 
@@ -62,7 +58,7 @@ export const UiSettingsStore = createStore<UiSettings>()((set, get) => {
   function changeNote(commandId: string, edit: (note: CommandNote) => CommandNote): void {
     set({ commandNotes: editNote(get().commandNotes, commandId, edit) });
     notesBeingStored++;
-    changeStored(KEYS.commandNotes, readNotes, (notes) => editNote(notes, commandId, edit))
+    KEPT.change('commandNotes', (notes) => editNote(notes, commandId, edit))
       .finally(() => notesBeingStored--)
       .then(
         // A later edit is on its way, and its answer will have this one in it.
@@ -72,10 +68,7 @@ export const UiSettingsStore = createStore<UiSettings>()((set, get) => {
   }
 
   return {
-    theme: initialTheme(),
-    approvalMode: 'ask',
-    subagentsEnabled: true,
-    commandNotes: {},
+    ...KEPT.defaults(),
     computer: { active: false, kill_switch_armed: false, target_app: null },
     settingsOpen: false,
     settingsSection: null,
@@ -84,34 +77,23 @@ export const UiSettingsStore = createStore<UiSettings>()((set, get) => {
     shareProjectId: null,
 
     async hydrate() {
-      const [theme, approvalMode, subagentsEnabled, commandNotes] = await Promise.all([
-        dolva.store.get(KEYS.theme),
-        dolva.store.get(KEYS.approvalMode),
-        dolva.store.get(KEYS.subagentsEnabled),
-        dolva.store.get(KEYS.commandNotes),
-      ]);
-      const known = isTheme(theme) ? theme : initialTheme();
-      applyPageTheme(known);
-      set({
-        theme: known,
-        approvalMode: approvalMode === 'auto' ? 'auto' : 'ask',
-        subagentsEnabled: subagentsEnabled !== false,
-        commandNotes: readNotes(commandNotes),
-      });
+      const kept = await KEPT.load();
+      applyPageTheme(kept.theme);
+      set(kept);
     },
 
     setTheme(theme) {
       set({ theme });
       applyPageTheme(theme);
-      saveSetting(KEYS.theme, theme);
+      KEPT.save('theme', theme);
     },
     setApprovalMode(approvalMode) {
       set({ approvalMode });
-      saveSetting(KEYS.approvalMode, approvalMode);
+      KEPT.save('approvalMode', approvalMode);
     },
     setSubagentsEnabled(subagentsEnabled) {
       set({ subagentsEnabled });
-      saveSetting(KEYS.subagentsEnabled, subagentsEnabled);
+      KEPT.save('subagentsEnabled', subagentsEnabled);
     },
 
     setCommandText: (commandId, text) => changeNote(commandId, (note) => ({ ...note, text: noteText(text) })),
