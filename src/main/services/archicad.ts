@@ -1,3 +1,4 @@
+import type { ArchicadLiveState } from '../../shared/cad/archicad/link';
 import type {
   ArchicadAddonStatus,
   ArchicadCallAnswer,
@@ -7,7 +8,6 @@ import type {
   CadAnswer,
   CadRequest,
   JournalLine,
-  LiveState,
   OpsBatch,
 } from '../../shared/records/cad';
 import type { PrepareOptions, PrepareResult } from '../../shared/records/models';
@@ -65,7 +65,7 @@ export interface Archicad extends ArchicadExports {
     options: PrepareOptions,
   ): Promise<PrepareResult>;
   cancelPlan(path: string): void;
-  watch(path: string, page: ShellPage): Promise<LiveState>;
+  watch(path: string, page: ShellPage): Promise<ArchicadLiveState>;
   unwatch(path: string, page: ShellPage): void;
   readView(path: string, view: string, force: boolean, fresh: boolean): Promise<ArchicadViewAnswer>;
   call(request: CadRequest): Promise<ArchicadCallAnswer>;
@@ -151,6 +151,12 @@ export function createArchicad(): Archicad {
       revision: null,
       agentBusy: false,
       port: null,
+      document: 'closed',
+      addon: null,
+      addonProblem: null,
+      tracking: false,
+      savedAt: null,
+      activeWindow: null,
     }),
     unwatch: () => {},
     readView: async () => REFUSED,

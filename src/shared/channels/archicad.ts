@@ -1,4 +1,10 @@
 import type {
+  ArchicadLiveEvent,
+  ArchicadLiveState,
+  ArchicadPlanPatch,
+  ArchicadSelection,
+} from '../cad/archicad/link';
+import type {
   ArchicadCallAnswer,
   ArchicadProjectRequest,
   ArchicadUndoState,
@@ -6,20 +12,18 @@ import type {
   CadAnswer,
   CadRequest,
   JournalLine,
-  LiveNotice,
-  LiveState,
   OpsBatch,
 } from '../records/cad';
 import { of, push, request } from './table';
 
 // biome-ignore format: with a row a line it reads as the table it is.
 export const archicadChannels = {
-  MODELS_ARCHICAD_WATCH: request('dolva:models:archicad-watch', 'models', 'watchArchicad', of<(path: string) => LiveState>()),
+  MODELS_ARCHICAD_WATCH: request('dolva:models:archicad-watch', 'models', 'watchArchicad', of<(path: string) => ArchicadLiveState>()),
   MODELS_ARCHICAD_UNWATCH: request('dolva:models:archicad-unwatch', 'models', 'unwatchArchicad', of<(path: string) => void>()),
-  MODELS_ARCHICAD_LIVE: push('dolva:models:archicad-live', 'models', 'onArchicadLive', of<(state: LiveState) => void>()),
-  MODELS_ARCHICAD_PATCH: push('dolva:models:archicad-patch', 'models', 'onArchicadPatch', of<(notice: LiveNotice) => void>()),
-  MODELS_ARCHICAD_EVENT: push('dolva:models:archicad-event', 'models', 'onArchicadEvent', of<(notice: LiveNotice) => void>()),
-  MODELS_ARCHICAD_SELECTION: push('dolva:models:archicad-selection', 'models', 'onArchicadSelection', of<(notice: LiveNotice) => void>()),
+  MODELS_ARCHICAD_LIVE: push('dolva:models:archicad-live', 'models', 'onArchicadLive', of<(state: ArchicadLiveState) => void>()),
+  MODELS_ARCHICAD_PATCH: push('dolva:models:archicad-patch', 'models', 'onArchicadPatch', of<(patch: ArchicadPlanPatch) => void>()),
+  MODELS_ARCHICAD_EVENT: push('dolva:models:archicad-event', 'models', 'onArchicadEvent', of<(event: ArchicadLiveEvent) => void>()),
+  MODELS_ARCHICAD_SELECTION: push('dolva:models:archicad-selection', 'models', 'onArchicadSelection', of<(selection: ArchicadSelection) => void>()),
   MODELS_ARCHICAD_VIEW: request('dolva:models:archicad-view', 'models', 'readArchicadView', of<(path: string, view: string, force?: boolean, fresh?: boolean) => ArchicadViewAnswer>(), { pass: (path, view, force, fresh) => [path, view, force === true, fresh === true] }),
   ARCHICAD_CALL: request('dolva:archicad:call', 'archicad', 'call', of<(request: CadRequest) => ArchicadCallAnswer>()),
   ARCHICAD_UI: request('dolva:archicad:ui', 'archicad', 'ui', of<(path: string, request: CadRequest) => ArchicadCallAnswer>()),

@@ -88,6 +88,7 @@ export class Journal implements ArchicadJournal {
     savedAt: null,
     activeWindow: null,
   };
+  #written = Promise.resolve();
   #lastStatus = JSON.stringify(this.status());
   #saves = 0;
   #notifiedAt = 0;
@@ -132,11 +133,11 @@ export class Journal implements ArchicadJournal {
     void this.reconnect();
   }
 
-  /** Resolves when Archicad has forgotten the listener and the state that it kept. */
+  /** Resolves when all is written, and Archicad has forgotten the listener and the state that it kept. */
   async stop(): Promise<void> {
     this.#flush();
     this.#owner.end();
-    await Promise.all([this.#connection?.stop(), this.#endSession()]);
+    await Promise.all([this.#connection?.stop(), this.#endSession(), this.#written]);
   }
 
   status(): JournalStatus {
@@ -303,7 +304,7 @@ export class Journal implements ArchicadJournal {
     const ids = idsOf(set);
     const hasElements = ids.length > 0;
     if (hasElements) this.#isModified = true;
-    void this.lines.append({
+    this.#written = this.lines.append({
       writer: 'desktop',
       source,
       kind: set.reopened && !hasElements ? 'opened' : 'change',

@@ -1,0 +1,200 @@
+import { afterEach, beforeEach, expect, type MockInstance, test, vi } from 'vitest';
+import type { ArchicadPlanPatch } from '../../shared/cad/archicad/link';
+import { Notice } from '../../shared/lifecycle';
+import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell';
+import { AgentWork } from '../cad/AgentWork';
+import type {
+  ArchicadJournal,
+  ArchicadJournals,
+  ArchicadPlans,
+  ChangeSet,
+  JournalStatus,
+  PlanPatch,
+  ProjectEvent,
+} from './parts';
+import { testFacts } from './testing/facts';
+import { createArchicadWatches } from './watches';
+
+const FILE = '/home/ada/House.pln';
+const shell = new ScriptedShell();
+let isBusy: MockInstance<AgentWork['isBusy']>;
+let end = async () => {};
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  isBusy = vi.spyOn(AgentWork.prototype, 'isBusy').mockResolvedValue(false);
+});
+afterEach(async () => {
+  await end();
+  vi.useRealTimers();
+});
+
+const NO_PATCH: PlanPatch = { elements: [], removed: [], pendingPolygons: [], elsewhere: [], undecided: [] };
+
+function begin() {
+  const sets = new Notice<[ChangeSet]>();
+  const events = new Notice<[ProjectEvent]>();
+  const selections = new Notice<Parameters<Parameters<ArchicadJournal['onSelection']>[0]>>();
+  const status = { state: 'live', message: '', port: 1, addon: null } as JournalStatus;
+  // Only what a watch asks of them.
+  const journal = {
+    file: FILE,
+    status: () => status,
+    revision: () => ({ revision: 's.0.0', counter: 0, session: 's', serial: '' }),
+    reconnect: async () => {},
+    ...{ onSet: sets.on, onProject: events.on, onSelection: selections.on, onStatus: new Notice().on },
+  } as unknown as ArchicadJournal;
+  const journals = {
+    acquireJournal: vi.fn(async () => journal),
+    releaseJournal: vi.fn(),
+    stopAllJournals: vi.fn(async () => {}),
+  };
+  const plans = {
+    readPlanPatch: vi.fn(async (..._asked: Parameters<ArchicadPlans['readPlanPatch']>) => NO_PATCH),
+    refreshPlanStories: vi.fn(async () => [{ index: 0, name: 'Ground floor', level: 0, height: 3 }]),
+    floorPlanInFront: vi.fn(async () => true),
+  };
+  const markModelStale = vi.fn();
+  const watches = createArchicadWatches(testFacts({ markModelStale }), {
+    journals: journals as unknown as ArchicadJournals,
+    plans: plans as unknown as ArchicadPlans,
+  });
+  end = watches.stopAllArchicadWatches;
+  let counter = 0;
+  const change = (lists: Partial<ChangeSet>) => {
+    counter += 1;
+    const set = { added: [], modified: [], deleted: [], op: null, label: null, checkpoint: false };
+    sets.emit({ ...set, source: 'archicad', counter, revision: `s.${counter}.0`, at: '', ...lists });
+  };
+  return { watches, journals, plans, markModelStale, change, events, selections };
+}
+
+const pushedTo = (page: ScriptedPage, channel: string) =>
+  page.pushed.filter(([key]) => key === `MODELS_ARCHICAD_${channel}`).map(([, record]) => record);
+const patchesOf = (page: ScriptedPage) => pushedTo(page, 'PATCH') as readonly ArchicadPlanPatch[];
+const idsNamed = (count: number) => Array.from({ length: count }, (_, place) => `ID-${place}`);
+
+function leave(page: ScriptedPage): void {
+  page.destroyed = true;
+  page.onDestroyed.emit();
+}
+
+test('pages share a watch, each under its own path, and it ends with the last of them', async () => {
+  const { watches, journals, change } = begin();
+  const [first, second] = [new ScriptedPage(1, shell), new ScriptedPage(2, shell)];
+  await watches.watchArchicadProject(FILE, first);
+  const state = await watches.watchArchicadProject('~/House.pln', second);
+  expect(state).toMatchObject({ path: '~/House.pln', document: 'open', revision: 's.0.0' });
+  expect(journals.acquireJournal).toHaveBeenCalledTimes(1);
+  change({ deleted: ['A'] });
+  expect(pushedTo(first, 'EVENT')).toMatchObject([{ path: FILE, ids: ['A'] }]);
+  expect(pushedTo(second, 'EVENT')).toMatchObject([{ path: '~/House.pln' }]);
+  leave(first);
+  expect(watches.archicadViewerWatching(FILE)).toBe(true);
+  watches.unwatchArchicadProject('~/House.pln', second);
+  expect(watches.archicadViewerWatching(FILE)).toBe(false);
+  await vi.runAllTimersAsync();
+  expect(journals.releaseJournal).toHaveBeenCalledTimes(1);
+});
+
+test('a page that leaves while its watch is made leaves none behind, nor does one that fails', async () => {
+  const { watches, journals } = begin();
+  const page = new ScriptedPage(1, shell);
+  const watching = watches.watchArchicadProject(FILE, page);
+  leave(page);
+  await watching;
+  expect(watches.archicadViewerWatching(FILE)).toBe(false);
+  expect(journals.releaseJournal).toHaveBeenCalledTimes(1);
+  journals.acquireJournal.mockRejectedValueOnce(new Error('no port'));
+  await expect(watches.watchArchicadProject(FILE, new ScriptedPage(2, shell))).rejects.toThrow('no port');
+  expect(watches.archicadViewerWatching(FILE)).toBe(false);
+});
+
+test('changes that come together are read together', async () => {
+  const { watches, plans, change, markModelStale } = begin();
+  const page = new ScriptedPage(1, shell);
+  await watches.watchArchicadProject(FILE, page);
+  change({ added: ['NEW'], modified: idsNamed(700) });
+  change({ deleted: ['NEW'] });
+  await vi.advanceTimersByTimeAsync(100);
+  expect(pushedTo(page, 'EVENT')[0]).toMatchObject({ ids: { length: 500 }, truncated: true });
+  expect(plans.readPlanPatch.mock.calls).toEqual([[FILE, 1, idsNamed(700), ['NEW']]]);
+  expect(patchesOf(page)).toMatchObject([{ revision: 's.2.0', pending3d: true }]);
+  expect(markModelStale).toHaveBeenCalledTimes(1);
+
+  plans.readPlanPatch.mockResolvedValueOnce({ ...NO_PATCH, elsewhere: ['FAR'] });
+  change({ modified: ['FAR'] });
+  await vi.advanceTimersByTimeAsync(100);
+  expect(patchesOf(page)[1]).toMatchObject({ pending3d: false });
+  expect(markModelStale).toHaveBeenCalledTimes(1);
+});
+
+test('stories come without elements', async () => {
+  const { watches, plans, events } = begin();
+  const page = new ScriptedPage(1, shell);
+  await watches.watchArchicadProject(FILE, page);
+  events.emit({ event: 'ChangeProjectDB', cause: 'StoriesEdited', sequence: 1 });
+  await vi.advanceTimersByTimeAsync(100);
+  expect(patchesOf(page)).toMatchObject([{ elements: [], stories: [{ name: 'Ground floor' }] }]);
+  expect(plans.readPlanPatch).not.toHaveBeenCalled();
+});
+
+test('what can’t be read is tried again, and given up with a word to the user', async () => {
+  const { watches, plans, change } = begin();
+  const page = new ScriptedPage(1, shell);
+  await watches.watchArchicadProject(FILE, page);
+  plans.readPlanPatch.mockRejectedValue(new Error('busy'));
+  change({ modified: ['A', 'B'] });
+  await vi.advanceTimersByTimeAsync(100);
+  change({ deleted: ['B'] });
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(plans.readPlanPatch.mock.calls.map(([, , ...ids]) => ids)).toEqual([
+    [['A', 'B'], []],
+    ...Array.from({ length: 3 }, () => [['A'], ['B']]),
+  ]);
+  expect(pushedTo(page, 'LIVE')).toMatchObject([{ message: expect.stringMatching(/could not be read/) }]);
+});
+
+test('while an agent works in the project, nothing is read and the 3D model counts as old', async () => {
+  const { watches, plans, change, markModelStale } = begin();
+  const page = new ScriptedPage(1, shell);
+  await watches.watchArchicadProject(FILE, page);
+  isBusy.mockResolvedValue(true);
+  change({ modified: ['A'] });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(plans.readPlanPatch).not.toHaveBeenCalled();
+  expect(markModelStale).toHaveBeenCalledTimes(1);
+  isBusy.mockResolvedValue(false);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(plans.readPlanPatch).toHaveBeenCalledWith(FILE, 1, ['A'], []);
+});
+
+test('elements without an outline follow once the floor plan is in front', async () => {
+  const { watches, plans, change } = begin();
+  const page = new ScriptedPage(1, shell);
+  await watches.watchArchicadProject(FILE, page);
+  plans.floorPlanInFront.mockResolvedValueOnce(false);
+  plans.readPlanPatch.mockResolvedValueOnce({ ...NO_PATCH, pendingPolygons: ['A'], undecided: ['B'] });
+  change({ added: ['A', 'B'] });
+  await vi.advanceTimersByTimeAsync(7000);
+  expect(patchesOf(page)).toMatchObject([{ pendingPolygons: 2 }]);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(patchesOf(page)).toMatchObject([{}, { pendingPolygons: 0 }]);
+  expect(plans.readPlanPatch).toHaveBeenLastCalledWith(FILE, 1, ['A', 'B'], []);
+});
+
+test('only what the user selects is told, not what Archicad selects after an edit', async () => {
+  const { watches, change, selections } = begin();
+  const page = new ScriptedPage(1, shell);
+  await watches.watchArchicadProject(FILE, page);
+  const select = (...guids: string[]) =>
+    selections.emit({ sequence: 1, guids, truncated: false, selectedCount: guids.length });
+  change({ added: ['NEW'] });
+  select('NEW');
+  select('NEW', 'OLD');
+  await vi.advanceTimersByTimeAsync(2300);
+  select('NEW');
+  await vi.advanceTimersByTimeAsync(300);
+  expect(pushedTo(page, 'SELECTION')).toMatchObject([{ guids: ['NEW', 'OLD'] }, { guids: ['NEW'] }]);
+});

@@ -1,0 +1,201 @@
+import type { ArchicadLiveEvent, ArchicadLiveState } from '../../shared/cad/archicad/link';
+import { addonProblemText } from '../../shared/cad/archicad/plugin';
+import { Owner } from '../../shared/lifecycle';
+import { expandUserPath } from '../agent/paths/expandUserPath';
+import { DocumentMap } from '../cad/DocumentMap';
+import { WatchingPages } from '../cad/WatchingPages';
+import { idsOf } from './journal/ChangeLog';
+import type {
+  ArchicadFacts,
+  ArchicadJournal,
+  ArchicadJournals,
+  ArchicadPlans,
+  ArchicadWatches,
+  ChangeSet,
+  ProjectEvent,
+} from './parts';
+import { PlanPatches } from './planPatches';
+
+const MOST_IDS = 500;
+const SELECTION_MS = 300;
+const OWN_SELECTION_MS = 2300;
+
+const EVENT_KINDS = new Map<string, ArchicadLiveEvent['kind']>([
+  ['Save', 'saved'],
+  ['Open', 'opened'],
+  ['New', 'opened'],
+  ['NewAndReset', 'opened'],
+  ['Close', 'closed'],
+  ['Quit', 'closed'],
+]);
+
+const UNREAD = 'Some edits could not be read from Archicad. Use Refresh to update.';
+
+type WatchFacts = Pick<ArchicadFacts, 'home' | 'env' | 'agentWork' | 'markModelStale'>;
+
+interface Parts {
+  readonly journals: ArchicadJournals;
+  readonly plans: ArchicadPlans;
+}
+
+export function createArchicadWatches(facts: WatchFacts, parts: Parts): ArchicadWatches {
+  const watches = new DocumentMap<Watch>();
+  const expand = (path: string) => expandUserPath(path, facts.home, facts.env);
+
+  const begin = (file: string): Watch => {
+    const watch = new Watch(file, facts, parts, () => {
+      if (watches.get(file) === watch) watches.delete(file);
+    });
+    watches.set(file, watch);
+    return watch;
+  };
+
+  return {
+    async watchArchicadProject(path, page) {
+      const file = expand(path);
+      const watch = watches.get(file) ?? begin(file);
+      // Before anything is waited for, so that a page that leaves meanwhile ends its watch.
+      watch.pages.add(page, path);
+      const journal = await watch.journal;
+      await journal.reconnect();
+      return { ...stateOf(journal), path };
+    },
+    unwatchArchicadProject(path, page) {
+      watches.get(expand(path))?.pages.remove(page);
+    },
+    async stopAllArchicadWatches() {
+      for (const watch of watches.values()) watch.stop();
+      await parts.journals.stopAllJournals();
+    },
+    noteArchicadStoriesEdited(path) {
+      watches.get(expand(path))?.noteStories();
+    },
+    archicadViewerWatching: (path) => watches.get(expand(path)) !== undefined,
+  };
+}
+
+/** One project, for all pages that show it. */
+class Watch {
+  readonly pages = new WatchingPages(() => this.stop());
+  readonly journal: Promise<ArchicadJournal>;
+  readonly #owner: Owner;
+  #patches: PlanPatches | null = null;
+  /** When elements were last touched, the latest at the end. */
+  readonly #touched = new Map<string, number>();
+
+  constructor(
+    private readonly file: string,
+    private readonly facts: WatchFacts,
+    private readonly parts: Parts,
+    private readonly onStop: () => void,
+  ) {
+    this.#owner = new Owner(`watch of ${file}`);
+    this.journal = parts.journals.acquireJournal(file, 'viewer');
+    this.journal.then(
+      (journal) => this.#follow(journal),
+      () => this.stop(),
+    );
+  }
+
+  noteStories(): void {
+    this.#patches?.noteStories();
+  }
+
+  stop(): void {
+    if (this.#owner.ended) return;
+    this.#owner.end();
+    this.pages.clear();
+    this.onStop();
+    this.journal.then(
+      () => this.parts.journals.releaseJournal(this.file, 'viewer'),
+      () => {},
+    );
+  }
+
+  #follow(journal: ArchicadJournal): void {
+    if (this.#owner.ended) return;
+    const patches = new PlanPatches(
+      this.file,
+      journal,
+      this.parts.plans,
+      this.facts,
+      (patch) => this.pages.push('MODELS_ARCHICAD_PATCH', patch),
+      () => this.pages.push('MODELS_ARCHICAD_LIVE', { ...stateOf(journal), message: UNREAD }),
+    );
+    this.#patches = patches;
+    this.#owner.own(() => patches.stop());
+    this.#owner.own(journal.onStatus(() => this.pages.push('MODELS_ARCHICAD_LIVE', stateOf(journal))));
+    this.#owner.own(journal.onSet((set) => this.#noteSet(set, patches)));
+    this.#owner.own(
+      journal.onProject((event) => {
+        this.#tellEvent(event, journal);
+        if (event.event === 'ChangeProjectDB' && event.cause === 'StoriesEdited') patches.noteStories();
+      }),
+    );
+    this.#owner.own(
+      journal.onSelection((selection) => {
+        setTimeout(() => {
+          const { guids, truncated } = selection;
+          const isOwn = guids.length > 0 && !truncated && this.#areJustTouched(guids);
+          if (!this.#owner.ended && !isOwn) this.pages.push('MODELS_ARCHICAD_SELECTION', selection);
+        }, SELECTION_MS).unref();
+      }),
+    );
+  }
+
+  #noteSet(set: ChangeSet, patches: PlanPatches): void {
+    const { source, op, label, revision, counter, at } = set;
+    const ids = idsOf(set);
+    this.pages.push('MODELS_ARCHICAD_EVENT', {
+      t: at,
+      kind: 'change',
+      source,
+      ids: ids.slice(0, MOST_IDS),
+      ...(ids.length > MOST_IDS && { truncated: true }),
+      op,
+      label,
+      revision,
+      counter,
+    });
+    const now = Date.now();
+    for (const id of [...set.added, ...set.modified]) {
+      this.#touched.delete(id);
+      this.#touched.set(id, now);
+    }
+    for (const [id, time] of this.#touched) {
+      if (now - time < OWN_SELECTION_MS) break;
+      this.#touched.delete(id);
+    }
+    patches.noteSet(set);
+  }
+
+  #tellEvent({ event, cause }: ProjectEvent, journal: ArchicadJournal): void {
+    const { revision, counter } = journal.revision();
+    this.pages.push('MODELS_ARCHICAD_EVENT', {
+      t: new Date().toISOString(),
+      kind: EVENT_KINDS.get(event) ?? 'project',
+      source: 'archicad',
+      ids: [],
+      event,
+      cause,
+      revision,
+      counter,
+    });
+  }
+
+  /** Archicad selects what an edit has made, which is no choice of the user's. */
+  #areJustTouched(guids: readonly string[]): boolean {
+    const since = Date.now() - OWN_SELECTION_MS;
+    return guids.every((guid) => (this.#touched.get(guid) ?? 0) > since);
+  }
+}
+
+function stateOf(journal: ArchicadJournal): Omit<ArchicadLiveState, 'path'> {
+  const status = journal.status();
+  return {
+    ...status,
+    revision: status.state === 'live' ? journal.revision().revision : null,
+    document: status.port === null ? 'closed' : 'open',
+    addonProblem: status.port === null ? null : addonProblemText(status.addon),
+  };
+}
