@@ -1,4 +1,5 @@
 import { hostname } from 'node:os';
+import { cadFileType } from '../shared/cad/programs';
 import { expandHome } from '../shell/expandHome';
 import type { DesktopShell } from '../shell/shell';
 import { textOf } from './handlers/arguments';
@@ -6,7 +7,6 @@ import type { HandlersOf } from './handlers/handler';
 import { nativeModuleStatus } from './os/nativeModules';
 import type { SettingsStore } from './settings';
 
-const ARCHICAD_FILE = /\.(pln|pla|tpl|bpn)$/i;
 const OPENABLE_ADDRESS = /^(https?:\/\/|mailto:)/i;
 
 /** What pages learn of the app itself, and what they have other programs open. */
@@ -30,7 +30,7 @@ export function createApp({ shell, settings, platform, home, archicad }: AppNeed
   const openPath = async (path: string): Promise<string> => {
     const file = expandHome(path, home);
     // Archicad's own file type opens whichever version is newest, not one that can read the project.
-    if (ARCHICAD_FILE.test(file)) return (await archicad.showInArchicad(file)) ?? '';
+    if (cadFileType(file)?.program === 'archicad') return (await archicad.showInArchicad(file)) ?? '';
     return system.openPath(file);
   };
 

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { extname, isAbsolute } from 'node:path';
+import { cadFileType, projectProgram } from '../../shared/cad/programs';
 import type { Owner } from '../../shared/lifecycle';
 import type {
   CaptureRequest,
@@ -49,13 +50,6 @@ const PASS_THROUGH_MODEL_EXTENSIONS: ReadonlySet<string> = new Set([
   'stl',
 ]);
 
-const APPS: ReadonlyMap<string, string> = new Map([
-  ['blend', 'blender'],
-  ['pln', 'archicad'],
-  ['rvt', 'revit'],
-  ['3dm', 'rhino'],
-]);
-
 export function createModels(facts: ModelsNeeds): Models {
   const { home, env, archicad, revit, rhino } = facts;
   const jobs = new PrepareJobs();
@@ -86,7 +80,7 @@ export function createModels(facts: ModelsNeeds): Models {
     async prepare(given, progress, options) {
       const path = expand(given);
       const extension = extname(path).slice(1).toLowerCase();
-      const app = APPS.get(extension) ?? 'none';
+      const app = cadFileType(path)?.program ?? 'none';
       if (!isAbsolute(path) || !existsSync(path)) {
         return { status: 'failed', app, message: `The file is not on this machine: ${given}`, path: given };
       }
@@ -114,11 +108,11 @@ export function createModels(facts: ModelsNeeds): Models {
 
       MODELS_PREPARE_PLAN: (caller, path, options) => {
         const progress = progressTo(caller, path);
-        const name = textOf(path).trim().toLowerCase();
-        if (name.endsWith('.rvt')) {
+        const program = projectProgram(textOf(path));
+        if (program === 'revit') {
           return revit.preparePlan(path, progress, { ...options, sender: caller.page });
         }
-        if (name.endsWith('.3dm')) {
+        if (program === 'rhino') {
           return { status: 'unsupported', app: 'rhino', message: 'Rhino models have no plan package.', path };
         }
         return archicad.preparePlan(path, progress, options ?? {});

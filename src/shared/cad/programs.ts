@@ -58,3 +58,9 @@ export function projectProgram(path: string | null | undefined): CadProgramId | 
   const type = cadFileType(path);
   return type?.isProject ? type.program : null;
 }
+
+/** Whether a document's tab follows the running program instead of reading the file. */
+export function followsProgram(path: string | null | undefined): boolean {
+  const program = projectProgram(path);
+  return program === 'archicad' || program === 'revit';
+}

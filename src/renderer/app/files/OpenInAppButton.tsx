@@ -1,7 +1,8 @@
 import { ExternalLink } from 'lucide-react';
 import { toast } from 'sonner';
+import { cadFileType } from '../../../shared/cad/programs';
 import { GlassButton } from '../../kit/GlassButton';
-import { extensionOf, fileNameOf } from '../../kit/text';
+import { fileNameOf } from '../../kit/text';
 import { coreErrorMessage } from '../backend/coreErrorMessage';
 
 const OPEN_APP_LABELS = {
@@ -15,15 +16,8 @@ const OPEN_APP_LABELS = {
 
 export type OpenApp = keyof typeof OPEN_APP_LABELS;
 
-const OPEN_IN_APP_BY_EXTENSION: Readonly<Record<string, OpenApp | undefined>> = {
-  '3dm': 'rhino',
-  blend: 'blender',
-  pln: 'archicad',
-  rvt: 'revit',
-};
-
 export function pickOpenApp(src: string, app: OpenApp = 'none'): OpenApp {
-  return app === 'none' ? (OPEN_IN_APP_BY_EXTENSION[extensionOf(src)] ?? 'none') : app;
+  return app === 'none' ? toOpenApp(cadFileType(src)?.program) : app;
 }
 
 /** As it reads within a sentence; `app` may be any text of the core. */

@@ -1,8 +1,8 @@
+import { followsProgram } from '../../../shared/cad/programs';
 import { fileNameOf } from '../../kit/text';
 import { type DocumentTab, EditorTabsStore, fileTabId, tabSets } from './EditorTabsStore';
 import { type ReferencePlace, resolveReference } from './fileSearch';
 import { isHttpUrl, isOpenableTarget, type TabKind, tabKindForPath } from './tabKinds';
-import { isHostProjectFile } from './vendorBim';
 
 export interface FileTabOptions extends ReferencePlace {
   readonly title?: string;
@@ -41,7 +41,7 @@ export interface ModelSelection {
 /** Opens a model with some of its elements selected. */
 export function openModelSelection(path: string, { model_name, items }: ModelSelection): void {
   // Their editors select in the running CAD program.
-  if (isHostProjectFile(path)) openFileTab(path);
+  if (followsProgram(path)) openFileTab(path);
   else openFileTab(path, { title: model_name, kind: 'model', data: { select: items.map(({ id }) => id) } });
 }
 

@@ -1,5 +1,5 @@
+import { CAD_EXTENSIONS } from '../../../shared/cad/programs';
 import { extensionOf } from '../../kit/text';
-import { VENDOR_BIM_EXTENSIONS } from './vendorBim';
 
 /** Which viewer shows a tab. */
 export const TAB_KINDS = [
@@ -37,8 +37,9 @@ const KINDS_OF_FILES: readonly (readonly [TabKind, ReadonlySet<string>])[] = [
   ['xlsx', set('xlsx xls xlsm')],
   ['csv', set('csv tsv')],
   ['docx', set('docx')],
-  ['bim', new Set(Object.keys(VENDOR_BIM_EXTENSIONS))],
   ['model', set('ifc ifczip 3dm glb gltf obj fbx stl blend')],
+  // Only Archicad itself makes anything of its backups.
+  ['bim', new Set(CAD_EXTENSIONS.filter((extension) => extension !== 'bpn'))],
   ['zip', set('zip')],
   ['image', IMAGE],
   ['markdown', set('md markdown mdx')],

@@ -1,3 +1,5 @@
+import { cadFileType } from '../../../shared/cad/programs';
+
 /** What a file is to the eye: its icon and colours. Which viewer opens it is another matter. */
 export type FileKind =
   | 'pdf'
@@ -20,9 +22,6 @@ const EXTENSIONS: Readonly<Partial<Record<FileKind, string>>> = {
   word: 'doc docx rtf odt',
   excel: 'xls xlsx xlsm csv tsv',
   text: 'md markdown txt log',
-  revit: 'rvt rfa rte rft',
-  navisworks: 'nwd nwc nwf',
-  archicad: 'pln pla tpl',
   ifc: 'ifc ifczip ifcxml 3dm glb gltf obj fbx stl blend',
   dwg: 'dwg dwt dxf',
   zip: 'zip 7z rar tar gz',
@@ -42,7 +41,10 @@ export function fileKindOf(
   if (attachmentKind === 'folder' || attachmentKind === 'image') return attachmentKind;
   const named = filename?.includes('.') ? filename.split('.').at(-1) : '';
   const key = (ext || named || '').toLowerCase().replace(/^\./, '').trim();
-  return KIND_OF.get(key) ?? 'generic';
+  const known = KIND_OF.get(key);
+  if (known) return known;
+  const program = cadFileType(key)?.program;
+  return program === 'archicad' || program === 'revit' || program === 'navisworks' ? program : 'generic';
 }
 
 interface FileKindColors {

@@ -1,9 +1,9 @@
 import { Move, Orbit, Ruler, SquareSplitHorizontal } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
+import { CAD_PROGRAMS, cadFileType } from '../../../shared/cad/programs';
 import { useFileStat } from '../../app/files/fileBytes';
 import { OpenInAppButton } from '../../app/files/OpenInAppButton';
 import { pathExtension } from '../../app/tabs/tabKinds';
-import { VENDOR_BIM_APPS, vendorBimKind } from '../../app/tabs/vendorBim';
 import type { ViewerProps } from '../../app/tabs/viewer';
 import { cn } from '../../kit/cn';
 import { fileNameOf, formatBytes, middleEllipsis } from '../../kit/text';
@@ -24,14 +24,14 @@ const noView = () => Promise.reject(new Error('There is no 3D view to render yet
 /** Stands in for models that nothing here can read yet: what is known of the file, and a drawing. */
 export function BimMockViewer({ tab: { src = '', title } }: ViewerProps) {
   const extension = pathExtension(src);
-  const format = vendorBimKind(extension);
-  const vendor = format?.vendor ?? 'revit';
-  const { label, maker, app } = VENDOR_BIM_APPS[vendor];
+  const format = cadFileType(extension);
+  const program = format?.program ?? 'revit';
+  const { label, maker } = CAD_PROGRAMS[program];
   const { stat } = useFileStat(src);
   const size = stat?.exists ? formatBytes(stat.size) : '';
   const isEmpty = stat?.exists === true && stat.size === 0;
   const name = fileNameOf(src) || title;
-  const mock = bimMockData(vendor, name);
+  const mock = bimMockData(program, name);
   const data = isEmpty ? { ...mock, levels: [], groups: [] } : mock;
   const [level, setLevel] = useState<number | null>(null);
   const folder = src.slice(0, -fileNameOf(src).length - 1);
@@ -59,14 +59,7 @@ export function BimMockViewer({ tab: { src = '', title } }: ViewerProps) {
           disabled
           disabledReason={`${label} files open in a preview-only viewer for now. A render needs the real 3D view, which is not available yet.`}
         />
-        {src && (
-          <OpenInAppButton
-            src={src}
-            app={app}
-            label={app === 'none' ? 'default app' : label}
-            primary={false}
-          />
-        )}
+        {src && <OpenInAppButton src={src} primary={false} />}
       </ViewerToolbar>
       <div className="flex min-h-0 flex-1">
         <SideList className="@min-[560px]:block w-52 border-r">

@@ -1,4 +1,4 @@
-import type { BimVendor } from '../../app/tabs/vendorBim';
+import type { CadProgramId } from '../../../shared/cad/programs';
 
 export interface BimMockData {
   readonly levelsTitle: string;
@@ -41,14 +41,14 @@ const NAVISWORKS: Groups = [
 ];
 
 /** Stands in for the content of a file that can't be read yet; the same for the same name. */
-export function bimMockData(vendor: BimVendor, name: string): BimMockData {
+export function bimMockData(program: CadProgramId, name: string): BimMockData {
   const storeys = storeyNames(3 + (fnv1a32(name) % 3));
   const counted = (groups: Groups) =>
     groups.map(([group, base, range], at) => ({
       name: group,
       count: base + (fnv1a32(`${name}:${at + 1}`) % range),
     }));
-  switch (vendor) {
+  switch (program) {
     case 'navisworks':
       return {
         levelsTitle: 'Selection tree',
@@ -58,7 +58,7 @@ export function bimMockData(vendor: BimVendor, name: string): BimMockData {
       };
     case 'archicad':
       return { levelsTitle: 'Stories', levels: storeys, groupsTitle: 'Elements', groups: counted(ARCHICAD) };
-    case 'revit':
+    default:
       return { levelsTitle: 'Levels', levels: storeys, groupsTitle: 'Categories', groups: counted(REVIT) };
   }
 }

@@ -1,9 +1,9 @@
 import { Box } from 'lucide-react';
-import { isRhinoFile } from '../../app/tabs/vendorBim';
+import { projectProgram } from '../../../shared/cad/programs';
 import type { Viewer } from '../../app/tabs/viewer';
 
 export const modelViewer: Viewer = {
-  opens: ({ kind, src }) => (kind === 'ifc' || kind === 'model') && !isRhinoFile(src),
+  opens: ({ kind, src }) => (kind === 'ifc' || kind === 'model') && projectProgram(src) !== 'rhino',
   load: async () => (await import('./ModelViewer')).ModelViewer,
   icon: Box,
   asksForFeedback: true,

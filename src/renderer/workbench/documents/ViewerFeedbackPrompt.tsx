@@ -1,11 +1,11 @@
 import { X } from 'lucide-react';
 import { useStore } from 'zustand';
+import { cadFileType, followsProgram } from '../../../shared/cad/programs';
 import { FeedbackStore, VIEWER_ACTIONS } from '../../app/feedback/FeedbackStore';
 import { FolderStore } from '../../app/folders/FolderStore';
 import { ProjectsStore } from '../../app/projects/ProjectsStore';
 import { type DocumentTab, localPathOf } from '../../app/tabs/EditorTabsStore';
 import { pathExtension } from '../../app/tabs/tabKinds';
-import { isHostProjectFile, vendorBimKind } from '../../app/tabs/vendorBim';
 import { useViewerContext } from '../../app/tabs/viewer';
 import { cn } from '../../kit/cn';
 import { GlassButton } from '../../kit/GlassButton';
@@ -15,13 +15,7 @@ import { ToolbarIconButton } from '../../kit/toolbar';
 /** What a report calls the viewer. */
 export function viewerKindOf({ src = '' }: DocumentTab): string {
   const extension = pathExtension(src);
-  const other: Readonly<Record<string, string>> = {
-    ifc: 'ifc',
-    ifczip: 'ifc',
-    '3dm': 'rhino',
-    blend: 'blender',
-  };
-  return vendorBimKind(extension)?.vendor ?? other[extension] ?? 'model';
+  return cadFileType(extension)?.program ?? (/^ifc(zip)?$/.test(extension) ? 'ifc' : 'model');
 }
 
 /** Once a user has worked with models for a while, asks for what does not work. */
@@ -48,7 +42,7 @@ export function ViewerFeedbackPrompt() {
       className={cn(
         'glass-panel absolute right-3 w-62 animate-fade-in text-sm shadow-md',
         // Below the editors' own title rows.
-        tab.kind === 'bim' && isHostProjectFile(tab.src) ? 'top-8' : 'top-11',
+        tab.kind === 'bim' && followsProgram(tab.src) ? 'top-8' : 'top-11',
       )}
     >
       <ToolbarIconButton
