@@ -1,0 +1,36 @@
+import type { PlanPaper, PlanScene, PlanView } from '../planTypes';
+import { LIGHT_PAPER } from './colours';
+import { type HighlightLook, paintHighlights } from './highlights';
+import { Painter } from './Painter';
+import { piecesOf } from './pieces';
+import { type DrawingContext, type Surface, wholeCanvas } from './screen';
+
+/** How many pieces are drawn between two looks at the clock. */
+const STEP = 200;
+
+/** Draws a plan with its selection. */
+export function drawPlanScene(
+  ctx: DrawingContext,
+  scene: PlanScene,
+  view: PlanView,
+  ratio: number,
+  look: HighlightLook,
+  paper: PlanPaper = LIGHT_PAPER,
+): void {
+  const surface = { ctx, view, ratio, paper, region: wholeCanvas(ctx, ratio) };
+  for (const _ of paintScene(surface, scene));
+  for (const _ of paintHighlights(surface, scene, look));
+}
+
+/** Draws a plan step by step, so that a large one can be spread over several frames. */
+export function* paintScene(surface: Surface, scene: PlanScene): Generator<void> {
+  const painter = new Painter(surface);
+  let drawn = 0;
+  for (const piece of piecesOf(scene.drawables)) {
+    if (!painter.sees(piece)) continue;
+    painter.draw(piece);
+    drawn++;
+    if (drawn % STEP === 0) yield;
+  }
+  painter.end();
+}

@@ -1,0 +1,194 @@
+import type { PlanPoint } from '../../../shared/cad/plan';
+import type { PlanPaper, PlanScene, PlanView } from '../planTypes';
+import { LIGHT_PAPER } from './colours';
+import { Painter } from './Painter';
+import { hitsOf, type Piece, piecesOfElement } from './pieces';
+import {
+  type DrawingContext,
+  fillRuleOf,
+  planToScreen,
+  type Surface,
+  setStroke,
+  toScreenPixels,
+  traceRings,
+  wholeCanvas,
+} from './screen';
+
+type Guids = ReadonlySet<string>;
+
+interface HighlightStyle {
+  /** Over the areas of elements that have any. */
+  readonly tint: string;
+  readonly line: string;
+  /** In CSS pixels. */
+  readonly width: number;
+}
+
+const SELECTED: HighlightStyle = { tint: 'rgba(124,190,104,0.30)', line: 'rgb(106,178,88)', width: 1.5 };
+const PREVIEW: HighlightStyle = { tint: 'rgba(124,190,104,0.16)', line: 'rgba(106,178,88,0.75)', width: 1 };
+const HOVERED: HighlightStyle = { tint: 'rgba(52,96,176,0.10)', line: 'rgb(44,98,206)', width: 2.5 };
+const SELECTED_IN_EDITOR: HighlightStyle = {
+  tint: 'rgba(124,190,104,0.30)',
+  line: 'rgb(84,110,76)',
+  width: 1,
+};
+
+export const accentOf = ({ dark }: PlanPaper): string => (dark ? 'rgb(110,152,255)' : 'rgb(47,107,255)');
+
+export interface HighlightLook {
+  readonly selected: Guids;
+  /** What a box would select if it ended here. */
+  readonly preview?: Guids;
+  readonly style?: 'archicad' | 'tint';
+}
+
+/** Draws the selection step by step, since it may be the whole plan. */
+export function* paintHighlights(surface: Surface, scene: PlanScene, look: HighlightLook): Generator<void> {
+  const { selected, preview = new Set(), style } = look;
+  toScreenPixels(surface.ctx, surface.ratio);
+  if (style === 'archicad') {
+    yield* paintElements(surface, scene, preview, PREVIEW);
+    yield* paintElements(surface, scene, selected, SELECTED);
+    return;
+  }
+  const accent = surface.paper.dark ? '110,152,255' : '47,107,255';
+  const previewLine = `rgba(${accent},${surface.paper.dark ? 0.75 : 0.7})`;
+  const onlyPreview = [...preview].filter((guid) => !selected.has(guid));
+  yield* paintHits(surface, scene, onlyPreview, 'rgba(47,107,255,0.16)', { colour: previewLine, width: 1 });
+  yield* paintHits(surface, scene, selected, 'rgba(47,107,255,0.35)', {
+    colour: `rgb(${accent})`,
+    width: 1.5,
+  });
+}
+
+function* paintElements(
+  surface: Surface,
+  scene: PlanScene,
+  guids: Guids,
+  { tint, line, width }: HighlightStyle,
+): Generator<void> {
+  const isArea = ({ drawable }: Piece) => drawable.kind === 'polygon';
+  const areas = [...guids].filter((guid) => piecesOfElement(scene, guid).some(isArea));
+  yield* paintHits(surface, scene, areas, tint);
+
+  const painter = new Painter(surface);
+  for (const guid of guids) {
+    for (const piece of piecesOfElement(scene, guid)) {
+      if (painter.sees(piece)) painter.outline(piece, line, width);
+    }
+    yield;
+  }
+  painter.end();
+}
+
+function* paintHits(
+  { ctx, view, region }: Surface,
+  scene: PlanScene,
+  guids: Iterable<string>,
+  tint: string,
+  outline?: { readonly colour: string; readonly width: number },
+): Generator<void> {
+  for (const guid of guids) {
+    for (const hit of hitsOf(scene, guid)) {
+      const [left, top] = planToScreen(view, { x: hit.bounds.minX, y: hit.bounds.maxY });
+      const [right, bottom] = planToScreen(view, { x: hit.bounds.maxX, y: hit.bounds.minY });
+      if (left - 2 > region.x1 || right + 2 < region.x0 || top - 2 > region.y1 || bottom + 2 < region.y0)
+        continue;
+      traceRings(ctx, view, hit.rings);
+      ctx.fillStyle = tint;
+      ctx.fill(fillRuleOf(hit));
+      if (!outline) continue;
+      setStroke(ctx, outline.colour, outline.width);
+      ctx.stroke();
+    }
+    yield;
+  }
+}
+
+/** Draws the editor's selection over a plan that was drawn without one. */
+export function drawSelectedElements(
+  ctx: DrawingContext,
+  scene: PlanScene,
+  guids: Guids,
+  view: PlanView,
+  ratio: number,
+  paper: PlanPaper = LIGHT_PAPER,
+): void {
+  const surface = surfaceOf(ctx, view, ratio, paper);
+  for (const _ of paintElements(surface, scene, guids, SELECTED_IN_EDITOR));
+}
+
+export function drawHoveredElement(
+  ctx: DrawingContext,
+  scene: PlanScene,
+  guid: string,
+  view: PlanView,
+  ratio: number,
+  paper: PlanPaper = LIGHT_PAPER,
+): void {
+  const surface = surfaceOf(ctx, view, ratio, paper);
+  for (const _ of paintElements(surface, scene, new Set([guid]), HOVERED));
+}
+
+export function fillElements(
+  ctx: DrawingContext,
+  scene: PlanScene,
+  guids: Guids,
+  colour: string,
+  view: PlanView,
+  ratio: number,
+  outlineColour?: string,
+): void {
+  const outline = outlineColour ? { colour: outlineColour, width: 1 } : undefined;
+  for (const _ of paintHits(surfaceOf(ctx, view, ratio), scene, guids, colour, outline));
+}
+
+/** Draws where the elements would be if they were moved by so many metres. */
+export function drawMovedElements(
+  ctx: DrawingContext,
+  scene: PlanScene,
+  guids: Guids,
+  delta: PlanPoint,
+  view: PlanView,
+  ratio: number,
+  paper: PlanPaper = LIGHT_PAPER,
+): void {
+  const moved = ({ x, y }: PlanPoint) => ({ x: x + delta.x, y: y + delta.y });
+  drawTransformedElements(ctx, scene, guids, moved, view, ratio, paper);
+}
+
+/** Draws where the elements would be if each of their points went where the map says. */
+export function drawTransformedElements(
+  ctx: DrawingContext,
+  scene: PlanScene,
+  guids: Guids,
+  pointMap: (point: PlanPoint) => PlanPoint,
+  view: PlanView,
+  ratio: number,
+  paper: PlanPaper = LIGHT_PAPER,
+): void {
+  toScreenPixels(ctx, ratio);
+  ctx.fillStyle = paper.dark ? 'rgba(110,152,255,0.22)' : 'rgba(47,107,255,0.18)';
+  setStroke(ctx, accentOf(paper), 1.2, [6, 4]);
+  for (const guid of guids) {
+    for (const hit of hitsOf(scene, guid)) {
+      traceRings(
+        ctx,
+        view,
+        hit.rings.map((ring) => ring.map(pointMap)),
+      );
+      ctx.fill(fillRuleOf(hit));
+      ctx.stroke();
+    }
+  }
+}
+
+function surfaceOf(
+  ctx: DrawingContext,
+  view: PlanView,
+  ratio: number,
+  paper: PlanPaper = LIGHT_PAPER,
+): Surface {
+  toScreenPixels(ctx, ratio);
+  return { ctx, view, ratio, paper, region: wholeCanvas(ctx, ratio) };
+}

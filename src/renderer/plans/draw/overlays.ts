@@ -1,0 +1,234 @@
+import type { PlanPoint, PlanRing } from '../../../shared/cad/plan';
+import type { PlanPaper, PlanView, ScreenBox } from '../planTypes';
+import { LIGHT_PAPER } from './colours';
+import { accentOf } from './highlights';
+import {
+  type DrawingContext,
+  planToScreen,
+  setStroke,
+  toScreenPixels,
+  traceDot,
+  traceLine,
+  traceRings,
+} from './screen';
+
+/** What is drawn over a plan while somebody works on it. Sizes are CSS pixels. */
+
+export type DashMode = keyof typeof MARQUEE_DASH;
+
+/** Of a box that takes what it touches, or only what lies inside. */
+export const MARQUEE_DASH = { touch: [2, 3], inside: [9, 3, 2, 3] } as const;
+
+const fillOf = ({ dark }: PlanPaper) => (dark ? 'rgba(255,255,255,0.10)' : 'rgba(110,110,110,0.16)');
+const STROKE = 'rgba(120,170,230,0.8)';
+const inkOf = ({ dark }: PlanPaper) => (dark ? 'rgb(235,235,235)' : 'rgb(0,0,0)');
+
+/** Begins a path of straight lines, each a list of x and y. */
+function traceScreenLines(ctx: DrawingContext, ...lines: readonly (readonly number[])[]): void {
+  ctx.beginPath();
+  for (const line of lines) {
+    for (let at = 0; at + 1 < line.length; at += 2) {
+      const [x = 0, y = 0] = line.slice(at, at + 2);
+      if (at === 0) ctx.moveTo(x, y);
+      else ctx.lineTo(x, y);
+    }
+  }
+}
+
+/** A line from a fixed point to the pointer, with what it measures. */
+export function drawRubberBand(
+  ctx: DrawingContext,
+  from: PlanPoint,
+  to: PlanPoint,
+  label: string,
+  view: PlanView,
+  ratio: number,
+  paper: PlanPaper = LIGHT_PAPER,
+): void {
+  toScreenPixels(ctx, ratio);
+  const accent = accentOf(paper);
+  const [x0, y0] = planToScreen(view, from);
+  const [x1, y1] = planToScreen(view, to);
+  setStroke(ctx, accent, 1, [4, 3]);
+  traceScreenLines(ctx, [x0, y0, x1, y1]);
+  ctx.stroke();
+  setStroke(ctx, accent, 1);
+  traceScreenLines(ctx, [x0 - 5, y0, x0 + 5, y0], [x0, y0 - 5, x0, y0 + 5]);
+  ctx.stroke();
+  ctx.fillStyle = accent;
+  traceDot(ctx, view, to, 2.5);
+  ctx.fill();
+  if (!label) return;
+
+  ctx.font = '600 11px Inter, system-ui, sans-serif';
+  const width = ctx.measureText(label).width + 10;
+  const [x, top] = [(x0 + x1) / 2, (y0 + y1) / 2 - 20];
+  ctx.beginPath();
+  ctx.roundRect(x - width / 2, top, width, 16, 3);
+  ctx.fillStyle = paper.dark ? 'rgba(18,18,22,0.92)' : 'rgba(255,255,255,0.92)';
+  ctx.fill();
+  ctx.stroke();
+  ctx.fillStyle = accent;
+  ctx.textAlign = 'center';
+  ctx.textBaseline = 'middle';
+  ctx.fillText(label, x, top + 8);
+}
+
+/** The polygon that is being drawn, with a cross at the cursor. */
+export function drawPolygonPreview(
+  ctx: DrawingContext,
+  view: PlanView,
+  points: PlanRing,
+  cursor: PlanPoint,
+  dashMode: DashMode,
+  ratio: number,
+  paper: PlanPaper = LIGHT_PAPER,
+  closingPoint?: PlanPoint,
+): void {
+  toScreenPixels(ctx, ratio);
+  ctx.beginPath();
+  traceLine(ctx, view, points, points.length >= 3);
+  if (points.length >= 3) {
+    ctx.fillStyle = fillOf(paper);
+    ctx.fill();
+  }
+  if (closingPoint) traceLine(ctx, view, [cursor, closingPoint], false);
+  setStroke(ctx, STROKE, 1, MARQUEE_DASH[dashMode]);
+  ctx.stroke();
+  drawSnapMarker(ctx, cursor, view, ratio, paper);
+}
+
+/** Whether a box takes only what lies inside it, as one drawn to the right does, or all that it touches. */
+export function boxSelectMode({ x0, x1 }: ScreenBox): 'inside' | 'touching' {
+  return x1 >= x0 ? 'inside' : 'touching';
+}
+
+export function drawMarquee(
+  ctx: DrawingContext,
+  box: ScreenBox,
+  ratio: number,
+  paper: PlanPaper = LIGHT_PAPER,
+  isArchicadLook = false,
+  dashMode?: DashMode,
+): void {
+  toScreenPixels(ctx, ratio);
+  const { x0, y0, x1, y1 } = box;
+  const [left, top] = [Math.min(x0, x1), Math.min(y0, y1)];
+  const [width, height] = [Math.abs(x1 - x0), Math.abs(y1 - y0)];
+  if (isArchicadLook) {
+    ctx.fillStyle = fillOf(paper);
+    ctx.fillRect(left, top, width, height);
+    setStroke(ctx, STROKE, 1, dashMode ? MARQUEE_DASH[dashMode] : [6, 4]);
+    if (dashMode) ctx.strokeRect(left, top, width, height);
+    traceScreenLines(ctx, [x0, y0, x1, y1]);
+    ctx.stroke();
+    drawCross(ctx, x0, y0, paper);
+    return;
+  }
+  ctx.fillStyle = paper.dark ? 'rgba(110,152,255,0.12)' : 'rgba(47,107,255,0.08)';
+  ctx.fillRect(left, top, width, height);
+  setStroke(ctx, accentOf(paper), 1, boxSelectMode(box) === 'touching' ? [5, 4] : []);
+  ctx.strokeRect(left + 0.5, top + 0.5, width, height);
+}
+
+/** Draws in the unit that the context has at the moment. */
+export function drawPlanGrid(
+  ctx: DrawingContext,
+  view: PlanView,
+  width: number,
+  height: number,
+  paper: PlanPaper = LIGHT_PAPER,
+): void {
+  const { ox, oy, scale } = view;
+  const step = (scale >= 12 ? 1 : scale >= 1.2 ? 10 : 100) * scale;
+  if (step < 8) return;
+  ctx.beginPath();
+  // Counted from the origin, so that lines stay where they are however far away that lies.
+  for (let line = Math.floor(-ox / step); ox + line * step <= width; line++) {
+    ctx.moveTo(ox + line * step, 0);
+    ctx.lineTo(ox + line * step, height);
+  }
+  for (let line = Math.floor((oy - height) / step); oy - line * step >= 0; line++) {
+    ctx.moveTo(0, oy - line * step);
+    ctx.lineTo(width, oy - line * step);
+  }
+  setStroke(ctx, paper.dark ? 'rgba(255,255,255,0.06)' : 'rgba(0,0,0,0.06)', 1);
+  ctx.stroke();
+}
+
+/** The points by which an element can be taken. */
+export function drawVertexHandles(
+  ctx: DrawingContext,
+  nodes: PlanRing,
+  specialNodes: PlanRing,
+  view: PlanView,
+  ratio: number,
+  paper: PlanPaper = LIGHT_PAPER,
+  muted = false,
+): void {
+  toScreenPixels(ctx, ratio);
+  ctx.fillStyle = muted ? 'rgb(84,84,84)' : inkOf(paper);
+  for (const node of nodes) {
+    traceDot(ctx, view, node, 3);
+    ctx.fill();
+  }
+  ctx.fillStyle = 'rgb(176,48,176)';
+  for (const node of specialNodes) {
+    const [x, y] = planToScreen(view, node);
+    traceScreenLines(ctx, [x, y - 4, x + 4, y, x, y + 4, x - 4, y]);
+    ctx.fill();
+  }
+}
+
+export function drawEndpointHandles(
+  ctx: DrawingContext,
+  segment: { readonly a: PlanPoint; readonly b: PlanPoint; readonly mid: PlanPoint },
+  view: PlanView,
+  ratio: number,
+  paper: PlanPaper = LIGHT_PAPER,
+): void {
+  toScreenPixels(ctx, ratio);
+  const ends = [planToScreen(view, segment.a), planToScreen(view, segment.b)] as const;
+  ctx.fillStyle = inkOf(paper);
+  for (const [x, y] of ends) ctx.fillRect(x - 2.5, y - 2.5, 5, 5);
+
+  const [dx, dy] = [ends[1][0] - ends[0][0], ends[1][1] - ends[0][1]];
+  const length = Math.hypot(dx, dy) || 1;
+  const [acrossX, acrossY] = [(-dy / length) * 5, (dx / length) * 5];
+  const [x, y] = planToScreen(view, segment.mid);
+  setStroke(ctx, paper.dark ? 'rgb(170,170,170)' : 'rgb(90,90,90)', 1);
+  traceScreenLines(ctx, [x - acrossX, y - acrossY, x + acrossX, y + acrossY]);
+  ctx.stroke();
+}
+
+/** Outlines that an edit would lead to. */
+export function drawPreviewLines(
+  ctx: DrawingContext,
+  rings: readonly PlanRing[],
+  view: PlanView,
+  ratio: number,
+  modifying = false,
+): void {
+  if (rings.length === 0) return;
+  toScreenPixels(ctx, ratio);
+  setStroke(ctx, modifying ? 'rgb(84,110,76)' : 'rgb(106,178,88)', 1);
+  traceRings(ctx, view, rings);
+  ctx.stroke();
+}
+
+export function drawSnapMarker(
+  ctx: DrawingContext,
+  point: PlanPoint,
+  view: PlanView,
+  ratio: number,
+  paper: PlanPaper = LIGHT_PAPER,
+): void {
+  toScreenPixels(ctx, ratio);
+  drawCross(ctx, ...planToScreen(view, point), paper);
+}
+
+function drawCross(ctx: DrawingContext, x: number, y: number, paper: PlanPaper): void {
+  setStroke(ctx, inkOf(paper), 1.5);
+  traceScreenLines(ctx, [x - 4, y - 4, x + 4, y + 4], [x - 4, y + 4, x + 4, y - 4]);
+  ctx.stroke();
+}

@@ -1,0 +1,162 @@
+import type { PlanPoint, PlanRing } from '../../../shared/cad/plan';
+import type { Bounds2, PlanDrawable, PlanHit, PlanScene, Segment } from '../planTypes';
+
+/** A drawable, or a part of a large one, ready to be drawn: where it lies, and its path. */
+export interface Piece {
+  readonly element: string;
+  readonly drawable: PlanDrawable;
+  readonly bounds: Bounds2;
+  /**
+   * The point that the path counts from. Paths hold numbers of single precision: in the coordinates of a
+   * survey, millions of metres from the origin, lines would jump about.
+   */
+  readonly base: PlanPoint;
+  path(): Path2D;
+}
+
+/** Large enough that most of a plan shares one base, small enough for a tenth of a millimetre. */
+const BASE_STEP = 1024;
+/** The joined outlines of a whole story come as one drawable, most of which lies off screen when it counts. */
+const MOST_EDGES = 200;
+
+const piecesOfDrawable = new WeakMap<PlanDrawable, readonly Piece[]>();
+const piecesOfList = new WeakMap<readonly PlanDrawable[], readonly Piece[]>();
+
+export function piecesOf(drawables: readonly PlanDrawable[]): readonly Piece[] {
+  let pieces = piecesOfList.get(drawables);
+  if (!pieces) {
+    pieces = drawables.flatMap((drawable) => {
+      // What a patch left alone keeps its paths.
+      let own = piecesOfDrawable.get(drawable);
+      if (!own) {
+        own = makePieces(drawable);
+        piecesOfDrawable.set(drawable, own);
+      }
+      return own;
+    });
+    piecesOfList.set(drawables, pieces);
+  }
+  return pieces;
+}
+
+function makePieces(drawable: PlanDrawable): readonly Piece[] {
+  switch (drawable.kind) {
+    case 'polygon':
+      return [
+        makePiece(drawable, drawable.rings.flat(), (pen) => {
+          for (const ring of drawable.rings) pen.line(ring, true);
+        }),
+      ];
+    case 'path':
+      return drawable.points.length < 2
+        ? []
+        : [makePiece(drawable, drawable.points, (pen) => pen.line(drawable.points, drawable.closed))];
+    case 'edges':
+      return drawable.edges.length === 0
+        ? []
+        : neighbourhoods(drawable.edges).map((edges) =>
+            makePiece(
+              drawable,
+              edges.flatMap(({ a, b }) => [a, b]),
+              (pen) => {
+                for (const { a, b } of edges) pen.line([a, b], false);
+              },
+            ),
+          );
+    case 'arc': {
+      const { origin, radius, ratio } = drawable;
+      const reach = Math.max(radius, radius / (ratio || 1));
+      return [
+        makePiece(drawable, [
+          { x: origin.x - reach, y: origin.y - reach },
+          { x: origin.x + reach, y: origin.y + reach },
+        ]),
+      ];
+    }
+    case 'text':
+      return [makePiece(drawable, [drawable.position])];
+    case 'dot':
+      return [makePiece(drawable, [drawable.at])];
+  }
+}
+
+interface Pen {
+  line(points: PlanRing, closed: boolean): void;
+}
+
+function makePiece(drawable: PlanDrawable, points: PlanRing, draw?: (pen: Pen) => void): Piece {
+  const bounds = boundsOf(points);
+  const nearest = (value: number) => Math.round(value / BASE_STEP) * BASE_STEP;
+  const base = { x: nearest(bounds.minX), y: nearest(bounds.minY) };
+  let path: Path2D | undefined;
+  return {
+    element: drawable.element,
+    drawable,
+    bounds,
+    base,
+    path() {
+      if (!path) {
+        const made = new Path2D();
+        draw?.({
+          line(line, closed) {
+            line.forEach(({ x, y }, at) => {
+              if (at === 0) made.moveTo(x - base.x, y - base.y);
+              else made.lineTo(x - base.x, y - base.y);
+            });
+            if (closed && line.length > 0) made.closePath();
+          },
+        });
+        path = made;
+      }
+      return path;
+    },
+  };
+}
+
+/** Splits at the middle of the longer side until each part is small. */
+function neighbourhoods(edges: readonly Segment[]): readonly (readonly Segment[])[] {
+  if (edges.length <= MOST_EDGES) return [edges];
+  const { minX, minY, maxX, maxY } = boundsOf(edges.map(({ a }) => a));
+  const axis = maxX - minX > maxY - minY ? 'x' : 'y';
+  const sorted = [...edges].sort((one, other) => one.a[axis] - other.a[axis]);
+  const middle = sorted.length >> 1;
+  return [...neighbourhoods(sorted.slice(0, middle)), ...neighbourhoods(sorted.slice(middle))];
+}
+
+function boundsOf(points: PlanRing): Bounds2 {
+  let [minX, minY, maxX, maxY] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const { x, y } of points) {
+    if (x < minX) minX = x;
+    if (y < minY) minY = y;
+    if (x > maxX) maxX = x;
+    if (y > maxY) maxY = y;
+  }
+  return { minX, minY, maxX, maxY };
+}
+
+const piecesOfElements = new WeakMap<object, ReadonlyMap<string, readonly Piece[]>>();
+const hitsOfElements = new WeakMap<object, ReadonlyMap<string, readonly PlanHit[]>>();
+
+export function piecesOfElement(scene: PlanScene, guid: string): readonly Piece[] {
+  return byElement(piecesOfElements, piecesOf(scene.drawables)).get(guid) ?? [];
+}
+
+export function hitsOf(scene: PlanScene, guid: string): readonly PlanHit[] {
+  return byElement(hitsOfElements, scene.hits).get(guid) ?? [];
+}
+
+function byElement<Entry extends { readonly element: string }>(
+  cache: WeakMap<object, ReadonlyMap<string, readonly Entry[]>>,
+  list: readonly Entry[],
+): ReadonlyMap<string, readonly Entry[]> {
+  const known = cache.get(list);
+  if (known) return known;
+  const groups = new Map<string, Entry[]>();
+  for (const entry of list) {
+    const group = groups.get(entry.element);
+    if (group) group.push(entry);
+    else groups.set(entry.element, [entry]);
+  }
+  cache.set(list, groups);
+  return groups;
+}

@@ -1,0 +1,41 @@
+import type { PlanDrawable } from '../planTypes';
+import { planToScreen, type Surface } from './screen';
+
+type TextBlock = Extract<PlanDrawable, { kind: 'text' }>;
+
+const LINE_HEIGHT = 1.4;
+/** In CSS pixels; a block that names a smallest size may shrink to a third of that. */
+const LEAST_SIZE = 4;
+
+/** Writes a block of lines, unless it would be too small to read. Expects CSS pixels, and leaves them. */
+export function drawTextBlock({ ctx, view, region }: Surface, block: TextBlock, colour: string): void {
+  const { lines, minPx, align } = block;
+  const sizes = lines.map(({ size }) => size * view.scale);
+  const least = minPx === undefined ? LEAST_SIZE : minPx / 3;
+  if (!sizes.some((size) => size >= least)) return;
+  const magnified = minPx === undefined ? 1 : Math.max(1, minPx / Math.min(...sizes));
+
+  const height = sizes.reduce((sum, size) => sum + size, 0) * LINE_HEIGHT * magnified;
+  // No letter is wider than high by much, and the block may be turned any way.
+  const reach =
+    height + Math.max(...lines.map(({ text }, at) => text.length * (sizes[at] ?? 0))) * 1.2 * magnified;
+  const [x, y] = planToScreen(view, block.position);
+  if (x + reach < region.x0 || x - reach > region.x1 || y + reach < region.y0 || y - reach > region.y1)
+    return;
+
+  ctx.save();
+  ctx.translate(x, y);
+  ctx.rotate(-block.angle);
+  ctx.fillStyle = colour;
+  ctx.textAlign = align;
+  ctx.textBaseline = 'middle';
+  const anchor = block.anchor ?? (align === 'center' ? 'middle' : 'top');
+  let top = anchor === 'middle' ? -height / 2 : 0;
+  lines.forEach(({ text, bold }, at) => {
+    const size = (sizes[at] ?? 0) * magnified;
+    ctx.font = `${bold ? '600 ' : ''}${size.toFixed(1)}px Arial, Helvetica, sans-serif`;
+    ctx.fillText(text, 0, top + (size * LINE_HEIGHT) / 2);
+    top += size * LINE_HEIGHT;
+  });
+  ctx.restore();
+}
