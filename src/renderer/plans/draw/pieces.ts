@@ -1,4 +1,5 @@
 import type { PlanPoint, PlanRing } from '../../../shared/cad/plan';
+import { EMPTY_BOUNDS, extendBounds } from '../../../shared/geometry/bounds';
 import type { Bounds2, PlanDrawable, PlanHit, PlanScene, Segment } from '../planTypes';
 
 /** A drawable, or a part of a large one, ready to be drawn: where it lies, and its path. */
@@ -85,7 +86,7 @@ interface Pen {
 }
 
 function makePiece(drawable: PlanDrawable, points: PlanRing, draw?: (pen: Pen) => void): Piece {
-  const bounds = boundsOf(points);
+  const bounds = extendBounds(EMPTY_BOUNDS, points);
   const nearest = (value: number) => Math.round(value / BASE_STEP) * BASE_STEP;
   const base = { x: nearest(bounds.minX), y: nearest(bounds.minY) };
   let path: Path2D | undefined;
@@ -116,22 +117,14 @@ function makePiece(drawable: PlanDrawable, points: PlanRing, draw?: (pen: Pen) =
 /** Splits at the middle of the longer side until each part is small. */
 function neighbourhoods(edges: readonly Segment[]): readonly (readonly Segment[])[] {
   if (edges.length <= MOST_EDGES) return [edges];
-  const { minX, minY, maxX, maxY } = boundsOf(edges.map(({ a }) => a));
+  const { minX, minY, maxX, maxY } = extendBounds(
+    EMPTY_BOUNDS,
+    edges.map(({ a }) => a),
+  );
   const axis = maxX - minX > maxY - minY ? 'x' : 'y';
   const sorted = [...edges].sort((one, other) => one.a[axis] - other.a[axis]);
   const middle = sorted.length >> 1;
   return [...neighbourhoods(sorted.slice(0, middle)), ...neighbourhoods(sorted.slice(middle))];
-}
-
-function boundsOf(points: PlanRing): Bounds2 {
-  let [minX, minY, maxX, maxY] = [Infinity, Infinity, -Infinity, -Infinity];
-  for (const { x, y } of points) {
-    if (x < minX) minX = x;
-    if (y < minY) minY = y;
-    if (x > maxX) maxX = x;
-    if (y > maxY) maxY = y;
-  }
-  return { minX, minY, maxX, maxY };
 }
 
 const piecesOfElements = new WeakMap<object, ReadonlyMap<string, readonly Piece[]>>();

@@ -1,0 +1,456 @@
+import type { PlanPoint } from '../../../shared/cad/plan';
+import { Owner } from '../../../shared/lifecycle';
+import { LIGHT_PAPER } from '../draw/colours';
+import { boxSelectMode, drawMarquee } from '../draw/overlays';
+import { hitsOf } from '../draw/pieces';
+import { planToScreen, screenToPlan, toScreenPixels } from '../draw/screen';
+import type { PlanPaper, PlanPointer, PlanView, ScreenBox } from '../planTypes';
+import { elementsInBox, hitTestPlan } from '../scene/hitTest';
+import {
+  AT_REST,
+  boxOnScreen,
+  type GestureRules,
+  type GestureState,
+  moved,
+  type OpenBox,
+  pressed,
+  released,
+} from './gestures';
+import { PlanPictures } from './PlanPictures';
+import { isSamePaper, paperOfPage } from './paper';
+import type { BoxDirection, PlanCanvasHandle, PlanCanvasProps } from './planCanvasTypes';
+import { FIRST_VIEW, fittedView, isMouseWheel, onWholePixels, wheelFactor, zoomedAbout } from './viewport';
+
+const NONE: ReadonlySet<string> = new Set();
+/** Of a frame's 16 milliseconds; the rest is for the page, and for putting the picture on screen. */
+const DRAWING_TIME = 8;
+
+const directionOf = ({ x0, x1 }: ScreenBox): BoxDirection => (x1 < x0 ? 'rtl' : 'ltr');
+
+/** A canvas with a plan that can be moved, zoomed, picked from and drawn on. */
+export class InteractivePlan implements PlanCanvasHandle {
+  readonly #canvas: HTMLCanvasElement;
+  readonly #owner = new Owner('plan canvas');
+  readonly #pictures = new PlanPictures();
+  #props: PlanCanvasProps;
+  #paper: PlanPaper = LIGHT_PAPER;
+  #view = FIRST_VIEW;
+  #hasFitted = false;
+
+  #gesture: GestureState = AT_REST;
+  #box: OpenBox | null = null;
+  #preview = NONE;
+
+  /** What the next frame has to do. */
+  #frame = 0;
+  #hover: PlanPointer | null = null;
+  #boxChanged = false;
+  #needsDrawing = false;
+
+  constructor(canvas: HTMLCanvasElement, props: PlanCanvasProps) {
+    this.#canvas = canvas;
+    this.#props = props;
+    const listening = new AbortController();
+    this.#owner.own(() => listening.abort());
+    const { signal } = listening;
+    canvas.addEventListener('pointerdown', (event) => event.isPrimary && this.#press(event), { signal });
+    canvas.addEventListener('pointermove', (event) => event.isPrimary && this.#move(event), { signal });
+    canvas.addEventListener('pointerup', (event) => event.isPrimary && this.#release(event), { signal });
+    canvas.addEventListener('pointercancel', (event) => event.isPrimary && this.#interrupt(), { signal });
+    canvas.addEventListener('pointerleave', () => this.#leave(), { signal });
+    canvas.addEventListener('dblclick', (event) => this.#doubleClick(event), { signal });
+    canvas.addEventListener('wheel', (event) => this.#turnWheel(event), { signal, passive: false });
+    canvas.addEventListener(
+      'contextmenu',
+      (event) => (this.#rules.tool || this.#rules.boxes) && event.preventDefault(),
+      { signal },
+    );
+    window.addEventListener('keydown', (event) => event.key === 'Escape' && this.#escape(event), {
+      signal,
+      capture: true,
+    });
+
+    const size = new ResizeObserver(() => this.#resize());
+    size.observe(canvas);
+    this.#owner.own(() => size.disconnect());
+    const theme = new MutationObserver(() => this.#choosePaper());
+    theme.observe(document.documentElement, { attributeFilter: ['class', 'data-theme'] });
+    this.#owner.own(() => theme.disconnect());
+    this.#owner.own(() => cancelAnimationFrame(this.#frame));
+    this.#choosePaper();
+    this.#showCursor(null);
+  }
+
+  end(): void {
+    this.#owner.end();
+  }
+
+  /** Callbacks are read when they are needed; only what can be seen leads to a new frame. */
+  setProps(props: PlanCanvasProps): void {
+    const last = this.#props;
+    this.#props = props;
+    const changed = (...names: readonly (keyof PlanCanvasProps)[]) =>
+      names.some((name) => props[name] !== last[name]);
+    if (changed('areaSelect', 'cursor', 'pointerMode')) this.#showCursor(null);
+    if (last.areaSelect && !props.areaSelect) this.cancelBox();
+    if (changed('paper')) this.#choosePaper();
+    if (props.scene && !this.#hasFitted) this.fit();
+    else if (changed('scene', 'selected', 'overlay', 'selection', 'grid')) this.redraw();
+  }
+
+  // What the owner can ask for
+
+  fit(): void {
+    const { clientWidth, clientHeight } = this.#canvas;
+    const { scene } = this.#props;
+    const view = scene && fittedView(scene.bounds, clientWidth, clientHeight);
+    if (!view) return;
+    this.#view = view;
+    this.#hasFitted = true;
+    this.#draw();
+  }
+
+  view(): PlanView {
+    return this.#view;
+  }
+
+  screenToPlan(x: number, y: number): PlanPoint {
+    return screenToPlan(this.#view, x, y);
+  }
+
+  planToScreen(point: PlanPoint): [x: number, y: number] {
+    return planToScreen(this.#view, point);
+  }
+
+  screenBoundsOf(guids: readonly string[]): ScreenBox | null {
+    const { scene } = this.#props;
+    const { clientWidth, clientHeight } = this.#canvas;
+    let [x0, y0, x1, y1] = [Infinity, Infinity, -Infinity, -Infinity];
+    for (const { bounds } of scene ? guids.flatMap((guid) => hitsOf(scene, guid)) : []) {
+      const [left, top] = this.planToScreen({ x: bounds.minX, y: bounds.maxY });
+      const [right, bottom] = this.planToScreen({ x: bounds.maxX, y: bounds.minY });
+      [x0, y0, x1, y1] = [Math.min(x0, left), Math.min(y0, top), Math.max(x1, right), Math.max(y1, bottom)];
+    }
+    const seen = {
+      x0: Math.max(0, x0),
+      y0: Math.max(0, y0),
+      x1: Math.min(clientWidth, x1),
+      y1: Math.min(clientHeight, y1),
+    };
+    return seen.x0 < seen.x1 && seen.y0 < seen.y1 ? seen : null;
+  }
+
+  redraw(): void {
+    this.#needsDrawing = true;
+    this.#soon();
+  }
+
+  cancelBox(): void {
+    if (!this.#box && !this.#gesture.corner) return;
+    this.#clearBox(AT_REST);
+  }
+
+  areaElements(corners: readonly PlanPoint[], direction: BoxDirection, final = false): readonly string[] {
+    const { scene, areaTake } = this.#props;
+    return (scene && areaTake?.(scene, corners, direction, final)) ?? [];
+  }
+
+  setPreview(guids: ReadonlySet<string> | null): void {
+    this.#preview = guids ?? NONE;
+    this.redraw();
+  }
+
+  async capturePng(): Promise<Blob> {
+    this.#draw(Infinity);
+    const picture = await new Promise<Blob | null>((done) => this.#canvas.toBlob(done, 'image/png'));
+    if (!picture) throw new Error('Could not capture the plan');
+    return picture;
+  }
+
+  // Frames
+
+  #soon(): void {
+    this.#frame ||= requestAnimationFrame(() => {
+      try {
+        this.#followPointer();
+        this.#followBox();
+      } finally {
+        // Only now, so that what these two asked to be drawn is drawn in this same frame.
+        this.#frame = 0;
+      }
+      if (this.#needsDrawing) this.#draw();
+    });
+  }
+
+  #draw(deadline = performance.now() + DRAWING_TIME): void {
+    this.#needsDrawing = false;
+    const canvas = this.#canvas;
+    const { scene, selected = NONE, selection, grid = true, overlay, areaLine, onViewChange } = this.#props;
+    const ratio = Math.min(2, window.devicePixelRatio || 1);
+    const width = Math.round(canvas.clientWidth * ratio);
+    const height = Math.round(canvas.clientHeight * ratio);
+    const ctx = canvas.getContext('2d');
+    if (!ctx || width === 0 || height === 0) return;
+    if (canvas.width !== width) canvas.width = width;
+    if (canvas.height !== height) canvas.height = height;
+
+    const view = onWholePixels(this.#view, ratio);
+    const paper = this.#paper;
+    const isArchicad = selection === 'archicad';
+    const look = { selected, preview: this.#preview, style: isArchicad ? 'archicad' : 'tint' } as const;
+    const place = { view, paper, ratio, width, height };
+    const isDone = this.#pictures.paint(ctx, { scene, grid, look }, place, deadline);
+
+    toScreenPixels(ctx, ratio);
+    ctx.save();
+    overlay?.(ctx, view, ratio, paper);
+    ctx.restore();
+    toScreenPixels(ctx, ratio);
+    if (this.#box) {
+      const box = boxOnScreen(this.#box, view);
+      drawMarquee(ctx, box, ratio, paper, isArchicad, areaLine?.(directionOf(box)));
+    }
+    onViewChange?.();
+    if (!isDone) this.redraw();
+  }
+
+  #resize(): void {
+    if (!this.#hasFitted && this.#props.scene) this.fit();
+    // At once: a frame later the old picture would have been stretched.
+    else this.#draw();
+  }
+
+  #choosePaper(): void {
+    const paper = this.#props.paper === 'light' ? LIGHT_PAPER : paperOfPage(this.#canvas);
+    if (isSamePaper(paper, this.#paper)) return;
+    this.#paper = paper;
+    this.redraw();
+  }
+
+  #showCursor(hit: string | null): void {
+    const { cursor, areaSelect } = this.#props;
+    this.#canvas.style.cursor = cursor ?? (areaSelect ? 'crosshair' : hit ? 'pointer' : 'default');
+  }
+
+  #followPointer(): void {
+    const pointer = this.#hover;
+    this.#hover = null;
+    const { scene, hovered = null, pickHit, onHover, onToolPointer, onHoverMove } = this.#props;
+    if (!pointer) return;
+    const hit = this.#pick(pointer.plan);
+    if (scene && hit !== hovered) onHover?.(hit);
+    this.#showCursor(hit);
+    if (this.#rules.tool) {
+      onToolPointer?.move({ ...pointer, hit: pickHit ? this.#hitTest(pointer.plan) : hit });
+    }
+    onHoverMove?.({ ...pointer, button: 0, buttons: 0, shift: false, ctrl: false, alt: false, hit });
+  }
+
+  #followBox(): void {
+    if (!this.#boxChanged || !this.#box) return;
+    this.#boxChanged = false;
+    this.setPreview(new Set(this.#take(this.#box, false)));
+  }
+
+  // Pointer, wheel and keys
+
+  get #rules(): GestureRules {
+    const { pointerMode, onToolPointer, areaSelect = false, selection } = this.#props;
+    return {
+      tool: pointerMode === 'tool' && onToolPointer !== undefined,
+      boxes: areaSelect || selection === 'archicad',
+    };
+  }
+
+  #pointerOf(event: MouseEvent): PlanPointer {
+    const { left, top } = this.#canvas.getBoundingClientRect();
+    const screen = { x: event.clientX - left, y: event.clientY - top };
+    return {
+      screen,
+      plan: this.screenToPlan(screen.x, screen.y),
+      button: event.button,
+      buttons: event.buttons,
+      shift: event.shiftKey,
+      ctrl: event.ctrlKey || event.metaKey,
+      alt: event.altKey,
+      hit: null,
+    };
+  }
+
+  #hitTest(point: PlanPoint): string | null {
+    const { scene } = this.#props;
+    return scene && hitTestPlan(scene, point);
+  }
+
+  #pick(point: PlanPoint): string | null {
+    const { scene, pickHit } = this.#props;
+    return scene && pickHit ? pickHit(scene, point, this.#view.scale) : this.#hitTest(point);
+  }
+
+  #press(event: PointerEvent): void {
+    const pointer = this.#pointerOf(event);
+    const { state, step } = pressed(this.#gesture, pointer, this.#rules);
+    this.#setGesture(state);
+    if (state.drag) this.#canvas.setPointerCapture(event.pointerId);
+    if (step.kind === 'tool-down') {
+      this.#props.onToolPointer?.down({ ...pointer, hit: this.#hitTest(pointer.plan) });
+    }
+  }
+
+  #move(event: PointerEvent): void {
+    const pointer = this.#pointerOf(event);
+    const takesDrag = (press: PlanPointer) =>
+      this.#props.onDragStart?.({ ...press, button: 0, hit: null }) === true;
+    const { state, step } = moved(this.#gesture, pointer, takesDrag);
+    this.#setGesture(state);
+    if (step.kind === 'pan') {
+      const { scale, ox, oy } = this.#view;
+      this.#view = { scale, ox: ox + step.by.x, oy: oy + step.by.y };
+      this.redraw();
+    }
+    if ((step.kind === 'hover' || step.kind === 'box') && step.box) {
+      this.#box = step.box;
+      this.#boxChanged = true;
+      this.redraw();
+    }
+    if (step.kind === 'hover') {
+      this.#hover = pointer;
+      this.#soon();
+    }
+  }
+
+  #release(event: PointerEvent): void {
+    const pointer = this.#pointerOf(event);
+    const { state, step } = released(this.#gesture, pointer);
+    const { onToolPointer, onContextClick, onPickMany } = this.#props;
+    switch (step.kind) {
+      case 'tool-up': {
+        this.#setGesture(state);
+        const release = { ...pointer, hit: this.#hitTest(pointer.plan) };
+        if (step.late) onToolPointer?.down(release);
+        onToolPointer?.up(release);
+        return;
+      }
+      case 'take': {
+        const taken = this.#take(step.box, true);
+        this.#clearBox(state);
+        onPickMany?.(taken, step.additive);
+        return;
+      }
+      case 'context-click':
+        this.#setGesture(state);
+        onContextClick?.({ ...pointer, hit: this.#pick(pointer.plan) });
+        return;
+      case 'click':
+        this.#setGesture(state);
+        this.#click(pointer, step.additive);
+        return;
+      default:
+        this.#setGesture(state);
+    }
+  }
+
+  #click(pointer: PlanPointer, additive: boolean): void {
+    const { scene, onPick } = this.#props;
+    if (!scene) return;
+    const hit = this.#pick(pointer.plan);
+    if (onPick?.(hit, additive, { ...pointer, hit }) !== 'box') return;
+    this.#setGesture({ drag: null, corner: { at: pointer.plan, additive } });
+  }
+
+  #interrupt(): void {
+    const wasTool = this.#gesture.drag?.kind === 'tool';
+    this.#clearBox(AT_REST);
+    if (wasTool) this.#props.onToolPointer?.cancel();
+  }
+
+  #leave(): void {
+    this.#hover = null;
+    if (this.#props.hovered) this.#props.onHover?.(null);
+  }
+
+  #doubleClick(event: MouseEvent): void {
+    if (this.#rules.tool) return;
+    const { selection, onDoubleClickAt, onElementDoubleClick, onPick } = this.#props;
+    const pointer = this.#pointerOf(event);
+    if (selection === 'archicad') {
+      onDoubleClickAt?.({ ...pointer, hit: this.#pick(pointer.plan) });
+      return;
+    }
+    const hit = this.#hitTest(pointer.plan);
+    if (hit && onElementDoubleClick?.(hit)) return;
+    onPick?.(null, false, pointer);
+    this.fit();
+  }
+
+  #turnWheel(event: WheelEvent): void {
+    event.preventDefault();
+    const { selection, zoomSensitivity = 1 } = this.#props;
+    // Only this old field counts whole notches of a mouse; the type leaves it out.
+    const { wheelDeltaY = 0 } = event as WheelEvent & { readonly wheelDeltaY?: number };
+    if (selection === 'archicad' && !event.ctrlKey && !isMouseWheel(event, wheelDeltaY)) {
+      const { scale, ox, oy } = this.#view;
+      this.#view = { scale, ox: ox - event.deltaX, oy: oy - event.deltaY };
+    } else {
+      const { screen } = this.#pointerOf(event);
+      this.#view = zoomedAbout(this.#view, screen, wheelFactor(event.deltaY, zoomSensitivity));
+    }
+    this.redraw();
+  }
+
+  #escape(event: KeyboardEvent): void {
+    // In a tab that lies behind another the canvas has no size.
+    if (this.#canvas.clientWidth === 0) return;
+    const { drag, corner } = this.#gesture;
+    const isElsewhere = event.target instanceof Element && event.target.closest(TAKES_ESCAPE) !== null;
+    if (drag?.kind === 'box' || (corner && !isElsewhere)) {
+      event.stopImmediatePropagation();
+      this.#clearBox(AT_REST);
+      return;
+    }
+    if (!this.#rules.tool || isElsewhere) return;
+    event.stopImmediatePropagation();
+    this.#setGesture({ ...this.#gesture, drag: null });
+    const { onToolPointer } = this.#props;
+    if (onToolPointer?.escape) onToolPointer.escape();
+    else onToolPointer?.cancel();
+  }
+
+  // Boxes
+
+  #setGesture(state: GestureState): void {
+    const wasPending = this.#gesture.corner !== null;
+    const isPending = state.corner !== null;
+    this.#gesture = state;
+    if (isPending !== wasPending) this.#props.onBoxPending?.(isPending);
+  }
+
+  #clearBox(state: GestureState): void {
+    this.#box = null;
+    this.#boxChanged = false;
+    this.#preview = NONE;
+    this.#setGesture(state);
+    this.redraw();
+  }
+
+  #take(open: OpenBox, final: boolean): readonly string[] {
+    const { scene, areaTake, selection } = this.#props;
+    if (!scene) return [];
+    const box = boxOnScreen(open, this.#view);
+    const [from, to] = [open.corner, this.screenToPlan(box.x1, box.y1)];
+    if (areaTake) {
+      const corners = [from, { x: to.x, y: from.y }, to, { x: from.x, y: to.y }];
+      return areaTake(scene, corners, directionOf(box), final);
+    }
+    const bounds = {
+      minX: Math.min(from.x, to.x),
+      minY: Math.min(from.y, to.y),
+      maxX: Math.max(from.x, to.x),
+      maxY: Math.max(from.y, to.y),
+    };
+    return elementsInBox(scene, bounds, selection === 'archicad' ? 'touching' : boxSelectMode(box));
+  }
+}
+
+/** Whoever types, and whatever opened above the plan, answers to the key first. */
+const TAKES_ESCAPE = 'input, textarea, select, [contenteditable]:not([contenteditable=false]), [role=dialog]';

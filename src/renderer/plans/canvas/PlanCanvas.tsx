@@ -1,0 +1,26 @@
+import { type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import { InteractivePlan } from './InteractivePlan';
+import type { PlanCanvasHandle, PlanCanvasProps } from './planCanvasTypes';
+
+/** The plan of one story, to be looked at, picked from and drawn on. */
+export function PlanCanvas({ ref, ...props }: PlanCanvasProps & { readonly ref?: Ref<PlanCanvasHandle> }) {
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const plan = useRef<InteractivePlan>(null);
+  const latest = useRef(props);
+  latest.current = props;
+
+  useLayoutEffect(() => {
+    if (!canvas.current) return;
+    const made = new InteractivePlan(canvas.current, latest.current);
+    plan.current = made;
+    return () => made.end();
+  }, []);
+  useLayoutEffect(() => plan.current?.setProps(props));
+  // It was made in the effect above.
+  useImperativeHandle(ref, () => plan.current as InteractivePlan, []);
+
+  const name = props.scene ? `Floor plan of ${props.scene.story.name}` : 'Floor plan';
+  return (
+    <canvas ref={canvas} role="img" aria-label={name} className="block size-full touch-none select-none" />
+  );
+}

@@ -1,0 +1,66 @@
+import { cssColour } from '../draw/colours';
+import { paintScene } from '../draw/drawPlanScene';
+import { type HighlightLook, paintHighlights } from '../draw/highlights';
+import { drawPlanGrid } from '../draw/overlays';
+import type { DrawingContext, Surface } from '../draw/screen';
+import type { PlanScene } from '../planTypes';
+import { KeptPicture, type Wanted } from './KeptPicture';
+
+export interface PlanPicture {
+  readonly scene: PlanScene | null;
+  readonly grid: boolean;
+  readonly look: Required<HighlightLook>;
+}
+
+type Place = Omit<Wanted<unknown>, 'content'>;
+
+type Ground = Pick<PlanPicture, 'scene' | 'grid'>;
+type Highlights = Pick<PlanPicture, 'scene'> & PlanPicture['look'];
+
+/**
+ * The plan and, in a picture of its own, its selection: that changes with every box that is drawn, and must not
+ * cost a drawing of the whole plan.
+ */
+export class PlanPictures {
+  readonly #ground = new KeptPicture<Ground>(paintGround);
+  readonly #highlights = new KeptPicture<Highlights>(paintSelection);
+  #lastGround: Ground | null = null;
+  #lastHighlights: Highlights | null = null;
+
+  /** Draws for so long at most; answers whether all is drawn as it should be. */
+  paint(ctx: DrawingContext, { scene, grid, look }: PlanPicture, place: Place, deadline: number): boolean {
+    this.#lastGround = kept(this.#lastGround, { scene, grid });
+    this.#lastHighlights = kept(this.#lastHighlights, { scene, ...look });
+    const isGroundDone = this.#ground.prepare({ ...place, content: this.#lastGround }, deadline);
+
+    const hasHighlights = scene !== null && look.selected.size + look.preview.size > 0;
+    if (!hasHighlights) this.#highlights.forget();
+    const areHighlightsDone =
+      !hasHighlights || this.#highlights.prepare({ ...place, content: this.#lastHighlights }, deadline);
+
+    ctx.resetTransform();
+    ctx.fillStyle = cssColour(place.paper.rgb);
+    ctx.fillRect(0, 0, place.width, place.height);
+    this.#ground.show(ctx, place.view);
+    this.#highlights.show(ctx, place.view);
+    return isGroundDone && areHighlightsDone;
+  }
+}
+
+/** The last record, if nothing in it has changed: pictures tell what they show by its identity. */
+function kept<Content extends object>(last: Content | null, next: Content): Content {
+  const isSame = (Object.keys(next) as (keyof Content)[]).every((key) => last?.[key] === next[key]);
+  return last && isSame ? last : next;
+}
+
+function* paintGround(surface: Surface, { scene, grid }: Ground): Generator<void> {
+  const { ctx, view, paper, region } = surface;
+  ctx.fillStyle = cssColour(paper.rgb);
+  ctx.fillRect(region.x0, region.y0, region.x1 - region.x0, region.y1 - region.y0);
+  if (grid) drawPlanGrid(ctx, view, region.x1, region.y1, paper);
+  if (scene) yield* paintScene(surface, scene);
+}
+
+function* paintSelection(surface: Surface, { scene, ...look }: Highlights): Generator<void> {
+  if (scene) yield* paintHighlights(surface, scene, look);
+}

@@ -1,0 +1,47 @@
+import { type Bounds2, boundsIsEmpty } from '../../../shared/geometry/bounds';
+import type { PlanView, ScreenPoint } from '../planTypes';
+
+const [LEAST_SCALE, LARGEST_SCALE] = [0.05, 5000];
+/** In metres: what is smaller still gets its surroundings. */
+const LEAST_EXTENT = 0.5;
+
+const clampScale = (scale: number) => Math.min(LARGEST_SCALE, Math.max(LEAST_SCALE, scale));
+
+export const FIRST_VIEW: PlanView = { scale: 20, ox: 0, oy: 0 };
+
+/** The view that shows it all; null for a plan without anything to show. */
+export function fittedView(bounds: Bounds2, width: number, height: number): PlanView | null {
+  if (boundsIsEmpty(bounds) || width <= 0 || height <= 0) return null;
+  const across = Math.max(LEAST_EXTENT, bounds.maxX - bounds.minX);
+  const up = Math.max(LEAST_EXTENT, bounds.maxY - bounds.minY);
+  const scale = clampScale(Math.min(width / across, height / up) * 0.94);
+  return {
+    scale,
+    ox: width / 2 - ((bounds.minX + bounds.maxX) / 2) * scale,
+    oy: height / 2 + ((bounds.minY + bounds.maxY) / 2) * scale,
+  };
+}
+
+/** What lies under the point stays there. */
+export function zoomedAbout(view: PlanView, { x, y }: ScreenPoint, factor: number): PlanView {
+  const scale = clampScale(view.scale * factor);
+  const change = scale / view.scale;
+  return { scale, ox: x - (x - view.ox) * change, oy: y - (y - view.oy) * change };
+}
+
+/** How much a turn of the wheel enlarges. */
+export function wheelFactor(deltaY: number, sensitivity: number): number {
+  const factor = Math.exp(-deltaY * 0.0025 * sensitivity);
+  if (factor > 0 && Number.isFinite(factor)) return factor;
+  return deltaY < 0 ? 1.1 : 1 / 1.1;
+}
+
+/** Told from two fingers on a trackpad, whose scrolling comes in any amount of pixels. */
+export function isMouseWheel(event: Pick<WheelEvent, 'deltaMode' | 'deltaX'>, legacyDelta: number): boolean {
+  return event.deltaMode !== 0 || (event.deltaX === 0 && legacyDelta !== 0 && legacyDelta % 120 === 0);
+}
+
+/** Moves the plan to the next whole device pixel, where a picture of it can be moved without being blurred. */
+export function onWholePixels({ scale, ox, oy }: PlanView, ratio: number): PlanView {
+  return { scale, ox: Math.round(ox * ratio) / ratio, oy: Math.round(oy * ratio) / ratio };
+}

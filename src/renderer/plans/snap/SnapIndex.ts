@@ -1,0 +1,298 @@
+import type { PlanConnector, PlanDocument, PlanPoint } from '../../../shared/cad/plan';
+import { addElementSnaps, type PointKind } from './elementSnaps';
+import type { SegmentKind, SnapSegment } from './snapTypes';
+
+/** Stored as their places in these lists. */
+export const POINT_KINDS = ['endpoint', 'midpoint', 'center', 'connector', 'vertex'] as const;
+const SEGMENT_KINDS = ['wall', 'face', 'grid', 'mep', 'edge'] as const;
+
+/** All that can be snapped to on one story, in flat lists with a grid of square cells over them. */
+export interface SnapIndex {
+  readonly story: number;
+  /** The side of a cell, in metres. */
+  readonly cell: number;
+
+  readonly px: Float64Array;
+  readonly py: Float64Array;
+  readonly pk: Uint8Array;
+  /** The number of its element. */
+  readonly pe: Uint32Array;
+  readonly pointCount: number;
+
+  readonly sax: Float64Array;
+  readonly say: Float64Array;
+  readonly sbx: Float64Array;
+  readonly sby: Float64Array;
+  readonly sk: Uint8Array;
+  readonly se: Uint32Array;
+  readonly segmentCount: number;
+
+  /** The GUIDs by number. */
+  readonly elements: readonly string[];
+  /** By the number of their point. */
+  readonly connectors: ReadonlyMap<number, PlanConnector>;
+
+  /** Where the grid begins and how far it goes, in cells. */
+  readonly gx: number;
+  readonly gy: number;
+  readonly gw: number;
+  readonly gh: number;
+  /** The items of cell c stand in `pItems` from `pStart[c]` up to `pStart[c + 1]`. */
+  readonly pStart: Uint32Array;
+  readonly pItems: Uint32Array;
+  readonly sStart: Uint32Array;
+  readonly sItems: Uint32Array;
+  /** Worked out when a cell is first asked for. */
+  readonly intersections: Map<number, readonly SnapIntersection[]>;
+
+  readonly count: number;
+  readonly buildMs: number;
+}
+
+export interface SnapIntersection extends PlanPoint {
+  readonly element: string;
+}
+
+/** A larger grid would cost more memory than it saves time. */
+const MOST_CELLS = 4_000_000;
+/** Segments of a cell that are tried against each other. */
+const MOST_CROSSING = 64;
+
+/** Lists side by side; a point has its two ends in one place. */
+class SnapItemStore {
+  readonly x: number[] = [];
+  readonly y: number[] = [];
+  readonly bx: number[] = [];
+  readonly by: number[] = [];
+  readonly kind: number[] = [];
+  readonly element: number[] = [];
+
+  get count(): number {
+    return this.x.length;
+  }
+
+  add(a: PlanPoint, b: PlanPoint, kind: number, element: number): void {
+    this.x.push(a.x);
+    this.y.push(a.y);
+    this.bx.push(b.x);
+    this.by.push(b.y);
+    this.kind.push(kind);
+    this.element.push(element);
+  }
+}
+
+export function buildSnapIndex(plan: Pick<PlanDocument, 'elements'>, story: number): SnapIndex {
+  const start = performance.now();
+  const points = new SnapItemStore();
+  const segments = new SnapItemStore();
+  const connectors = new Map<number, PlanConnector>();
+  const elements: string[] = [];
+  const sink = {
+    point(kind: PointKind, point: PlanPoint, connector?: PlanConnector) {
+      if (connector) connectors.set(points.count, connector);
+      points.add(point, point, POINT_KINDS.indexOf(kind), elements.length - 1);
+    },
+    segment(kind: SegmentKind, a: PlanPoint, b: PlanPoint) {
+      if (Math.abs(b.x - a.x) + Math.abs(b.y - a.y) <= 1e-6) return;
+      segments.add(a, b, SEGMENT_KINDS.indexOf(kind), elements.length - 1);
+    },
+  };
+  for (const element of plan.elements) {
+    if (element.story !== story) continue;
+    elements.push(element.guid);
+    addElementSnaps(element, sink);
+  }
+
+  const grid = gridOver(points, segments);
+  const pointCells = buildCellLists(grid, points, (at, visit) =>
+    visit(Math.floor((points.x[at] ?? 0) / grid.cell), Math.floor((points.y[at] ?? 0) / grid.cell)),
+  );
+  const segmentCells = buildCellLists(grid, segments, (at, visit) =>
+    gridCellsOfSegment(
+      segments.x[at] ?? 0,
+      segments.y[at] ?? 0,
+      segments.bx[at] ?? 0,
+      segments.by[at] ?? 0,
+      grid.cell,
+      visit,
+    ),
+  );
+  return {
+    story,
+    ...grid,
+    px: Float64Array.from(points.x),
+    py: Float64Array.from(points.y),
+    pk: Uint8Array.from(points.kind),
+    pe: Uint32Array.from(points.element),
+    pointCount: points.count,
+    sax: Float64Array.from(segments.x),
+    say: Float64Array.from(segments.y),
+    sbx: Float64Array.from(segments.bx),
+    sby: Float64Array.from(segments.by),
+    sk: Uint8Array.from(segments.kind),
+    se: Uint32Array.from(segments.element),
+    segmentCount: segments.count,
+    elements,
+    connectors,
+    pStart: pointCells.start,
+    pItems: pointCells.items,
+    sStart: segmentCells.start,
+    sItems: segmentCells.items,
+    intersections: new Map(),
+    count: elements.length,
+    buildMs: performance.now() - start,
+  };
+}
+
+type Grid = Pick<SnapIndex, 'cell' | 'gx' | 'gy' | 'gw' | 'gh'>;
+
+/** So that a cell holds about two items where they lie evenly. */
+function gridOver(...stores: readonly SnapItemStore[]): Grid {
+  let [minX, minY, maxX, maxY] = [Infinity, Infinity, -Infinity, -Infinity];
+  let count = 0;
+  for (const { x, y, bx, by } of stores) {
+    count += x.length;
+    for (const list of [x, bx]) {
+      for (const value of list) {
+        if (value < minX) minX = value;
+        if (value > maxX) maxX = value;
+      }
+    }
+    for (const list of [y, by]) {
+      for (const value of list) {
+        if (value < minY) minY = value;
+        if (value > maxY) maxY = value;
+      }
+    }
+  }
+  if (count === 0) [minX, minY, maxX, maxY] = [0, 0, 1, 1];
+  const [width, height] = [maxX - minX, maxY - minY];
+  let cell = Math.max(1, Math.sqrt(Math.max(1, width * height) / (2 * Math.max(1, count))));
+  while ((width / cell + 2) * (height / cell + 2) > MOST_CELLS) cell *= 1.5;
+  const [gx, gy] = [Math.floor(minX / cell), Math.floor(minY / cell)];
+  return {
+    cell,
+    gx,
+    gy,
+    gw: Math.floor(maxX / cell) - gx + 1,
+    gh: Math.floor(maxY / cell) - gy + 1,
+  };
+}
+
+/** Counts first, so that the items of all cells fit into one list. */
+function buildCellLists(
+  grid: Grid,
+  store: SnapItemStore,
+  cellsOf: (item: number, visit: (cx: number, cy: number) => void) => void,
+): { readonly start: Uint32Array; readonly items: Uint32Array } {
+  const start = new Uint32Array(grid.gw * grid.gh + 1);
+  const eachEntry = (visit: (cell: number, item: number) => void) => {
+    for (let item = 0; item < store.count; item++) {
+      cellsOf(item, (cx, cy) => {
+        const cell = snapCellIndex(grid, cx, cy);
+        if (cell >= 0) visit(cell, item);
+      });
+    }
+  };
+  eachEntry((cell) => {
+    start[cell + 1] = (start[cell + 1] ?? 0) + 1;
+  });
+  for (let cell = 1; cell < start.length; cell++) start[cell] = (start[cell] ?? 0) + (start[cell - 1] ?? 0);
+  const next = start.slice();
+  const items = new Uint32Array(start.at(-1) ?? 0);
+  eachEntry((cell, item) => {
+    const at = next[cell] ?? 0;
+    items[at] = item;
+    next[cell] = at + 1;
+  });
+  return { start, items };
+}
+
+/** Steps from cell to cell across whichever border the segment meets first. */
+function gridCellsOfSegment(
+  ax: number,
+  ay: number,
+  bx: number,
+  by: number,
+  cell: number,
+  visit: (cx: number, cy: number) => void,
+): void {
+  let [cx, cy] = [Math.floor(ax / cell), Math.floor(ay / cell)];
+  const [endX, endY] = [Math.floor(bx / cell), Math.floor(by / cell)];
+  const [stepX, stepY] = [Math.sign(endX - cx), Math.sign(endY - cy)];
+  /** How far along the segment its next border lies. */
+  const borderX = () => ((cx + (stepX > 0 ? 1 : 0)) * cell - ax) / (bx - ax);
+  const borderY = () => ((cy + (stepY > 0 ? 1 : 0)) * cell - ay) / (by - ay);
+  visit(cx, cy);
+  // Only towards the last cell: rounding could otherwise lead past it, and on for ever.
+  while (cx !== endX || cy !== endY) {
+    if (cy === endY || (cx !== endX && borderX() < borderY())) cx += stepX;
+    else cy += stepY;
+    visit(cx, cy);
+  }
+}
+
+/** The number of a cell; −1 outside the grid. */
+export function snapCellIndex({ gx, gy, gw, gh }: Grid, cx: number, cy: number): number {
+  const [column, row] = [cx - gx, cy - gy];
+  return column >= 0 && row >= 0 && column < gw && row < gh ? row * gw + column : -1;
+}
+
+export function snapPointsInCell({ pStart, pItems }: SnapIndex, cell: number): Uint32Array {
+  return pItems.subarray(pStart[cell], pStart[cell + 1]);
+}
+
+/** The numbers of the segments that cross a cell. */
+export function snapSegmentsInCell(index: SnapIndex, cx: number, cy: number): Uint32Array {
+  const cell = snapCellIndex(index, cx, cy);
+  return cell < 0 ? new Uint32Array() : index.sItems.subarray(index.sStart[cell], index.sStart[cell + 1]);
+}
+
+export function snapSegmentAt(index: SnapIndex, at: number): SnapSegment {
+  return {
+    ax: index.sax[at] ?? 0,
+    ay: index.say[at] ?? 0,
+    bx: index.sbx[at] ?? 0,
+    by: index.sby[at] ?? 0,
+    kind: SEGMENT_KINDS[index.sk[at] ?? 0] ?? 'edge',
+    element: index.elements[index.se[at] ?? 0] ?? '',
+  };
+}
+
+/** Where lines of different elements cross in a cell. The faces of walls are left out: their axes count. */
+export function cellIntersections(index: SnapIndex, cx: number, cy: number): readonly SnapIntersection[] {
+  const cell = snapCellIndex(index, cx, cy);
+  if (cell < 0) return [];
+  const known = index.intersections.get(cell);
+  if (known) return known;
+
+  const segments = Array.from(snapSegmentsInCell(index, cx, cy), (at) => snapSegmentAt(index, at))
+    .filter(({ kind }) => kind !== 'face')
+    .slice(0, MOST_CROSSING);
+  const found: SnapIntersection[] = [];
+  segments.forEach((one, at) => {
+    for (const other of segments.slice(at + 1)) {
+      const point = one.element === other.element ? null : segmentIntersection(one, other);
+      // Beyond the cell it belongs to a neighbour.
+      if (point && Math.floor(point.x / index.cell) === cx && Math.floor(point.y / index.cell) === cy) {
+        found.push({ ...point, element: one.element });
+      }
+    }
+  });
+  index.intersections.set(cell, found);
+  return found;
+}
+
+type Ends = Pick<SnapSegment, 'ax' | 'ay' | 'bx' | 'by'>;
+
+/** Null for parallel lines, and for a crossing beyond an end that counts. */
+export function segmentIntersection(a: Ends, b: Ends, isLine = { a: false, b: false }): PlanPoint | null {
+  const [ux, uy, vx, vy] = [a.bx - a.ax, a.by - a.ay, b.bx - b.ax, b.by - b.ay];
+  const cross = ux * vy - uy * vx;
+  if (Math.abs(cross) < 1e-12) return null;
+  const [dx, dy] = [b.ax - a.ax, b.ay - a.ay];
+  const [alongA, alongB] = [(dx * vy - dy * vx) / cross, (dx * uy - dy * ux) / cross];
+  const isOn = (along: number) => along >= -1e-9 && along <= 1 + 1e-9;
+  if ((!isLine.a && !isOn(alongA)) || (!isLine.b && !isOn(alongB))) return null;
+  return { x: a.ax + ux * alongA, y: a.ay + uy * alongA };
+}

@@ -1,0 +1,60 @@
+import { type PlanDocument, WORKSHEET_STORY } from '../../../shared/cad/plan';
+import { buildSnapIndex, type SnapIndex } from './SnapIndex';
+
+type Plan = Pick<PlanDocument, 'source' | 'elements'>;
+
+const indexes = new WeakMap<Plan, Map<number, SnapIndex>>();
+const scheduled = new WeakMap<Plan, Set<number>>();
+
+interface LastIndex {
+  readonly index: SnapIndex;
+  readonly isOfEmptyPlan: boolean;
+}
+
+/** By project and story, the latest last. */
+const lastIndexes = new Map<string, LastIndex>();
+/** More stories than anybody draws on at a time. */
+const MOST_KEPT = 16;
+
+/**
+ * What can be snapped to on a story. After a change of the plan the index from before serves until the page has
+ * time to build a new one, and `onReady` is called; `force` builds it at once.
+ */
+export function snapIndexFor(plan: Plan, story: number, onReady?: () => void, force = false): SnapIndex {
+  const known = indexes.get(plan)?.get(story);
+  if (known) return known;
+  // Every worksheet has the same story, and what belongs to another one must not be snapped to.
+  const last = story === WORKSHEET_STORY ? undefined : lastIndexes.get(keyOf(plan, story));
+  if (force || !last || last.isOfEmptyPlan) return build(plan, story);
+
+  const waiting = scheduled.get(plan) ?? new Set();
+  scheduled.set(plan, waiting);
+  if (!waiting.has(story)) {
+    waiting.add(story);
+    whenIdle(() => {
+      if (!indexes.get(plan)?.has(story)) build(plan, story);
+      onReady?.();
+    });
+  }
+  return last.index;
+}
+
+const keyOf = ({ source }: Plan, story: number) => `${story} ${source}`;
+
+function build(plan: Plan, story: number): SnapIndex {
+  const index = buildSnapIndex(plan, story);
+  const ofPlan = indexes.get(plan) ?? new Map();
+  indexes.set(plan, ofPlan.set(story, index));
+
+  const key = keyOf(plan, story);
+  lastIndexes.delete(key);
+  lastIndexes.set(key, { index, isOfEmptyPlan: plan.elements.length === 0 });
+  const [oldest] = lastIndexes.keys();
+  if (lastIndexes.size > MOST_KEPT && oldest !== undefined) lastIndexes.delete(oldest);
+  return index;
+}
+
+function whenIdle(work: () => void): void {
+  if (typeof requestIdleCallback === 'function') requestIdleCallback(work, { timeout: 300 });
+  else setTimeout(work, 30);
+}
