@@ -4,8 +4,8 @@ import { LIGHT_PAPER } from '../draw/colours';
 import { boxSelectMode, drawMarquee } from '../draw/overlays';
 import { hitsOf } from '../draw/pieces';
 import { planToScreen, screenToPlan, toScreenPixels } from '../draw/screen';
+import { elementsInBox, hitTestPlan } from '../picking';
 import type { PlanPaper, PlanPointer, PlanView, ScreenBox } from '../planTypes';
-import { elementsInBox, hitTestPlan } from '../scene/hitTest';
 import {
   AT_REST,
   boxOnScreen,

@@ -39,7 +39,7 @@ export function mapColourToPaper(colour: Rgb, paper: PlanPaper, isLine = false):
   if (!isLine && lightness > 0.97 && chroma < 0.06) return paper.rgb;
 
   const ground = toHsl(paper.rgb);
-  const turned = ground.lightness + (1 - lightness) * (INK_LIGHTNESS - ground.lightness);
+  const turned = INK_LIGHTNESS - lightness * (INK_LIGHTNESS - ground.lightness);
   if (isLine) return fromHsl(hue, saturation, Math.max(turned, LEAST_LINE_LIGHTNESS));
 
   const mapped = fromHsl(hue, saturation, turned);

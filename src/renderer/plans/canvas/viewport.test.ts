@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { screenToPlan } from '../draw/screen';
+import { fittedView, isMouseWheel, wheelFactor, zoomedAbout } from './viewport';
+
+test('fitting puts the plan in the middle, a single point with half a metre around it', () => {
+  const view = fittedView({ minX: 10, minY: 5, maxX: 10, maxY: 5 }, 400, 200);
+  expect(view?.scale).toBeCloseTo((200 / 0.5) * 0.94);
+  expect(view && screenToPlan(view, 200, 100)).toEqual({ x: expect.closeTo(10), y: expect.closeTo(5) });
+  expect(
+    fittedView({ minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity }, 400, 200),
+  ).toBeNull();
+});
+
+test('what is under the pointer stays there while the plan is zoomed, up to the limits', () => {
+  const pointer = { x: 130, y: 70 };
+  let view = { scale: 20, ox: 12, oy: 300 };
+  const under = screenToPlan(view, 130, 70);
+  for (let turn = 0; turn < 40; turn++) view = zoomedAbout(view, pointer, wheelFactor(-120, 1));
+  expect(view.scale).toBe(5000);
+  for (let turn = 0; turn < 80; turn++) view = zoomedAbout(view, pointer, wheelFactor(120, 1));
+  expect(view.scale).toBe(0.05);
+  expect(screenToPlan(view, 130, 70)).toEqual({ x: expect.closeTo(under.x), y: expect.closeTo(under.y) });
+});
+
+test.each([
+  ['a notch of a mouse', { deltaMode: 0, deltaX: 0 }, -120, true],
+  ['a wheel that counts lines', { deltaMode: 1, deltaX: 0 }, 0, true],
+  ['two fingers', { deltaMode: 0, deltaX: 0 }, 33, false],
+  ['two fingers to the side', { deltaMode: 0, deltaX: 4 }, 120, false],
+])('%s is told from the others', (_name, event, legacyDelta, expected) => {
+  expect(isMouseWheel(event, legacyDelta)).toBe(expected);
+});
