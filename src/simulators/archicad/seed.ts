@@ -1,5 +1,6 @@
+import { plus, turned } from '../geometry/points';
 import { house } from '../house/house';
-import type { HousePart, WallBuild, Zone } from '../house/records';
+import type { Furnishing, HousePart, WallBuild, Zone } from '../house/records';
 import { attributeGuid, layerIndex, PENS, type PenName } from './attributes';
 import { FLOOR_PLAN, Project, storyOf } from './Project';
 import { type Fields, guidFor } from './values';
@@ -109,6 +110,10 @@ export const dimensionSettings: Fields = {
   textFrame: false,
 };
 
+/** Library parts hang on their first corner. */
+const firstCorner = ({ at, size, angle }: Furnishing) =>
+  plus(at, turned({ x: -size.x / 2, y: -size.y / 2 }, angle));
+
 const lineStyle = (pen: string, lineType = 'Solid Line') => ({
   linePenIndex: penOf(pen),
   lineTypeId: attribute('Line', lineType),
@@ -128,13 +133,12 @@ function made(part: HousePart): Made {
           begCoordinate: part.a,
           endCoordinate: part.b,
           arcAngle: part.angle ?? 0,
-          zCoordinate: 0,
           height: part.height,
           bottomOffset: 0,
           topOffset: 0,
           relativeTopStory: 0,
           offset: 0,
-          flipped: false,
+          flipped: part.isFlipped ?? false,
           displayOption: 'Standard',
           viewDepthLimitation: 'ToFloorPlanRange',
         },
@@ -224,7 +228,7 @@ function made(part: HousePart): Made {
           axisRotationAngle: 0,
           circleBased: part.round,
           height: part.height,
-          zCoordinate: part.bottom,
+          bottomOffset: part.bottom,
         },
       };
     case 'beam':
@@ -239,7 +243,7 @@ function made(part: HousePart): Made {
           arcAngle: 0,
           width: part.width,
           height: part.depth,
-          zCoordinate: part.top - part.depth,
+          level: part.top - part.depth,
         },
       };
     case 'roof':
@@ -257,6 +261,7 @@ function made(part: HousePart): Made {
           thickness: part.thickness,
           floorFill: { use: false },
           slantAngle: part.pitch,
+          pivotLine: { begCoordinate: part.outline[0], endCoordinate: part.outline[1] },
         },
       };
     case 'object':
@@ -265,7 +270,7 @@ function made(part: HousePart): Made {
         type: part.kind === 'lamp' ? 'Lamp' : 'Object',
         layer: part.part === 'Tree' ? 'Site' : 'Interior - Furniture',
         details: {
-          origin: { ...part.at, z: part.bottom ?? 0 },
+          origin: { ...firstCorner(part), z: part.bottom ?? 0 },
           dimensions: part.size,
           angle: part.angle,
           reflected: false,
@@ -422,7 +427,7 @@ function made(part: HousePart): Made {
 }
 
 /** The order in which kinds lie over each other, as Archicad has it for new elements. */
-const drawIndexOf = (type: string): number => {
+export const drawIndexOf = (type: string): number => {
   if (type === 'Hatch') return 4;
   if (type === 'Zone') return 6;
   return ['Text', 'Label', 'Dimension', 'LevelDimension', 'Line', 'PolyLine', 'Arc', 'Circle'].includes(type)
@@ -446,4 +451,46 @@ export function seedProject(path: string | null, name = house.name): Project {
     });
   }
   return project;
+}
+
+/** What the tools are set to: everything of a part of the house but its place. */
+const models: Readonly<Record<string, string>> = {
+  Wall: 'IW-01',
+  Door: 'D-03',
+  Window: 'W-01',
+  Slab: 'S-11',
+  Column: 'C-01',
+  Object: 'F-03',
+};
+
+const places = new Set([
+  ...[
+    'begCoordinate',
+    'midCoordinate',
+    'endCoordinate',
+    'origin',
+    'position',
+    'stampPosition',
+    'coordinates',
+  ],
+  ...['polygonOutline', 'polygonArcs', 'holes', 'arcs', 'arcAngle', 'baseLinePoints', 'referenceLine'],
+  ...['ownerElementId', 'centerOffset', 'witnessPoints', 'dimensionLinePosition', 'direction', 'pivotLine'],
+  ...['text', 'runs', 'name', 'numberStr', 'marker'],
+]);
+
+/** Details without what tells where the element is. */
+export const settingsOf = (details: Fields): Fields =>
+  Object.fromEntries(Object.entries(details).filter(([name]) => !places.has(name)));
+
+const others = { layerIndex: layerIndex('Drafting'), details: built };
+
+export function toolDefaults(type: string): { readonly layerIndex: number; readonly details: Fields } {
+  for (const part of house.parts) {
+    const model = models[type];
+    if (model !== undefined && model !== part.id) continue;
+    const like = made(part);
+    if (like.type !== type) continue;
+    return { layerIndex: layerIndex(like.layer), details: settingsOf(like.details) };
+  }
+  return others;
 }

@@ -17,8 +17,8 @@ beforeEach(async () => {
 });
 afterEach(() => simulator.stop());
 
-const wall = partGuid('wall', 'AW-01');
-const door = partGuid('door', 'D-01');
+const wall = partGuid('wall', 'IW-02');
+const door = partGuid('door', 'D-02');
 
 const call = (name: string, parameters = {}) => tapirCall(simulator.port, name, parameters);
 const boxes = async (...guids: string[]) => {
@@ -80,7 +80,7 @@ test('clients hear what the user does', async () => {
     notifyOnModificationOfAnElement: true,
     notifyOnProjectEvents: true,
   });
-  simulator.act('move', { ids: ['AW-01'], by: [1, 0] });
+  simulator.act('move', { ids: ['IW-02'], by: [1, 0] });
   simulator.act('save');
   await vi.waitFor(() => expect(heard).toHaveLength(2));
   expect(heard).toMatchObject([
@@ -89,4 +89,46 @@ test('clients hear what the user does', async () => {
   ]);
   client.closeAllConnections();
   client.close();
+});
+
+test('a wall with a door can be drawn, changed and copied, and refuses what has no place', async () => {
+  const [a, b] = [
+    { x: 20, y: 0 },
+    { x: 25, y: 0 },
+  ];
+  const wallsData = [
+    { begCoordinate: a, endCoordinate: b, thickness: 0.2, height: 3 },
+    { begCoordinate: a, endCoordinate: a },
+  ];
+  const made = await call('CreateWalls', { wallsData });
+  expect(made.elements).toMatchObject([{ elementId: {} }, { error: { message: 'The Wall has no length' } }]);
+  const [guid = ''] = elementGuids(made.elements);
+  const doorsData = [{ ownerWallId: { guid }, centerOffset: 2 }, { centerOffset: 2 }];
+  const doors = await call('CreateDoors', { doorsData });
+  expect(doors.elements).toMatchObject([{ elementId: {} }, { error: {} }]);
+
+  const wallsWithDetails = [{ elementId: { guid }, thickness: 0.3 }];
+  await call('ModifyWalls', { wallsWithDetails });
+  const { detailsOfElements } = await call('GetDetailsOfElements', { elements: elementsOf([guid]) });
+  // Cut in two by its door, and as thick as it was made.
+  expect(detailsOfElements).toMatchObject([
+    { details: { begThickness: 0.3, height: 3 }, floorPlanPolygons: [{}, {}] },
+  ]);
+
+  const { copiesOfElements } = await call('MultiplyElements', {
+    elements: elementsOf([guid]),
+    numberOfCopies: 2,
+    moveVector: { x: 0, y: 5, z: 0 },
+  });
+  expect(copiesOfElements).toMatchObject([{ elements: [{}, {}] }]);
+  const openings = [...simulator.house.elements.values()].filter(({ type }) => type === 'Door');
+  expect(openings.filter(({ details }) => details.centerOffset === 2)).toHaveLength(3);
+});
+
+test('a dimension follows the wall that it measures', async () => {
+  const elements = elementsOf([partGuid('dimension', 'DM-02')]);
+  const measured = async () => (await call('GetDimensionData', { elements })).dimensionsData;
+  expect(await measured()).toMatchObject([{ witnessPoints: [{}, { dimensionValue: 12 }] }]);
+  simulator.act('change', { ids: ['AW-03'], details: { begCoordinate: { x: 13, y: 0 } } });
+  expect(await measured()).toMatchObject([{ witnessPoints: [{}, { dimensionValue: 13 }] }]);
 });

@@ -59,17 +59,24 @@ const rings = new Set([
 ]);
 const angles = new Set(['angle', 'axisRotationAngle', 'stampAngle']);
 const nested = new Set(['holes', 'polygonArcs', 'arcs', 'witnessPoints']);
-const heights = new Set(['zCoordinate', 'level', 'z']);
+const heights = new Set(['bottomOffset', 'level']);
 const lengths = new Set(['radius', 'width', 'depth', 'flightWidth']);
-/** What lies on one side of a wall or opens to it, lies on the other in a mirror. */
-const sides = new Set(['flipped', 'reflected']);
 
 /** Moves everything in an element's details that has a place, whatever its type. */
 export function transformed(details: Fields, transform: Transform): Fields {
-  const arcs = arcEnds(details, transform);
+  const special = { ...arcEnds(details, transform), ...sides(details, transform) };
   return Object.fromEntries(
-    Object.entries(details).map(([name, value]) => [name, arcs[name] ?? changed(name, value, transform)]),
+    Object.entries(details).map(([name, value]) => [name, special[name] ?? changed(name, value, transform)]),
   );
+}
+
+/** What lies on one side of a wall lies on the other in a mirror, and a library part turns over. */
+function sides({ flipped, libPart, reflected, angle }: Fields, { isMirrored, turn }: Transform): Fields {
+  if (!isMirrored) return {};
+  return {
+    ...(flipped !== undefined && { flipped: flipped !== true }),
+    ...(libPart !== undefined && { reflected: reflected !== true, angle: turn + Math.PI - numberOf(angle) }),
+  };
 }
 
 function changed(name: string, value: unknown, transform: Transform): unknown {
@@ -84,6 +91,7 @@ function changed(name: string, value: unknown, transform: Transform): unknown {
   if (rings.has(name)) return Array.isArray(value) ? value.map(place) : value;
   if (nested.has(name))
     return Array.isArray(value) ? value.map((entry) => transformed(recordOf(entry), transform)) : value;
+  if (name === 'pivotLine') return transformed(recordOf(value), transform);
   if (name === 'direction') {
     const way = pointOf(value);
     return way ? minus(at(way), at({ x: 0, y: 0 })) : value;
@@ -94,7 +102,6 @@ function changed(name: string, value: unknown, transform: Transform): unknown {
     if (heights.has(name)) return value + lift;
     if (lengths.has(name)) return value * scale;
   }
-  if (isMirrored && sides.has(name)) return value !== true;
   return value;
 }
 

@@ -9,8 +9,8 @@ const window = { kind: 'window', story } as const;
 const zone = { kind: 'zone', story } as const;
 const object = { kind: 'object', story } as const;
 
-/** The bow of the living room, as its outer face runs from north to south. */
-export const BOW = { a: point(12, 8.4), b: point(12, 0), angle: -0.9 };
+/** The bow of the living room, as its outer face runs from south to north. */
+const BOW = { a: point(12, 0), b: point(12, 8.4), angle: 0.9 };
 
 const { center, radius } = arcOf(BOW);
 const innerRadius = radius - 0.365;
@@ -19,7 +19,7 @@ const bowInside = (side: 1 | -1) => polar(center, innerRadius, side * innerAngle
 
 export const groundFloor: readonly HousePart[] = [
   { ...wall, id: 'AW-01', a: point(0, 8.4), b: point(12, 8.4), build: 'outer' },
-  { ...wall, id: 'AW-02', ...BOW, build: 'outer' },
+  { ...wall, id: 'AW-02', ...BOW, isFlipped: true, build: 'outer' },
   { ...wall, id: 'AW-03', a: point(12, 0), b: point(0, 0), build: 'outer' },
   { ...wall, id: 'AW-04', a: point(0, 0), b: point(0, 8.4), build: 'outer' },
   { ...wall, id: 'IW-01', a: point(4.1, 0.365), b: point(4.1, 8.035), build: 'bearing' },
@@ -28,8 +28,17 @@ export const groundFloor: readonly HousePart[] = [
   { ...wall, id: 'IW-04', a: point(0.365, 4.6), b: point(4.0125, 4.6), build: 'light' },
   { ...wall, id: 'IW-05', a: point(0.365, 6.2), b: point(4.0125, 6.2), build: 'light' },
 
-  { ...door, id: 'D-01', wall: 'AW-01', along: 5.1, width: 1.1, height: 2.2, part: 'Entrance Door' },
-  { ...door, id: 'D-02', wall: 'IW-02', along: 0.75, width: 1.01, part: 'Door', toRight: true },
+  {
+    ...door,
+    id: 'D-01',
+    wall: 'AW-01',
+    along: 5.1,
+    width: 1.1,
+    height: 2.2,
+    part: 'Entrance Door',
+    toRight: true,
+  },
+  { ...door, id: 'D-02', wall: 'IW-02', along: 0.75, width: 1.01, part: 'Door' },
   { ...door, id: 'D-03', wall: 'IW-01', along: 3.62, width: 0.885, part: 'Door', mirrored: true },
   { ...door, id: 'D-04', wall: 'IW-01', along: 5.05, width: 0.76, part: 'Door' },
   { ...door, id: 'D-05', wall: 'IW-01', along: 6.6, width: 0.885, part: 'Door', mirrored: true },
@@ -230,7 +239,14 @@ export const groundFloor: readonly HousePart[] = [
     angle: -Math.PI / 2,
     size: { x: 0.45, y: 0.48, z: 0.85 },
   },
-  { ...object, id: 'F-09', part: 'Shelf', at: point(2.2, 4.37), angle: 0, size: { x: 3, y: 0.34, z: 2.1 } },
+  {
+    ...object,
+    id: 'F-09',
+    part: 'Shelf',
+    at: point(1.55, 4.37),
+    angle: 0,
+    size: { x: 2.2, y: 0.34, z: 2.1 },
+  },
   {
     ...object,
     id: 'F-30',
@@ -271,8 +287,8 @@ export const groundFloor: readonly HousePart[] = [
     angle: Math.PI,
     size: { x: 0.6, y: 0.6, z: 0.85 },
   },
-  { ...object, id: 'T-01', part: 'Tree', at: point(2, -3.1), angle: 0, size: { x: 3, y: 3, z: 4.6 } },
-  { ...object, id: 'T-02', part: 'Tree', at: point(14.8, 8.9), angle: 0.4, size: { x: 2.4, y: 2.4, z: 3.8 } },
+  { ...object, id: 'T-01', part: 'Tree', at: point(0.1, -2.5), angle: 0, size: { x: 3, y: 3, z: 4.6 } },
+  { ...object, id: 'T-02', part: 'Tree', at: point(15, 10.7), angle: 0.4, size: { x: 2.4, y: 2.4, z: 3.8 } },
   {
     kind: 'lamp',
     story,

@@ -27,6 +27,8 @@ export interface Wall extends Part {
   readonly b: Point;
   /** For a curved one; above zero when it turns left on its way from `a` to `b`. */
   readonly angle?: number;
+  /** Its outside is to the right of its way instead of to its left. */
+  readonly isFlipped?: boolean;
   readonly build: WallBuild;
   readonly height: number;
 }

@@ -86,7 +86,7 @@ export const upperFloor: readonly HousePart[] = [
     name: 'Room 1',
     use: 'sleeping',
     outline: rectangle(0.365, 0.365, 4.0125, 4.1425),
-    stamp: point(2.8, 3.3),
+    stamp: point(2.35, 3.3),
   },
   {
     ...zone,
@@ -94,7 +94,7 @@ export const upperFloor: readonly HousePart[] = [
     name: 'Room 2',
     use: 'sleeping',
     outline: rectangle(0.365, 4.2575, 4.0125, 8.035),
-    stamp: point(2.8, 5.9),
+    stamp: point(2.35, 5.9),
   },
   {
     ...zone,
@@ -102,7 +102,7 @@ export const upperFloor: readonly HousePart[] = [
     name: 'Bath',
     use: 'wet',
     outline: rectangle(4.1875, 0.365, 6.9125, 2.1425),
-    stamp: point(5.5, 1.35),
+    stamp: point(5.45, 1),
   },
 
   {
@@ -130,7 +130,7 @@ export const upperFloor: readonly HousePart[] = [
     id: 'F-46',
     part: 'Bathtub',
     at: point(6.5, 1.22),
-    angle: Math.PI / 2,
+    angle: -Math.PI / 2,
     size: { x: 1.7, y: 0.75, z: 0.55 },
   },
   {

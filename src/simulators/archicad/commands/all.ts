@@ -1,7 +1,12 @@
 import { attributeReads, officialAttributeReads } from './attributes';
 import type { Commands } from './command';
+import { creation } from './creation';
+import { drawingReads } from './drawings';
 import { elementReads, officialElementReads } from './elements';
+import { favorites } from './favorites';
 import { officialProjectCommands, projectCommands } from './project';
+import { relations } from './relations';
+import { settings } from './settings';
 import { tracking } from './tracking';
 import { transforms } from './transforms';
 import { windowCommands } from './window';
@@ -23,8 +28,13 @@ export const officialCommands = joined(officialProjectCommands, officialElementR
 export const addOnCommands = joined(
   projectCommands,
   elementReads,
+  drawingReads,
   attributeReads,
   windowCommands,
   tracking,
   transforms,
+  creation,
+  settings,
+  favorites,
+  relations,
 );

@@ -1,4 +1,5 @@
 import { type Archicad, REFUSED, Refusal } from '../Archicad';
+import { shownDetails } from '../details';
 import { FLOOR_PLAN } from '../Project';
 import { boxOf, planRings } from '../shape/shapes';
 import { type Fields, guidOf, recordsOf, reference, textOf } from '../values';
@@ -10,7 +11,7 @@ const fieldsOf: Readonly<Record<string, (archicad: Archicad, entry: Fields) => u
   floorIndex: (archicad, entry) => elementOf(archicad, entry).floorIndex,
   layerIndex: (archicad, entry) => elementOf(archicad, entry).layerIndex,
   drawIndex: (archicad, entry) => elementOf(archicad, entry).drawIndex,
-  details: (archicad, entry) => elementOf(archicad, entry).details,
+  details: (archicad, entry) => shownDetails(archicad.project, elementOf(archicad, entry)),
   floorPlanPolygons: (archicad, entry) =>
     planRings(archicad.project, elementOf(archicad, entry)).map((coordinates) => ({ coordinates })),
 };

@@ -1,6 +1,7 @@
 import { alongCourse, arcSteps, type Course, courseLength, withArcs } from '../../geometry/curves';
 import {
   boundsOf,
+  dot,
   leftOf,
   minus,
   type Point,
@@ -8,9 +9,11 @@ import {
   polar,
   type Ring,
   rectangle,
+  turned,
   turnedRectangle,
   unit,
 } from '../../geometry/points';
+import { offsetOf } from '../details';
 import { type Element, levelOf, type Project } from '../Project';
 import { arcsOf, type Fields, guidOf, numberOf, pointOf, recordOf, recordsOf, ringOf } from '../values';
 import { type Gap, skinsOf, type WallBody, WallNet, wallBody, wallRings } from './walls';
@@ -119,6 +122,7 @@ function compositeOf(project: Project, details: Fields): Fields | null {
 export function bodyOf(project: Project, element: Element): Body | null {
   const { type, details, floorIndex } = element;
   const level = levelOf(project, floorIndex);
+  const offset = offsetOf(element);
   const upright = (
     outline: Ring,
     bottom: number,
@@ -129,10 +133,10 @@ export function bodyOf(project: Project, element: Element): Body | null {
   switch (type) {
     case 'Wall': {
       const wall = wallBody(element);
-      if (!wall)
-        return upright(outlineOf(details), numberOf(details.zCoordinate), numberOf(details.height, 2.7));
+      const height = numberOf(details.height, 2.7);
+      if (!wall) return upright(outlineOf(details), offset, height);
       const [outline = []] = wallRings(wall, wallNet(project, floorIndex), [], [wall.left + wall.right]);
-      return upright(outline, numberOf(details.zCoordinate), numberOf(details.height, 2.7));
+      return upright(outline, offset, height);
     }
     case 'Door':
     case 'Window': {
@@ -143,45 +147,36 @@ export function bodyOf(project: Project, element: Element): Body | null {
     }
     case 'Slab': {
       const thickness = numberOf(details.thickness, 0.2);
-      return upright(outlineOf(details), numberOf(details.level) - thickness, thickness, holesOf(details));
+      return upright(outlineOf(details), offset - thickness, thickness, holesOf(details));
     }
     case 'Roof': {
       const rise = roofRise(details);
-      return upright(
-        outlineOf(details),
-        numberOf(details.level),
-        rise + numberOf(details.thickness, 0.2),
-        holesOf(details),
-      );
+      return upright(outlineOf(details), offset, rise + numberOf(details.thickness, 0.2), holesOf(details));
     }
     case 'Mesh':
-      return upright(outlineOf(details), numberOf(details.level) - 0.3, 0.3, holesOf(details));
+      return upright(outlineOf(details), offset - 0.3, 0.3, holesOf(details));
     case 'Zone':
-      return upright(outlineOf(details), 0, 2.5, holesOf(details));
+      return upright(outlineOf(details), offset, numberOf(details.height, 2.5), holesOf(details));
     case 'Column':
-      return upright(columnRing(details), numberOf(details.zCoordinate), numberOf(details.height, 2.7));
+      return upright(columnRing(details), offset, numberOf(details.height, 2.7));
     case 'Beam': {
       const [a, b] = [pointOf(details.begCoordinate), pointOf(details.endCoordinate)];
       const height = numberOf(details.height, 0.3);
-      return a && b
-        ? upright(band([a, b], numberOf(details.width, 0.2)), numberOf(details.zCoordinate), height)
-        : null;
+      return a && b ? upright(band([a, b], numberOf(details.width, 0.2)), offset, height) : null;
     }
     case 'Object':
     case 'Lamp': {
-      const { x, y, z } = recordOf(details.dimensions);
-      const origin = pointOf(details.origin) ?? { x: 0, y: 0 };
-      const outline = turnedRectangle(origin, numberOf(x, 1), numberOf(y, 1), numberOf(details.angle));
-      return upright(outline, numberOf(recordOf(details.origin).z), numberOf(z, 1));
+      const { z } = recordOf(details.dimensions);
+      return upright(objectRing(details), numberOf(recordOf(details.origin).z), numberOf(z, 1));
     }
     case 'Stair':
       return upright(
         band(ringOf(details.baseLinePoints), numberOf(details.flightWidth, 1)),
-        numberOf(details.level),
+        offset,
         numberOf(details.totalHeight, 2.9),
       );
     case 'Railing':
-      return upright(band(ringOf(details.referenceLine), 0.05), 0, numberOf(details.height, 1));
+      return upright(band(ringOf(details.referenceLine), 0.05), offset, numberOf(details.height, 1));
     default:
       return null;
   }
@@ -199,6 +194,16 @@ function openingRing({ wall, along, width }: Place): Ring {
   return [...side(wall.left), ...side(-wall.right).toReversed()];
 }
 
+/** A library part hangs on its first corner. */
+export function objectRing(details: Fields): Ring {
+  const { x, y } = recordOf(details.dimensions);
+  const width = numberOf(x, 1) * (details.reflected === true ? -1 : 1);
+  const origin = pointOf(details.origin) ?? { x: 0, y: 0 };
+  return rectangle(0, 0, width, numberOf(y, 1)).map((at) =>
+    plus(origin, turned(at, numberOf(details.angle))),
+  );
+}
+
 export function columnRing(details: Fields): Ring {
   const origin = pointOf(details.origin) ?? { x: 0, y: 0 };
   const width = numberOf(details.width, 0.3);
@@ -213,19 +218,18 @@ export function columnRing(details: Fields): Ring {
   return Array.from({ length: 32 }, (_, index) => polar(origin, width / 2, (index * Math.PI) / 16));
 }
 
-/** How high a roof plane rises from its first edge to its farthest corner. */
+/** How high a roof plane rises to its farthest corner. */
 export function roofRise(details: Fields): number {
   const outline = ringOf(details.polygonOutline);
   return Math.max(0, ...outline.map((at) => roofHeight(details, at)));
 }
 
-/** The height of a roof plane over its eaves at a point. */
+/** The height of a roof plane over its pivot line at a point. */
 export function roofHeight(details: Fields, at: Point): number {
-  const [a, b] = ringOf(details.polygonOutline);
+  const { begCoordinate, endCoordinate } = recordOf(details.pivotLine);
+  const [a, b] = [pointOf(begCoordinate), pointOf(endCoordinate)];
   if (!a || !b) return 0;
-  const inward = leftOf(unit(minus(b, a)));
-  const from = minus(at, a);
-  return Math.abs(from.x * inward.x + from.y * inward.y) * Math.tan(numberOf(details.slantAngle));
+  return Math.abs(dot(minus(at, a), leftOf(unit(minus(b, a))))) * Math.tan(numberOf(details.slantAngle));
 }
 
 /** The faces that the plan cuts or sees, as Archicad hands them out. */

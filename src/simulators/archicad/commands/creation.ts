@@ -1,0 +1,218 @@
+import { distance } from '../../geometry/points';
+import { type Archicad, REFUSED, Refusal } from '../Archicad';
+import { settled, settledHeader } from '../details';
+import { type Element, FLOOR_PLAN, type Project } from '../Project';
+import { drawIndexOf, toolDefaults } from '../seed';
+import { anchorOf } from '../shape/dimensions';
+import { roomAround } from '../shape/room';
+import { bodyOf } from '../shape/shapes';
+import { wallBody } from '../shape/walls';
+import {
+  type Fields,
+  guidOf,
+  newGuid,
+  numberOf,
+  pointOf,
+  recordOf,
+  recordsOf,
+  reference,
+  ringOf,
+  textOf,
+} from '../values';
+import { type Command, type Commands, each, required } from './command';
+import { favoriteDetails } from './favorites';
+
+/** The commands that don't go by the plural of their type. */
+const names: Readonly<Record<string, readonly [type: string, list: string]>> = {
+  CreateLineElements: ['Line', 'linesData'],
+  CreatePolylines: ['PolyLine', 'polylinesData'],
+  CreateHatches: ['Hatch', 'hatchesData'],
+  CreateGridElements: ['GridElement', 'gridElements'],
+  CreateMeshes: ['Mesh', 'meshesData'],
+  PlaceOpenings: ['Opening', 'openingsData'],
+  CreateWorksheetMarkers: ['Worksheet', 'worksheetMarkersData'],
+  CreateAssociativeDimensions: ['Dimension', 'dimensionsData'],
+};
+
+const plurals = [
+  ...['Wall', 'Column', 'Beam', 'Slab', 'Roof', 'Zone', 'Door', 'Window', 'Object', 'Lamp', 'Arc', 'Circle'],
+  ...['Spline', 'Text', 'Hotspot', 'Stair', 'Railing', 'CurtainWall', 'Shell', 'Morph', 'Skylight'],
+  ...['LevelDimension', 'RadialDimension', 'AngleDimension', 'Label'],
+];
+
+const hosts: Readonly<Record<string, readonly string[]>> = {
+  Door: ['Wall'],
+  Window: ['Wall'],
+  Skylight: ['Roof', 'Shell'],
+  Opening: ['Wall', 'Slab', 'Roof', 'Shell', 'Beam', 'Column', 'Mesh'],
+};
+
+/** Elements of the model stand on a floor; only drafting can be done elsewhere. */
+const drafting = new Set([
+  'Line',
+  'Arc',
+  'Circle',
+  'PolyLine',
+  'Spline',
+  'Hatch',
+  'Text',
+  'Hotspot',
+  'Label',
+  'Dimension',
+]);
+
+function create(archicad: Archicad, type: string, item: Fields): Element {
+  const { project } = archicad;
+  const { database } = project.window;
+  const isPlan = database === FLOOR_PLAN.guid;
+  if (!isPlan && !drafting.has(type) && !type.endsWith('Dimension')) {
+    throw new Refusal(REFUSED, `A ${type} can be placed on the floor plan only`);
+  }
+  const favorite = textOf(item.favoriteName);
+  const defaults = { ...toolDefaults(type), ...(favorite && favoriteDetails(project, favorite)) };
+  const blank = {
+    guid: newGuid(),
+    type,
+    id: '',
+    floorIndex: isPlan ? project.activeStory : 0,
+    layerIndex: defaults.layerIndex,
+    drawIndex: drawIndexOf(type),
+    database,
+    details: defaults.details,
+  };
+  const placed = settledHeader(project, blank, item);
+  // New slabs, roofs and meshes tell their height above project zero.
+  const { level, ...rest } = item;
+  const isAbsolute = level !== undefined && (type === 'Slab' || type === 'Roof' || type === 'Mesh');
+  const given = isAbsolute ? { ...rest, zCoordinate: level } : item;
+  const details = checked(project, placed, settled(project, placed, shaped(project, placed, given)));
+  return project.put({ ...placed, details });
+}
+
+/** Turns what only creation knows into details. */
+function shaped(
+  project: Project,
+  { type, floorIndex }: Pick<Element, 'type' | 'floorIndex'>,
+  item: Fields,
+): Fields {
+  if (type === 'Zone') {
+    const { geometry, ...rest } = item;
+    const given = recordOf(geometry);
+    const at = pointOf(given.referencePosition);
+    if (!at) return { ...rest, polygonArcs: [], holes: [], ...given };
+    const walls = [...project.elements.values()]
+      .filter((wall) => wall.type === 'Wall' && wall.floorIndex === floorIndex)
+      .flatMap((wall) => {
+        const body = bodyOf(project, wall);
+        return body ? [body.outline] : [];
+      });
+    const polygonOutline = required(roomAround(at, walls), 'geometry: a closed room');
+    return { ...rest, polygonArcs: [], holes: [], polygonOutline };
+  }
+  if (type === 'Morph') {
+    const [base, size] = [recordOf(item.basePoint), recordOf(item.size)];
+    return { ...item, basePoint: undefined, size: undefined, ...boxBody(base, size) };
+  }
+  if (type === 'Railing' || type === 'CurtainWall') {
+    return { ...item, coordinates: undefined, referenceLine: item.coordinates };
+  }
+  if (type === 'GridElement') {
+    const name = recordsOf(item.parameters).find((parameter) =>
+      textOf(parameter.name).includes('Marker'),
+    )?.value;
+    return { ...item, marker: textOf(name, '?') };
+  }
+  if (type === 'Worksheet') {
+    const { name, referenceId, markerPosition } = item;
+    return { ...item, detailName: name, detailIdStr: referenceId, basePoint: markerPosition };
+  }
+  return item;
+}
+
+/** A box of six faces, its corners told from one to eight. */
+function boxBody(base: Fields, size: Fields): Fields {
+  const [x, y, z] = [numberOf(size.x, 1), numberOf(size.y, 1), numberOf(size.z, 1)];
+  const corners = [0, z].flatMap((height) => [
+    { x: 0, y: 0, z: height },
+    { x, y: 0, z: height },
+    { x, y, z: height },
+    { x: 0, y, z: height },
+  ]);
+  const faces = [
+    [4, 3, 2, 1],
+    [5, 6, 7, 8],
+    [1, 2, 6, 5],
+    [2, 3, 7, 6],
+    [3, 4, 8, 7],
+    [4, 1, 5, 8],
+  ];
+  return { origin: base, body: { vertices: corners, polygons: faces.map((vertexIds) => ({ vertexIds })) } };
+}
+
+/** Refuses what Archicad would: openings without a wall, walls without a length. */
+function checked(project: Project, { type }: Pick<Element, 'type'>, details: Fields): Fields {
+  const hostTypes = hosts[type];
+  if (hostTypes) {
+    const host = project.elements.get(guidOf(details.ownerElementId) ?? '');
+    if (!host || !hostTypes.includes(host.type))
+      throw new Refusal(REFUSED, `The ${type} has nothing to sit in`);
+    const offset = numberOf(details.centerOffset);
+    const wall = type === 'Door' || type === 'Window' ? wallBody(host) : null;
+    if (wall && wall.course.angle === 0 && offset > distance(wall.course.a, wall.course.b)) {
+      throw new Refusal(REFUSED, `The ${type} lies beyond its wall`);
+    }
+  }
+  const [from, to] = [pointOf(details.begCoordinate), pointOf(details.endCoordinate)];
+  if (from && to && distance(from, to) < 1e-6 && type !== 'Label')
+    throw new Refusal(REFUSED, `The ${type} has no length`);
+  const outline = details.polygonOutline;
+  if (outline !== undefined && ringOf(outline).length < 3)
+    throw new Refusal(REFUSED, `The ${type} needs three corners`);
+  if (type === 'Dimension') checkWitnesses(project, details);
+  return details;
+}
+
+function checkWitnesses(project: Project, details: Fields): void {
+  const witnesses = recordsOf(details.witnessPoints);
+  if (witnesses.length < 2) throw new Refusal(REFUSED, 'A dimension needs two points');
+  for (const witness of witnesses) {
+    const base = project.elements.get(guidOf(witness.baseElementId) ?? '');
+    if (base ? !anchorOf(base, witness) : !pointOf(witness.coordinate)) {
+      throw new Refusal(REFUSED, 'The dimension has a point that is not there');
+    }
+  }
+}
+
+const creator =
+  (type: string, list: string): Command =>
+  (archicad, parameters) => ({
+    elements: each(required(parameters[list], list), (item) => reference(create(archicad, type, item).guid)),
+  });
+
+const dimensionItem = ({ referencePoint, witnessPoints, ...item }: Fields): Fields => ({
+  ...item,
+  dimensionLinePosition: referencePoint,
+  witnessPoints: recordsOf(witnessPoints).map(({ elementId, ...witness }) =>
+    elementId === undefined ? witness : { ...witness, baseElementId: elementId },
+  ),
+});
+
+const lowerFirst = (type: string): string => `${type[0]?.toLowerCase()}${type.slice(1)}`;
+
+export const creation: Commands = {
+  ...Object.fromEntries(plurals.map((type) => [`Create${type}s`, creator(type, `${lowerFirst(type)}sData`)])),
+  ...Object.fromEntries(Object.entries(names).map(([name, [type, list]]) => [name, creator(type, list)])),
+  CreateAssociativeDimensions: (archicad, { dimensionsData }) => ({
+    elements: each(required(dimensionsData, 'dimensionsData'), (item) =>
+      reference(create(archicad, 'Dimension', dimensionItem(item)).guid),
+    ),
+  }),
+  GetElementDefaults: (_archicad, { elementTypes }) => ({
+    defaults: (Array.isArray(elementTypes) ? elementTypes : []).map((type) => {
+      const { layerIndex, details } = toolDefaults(textOf(type));
+      return Object.keys(details).length > 0
+        ? { layerIndex, ...details }
+        : { error: { code: REFUSED, message: `The ${textOf(type)} tool has no settings` } };
+    }),
+  }),
+};

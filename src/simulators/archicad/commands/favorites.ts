@@ -1,0 +1,91 @@
+import { REFUSED, Refusal } from '../Archicad';
+import { settled } from '../details';
+import type { Project } from '../Project';
+import { settingsOf } from '../seed';
+import { type Fields, textOf } from '../values';
+import { type Commands, carryOut, changeable, elementOf, requiredText } from './command';
+
+interface Favorite {
+  readonly type: string;
+  readonly layerIndex: number;
+  readonly details: Fields;
+  readonly kept: Readonly<Record<string, Fields>>;
+}
+
+const subjects = new WeakMap<Project, Map<string, Favorite>>();
+
+function favoritesOf(project: Project): Map<string, Favorite> {
+  const favorites = subjects.get(project) ?? new Map();
+  subjects.set(project, favorites);
+  return favorites;
+}
+
+function favoriteOf(project: Project, name: unknown): Favorite {
+  const favorite = favoritesOf(project).get(textOf(name));
+  if (!favorite) throw new Refusal(REFUSED, `There is no favorite “${textOf(name)}”`);
+  return favorite;
+}
+
+/** What a new element takes over from a favorite. */
+export const favoriteDetails = (project: Project, name: string) => {
+  const { layerIndex, details } = favoriteOf(project, name);
+  return { layerIndex, details };
+};
+
+const names = (list: unknown): readonly string[] =>
+  Array.isArray(list) ? list.map((name) => textOf(name)) : [];
+
+/** Settings of elements under a name. */
+export const favorites: Commands = {
+  CreateFavoritesFromElements: (archicad, { favoritesFromElements }) =>
+    carryOut(favoritesFromElements, (entry) => {
+      const { type, layerIndex, details, kept = {} } = elementOf(archicad, entry);
+      const name = requiredText(entry.favorite, 'favorite');
+      const known = favoritesOf(archicad.project);
+      if (known.has(name)) throw new Refusal(REFUSED, `There is a favorite “${name}” already`);
+      known.set(name, { type, layerIndex, details: settingsOf(details), kept });
+    }),
+  DeleteFavorites: ({ project }, { favorites: list }) => ({
+    executionResults: names(list).map((name) =>
+      favoritesOf(project).delete(name)
+        ? { success: true }
+        : { success: false, error: { code: REFUSED, message: `There is no favorite “${name}”` } },
+    ),
+  }),
+  ApplyFavoritesToElements: (archicad, { favoritesToApply, keepFields, ...flags }) => {
+    const keeps = new Set(names(keepFields));
+    return carryOut(favoritesToApply, (entry) => {
+      const element = changeable(archicad, entry);
+      const favorite = favoriteOf(archicad.project, entry.favorite);
+      if (favorite.type !== element.type)
+        throw new Refusal(REFUSED, `The favorite is one of a ${favorite.type}`);
+      const taken = Object.entries(favorite.details).filter(([name]) => !keeps.has(name));
+      const details = settled(archicad.project, element, Object.fromEntries(taken));
+      archicad.project.put({
+        ...element,
+        ...(flags.applySettings !== false && {
+          details,
+          layerIndex: keeps.has('layerIndex') ? element.layerIndex : favorite.layerIndex,
+        }),
+        kept: { ...element.kept, ...favorite.kept },
+      });
+    });
+  },
+  GetFavoriteFolders: ({ project }) => ({
+    rootFolder: { name: 'Favorites', favorites: [], subFolders: foldersOf(favoritesOf(project)) },
+  }),
+  GetFavoritesByType: ({ project }, { elementType }) => ({
+    favorites: [...favoritesOf(project)].filter(([, { type }]) => type === elementType).map(([name]) => name),
+  }),
+};
+
+function foldersOf(all: ReadonlyMap<string, Favorite>): readonly Fields[] {
+  const types = new Set([...all.values()].map(({ type }) => type));
+  return [...types].map((type) => ({
+    name: `${type}s`,
+    favorites: [...all]
+      .filter(([, favorite]) => favorite.type === type)
+      .map(([name]) => ({ name, elementType: type })),
+    subFolders: [],
+  }));
+}

@@ -1,0 +1,122 @@
+import { REFUSED, Refusal } from '../Archicad';
+import { guidOf, newGuid, recordOf, recordsOf, reference, textOf } from '../values';
+import { type Commands, carryOut, changeable, done, each, elementOf } from './command';
+
+const noGroup = { groupId: { guid: '00000000-0000-0000-0000-000000000000' } };
+
+/** What elements have to do with each other, and who may change them. */
+export const relations: Commands = {
+  CreateGroups: (archicad, { elementGroups }) => ({
+    groupGuids: each(elementGroups, ({ elements }) => {
+      const members = recordsOf(elements).map((entry) => changeable(archicad, entry));
+      if (members.length < 2) throw new Refusal(REFUSED, 'A group needs two elements');
+      const guid = newGuid();
+      for (const member of members) archicad.project.put({ ...member, group: guid });
+      return { groupId: { guid } };
+    }),
+  }),
+  UngroupElements: ({ project }, { groups }) =>
+    carryOut(groups, ({ groupId }) => {
+      const guid = guidOf(groupId);
+      const members = [...project.elements.values()].filter(
+        ({ group }) => group !== undefined && group === guid,
+      );
+      if (members.length === 0) throw new Refusal(REFUSED, 'There is no such group');
+      for (const { group, ...member } of members) project.put(member);
+    }),
+  GetGroupsOfElements: (archicad, { elements }) => ({
+    groupGuids: each(elements, (entry) => {
+      const { group } = elementOf(archicad, entry);
+      return group ? { groupId: { guid: group } } : noGroup;
+    }),
+  }),
+
+  LockElements: (archicad, { elements }) =>
+    carryOut(elements, (entry) => archicad.project.put({ ...elementOf(archicad, entry), locked: true })),
+  UnlockElements: (archicad, { elements }) =>
+    carryOut(elements, (entry) => archicad.project.put({ ...elementOf(archicad, entry), locked: false })),
+  ReserveElements: (archicad, { elements }) => ({
+    conflicts: recordsOf(elements).flatMap((entry) => {
+      const { guid, reservedBy } = elementOf(archicad, entry);
+      return reservedBy ? [{ ...reference(guid), user: { userName: reservedBy } }] : [];
+    }),
+  }),
+  ReleaseElements: (archicad, { elements }) => carryOut(elements, (entry) => void elementOf(archicad, entry)),
+  GetReservationStatusOfElements: (archicad, { elements }) => ({
+    reservationStatuses: each(elements, (entry) => {
+      const { reservedBy } = elementOf(archicad, entry);
+      if (!archicad.project.isTeamwork) return { status: 'NotTeamwork' };
+      return reservedBy
+        ? { status: 'ReservedByOther', reservedBy, user: { userName: reservedBy } }
+        : { status: 'Free' };
+    }),
+  }),
+
+  MergeElements: (archicad, { elements }) => {
+    const [first, ...others] = recordsOf(elements).map((entry) => changeable(archicad, entry));
+    if (!first || others.length === 0 || others.some(({ type }) => type !== first.type)) {
+      throw new Refusal(REFUSED, 'Only elements of one type can be merged');
+    }
+    return done;
+  },
+
+  TrimElements: (archicad, { elements, trimmingElement, trimType }) => {
+    const trimmers = [...archicad.project.elements.values()].filter(
+      ({ type }) => type === 'Roof' || type === 'Shell',
+    );
+    const asked = guidOf(trimmingElement);
+    const by = asked ? trimmers.filter(({ guid }) => guid === asked) : trimmers;
+    if (by.length === 0) throw new Refusal(REFUSED, 'There is no roof or shell to trim to');
+    return carryOut(elements, (entry) => {
+      const element = changeable(archicad, entry);
+      const trims = Object.fromEntries(by.map(({ guid }) => [guid, textOf(trimType, 'KeepInside')]));
+      const kept = { ...element.kept, trims: { ...element.kept?.trims, ...trims } };
+      archicad.project.put({ ...element, kept });
+    });
+  },
+  RemoveElementTrims: (archicad, { elementPairs }) =>
+    carryOut(elementPairs, ({ elementId, trimmingElementId }) => {
+      const element = changeable(archicad, { elementId });
+      const trimmer = guidOf(trimmingElementId) ?? '';
+      const { [trimmer]: gone, ...trims } = element.kept?.trims ?? {};
+      if (gone === undefined) throw new Refusal(REFUSED, 'The element is not trimmed by that one');
+      archicad.project.put({ ...element, kept: { ...element.kept, trims } });
+    }),
+  GetElementTrims: (archicad, { elements }) => ({
+    elementTrims: each(elements, (entry) => {
+      const { guid, kept } = elementOf(archicad, entry);
+      const trimmed = [...archicad.project.elements.values()].filter((other) => other.kept?.trims?.[guid]);
+      return {
+        trimmedBy: Object.entries(kept?.trims ?? {}).map(([trimmer, trimType]) => ({
+          ...reference(trimmer),
+          trimType,
+        })),
+        trims: trimmed.map((other) => reference(other.guid)),
+      };
+    }),
+  }),
+
+  CreateSolidElementLinks: (archicad, { solidLinks }) =>
+    carryOut(solidLinks, ({ targetId, operatorId, operation, linkFlags }) => {
+      const target = changeable(archicad, targetId);
+      const operator = elementOf(archicad, operatorId);
+      if (target.guid === operator.guid) throw new Refusal(REFUSED, 'An element can’t cut itself');
+      const link = { operation, linkFlags: { skipPolygonHoles: false, ...recordOf(linkFlags) } };
+      const links = { ...target.kept?.solidLinks, [operator.guid]: link };
+      archicad.project.put({ ...target, kept: { ...target.kept, solidLinks: links } });
+    }),
+  RemoveSolidElementLinks: (archicad, { solidLinks }) =>
+    carryOut(solidLinks, ({ targetId, operatorId }) => {
+      const target = changeable(archicad, targetId);
+      const { [guidOf(operatorId) ?? '']: gone, ...links } = target.kept?.solidLinks ?? {};
+      if (!gone) throw new Refusal(REFUSED, 'There is no such link');
+      archicad.project.put({ ...target, kept: { ...target.kept, solidLinks: links } });
+    }),
+  GetSolidElementLinks: (archicad, { elements }) => ({
+    solidLinks: each(elements, (entry) => ({
+      solidLinksWithTheGivenTarget: Object.entries(elementOf(archicad, entry).kept?.solidLinks ?? {}).map(
+        ([guid, link]) => ({ operatorId: { guid }, ...recordOf(link) }),
+      ),
+    })),
+  }),
+};

@@ -1,0 +1,173 @@
+import { distance, type Ring } from '../geometry/points';
+import { REFUSED, Refusal } from './Archicad';
+import { type Element, levelOf, type Project } from './Project';
+import { type Fields, guidFor, guidOf, numberOf, pointOf, recordOf, ringOf, textOf } from './values';
+
+/*
+ * An element's details are kept with heights above its own story, so that they go along when it moves to
+ * another one. Clients read and write some of them above project zero, and by other names when they create.
+ */
+
+const heightFields: Readonly<Record<string, 'level' | 'bottomOffset'>> = {
+  Slab: 'level',
+  Roof: 'level',
+  Mesh: 'level',
+  Beam: 'level',
+  Stair: 'level',
+  Wall: 'bottomOffset',
+  Column: 'bottomOffset',
+  CurtainWall: 'bottomOffset',
+  Railing: 'bottomOffset',
+  Zone: 'bottomOffset',
+  Shell: 'bottomOffset',
+};
+
+/** How high an element begins above its story. */
+export const offsetOf = ({ type, details }: Pick<Element, 'type' | 'details'>): number =>
+  numberOf(details[heightFields[type] ?? 'bottomOffset']);
+
+const isPlaced = (type: string): boolean => type === 'Object' || type === 'Lamp';
+
+/** The details as clients see them. */
+export function shownDetails(project: Project, element: Element): Fields {
+  const { type, details, floorIndex } = element;
+  const level = levelOf(project, floorIndex);
+  if (isPlaced(type)) {
+    const origin = recordOf(details.origin);
+    return { ...details, origin: { ...origin, z: numberOf(origin.z) + level } };
+  }
+  if (!heightFields[type]) return details;
+  // Walls alone tell it above their story.
+  const zCoordinate = offsetOf(element) + (type === 'Wall' ? 0 : level);
+  return { ...details, zCoordinate, ...(type === 'Roof' && { angle: details.slantAngle }) };
+}
+
+const otherNames: Readonly<Record<string, string>> = {
+  polygonCoordinates: 'polygonOutline',
+  ownerWallId: 'ownerElementId',
+  parentElementId: 'ownerElementId',
+  coordinate: 'position',
+  anchorPosition: 'position',
+  referencePoint: 'dimensionLinePosition',
+};
+
+/** What belongs to the element itself and not to its type. */
+const header = new Set([
+  'floorIndex',
+  'floorInd',
+  'layerIndex',
+  'id',
+  'drawIndex',
+  'favoriteName',
+  'elementId',
+]);
+
+const dimensionSettings = new Set([
+  'appearance',
+  'linePen',
+  'markerType',
+  'markerPen',
+  'markerSize',
+  'witnessForm',
+  'witnessVal',
+  'textPosition',
+  'textHeight',
+  'textPen',
+  'textFont',
+  'textFrame',
+]);
+
+const openRing = (ring: Ring): Ring => {
+  const [first, last] = [ring[0], ring.at(-1)];
+  return ring.length > 1 && first && last && distance(first, last) < 1e-9 ? ring.slice(0, -1) : ring;
+};
+
+/** Details after a client has written some fields, by whichever of their names. */
+export function settled(
+  project: Project,
+  element: Pick<Element, 'type' | 'details' | 'floorIndex'>,
+  fields: Fields,
+): Fields {
+  const { type, floorIndex } = element;
+  const level = levelOf(project, floorIndex);
+  const details: Record<string, unknown> = { ...element.details };
+  for (const [given, value] of Object.entries(fields)) {
+    if (header.has(given) || value === undefined) continue;
+    const name = otherNames[given] ?? given;
+    if (name === 'zCoordinate' && heightFields[type]) {
+      details[heightFields[type]] = numberOf(value) - (type === 'Wall' ? 0 : level);
+    } else if (name === 'coordinates' && pointOf(value)) {
+      place(type, details, recordOf(value), level);
+    } else if (name === 'thickness' && type === 'Wall') {
+      details.begThickness = value;
+      details.endThickness = value;
+    } else if (name === 'angle' && type === 'Roof') {
+      details.slantAngle = value;
+    } else if (name === 'polygonOutline' && type !== 'Mesh') {
+      details.polygonOutline = openRing(ringOf(value));
+    } else if (name === 'libraryPartName' || name === 'libPart') {
+      const part = textOf(name === 'libPart' ? recordOf(value).name : value);
+      if (part) details.libPart = { name: part, ownUnID: { guid: guidFor(`library part ${part}`) } };
+    } else if (type === 'Dimension' && dimensionSettings.has(name)) {
+      details.settings = { ...recordOf(details.settings), [name]: value };
+    } else if (name === 'style' || name === 'leaderLine' || name === 'floorFill' || name === 'visibility') {
+      details[name] = { ...recordOf(details[name]), ...recordOf(value) };
+    } else if (type === 'Hatch' && name === 'polygonOutline') {
+      details.coordinates = value;
+    } else {
+      details[name] = value;
+    }
+  }
+  return withStructure(project, type, details, fields);
+}
+
+function place(type: string, details: Record<string, unknown>, { x, y, z }: Fields, level: number): void {
+  if (isPlaced(type)) {
+    details.origin = { x, y, z: z === undefined ? recordOf(details.origin).z : numberOf(z) - level };
+    return;
+  }
+  details.origin = { x, y };
+  if (z !== undefined) details.bottomOffset = numberOf(z) - level;
+}
+
+/** A composite brings its own thickness, and one structure takes the place of another. */
+function withStructure(project: Project, type: string, details: Fields, fields: Fields): Fields {
+  if (fields.structureType === undefined) return details;
+  const { compositeId, buildingMaterialId, profileId, ...rest } = details;
+  if (details.structureType === 'Profile') return { ...rest, profileId };
+  if (details.structureType !== 'Composite')
+    return { ...rest, buildingMaterialId: buildingMaterialId ?? firstMaterial(project) };
+  const composite = project.attributes.get('Composite')?.find(({ guid }) => guid === guidOf(compositeId));
+  if (!composite) throw new Refusal(REFUSED, 'The composite does not exist');
+  const thickness = numberOf(composite.fields.totalThickness);
+  const measures = type === 'Wall' ? { begThickness: thickness, endThickness: thickness } : { thickness };
+  return { ...rest, compositeId, ...measures };
+}
+
+const firstMaterial = (project: Project): Fields => ({
+  guid: project.attributes.get('BuildingMaterial')?.[0]?.guid,
+});
+
+/** The header fields that a client may write, checked against the project. */
+export function settledHeader(
+  project: Project,
+  element: Omit<Element, 'stamp'>,
+  fields: Fields,
+): Omit<Element, 'stamp'> {
+  const floorIndex = fields.floorIndex ?? fields.floorInd ?? element.floorIndex;
+  const { layerIndex = element.layerIndex, drawIndex = element.drawIndex, id = element.id } = fields;
+  const isWorksheet = project.databases.some(({ guid }) => guid === element.database);
+  if (!isWorksheet && !project.stories.some(({ index }) => index === floorIndex)) {
+    throw new Refusal(REFUSED, `There is no story ${String(floorIndex)}`);
+  }
+  if (!project.attributes.get('Layer')?.some(({ index }) => index === layerIndex)) {
+    throw new Refusal(REFUSED, `There is no layer ${String(layerIndex)}`);
+  }
+  return {
+    ...element,
+    floorIndex: numberOf(floorIndex),
+    layerIndex: numberOf(layerIndex),
+    drawIndex: numberOf(drawIndex, element.drawIndex),
+    id: textOf(id),
+  };
+}

@@ -1,0 +1,58 @@
+import { distance, dot, minus, type Point, plus, unit } from '../../geometry/points';
+import type { Element, Project } from '../Project';
+import { type Fields, guidOf, numberOf, pointOf, recordOf, recordsOf, ringOf } from '../values';
+
+interface Measured {
+  /** A unit vector along the dimension line. */
+  readonly way: Point;
+  readonly line: Point;
+  readonly settings: Fields;
+  /** In the order in which they lie on the line. */
+  readonly points: readonly {
+    readonly witness: Fields;
+    readonly at: Point;
+    readonly onLine: Point;
+    /** From the point before it. */
+    readonly value: number;
+  }[];
+}
+
+/** A point of an element that a dimension can hold on to; null where it has none of that name. */
+export function anchorOf({ type, details }: Element, { inIndex, nodeId, special }: Fields): Point | null {
+  const index = numberOf(inIndex);
+  if (numberOf(special) !== 0) return null;
+  if (type === 'Wall' || type === 'Line' || type === 'Beam') {
+    if (index === 1) return pointOf(details.begCoordinate);
+    return index === 2 ? pointOf(details.endCoordinate) : null;
+  }
+  if (type === 'PolyLine') return ringOf(details.coordinates)[index - 1] ?? null;
+  if (type === 'Arc' || type === 'Circle') {
+    const center = pointOf(details.origin);
+    if (index === 0 && nodeId === 1) return center;
+    const angle = index === -2 ? numberOf(details.begAngle) : numberOf(details.endAngle);
+    const radius = numberOf(details.radius);
+    return center && index < 0
+      ? { x: center.x + radius * Math.cos(angle), y: center.y + radius * Math.sin(angle) }
+      : null;
+  }
+  if (type === 'Column' || type === 'Object' || type === 'Lamp')
+    return index === 1 ? pointOf(details.origin) : null;
+  return null;
+}
+
+/** What a dimension says now: its points follow the elements that they hold on to. */
+export function measured(project: Project, { details }: Element): Measured {
+  const way = unit(pointOf(details.direction) ?? { x: 1, y: 0 });
+  const line = pointOf(details.dimensionLinePosition) ?? { x: 0, y: 0 };
+  const found = recordsOf(details.witnessPoints).flatMap((witness) => {
+    const base = project.elements.get(guidOf(witness.baseElementId) ?? '');
+    const at = base ? anchorOf(base, witness) : pointOf(witness.coordinate);
+    return at ? [{ witness, at, onLine: plus(line, way, dot(minus(at, line), way)) }] : [];
+  });
+  const sorted = found.toSorted((one, other) => dot(minus(one.onLine, other.onLine), way));
+  const points = sorted.map((point, index) => ({
+    ...point,
+    value: distance(point.onLine, sorted[index - 1]?.onLine ?? point.onLine),
+  }));
+  return { way, line, settings: recordOf(details.settings), points };
+}

@@ -1,0 +1,380 @@
+import { alongCourse } from '../../geometry/curves';
+import {
+  distance,
+  leftOf,
+  middle,
+  minus,
+  type Point,
+  plus,
+  polar,
+  type Ring,
+  signedArea,
+  turned,
+  unit,
+} from '../../geometry/points';
+import { strokesOf } from '../../house/symbols';
+import { PENS } from '../attributes';
+import type { Element, Project } from '../Project';
+import { arcsOf, type Fields, guidOf, numberOf, pointOf, recordOf, ringOf, textOf } from '../values';
+import { measured } from './dimensions';
+import { arc, circle, hatch, line, path, text } from './primitives';
+import { band, holesOf, objectRing, outlineOf, type Place, placeOf } from './shapes';
+
+type Draw = (project: Project, element: Element) => readonly Fields[];
+
+/** How much of the model a millimetre on paper is. */
+export const perMillimetre = (project: Project): number => numberOf(project.kept.get('scale'), 100) / 1000;
+
+function drawObject({ details }: Element): readonly Fields[] {
+  const angle = numberOf(details.angle);
+  const pen = numberOf(details.pen, PENS.furniture);
+  const { x, y } = recordOf(details.dimensions);
+  const [first = { x: 0, y: 0 }, , opposite = first] = objectRing(details);
+  const center = middle(first, opposite);
+  const at = (from: Point) =>
+    plus(center, turned({ x: details.reflected === true ? -from.x : from.x, y: from.y }, angle));
+  const part = textOf(recordOf(details.libPart).name);
+  let isFirst = true;
+  return strokesOf(part, numberOf(x, 1), numberOf(y, 1)).flatMap((stroke) => {
+    if (stroke.kind === 'circle') return [circle(at(stroke.center), stroke.radius, pen)];
+    const points = stroke.points.map(at);
+    if (!stroke.isClosed) return [path(points, pen)];
+    const hides = isFirst;
+    isFirst = false;
+    return hides
+      ? hatch([points], { doFrame: true, contourPen: pen })
+      : [path([...points, ...points.slice(0, 1)], pen)];
+  });
+}
+
+/** The frame that every opening has: its two jambs. */
+function jambs({ wall, along, width }: Place): readonly Fields[] {
+  return [along - width / 2, along + width / 2].map((at) =>
+    line(
+      alongCourse(wall.course, at, wall.left).at,
+      alongCourse(wall.course, at, -wall.right).at,
+      PENS.contour,
+    ),
+  );
+}
+
+function drawDoor(place: Place, details: Fields): readonly Fields[] {
+  const { wall, along, width } = place;
+  const toLeft = details.oSide === details.refSide;
+  const face = toLeft ? wall.left : -wall.right;
+  const sense = toLeft ? 1 : -1;
+  const end = details.reflected === true ? 1 : -1;
+  const hinge = alongCourse(wall.course, along + (end * width) / 2, face);
+  const tip = plus(hinge.at, leftOf(hinge.way), sense * width);
+  const other = alongCourse(wall.course, along - (end * width) / 2, face).at;
+  const angleOf = (at: Point) => Math.atan2(at.y - hinge.at.y, at.x - hinge.at.x);
+  // Arcs run counter-clockwise, whichever way the door opens.
+  const swing = sense * end > 0 ? [angleOf(tip), angleOf(other)] : [angleOf(other), angleOf(tip)];
+  const [from = 0, to = 0] = swing;
+  const leaf = band([hinge.at, tip], 0.04);
+  return [
+    ...jambs(place),
+    ...hatch([leaf], { doFrame: true, contourPen: PENS.contour }),
+    arc(hinge.at, width, from, to, PENS.thin),
+  ];
+}
+
+function drawWindow(place: Place, details: Fields): readonly Fields[] {
+  const { wall, along, width } = place;
+  const across = (left: number, from = along - width / 2, to = along + width / 2): Ring => {
+    const count = Math.abs(wall.course.angle) < 1e-9 ? 1 : 12;
+    return Array.from(
+      { length: count + 1 },
+      (_, index) => alongCourse(wall.course, from + ((to - from) * index) / count, left).at,
+    );
+  };
+  const depth = wall.left + wall.right;
+  const outer = wall.left - Math.min(numberOf(details.revealDepthOffset, 0.1), depth / 2);
+  const frame = Math.min(0.08, depth / 3);
+  const isSliding = textOf(recordOf(details.libPart).name) === 'Sliding Door';
+  const panes = isSliding
+    ? [
+        across(outer - frame * 0.3, along - width / 2, along + 0.05),
+        across(outer - frame * 0.7, along - 0.05, along + width / 2),
+      ]
+    : [across(outer - frame / 2)];
+  return [
+    ...jambs(place),
+    path(across(wall.left), PENS.thin),
+    path(across(-wall.right), PENS.thin),
+    path(
+      [...across(outer), ...across(outer - frame).toReversed(), ...across(outer).slice(0, 1)],
+      PENS.contour,
+    ),
+    ...panes.map((pane) => path(pane, PENS.contour)),
+  ];
+}
+
+const opening: Draw = (project, element) => {
+  const place = placeOf(project, element);
+  if (!place) return [];
+  return element.type === 'Door' ? drawDoor(place, element.details) : drawWindow(place, element.details);
+};
+
+const zone: Draw = (project, { details }) => {
+  const categoryId = guidOf(details.categoryAttributeId);
+  const category = project.attributes.get('ZoneCategory')?.find(({ guid }) => guid === categoryId);
+  const outline = outlineOf(details);
+  const holes = holesOf(details);
+  const area = [outline, ...holes].reduce(
+    (sum, ring, index) => sum + (index === 0 ? 1 : -1) * Math.abs(signedArea(ring)),
+    0,
+  );
+  const at = pointOf(details.stampPosition) ?? { x: 0, y: 0 };
+  const angle = numberOf(details.stampAngle);
+  const unitLength = perMillimetre(project);
+  const row = (down: number) => plus(at, turned({ x: 0, y: -down * unitLength }, angle));
+  return [
+    ...hatch([outline, ...holes], { rgb: category?.fields.color ?? { red: 1, green: 1, blue: 1 } }),
+    text(row(-2.8), textOf(details.name), 2.5, PENS.text, 'MiddleCenter', angle),
+    text(row(0.6), textOf(details.numberStr), 1.6, PENS.thin, 'MiddleCenter', angle),
+    text(row(3.2), `${area.toFixed(2)} m²`, 1.8, PENS.text, 'MiddleCenter', angle),
+  ];
+};
+
+const stair: Draw = (project, { details }) => {
+  const [from, to] = ringOf(details.baseLinePoints);
+  if (!from || !to) return [];
+  const way = unit(minus(to, from));
+  const half = numberOf(details.flightWidth, 1) / 2;
+  const treads = Math.max(1, numberOf(details.numberOfRisers, 16) - 1);
+  const run = distance(from, to);
+  const side = leftOf(way);
+  const arrow = 1.5 * perMillimetre(project);
+  const tread = (index: number) => plus(from, way, (run * index) / treads);
+  return [
+    ...hatch([band([from, to], half * 2)], { doFrame: true, contourPen: PENS.contour }),
+    ...Array.from({ length: treads - 1 }, (_, index) =>
+      line(plus(tread(index + 1), side, half), plus(tread(index + 1), side, -half), PENS.thin),
+    ),
+    circle(tread(0.5), 0.05, PENS.contour),
+    line(tread(0.5), to, PENS.contour),
+    path(
+      [plus(plus(to, way, -arrow), side, arrow / 2), to, plus(plus(to, way, -arrow), side, -arrow / 2)],
+      PENS.contour,
+    ),
+  ];
+};
+
+const railing: Draw = (_project, { details }) => {
+  const points = ringOf(details.referenceLine);
+  if (points.length < 2) return [];
+  const outline = band(points, 0.05);
+  return [path([...outline, ...outline.slice(0, 1)], PENS.contour)];
+};
+
+const lineTypeOf = ({ lineTypeId }: Fields): Fields => ({ attributeId: lineTypeId });
+const linePen = ({ linePenIndex }: Fields): number => numberOf(linePenIndex, 1);
+
+const round: Draw = (_project, { type, details }) => {
+  const center = pointOf(details.origin);
+  if (!center) return [];
+  const isWhole = type === 'Circle' || details.isWhole === true;
+  return [
+    {
+      ...arc(
+        center,
+        numberOf(details.radius),
+        numberOf(details.begAngle),
+        numberOf(details.endAngle),
+        linePen(details),
+      ),
+      ratio: numberOf(details.ratio, 1),
+      angle: numberOf(details.angle),
+      whole: isWhole,
+      lineType: lineTypeOf(details),
+    },
+  ];
+};
+
+/** A soft curve through all points. */
+export function smoothed(points: Ring, isClosed: boolean): Ring {
+  const at = (index: number): Point => {
+    const count = points.length;
+    const bounded = isClosed ? (index + count) % count : Math.min(count - 1, Math.max(0, index));
+    return points[bounded] ?? { x: 0, y: 0 };
+  };
+  const steps = 8;
+  return Array.from({ length: (points.length - (isClosed ? 0 : 1)) * steps + 1 }, (_, number) => {
+    const index = Math.floor(number / steps);
+    const t = (number % steps) / steps;
+    const [a, b, c, d] = [at(index - 1), at(index), at(index + 1), at(index + 2)];
+    const mix = (key: 'x' | 'y') =>
+      0.5 *
+      (2 * b[key] +
+        (c[key] - a[key]) * t +
+        (2 * a[key] - 5 * b[key] + 4 * c[key] - d[key]) * t * t +
+        (3 * b[key] - a[key] - 3 * c[key] + d[key]) * t * t * t);
+    return { x: mix('x'), y: mix('y') };
+  });
+}
+
+const writing: Draw = (_project, { details }) => {
+  const at = pointOf(details.position);
+  const style = recordOf(details.style);
+  return at
+    ? [
+        text(
+          at,
+          textOf(details.text),
+          numberOf(style.height, numberOf(details.height, 2.5)),
+          numberOf(style.penIndex, numberOf(details.pen, PENS.text)),
+          textOf(style.anchor, 'BottomLeft'),
+          numberOf(details.angle),
+        ),
+      ]
+    : [];
+};
+
+const label: Draw = (project, { details }) => {
+  const [from, bend, to] = [details.begCoordinate, details.midCoordinate, details.endCoordinate].map(pointOf);
+  const style = recordOf(details.style);
+  const leader = [from, bend, to].flatMap((at) => at ?? []);
+  const at = details.hasLeaderLine === true ? to : from;
+  if (!at) return [];
+  const isLeft = bend ? bend.x > at.x : false;
+  const words = textOf(details.text);
+  const height = numberOf(style.height, 2);
+  const pen = numberOf(style.penIndex, PENS.text);
+  return [
+    ...(details.hasLeaderLine === true
+      ? [path(leader, PENS.thin), ...(from ? [circle(from, 0.4 * perMillimetre(project), PENS.thin)] : [])]
+      : []),
+    text(
+      plus(at, { x: 0, y: 0.4 * perMillimetre(project) }),
+      words,
+      height,
+      pen,
+      isLeft ? 'BottomRight' : 'BottomLeft',
+    ),
+  ];
+};
+
+const level: Draw = (project, { details }) => {
+  const at = pointOf(details.position);
+  if (!at) return [];
+  const size = numberOf(details.markerSize, 2.5) * perMillimetre(project);
+  const pen = numberOf(details.pen, PENS.dimension);
+  const value = numberOf(details.level);
+  const sign = Math.abs(value) < 0.0005 ? '±' : value > 0 ? '+' : '−';
+  return [
+    path([at, plus(at, { x: -size / 2, y: size * 0.8 }), plus(at, { x: size / 2, y: size * 0.8 }), at], pen),
+    text(
+      plus(at, { x: size * 0.8, y: 0 }),
+      `${sign}${Math.abs(value).toFixed(2)}`,
+      numberOf(details.textHeight, 2),
+      numberOf(details.textPen, PENS.dimension),
+      'BottomLeft',
+    ),
+  ];
+};
+
+const dimension: Draw = (project, element) => {
+  const { way, points, settings } = measured(project, element);
+  const unitLength = perMillimetre(project);
+  const pen = numberOf(settings.linePen, PENS.dimension);
+  const tick = (numberOf(settings.markerSize, 1.5) / 2) * unitLength;
+  const slanted = turned(way, Math.PI / 4);
+  const upright = leftOf(way);
+  const [first, last] = [points[0]?.onLine, points.at(-1)?.onLine];
+  if (!first || !last) return [];
+  const angle = Math.atan2(way.y, way.x);
+  return [
+    line(plus(first, way, -unitLength), plus(last, way, unitLength), pen),
+    ...points.flatMap(({ onLine }) => [
+      line(plus(onLine, slanted, -tick), plus(onLine, slanted, tick), pen),
+      line(plus(onLine, upright, -unitLength), plus(onLine, upright, 2 * unitLength), pen),
+    ]),
+    ...points.slice(1).map(({ onLine, value }, index) => {
+      const from = points[index]?.onLine ?? onLine;
+      return text(
+        plus(middle(from, onLine), upright, 0.5 * unitLength),
+        value.toFixed(2),
+        numberOf(settings.textHeight, 2),
+        numberOf(settings.textPen, PENS.dimension),
+        'BottomCenter',
+        angle,
+      );
+    }),
+  ];
+};
+
+/** A line between two bubbles or flags that name it. */
+const marked =
+  (nameOf: (details: Fields) => string, ends: 'first' | 'both', lineType: string): Draw =>
+  (project, { details }) => {
+    const [from, to] = [pointOf(details.begCoordinate), pointOf(details.endCoordinate)];
+    if (!from || !to) return [];
+    const radius = 3.5 * perMillimetre(project);
+    const way = unit(minus(to, from));
+    const bubble = (at: Point) => [
+      ...hatch([Array.from({ length: 24 }, (_, index) => polar(at, radius, (index * Math.PI) / 12))], {
+        doFrame: true,
+        contourPen: PENS.grid,
+      }),
+      text(at, nameOf(details), 2.5, PENS.grid),
+    ];
+    return [
+      line(from, to, PENS.grid, lineType),
+      ...bubble(plus(from, way, -radius)),
+      ...(ends === 'both' ? bubble(plus(to, way, radius)) : []),
+    ];
+  };
+
+const drawings: Readonly<Record<string, Draw>> = {
+  Object: (_project, element) => drawObject(element),
+  Lamp: (_project, element) => drawObject(element),
+  Door: opening,
+  Window: opening,
+  Zone: zone,
+  Stair: stair,
+  Railing: railing,
+  Line: (_project, { details }) => {
+    const [from, to] = [pointOf(details.begCoordinate), pointOf(details.endCoordinate)];
+    return from && to ? [{ ...line(from, to, linePen(details)), lineType: lineTypeOf(details) }] : [];
+  },
+  Arc: round,
+  Circle: round,
+  PolyLine: (_project, { details }) => [
+    path(ringOf(details.coordinates), linePen(details), arcsOf(details.arcs), lineTypeOf(details)),
+  ],
+  Spline: (_project, { details }) => [
+    path(
+      smoothed(ringOf(details.coordinates), details.closed === true),
+      linePen(details),
+      [],
+      lineTypeOf(details),
+    ),
+  ],
+  Hatch: (_project, { details }) =>
+    hatch([outlineOf(details), ...holesOf(details)], {
+      fillId: details.fillId,
+      pen: numberOf(details.fillPenIndex, 1),
+      background: numberOf(details.fillBackgroundPenIndex),
+      doFrame: true,
+      contourPen: numberOf(details.contourPenIndex, 1),
+    }),
+  Text: writing,
+  Label: label,
+  LevelDimension: level,
+  Dimension: dimension,
+  Hotspot: (_project, { details }) => {
+    const loc = pointOf(details.position);
+    return loc ? [{ type: 'Point', loc, pen: 1 }] : [];
+  },
+  GridElement: marked(({ marker }) => textOf(marker), 'both', 'Dashed'),
+  CutPlane: marked(({ idStr }) => textOf(idStr), 'both', 'Boundary'),
+  Worksheet: (project, { details }) => {
+    const at = pointOf(details.basePoint);
+    const radius = 3 * perMillimetre(project);
+    return at ? [circle(at, radius, PENS.grid), text(at, textOf(details.detailIdStr), 2, PENS.grid)] : [];
+  },
+};
+
+/** The element as Archicad draws it in the plan; nothing for what is drawn from its body. */
+export const drawingOf: Draw = (project, element) => drawings[element.type]?.(project, element) ?? [];

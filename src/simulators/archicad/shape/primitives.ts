@@ -1,0 +1,105 @@
+import type { EdgeArc } from '../../geometry/curves';
+import type { Point, Ring } from '../../geometry/points';
+import { attributeGuid, PENS } from '../attributes';
+import type { Fields } from '../values';
+
+/** Pieces of a drawing, as Archicad hands them out. */
+
+const lineType = (name: string) => ({ attributeId: { guid: attributeGuid('Line', name) } });
+
+/** Says that a colour is given beside the pen instead of by it. */
+export const RGB_PEN = 1008;
+
+export const line = (c1: Point, c2: Point, pen: number, type = 'Solid Line'): Fields => ({
+  type: 'Line',
+  c1,
+  c2,
+  pen,
+  lineType: lineType(type),
+});
+
+export const path = (
+  coordinates: Ring,
+  pen: number,
+  arcs: readonly EdgeArc[] = [],
+  type?: Fields,
+): Fields => ({
+  type: 'PLine',
+  coordinates,
+  arcs,
+  pen,
+  lineType: type ?? lineType('Solid Line'),
+});
+
+export const arc = (orig: Point, r: number, begAng: number, endAng: number, pen: number): Fields => ({
+  type: 'Arc',
+  orig,
+  r,
+  begAng,
+  endAng,
+  ratio: 1,
+  angle: 0,
+  whole: false,
+  pen,
+  lineType: lineType('Solid Line'),
+});
+
+export const circle = (orig: Point, r: number, pen: number): Fields => ({
+  ...arc(orig, r, 0, 2 * Math.PI, pen),
+  whole: true,
+});
+
+export const text = (
+  loc: Point,
+  words: string,
+  heightMM: number,
+  pen: number,
+  anchor = 'MiddleCenter',
+  angle = 0,
+): Fields => ({ type: 'Text', loc, text: words, heightMM, angle, anchor, pen });
+
+interface Hatch {
+  readonly fillId?: unknown;
+  readonly pen?: number;
+  readonly background?: number;
+  readonly rgb?: unknown;
+  readonly doFrame?: boolean;
+  readonly contourPen?: number;
+}
+
+/** An area with a fill, between the marks that say where the fill begins and ends. */
+export function hatch(
+  rings: readonly Ring[],
+  options: Hatch,
+  arcs: readonly (readonly EdgeArc[])[] = [],
+): readonly Fields[] {
+  const {
+    fillId,
+    pen = PENS.paper,
+    background = PENS.paper,
+    rgb,
+    doFrame = false,
+    contourPen = PENS.thin,
+  } = options;
+  const fill = { attributeId: fillId ?? { guid: attributeGuid('Fill', 'Solid') } };
+  return [
+    {
+      type: 'Ctrl_HatchBorderBeg',
+      hatchBorder: {
+        fill,
+        fillPen: rgb === undefined ? pen : RGB_PEN,
+        fillbkgPen: background,
+        ...(rgb !== undefined && { fillRgb: rgb }),
+        doFrame,
+        transparency: 0,
+      },
+    },
+    {
+      type: 'Poly',
+      polygons: rings.map((coordinates, index) => ({ coordinates, arcs: arcs[index] ?? [] })),
+      solid: false,
+      pen: contourPen,
+    },
+    { type: 'Ctrl_HatchBorderEnd' },
+  ];
+}
