@@ -1,3 +1,5 @@
+import type { ProjectListingEntry } from '../../../shared/records/tools';
+
 /** Folders that hold what programs made for themselves. */
 export const SKIP_DIRECTORIES: ReadonlySet<string> = new Set([
   'node_modules',
@@ -36,4 +38,9 @@ const { compare } = new Intl.Collator();
 /** The order in which people read names. */
 export function byName(a: { readonly name: string }, b: { readonly name: string }): number {
   return compare(a.name, b.name);
+}
+
+/** Length of the entry in the JSON text of the list, with the comma that parts it from the next. */
+export function manifestEntryCost({ path, kind, size, ext, preview }: ProjectListingEntry): number {
+  return JSON.stringify({ path, kind, size, ext, preview }).length + 1;
 }

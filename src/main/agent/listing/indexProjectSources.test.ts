@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../testing/temporaryFolder';
-import { manifestEntryCost } from './entryCost';
+import { manifestEntryCost } from './fileRules';
 import { indexProjectSources } from './indexProjectSources';
 import { OrderedApplyQueue } from './OrderedApplyQueue';
 

@@ -7,8 +7,7 @@ import type {
   ProjectListingRequest,
 } from '../../../shared/records/tools';
 import { extensionOf } from '../../files/paths';
-import { manifestEntryCost } from './entryCost';
-import { byName, isHidden, SKIP_DIRECTORIES, TEXT_EXTENSIONS } from './fileRules';
+import { byName, isHidden, manifestEntryCost, SKIP_DIRECTORIES, TEXT_EXTENSIONS } from './fileRules';
 import { OrderedApplyQueue } from './OrderedApplyQueue';
 import { ReadBufferPool } from './ReadBufferPool';
 import { readPreview } from './readPreview';

@@ -1,7 +1,6 @@
 import { isRecord } from '../../../shared/isRecord';
 import { ToolError } from '../../os/toolError';
-import { logLine } from './logLine';
-import type { ToolWorker } from './tool';
+import { logLine, type ToolWorker } from './tool';
 
 /** Other programs are driven through their controls alone, never with the user's own pointer and keys. */
 export const computerAction: ToolWorker = async ({ action }, call, services) => {

@@ -1,13 +1,9 @@
 import { currentToolContext, runWithToolContext } from '../../os/toolContext';
 import { ToolError } from '../../os/toolError';
 import { fetchSkillFilesTool, syncSkillFilesTool } from '../skills/skillTools';
-import { listUserCommandsTool } from '../userCommands/listUserCommandsTool';
-import { saveUserCommandTool } from '../userCommands/saveUserCommandTool';
-import { appBatch } from './apps/appBatch';
+import { listUserCommandsTool, saveUserCommandTool } from '../userCommands/userCommandTools';
 import { underKillSwitch } from './apps/appCalls';
-import { appRelease } from './apps/appRelease';
-import { appScreenshot } from './apps/appScreenshot';
-import { requestAccess } from './apps/requestAccess';
+import { appBatch, appRelease, appScreenshot, requestAccess } from './apps/appTools';
 import { openInAppTool } from './desktop/openInApp';
 import { runAppleScript, runPowerShell } from './desktop/runScript';
 import { focusWindowTool, listWindowsTool, screenshotWindowTool } from './desktop/windowTools';
@@ -17,7 +13,6 @@ import { searchFilesTool } from './files/search/searchFilesTool';
 import { saveGeneratedImageTool } from './images/saveGeneratedImageTool';
 import { viewImageTool } from './images/viewImageTool';
 import { nativeTestTool } from './nativeTest/nativeTestTool';
-import { notAvailableYet } from './notAvailableYet';
 import { installPluginTool, pluginStatusTool } from './plugins/pluginTools';
 import type { FunctionTool, ToolWorker } from './tool';
 import { parseToolArguments } from './toolArguments';
@@ -71,3 +66,10 @@ export const runFunctionTool: ToolWorker = (payload, call, services) => {
   if (currentToolContext()) return run();
   return runWithToolContext({ win: call.window, callId: call.id, runId: call.context.run_id }, run);
 };
+
+function notAvailableYet(tool: string): ToolError {
+  return new ToolError(
+    'exec_failed',
+    `not_supported: ${tool} is not available in this version of Dolva yet.`,
+  );
+}

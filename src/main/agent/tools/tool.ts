@@ -53,3 +53,8 @@ export type FunctionTool = (
   call: ToolCall,
   services: ToolServices,
 ) => Promise<FunctionToolResult>;
+
+/** Shows the user in a line what the tool does. */
+export function logLine(text: string, { id, context, window }: ToolCall, services: ToolServices): void {
+  services.terminal.logToolLine(window, id, context.run_id, text);
+}

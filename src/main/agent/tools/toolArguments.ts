@@ -1,6 +1,8 @@
 import { isRecord } from '../../../shared/isRecord';
 import { ToolError } from '../../os/toolError';
-import type { ToolPayload } from './toolCall';
+import { pathPolicyFor } from '../paths/pathPolicy';
+import type { ToolServices } from './tool';
+import type { ToolCall, ToolPayload } from './toolCall';
 
 /** The service sends the arguments of a function as a record or as the JSON text of one. */
 export function parseToolArguments(value: unknown, tool: string): ToolPayload {
@@ -52,4 +54,19 @@ export function boolArg(args: ToolPayload, name: string, otherwise: boolean): bo
   if (typeof value === 'boolean') return value;
   if (typeof value === 'number') return value !== 0;
   return typeof value === 'string' ? /^\s*(?:true|1|yes|on)\s*$/i.test(value) : otherwise;
+}
+
+/** The absolute path that the agent means; throws when its chat may not use it. */
+export function toolPath(path: string, { context }: ToolCall, services: ToolServices): string {
+  return services.paths.resolveToolPath(path, context.roots, pathPolicyFor(context));
+}
+
+export function pathArg(
+  args: ToolPayload,
+  name: string,
+  tool: string,
+  call: ToolCall,
+  services: ToolServices,
+): string {
+  return toolPath(requiredStringArg(args, name, tool), call, services);
 }

@@ -1,9 +1,16 @@
 import { isRecord } from '../../../shared/isRecord';
-import type { ToolExecContext, ToolExecRequest, ToolExecResult } from '../../../shared/records/tools';
+import type {
+  ToolExecContext,
+  ToolExecRequest,
+  ToolExecResult,
+  ToolKind,
+} from '../../../shared/records/tools';
 import type { ShellWindow } from '../../../shell/shell';
 import { ToolError, toToolError } from '../../os/toolError';
+import { computerAction } from './computerAction';
+import { runFunctionTool } from './functionTools';
+import { runApplyPatch } from './patch/runApplyPatch';
 import type { ToolServices, ToolWorker } from './tool';
-import { TOOL_KINDS } from './toolKinds';
 import { ToolResultCache } from './toolResultCache';
 
 export interface ToolCalls {
@@ -13,6 +20,14 @@ export interface ToolCalls {
   runToolKind(request: ToolExecRequest, window: ShellWindow): Promise<unknown>;
   withProjectRoots(context: ToolExecContext): ToolExecContext;
 }
+
+const TOOL_KINDS: Readonly<Record<ToolKind, ToolWorker>> = {
+  shell_call: (payload, call, services) =>
+    services.shells.runShellCall(payload, call.context, call.window, call.id),
+  apply_patch_call: runApplyPatch,
+  computer_action: computerAction,
+  function: runFunctionTool,
+};
 
 export function createToolCalls(services: ToolServices): ToolCalls & { forgetResults(): void } {
   const cache = new ToolResultCache();

@@ -1,7 +1,6 @@
 import type { AppLease, LeaseOwner } from '../../../os/computer/apps/AppLeases';
 import { ToolError } from '../../../os/toolError';
-import { logLine } from '../logLine';
-import type { FunctionTool, ToolServices } from '../tool';
+import { type FunctionTool, logLine, type ToolServices } from '../tool';
 import type { ToolCall, ToolPayload } from '../toolCall';
 
 /** What the tools that drive other programs have in common. */

@@ -2,8 +2,7 @@ import { existsSync } from 'node:fs';
 import { complaintOf, type RunProcessOptions } from '../../../os/process';
 import { ToolError } from '../../../os/toolError';
 import { powerShellOf } from '../../shell/shellEnvironment';
-import { logLine } from '../logLine';
-import type { FunctionTool, ToolServices } from '../tool';
+import { type FunctionTool, logLine, type ToolServices } from '../tool';
 import { optionalStringArg } from '../toolArguments';
 
 const OPENING_MS = 30_000;

@@ -1,5 +1,4 @@
-import { logLine } from '../logLine';
-import type { FunctionTool, FunctionToolResult, ToolServices } from '../tool';
+import { type FunctionTool, type FunctionToolResult, logLine, type ToolServices } from '../tool';
 import { requiredStringArg } from '../toolArguments';
 
 export const listWindowsTool: FunctionTool = async (_args, call, services) => {

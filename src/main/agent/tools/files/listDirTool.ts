@@ -6,10 +6,8 @@ import type { FolderList } from '../../../../shared/records/fileTools';
 import { extensionOf } from '../../../files/paths';
 import { ToolError } from '../../../os/toolError';
 import { byName, isHidden, SKIP_DIRECTORIES } from '../../listing/fileRules';
-import { logLine } from '../logLine';
-import type { FunctionTool } from '../tool';
-import { boolArg, intArg } from '../toolArguments';
-import { pathArg } from '../toolPath';
+import { type FunctionTool, logLine } from '../tool';
+import { boolArg, intArg, pathArg } from '../toolArguments';
 
 type Entry = FolderList['entries'][number];
 

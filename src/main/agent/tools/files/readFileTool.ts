@@ -7,10 +7,8 @@ import { decodeText, looksBinary } from '../../../files/fileText';
 import { extensionOf } from '../../../files/paths';
 import { ToolError } from '../../../os/toolError';
 import { viewImageTool } from '../images/viewImageTool';
-import { logLine } from '../logLine';
-import type { FunctionTool } from '../tool';
-import { intArg } from '../toolArguments';
-import { pathArg } from '../toolPath';
+import { type FunctionTool, logLine } from '../tool';
+import { intArg, pathArg } from '../toolArguments';
 import { splitTextLines } from './splitTextLines';
 
 const KIB = 1024;

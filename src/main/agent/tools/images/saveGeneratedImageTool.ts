@@ -3,10 +3,8 @@ import { dirname } from 'node:path';
 import { replaceFile } from '../../../files/replaceFile';
 import { sha256Of } from '../../../files/sha256';
 import { ToolError } from '../../../os/toolError';
-import { logLine } from '../logLine';
-import type { FunctionTool } from '../tool';
-import { requiredStringArg } from '../toolArguments';
-import { pathArg } from '../toolPath';
+import { type FunctionTool, logLine } from '../tool';
+import { pathArg, requiredStringArg } from '../toolArguments';
 
 /** Fetches a picture that the hosted service has made, and saves it for the user. */
 export const saveGeneratedImageTool: FunctionTool = async (args, call, services) => {

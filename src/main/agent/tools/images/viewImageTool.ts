@@ -2,10 +2,8 @@ import { stat } from 'node:fs/promises';
 import { IMAGE_TYPES } from '../../../../shared/imageTypes';
 import { extensionOf } from '../../../files/paths';
 import { ToolError } from '../../../os/toolError';
-import { logLine } from '../logLine';
-import type { FunctionTool } from '../tool';
-import { intArg } from '../toolArguments';
-import { pathArg } from '../toolPath';
+import { type FunctionTool, logLine } from '../tool';
+import { intArg, pathArg } from '../toolArguments';
 import { renderViewImage } from './renderViewImage';
 
 const VIEW_IMAGE_EXTENSIONS: readonly string[] = [...IMAGE_TYPES.keys(), 'bmp', 'tif', 'tiff'];

@@ -24,3 +24,8 @@ export function addFileContent(diff: string): string {
     .filter((line) => !line.startsWith('*** '))
     .join('\n');
 }
+
+/** Why a patch changed nothing, in words with which the agent can mend it. */
+export class PatchFailure extends Error {
+  override readonly name = 'PatchFailure';
+}

@@ -4,8 +4,7 @@ import { dirname } from 'node:path';
 import { decodeText, encodeText } from '../../../files/fileText';
 import { replaceFile } from '../../../files/replaceFile';
 import { writeNewFile } from '../../../files/writeNewFile';
-import { addFileContent, splitPatchEnvelope } from './envelope';
-import { PatchFailure } from './PatchFailure';
+import { addFileContent, PatchFailure, splitPatchEnvelope } from './envelope';
 import { patchFileText } from './patchFileText';
 
 /** A file that the agent may touch. */

@@ -1,4 +1,4 @@
-import { PatchFailure } from './PatchFailure';
+import { PatchFailure } from './envelope';
 
 const END_OF_FILE = '*** End of File';
 const HUNK_END = '***';

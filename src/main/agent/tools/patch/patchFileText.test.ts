@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { PatchFailure } from './PatchFailure';
+import { PatchFailure } from './envelope';
 import { patchFileText } from './patchFileText';
 
 const DOORS = 'D-01\nD-02\nD-03\n';

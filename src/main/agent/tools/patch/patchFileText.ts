@@ -1,6 +1,5 @@
-import { splitPatchEnvelope } from './envelope';
+import { PatchFailure, splitPatchEnvelope } from './envelope';
 import { type Chunk, locateHunks } from './hunks';
-import { PatchFailure } from './PatchFailure';
 
 export interface PatchedText {
   readonly content: string;

@@ -2,11 +2,10 @@ import { isRecord } from '../../../../shared/isRecord';
 import type { PatchResult } from '../../../../shared/records/fileTools';
 import { ToolError } from '../../../os/toolError';
 import { createTaskQueue } from '../../../taskQueue';
-import { logLine } from '../logLine';
-import type { ToolWorker } from '../tool';
-import { toolPath } from '../toolPath';
+import { logLine, type ToolWorker } from '../tool';
+import { toolPath } from '../toolArguments';
+import { PatchFailure } from './envelope';
 import { createFileOp, deleteFileOp, type PatchTarget, updateFileOp } from './fileOps';
-import { PatchFailure } from './PatchFailure';
 
 type PatchOp = (file: PatchTarget, diff: string, targetOf: (path: string) => PatchTarget) => Promise<string>;
 

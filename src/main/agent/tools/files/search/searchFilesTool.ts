@@ -2,10 +2,8 @@ import { existsSync } from 'node:fs';
 import { ToolError, toToolError } from '../../../../os/toolError';
 import { WorkerClient, WorkerTimeout } from '../../../../workers/WorkerClient';
 import { startThread, workerProgram } from '../../../../workers/workers';
-import { logLine } from '../../logLine';
-import type { FunctionTool } from '../../tool';
-import { intArg, optionalStringArg, requiredStringArg } from '../../toolArguments';
-import { pathArg } from '../../toolPath';
+import { type FunctionTool, logLine } from '../../tool';
+import { intArg, optionalStringArg, pathArg, requiredStringArg } from '../../toolArguments';
 import type { SearchCalls } from './searchThread';
 
 const TIME_MS = 30_000;

@@ -1,13 +1,34 @@
+import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { CommandFile } from '../../../shared/records/commands';
-import { COMMAND_FILE_LIMIT } from '../../../shared/userCommands';
+import { COMMAND_FILE_LIMIT, USER_COMMAND_LIMIT } from '../../../shared/userCommands';
 import { ToolError } from '../../os/toolError';
-import { logLine } from '../tools/logLine';
-import type { FunctionTool, ToolServices } from '../tools/tool';
+import { type FunctionTool, logLine, type ToolServices } from '../tools/tool';
+import { toolPath } from '../tools/toolArguments';
 import type { ToolCall } from '../tools/toolCall';
-import { toolPath } from '../tools/toolPath';
 import { commandName } from './normalizeUserCommands';
-import { sizeOfFile } from './sizeOfFile';
+
+export const listUserCommandsTool: FunctionTool = async (_args, call, services) => {
+  logLine('ƒ list_user_commands', call, services);
+  const commands = await Promise.all(
+    services.userCommands.read().commands.map(async (command) => ({
+      name: command.id,
+      title: command.title,
+      description: command.description,
+      icon: command.icon,
+      instructions: command.text,
+      files: await Promise.all(
+        command.files.map(async ({ name, local_path }) => ({
+          name,
+          path: local_path,
+          exists: (await sizeOfFile(local_path)) !== null,
+        })),
+      ),
+      updated_at: command.updated_at,
+    })),
+  );
+  return { output: { commands, count: commands.length, max: USER_COMMAND_LIMIT } };
+};
 
 /** Saves a command for the user, who alone can turn it on. */
 export const saveUserCommandTool: FunctionTool = async (args, call, services) => {
@@ -77,4 +98,10 @@ function filledText(value: unknown): string | null {
 
 function failure(message: string): ToolError {
   return new ToolError('exec_failed', `save_user_command: ${message}`);
+}
+
+/** Null unless a regular file is there. */
+export async function sizeOfFile(path: string): Promise<number | null> {
+  const found = await stat(path).catch(() => null);
+  return found?.isFile() ? found.size : null;
 }

@@ -1,0 +1,113 @@
+import type { AppLease } from '../../../os/computer/apps/AppLeases';
+import { ToolError } from '../../../os/toolError';
+import type { FunctionTool } from '../tool';
+import {
+  appArg,
+  driveApp,
+  ensureAppControl,
+  logAppCall,
+  ownerOf,
+  refuseWhenEnded,
+  scaleArg,
+} from './appCalls';
+import { appWords, captureOutput, coordinateSpaceText } from './appTexts';
+import { BatchRun } from './BatchRun';
+import { parseAppBatch } from './batchActions';
+
+/** Finds the programs that the agent wants to drive and makes it their owner. */
+export const requestAccess: FunctionTool = async (args, call, services) => {
+  await ensureAppControl(services);
+  const wanted = [args.apps ?? args.app ?? []].flat().map((app) => String(app ?? '').trim());
+  const names = wanted.filter((name) => name !== '');
+  if (names.length === 0) throw new ToolError('exec_failed', 'request_access requires "apps"');
+  logAppCall(`request_access ${names.join(', ')}`, call, services);
+
+  const apps: object[] = [];
+  for (const query of names) {
+    const describe = async ({ bundleId, name, pid, windowId, frame }: AppLease) => ({
+      ...{ query, bundle_id: bundleId || query, name, pid: pid || null },
+      ...{ tier: 'full', window_id: windowId, frame },
+    });
+    // It may have been started again since somebody last asked for it.
+    apps.push(await driveApp(query, 'request_access', call, services, describe, { anew: true }));
+  }
+  const { press } = appWords(services.platform);
+  return {
+    output: {
+      tier: 'full',
+      apps,
+      note: `Accessibility control of these apps. The app is not brought forward. Clicks are ${press} on the window accessibility tree. You now own these apps: no other agent can drive them until you call app_release or your run ends.`,
+    },
+  };
+};
+
+export const appScreenshot: FunctionTool = async (args, call, services) => {
+  await ensureAppControl(services);
+  const app = appArg(args, 'app_screenshot');
+  const scale = scaleArg(args);
+  logAppCall(`app_screenshot ${app}`, call, services);
+  return driveApp(app, 'app_screenshot', call, services, async (lease) => {
+    const capture = await services.desktop.apps.captureAppWindow(lease, scale ?? lease.scale);
+    return {
+      output: {
+        app: lease.bundleId || lease.query,
+        name: lease.name,
+        ...captureOutput(capture, appWords(services.platform)),
+        note: 'Observation of this window only. A screenshot file the user asked for must be produced with dolva-capture-window in the shell, not this image.',
+      },
+      images: [capture.png],
+    };
+  });
+};
+
+/** Does several things in one program. The first that fails ends the call; what was pressed stays pressed. */
+export const appBatch: FunctionTool = async (args, call, services) => {
+  await ensureAppControl(services);
+  const app = appArg(args, 'app_batch');
+  const words = appWords(services.platform);
+  const actions = parseAppBatch(args.actions, words);
+  const count = `${actions.length} ${actions.length === 1 ? 'action' : 'actions'}`;
+  logAppCall(`app_batch ${app} (${count})`, call, services);
+
+  return driveApp(app, 'app_batch', call, services, async (lease) => {
+    const run = new BatchRun(lease, services, words);
+    const steps: object[] = [];
+    for (const action of actions) {
+      refuseWhenEnded(call, services);
+      steps.push({ type: action.type, ...(await run.take(action)) });
+    }
+    const { frame, scale } = lease;
+    return {
+      output: {
+        app: lease.bundleId || lease.query,
+        name: lease.name,
+        window_id: lease.windowId,
+        frame,
+        scale,
+        ...(frame && { coordinate_space: coordinateSpaceText(frame, scale, words) }),
+        steps,
+        note: `Clicks are ${words.press}: they do not move the pointer or bring the app forward. Screenshot steps are observations. A file the user asked to receive must use dolva-capture-window in the shell.`,
+      },
+      images: run.images,
+    };
+  });
+};
+
+export const appRelease: FunctionTool = async (args, call, services) => {
+  if (services.platform !== 'darwin' && services.platform !== 'win32') {
+    throw new ToolError('exec_failed', 'not_supported: accessibility app control needs macOS or Windows');
+  }
+  const app = appArg(args, 'app_release');
+  logAppCall(`app_release ${app}`, call, services);
+  return services.desktop.apps.withAppLease(services.desktop.apps.leases.keyOf(app), app, async () => {
+    const lease = services.desktop.apps.leases.find(app);
+    if (lease) services.desktop.apps.leases.release(lease, ownerOf(call));
+    return {
+      output: {
+        released: true,
+        app: lease?.bundleId || app,
+        note: 'Session dropped and ownership released. The application was not quit.',
+      },
+    };
+  });
+};
