@@ -1,7 +1,16 @@
+import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { saveProjectFile } from '../../simulators/archicad/projectFile';
+import {
+  type ArchicadSimulator,
+  startArchicadSimulator,
+} from '../../simulators/archicad/startArchicadSimulator';
+import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { createArchicadInstances } from './instances';
 import { createArchicadOpener } from './opener';
+import { createArchicadPageRoutes } from './pageRoutes';
 import type { ArchicadInstance, ArchicadInstances, ArchicadJournal, ArchicadOpened } from './parts';
+import { projectFileVersion } from './projectVersion';
 import { answerAsArchicad, answered, done } from './testing/answerAsArchicad';
 import { ended, recordPrograms, testFacts } from './testing/facts';
 
@@ -262,4 +271,39 @@ test.each<[string, 'launched' | 'emptyInstance' | 'held', string, boolean, strin
   });
   await opener.releaseOpenedArchicad(port, PATH, opened);
   expect(asked.filter((name) => /Quit|Close/.test(name))).toEqual(command ? [command] : []);
+});
+
+test('a project is opened, read, worked with and closed again', async () => {
+  vi.useRealTimers();
+  const project = join(temporaryFolder(), 'House.pln');
+  saveProjectFile(project, 28);
+  const ports: number[] = [];
+  let archicad: Promise<ArchicadSimulator> | undefined;
+  const { runProcess } = recordPrograms((line) => {
+    if (line.startsWith('/bin/ps')) return ended(archicad ? `4 ${APP}/Contents/MacOS/Archicad` : '');
+    archicad = startArchicadSimulator({ port: 0, project });
+    void archicad.then(({ port }) => ports.push(port));
+    return ended();
+  });
+  const facts = testFacts({ platform: 'darwin', runProcess });
+  const instances = createArchicadInstances(facts, ports);
+  const opener = createArchicadOpener(facts, { instances, journals: { runningJournal: () => null } });
+  expect(await projectFileVersion(project)).toBe(28);
+  expect(await opener.ensureArchicadDocument(project, () => {})).toMatchObject({
+    ok: true,
+    opened: 'launched',
+    instance: { port: ports[0], projectName: 'House', addon: { ok: true } },
+  });
+
+  const { archicadReadCall, archicadUiCall } = createArchicadPageRoutes(facts, instances);
+  const simulator = await archicad;
+  const [guid = ''] = [...(simulator?.house.elements.keys() ?? [])];
+  const select = { route: 'select', body: { guids: [guid] } } as const;
+  expect(await archicadUiCall(project, select)).toMatchObject({ ok: true });
+  expect(await archicadReadCall({ path: project, command: 'GetSelectedElements' })).toMatchObject({
+    result: { elements: [{ elementId: { guid } }] },
+  });
+
+  await opener.releaseOpenedArchicad(ports[0] ?? 0, project, 'launched');
+  await vi.waitUntil(async () => (await instances.archicadInstances()).length === 0);
 });
