@@ -47,8 +47,14 @@ export function pointOf(value: unknown, decimals = 4): PlanPoint | null {
   return x === null || y === null ? null : { x: roundTo(x, decimals), y: roundTo(y, decimals) };
 }
 
+/** Without a list in between: a large plan has a million of these points. */
 export function ringOf(list: unknown): PlanRing {
-  return recordsOf(list).flatMap((value) => pointOf(value) ?? []);
+  const ring: PlanPoint[] = [];
+  for (const value of listOf(list)) {
+    const point = pointOf(value);
+    if (point) ring.push(point);
+  }
+  return ring;
 }
 
 /** Undefined without any, so that the field is left out. */

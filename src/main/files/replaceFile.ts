@@ -3,7 +3,7 @@ import { constants } from 'node:fs';
 import { access, chmod, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { realTarget } from './realTarget';
-import { writeNewFile } from './writeNewFile';
+import { type FileContent, writeNewFile } from './writeNewFile';
 
 /**
  * Puts new content in the place of a file, which keeps its permissions, or makes the file. At every moment
@@ -12,7 +12,7 @@ import { writeNewFile } from './writeNewFile';
  */
 export async function replaceFile(
   path: string,
-  content: Uint8Array,
+  content: FileContent,
   check = async (): Promise<void> => {},
 ): Promise<void> {
   // A link stays; what it leads to is replaced.

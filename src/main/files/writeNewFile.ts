@@ -1,13 +1,16 @@
-import { open, unlink } from 'node:fs/promises';
+import { open, unlink, writeFile } from 'node:fs/promises';
+
+/** Large files come in pieces, so that nobody has to put them together. */
+export type FileContent = Uint8Array | Iterable<Uint8Array>;
 
 /**
  * Writes a file that must not exist yet, so that one made by another program meanwhile is never touched.
  * A file that could not be written whole is taken away again.
  */
-export async function writeNewFile(path: string, content: Uint8Array): Promise<void> {
+export async function writeNewFile(path: string, content: FileContent): Promise<void> {
   const file = await open(path, 'wx');
   try {
-    await file.writeFile(content);
+    await writeFile(file, content);
     // Some disks tell only now that they are full, and whoever renames the file relies on its content.
     await file.sync();
   } catch (error) {

@@ -4,6 +4,7 @@ import type { PlanDocument } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
 import { documentFolder } from '../../cad/documents';
 import { replaceFile } from '../../files/replaceFile';
+import { PlanText } from './PlanText';
 
 const MOST_IN_MEMORY = 2;
 
@@ -17,6 +18,7 @@ interface KnownPlan {
 export class PlanFiles {
   /** The one used last is the last. */
   readonly #known = new Map<string, KnownPlan>();
+  readonly #text = new PlanText();
 
   constructor(private readonly home: string) {}
 
@@ -51,7 +53,7 @@ export class PlanFiles {
   async write(path: string, document: PlanDocument): Promise<string> {
     const file = this.file(path);
     await mkdir(dirname(file), { recursive: true });
-    await replaceFile(file, Buffer.from(JSON.stringify(document)));
+    await replaceFile(file, await this.#text.encode(document));
     const { size, mtimeMs } = await stat(file);
     this.#keep(file, { document, size, mtimeMs });
     return file;

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises';
 import { isRecord } from '../../../shared/isRecord';
 import { ArchicadBridgeError, officialCall, tapirCall } from '../bridge';
 import { listOf } from '../values';
@@ -52,23 +53,41 @@ function endsReading(error: Error): boolean {
   return error.code === 'unreachable' || archicadRefusalAdvice(error.message, '') !== null;
 }
 
-/** Asks for a long list in pieces. Archicad tells by the place alone which entry an answer is for. */
+/**
+ * Asks for a long list in pieces. Archicad tells by the place alone which entry an answer is for. It already
+ * works on the next piece while `take` gets the last one.
+ */
 export async function askInBatches<Item>(
   items: readonly Item[],
   size: number,
   ask: (batch: readonly Item[]) => Promise<unknown>,
   take: (item: Item, answer: Fields | null) => void,
 ): Promise<void> {
+  const batchAt = (start: number) => items.slice(start, start + size);
+  let asked = items.length > 0 ? ask(batchAt(0)) : undefined;
   for (let start = 0; start < items.length; start += size) {
-    const batch = items.slice(start, start + size);
-    const answers = listOf(await ask(batch));
-    batch.forEach((item, place) => {
+    const answers = listOf(await asked);
+    if (start + size < items.length) {
+      asked = ask(batchAt(start + size));
+      // It may fail before the loop comes back to it.
+      asked.catch(() => {});
+      await requestSent();
+    }
+    batchAt(start).forEach((item, place) => {
       const answer = answers[place];
       take(item, isRecord(answer) ? answer : null);
     });
   }
 }
 
+/** A request leaves only when the core comes to it, first to connect and then to write. */
+const requestSent = async (): Promise<void> => {
+  await setImmediate();
+  await setImmediate();
+};
+
+const counts = new Intl.NumberFormat('en-US');
+
 /** "Reading elements… 1,200 / 10,000" */
 export const countedProgress = (text: string, done: number, total: number): string =>
-  `${text}… ${done.toLocaleString('en-US')} / ${total.toLocaleString('en-US')}`;
+  `${text}… ${counts.format(done)} / ${counts.format(total)}`;

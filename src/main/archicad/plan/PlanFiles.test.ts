@@ -1,0 +1,48 @@
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { PlanDocument, PlanElement } from '../../../shared/cad/plan';
+import { PlanFiles } from './PlanFiles';
+
+let home: string;
+beforeEach(async () => {
+  home = await mkdtemp(join(tmpdir(), 'plan-files-'));
+});
+afterEach(() => rm(home, { recursive: true }));
+
+const element = (number: number, id = ''): PlanElement => ({
+  ...{ guid: number.toString(16).toUpperCase().padStart(4, '0'), type: 'Wall', id },
+  ...{ story: 0, layer: 0, drawIndex: 0 },
+});
+// Only what matters to the files.
+const planOf = (elements: readonly PlanElement[]) =>
+  ({ version: 1, source: 'Häuser', elements, warnings: [], revision: undefined }) as unknown as PlanDocument;
+
+test('whatever changed between two writings, the file says what the plan does', async () => {
+  const files = new PlanFiles(home);
+  const many = Array.from({ length: 1200 }, (_, number) => element(number));
+  const changed = many.filter((_, place) => place !== 600);
+  for (const elements of [
+    many,
+    changed,
+    changed.with(0, element(0, 'first')).with(-1, element(9999, 'last')),
+    [...changed, element(5000, 'new')],
+    changed.slice(500),
+    [],
+  ]) {
+    const plan = planOf(elements);
+    expect(await readFile(await files.write('/a.pln', plan), 'utf8')).toBe(JSON.stringify(plan));
+  }
+});
+
+test('a plan is read again only when its file is another', async () => {
+  const files = new PlanFiles(home);
+  const plan = planOf([element(1)]);
+  const file = await files.write('/a.pln', plan);
+  expect(await files.read('/a.pln')).toBe(plan);
+  await writeFile(file, JSON.stringify(planOf([])));
+  expect((await files.read('/a.pln'))?.elements).toEqual([]);
+  await writeFile(file, '{"version":1,"elem');
+  expect(await files.read('/a.pln')).toBeNull();
+});

@@ -1,0 +1,70 @@
+import { setImmediate } from 'node:timers/promises';
+import type { PlanDocument, PlanElement } from '../../../shared/cad/plan';
+
+interface Piece {
+  readonly elements: readonly PlanElement[];
+  readonly bytes: Buffer;
+}
+
+/** About one GUID in 256 ends so. */
+const LAST_OF_PIECE = '00';
+/** For GUIDs that have no such ends. */
+const LONGEST_PIECE = 2000;
+
+/**
+ * Makes plans into JSON. A large one takes the core half a second, and may be written at every edit, so it is
+ * made in pieces between which others get their turn, and pieces without a change are taken from the last time.
+ */
+export class PlanText {
+  /** By their first element. */
+  readonly #pieces = new WeakMap<PlanElement, Piece>();
+
+  async encode(document: PlanDocument): Promise<readonly Buffer[]> {
+    const parts: Buffer[] = [];
+    let before = '{';
+    for (const [field, value] of Object.entries(document)) {
+      if (value === undefined) continue;
+      parts.push(Buffer.from(`${before}${JSON.stringify(field)}:`));
+      if (field === 'elements') parts.push(...(await this.#encodeElements(document.elements)));
+      else parts.push(Buffer.from(JSON.stringify(value)));
+      before = ',';
+    }
+    return [...parts, Buffer.from('}')];
+  }
+
+  async #encodeElements(elements: readonly PlanElement[]): Promise<readonly Buffer[]> {
+    const parts: Buffer[] = [Buffer.from('[')];
+    for (const piece of inPieces(elements)) {
+      const [first] = piece;
+      if (!first) continue;
+      const last = this.#pieces.get(first);
+      if (last && isSame(last.elements, piece)) {
+        parts.push(last.bytes);
+      } else {
+        const bytes = Buffer.from(JSON.stringify(piece).slice(1, -1));
+        this.#pieces.set(first, { elements: piece, bytes });
+        parts.push(bytes);
+        await setImmediate();
+      }
+      parts.push(COMMA);
+    }
+    if (parts.at(-1) === COMMA) parts.pop();
+    return [...parts, Buffer.from(']')];
+  }
+}
+
+const COMMA = Buffer.from(',');
+
+const isSame = (one: readonly PlanElement[], other: readonly PlanElement[]): boolean =>
+  one.length === other.length && one.every((element, place) => element === other[place]);
+
+/** Ends them by the elements instead of counting, or one removed element would shift all that follow. */
+function* inPieces(elements: readonly PlanElement[]): Generator<readonly PlanElement[]> {
+  let start = 0;
+  for (const [place, { guid }] of elements.entries()) {
+    if (!guid.endsWith(LAST_OF_PIECE) && place - start < LONGEST_PIECE) continue;
+    yield elements.slice(start, place + 1);
+    start = place + 1;
+  }
+  if (start < elements.length) yield elements.slice(start);
+}

@@ -1,0 +1,216 @@
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import {
+  type ArchicadSimulator,
+  startArchicadSimulator,
+} from '../../../simulators/archicad/startArchicadSimulator';
+import type {
+  ArchicadInstance,
+  ArchicadInstances,
+  ArchicadJournal,
+  ArchicadJournals,
+  ArchicadOpener,
+  ArchicadPlans,
+} from '../parts';
+import { testFacts } from '../testing/facts';
+import { createArchicadPlans } from './plans';
+
+let home: string;
+let path: string;
+let archicad: ArchicadSimulator;
+let plans: ArchicadPlans;
+/** What the neighbours of the plans say. */
+let said: { isOpen: boolean; addon: string; revision: string };
+
+beforeEach(async () => {
+  home = await mkdtemp(join(tmpdir(), 'plans-'));
+  path = join(home, 'House.pln');
+  archicad = await startArchicadSimulator({ port: 0, project: path });
+  said = { isOpen: true, addon: '1.7.4-dolva.8', revision: 'offline.0.00000000' };
+  plans = createArchicadPlans(testFacts({ home }), neighbours());
+});
+
+afterEach(async () => {
+  await archicad.stop();
+  await rm(home, { recursive: true });
+});
+
+function neighbours() {
+  const instance = { port: archicad.port, projectName: 'House' } as ArchicadInstance;
+  const instances: Partial<ArchicadInstances> = {
+    archicadHolder: async () => (said.isOpen ? instance : null),
+    archicadAddonOf: async () => ({ version: said.addon, kind: 'dolva', ok: said.addon.includes('dolva') }),
+  };
+  const opener: Partial<ArchicadOpener> = {
+    ensureArchicadDocument: async () =>
+      said.isOpen
+        ? { ok: true, instance, opened: 'held' }
+        : { ok: false, result: { status: 'failed', app: 'archicad', message: 'No Archicad.', path } },
+  };
+  const journal = { revision: () => ({ revision: said.revision }), check: async () => null };
+  const journals: Partial<ArchicadJournals> = {
+    runningJournal: () => journal as Partial<ArchicadJournal> as ArchicadJournal,
+  };
+  return {
+    instances: instances as ArchicadInstances,
+    opener: opener as ArchicadOpener,
+    journals: journals as ArchicadJournals,
+  };
+}
+
+const prepare = (force = false) => plans.prepareArchicadPlan(path, () => {}, { force });
+
+const guidOf = (id: string): string =>
+  [...archicad.house.elements.values()].find((element) => element.id === id)?.guid ?? `no ${id}`;
+
+const commands = () => archicad.requests.map(({ command }) => command);
+
+async function patch(changed: readonly string[], deleted: readonly string[] = []) {
+  const result = await plans.readPlanPatch(path, archicad.port, changed, deleted);
+  if (!result) throw new Error('there is no plan');
+  return { ...result, ids: result.elements.map(({ id }) => id).sort() };
+}
+
+const planned = async (id: string) =>
+  (await plans.readCachedPlan(path))?.elements.find((element) => element.id === id);
+
+test('a project becomes a plan, which serves until it is old or asked for anew', async () => {
+  const [first, joined] = await Promise.all([prepare(), prepare(true)]);
+  expect(first).toMatchObject({ status: 'ready', source: 'converted', app: 'archicad' });
+  expect(joined).toBe(first);
+  const plan = JSON.parse(await readFile(first.path, 'utf8'));
+  expect(plan).toMatchObject({
+    version: 1,
+    projectName: 'House',
+    penTable: 'Model View',
+    stories: [{ index: 0, viewScale: 100 }, { index: 1 }, { index: 2 }],
+    undrawnTypes: {},
+  });
+  expect(plan.elements).toHaveLength(archicad.house.elementsIn(archicad.house.window.database).length);
+
+  const asked = commands().length;
+  expect(await prepare()).toMatchObject({ status: 'ready', source: 'cache' });
+  expect(commands()).toHaveLength(asked);
+  expect(await prepare(true)).toMatchObject({ source: 'converted' });
+});
+
+test('another window makes way for the floor plan, and comes back after a failure', async () => {
+  archicad.act('window', { type: '3DModel' });
+  archicad.act('fail', { command: 'GetDetailsOfElements', code: 1, message: 'Out of memory' });
+  expect(await prepare()).toMatchObject({
+    status: 'failed',
+    message: 'Could not read the floor plan from Archicad: GetDetailsOfElements: Out of memory',
+  });
+  expect(archicad.house.window.type).toBe('3DModel');
+  expect(await prepare()).toMatchObject({ status: 'ready' });
+  expect((await planned('AW-01'))?.cut).toBeDefined();
+});
+
+test.each([
+  ['Get3DBoundingBoxes', 'a dialog', 'A dialog'],
+  ['GetAttributesByType', 'a dialog', 'A dialog'],
+  ['GetDetailsOfElements', 'another project', '; reading it again failed: Barn.pln was opened'],
+])('the last plan stays when at %s the user opens %s', async (command, what, warning) => {
+  const { path: file } = await prepare();
+  const before = await readFile(file, 'utf8');
+  archicad.act('delay', { command, ms: 30, times: 1 });
+  const result = prepare(true);
+  const asked = commands().length;
+  await expect.poll(() => commands().slice(asked)).toContain(command);
+  if (what === 'a dialog') archicad.act('dialog', { title: 'Save' });
+  else archicad.house.path = join(home, 'Barn.pln');
+  expect(await result).toMatchObject({ status: 'ready', source: 'cache', readAt: expect.any(String) });
+  expect((await result).warning).toContain(`Showing the last plan read from Archicad`);
+  expect((await result).warning).toContain(warning);
+  expect(await readFile(file, 'utf8')).toBe(before);
+});
+
+test('a cancelled reading ends and leaves nothing; the next begins anew', async () => {
+  archicad.act('delay', { command: 'GetTypesOfElements', ms: 30, times: 1 });
+  const cancelled = prepare();
+  await expect.poll(commands).toContain('GetTypesOfElements');
+  plans.cancelArchicadPlan(path);
+  const next = prepare();
+  expect(await cancelled).toMatchObject({ status: 'failed', message: 'Cancelled.' });
+  expect(await plans.readCachedPlan(path)).toBeNull();
+  expect(await next).toMatchObject({ source: 'converted' });
+});
+
+test('without Archicad the last plan shows', async () => {
+  said.isOpen = false;
+  expect(await prepare()).toMatchObject({ status: 'failed', message: 'No Archicad.' });
+  said.isOpen = true;
+  await prepare();
+  said.isOpen = false;
+  expect(await prepare(true)).toMatchObject({
+    status: 'ready',
+    warning: 'Showing the last plan read from Archicad. No Archicad.',
+  });
+});
+
+test('a change brings along everything that is drawn otherwise for it', async () => {
+  expect(await plans.readPlanPatch(path, archicad.port, [], [])).toBeNull();
+  await prepare();
+  archicad.act('change', { ids: ['D-01'], details: { width: 1.3 } });
+  const door = await patch([guidOf('D-01')]);
+  expect(door.ids).toContain('AW-01');
+  expect(door.pendingPolygons).toEqual([]);
+  expect((await planned('D-01'))?.opening?.width).toBe(1.3);
+
+  archicad.act('delete', { ids: ['D-01'] });
+  const deleted = await patch([], [door.elements.find(({ id }) => id === 'D-01')?.guid ?? '']);
+  expect(deleted.ids).toContain('AW-01');
+  expect(await planned('D-01')).toBeUndefined();
+});
+
+test('a moved wall brings the walls that it met and those that it meets now', async () => {
+  await prepare();
+  archicad.act('move', { ids: ['AW-02'], by: [1, 0] });
+  const { elements, pendingPolygons } = await patch([guidOf('AW-02')]);
+  const walls = elements.filter(({ type }) => type === 'Wall').map(({ id }) => id);
+  expect(walls.sort()).toEqual(['AW-01', 'AW-02', 'AW-03']);
+  expect(pendingPolygons).toEqual([]);
+});
+
+test('with another window in front elements keep their cuts, and are asked for again', async () => {
+  await prepare();
+  const cut = (await planned('AW-01'))?.cut;
+  archicad.act('window', { type: '3DModel' });
+  archicad.act('move', { ids: ['AW-02'], by: [1, 0] });
+  const { pendingPolygons } = await patch([guidOf('AW-02')]);
+  expect(pendingPolygons).toEqual(expect.arrayContaining([guidOf('AW-01'), guidOf('AW-02')]));
+  expect((await planned('AW-01'))?.cut).toEqual(cut);
+  expect((await planned('AW-02'))?.cut).toBeUndefined();
+});
+
+test('only what is on the floor plan gets into the plan', async () => {
+  await prepare();
+  const worksheet = archicad.house.databases.find(({ type }) => type === 'Worksheet')?.guid ?? '';
+  const line = archicad.house.elements.get(guidOf('LI-01'));
+  if (!line) throw new Error('the house has no line');
+  const draw = (guid: string, database: string) =>
+    archicad.house.change(() => archicad.house.put({ ...line, guid, id: guid, database }));
+
+  draw('ELSEWHERE', worksheet);
+  expect(await patch(['ELSEWHERE', 'GONE'])).toMatchObject({ elsewhere: ['ELSEWHERE'], removed: ['GONE'] });
+  draw('DRAWN', line.database);
+  archicad.act('fail', { command: 'GetAllElements', code: 4010 });
+  expect(await patch(['DRAWN'])).toMatchObject({ undecided: ['DRAWN'], elements: [] });
+  expect(await planned('DRAWN')).toBeUndefined();
+
+  plans.noteCreatedElements(path, ['drawn']);
+  const asked = commands().length;
+  expect(await patch(['DRAWN'])).toMatchObject({ undecided: [], ids: ['DRAWN'] });
+  expect(commands().slice(asked)).not.toContain('GetAllElements');
+  expect(await planned('DRAWN')).toBeDefined();
+});
+
+test('edited stories keep the scale of the plan', async () => {
+  await prepare();
+  archicad.act('stories', { stories: [{ name: 'Cellar', index: -1 }, { index: 0 }] });
+  const stories = await plans.refreshPlanStories(path, archicad.port);
+  expect(stories).toMatchObject([{ name: 'Cellar', viewScale: 100 }, { name: 'Story 0' }]);
+  expect((await plans.readCachedPlan(path))?.stories).toEqual(stories);
+});
