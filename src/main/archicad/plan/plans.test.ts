@@ -49,10 +49,11 @@ function neighbours() {
         ? { ok: true, instance, opened: 'held' }
         : { ok: false, result: { status: 'failed', app: 'archicad', message: 'No Archicad.', path } },
   };
-  const journal = { revision: () => ({ revision: said.revision }), check: async () => null };
-  const journals: Partial<ArchicadJournals> = {
-    runningJournal: () => journal as Partial<ArchicadJournal> as ArchicadJournal,
+  const journal: Partial<ArchicadJournal> = {
+    revision: () => ({ revision: said.revision, counter: null, session: null, serial: null }),
+    check: async () => null,
   };
+  const journals: Partial<ArchicadJournals> = { runningJournal: () => journal as ArchicadJournal };
   return {
     instances: instances as ArchicadInstances,
     opener: opener as ArchicadOpener,
