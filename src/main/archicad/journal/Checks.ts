@@ -5,6 +5,7 @@ const IDLE_MS = 60_000;
 const EVENT_MS = 5000;
 const AGENT_MS = 10_000;
 const FRESH_MS = 2000;
+const RETRY_MS = 3000;
 
 const STRENGTH: Partial<Record<CheckReason, number>> = { write: 3, agent: 2, read: 1 };
 const strengthOf = (reason: CheckReason): number => STRENGTH[reason] ?? 0;
@@ -25,11 +26,12 @@ export class Checks {
   #idle: NodeJS.Timeout | undefined;
   #event: NodeJS.Timeout | undefined;
   #agent: NodeJS.Timeout | undefined;
+  #again: NodeJS.Timeout | undefined;
 
   constructor(
     /** Null while there is nothing to compare with. */
     private readonly log: () => ChangeLog | null,
-    /** Never throws. */
+    /** Throws when Archicad can't say. */
     private readonly compare: (reason: CheckReason) => Promise<ChangeSet | null>,
   ) {}
 
@@ -39,9 +41,11 @@ export class Checks {
     if (!log) return null;
     if (!this.#running) {
       this.#startedAt = Date.now();
-      this.#running = this.compare(reason).finally(() => {
-        this.#running = null;
-      });
+      this.#running = this.compare(reason)
+        .catch(() => this.#retry())
+        .finally(() => {
+          this.#running = null;
+        });
       return this.#running;
     }
     const { counter } = log;
@@ -91,6 +95,14 @@ export class Checks {
     clearTimeout(this.#idle);
     clearTimeout(this.#event);
     clearInterval(this.#agent);
+    clearTimeout(this.#again);
+  }
+
+  /** Else an edit would stay unknown until something else happens. What is found then may be the user's, too. */
+  #retry(): null {
+    clearTimeout(this.#again);
+    this.#again = setTimeout(() => void this.check('event'), RETRY_MS).unref();
+    return null;
   }
 
   async #checkNext(): Promise<void> {

@@ -183,6 +183,23 @@ test('a closed project is followed again when it is opened, in a session of its 
   expect(events).toEqual(['Close', 'Open']);
 });
 
+test('a project that is saved under another name is another project', async () => {
+  const { journal } = await follow();
+  archicad.act('rename', { path: join(home, 'Villa.pln') });
+  await eventually(() => expect(journal.status()).toMatchObject({ state: 'offline', port: null }));
+});
+
+test('an edit is recorded as the editor’s, even if a dialog keeps Archicad from saying so at first', async () => {
+  const { journal, sets } = await follow();
+  const finish = journal.noteEditorOp([guidOf(WALL) ?? ''], 'ac.move', 'Move');
+  await moveByCommand();
+  finish();
+  archicad.act('dialog', { title: 'Wall Settings' });
+  expect(await journal.check('write')).toBeNull();
+  archicad.act('dialog', { title: null });
+  await eventually(() => expect(sets).toMatchObject([{ source: 'editor', label: 'Move' }]));
+});
+
 test('nobody but Archicad can say that a project was closed or opened', async () => {
   const { journal, events } = await follow();
   const { session } = journal.revision();

@@ -263,7 +263,7 @@ export class Journal implements ArchicadJournal {
       // The message begins with the command's name, which speaks of states by itself.
       const isLost = error instanceof ArchicadBridgeError && error.code === 'command_failed';
       if (isLost && /state/i.test(error.reason) && log === this.#session?.log) this.#beginAnew();
-      return null;
+      throw error;
     });
     if (!found || log !== this.#session?.log) return null;
     // What was reported is told first, as a set of its own, but at the same moment: who reads the changed
@@ -365,6 +365,8 @@ export class Journal implements ArchicadJournal {
     this.#flush();
     this.#saves += 1;
     this.#isModified = false;
+    // It may have got another name, and so be another project.
+    void this.reconnect();
     const savedAt = new Date();
     this.#tell({ savedAt: savedAt.toISOString() });
     await this.check('save');
