@@ -166,13 +166,6 @@ test('a closed project is followed again when it is opened, in a session of its 
     revision: expect.stringMatching(/^offline\.0\./),
   });
 
-  // Another project in the same Archicad is none of this journal's business.
-  archicad.act('open', { path: join(home, 'Barn.pln') });
-  archicad.act('move', { ids: [WALL], by: [1, 0] });
-  await vi.advanceTimersByTimeAsync(5000);
-  await eventually(() => expect(journal.status().message).toMatch(/^The project is not open in Archicad/));
-  expect(await journals.readJournalTail(file)).toEqual([]);
-
   archicad.act('open', { path: file });
   await eventually(() => expect(journal.status().state).toBe('live'));
   expect(journal.revision().counter).toBe(1);
@@ -181,6 +174,18 @@ test('a closed project is followed again when it is opened, in a session of its 
     expect(await journals.readJournalTail(file)).toMatchObject([{ kind: 'opened', ids: [] }]),
   );
   expect(events).toEqual(['Close', 'Open']);
+});
+
+test('what happens in another project that takes its place is not recorded', async () => {
+  const { journal, sets, events } = await follow();
+  archicad.act('delay', { command: 'GetProjectInfo', ms: 100, times: 1 });
+  archicad.act('open', { path: join(home, 'Barn.pln') });
+  archicad.act('move', { ids: [WALL], by: [1, 0] });
+  await eventually(() => expect(journal.status().message).toMatch(/^The project is not open in Archicad/));
+  archicad.act('open', { path: file });
+  await eventually(() => expect(journal.status().state).toBe('live'));
+  await vi.advanceTimersByTimeAsync(3000);
+  expect([sets, events]).toEqual([[], ['Open']]);
 });
 
 test('a project that is saved under another name is another project', async () => {
