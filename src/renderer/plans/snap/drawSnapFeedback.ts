@@ -1,0 +1,69 @@
+import type { PlanPoint } from '../../../shared/cad/plan';
+import { LIGHT_PAPER } from '../draw/colours';
+import { type DrawingContext, planToScreen, setStroke, toScreenPixels } from '../draw/screen';
+import type { PlanPaper, PlanView } from '../planTypes';
+import type { SnapKind, SnapResult } from './snapTypes';
+
+/** Drawn around the point, in CSS pixels. */
+const SNAP_MARKER_SHAPES: Readonly<Partial<Record<SnapKind, string>>> = {
+  endpoint: 'M-5-5H5V5H-5Z',
+  midpoint: 'M0-6L6 5H-6Z',
+  intersection: 'M-5-5L5 5M5-5L-5 5',
+  perpendicular: 'M-6 5H6M0 5V-6',
+  center: 'M5 0A5 5 0 1 1-5 0A5 5 0 1 1 5 0Z',
+  connector: 'M6.5 0A6.5 6.5 0 1 1-6.5 0A6.5 6.5 0 1 1 6.5 0ZM-4.5-4.5L4.5 4.5M4.5-4.5L-4.5 4.5',
+  nearest: 'M-5-5H5L-5 5H5Z',
+  alignment: 'M-3 0H3M0-3V3',
+};
+
+/** Shows what the pointer has snapped to, and why. */
+export function drawSnapFeedback(
+  ctx: DrawingContext,
+  result: SnapResult | null,
+  view: PlanView,
+  ratio: number,
+  paper: PlanPaper = LIGHT_PAPER,
+): void {
+  if (!result || (!result.kind && result.guides.length === 0)) return;
+  const { point, kind, label, guides, candidates, index } = result;
+  toScreenPixels(ctx, ratio);
+  const colour = paper.dark ? '#f5a25d' : '#d9730d';
+  setStroke(ctx, colour, 1, [5, 4]);
+  for (const { a, b } of guides) drawGuide(ctx, view, a, b);
+
+  const [x, y] = planToScreen(view, point);
+  const marker = kind && SNAP_MARKER_SHAPES[kind];
+  if (marker) {
+    setStroke(ctx, colour, 1.6);
+    ctx.translate(Math.round(x) + 0.5, Math.round(y) + 0.5);
+    ctx.stroke(new Path2D(marker));
+    toScreenPixels(ctx, ratio);
+  }
+  const choice = candidates.length > 1 ? ` (${index + 1}/${candidates.length}, Tab)` : '';
+  if (label) drawSnapLabel(ctx, label + choice, x + 12, y + 12, paper);
+}
+
+/** Beyond both of its ends, so that it can be told from a line of the plan. */
+function drawGuide(ctx: DrawingContext, view: PlanView, a: PlanPoint, b: PlanPoint): void {
+  const [ax, ay] = planToScreen(view, a);
+  const [bx, by] = planToScreen(view, b);
+  const length = Math.hypot(bx - ax, by - ay) || 1;
+  const [ux, uy] = [(bx - ax) / length, (by - ay) / length];
+  ctx.beginPath();
+  ctx.moveTo(ax - ux * 20, ay - uy * 20);
+  ctx.lineTo(bx + ux * 40, by + uy * 40);
+  ctx.stroke();
+}
+
+function drawSnapLabel(ctx: DrawingContext, text: string, x: number, y: number, { dark }: PlanPaper): void {
+  ctx.font = '11px Inter, system-ui, sans-serif';
+  const width = ctx.measureText(text).width + 10;
+  ctx.fillStyle = dark ? 'rgba(28,28,34,0.95)' : 'rgba(255,255,224,0.97)';
+  ctx.fillRect(x, y, width, 17);
+  setStroke(ctx, dark ? 'rgba(255,255,255,0.25)' : 'rgba(0,0,0,0.35)', 1);
+  ctx.strokeRect(x, y, width, 17);
+  ctx.fillStyle = dark ? '#f2f2f2' : '#1b1b1b';
+  ctx.textAlign = 'left';
+  ctx.textBaseline = 'middle';
+  ctx.fillText(text, x + 5, y + 8.5);
+}

@@ -1,0 +1,332 @@
+import type { PlanConnector, PlanPoint } from '../../../shared/cad/plan';
+import { pointDistance } from '../../../shared/geometry/rings';
+import type { Segment } from '../planTypes';
+import {
+  cellIntersections,
+  POINT_KINDS,
+  type SnapIndex,
+  segmentIntersection,
+  snapCellIndex,
+  snapPointsInCell,
+  snapSegmentAt,
+  snapSegmentsInCell,
+} from './SnapIndex';
+import {
+  SNAP_KIND_LABELS,
+  SNAP_PRIORITY,
+  type SnapCandidate,
+  type SnapContext,
+  type SnapKind,
+  type SnapResult,
+  type SnapSegment,
+  type SwitchedSnapKind,
+} from './snapTypes';
+
+/** Connectors are small and sought after, so they are caught from farther away. */
+const CONNECTOR_REACH = 1.4;
+const MOST_CELLS = 4096;
+/** How far from the pointer a point may lie that it is in line with, in metres. */
+const ALIGNMENT_REACH = 30;
+/** From the anchor, in CSS pixels: nearer than that no direction can be meant. */
+const LEAST_ANGLE_LENGTH = 12;
+const ANGLE_REACH_DEG = 3;
+
+/** In degrees: the nearer one looks, the finer. */
+export function angleStepForZoom(scale: number): number {
+  if (scale < 10) return 45;
+  if (scale < 40) return 15;
+  return scale < 150 ? 5 : 1;
+}
+
+/** Such as "Connector: Supply air ø200". */
+export function connectorLabel({ system, shape, radius, width, height }: PlanConnector): string {
+  const millimetres = (metres: number) => Math.round(metres * 1000);
+  let size = '';
+  if (shape === 'round' && radius) size = `ø${millimetres(radius * 2)}`;
+  else if (width && height) size = `${millimetres(width)}×${millimetres(height)}`;
+  const details = [system, size].filter(Boolean).join(' ');
+  return details ? `Connector: ${details}` : 'Connector';
+}
+
+/** Finds what the pointer means: a point of the plan in reach, or one in line with something. */
+export function resolveSnap(index: SnapIndex | null, raw: PlanPoint, context: SnapContext): SnapResult {
+  return new Resolution(index, raw, context).result();
+}
+
+type Found = Omit<SnapCandidate, 'dist' | 'label'> & { readonly label?: string };
+
+class Resolution {
+  readonly #index: SnapIndex | null;
+  readonly #raw: PlanPoint;
+  readonly #context: SnapContext;
+  readonly #scale: number;
+  /** In metres. */
+  readonly #reach: number;
+  /** The pointer, moved onto the line that Shift holds it to. */
+  readonly #ortho: PlanPoint | null;
+  /** What candidates have to be near. */
+  readonly #from: PlanPoint;
+  readonly #candidates: SnapCandidate[] = [];
+
+  constructor(index: SnapIndex | null, raw: PlanPoint, context: SnapContext) {
+    this.#index = index;
+    this.#raw = raw;
+    this.#context = context;
+    this.#scale = Math.max(1e-6, context.scale);
+    this.#reach = context.tolerancePx / this.#scale;
+    this.#ortho = context.ortho && context.anchor ? straightFrom(context.anchor, raw) : null;
+    this.#from = this.#ortho ?? raw;
+  }
+
+  result(): SnapResult {
+    const { anchor, override, cycle } = this.#context;
+    if (override === 'off') return this.#ortho ? this.#onOrthoLine(this.#ortho) : unsnapped(this.#raw);
+
+    const segments = this.#findInCells();
+    for (const extra of this.#context.extra ?? []) {
+      const { x, y, kind, element, connector } = extra;
+      this.#addPoint({ kind, point: { x, y }, ...(element && { element }), ...(connector && { connector }) });
+    }
+    for (const segment of segments) this.#findOnSegment(segment);
+    this.#findOnGuideLines(segments);
+    this.#findAlignment();
+
+    const candidates = ranked(this.#candidates);
+    if (candidates.length === 0) return this.#withoutCandidates();
+    const at = ((cycle % candidates.length) + candidates.length) % candidates.length;
+    // The remainder is one of the places.
+    const { dist: _, guides = [], ...chosen } = candidates[at] as SnapCandidate;
+    const line = this.#ortho && anchor ? [{ a: anchor, b: chosen.point }] : [];
+    return { ...chosen, guides: [...guides, ...line], candidates, index: at };
+  }
+
+  #isEnabled(kind: SwitchedSnapKind): boolean {
+    const { override, enabled } = this.#context;
+    return override ? kind === override : enabled.has(kind);
+  }
+
+  #distance(point: PlanPoint): number {
+    return pointDistance(point, this.#from);
+  }
+
+  #add(found: Found): void {
+    const point = this.#held(found.point);
+    if (!point) return;
+    const label = found.label ?? SNAP_KIND_LABELS[found.kind];
+    const candidate = { ...found, point, label, dist: this.#distance(point) * this.#scale };
+    if (this.#context.filter?.(candidate) ?? true) this.#candidates.push(candidate);
+  }
+
+  /** Shift holds every point to the line through the anchor; null for one that lies too far from it. */
+  #held(point: PlanPoint): PlanPoint | null {
+    const { anchor } = this.#context;
+    if (!this.#ortho || !anchor) return point;
+    const isAcross = this.#ortho.y === anchor.y;
+    const aside = isAcross ? point.y - anchor.y : point.x - anchor.x;
+    if (Math.abs(aside) > this.#reach) return null;
+    return isAcross ? { x: point.x, y: anchor.y } : { x: anchor.x, y: point.y };
+  }
+
+  #addPoint(found: Found & { readonly kind: SwitchedSnapKind }): void {
+    const reach = found.kind === 'connector' ? this.#reach * CONNECTOR_REACH : this.#reach;
+    if (!this.#isEnabled(found.kind) || this.#distance(found.point) > reach) return;
+    const { connector } = found;
+    this.#add(connector ? { ...found, label: connectorLabel(connector) } : found);
+  }
+
+  /** Adds the points near by, and answers the segments. */
+  #findInCells(): readonly SnapSegment[] {
+    const index = this.#index;
+    if (!index) return [];
+    const segments = new Set<number>();
+    for (const [cx, cy] of this.#cellsInReach(index)) {
+      this.#addPointsOfCell(index, cx, cy);
+      if (this.#isEnabled('intersection')) {
+        for (const { element, ...point } of cellIntersections(index, cx, cy)) {
+          if (this.#distance(point) <= this.#reach) this.#add({ kind: 'intersection', point, element });
+        }
+      }
+      for (const at of snapSegmentsInCell(index, cx, cy)) segments.add(at);
+    }
+    return Array.from(segments, (at) => snapSegmentAt(index, at));
+  }
+
+  #addPointsOfCell(index: SnapIndex, cx: number, cy: number): void {
+    const cell = snapCellIndex(index, cx, cy);
+    if (cell < 0) return;
+    for (const at of snapPointsInCell(index, cell)) {
+      const point = { x: index.px[at] ?? 0, y: index.py[at] ?? 0 };
+      // Most lie too far away; this keeps them from costing more than a look.
+      if (this.#distance(point) > this.#reach * CONNECTOR_REACH) continue;
+      const stored = POINT_KINDS[index.pk[at] ?? 0] ?? 'vertex';
+      const kind = stored === 'vertex' ? 'endpoint' : stored;
+      const connector = index.connectors.get(at);
+      const element = index.elements[index.pe[at] ?? 0] ?? '';
+      this.#addPoint({ kind, point, element, ...(connector && { connector }) });
+    }
+  }
+
+  #cellsInReach({ cell }: SnapIndex): readonly (readonly [cx: number, cy: number])[] {
+    const { x, y } = this.#from;
+    const reach = this.#reach * CONNECTOR_REACH;
+    const cells = (value: number) => Math.floor(value / cell);
+    const [fromX, toX, fromY, toY] = [cells(x - reach), cells(x + reach), cells(y - reach), cells(y + reach)];
+    if ((toX - fromX + 1) * (toY - fromY + 1) <= MOST_CELLS) return block(fromX, toX, fromY, toY);
+    const [cx, cy] = [cells(x), cells(y)];
+    return block(cx - 32, cx + 32, cy - 32, cy + 32);
+  }
+
+  #findOnSegment(segment: SnapSegment): void {
+    const { anchor } = this.#context;
+    const nearest = pointAlong(segment, Math.min(1, Math.max(0, shareAlong(segment, this.#from))));
+    if (this.#distance(nearest) > this.#reach) return;
+    const { element } = segment;
+    if (anchor && this.#isEnabled('perpendicular') && segment.kind !== 'face') {
+      const share = shareAlong(segment, anchor);
+      const foot = pointAlong(segment, share);
+      if (share >= -1e-6 && share <= 1 + 1e-6 && this.#distance(foot) <= this.#reach) {
+        this.#add({ kind: 'perpendicular', point: foot, element, segment });
+      }
+    }
+    if (this.#isEnabled('nearest')) this.#add({ kind: 'nearest', point: nearest, element, segment });
+  }
+
+  #findOnGuideLines(segments: readonly SnapSegment[]): void {
+    const lines = (this.#context.guideLines ?? []).map(([a, b]) => ({ ax: a.x, ay: a.y, bx: b.x, by: b.y }));
+    const addNear = (kind: SwitchedSnapKind, label: string, point: PlanPoint | null) => {
+      if (point && this.#isEnabled(kind) && this.#distance(point) <= this.#reach) {
+        this.#add({ kind, label, point });
+      }
+    };
+    lines.forEach((line, at) => {
+      addNear('nearest', 'On guide', pointAlong(line, shareAlong(line, this.#from)));
+      const crossings = [
+        ...lines.slice(at + 1).map((other) => segmentIntersection(line, other, { a: true, b: true })),
+        ...segments.map((segment) => segmentIntersection(line, segment, { a: true, b: false })),
+      ];
+      for (const point of crossings) addNear('intersection', 'Guide intersection', point);
+    });
+  }
+
+  /** In line with a point that is not under the pointer, unless something better is. */
+  #findAlignment(): void {
+    const hasBetter = this.#candidates.some(({ kind }) => SNAP_PRIORITY[kind] <= SNAP_PRIORITY.center);
+    if (this.#ortho || hasBetter || !this.#isEnabled('alignment')) return;
+    const { x, y } = this.#raw;
+    let [above, beside]: (PlanPoint | null)[] = [null, null];
+    let [toAbove, toBeside] = [ALIGNMENT_REACH, ALIGNMENT_REACH];
+    for (const point of this.#alignmentPoints()) {
+      const distance = pointDistance(point, this.#raw);
+      if (distance < this.#reach) continue;
+      if (distance < toAbove && Math.abs(point.x - x) <= this.#reach) [above, toAbove] = [point, distance];
+      if (distance < toBeside && Math.abs(point.y - y) <= this.#reach) [beside, toBeside] = [point, distance];
+    }
+    if (!above && !beside) return;
+    const point = { x: above?.x ?? x, y: beside?.y ?? y };
+    const guides = [above, beside].flatMap((a) => (a ? [{ a, b: point }] : []));
+    const both = above && beside ? 'Intersection of alignments' : null;
+    const label = both ?? (above ? 'Vertical alignment' : 'Horizontal alignment');
+    this.#add({ kind: 'alignment', label, point, guides });
+  }
+
+  *#alignmentPoints(): Iterable<PlanPoint> {
+    yield* this.#context.extra ?? [];
+    if (this.#context.anchor) yield this.#context.anchor;
+    const index = this.#index;
+    if (!index || this.#reach >= ALIGNMENT_REACH) return;
+    const [cx, cy] = [Math.floor(this.#raw.x / index.cell), Math.floor(this.#raw.y / index.cell)];
+    const aside = Math.max(1, Math.ceil(this.#reach / index.cell));
+    const far = Math.ceil(ALIGNMENT_REACH / index.cell);
+    const column = block(cx - aside, cx + aside, cy - far, cy + far);
+    const row = block(cx - far, cx + far, cy - aside, cy + aside);
+    for (const [x, y] of [...column, ...row]) {
+      const cell = snapCellIndex(index, x, y);
+      if (cell < 0) continue;
+      for (const at of snapPointsInCell(index, cell)) {
+        const kind = POINT_KINDS[index.pk[at] ?? 0];
+        if (kind === 'endpoint' || kind === 'connector') yield { x: index.px[at] ?? 0, y: index.py[at] ?? 0 };
+      }
+    }
+  }
+
+  #withoutCandidates(): SnapResult {
+    const { override, grid = 0 } = this.#context;
+    const raw = this.#raw;
+    if (override) return unsnapped(raw);
+    if (this.#ortho) return this.#onOrthoLine(this.#ortho);
+    if (grid > 0) {
+      const onGrid = (value: number) => Math.round(value / grid) * grid;
+      return snapped('grid', { x: onGrid(raw.x), y: onGrid(raw.y) }, SNAP_KIND_LABELS.grid);
+    }
+    return this.#atRoundAngle() ?? unsnapped(raw);
+  }
+
+  #onOrthoLine(point: PlanPoint): SnapResult {
+    const { anchor } = this.#context;
+    return snapped('ortho', point, SNAP_KIND_LABELS.ortho, anchor ? [{ a: anchor, b: point }] : []);
+  }
+
+  #atRoundAngle(): SnapResult | null {
+    const { anchor, angleStepDeg: step } = this.#context;
+    if (!anchor || step <= 0 || !this.#isEnabled('angle')) return null;
+    const length = pointDistance(anchor, this.#raw);
+    if (length * this.#scale <= LEAST_ANGLE_LENGTH) return null;
+    const angle = (Math.atan2(this.#raw.y - anchor.y, this.#raw.x - anchor.x) * 180) / Math.PI;
+    const round = Math.round(angle / step) * step;
+    if (Math.abs(angle - round) > ANGLE_REACH_DEG) return null;
+    const radians = (round * Math.PI) / 180;
+    const point = { x: anchor.x + length * Math.cos(radians), y: anchor.y + length * Math.sin(radians) };
+    const shown = Number((((round % 360) + 360) % 360).toFixed(1));
+    return snapped('angle', point, `${shown}°`, [{ a: anchor, b: point }]);
+  }
+}
+
+function straightFrom(anchor: PlanPoint, { x, y }: PlanPoint): PlanPoint {
+  return Math.abs(x - anchor.x) >= Math.abs(y - anchor.y) ? { x, y: anchor.y } : { x: anchor.x, y };
+}
+
+function unsnapped(point: PlanPoint): SnapResult {
+  return { point, kind: null, label: null, guides: [], candidates: [], index: 0 };
+}
+
+function snapped(
+  kind: SnapKind,
+  point: PlanPoint,
+  label: string,
+  guides: readonly Segment[] = [],
+): SnapResult {
+  return { point, kind, label, guides, candidates: [], index: 0 };
+}
+
+/** The best first, each point of a kind once. */
+function ranked(candidates: readonly SnapCandidate[]): readonly SnapCandidate[] {
+  const sorted = [...candidates].sort(
+    (a, b) => SNAP_PRIORITY[a.kind] - SNAP_PRIORITY[b.kind] || a.dist - b.dist,
+  );
+  const isSame = (a: SnapCandidate, b: SnapCandidate) =>
+    a.kind === b.kind && Math.abs(a.point.x - b.point.x) <= 1e-6 && Math.abs(a.point.y - b.point.y) <= 1e-6;
+  const kept: SnapCandidate[] = [];
+  for (const candidate of sorted) {
+    if (!kept.some((other) => isSame(other, candidate))) kept.push(candidate);
+  }
+  return kept;
+}
+
+function block(fromX: number, toX: number, fromY: number, toY: number): (readonly [number, number])[] {
+  const cells: (readonly [number, number])[] = [];
+  for (let cy = fromY; cy <= toY; cy++) for (let cx = fromX; cx <= toX; cx++) cells.push([cx, cy]);
+  return cells;
+}
+
+type Ends = Pick<SnapSegment, 'ax' | 'ay' | 'bx' | 'by'>;
+
+/** Where a point lies beside the line: 0 at its first end, 1 at the other. */
+function shareAlong({ ax, ay, bx, by }: Ends, { x, y }: PlanPoint): number {
+  const [dx, dy] = [bx - ax, by - ay];
+  const squared = dx * dx + dy * dy;
+  return squared > 0 ? ((x - ax) * dx + (y - ay) * dy) / squared : 0;
+}
+
+function pointAlong({ ax, ay, bx, by }: Ends, share: number): PlanPoint {
+  return { x: ax + (bx - ax) * share, y: ay + (by - ay) * share };
+}

@@ -1,0 +1,172 @@
+import { expect, test, vi } from 'vitest';
+import { type PlanElement, WORKSHEET_STORY } from '../../../shared/cad/plan';
+import { angleStepForZoom, resolveSnap } from './resolveSnap';
+import { buildSnapIndex, cellIntersections, snapSegmentsInCell } from './SnapIndex';
+import { snapIndexFor } from './snapIndexFor';
+import { SNAP_KINDS, type SnapContext, type SnapOverride } from './snapTypes';
+
+const at = (x: number, y: number) => ({ x, y });
+
+function element(guid: string, type: string, parts: Partial<PlanElement>, story = 0): PlanElement {
+  return { guid, type, id: guid, story, layer: 0, drawIndex: 0, ...parts };
+}
+
+const line = (guid: string, ax: number, ay: number, bx: number, by: number) =>
+  element(guid, 'Line', { line: { begin: at(ax, ay), end: at(bx, by), pen: 1 } });
+
+function wall(guid: string, ax: number, ay: number, bx: number, by: number): PlanElement {
+  const [a, b] = [at(ax, ay), at(bx, by)];
+  return element(guid, 'Wall', {
+    wall: { a, b, z: 0, width: 0.2, left: 0.1, right: 0.1, flipped: false },
+    // Without its first point repeated, as programs also send them.
+    cut: [[at(ax, ay + 0.1), at(bx, by + 0.1), at(bx, by - 0.1), at(ax, ay - 0.1)]],
+  });
+}
+
+/** At 100 pixels a metre, ten of which are in reach: 0.1 m. */
+const USUAL: SnapContext = {
+  tolerancePx: 10,
+  scale: 100,
+  anchor: null,
+  ortho: false,
+  angleStepDeg: 15,
+  enabled: new Set(SNAP_KINDS),
+  override: null,
+  cycle: 0,
+};
+
+const duct = element('duct', 'Duct', {
+  mep: { a: at(30, 0), b: at(34, 0) },
+  connectors: [{ x: 30, y: 0, system: 'Supply air', shape: 'round', radius: 0.1 }],
+});
+const index = buildSnapIndex(
+  {
+    elements: [
+      wall('wall', 0, 0, 10, 0),
+      line('crossing', 4, -2, 4, 2),
+      duct,
+      // From half past ten to half past one, over angle 0 when it is stored from 315° to 45°.
+      element('arc', 'Arc', {
+        arc: {
+          origin: at(20, 20),
+          radius: 1,
+          ratio: 1,
+          angle: 0,
+          begAngle: (7 * Math.PI) / 4,
+          endAngle: Math.PI / 4,
+          reflected: false,
+          pen: 1,
+        },
+      }),
+    ],
+  },
+  0,
+);
+
+test.each<[name: string, x: number, y: number, context: Partial<SnapContext>, expected: object]>([
+  [
+    'an end before the line that it is on',
+    0.05,
+    0.02,
+    {},
+    { kind: 'endpoint', point: at(0, 0), element: 'wall' },
+  ],
+  ['the next best after Tab', 0.05, 0, { cycle: 1 }, { index: 1 }],
+  ['a crossing of two elements', 4.03, 0.03, {}, { kind: 'intersection', point: at(4, 0) }],
+  ['the middle', 5.02, 0, {}, { kind: 'midpoint', point: at(5, 0) }],
+  ['a corner whose ring is stored open', 0.02, -0.12, {}, { kind: 'endpoint', point: at(0, -0.1) }],
+  ['the end of an arc over angle 0', 20.7, 20.7, {}, { kind: 'endpoint', element: 'arc' }],
+  ['the arc itself, not the rest of its circle', 21.02, 20, {}, { kind: 'nearest', element: 'arc' }],
+  [
+    'a connector from a little farther',
+    30,
+    0.13,
+    {},
+    { kind: 'connector', label: 'Connector: Supply air ø200' },
+  ],
+  ['a foot of the anchor', 7.02, 0.05, { anchor: at(7, 3) }, { kind: 'perpendicular', point: at(7, 0) }],
+  ['only the kind that is asked for', 0.02, 0, { override: 'midpoint' }, { kind: null, point: at(0.02, 0) }],
+  ['nothing when told so', 0, 0, { override: 'off' }, { kind: null }],
+  [
+    'what a tool offers',
+    50,
+    50,
+    { extra: [{ ...at(50.05, 50), kind: 'endpoint' }] },
+    { point: at(50.05, 50) },
+  ],
+  ['nothing that the tool refuses', 5, 0, { filter: () => false }, { kind: null }],
+  ['a point above in line', 10.02, 1.5, {}, { kind: 'alignment', label: 'Vertical alignment' }],
+  ['both ways in line', 4.02, -20, { anchor: at(1, -20) }, { label: 'Intersection of alignments' }],
+  ['the grid', 52.4, 60.6, { grid: 1 }, { kind: 'grid', point: at(52, 61) }],
+  [
+    'a crossing of guides',
+    60,
+    60,
+    { guideLines: GUIDES() },
+    { kind: 'intersection', label: 'Guide intersection' },
+  ],
+])('snaps to %s', (_name, x, y, context, expected) => {
+  expect(resolveSnap(index, at(x, y), { ...USUAL, ...context })).toMatchObject(expected);
+});
+
+function GUIDES() {
+  return [
+    [at(0, 60.02), at(1, 60.02)],
+    [at(60, 0), at(60, 1)],
+  ] as const;
+}
+
+test('Shift holds the point to a straight line, on which it still snaps', () => {
+  const held = { ...USUAL, anchor: at(-3, 0.05), ortho: true };
+  const result = resolveSnap(index, at(0.02, 0.5), held);
+  expect(result).toMatchObject({ kind: 'endpoint', point: at(0, 0.05) });
+  expect(result.guides.at(-1)).toEqual({ a: at(-3, 0.05), b: at(0, 0.05) });
+  expect(resolveSnap(index, at(-60, 0.5), held)).toMatchObject({ kind: 'ortho', point: at(-60, 0.05) });
+  const override: SnapOverride = 'endpoint';
+  expect(resolveSnap(index, at(-60, 0.5), { ...held, override }).point).toEqual(at(-60, 0.5));
+});
+
+test('a direction near a round angle becomes that angle, a few pixels away from the anchor', () => {
+  const angle = { ...USUAL, anchor: at(100, 100), enabled: new Set(['angle'] as const) };
+  expect(resolveSnap(index, at(101, 99.02), angle)).toMatchObject({ kind: 'angle', label: '315°' });
+  expect(resolveSnap(index, at(101, 100.13), angle).kind).toBeNull();
+  expect(resolveSnap(index, at(100.1, 100), angle).kind).toBeNull();
+  expect([5, 30, 100, 400].map(angleStepForZoom)).toEqual([45, 15, 5, 1]);
+});
+
+test('every cell that a segment crosses knows it, and an empty story snaps to nothing', () => {
+  const scattered = Array.from({ length: 400 }, (_, n) =>
+    line(`${n}`, n, (n * 37) % 400, n + 0.5, (n * 37) % 400),
+  );
+  const large = buildSnapIndex({ elements: [line('long', -0.3, 399.7, 400.2, -0.9), ...scattered] }, 0);
+  for (let share = 0; share <= 1; share += 0.003) {
+    const [x, y] = [-0.3 + 400.5 * share, 399.7 - 400.6 * share];
+    const [cx, cy] = [Math.floor(x / large.cell), Math.floor(y / large.cell)];
+    expect(snapSegmentsInCell(large, cx, cy)).toContain(0);
+  }
+  const empty = buildSnapIndex({ elements: [] }, 0);
+  expect(cellIntersections(empty, 5, 5)).toEqual([]);
+  expect(resolveSnap(empty, at(0.5, 0.5), USUAL).kind).toBeNull();
+});
+
+test('after a change the last index serves until there is time, but never that of another plan', () => {
+  vi.useFakeTimers();
+  const plan = (source: string, x: number) => ({ source, elements: [line('line', x, 0, x, 1)] });
+  const first = snapIndexFor(plan('a.pln', 1), 0);
+  const changed = plan('a.pln', 2);
+  const onReady = vi.fn();
+  expect(snapIndexFor(changed, 0, onReady)).toBe(first);
+  vi.runAllTimers();
+  expect(onReady).toHaveBeenCalledOnce();
+  expect(snapIndexFor(changed, 0).px[0]).toBe(2);
+  expect(snapIndexFor(plan('a.pln', 3), 0, undefined, true).px[0]).toBe(3);
+  expect(snapIndexFor(plan('b.pln', 4), 0).px[0]).toBe(4);
+
+  const worksheet = (x: number) => ({
+    source: 'a.pln',
+    elements: [{ ...line('line', x, 0, x, 1), story: WORKSHEET_STORY }],
+  });
+  snapIndexFor(worksheet(5), WORKSHEET_STORY);
+  expect(snapIndexFor(worksheet(6), WORKSHEET_STORY).px[0]).toBe(6);
+  vi.useRealTimers();
+});
