@@ -1,0 +1,100 @@
+import type { PlanPoint, PlanRing } from '../../../shared/cad/plan';
+import { pointDistance } from '../../../shared/geometry/rings';
+import type { RoomRaster } from './roomRaster';
+
+/** The outer line of a region, smoothed; it ends at its first point. */
+export function roomOutline(raster: RoomRaster, label: number): PlanRing {
+  const known = raster.outlines.get(label);
+  if (known) return known;
+  const { cell, x0, y0, w } = raster;
+  const corners = longestLoop(edgesAround(raster, label));
+  const points = corners.map((corner) => ({
+    x: x0 + (corner % (w + 1)) * cell,
+    y: y0 + Math.floor(corner / (w + 1)) * cell,
+  }));
+  const outline = simplifyRing(points, 0.75 * cell);
+  raster.outlines.set(label, outline);
+  return outline;
+}
+
+/** By the corner where they begin: every side of a cell behind which another region lies, with the region to its left. */
+function edgesAround({ w, h, labels }: RoomRaster, label: number): Map<number, number[]> {
+  const edges = new Map<number, number[]>();
+  const isOf = (column: number, row: number) =>
+    column >= 0 && row >= 0 && column < w && row < h && labels[row * w + column] === label;
+  const add = (from: number, to: number) => {
+    const group = edges.get(from);
+    if (group) group.push(to);
+    else edges.set(from, [to]);
+  };
+  for (let row = 0; row < h; row++) {
+    for (let column = 0; column < w; column++) {
+      if (labels[row * w + column] !== label) continue;
+      const corner = row * (w + 1) + column;
+      const above = corner + w + 1;
+      if (!isOf(column, row - 1)) add(corner, corner + 1);
+      if (!isOf(column + 1, row)) add(corner + 1, above + 1);
+      if (!isOf(column, row + 1)) add(above + 1, above);
+      if (!isOf(column - 1, row)) add(above, corner);
+    }
+  }
+  return edges;
+}
+
+/** Holes have loops of their own, which are shorter. */
+function longestLoop(edges: Map<number, number[]>): readonly number[] {
+  let longest: readonly number[] = [];
+  for (const [start, leaving] of edges) {
+    while (leaving.length > 0) {
+      const loop: number[] = [];
+      let at: number | undefined = start;
+      do {
+        loop.push(at);
+        at = edges.get(at)?.pop();
+      } while (at !== undefined && at !== start);
+      if (loop.length > longest.length) longest = loop;
+    }
+  }
+  return longest;
+}
+
+function simplifyRing(points: PlanRing, tolerance: number): PlanRing {
+  const [first] = points;
+  if (!first || points.length < 4) return points;
+  let split = 0;
+  let farthest = 0;
+  points.forEach((point, at) => {
+    const distance = pointDistance(first, point);
+    if (distance > farthest) [split, farthest] = [at, distance];
+  });
+  const there = simplifyPolyline(points.slice(0, split + 1), tolerance);
+  const back = simplifyPolyline([...points.slice(split), first], tolerance);
+  return [...there, ...back.slice(1)];
+}
+
+/** Leaves out the points that lie within the tolerance of the line that remains. */
+export function simplifyPolyline(points: PlanRing, tolerance: number): PlanRing {
+  if (points.length < 4) return points;
+  const kept = new Set([0, points.length - 1]);
+  const spans: [from: number, to: number][] = [[0, points.length - 1]];
+  for (let span = spans.pop(); span; span = spans.pop()) {
+    const [from, to] = span;
+    const [a, b] = [points[from], points[to]];
+    if (!a || !b) continue;
+    let farthest = from;
+    let most = tolerance;
+    for (let at = from + 1; at < to; at++) {
+      const distance = distanceFromLine(points[at] ?? a, a, b);
+      if (distance > most) [farthest, most] = [at, distance];
+    }
+    if (farthest === from) continue;
+    kept.add(farthest);
+    spans.push([from, farthest], [farthest, to]);
+  }
+  return points.filter((_, at) => kept.has(at));
+}
+
+function distanceFromLine(point: PlanPoint, a: PlanPoint, b: PlanPoint): number {
+  const cross = (b.x - a.x) * (point.y - a.y) - (b.y - a.y) * (point.x - a.x);
+  return Math.abs(cross) / (pointDistance(a, b) || 1);
+}

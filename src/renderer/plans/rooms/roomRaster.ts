@@ -1,0 +1,185 @@
+import type { PlanElement, PlanPoint, PlanRing } from '../../../shared/cad/plan';
+import { segmentNormal } from '../../../shared/geometry/arcs';
+import { EMPTY_BOUNDS, extendBounds } from '../../../shared/geometry/bounds';
+import { eachEdge, pointDistance } from '../../../shared/geometry/rings';
+
+/** The free regions between walls and whatever else bounds rooms, as a grid of square cells. */
+export interface RoomRaster {
+  /** The side of a cell, in metres. */
+  readonly cell: number;
+  /** The lower left corner. */
+  readonly x0: number;
+  readonly y0: number;
+  /** In cells. */
+  readonly w: number;
+  readonly h: number;
+  /** Row by row from below: 0 on a boundary, else the region that the cell belongs to. */
+  readonly labels: Int32Array;
+  /** The regions that reach the edge: the outside, and what a gap joins to it. */
+  readonly open: ReadonlySet<number>;
+  /** In cells. */
+  readonly sizes: ReadonlyMap<number, number>;
+  readonly outlines: Map<number, PlanRing>;
+  /** How long the build took. */
+  readonly ms: number;
+}
+
+const MOST_CELLS = 3_000_000;
+const SEPARATORS = new Set(['Room Separation Lines', '<Room Separation>']);
+/** What `labels` holds while the raster is built. */
+const FREE = -1;
+
+export function isRoomBoundary({ type, opening, category }: PlanElement): boolean {
+  if (type === 'Wall' || opening) return true;
+  if (type === 'Column' && category !== 'Structural Columns') return true;
+  return category !== undefined && SEPARATORS.has(category);
+}
+
+export function buildRoomRaster(
+  elements: readonly PlanElement[],
+  filter: (element: PlanElement) => boolean = isRoomBoundary,
+): RoomRaster {
+  const start = performance.now();
+  const boundaries = elements.filter(filter);
+  const rings = boundaries.flatMap(roomBoundaryRings).filter(({ length }) => length >= 3);
+  const lines = boundaries.flatMap(roomBoundaryLines).filter(({ length }) => length >= 2);
+  const bounds = [...rings, ...lines].reduce(extendBounds, EMPTY_BOUNDS);
+  if (bounds.minX > bounds.maxX) {
+    const nothing = {
+      labels: new Int32Array(),
+      open: new Set<number>(),
+      sizes: new Map(),
+      outlines: new Map(),
+    };
+    return { cell: 1, x0: 0, y0: 0, w: 0, h: 0, ...nothing, ms: 0 };
+  }
+
+  const [width, height] = [bounds.maxX - bounds.minX, bounds.maxY - bounds.minY];
+  let cell = Math.min(0.25, Math.max(0.05, Math.sqrt(Math.max(1, width * height) / 1_500_000)));
+  while ((width / cell + 4) * (height / cell + 4) > MOST_CELLS) cell *= 1.25;
+  // A free margin around it all, through which the outside hangs together.
+  const [x0, y0] = [bounds.minX - 2 * cell, bounds.minY - 2 * cell];
+  const grid = {
+    cell,
+    x0,
+    y0,
+    w: Math.ceil((bounds.maxX - x0) / cell) + 2,
+    h: Math.ceil((bounds.maxY - y0) / cell) + 2,
+  };
+  const labels = new Int32Array(grid.w * grid.h).fill(FREE);
+  for (const ring of rings) {
+    eachEdge(ring, (a, b) => markEdge(grid, labels, a, b));
+    fillRing(grid, labels, ring);
+  }
+  for (const line of lines) {
+    line.forEach((point, at) => {
+      const last = line[at - 1];
+      if (last) markEdge(grid, labels, last, point);
+    });
+  }
+  return {
+    ...grid,
+    labels,
+    ...labelRegions(grid, labels),
+    outlines: new Map(),
+    ms: performance.now() - start,
+  };
+}
+
+/** −1 outside the raster, 0 on a boundary. */
+export function roomLabelAt({ cell, x0, y0, w, h, labels }: RoomRaster, { x, y }: PlanPoint): number {
+  const [column, row] = [Math.floor((x - x0) / cell), Math.floor((y - y0) / cell)];
+  if (column < 0 || row < 0 || column >= w || row >= h) return -1;
+  return labels[row * w + column] ?? -1;
+}
+
+/** In square metres. */
+export function roomArea({ sizes, cell }: RoomRaster, label: number): number {
+  return (sizes.get(label) ?? 0) * cell * cell;
+}
+
+function roomBoundaryRings({ wall, cut, box }: PlanElement): readonly PlanRing[] {
+  if (wall && !wall.arc && pointDistance(wall.a, wall.b) > 1e-6) {
+    // Not every program tells where the faces lie.
+    const { a, b, width, left = width / 2, right = width / 2 } = wall;
+    const { x, y } = segmentNormal(a, b);
+    const aside = (point: PlanPoint, by: number) => ({ x: point.x + x * by, y: point.y + y * by });
+    return [[aside(a, left), aside(b, left), aside(b, -right), aside(a, -right)]];
+  }
+  if (cut?.length) return cut;
+  if (!box) return [];
+  const { xMin, yMin, xMax, yMax } = box;
+  return [
+    [
+      { x: xMin, y: yMin },
+      { x: xMax, y: yMin },
+      { x: xMax, y: yMax },
+      { x: xMin, y: yMax },
+    ],
+  ];
+}
+
+function roomBoundaryLines({ polyline, symbol, cut }: PlanElement): readonly PlanRing[] {
+  if (polyline) return [polyline.points];
+  return symbol && !cut ? symbol.map(({ points }) => points) : [];
+}
+
+type Grid = Pick<RoomRaster, 'cell' | 'x0' | 'y0' | 'w' | 'h'>;
+
+/** Half a cell a step, so that no region leaks through. */
+function markEdge({ cell, x0, y0, w, h }: Grid, labels: Int32Array, a: PlanPoint, b: PlanPoint): void {
+  const steps = Math.max(1, Math.ceil((2 * pointDistance(a, b)) / cell));
+  for (let step = 0; step <= steps; step++) {
+    const column = Math.floor((a.x + ((b.x - a.x) * step) / steps - x0) / cell);
+    const row = Math.floor((a.y + ((b.y - a.y) * step) / steps - y0) / cell);
+    if (column >= 0 && row >= 0 && column < w && row < h) labels[row * w + column] = 0;
+  }
+}
+
+function fillRing({ cell, x0, y0, w, h }: Grid, labels: Int32Array, ring: PlanRing): void {
+  const { minY, maxY } = extendBounds(EMPTY_BOUNDS, ring);
+  const columnOf = (x: number) => Math.min(w - 1, Math.max(0, Math.floor((x - x0) / cell)));
+  const lastRow = Math.min(h - 1, Math.floor((maxY - y0) / cell));
+  for (let row = Math.max(0, Math.floor((minY - y0) / cell)); row <= lastRow; row++) {
+    const y = y0 + (row + 0.5) * cell;
+    const crossings: number[] = [];
+    eachEdge(ring, (p, q) => {
+      if (p.y <= y !== q.y <= y) crossings.push(p.x + ((y - p.y) / (q.y - p.y)) * (q.x - p.x));
+    });
+    crossings.sort((one, other) => one - other);
+    for (let at = 0; at + 1 < crossings.length; at += 2) {
+      const [from = 0, to = 0] = crossings.slice(at, at + 2);
+      labels.fill(0, row * w + columnOf(from), row * w + columnOf(to) + 1);
+    }
+  }
+}
+
+/** Floods each free region through the sides of its cells. */
+function labelRegions({ w, h }: Grid, labels: Int32Array): Pick<RoomRaster, 'open' | 'sizes'> {
+  const open = new Set<number>();
+  const sizes = new Map<number, number>();
+  const waiting = new Int32Array(labels.length);
+  for (let first = 0; first < labels.length; first++) {
+    if (labels[first] !== FREE) continue;
+    const label = sizes.size + 1;
+    let [count, size] = [0, 0];
+    const visit = (cell: number) => {
+      if (labels[cell] !== FREE) return;
+      labels[cell] = label;
+      waiting[count++] = cell;
+    };
+    visit(first);
+    while (count > 0) {
+      const cell = waiting[--count] ?? 0;
+      size++;
+      const [column, row] = [cell % w, Math.floor(cell / w)];
+      if (column === 0 || row === 0 || column === w - 1 || row === h - 1) open.add(label);
+      if (column > 0) visit(cell - 1);
+      if (column < w - 1) visit(cell + 1);
+      if (row > 0) visit(cell - w);
+      if (row < h - 1) visit(cell + w);
+    }
+    sizes.set(label, size);
+  }
+  return { open, sizes };
+}

@@ -1,0 +1,240 @@
+import { toast } from 'sonner';
+import { afterEach, beforeEach, expect, type MockInstance, test, vi } from 'vitest';
+import type { PlanPoint } from '../../../shared/cad/plan';
+import type { PlanPointer } from '../planTypes';
+import { buildSnapIndex } from '../snap/SnapIndex';
+import { DrawingToolSession } from './DrawingToolSession';
+import type { DrawingTool, ToolContext, ToolPointer, ToolSpec, ToolUiState } from './toolTypes';
+import { parseTypedLength } from './typedLength';
+
+interface EditorState {
+  readonly tool: string | null;
+}
+
+/** Draws lines: a press fixes a point, and each further one places a line. */
+class LineTool implements DrawingTool<EditorState> {
+  readonly points: PlanPoint[] = [];
+  last: ToolPointer | null = null;
+  readonly keys: string[] = [];
+  refusal: string | undefined;
+  disposed = false;
+
+  constructor(
+    readonly spec: ToolSpec<EditorState>,
+    readonly context: ToolContext,
+  ) {}
+
+  start = () => this.refusal;
+  down(pointer: ToolPointer) {
+    this.points.push(pointer.point);
+    if (this.points.length > 1) this.context.placed([`line ${this.points.length - 1}`]);
+  }
+  move(pointer: ToolPointer) {
+    this.last = pointer;
+  }
+  up() {}
+  escape() {
+    if (this.points.length === 0) return 'exit' as const;
+    this.points.length = 0;
+    return 'consumed' as const;
+  }
+  key(event: KeyboardEvent) {
+    this.keys.push(event.key);
+    return false;
+  }
+  anchor = () => this.points.at(-1) ?? null;
+  overlay() {}
+  ui = () => ({ hint: this.points.length ? 'Next point' : 'First point' });
+  dispose() {
+    this.disposed = true;
+  }
+  commitTyped(metres: number) {
+    const from = this.anchor();
+    if (!this.last || !from) return false;
+    this.points.push({ x: from.x + metres, y: from.y });
+    return true;
+  }
+}
+
+const index = buildSnapIndex(
+  {
+    elements: [
+      {
+        guid: 'line',
+        type: 'Line',
+        id: '',
+        story: 0,
+        layer: 0,
+        drawIndex: 0,
+        line: { begin: { x: 5, y: 5 }, end: { x: 9, y: 5 }, pen: 1 },
+      },
+    ],
+  },
+  0,
+);
+
+class Editor {
+  state: EditorState = { tool: null };
+  tool: LineTool | null = null;
+  refusal: string | undefined;
+  ui: ToolUiState[] = [];
+  selected: readonly string[] = [];
+  readonly setTool = vi.fn((tool: string | null) => this.change({ tool }));
+  #listener: ((state: EditorState, previous: EditorState) => void) | null = null;
+
+  readonly spec: ToolSpec<EditorState> = {
+    tool: 'line',
+    ribbonId: 'draw.line',
+    label: 'Line',
+    create: (context, spec) => {
+      this.tool = new LineTool(spec, context);
+      this.tool.refusal = this.refusal;
+      return this.tool;
+    },
+  };
+
+  readonly session = new DrawingToolSession<EditorState>({
+    story: () => ({ index: 0, name: 'Ground floor', level: 0, height: 3 }),
+    snaps: () => index,
+    snapPrefs: () => ({ off: false, kinds: { alignment: false, angle: false }, angleStep: 0 }),
+    canStart: () => true,
+    makeTool: (spec, context) => spec.create(context, spec),
+    publishUi: (ui) => this.ui.push(ui),
+    setTool: this.setTool,
+    toolRunning: ({ tool }) => tool !== null,
+    setLastPlaced: () => {},
+    selectPlaced: (guids) => {
+      this.selected = guids;
+    },
+    subscribe: (listener) => {
+      this.#listener = listener;
+      return () => {
+        this.#listener = null;
+      };
+    },
+  });
+
+  change(state: EditorState) {
+    const previous = this.state;
+    this.state = state;
+    this.#listener?.(state, previous);
+  }
+
+  type(...keys: string[]) {
+    // Of a key event the session reads no more.
+    return keys.map((key) => this.session.onKey({ key } as KeyboardEvent));
+  }
+
+  click(x: number, y: number) {
+    this.session.handlers.down(pointerAt(x, y));
+    this.session.handlers.up(pointerAt(x, y));
+  }
+}
+
+/** 20 pixels a metre, as long as no canvas is bound. */
+function pointerAt(x: number, y: number): PlanPointer {
+  const screen = { x: x * 20, y: y * -20 };
+  return { plan: { x, y }, screen, button: 0, buttons: 1, shift: false, ctrl: false, alt: false, hit: null };
+}
+
+let editor: Editor;
+let notices: MockInstance<typeof toast.message>;
+beforeEach(() => {
+  notices = vi.spyOn(toast, 'message');
+  editor = new Editor();
+  editor.session.start(editor.spec);
+});
+afterEach(() => editor.session.dispose());
+
+test('the tool gets the snapped point, and the next best after Tab until the pointer moves on', () => {
+  const { move } = editor.session.handlers;
+  move(pointerAt(5.1, 5.1));
+  expect(editor.tool?.last).toMatchObject({ point: { x: 5, y: 5 }, raw: { x: 5.1, y: 5.1 } });
+  expect(editor.ui.at(-1)).toMatchObject({ id: 'line', snapLabel: 'Endpoint' });
+  expect(editor.type('Tab')).toEqual([true]);
+  expect(editor.tool?.last?.point).toEqual({ x: 5.1, y: 5 });
+  move(pointerAt(5.1, 5.4));
+  expect(editor.tool?.last?.point).toEqual({ x: 5, y: 5 });
+});
+
+test('an override lasts for one pick', () => {
+  editor.session.snapOverride('off');
+  editor.click(5.1, 5);
+  editor.click(5.1, 5);
+  expect(editor.tool?.points).toEqual([
+    { x: 5.1, y: 5 },
+    { x: 5, y: 5 },
+  ]);
+});
+
+test('a length can be typed after the first point, and what is none stays to be corrected', () => {
+  editor.type('3');
+  expect(editor.tool?.keys).toEqual(['3']);
+  editor.click(0, 0);
+  editor.type('m', '3', '.', '5', 'm');
+  expect(editor.tool?.keys).toEqual(['3', 'm']);
+  expect(editor.ui.at(-1)?.typed).toBe('3.5m');
+  editor.type('c', 'Enter');
+  expect(notices).toHaveBeenLastCalledWith(`"3.5mc" is not a length (3000, 3.5m, 350cm or 11'6")`);
+  editor.type('Backspace', 'Enter');
+  expect(notices).toHaveBeenLastCalledWith('Move the cursor to give the direction first');
+});
+
+test('Escape gives up what is typed, then the points, then the tool, which leaves selected what it placed', () => {
+  editor.click(0, 0);
+  editor.session.handlers.move(pointerAt(1, 0));
+  editor.type('2', 'm', 'Enter', '7');
+  editor.click(3, 3);
+  editor.session.escape();
+  expect(editor.ui.at(-1)).toMatchObject({ typed: null, hint: 'Next point' });
+  editor.session.escape();
+  expect(editor.tool?.points).toEqual([]);
+  editor.session.escape();
+  expect(editor.tool?.disposed).toBe(true);
+  expect(editor.state.tool).toBeNull();
+  expect(editor.selected).toEqual(['line 2']);
+  expect(editor.type('3')).toEqual([false]);
+});
+
+test('a tool that the editor ends is let go without a word', () => {
+  editor.click(0, 0);
+  editor.click(1, 0);
+  editor.setTool.mockClear();
+  editor.change({ tool: null });
+  expect(editor.tool?.disposed).toBe(true);
+  expect(editor.session.active()).toBeNull();
+  expect(editor.setTool).not.toHaveBeenCalled();
+  expect(editor.selected).toEqual([]);
+});
+
+test('a tool that refuses says why and does not run', () => {
+  const first = editor.tool;
+  editor.refusal = 'Open a floor plan first.';
+  editor.session.start(editor.spec);
+  expect(first?.disposed).toBe(true);
+  expect(notices).toHaveBeenCalledWith('Open a floor plan first.');
+  expect(editor.session.active()).toBeNull();
+  expect(editor.state.tool).toBeNull();
+});
+
+test.each([
+  ['3000', 3],
+  ['3.5m', 3.5],
+  ['350 cm', 3.5],
+  ['1,5m', 1.5],
+  [`11'6"`, 3.5052],
+  [`3' 6"`, 1.0668],
+  [`3'-6"`, 1.0668],
+  ['3 ft 6 in', 1.0668],
+  ['6in', 0.1524],
+  [`3'`, 0.9144],
+  ['-6in', null],
+  ['-200', null],
+  ['0', null],
+  [`11'6`, null],
+  ['5.', null],
+  ['.5m', null],
+  ['', null],
+])('%s is so many metres', (typed, metres) => {
+  expect(parseTypedLength(typed)).toEqual(metres === null ? null : expect.closeTo(metres, 9));
+});

@@ -1,0 +1,325 @@
+import { toast } from 'sonner';
+import type { Stop } from '../../../shared/lifecycle';
+import { type DrawingContext, toScreenPixels } from '../draw/screen';
+import type { PlanPaper, PlanPointer, PlanView, ScreenPoint, ToolPointerHandlers } from '../planTypes';
+import { drawSnapFeedback } from '../snap/drawSnapFeedback';
+import { angleStepForZoom, resolveSnap } from '../snap/resolveSnap';
+import { SNAP_KINDS, type SnapContext, type SnapOverride, type SnapResult } from '../snap/snapTypes';
+import type {
+  DrawingTool,
+  ToolCanvasBinding,
+  ToolContext,
+  ToolHost,
+  ToolPointer,
+  ToolSpec,
+  ToolUiState,
+} from './toolTypes';
+import { isLengthKey, parseTypedLength } from './typedLength';
+
+/** In CSS pixels. */
+const SNAP_REACH = 10;
+/** As far may the pointer tremble while somebody goes through the snaps with Tab. */
+const TAB_REACH = 4;
+const SCALE_WITHOUT_CANVAS = 20;
+
+/** Who ended a tool: the user when done, something that takes its place, or the editor itself. */
+type StopReason = 'exit' | 'cancel' | 'external';
+
+/** All that is forgotten when a tool ends. */
+interface Progress {
+  typed: string | null;
+  override: SnapOverride | null;
+  cycle: number;
+  tabbedAt: ScreenPoint | null;
+  pointer: PlanPointer | null;
+  snap: SnapResult | null;
+  placed: readonly string[];
+  published: ToolUiState | null;
+}
+
+const atStart = (): Progress => ({
+  typed: null,
+  override: null,
+  cycle: 0,
+  tabbedAt: null,
+  pointer: null,
+  snap: null,
+  placed: [],
+  published: null,
+});
+
+/** Runs an editor's drawing tools, one at a time, between the plan canvas, the keyboard and the store. */
+export class DrawingToolSession<State> {
+  readonly #host: ToolHost<State>;
+  readonly #context: ToolContext;
+  #tool: DrawingTool<State> | null = null;
+  #canvas: ToolCanvasBinding | null = null;
+  #progress = atStart();
+  #unsubscribe: Stop | null = null;
+
+  constructor(host: ToolHost<State>) {
+    this.#host = host;
+    this.#context = {
+      canvas: () => this.#canvas,
+      snaps: (force = false) => this.#snapIndex(force),
+      story: () => host.story(),
+      typed: () => this.#progress.typed,
+      publish: () => this.#publish(),
+      redraw: () => this.#redraw(),
+      placed: (guids) => {
+        this.#progress.placed = [...new Set([...this.#progress.placed, ...guids])];
+        host.setLastPlaced(this.#progress.placed);
+      },
+      exit: () => this.stop('exit'),
+    };
+    this.#follow();
+  }
+
+  start(spec: ToolSpec<State>): void {
+    const host = this.#host;
+    if (!host.canStart(spec)) return;
+    this.stop('cancel');
+    const tool = host.makeTool(spec, this.#context);
+    this.#tool = tool;
+    this.#progress = atStart();
+    this.#follow();
+    host.setTool(spec.tool);
+    const refusal = tool.start();
+    if (refusal === undefined) {
+      this.#show();
+      return;
+    }
+    this.#tool = null;
+    tool.dispose();
+    host.setTool(null);
+    toast.message(refusal);
+  }
+
+  stop(reason: StopReason): void {
+    const tool = this.#tool;
+    if (!tool) return;
+    const { placed } = this.#progress;
+    // First of all: what follows changes the store, which must not stop it again.
+    this.#tool = null;
+    this.#progress = atStart();
+    tool.dispose();
+    this.#host.setLastPlaced([]);
+    if (reason !== 'external') this.#host.setTool(null);
+    if (reason === 'exit' && placed.length > 0) this.#host.selectPlaced(placed);
+    this.#redraw();
+  }
+
+  active(): DrawingTool<State> | null {
+    return this.#tool;
+  }
+
+  lastSnap(): SnapResult | null {
+    return this.#progress.snap;
+  }
+
+  /** Gives up what is typed, else a step of the tool, else the tool. */
+  escape(): void {
+    if (this.#progress.typed !== null) this.#progress.typed = null;
+    else if (this.#tool?.escape() === 'exit') {
+      this.stop('exit');
+      return;
+    }
+    this.#show();
+  }
+
+  /** True when the key was used. */
+  onKey(event: KeyboardEvent): boolean {
+    const tool = this.#tool;
+    if (!tool || event.ctrlKey || event.metaKey || event.altKey) return false;
+    if (event.key === 'Tab') {
+      if (!tool.tab?.()) {
+        this.#progress.cycle++;
+        this.#progress.tabbedAt = this.#progress.pointer?.screen ?? null;
+      }
+      this.#replay();
+      return true;
+    }
+    if (tool.commitTyped && tool.anchor() && this.#typeLength(tool, event.key)) return true;
+    if (!tool.key(event)) return false;
+    this.#replay();
+    return true;
+  }
+
+  snapOverride(kind: SnapOverride | 'none'): void {
+    this.#progress.override = kind === 'none' ? null : kind;
+    this.#replay();
+  }
+
+  /** A command from the editor's ribbon. */
+  command(id: string): void {
+    if (id === 'place.modify') {
+      this.stop('exit');
+      return;
+    }
+    this.#tool?.command?.(id);
+    this.#show();
+  }
+
+  pressed(id: string): boolean | undefined {
+    return this.#tool?.pressed?.(id);
+  }
+
+  readonly handlers: ToolPointerHandlers = {
+    down: (pointer) => this.#handle(pointer, 'down'),
+    move: (pointer) => this.#handle(pointer, 'move'),
+    up: (pointer) => {
+      this.#handle(pointer, 'up');
+      this.#progress.override = null;
+    },
+    cancel: () => this.stop('cancel'),
+    escape: () => this.escape(),
+  };
+
+  overlay(ctx: DrawingContext, view: PlanView, ratio: number, paper: PlanPaper): void {
+    const tool = this.#tool;
+    if (!tool) return;
+    tool.overlay({ ctx, view, dpr: ratio, paper, scene: this.#canvas?.scene() ?? null });
+    toScreenPixels(ctx, ratio);
+    if (!tool.noSnaps) drawSnapFeedback(ctx, this.#progress.snap, view, ratio, paper);
+  }
+
+  bindCanvas(binding: ToolCanvasBinding): Stop {
+    this.#canvas = binding;
+    return () => {
+      if (this.#canvas === binding) this.#canvas = null;
+    };
+  }
+
+  dispose(): void {
+    this.#unsubscribe?.();
+    this.#unsubscribe = null;
+    this.#tool?.dispose();
+    this.#tool = null;
+  }
+
+  #follow(): void {
+    this.#unsubscribe ??= this.#host.subscribe((state, previous) => {
+      if (!this.#tool) return;
+      const wasEnded = !this.#host.toolRunning(state) && this.#host.toolRunning(previous);
+      if (wasEnded) this.stop('external');
+      else this.#tool.onStoreChange?.(state, previous);
+    });
+  }
+
+  #snapIndex(force: boolean) {
+    const story = this.#host.story();
+    return story && this.#host.snaps(story, () => this.#redraw(), force);
+  }
+
+  #handle(pointer: PlanPointer, what: 'down' | 'move' | 'up'): void {
+    const tool = this.#tool;
+    if (!tool) return;
+    // A click must meet the plan as it is now.
+    tool[what](this.#snapped(tool, pointer, what !== 'move'));
+    this.#show();
+  }
+
+  #snapped(tool: DrawingTool<State>, pointer: PlanPointer, force: boolean): ToolPointer {
+    const progress = this.#progress;
+    const { plan: raw, screen } = pointer;
+    progress.pointer = pointer;
+    if (tool.noSnaps) {
+      progress.snap = null;
+      return { ...pointer, point: raw, raw, snap: null };
+    }
+    const { tabbedAt } = progress;
+    if (tabbedAt && Math.hypot(screen.x - tabbedAt.x, screen.y - tabbedAt.y) > TAB_REACH) {
+      progress.cycle = 0;
+      progress.tabbedAt = null;
+    }
+    const snap = resolveSnap(this.#snapIndex(force), raw, this.#snapContext(tool, pointer.shift));
+    progress.snap = snap;
+    return { ...pointer, point: snap.point, raw, snap };
+  }
+
+  #snapContext(tool: DrawingTool<State>, ortho: boolean): SnapContext {
+    const { off, kinds, angleStep, grid } = this.#host.snapPrefs();
+    const { override, cycle } = this.#progress;
+    const scale = this.#canvas?.view().scale ?? SCALE_WITHOUT_CANVAS;
+    const guideLines = off ? undefined : this.#host.guideLines?.();
+    const extra = tool.extraSnaps?.();
+    return {
+      tolerancePx: SNAP_REACH,
+      scale,
+      anchor: tool.anchor(),
+      ortho,
+      angleStepDeg: angleStep > 0 ? angleStep : angleStepForZoom(scale),
+      enabled: new Set(off ? [] : SNAP_KINDS.filter((kind) => kinds[kind] !== false)),
+      override,
+      cycle,
+      ...(extra && { extra }),
+      ...(tool.snapFilter && { filter: (candidate) => tool.snapFilter?.(candidate) ?? true }),
+      ...(guideLines && { guideLines }),
+      ...(!off && grid && { grid }),
+    };
+  }
+
+  /** Moves the tool to where the pointer is, after something else than the pointer has changed. */
+  #replay(): void {
+    const { pointer } = this.#progress;
+    if (pointer) this.#handle(pointer, 'move');
+    else this.#show();
+  }
+
+  #typeLength(tool: DrawingTool<State>, key: string): boolean {
+    const { typed } = this.#progress;
+    if (isLengthKey(key, typed !== null)) this.#progress.typed = (typed ?? '') + key;
+    else if (typed !== null && key === 'Backspace') this.#progress.typed = typed.slice(0, -1) || null;
+    else if (typed !== null && key === 'Enter') {
+      this.#commitLength(tool, typed);
+      return true;
+    } else return false;
+    this.#show();
+    return true;
+  }
+
+  #commitLength(tool: DrawingTool<State>, typed: string): void {
+    const metres = parseTypedLength(typed);
+    if (metres === null) {
+      toast.message(`"${typed}" is not a length (3000, 3.5m, 350cm or 11'6")`);
+      return;
+    }
+    this.#progress.typed = null;
+    if (!tool.commitTyped?.(metres)) toast.message('Move the cursor to give the direction first');
+    this.#replay();
+  }
+
+  #show(): void {
+    this.#publish();
+    this.#redraw();
+  }
+
+  #redraw(): void {
+    this.#canvas?.redraw();
+  }
+
+  #publish(): void {
+    const tool = this.#tool;
+    if (!tool) return;
+    const { tool: id, ribbonId, label } = tool.spec;
+    const { phase = '', hint, warning = null, chain = 0 } = tool.ui();
+    const { snap, typed, published } = this.#progress;
+    const next: ToolUiState = {
+      id,
+      ribbonId,
+      label,
+      phase,
+      hint,
+      snapLabel: snap?.label ?? null,
+      typed,
+      warning,
+      chain,
+    };
+    const isSame = (Object.keys(next) as (keyof ToolUiState)[]).every(
+      (key) => published?.[key] === next[key],
+    );
+    if (isSame) return;
+    this.#progress.published = next;
+    this.#host.publishUi(next);
+  }
+}

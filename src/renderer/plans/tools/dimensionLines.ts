@@ -1,0 +1,130 @@
+import type { PlanPoint } from '../../../shared/cad/plan';
+import { pointDistance } from '../../../shared/geometry/rings';
+import { type DrawingContext, planToScreen, setStroke, toScreenPixels } from '../draw/screen';
+import type { PlanPaper, PlanView } from '../planTypes';
+import { formatMillimetres } from './typedLength';
+
+/** What a tool measures while it draws. Sizes are CSS pixels. */
+
+const dimensionColour = ({ dark }: PlanPaper) => (dark ? 'rgb(110,152,255)' : 'rgb(30,92,214)');
+
+/** A dimension beside a segment, to its left on screen, or to its right with the side −1. */
+export function drawDimensionLine(
+  ctx: DrawingContext,
+  from: PlanPoint,
+  to: PlanPoint,
+  text: string,
+  typed: string | null,
+  view: PlanView,
+  ratio: number,
+  paper: PlanPaper,
+  side: 1 | -1 = 1,
+): void {
+  const [ax, ay] = planToScreen(view, from);
+  const [bx, by] = planToScreen(view, to);
+  const length = Math.hypot(bx - ax, by - ay);
+  if (length < 4) return;
+  const [ux, uy] = [(bx - ax) / length, (by - ay) / length];
+  const [nx, ny] = [uy * side, -ux * side];
+
+  toScreenPixels(ctx, ratio);
+  setStroke(ctx, dimensionColour(paper), 1);
+  ctx.beginPath();
+  const line = (x0: number, y0: number, x1: number, y1: number) => {
+    ctx.moveTo(x0, y0);
+    ctx.lineTo(x1, y1);
+  };
+  for (const [x, y] of [
+    [ax, ay],
+    [bx, by],
+  ] as const) {
+    line(x + nx * 4, y + ny * 4, x + nx * 22, y + ny * 22);
+    const [endX, endY, tickX, tickY] = [x + nx * 18, y + ny * 18, (ux + nx) * 4, (uy + ny) * 4];
+    line(endX - tickX, endY - tickY, endX + tickX, endY + tickY);
+  }
+  line(ax + nx * 18, ay + ny * 18, bx + nx * 18, by + ny * 18);
+  ctx.stroke();
+  const [x, y] = [(ax + bx) / 2 + nx * 28, (ay + by) / 2 + ny * 28];
+  drawDimensionLabel(ctx, typed === null ? text : `${typed}|`, x, y, paper, typed !== null);
+}
+
+function drawDimensionLabel(
+  ctx: DrawingContext,
+  text: string,
+  x: number,
+  y: number,
+  paper: PlanPaper,
+  isActive = false,
+): void {
+  ctx.font = `${isActive ? '600 ' : ''}11px Inter, system-ui, sans-serif`;
+  const width = ctx.measureText(text).width + 10;
+  const ground = isActive
+    ? { light: 'rgba(224,236,255,0.98)', dark: 'rgba(40,60,110,0.96)' }
+    : { light: 'rgba(255,255,255,0.94)', dark: 'rgba(18,18,22,0.92)' };
+  ctx.fillStyle = paper.dark ? ground.dark : ground.light;
+  ctx.fillRect(x - width / 2, y - 8, width, 16);
+  setStroke(ctx, dimensionColour(paper), 1);
+  ctx.strokeRect(x - width / 2, y - 8, width, 16);
+  ctx.fillStyle = paper.dark ? '#e8eeff' : '#123c8c';
+  ctx.textAlign = 'center';
+  ctx.textBaseline = 'middle';
+  ctx.fillText(text, x, y);
+}
+
+/** The angle of a segment to the right, which a straight one needs not be told. */
+export function drawAngleArc(
+  ctx: DrawingContext,
+  from: PlanPoint,
+  to: PlanPoint,
+  view: PlanView,
+  ratio: number,
+  paper: PlanPaper,
+): void {
+  const [x, y] = planToScreen(view, from);
+  const radians = Math.atan2(to.y - from.y, to.x - from.x);
+  const degrees = ((radians * 180) / Math.PI + 360) % 360;
+  const isStraight = [0, 180, 360].some((angle) => Math.abs(degrees - angle) <= 0.05);
+  if (pointDistance(from, to) * view.scale < 40 || isStraight) return;
+
+  toScreenPixels(ctx, ratio);
+  setStroke(ctx, dimensionColour(paper), 1, [3, 3]);
+  ctx.beginPath();
+  ctx.moveTo(x, y);
+  ctx.lineTo(x + 38, y);
+  ctx.stroke();
+  ctx.setLineDash([]);
+  const turn = (degrees * Math.PI) / 180;
+  ctx.beginPath();
+  ctx.arc(x, y, 28, 0, -turn, true);
+  ctx.stroke();
+  const text = `${Number(degrees.toFixed(degrees < 10 ? 2 : 1))}°`;
+  drawDimensionLabel(ctx, text, x + 50 * Math.cos(turn / 2), y - 50 * Math.sin(turn / 2), paper);
+}
+
+/** How far something on a wall lies from its ends. */
+export function drawWallEndDimensions(
+  ctx: DrawingContext,
+  a: PlanPoint,
+  b: PlanPoint,
+  nearEdge: number,
+  farEdge: number,
+  view: PlanView,
+  ratio: number,
+  paper: PlanPaper,
+  side: 1 | -1 = 1,
+): void {
+  const length = pointDistance(a, b);
+  if (length < 1e-6) return;
+  const along = (metres: number) => ({
+    x: a.x + ((b.x - a.x) / length) * metres,
+    y: a.y + ((b.y - a.y) / length) * metres,
+  });
+  for (const [from, to] of [
+    [0, nearEdge],
+    [farEdge, length],
+  ] as const) {
+    if (to - from <= 0.001) continue;
+    const text = formatMillimetres(to - from);
+    drawDimensionLine(ctx, along(from), along(to), text, null, view, ratio, paper, side);
+  }
+}

@@ -1,0 +1,147 @@
+import type { PlanPoint, PlanRing } from '../../../shared/cad/plan';
+import { LIGHT_PAPER } from '../draw/colours';
+import {
+  type DrawingContext,
+  planToScreen,
+  setStroke,
+  toScreenPixels,
+  traceLine,
+  traceRings,
+} from '../draw/screen';
+import type { PlanPaper, PlanView } from '../planTypes';
+
+/** What a tool would make, or has made and the CAD program has not. In plan metres. */
+export type PreviewShape =
+  | { readonly kind: 'poly'; readonly rings: readonly PlanRing[] }
+  | { readonly kind: 'path'; readonly points: PlanRing; readonly closed?: boolean; readonly dash?: boolean }
+  /** Counter-clockwise, in radians. */
+  | {
+      readonly kind: 'arc';
+      readonly center: PlanPoint;
+      readonly r: number;
+      readonly start: number;
+      readonly end: number;
+    }
+  | { readonly kind: 'circle'; readonly center: PlanPoint; readonly r: number }
+  | { readonly kind: 'label'; readonly at: PlanPoint; readonly text: string };
+
+interface PreviewStyle {
+  readonly fill: string;
+  readonly stroke: string;
+  readonly darkStroke: string;
+  readonly dash: readonly number[];
+}
+
+const DASHED = [6, 4];
+
+export const PREVIEW_STYLES = {
+  place: {
+    fill: 'rgba(47,107,255,0.22)',
+    stroke: 'rgb(47,107,255)',
+    darkStroke: 'rgb(120,160,255)',
+    dash: [],
+  },
+  refused: {
+    fill: 'rgba(229,72,77,0.22)',
+    stroke: 'rgb(229,72,77)',
+    darkStroke: 'rgb(255,120,120)',
+    dash: [],
+  },
+  placed: {
+    fill: 'rgba(47,107,255,0.14)',
+    stroke: 'rgb(47,107,255)',
+    darkStroke: 'rgb(120,160,255)',
+    dash: DASHED,
+  },
+  queued: {
+    fill: 'rgba(240,180,41,0.22)',
+    stroke: 'rgb(199,140,10)',
+    darkStroke: 'rgb(199,140,10)',
+    dash: DASHED,
+  },
+  edit: { fill: 'rgba(0,0,0,0)', stroke: 'rgb(72,72,72)', darkStroke: 'rgb(200,200,200)', dash: [] },
+} as const satisfies Record<string, PreviewStyle>;
+
+export function drawPreviewShapes(
+  ctx: DrawingContext,
+  shapes: readonly PreviewShape[],
+  view: PlanView,
+  ratio: number,
+  paper: PlanPaper,
+  style: keyof typeof PREVIEW_STYLES,
+): void {
+  if (shapes.length === 0) return;
+  toScreenPixels(ctx, ratio);
+  ctx.lineJoin = 'round';
+  ctx.lineCap = 'round';
+  const { fill, stroke, darkStroke, dash } = PREVIEW_STYLES[style];
+  for (const shape of shapes) {
+    setStroke(ctx, paper.dark ? darkStroke : stroke, 1.3, dash);
+    ctx.fillStyle = fill;
+    drawShape(ctx, shape, view, paper);
+  }
+  ctx.setLineDash([]);
+}
+
+function drawShape(ctx: DrawingContext, shape: PreviewShape, view: PlanView, paper: PlanPaper): void {
+  switch (shape.kind) {
+    case 'poly':
+      traceRings(ctx, view, shape.rings);
+      ctx.fill('evenodd');
+      ctx.stroke();
+      return;
+    case 'path':
+      if (shape.dash) ctx.setLineDash([5, 4]);
+      ctx.beginPath();
+      traceLine(ctx, view, shape.points, shape.closed === true);
+      ctx.stroke();
+      return;
+    case 'arc': {
+      const [x, y] = planToScreen(view, shape.center);
+      ctx.beginPath();
+      ctx.arc(x, y, shape.r * view.scale, -shape.start, -shape.end, shape.end > shape.start);
+      ctx.stroke();
+      return;
+    }
+    case 'circle': {
+      const [x, y] = planToScreen(view, shape.center);
+      ctx.beginPath();
+      ctx.arc(x, y, Math.max(2, shape.r * view.scale), 0, 2 * Math.PI);
+      ctx.fill();
+      ctx.stroke();
+      return;
+    }
+    case 'label': {
+      const [x, y] = planToScreen(view, shape.at);
+      ctx.font = '600 11px Inter, system-ui, sans-serif';
+      ctx.textAlign = 'center';
+      ctx.textBaseline = 'middle';
+      ctx.fillStyle = paper.dark ? '#dfe6ff' : '#17388a';
+      shape.text.split('\n').forEach((line, at) => {
+        ctx.fillText(line, x, y + at * 13);
+      });
+    }
+  }
+}
+
+/** What an edit will have changed once the CAD program has carried it out. */
+export interface EditGhost {
+  readonly story: number;
+  readonly shapes: readonly PreviewShape[];
+  /** It waits for others. */
+  readonly queued: boolean;
+}
+
+export function drawEditGhosts(
+  ctx: DrawingContext,
+  ghosts: readonly EditGhost[],
+  story: number,
+  view: PlanView,
+  ratio: number,
+  paper: PlanPaper = LIGHT_PAPER,
+): void {
+  for (const ghost of ghosts) {
+    if (ghost.story !== story) continue;
+    drawPreviewShapes(ctx, ghost.shapes, view, ratio, paper, ghost.queued ? 'queued' : 'placed');
+  }
+}
