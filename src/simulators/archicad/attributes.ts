@@ -177,6 +177,9 @@ const tables: Readonly<Record<string, Readonly<Record<string, Fields>>>> = {
     Concrete: surface(0.7, 0.7, 0.68),
     Glass: surface(0.7, 0.85, 0.9, 70),
     Leaves: surface(0.42, 0.58, 0.36),
+    White: surface(0.93, 0.93, 0.92),
+    Textile: surface(0.45, 0.52, 0.56),
+    Steel: surface(0.55, 0.57, 0.6),
   },
   Layer: {
     'Structure - Walls': layer(),

@@ -1,6 +1,7 @@
 import { plus, turned } from '../geometry/points';
 import { house } from '../house/house';
 import type { Furnishing, HousePart, WallBuild, Zone } from '../house/records';
+import { views, wallDetail } from '../house/views';
 import { attributeGuid, layerIndex, PENS, type PenName } from './attributes';
 import { FLOOR_PLAN, Project, storyOf } from './Project';
 import { type Fields, guidFor } from './values';
@@ -435,21 +436,38 @@ export const drawIndexOf = (type: string): number => {
     : 7;
 };
 
+function place(project: Project, part: HousePart, database: string): void {
+  const { type, layer, details } = made(part);
+  project.put({
+    guid: partGuid(part.kind, part.id),
+    type,
+    id: part.id,
+    floorIndex: part.story,
+    layerIndex: layerIndex(layer),
+    drawIndex: drawIndexOf(type),
+    database,
+    details,
+  });
+}
+
+const viewTypes = {
+  section: 'Section',
+  elevation: 'Elevation',
+  worksheet: 'Worksheet',
+  layout: 'Layout',
+} as const;
+
 export function seedProject(path: string | null, name = house.name): Project {
   const project = new Project(path, name, house.stories.map(storyOf));
-  for (const part of house.parts) {
-    const { type, layer, details } = made(part);
-    project.put({
-      guid: partGuid(part.kind, part.id),
-      type,
-      id: part.id,
-      floorIndex: part.story,
-      layerIndex: layerIndex(layer),
-      drawIndex: drawIndexOf(type),
-      database: FLOOR_PLAN.guid,
-      details,
-    });
-  }
+  for (const part of house.parts) place(project, part, FLOOR_PLAN.guid);
+  project.databases = views.map(({ kind, id, name: title }) => ({
+    guid: partGuid(kind, `view ${id}`),
+    type: viewTypes[kind],
+    name: title,
+    referenceId: id,
+  }));
+  const worksheet = project.databases.find(({ type }) => type === 'Worksheet');
+  for (const part of worksheet ? wallDetail : []) place(project, part, worksheet?.guid ?? '');
   return project;
 }
 

@@ -1,5 +1,8 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import {
   elementGuids,
@@ -8,6 +11,7 @@ import {
   officialCall,
   tapirCall,
 } from '../../main/archicad/bridge';
+import { ifcGuid } from '../geometry/ifc';
 import { partGuid } from './seed';
 import { type ArchicadSimulator, startArchicadSimulator } from './startArchicadSimulator';
 
@@ -131,4 +135,24 @@ test('a dimension follows the wall that it measures', async () => {
   expect(await measured()).toMatchObject([{ witnessPoints: [{}, { dimensionValue: 12 }] }]);
   simulator.act('change', { ids: ['AW-03'], details: { begCoordinate: { x: 13, y: 0 } } });
   expect(await measured()).toMatchObject([{ witnessPoints: [{}, { dimensionValue: 13 }] }]);
+});
+
+test('a moved wall shows in the section and in the exported model', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'simulated-'));
+  const ifcFilePath = join(folder, 'House.ifc');
+  const [section] = (await call('GetDatabases', { types: ['Section'] })).databases as {
+    databaseId: object;
+  }[];
+  const shown = async () => {
+    await call('IFCFileOperation', { method: 'save', ifcFilePath });
+    const { elements } = await call('GetDrawingPrimitivesOfDatabase', { databaseId: section?.databaseId });
+    return [readFileSync(ifcFilePath, 'utf8'), JSON.stringify(elements)];
+  };
+  const before = await shown();
+  expect(before[0]).toContain(`IFCWALL('${ifcGuid(wall)}'`);
+  simulator.act('move', { ids: ['AW-01'], by: [0, 1] });
+  const after = await shown();
+  expect(after[0]).not.toBe(before[0]);
+  expect(after[1]).not.toBe(before[1]);
+  rmSync(folder, { recursive: true });
 });

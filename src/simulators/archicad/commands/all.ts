@@ -1,14 +1,18 @@
+import { recordOf, textOf } from '../values';
 import { attributeReads, officialAttributeReads } from './attributes';
 import type { Commands } from './command';
 import { creation } from './creation';
 import { drawingReads } from './drawings';
 import { elementReads, officialElementReads } from './elements';
 import { favorites } from './favorites';
+import { modelCommands } from './model';
+import { navigator, officialNavigator } from './navigator';
 import { officialProjectCommands, projectCommands } from './project';
 import { relations } from './relations';
 import { settings } from './settings';
 import { tracking } from './tracking';
 import { transforms } from './transforms';
+import { viewCommands } from './views';
 import { windowCommands } from './window';
 
 /** A name that two subjects bring would hide one of them. */
@@ -20,9 +24,6 @@ function joined(...subjects: readonly Commands[]): ReadonlyMap<string, Commands[
   }
   return all;
 }
-
-/** Those of Archicad itself. */
-export const officialCommands = joined(officialProjectCommands, officialElementReads, officialAttributeReads);
 
 /** Those of the add-on. */
 export const addOnCommands = joined(
@@ -37,4 +38,20 @@ export const addOnCommands = joined(
   settings,
   favorites,
   relations,
+  viewCommands,
+  navigator,
+  modelCommands,
+);
+
+/** Those of Archicad itself. */
+export const officialCommands = joined(
+  officialProjectCommands,
+  officialElementReads,
+  officialAttributeReads,
+  officialNavigator,
+  {
+    IsAddOnCommandAvailable: (_archicad, { addOnCommandId }) => ({
+      available: addOnCommands.has(textOf(recordOf(addOnCommandId).commandName)),
+    }),
+  },
 );

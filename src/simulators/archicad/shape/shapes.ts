@@ -182,7 +182,8 @@ export function bodyOf(project: Project, element: Element): Body | null {
   }
 }
 
-function openingRing({ wall, along, width }: Place): Ring {
+/** The plan of what an opening takes out of its wall. */
+export function openingRing({ wall, along, width }: Place): Ring {
   const { a, b, angle }: Course = wall.course;
   const [from, to] = [along - width / 2, along + width / 2];
   const at = (position: number, left: number) => alongCourse(wall.course, position, left).at;

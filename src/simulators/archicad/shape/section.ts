@@ -1,0 +1,191 @@
+import { dot, leftOf, minus, type Point, point, type Ring, rectangle, unit } from '../../geometry/points';
+import { PENS } from '../attributes';
+import { type Element, levelOf, type Project } from '../Project';
+import { type Fields, guidOf, recordOf, recordsOf } from '../values';
+import { hatch, line, path, text } from './primitives';
+import { type Body, bodyOf, placeOf, roofHeight } from './shapes';
+
+/** Where a view looks from: to the left of the way from `a` to `b`. */
+export interface Sight {
+  readonly a: Point;
+  readonly b: Point;
+  /** A section cuts what lies on its line; an elevation only looks. */
+  readonly cuts: boolean;
+}
+
+export interface DrawnElement {
+  /** The element of the model that it shows; null for what belongs to the view alone. */
+  readonly owner: Element | null;
+  readonly primitives: readonly Fields[];
+}
+
+interface Seen extends DrawnElement {
+  readonly depth: number;
+}
+
+const shown = new Set([
+  'Wall',
+  'Slab',
+  'Column',
+  'Beam',
+  'Roof',
+  'Stair',
+  'Door',
+  'Window',
+  'Railing',
+  'Object',
+]);
+
+/** How high a body reaches at a point; a roof rises from its eaves. */
+const topAt = (element: Element, { bottom, top }: Body, at: Point): number =>
+  element.type === 'Roof' ? bottom + roofHeight(element.details, at) + 0.28 : top;
+
+/** Everything from the farthest to the nearest, each hiding what lies behind it, and last what is cut. */
+export function sectionDrawing(project: Project, sight: Sight): readonly DrawnElement[] {
+  const way = unit(minus(sight.b, sight.a));
+  const ahead = leftOf(way);
+  const along = (at: Point) => dot(minus(at, sight.a), way);
+  const depth = (at: Point) => dot(minus(at, sight.a), ahead);
+  const seen: Seen[] = [];
+  const cut: DrawnElement[] = [];
+  for (const element of project.elements.values()) {
+    const body = shown.has(element.type) ? bodyOf(project, element) : null;
+    if (!body) continue;
+    const beyond = body.outline.filter((at) => depth(at) > 0);
+    if (beyond.length > 0) {
+      const faces = facesBeyond(element, body, beyond, along);
+      const farthest = Math.max(...beyond.map(depth));
+      const nearest = Math.min(...beyond.map(depth));
+      // An opening lies in its wall, and must come after it.
+      const place = placeOf(project, element);
+      seen.push({
+        owner: element,
+        depth: place ? nearest - 0.01 : element.type === 'Wall' ? nearest : (farthest + nearest) / 2,
+        primitives: hatch(faces, { doFrame: true, contourPen: PENS.thin }),
+      });
+    }
+    if (sight.cuts && element.type !== 'Door' && element.type !== 'Window') {
+      const faces = facesCut(project, element, body, sight.a, along, depth, way);
+      if (faces.length > 0) {
+        cut.push({ owner: element, primitives: faces.flatMap((face) => cutFace(project, element, face)) });
+      }
+    }
+  }
+  const order = seen.toSorted((one, other) => other.depth - one.depth);
+  return [...order, ...cut, { owner: null, primitives: levels(project, along(sight.b)) }];
+}
+
+function facesBeyond(
+  element: Element,
+  body: Body,
+  beyond: Ring,
+  along: (at: Point) => number,
+): readonly Ring[] {
+  const places = beyond.map(along);
+  const [from, to] = [Math.min(...places), Math.max(...places)];
+  if (recordOf(element.details.libPart).name === 'Tree') return tree(from, to, body);
+  if (element.type !== 'Roof') return [rectangle(from, body.bottom, to, body.top)];
+  const outline = beyond.map((at) => point(along(at), topAt(element, body, at)));
+  return [outline];
+}
+
+/** A round crown over a trunk. */
+function tree(from: number, to: number, { bottom, top }: Body): readonly Ring[] {
+  const middle = (from + to) / 2;
+  const crown = bottom + (top - bottom) * 0.3;
+  const [width, height] = [(to - from) / 2, (top - crown) / 2];
+  const round = Array.from({ length: 32 }, (_, index) => {
+    const angle = (index * Math.PI) / 16;
+    return point(middle + width * Math.cos(angle), crown + height + height * Math.sin(angle));
+  });
+  return [rectangle(middle - 0.08, bottom, middle + 0.08, crown + 0.1), round];
+}
+
+/** What the line cuts of a body: upright faces, with gaps where the line runs through openings. */
+function facesCut(
+  project: Project,
+  element: Element,
+  body: Body,
+  origin: Point,
+  along: (at: Point) => number,
+  depth: (at: Point) => number,
+  way: Point,
+): readonly Ring[] {
+  const spans = [body.outline, ...body.holes].flatMap((ring) => crossed(ring, along, depth));
+  const sorted = spans.sort((one, other) => one - other);
+  const faces: Ring[] = [];
+  for (let index = 0; index + 1 < sorted.length; index += 2) {
+    const [from = 0, to = 0] = sorted.slice(index, index + 2);
+    if (to - from < 1e-6) continue;
+    if (element.type === 'Roof') {
+      const heights = [from, to].map((at) =>
+        topAt(element, body, { x: origin.x + way.x * at, y: origin.y + way.y * at }),
+      );
+      const [start = 0, stop = 0] = heights;
+      faces.push([point(from, start - 0.28), point(to, stop - 0.28), point(to, stop), point(from, start)]);
+      continue;
+    }
+    for (const [bottom, top] of solidHeights(project, element, body, (from + to) / 2, along, depth)) {
+      faces.push(rectangle(from, bottom, to, top));
+    }
+  }
+  return faces;
+}
+
+/** Where a ring crosses the line. */
+function crossed(ring: Ring, along: (at: Point) => number, depth: (at: Point) => number): readonly number[] {
+  return ring.flatMap((a, index) => {
+    const b = ring[(index + 1) % ring.length] ?? a;
+    const [from, to] = [depth(a), depth(b)];
+    if (from > 0 === to > 0) return [];
+    return [along(a) + ((along(b) - along(a)) * from) / (from - to)];
+  });
+}
+
+function solidHeights(
+  project: Project,
+  element: Element,
+  body: Body,
+  at: number,
+  along: (at: Point) => number,
+  depth: (at: Point) => number,
+): readonly (readonly [number, number])[] {
+  for (const opening of element.type === 'Wall' ? project.dependentsOf(element.guid) : []) {
+    const gap = bodyOf(project, opening);
+    const [from, to] = gap ? crossed(gap.outline, along, depth).toSorted((one, other) => one - other) : [];
+    if (!gap || from === undefined || to === undefined || at < from || at > to) continue;
+    const parts = [[body.bottom, gap.bottom] as const, [gap.top, body.top] as const];
+    return parts.filter(([bottom, top]) => top - bottom > 1e-6);
+  }
+  return [[body.bottom, body.top]];
+}
+
+function cutFace(project: Project, { details }: Element, face: Ring): readonly Fields[] {
+  const attributes = (type: string) => project.attributes.get(type) ?? [];
+  const composite = attributes('Composite').find(({ guid }) => guid === guidOf(details.compositeId));
+  const core = recordsOf(composite?.fields.compositeSkins)
+    .map(({ compositeSkin }) => recordOf(compositeSkin))
+    .find(({ isCore }) => isCore === true);
+  const materialId = guidOf(core?.buildingMaterialId ?? details.buildingMaterialId);
+  const material = attributes('BuildingMaterial').find(({ guid }) => guid === materialId);
+  return [
+    ...hatch([face], { fillId: material?.fields.cutFillId, pen: PENS.hatch, doFrame: false }),
+    path([...face, ...face.slice(0, 1)], PENS.cut),
+  ];
+}
+
+/** The heights of the stories, written beside the drawing. */
+const levels = (project: Project, width: number): readonly Fields[] =>
+  project.stories.flatMap(({ index, name }) => {
+    const height = levelOf(project, index);
+    return [
+      line(point(-0.5, height), point(width + 0.5, height), PENS.light, 'Dashed'),
+      text(
+        point(-0.6, height),
+        `${name}  ${height >= 0 ? '+' : '−'}${Math.abs(height).toFixed(2)}`,
+        2,
+        PENS.text,
+        'BottomRight',
+      ),
+    ];
+  });
