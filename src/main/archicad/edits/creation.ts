@@ -1,0 +1,3 @@
+import { notYet } from './notYet';
+
+export const creation = notYet('ac.create', 'ac.dimension.replace');

@@ -1,0 +1,132 @@
+import { isRecord } from '../../../shared/isRecord';
+import { numberOr, pointOf } from '../values';
+import type { EditedArchicad } from './kinds';
+import { elementId, type PerIdOutcome, perIdOutcome } from './replies';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+interface ModifyCommand {
+  readonly command: string;
+  /** The parameter with the elements. */
+  readonly list: string;
+  /** Where an element's fields stand when not beside its id. */
+  readonly nestedIn?: string;
+}
+
+/** The commands that change placed elements; other types take `SetDetailsOfElements`. */
+export const modifyCommandByType: Readonly<Partial<Record<string, ModifyCommand>>> = {
+  Wall: { command: 'ModifyWalls', list: 'wallsWithDetails' },
+  Column: { command: 'ModifyColumns', list: 'columnsWithDetails' },
+  Beam: { command: 'ModifyBeams', list: 'beamsWithDetails' },
+  Slab: { command: 'ModifySlabs', list: 'slabsWithDetails' },
+  Object: { command: 'ModifyObjects', list: 'objectsWithDetails' },
+  Lamp: { command: 'ModifyLamps', list: 'lampsWithDetails' },
+  Door: { command: 'ModifyDoors', list: 'doorsWithDetails' },
+  Window: { command: 'ModifyWindows', list: 'windowsWithDetails' },
+  Zone: { command: 'ModifyZones', list: 'zonesWithDetails' },
+  Text: { command: 'ModifyTexts', list: 'textsWithDetails' },
+  Line: { command: 'ModifyLines', list: 'linesWithDetails' },
+  PolyLine: { command: 'ModifyPolylines', list: 'polylinesWithDetails' },
+  Arc: { command: 'ModifyArcs', list: 'arcsWithDetails' },
+  Circle: { command: 'ModifyCircles', list: 'circlesWithDetails' },
+  Spline: { command: 'ModifySplines', list: 'splinesWithDetails' },
+  Mesh: { command: 'ModifyMeshes', list: 'meshesData', nestedIn: 'meshData' },
+  Morph: { command: 'ModifyMorphs', list: 'morphsWithDetails' },
+  Opening: { command: 'ModifyOpenings', list: 'openingsWithDetails' },
+  CurtainWall: { command: 'ModifyCurtainWalls', list: 'curtainWallsWithDetails' },
+  Railing: { command: 'ModifyRailings', list: 'railingsWithDetails' },
+  Stair: { command: 'ModifyStairs', list: 'stairsWithDetails' },
+  Roof: { command: 'ModifyRoofs', list: 'roofsWithDetails' },
+  Shell: { command: 'ModifyShells', list: 'shellsWithDetails' },
+  Skylight: { command: 'ModifySkylights', list: 'skylightsWithDetails' },
+  Dimension: { command: 'ModifyDimensions', list: 'dimensionsWithDetails' },
+  Label: { command: 'ModifyLabels', list: 'labelsWithDetails' },
+};
+
+/** Writes settings into elements of one type, each with its own. */
+export async function modifyElements(
+  archicad: EditedArchicad,
+  type: string,
+  changes: readonly { readonly id: string; readonly fields: Fields }[],
+): Promise<PerIdOutcome> {
+  const ids = changes.map(({ id }) => id);
+  const known = modifyCommandByType[type];
+  if (!known) {
+    const elementsWithDetails = changes.map(({ id, fields }) => ({
+      ...elementId(id),
+      details: { typeSpecificDetails: fields },
+    }));
+    return perIdOutcome(await archicad.tapir('SetDetailsOfElements', { elementsWithDetails }), ids);
+  }
+  const { command, list, nestedIn } = known;
+  const entries = changes.map(({ id, fields }) => ({
+    ...elementId(id),
+    ...(nestedIn ? { [nestedIn]: fields } : fields),
+  }));
+  return perIdOutcome(await archicad.tapir(command, { [list]: entries }), ids);
+}
+
+/** Where an element lies, as far as edits write it. Other types have no geometry that can be written. */
+export const geometrySnapshotFields: Readonly<Partial<Record<string, readonly string[]>>> = {
+  Wall: ['begCoordinate', 'endCoordinate', 'arcAngle', 'flipped'],
+  Beam: ['begCoordinate', 'endCoordinate', 'arcAngle'],
+  Line: ['begCoordinate', 'endCoordinate'],
+  Arc: ['origin', 'radius', 'begAngle', 'endAngle'],
+  Circle: ['origin', 'radius'],
+  PolyLine: ['coordinates', 'arcs'],
+  Spline: ['coordinates', 'closed', 'bezierDirections'],
+  Slab: ['polygonOutline', 'polygonArcs', 'holes'],
+  Roof: ['polygonOutline', 'polygonArcs', 'holes'],
+  Zone: ['polygonOutline', 'polygonArcs', 'holes'],
+  Hatch: ['coordinates', 'arcs', 'holes'],
+  Mesh: ['holes'],
+};
+
+/** Outlines as Archicad takes them: it gives them closed, and the last arc ending at the first corner. */
+export function writablePolygon(type: string, fields: Fields): Fields {
+  if (type === 'Hatch') {
+    const coordinates = openRing(fields.coordinates);
+    return {
+      ...(coordinates && { coordinates }),
+      ...(Array.isArray(fields.arcs) && { arcs: fixedArcs(fields.arcs, coordinates) }),
+      ...(Array.isArray(fields.holes) && {
+        holes: fields.holes.map((hole) => {
+          const outline = openRing(outlineOf(hole));
+          return holeOf(hole, outline, outline);
+        }),
+      }),
+    };
+  }
+  if (type !== 'Slab' && type !== 'Roof' && type !== 'Zone') return fields;
+  const { polygonOutline, polygonArcs, holes } = fields;
+  return {
+    ...fields,
+    ...(Array.isArray(polygonArcs) && { polygonArcs: fixedArcs(polygonArcs, openRing(polygonOutline)) }),
+    ...(Array.isArray(holes) && {
+      holes: holes.map((hole) => holeOf(hole, outlineOf(hole), openRing(outlineOf(hole)))),
+    }),
+  };
+}
+
+function outlineOf(hole: unknown): unknown {
+  return isRecord(hole) ? (hole.polygonOutline ?? hole.polygonCoordinates) : undefined;
+}
+
+function holeOf(hole: unknown, polygonOutline: unknown, corners: readonly unknown[] | undefined): Fields {
+  const { polygonArcs, arcs = [] } = isRecord(hole) ? hole : {};
+  return { polygonOutline, polygonArcs: fixedArcs(polygonArcs ?? arcs, corners) };
+}
+
+function openRing(ring: unknown): readonly unknown[] | undefined {
+  if (!Array.isArray(ring)) return undefined;
+  const [first, last] = [pointOf(ring[0], 9), pointOf(ring.at(-1), 9)];
+  const isClosed = ring.length > 1 && first && last && first.x === last.x && first.y === last.y;
+  return isClosed ? ring.slice(0, -1) : ring;
+}
+
+function fixedArcs(arcs: unknown, corners: readonly unknown[] = []): readonly unknown[] {
+  const list: readonly unknown[] = Array.isArray(arcs) ? arcs : [];
+  return list.map((arc) =>
+    isRecord(arc) && numberOr(arc.endIndex, null) === 0 ? { ...arc, endIndex: corners.length } : arc,
+  );
+}

@@ -1,0 +1,3 @@
+import { notYet } from './notYet';
+
+export const geometry = notYet('ac.geom');

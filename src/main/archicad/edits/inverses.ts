@@ -1,0 +1,35 @@
+import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
+import type { OpResult } from './kinds';
+
+/** For operations of which Archicad need not be asked anything first. */
+export const undoneBy =
+  <Op>(undo: (op: Op, result: OpResult) => readonly ArchicadOp[] | null) =>
+  (op: Op) => ({ undo: (result: OpResult) => undo(op, result) });
+
+export const deleteCreated = ({ created }: OpResult): readonly ArchicadOp[] =>
+  created.length > 0 ? [{ op: 'ac.delete', ids: created }] : [];
+
+/** One operation for all elements that have the same value, in the order in which the values first occur. */
+export function groupIdsByValue<Value>(
+  values: ReadonlyMap<string, Value>,
+  make: (ids: readonly string[], value: Value) => ArchicadOp,
+): readonly ArchicadOp[] {
+  const groups = new Map<string, { readonly value: Value; readonly ids: string[] }>();
+  for (const [id, value] of values) {
+    const text = JSON.stringify(value) ?? 'null';
+    const group = groups.get(text);
+    if (group) group.ids.push(id);
+    else groups.set(text, { value, ids: [id] });
+  }
+  return [...groups.values()].map(({ ids, value }) => make(ids, value));
+}
+
+/** Gives the elements that were changed their earlier values back, and leaves the refused ones alone. */
+export function restoreValues<Value>(
+  values: ReadonlyMap<string, Value>,
+  { ok }: OpResult,
+  make: (ids: readonly string[], value: Value) => ArchicadOp,
+): readonly ArchicadOp[] {
+  const changed = new Set(ok.map((id) => id.toUpperCase()));
+  return groupIdsByValue(new Map([...values].filter(([id]) => changed.has(id.toUpperCase()))), make);
+}

@@ -1,0 +1,109 @@
+import type { ArchicadOp, ArchicadOpKind, RefusedElement } from '../../../shared/cad/archicad/operations';
+
+type Fields = Readonly<Record<string, unknown>>;
+type Ids = readonly string[];
+
+/** The Archicad that edits run in: nothing else happens there meanwhile, and the right window is in front. */
+export interface EditedArchicad {
+  readonly port: number;
+  /** A worksheet is in front, not the floor plan. */
+  readonly isWorksheet: boolean;
+  /** A command of the add-on. Throws `ArchicadBridgeError` when it is refused as a whole. */
+  tapir(name: string, parameters?: Fields, timeoutMs?: number): Promise<Fields>;
+  /** One of Archicad's own. */
+  official(name: string, parameters?: Fields): Promise<Fields>;
+  /** Another operation as a part of this one. */
+  run(op: ArchicadOp): Promise<OpResult>;
+  /** Brings a worksheet to the front for the task. */
+  inWorksheet<Result>(
+    databaseId: string,
+    task: (worksheet: EditedArchicad) => Promise<Result>,
+  ): Promise<Result>;
+}
+
+export interface CreatedAttribute {
+  readonly attributeType:
+    | 'ZoneCategory'
+    | 'BuildingMaterial'
+    | 'Surface'
+    | 'PropertyGroup'
+    | 'Property'
+    | 'ClassificationItem'
+    | 'DesignOptionSet'
+    | 'DesignOption'
+    | 'DesignOptionCombination';
+  readonly guid: string;
+}
+
+/** What one operation did. Ids of what it made are upper case. */
+export interface OpResult {
+  readonly ok: Ids;
+  /** Beside elements also what could not be made, as "new:" and its place, or by its name. */
+  readonly failed: readonly RefusedElement[];
+  readonly created: Ids;
+  /** `created` was found by comparing the project before and after, so that places in it mean nothing. */
+  readonly createdUnordered: boolean;
+  /** Of a creation: an entry an item, null where it failed. */
+  readonly createdByItem: readonly (string | null)[] | null;
+  readonly createdGroups: Ids;
+  readonly createdNavigatorItems: Ids;
+  readonly createdAttributes: readonly CreatedAttribute[];
+  readonly warnings: readonly string[];
+  /** Elements that were made again under another id. */
+  readonly replaced: readonly (readonly [old: string, now: string])[];
+  readonly trimsMade: readonly { readonly id: string; readonly trimmer: string }[];
+  /** No piece kept the id of the element that was cut. */
+  readonly originalGone: boolean;
+}
+
+export const NOTHING_DONE: OpResult = {
+  ok: [],
+  failed: [],
+  created: [],
+  createdUnordered: false,
+  createdByItem: null,
+  createdGroups: [],
+  createdNavigatorItems: [],
+  createdAttributes: [],
+  warnings: [],
+  replaced: [],
+  trimsMade: [],
+  originalGone: false,
+};
+
+/** How to take one operation back, as far as Archicad had to be asked before it ran. */
+export interface Undoing {
+  /** An empty list when there is nothing to take back; null when nobody can. */
+  undo(result: OpResult): readonly ArchicadOp[] | null;
+  /** What the way back needs in the project until its step has left the history. */
+  readonly cleanup?: readonly ArchicadOp[];
+}
+
+/** Where in a request an operation stands. */
+export interface OpPlace {
+  /** The first characters of the request's key. */
+  readonly key8: string;
+  readonly index: number;
+}
+
+/** Everything that Dolva knows about one kind of operation. */
+export interface OperationKind<Kind extends ArchicadOpKind = ArchicadOpKind> {
+  /** Answers what it did beside nothing. Throws when Archicad refuses it as a whole. */
+  run(archicad: EditedArchicad, op: ArchicadOp<Kind>): Promise<Partial<OpResult>>;
+  /**
+   * Called before it runs, to read what it is about to change. Throws when Archicad can't be read; answers null
+   * when what was read can't be put back. Null itself for what never can be undone.
+   */
+  readonly inverse:
+    | ((
+        op: ArchicadOp<Kind>,
+        archicad: EditedArchicad,
+        place: OpPlace,
+      ) => Undoing | null | Promise<Undoing | null>)
+    | null;
+}
+
+/** A family is a file with a record for each of its kinds. */
+export type OperationKinds<Kind extends ArchicadOpKind = ArchicadOpKind> = {
+  readonly [Each in Kind]: OperationKind<Each>;
+};

@@ -1,0 +1,19 @@
+import { creation } from './creation';
+import { geometry } from './geometry';
+import type { OperationKinds } from './kinds';
+import { navigator } from './navigator';
+import { project } from './project';
+import { relations } from './relations';
+import { settings } from './settings';
+import { transforms } from './transforms';
+
+/** All that an edit can consist of. */
+export const operationKinds: OperationKinds = {
+  ...transforms,
+  ...geometry,
+  ...creation,
+  ...settings,
+  ...relations,
+  ...project,
+  ...navigator,
+};

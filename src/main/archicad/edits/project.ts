@@ -1,0 +1,28 @@
+import { notYet } from './notYet';
+
+export const project = notYet(
+  'ac.stories',
+  'ac.attr.save',
+  'ac.attr.delete',
+  'ac.prop.groupCreate',
+  'ac.prop.groupDelete',
+  'ac.prop.create',
+  'ac.prop.update',
+  'ac.prop.delete',
+  'ac.class.create',
+  'ac.class.update',
+  'ac.class.delete',
+  'ac.option.move',
+  'ac.option.setCreate',
+  'ac.option.setRename',
+  'ac.option.setDelete',
+  'ac.option.create',
+  'ac.option.rename',
+  'ac.option.delete',
+  'ac.option.comboCreate',
+  'ac.option.comboRename',
+  'ac.option.comboActive',
+  'ac.option.comboDelete',
+  'ac.prefs',
+  'ac.projectNotes',
+);

@@ -1,0 +1,75 @@
+import type { OpPoint, OpVector, RefusedElement } from '../../../shared/cad/archicad/operations';
+import { isRecord } from '../../../shared/isRecord';
+import { elementsOf } from '../bridge';
+import { askInBatches } from '../plan/client';
+import { listOf, textOr } from '../values';
+import type { EditedArchicad } from './kinds';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+const REFUSED = 'Archicad refused it';
+const DETAILS_AT_ONCE = 100;
+
+export interface PerIdOutcome {
+  /** Spelled as they were asked for. */
+  readonly ok: readonly string[];
+  readonly failed: readonly RefusedElement[];
+}
+
+/** Archicad answers by position; what it says nothing about is done. */
+export function perIdOutcome(reply: Fields, ids: readonly string[]): PerIdOutcome {
+  const { executionResults, executionResult } = reply;
+  const whole = isRecord(executionResult) ? executionResult : reply;
+  const messages = ids.map((_, place) =>
+    refusalMessage(Array.isArray(executionResults) ? executionResults[place] : whole),
+  );
+  return {
+    ok: ids.filter((_, place) => messages[place] === null),
+    failed: ids.flatMap((id, place) => {
+      const message = messages[place] ?? null;
+      return message === null ? [] : [{ id, message }];
+    }),
+  };
+}
+
+/** Null unless the answer, or an entry of one, reports a failure. */
+export function refusalMessage(reply: unknown, fallback = REFUSED): string | null {
+  return isRecord(reply) && reply.success === false ? errorMessage(reply, fallback) : null;
+}
+
+/** For entries that hold what was asked for, or else an `error`. */
+export function errorMessage(entry: unknown, fallback = REFUSED): string {
+  const error = isRecord(entry) && isRecord(entry.error) ? entry.error : {};
+  return textOr(error.message, fallback);
+}
+
+/**
+ * What Archicad tells about elements, by their ids as they are spelled here: all of it unless `fields` says
+ * less. Those that it can't tell about are missing.
+ */
+export async function readDetails(
+  archicad: EditedArchicad,
+  ids: readonly string[],
+  fields?: readonly ('type' | 'id' | 'floorIndex' | 'layerIndex' | 'drawIndex' | 'details')[],
+): Promise<ReadonlyMap<string, Fields>> {
+  const entries = new Map<string, Fields>();
+  const ask = async (batch: readonly string[]) => {
+    const elements = elementsOf(batch);
+    const reply = await archicad.tapir('GetDetailsOfElements', { elements, ...(fields && { fields }) });
+    return listOf(reply.detailsOfElements);
+  };
+  await askInBatches(ids, DETAILS_AT_ONCE, ask, (id, entry) => {
+    if (entry && !entry.error) entries.set(id, entry);
+  });
+  return entries;
+}
+
+export const elementId = (guid: string) => ({ elementId: { guid } });
+
+export const sentPoint = ([x, y]: OpPoint) => ({ x, y });
+export const sentVector = ([x, y, z]: OpVector) => ({ x, y, z });
+
+/** Archicad, the add-on and the pages each spell ids in their own case. */
+export const upperCased = (ids: readonly string[]): readonly string[] => ids.map((id) => id.toUpperCase());
+
+export const uniqueIds = (ids: readonly string[]): readonly string[] => [...new Set(upperCased(ids))];

@@ -1,0 +1,78 @@
+import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
+import { ArchicadBridgeError, officialCall, tapirCall } from '../bridge';
+import {
+  type EditedArchicad,
+  NOTHING_DONE,
+  type OperationKind,
+  type OpPlace,
+  type OpResult,
+  type Undoing,
+} from './kinds';
+import { operationKinds } from './operationKinds';
+import { inWorksheetWindow } from './windows';
+
+const COMMAND_MS = 120_000;
+
+/** Call it under the port's lock, with the right window in front. */
+export function editedArchicad(port: number, isWorksheet: boolean): EditedArchicad {
+  const archicad: EditedArchicad = {
+    port,
+    isWorksheet,
+    tapir: (name, parameters, timeoutMs = COMMAND_MS) =>
+      tapirCall(port, name, parameters, timeoutMs, 'Archicad refused it'),
+    official: (name, parameters) => officialCall(port, name, parameters, COMMAND_MS),
+    run: (op) => runArchicadOp(archicad, op),
+    inWorksheet: (databaseId, task) =>
+      inWorksheetWindow(port, databaseId, () => task(isWorksheet ? archicad : editedArchicad(port, true))),
+  };
+  return archicad;
+}
+
+function kindOf(op: ArchicadOp): OperationKind {
+  // The record of a kind takes its own operations, which the compiler can't tell from the others here.
+  const kind = operationKinds[op.op] as OperationKind | undefined;
+  if (kind) return kind;
+  throw new ArchicadBridgeError('command_failed', String(op.op), 'Dolva does not know this edit');
+}
+
+export async function runArchicadOp(archicad: EditedArchicad, op: ArchicadOp): Promise<OpResult> {
+  return { ...NOTHING_DONE, ...(await kindOf(op).run(archicad, op)) };
+}
+
+const buildInverseOps = async (archicad: EditedArchicad, op: ArchicadOp, place: OpPlace) =>
+  (await kindOf(op).inverse?.(op, archicad, place)) ?? null;
+
+export interface RanOperation {
+  readonly op: ArchicadOp;
+  readonly result: OpResult;
+  /** Null when nobody can take it back. */
+  readonly undoing: Undoing | null;
+}
+
+export interface SequenceResult {
+  readonly ran: readonly RanOperation[];
+  /** Of all ways back that were prepared, also for the operation that failed. */
+  readonly cleanup: readonly ArchicadOp[];
+  /** What ended it early. The operations before stay done. */
+  readonly failure: { readonly error: unknown } | null;
+}
+
+/** Without a key nothing is prepared for taking it back. */
+export async function runArchicadOpSequence(
+  archicad: EditedArchicad,
+  operations: readonly ArchicadOp[],
+  key8: string | null,
+): Promise<SequenceResult> {
+  const ran: RanOperation[] = [];
+  const cleanup: ArchicadOp[] = [];
+  try {
+    for (const [index, op] of operations.entries()) {
+      const undoing = key8 === null ? null : await buildInverseOps(archicad, op, { key8, index });
+      cleanup.push(...(undoing?.cleanup ?? []));
+      ran.push({ op, result: await runArchicadOp(archicad, op), undoing });
+    }
+    return { ran, cleanup, failure: null };
+  } catch (error) {
+    return { ran, cleanup, failure: { error } };
+  }
+}
