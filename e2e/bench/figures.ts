@@ -1,12 +1,13 @@
 import { listing, scrolling } from './explorer';
 import type { Figure } from './figure';
 import { file } from './file';
+import { journal } from './journal';
 import { pdf } from './pdf';
 import { request } from './request';
 import { start } from './start';
 import { terminal } from './terminal';
 
-export const FIGURES: readonly Figure[] = [start, request, file, terminal, pdf, listing, scrolling];
+export const FIGURES: readonly Figure[] = [start, request, file, terminal, pdf, listing, scrolling, journal];
 
 /** Prints a row a figure; answers whether each ratio holds. */
 export async function runFigures(wanted: readonly string[]): Promise<boolean> {

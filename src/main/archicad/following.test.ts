@@ -1,0 +1,49 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import type { ArchicadPlanPatch } from '../../shared/cad/archicad/link';
+import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell';
+import { startArchicadSimulator } from '../../simulators/archicad/startArchicadSimulator';
+import { createArchicadInstances } from './instances';
+import { createArchicadJournals } from './journal/journals';
+import { createArchicadOpener } from './opener';
+import { createArchicadPlans } from './plan/plans';
+import { testFacts } from './testing/facts';
+import { createArchicadWatches } from './watches';
+
+test('what somebody draws in Archicad comes to the page in one patch, and stays in the plan', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'following-'));
+  const file = join(home, 'House.pln');
+  const archicad = await startArchicadSimulator({ port: 0, project: file });
+  const facts = testFacts({ home });
+  const instances = createArchicadInstances(facts, [archicad.port]);
+  const journals = createArchicadJournals(facts, instances);
+  const opener = createArchicadOpener(facts, { instances, journals });
+  const plans = createArchicadPlans(facts, { instances, opener, journals });
+  const watches = createArchicadWatches(facts, { journals, plans });
+  try {
+    expect(await plans.prepareArchicadPlan(file, () => {}, {})).toMatchObject({ status: 'ready' });
+    const page = new ScriptedPage(1, new ScriptedShell());
+    await watches.watchArchicadProject(file, page);
+    // The one that follows each connection would find some of it, too.
+    await journals.runningJournal(file)?.check('read');
+    const before = [...archicad.house.elements.keys()];
+    for (let count = 1; count <= 200; count += 1)
+      archicad.act('draw', { like: ['IW-01'], by: [20 * count, 0] });
+    const drawn = [...archicad.house.elements.keys()].filter((guid) => !before.includes(guid));
+    const patches = () =>
+      page.pushed.flatMap(([key, patch]) =>
+        key === 'MODELS_ARCHICAD_PATCH' ? [patch as ArchicadPlanPatch] : [],
+      );
+    await vi.waitFor(() => expect(patches()).toHaveLength(1), { timeout: 15_000 });
+    const guids = patches()[0]?.elements.map(({ guid }) => guid);
+    expect(guids).toEqual(expect.arrayContaining(drawn));
+    const plan = await plans.readCachedPlan(file);
+    expect(plan?.elements.map(({ guid }) => guid)).toEqual(expect.arrayContaining(drawn));
+  } finally {
+    await watches.stopAllArchicadWatches();
+    await archicad.stop();
+    rmSync(home, { recursive: true });
+  }
+});
