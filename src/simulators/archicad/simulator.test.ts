@@ -156,3 +156,35 @@ test('a moved wall shows in the section and in the exported model', async () => 
   expect(after[1]).not.toBe(before[1]);
   rmSync(folder, { recursive: true });
 });
+
+test('a wall that is split hands its far openings to the new piece', async () => {
+  const cut = { begCoordinate: { x: 7, y: 7 }, endCoordinate: { x: 7, y: 9 } };
+  const elements = elementsOf([partGuid('wall', 'AW-01')]);
+  const { piecesOfElements } = await call('SplitElements', { elements, splitLine: cut });
+  const [pieces] = piecesOfElements as { elements: unknown }[];
+  const [first, second = ''] = elementGuids(pieces?.elements);
+  expect(first).toBe(partGuid('wall', 'AW-01'));
+  const far = simulator.house.elements.get(partGuid('window', 'W-02'));
+  expect(far?.details).toMatchObject({ ownerElementId: { guid: second }, centerOffset: expect.closeTo(2.4) });
+  const miss = { begCoordinate: { x: 50, y: 7 }, endCoordinate: { x: 50, y: 9 } };
+  expect(await call('SplitElements', { elements, splitLine: miss })).toMatchObject({
+    piecesOfElements: [{ error: {} }],
+  });
+});
+
+test('two walls are joined by a round one that touches both', async () => {
+  const wallsData = [
+    { begCoordinate: { x: 20, y: 0 }, endCoordinate: { x: 25, y: 0 } },
+    { begCoordinate: { x: 25, y: 0 }, endCoordinate: { x: 25, y: 5 } },
+  ];
+  const [one, other] = elementGuids((await call('CreateWalls', { wallsData })).elements);
+  const elementPairs = [{ elementId1: { guid: one }, elementId2: { guid: other }, radius: 1 }];
+  const { connectingElements } = await call('FilletElements', { elementPairs });
+  const [round = ''] = elementGuids(connectingElements);
+  const { begCoordinate, endCoordinate, arcAngle } = simulator.house.elements.get(round)?.details ?? {};
+  expect([begCoordinate, endCoordinate, arcAngle]).toEqual([
+    { x: expect.closeTo(24), y: expect.closeTo(0) },
+    { x: expect.closeTo(25), y: expect.closeTo(1) },
+    expect.closeTo(Math.PI / 2),
+  ]);
+});

@@ -80,7 +80,8 @@ export function crossing(one: Carrier, other: Carrier, near: Point): Point | nul
   );
 }
 
-function crossings(one: Carrier, other: Carrier): readonly Point[] {
+/** All points in which two of them cross. */
+export function crossings(one: Carrier, other: Carrier): readonly Point[] {
   if (one.kind === 'line' && other.kind === 'line') {
     const turn = cross(one.way, other.way);
     if (Math.abs(turn) < 1e-6) return [];

@@ -5,6 +5,7 @@ import { creation } from './creation';
 import { drawingReads } from './drawings';
 import { elementReads, officialElementReads } from './elements';
 import { favorites } from './favorites';
+import { geometryEdits } from './geometry';
 import { modelCommands } from './model';
 import { navigator, officialNavigator } from './navigator';
 import { officialProjectCommands, projectCommands } from './project';
@@ -34,6 +35,7 @@ export const addOnCommands = joined(
   windowCommands,
   tracking,
   transforms,
+  geometryEdits,
   creation,
   settings,
   favorites,

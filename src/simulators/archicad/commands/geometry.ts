@@ -1,0 +1,257 @@
+import { besideCourse, type Course, courseLength, crossings } from '../../geometry/curves';
+import { type Cut, cutsOf, halvesOf, partOf, withEdgeMoved } from '../../geometry/cutting';
+import { contains, distance, minus, type Point, plus, unit } from '../../geometry/points';
+import { type Archicad, REFUSED, Refusal } from '../Archicad';
+import type { Element } from '../Project';
+import { scaled, type Transform, transformed } from '../transform';
+import {
+  type Fields,
+  guidOf,
+  newGuid,
+  numberOf,
+  pointOf,
+  recordOf,
+  recordsOf,
+  reference,
+  ringOf,
+} from '../values';
+import { type Commands, carryOut, changeable, each, elementOf, required } from './command';
+import { copy } from './transforms';
+
+const hung = new Set(['Door', 'Window']);
+
+/** The line that an element runs along; null for what has none. */
+function courseOf({ type, details }: Element): Course | null {
+  if (type === 'Wall' || type === 'Line' || type === 'Beam') {
+    const [a, b] = [pointOf(details.begCoordinate), pointOf(details.endCoordinate)];
+    return a && b ? { a, b, angle: numberOf(details.arcAngle) } : null;
+  }
+  const center = type === 'Arc' || type === 'Circle' ? pointOf(details.origin) : null;
+  if (!center) return null;
+  const radius = numberOf(details.radius);
+  const isWhole = type === 'Circle' || details.isWhole === true;
+  const from = isWhole ? 0 : numberOf(details.begAngle);
+  const full = 2 * Math.PI;
+  const turn = isWhole ? full - 1e-6 : (((numberOf(details.endAngle) - from) % full) + full) % full;
+  const at = (angle: number): Point => plus(center, { x: Math.cos(angle), y: Math.sin(angle) }, radius);
+  return { a: at(from), b: at(from + turn), angle: turn };
+}
+
+/** The element's details when it runs along another line. */
+function along({ type, details }: Element, course: Course): Fields {
+  if (type !== 'Arc' && type !== 'Circle') {
+    const angle = type === 'Line' ? {} : { arcAngle: course.angle };
+    return { ...details, begCoordinate: course.a, endCoordinate: course.b, ...angle };
+  }
+  const center = pointOf(details.origin) ?? { x: 0, y: 0 };
+  const angleOf = ({ x, y }: Point) => Math.atan2(y - center.y, x - center.x);
+  return { ...details, begAngle: angleOf(course.a), endAngle: angleOf(course.b), isWhole: false };
+}
+
+const cutOf = (value: unknown): Cut => {
+  const { begCoordinate, endCoordinate } = recordOf(value);
+  return {
+    a: required(pointOf(begCoordinate), 'begCoordinate'),
+    b: required(pointOf(endCoordinate), 'endCoordinate'),
+  };
+};
+
+/** Cuts an element; its first piece stays the element itself. */
+function split(archicad: Archicad, element: Element, cut: Cut): readonly Element[] {
+  const { project } = archicad;
+  const pieces = piecesOf(element, cut);
+  if (pieces.length < 2) throw new Refusal(REFUSED, 'The split line does not cross the element');
+  const openings = project.dependentsOf(element.guid).filter(({ type }) => hung.has(type));
+  let from = 0;
+  return pieces.map(({ type, details }, index) => {
+    const made = project.put({ ...element, type, details, guid: index === 0 ? element.guid : newGuid() });
+    const course = courseOf(made);
+    const to = from + (course ? courseLength(course) : 0);
+    for (const opening of index === 0 ? [] : openings) {
+      const middle = numberOf(opening.details.centerOffset);
+      if (middle < from || middle >= to) continue;
+      const ownerElementId = { guid: made.guid };
+      project.put({
+        ...opening,
+        details: { ...opening.details, ownerElementId, centerOffset: middle - from },
+      });
+    }
+    from = to;
+    return made;
+  });
+}
+
+function piecesOf(element: Element, cut: Cut): readonly Pick<Element, 'type' | 'details'>[] {
+  const { type, details } = element;
+  const course = courseOf(element);
+  if (course) {
+    const stops = [0, ...cutsOf(course, cut), courseLength(course)];
+    return stops.slice(1).map((to, index) => ({
+      type: type === 'Circle' ? 'Arc' : type,
+      details: along(element, partOf(course, stops[index] ?? 0, to)),
+    }));
+  }
+  if (type === 'PolyLine') {
+    const points = ringOf(details.coordinates);
+    const lines: Point[][] = [[]];
+    points.forEach((a, index) => {
+      lines.at(-1)?.push(a);
+      const b = points[index + 1];
+      for (const at of b ? cutsOf({ a, b, angle: 0 }, cut) : []) {
+        const point = plus(a, unit(minus(b ?? a, a)), at);
+        lines.at(-1)?.push(point);
+        lines.push([point]);
+      }
+    });
+    return lines.map((coordinates) => ({ type, details: { ...details, coordinates, arcs: [] } }));
+  }
+  const name = type === 'Hatch' ? 'coordinates' : 'polygonOutline';
+  const halves = details[name] === undefined ? null : halvesOf(ringOf(details[name]), cut);
+  const arcs = type === 'Hatch' ? 'arcs' : 'polygonArcs';
+  return (halves ?? []).map((half) => ({ type, details: { ...details, [name]: half, [arcs]: [] } }));
+}
+
+/** The two straight elements of a pair, and where the lines that they lie on cross. */
+function corner(archicad: Archicad, pair: Fields) {
+  const [one, other] = [changeable(archicad, pair.elementId1), changeable(archicad, pair.elementId2)];
+  const [first, second] = [courseOf(one), courseOf(other)];
+  if (!first || !second) throw new Refusal(REFUSED, 'Only elements that run along a line can be joined');
+  const [at] = crossings(besideCourse(first, 0), besideCourse(second, 0));
+  if (!at) throw new Refusal(REFUSED, 'The elements don’t meet anywhere');
+  return { one, other, first, second, at };
+}
+
+/** The course with the end that is nearer to a point moved there. */
+const reaching = (course: Course, at: Point, to = at): Course =>
+  distance(course.a, at) < distance(course.b, at) ? { ...course, a: to } : { ...course, b: to };
+
+const farEnd = ({ a, b }: Course, at: Point): Point => (distance(a, at) < distance(b, at) ? b : a);
+
+/** Shortens both elements of a corner and puts a new one between them. */
+function bridge(
+  archicad: Archicad,
+  pair: Fields,
+  back: (half: number) => readonly [number, number],
+  isRound: boolean,
+): Fields {
+  const { one, other, first, second, at } = corner(archicad, pair);
+  const ways = [unit(minus(farEnd(first, at), at)), unit(minus(farEnd(second, at), at))] as const;
+  const between = Math.acos(Math.max(-1, Math.min(1, ways[0].x * ways[1].x + ways[0].y * ways[1].y)));
+  const [from, to] = back(between / 2);
+  const [start, end] = [plus(at, ways[0], from), plus(at, ways[1], to)];
+  if (from > distance(farEnd(first, at), at) || to > distance(farEnd(second, at), at)) {
+    throw new Refusal(REFUSED, 'The elements are too short for that');
+  }
+  const { project } = archicad;
+  project.put({ ...one, details: along(one, reaching(first, at, start)) });
+  project.put({ ...other, details: along(other, reaching(second, at, end)) });
+  const turnsLeft = ways[0].x * ways[1].y - ways[0].y * ways[1].x < 0;
+  const angle = isRound ? (Math.PI - between) * (turnsLeft ? 1 : -1) : 0;
+  return reference(connect(archicad, one, { a: start, b: end, angle }).guid);
+}
+
+/** A line has no arc of its own: that is another type. */
+function connect({ project }: Archicad, like: Element, course: Course): Element {
+  const made = { ...like, guid: newGuid() };
+  if (like.type !== 'Line' || course.angle === 0)
+    return project.put({ ...made, details: along(like, course) });
+  const forward = course.angle > 0 ? course : { a: course.b, b: course.a, angle: -course.angle };
+  const carrier = besideCourse(forward, 0);
+  const origin = carrier.kind === 'circle' ? carrier.center : forward.a;
+  const details = {
+    ...like.details,
+    origin,
+    radius: distance(origin, forward.a),
+    ratio: 1,
+    angle: 0,
+    reflected: false,
+  };
+  return project.put({ ...made, type: 'Arc', details: along({ ...like, type: 'Arc', details }, forward) });
+}
+
+/** Edits that change the shape of elements. */
+export const geometryEdits: Commands = {
+  SplitElements: (archicad, { elements, splitLine }) => {
+    const cut = cutOf(splitLine);
+    return {
+      piecesOfElements: each(elements, (entry) => ({
+        elements: split(archicad, changeable(archicad, entry), cut).map(({ guid }) => reference(guid)),
+      })),
+    };
+  },
+  AdjustElements: (archicad, { elements, targetLine, targetElementId }) => {
+    const cut = targetLine === undefined ? null : cutOf(targetLine);
+    const target = cut ? { ...cut, angle: 0 } : courseOf(elementOf(archicad, targetElementId));
+    return carryOut(elements, (entry) => {
+      const element = changeable(archicad, entry);
+      const course = courseOf(element);
+      const found = course && target ? crossings(besideCourse(course, 0), besideCourse(target, 0)) : [];
+      const [at] = found;
+      if (!course || !at) throw new Refusal(REFUSED, 'The element can’t reach that line');
+      archicad.project.put({ ...element, details: along(element, reaching(course, at)) });
+    });
+  },
+  IntersectElements: (archicad, { elementPairs }) =>
+    carryOut(elementPairs, (pair) => {
+      const { one, other, first, second, at } = corner(archicad, pair);
+      archicad.project.put({ ...one, details: along(one, reaching(first, at)) });
+      archicad.project.put({ ...other, details: along(other, reaching(second, at)) });
+    }),
+  FilletElements: (archicad, { elementPairs }) => ({
+    connectingElements: each(elementPairs, (pair) => {
+      const radius = numberOf(pair.radius);
+      if (radius <= 0) throw new Refusal(REFUSED, 'The radius must be above zero');
+      return bridge(archicad, pair, (half) => [radius / Math.tan(half), radius / Math.tan(half)], true);
+    }),
+  }),
+  ChamferElements: (archicad, { elementPairs }) => ({
+    connectingElements: each(elementPairs, (pair) => {
+      const first = numberOf(pair.distance1);
+      if (first <= 0) throw new Refusal(REFUSED, 'The distance must be above zero');
+      return bridge(archicad, pair, () => [first, numberOf(pair.distance2, first)], false);
+    }),
+  }),
+  OffsetEdges: (archicad, { edgesToOffset }) =>
+    carryOut(edgesToOffset, ({ elementId, contourIndex, edgeIndex, offset }) => {
+      const element = changeable(archicad, { elementId });
+      const { details } = element;
+      const name = element.type === 'Hatch' || element.type === 'PolyLine' ? 'coordinates' : 'polygonOutline';
+      const hole = numberOf(contourIndex) - 1;
+      const holes = recordsOf(details.holes);
+      const ring = ringOf(hole < 0 ? details[name] : holes[hole]?.polygonOutline);
+      const moved = ring.length > 2 ? withEdgeMoved(ring, numberOf(edgeIndex), numberOf(offset)) : null;
+      if (!moved) throw new Refusal(REFUSED, 'The edge can’t be moved there');
+      const changed =
+        hole < 0
+          ? { [name]: moved }
+          : {
+              holes: holes.map((other, index) =>
+                index === hole ? { ...other, polygonOutline: moved } : other,
+              ),
+            };
+      archicad.project.put({ ...element, details: { ...details, ...changed } });
+    }),
+  StretchElements: (archicad, { elements, polygon, vector }) => {
+    const area = ringOf(polygon);
+    const by = required(pointOf(vector), 'vector');
+    const at = (point: Point) => (contains(area, point) ? plus(point, by) : point);
+    const stretch: Transform = { at, turn: 0, isMirrored: false, scale: 1, lift: 0 };
+    return carryOut(elements, (entry) => {
+      const element = changeable(archicad, entry);
+      archicad.project.put({ ...element, details: transformed(element.details, stretch) });
+    });
+  },
+  ResizeElements: (archicad, { elements, origin, ratio, copy: asCopy }) => {
+    const factor = numberOf(ratio);
+    if (factor <= 0) throw new Refusal(REFUSED, 'The ratio must be above zero');
+    const transform = scaled(required(pointOf(origin), 'origin'), factor);
+    return {
+      resizedElements: each(elements, (entry) => {
+        const element = changeable(archicad, entry);
+        if (asCopy === true) return reference(copy(archicad, element, transform).guid);
+        archicad.project.put({ ...element, details: transformed(element.details, transform) });
+        return reference(guidOf(entry) ?? element.guid);
+      }),
+    };
+  },
+};
