@@ -3,11 +3,22 @@ import type { Figure } from './figure';
 import { file } from './file';
 import { journal } from './journal';
 import { pdf } from './pdf';
+import { planScene } from './planScene';
 import { request } from './request';
 import { start } from './start';
 import { terminal } from './terminal';
 
-export const FIGURES: readonly Figure[] = [start, request, file, terminal, pdf, listing, scrolling, journal];
+export const FIGURES: readonly Figure[] = [
+  start,
+  request,
+  file,
+  terminal,
+  pdf,
+  listing,
+  scrolling,
+  journal,
+  planScene,
+];
 
 /** Prints a row a figure; answers whether each ratio holds. */
 export async function runFigures(wanted: readonly string[]): Promise<boolean> {

@@ -232,8 +232,11 @@ export function segmentBand(a: PlanPoint, b: PlanPoint, width: number): PlanPoin
 
 /** Where a line can be picked: a band along each of its segments. */
 export function strokeBands(points: readonly PlanPoint[], halfWidth: number): PlanPoint[][] {
-  return points.flatMap((b, at) => {
-    const a = points[at - 1];
-    return a && pointDistance(a, b) > SHORTEST_CHORD ? [segmentBand(a, b, 2 * halfWidth)] : [];
-  });
+  const bands: PlanPoint[][] = [];
+  let a = points[0];
+  for (const b of points) {
+    if (a && pointDistance(a, b) > SHORTEST_CHORD) bands.push(segmentBand(a, b, 2 * halfWidth));
+    a = b;
+  }
+  return bands;
 }

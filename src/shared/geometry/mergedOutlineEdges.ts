@@ -30,37 +30,50 @@ interface SharedEdge {
 
 /** The outlines of many rings drawn as one, as of walls that join: first the edges that several share. */
 export function mergedOutlineEdges(items: readonly OutlineItem[]): OutlineEdge[] {
-  const corners = new Map<string, number>();
-  const cornerOf = ({ x, y }: PlanPoint): number => {
-    const key = `${Math.round(x / EDGE_GRID)}|${Math.round(y / EDGE_GRID)}`;
-    const corner = corners.get(key) ?? corners.size;
-    corners.set(key, corner);
-    return corner;
-  };
-
+  const cornerOf = cornerNumbers(items[0]?.ring[0]);
   const edges = new Map<number, SharedEdge>();
   for (const { ring, group, level = 0 } of items) {
-    const numbers = ring.map(cornerOf);
-    ring.forEach((a, at) => {
-      const next = (at + 1) % ring.length;
-      const b = ring[next] ?? a;
-      if (pointDistance(a, b) < EDGE_GRID) return;
-      const [from, to] = [numbers[at] ?? 0, numbers[next] ?? 0];
-      // Both numbers in one: there are far fewer corners than 2^26.
-      const key = Math.min(from, to) * 2 ** 26 + Math.max(from, to);
-      const known = edges.get(key);
-      if (!known) {
-        edges.set(key, { a, b, group, level, count: 1, inner: false });
-        return;
+    let a = ring[0];
+    let from = a ? cornerOf(a) : 0;
+    for (let at = 1; at <= ring.length; at++) {
+      const b = ring[at % ring.length];
+      const to = b ? cornerOf(b) : 0;
+      if (a && b && pointDistance(a, b) >= EDGE_GRID) {
+        // Both numbers in one: there are far fewer corners than 2^26.
+        const key = from < to ? from * 2 ** 26 + to : to * 2 ** 26 + from;
+        const known = edges.get(key);
+        if (known) {
+          known.count++;
+          known.level = Math.max(known.level, level);
+          known.inner ||= known.group === group;
+        } else edges.set(key, { a, b, group, level, count: 1, inner: false });
       }
-      known.count++;
-      known.level = Math.max(known.level, level);
-      known.inner ||= known.group === group;
-    });
+      a = b;
+      from = to;
+    }
   }
 
-  const shown = [...edges.values()].filter(({ inner }) => !inner);
-  const shared = shown.filter(({ count }) => count > 1);
-  const single = shown.filter(({ count }) => count === 1);
-  return [...shared, ...single].map(({ a, b, level }) => ({ a, b, level }));
+  const shared: OutlineEdge[] = [];
+  const single: OutlineEdge[] = [];
+  for (const { a, b, level, count, inner } of edges.values()) {
+    if (!inner) (count > 1 ? shared : single).push({ a, b, level });
+  }
+  return [...shared, ...single];
+}
+
+/** The same number for all points that fall on one point of the grid. */
+function cornerNumbers(origin: PlanPoint = { x: 0, y: 0 }): (point: PlanPoint) => number {
+  const numbers = new Map<number | string, number>();
+  const [firstColumn, firstRow] = [Math.round(origin.x / EDGE_GRID), Math.round(origin.y / EDGE_GRID)];
+  return ({ x, y }) => {
+    const column = Math.round(x / EDGE_GRID) - firstColumn;
+    const row = Math.round(y / EDGE_GRID) - firstRow;
+    // Within some kilometres both fit into one number, which is found much faster than a text.
+    const isNear = Math.abs(column) < 2 ** 26 && Math.abs(row) < 2 ** 26;
+    const key = isNear ? column * 2 ** 27 + row : `${column}|${row}`;
+    const known = numbers.get(key);
+    if (known !== undefined) return known;
+    numbers.set(key, numbers.size);
+    return numbers.size - 1;
+  };
 }

@@ -74,7 +74,8 @@ export function pointInPolygonWithHoles(
 }
 
 export function pointDistance(a: PlanPoint, b: PlanPoint): number {
-  return Math.hypot(b.x - a.x, b.y - a.y);
+  // `Math.hypot` takes several times as long, and plans ask this for every edge.
+  return Math.sqrt((b.x - a.x) ** 2 + (b.y - a.y) ** 2);
 }
 
 export function pointSegmentDistance(point: PlanPoint, a: PlanPoint, b: PlanPoint): number {

@@ -14,6 +14,11 @@ const MARGIN = 1;
 
 type Buckets = Record<PlanBucket, PlanDrawable[]>;
 
+/** The draw level of an element's drawables, which may differ from bucket to bucket. */
+export type DrawLevel = (bucket: PlanBucket) => number;
+
+export const ONE_LEVEL: DrawLevel = () => 0;
+
 /** Puts what the elements drew in order: by draw level, and on each level by bucket. */
 export class SceneBuilder {
   readonly #levels = new Map<number, Buckets>();
@@ -21,10 +26,10 @@ export class SceneBuilder {
   #bounds = EMPTY_BOUNDS;
   #count = 0;
 
-  /** Adds one element. The level may differ from bucket to bucket. */
-  add({ drawables, hits }: ElementDrawing, levelIn: (bucket: PlanBucket) => number = () => 0): void {
+  /** Adds one element. */
+  add({ drawables, hits }: ElementDrawing, level = ONE_LEVEL): void {
     this.#count++;
-    for (const { bucket, drawable } of drawables) this.on(levelIn(bucket))[bucket].push(drawable);
+    for (const { bucket, drawable } of drawables) this.on(level(bucket))[bucket].push(drawable);
     for (const hit of hits) {
       this.#hits.push(hit);
       this.#bounds = joinBounds(this.#bounds, hit.bounds);

@@ -17,7 +17,7 @@ import { elementDrawables } from './elementDrawables';
 import { keptDrawing } from './keptDrawing';
 import { missingPartDot, missingPartPoint, openingSymbol, openingSymbolLines } from './openings';
 import { primitiveDrawables } from './primitiveDrawables';
-import { SceneBuilder } from './SceneBuilder';
+import { type DrawLevel, ONE_LEVEL, SceneBuilder } from './SceneBuilder';
 import { BLACK } from './styles';
 
 const FALLBACK_STORY: PlanStory = { index: 0, name: 'Story', level: 0, height: 3 };
@@ -154,8 +154,8 @@ class StoryPlan {
     const { guid, zone, primitives } = element;
     if (!zone || !this.#isAtHome(element) || !primitives?.length) return;
     if (primitives.some(({ k }) => k === 'text')) return;
-    const level = this.#levelIn(element, 'zones');
-    this.#scene.on(level).zones.push({ kind: 'dot', element: guid, at: zone.stamp, color: BLACK });
+    const level = this.#levelOf(element);
+    this.#scene.on(level('zones')).zones.push({ kind: 'dot', element: guid, at: zone.stamp, color: BLACK });
   }
 
   #addOpening(element: PlanElement, owner: PlanElement | undefined): void {
@@ -190,25 +190,26 @@ class StoryPlan {
 
   #add(element: PlanElement, circumstances: readonly unknown[], draw: (into: ElementDrawing) => void): void {
     const drawing = keptDrawing(element, this.#maps, circumstances, draw);
-    this.#scene.add(drawing, (bucket) => this.#levelIn(element, bucket));
+    this.#scene.add(drawing, this.#levelOf(element));
     const level = element.drawIndex;
     for (const { ring, group } of drawing.cuts) this.#cuts.push({ ring, group, level });
   }
 
   /** Revit's plans know no draw levels. An opening lies no deeper than its wall. */
-  #levelIn({ drawIndex, opening }: PlanElement, bucket: PlanBucket): number {
-    if (this.#isRevit) return 0;
+  #levelOf({ drawIndex, opening }: PlanElement): DrawLevel {
+    if (this.#isRevit) return ONE_LEVEL;
     const ofOwner = opening?.owner ? (this.#byGuid.get(opening.owner)?.drawIndex ?? 0) : 0;
-    return Math.max(drawIndex, ofOwner) || DRAW_LEVEL_DEFAULTS[bucket];
+    const level = Math.max(drawIndex, ofOwner);
+    return (bucket) => level || DRAW_LEVEL_DEFAULTS[bucket];
   }
 
   #addOutlines(): void {
     const levels = new Map<number, Segment[]>();
-    for (const { a, b, level: told } of mergedOutlineEdges(this.#cuts)) {
-      const level = this.#isRevit ? 0 : told || DRAW_LEVEL_DEFAULTS.cutLines;
+    for (const edge of mergedOutlineEdges(this.#cuts)) {
+      const level = this.#isRevit ? 0 : edge.level || DRAW_LEVEL_DEFAULTS.cutLines;
       const edges = levels.get(level) ?? [];
-      levels.set(level, edges);
-      edges.push({ a, b });
+      if (edges.length === 0) levels.set(level, edges);
+      edges.push(edge);
     }
     for (const [level, edges] of levels) {
       const { cutLines } = this.#scene.on(level);

@@ -1,0 +1,90 @@
+import { expect, test } from 'vitest';
+import { pointInRing } from '../../shared/geometry/rings';
+import { mergePlanPatch } from './mergePlanPatch';
+import { elementsInBox, hitTestPlan } from './picking';
+import type { PlanScene } from './planTypes';
+import { archicadHouse } from './testing/archicadHouse';
+import { at } from './testing/house';
+import { manyHouses } from './testing/manyHouses';
+import { planElement, planOf, sceneOf } from './testing/planOf';
+
+const guidOf = (id: string) => archicadHouse.elements.find((one) => one.id === id)?.guid ?? id;
+const rect = (minX: number, minY: number, maxX: number, maxY: number) => ({ minX, minY, maxX, maxY });
+
+test('the smallest thing under the pointer is meant: a door rather than its wall', () => {
+  const scene = sceneOf(archicadHouse);
+  expect(hitTestPlan(scene, at(7, 3.9))).toBe(guidOf('Living room door'));
+  expect(hitTestPlan(scene, at(7, 2))).toBe(guidOf('Living room partition'));
+  expect(hitTestPlan(scene, at(5.7, 5.5))).toBe(guidOf('Sofa'));
+  expect(hitTestPlan(scene, at(50, 50))).toBeNull();
+});
+
+/** What the index must not change. */
+function slowHitTest({ hits }: PlanScene, point: { x: number; y: number }): string | null {
+  let best: PlanScene['hits'][number] | null = null;
+  for (const hit of hits.toReversed()) {
+    if (best && hit.area >= best.area) continue;
+    if (hit.rings.some((ring) => ring.length >= 3 && pointInRing(point, ring))) best = hit;
+  }
+  return best?.element ?? null;
+}
+
+test('a hit in a large plan is the same as if every element were asked', () => {
+  const scene = sceneOf(manyHouses(archicadHouse, 5_000));
+  const points = Array.from({ length: 400 }, (_, n) => at((n * 7.31) % 190, (n * 3.17) % 150));
+  const begin = performance.now();
+  const found = points.map((point) => hitTestPlan(scene, point));
+  console.log(
+    `a hit among ${scene.hits.length}: ${((performance.now() - begin) / points.length).toFixed(4)} ms`,
+  );
+  expect(found).toEqual(points.map((point) => slowHitTest(scene, point)));
+  expect(new Set(found).size).toBeGreaterThan(50);
+});
+
+test('a box takes what lies in it, or all that it touches', () => {
+  const scene = sceneOf(archicadHouse);
+  const inKitchen = rect(0.5, 0.5, 6, 3);
+  const ids = (mode: 'inside' | 'touching') => {
+    const found = new Set(elementsInBox(scene, inKitchen, mode));
+    return archicadHouse.elements.filter(({ guid }) => found.has(guid)).map(({ id }) => id);
+  };
+  expect(ids('inside')).toEqual(['Dining table', 'Ceiling lamp']);
+  // The floor above shows by its edge, and is met anywhere within it.
+  const around = ['Ground floor', 'Dining table', 'Ceiling lamp', 'Zone 01', 'Floor level', 'Attic floor'];
+  expect(ids('touching')).toEqual(around);
+  const inHole = rect(-1.9, 0.1, -1.1, 0.9);
+  expect(elementsInBox(scene, inHole, 'touching')).not.toContain(guidOf('Lawn'));
+});
+
+test('an element lies in a box only with all its parts, and a bent line is touched at its bend', () => {
+  const primitives = [
+    { k: 'pline', pts: [at(0, 0), at(4, 0), at(4, 4)], pen: 1 },
+    { k: 'text', at: at(10, 0), text: 'a', mm: 2, angle: 0, anchor: 'Center', pen: 1 },
+  ] as const;
+  const scene = sceneOf(planOf([planElement('Dimension', 'a', { primitives })]));
+  expect(elementsInBox(scene, rect(-1, -1, 5, 5), 'inside')).toEqual([]);
+  expect(elementsInBox(scene, rect(-1, -1, 11, 5), 'inside')).toEqual(['a']);
+  expect(elementsInBox(scene, rect(3.99, -0.01, 4.01, 0.01), 'touching')).toEqual(['a']);
+});
+
+test('a patch keeps places and styles, and removing wins over changing', () => {
+  const plan = planOf(['a', 'b', 'c', 'd'].map((guid) => planElement('Wall', guid)));
+  const changed = ['d', 'new', 'b', 'gone', 'a'].map((guid) => planElement('Slab', guid));
+  const merged = mergePlanPatch(plan, changed, ['a', 'gone']);
+  expect(merged.elements.map(({ guid, type }) => `${guid} ${type}`)).toEqual([
+    'b Slab',
+    'c Wall',
+    'd Slab',
+    'new Slab',
+  ]);
+  expect(merged.elements[1]).toBe(plan.elements[2]);
+  expect(merged.pens).toBe(plan.pens);
+});
+
+test('a patch of a Revit plan changes the copy on its story only', () => {
+  const copies = [1, 2].map((story) => planElement('Wall', 'a', { story }));
+  const plan = planOf(copies, { app: 'revit' });
+  const merged = mergePlanPatch(plan, [planElement('Wall', 'a', { story: 1, id: 'new' })], []);
+  expect(merged.elements.map(({ story, id }) => `${story} ${id}`)).toEqual(['1 new', '2 a']);
+  expect(mergePlanPatch(plan, [], ['a']).elements).toEqual([]);
+});

@@ -1,0 +1,138 @@
+import { expect, test } from 'vitest';
+import type { PlanAnnotation, PlanPrimitive } from '../../../shared/cad/plan';
+import { hitTestPlan } from '../picking';
+import { at, rectangle } from '../testing/house';
+import { drawn, planElement, planOf, sceneOf } from '../testing/planOf';
+import { cloudOutline, lineWeightOfStyle } from './annotationDrawables';
+import { textAnchorOf, textBlockBox, textBlockCorners, wrapText } from './texts';
+
+const near = (x: number, y: number) => ({ x: expect.closeTo(x), y: expect.closeTo(y) });
+const note = (annotation: PlanAnnotation) => planElement('Note', 'note', { planRep: 'below', annotation });
+const sketch = (type: string, primitives: readonly PlanPrimitive[]) =>
+  planElement(type, 'sketch', { primitives });
+const text = (mm: number, anchor: string, content = 'a') =>
+  ({ k: 'text', at: at(0, 0), text: content, mm, angle: 0, anchor, pen: 1 }) as const;
+const LINE = { k: 'line', a: at(0, 5), b: at(9, 5), pen: 1 } as const;
+
+test('a text on paper is never too small to see, and stands on its position when it is anchored below', () => {
+  const [small] = drawn(sketch('Text', [text(0.3, 'TopLeft')]), 'text');
+  expect(small).toMatchObject({ lines: [{ size: 0.05 }], align: 'left', anchor: 'top' });
+  const [standing] = drawn(sketch('Text', [text(2, 'BottomRight', 'a\r\nb')]), 'text');
+  expect(standing).toMatchObject({ position: near(0, 0.56), align: 'right', anchor: 'top' });
+  expect(textAnchorOf('Center')).toEqual({ align: 'center', anchor: 'middle', bottom: false });
+});
+
+test('lines can be picked where nothing else can, those of a dimension always', () => {
+  const at5 = (type: string, primitives: readonly PlanPrimitive[]) =>
+    hitTestPlan(sceneOf(planOf([sketch(type, primitives)])), at(4, 5.1));
+  expect(at5('Object', [LINE])).toBe('sketch');
+  expect(at5('Object', [LINE, text(2, 'Center')])).toBeNull();
+  expect(at5('LinearDimension', [LINE, text(2, 'Center')])).toBe('sketch');
+});
+
+test('an arc over angle 0 is drawn and picked where it lies', () => {
+  const arc = {
+    k: 'arc',
+    o: at(0, 0),
+    r: 5,
+    b0: 1.5 * Math.PI,
+    b1: 0.5 * Math.PI,
+    ratio: 1,
+    angle: 0,
+  } as const;
+  const element = sketch('Arc', [{ ...arc, whole: false, pen: 1 }]);
+  expect(drawn(element, 'arc')).toMatchObject([{ start: 1.5 * Math.PI, end: expect.closeTo(2.5 * Math.PI) }]);
+  const scene = sceneOf(planOf([element]));
+  expect([hitTestPlan(scene, at(5, 0)), hitTestPlan(scene, at(-5, 0))]).toEqual(['sketch', null]);
+});
+
+test('a transparent fill lets its own ground shine through, and takes the colours that it names itself', () => {
+  const fill = { fill: null, pen: 1, background: 19, rgb: [1, 0, 0], opacity: 0.5 } as const;
+  const area = { k: 'poly', rings: [rectangle(0, 0, 1, 1)], pen: 1, contour: false } as const;
+  const [polygon] = drawn(sketch('Object', [{ ...area, fill }]), 'polygon');
+  expect(polygon?.fill).toMatchObject({ alpha: 0.5, background: [1, 1, 1] });
+  const [solid] = drawn(sketch('Object', [{ ...area, solid: { pen: 1, rgb: [0, 1, 0] } }]), 'polygon');
+  expect(solid?.fill).toMatchObject({ kind: 'solid', color: [0, 1, 0] });
+});
+
+test('text wraps between words, and only where it must', () => {
+  expect(wrapText('a bb ccc', 1, 4)).toEqual(['a bb', 'ccc']);
+  expect(wrapText('unbreakable a\n\nb', 1, 4)).toEqual(['unbreakable', 'a', '', 'b']);
+  expect(wrapText('a bb ccc', 1)).toEqual(['a bb ccc']);
+});
+
+test('a block of text hangs from its top or lies about its middle, turned with it', () => {
+  expect(textBlockCorners(at(0, 0), ['ab', 'a'], 1, 'left', 'top', 0)).toEqual([
+    near(0, -2.8),
+    near(1.2, -2.8),
+    near(1.2, 0),
+    near(0, 0),
+  ]);
+  const place = {
+    kind: 'text',
+    element: '',
+    position: at(0, 0),
+    angle: Math.PI / 2,
+    color: [0, 0, 0],
+  } as const;
+  const corners = textBlockBox({ ...place, lines: [{ text: 'ab', size: 1 }], align: 'center' });
+  expect(corners[0]).toEqual(near(0.7, -0.6));
+});
+
+test('a tag without text can be picked all the same', () => {
+  const scene = sceneOf(planOf([note({ kind: 'tag', point: at(3, 3) })]));
+  expect([hitTestPlan(scene, at(3.2, 3)), hitTestPlan(scene, at(3.3, 3))]).toEqual(['note', null]);
+});
+
+test('a dimension has a tick and a slash at every point it measures, and reads from below or right', () => {
+  const segments = [
+    { a: at(0, 0), b: at(0, 2), point: at(-0.2, 1), text: '2000' },
+    { a: at(0, 2), b: at(0, 5) },
+  ];
+  const dimension = note({ kind: 'dimension', segments, dimLine: [at(0, 5), at(0, 0)] });
+  expect(drawn(dimension, 'path')).toHaveLength(1 + 3 * 2);
+  expect(drawn(dimension, 'path')[0]?.points).toEqual([near(0, 5.15), near(0, -0.15)]);
+  expect(drawn(dimension, 'text')[0]?.angle).toBeCloseTo(Math.PI / 2);
+
+  const point = at(1, 1);
+  const empty = note({ kind: 'dimension', segments: [{ a: point, b: point, point, text: '0' }] });
+  expect([drawn(empty, 'path').length, drawn(empty, 'text').length]).toEqual([0, 1]);
+});
+
+test('regions lie beneath all other notes, the later over the earlier', () => {
+  const region = (guid: string) =>
+    planElement('FilledRegion', guid, {
+      annotation: { kind: 'region', loops: [rectangle(0, 0, 1, 1)], solid: true },
+    });
+  const line = planElement('DetailLine', 'line', {
+    annotation: { kind: 'line', curves: [{ points: [at(0, 0), at(1, 1)] }], lineStyle: 'Wide Lines' },
+  });
+  const { drawables } = sceneOf(planOf([line, region('a'), region('b')], { app: 'revit' }));
+  expect(drawables.slice(0, 3).map(({ element }) => element)).toEqual(['a', 'b', 'line']);
+  expect(drawables[2]).toMatchObject({ weight: 0.5 });
+  expect([lineWeightOfStyle('<Medium Lines>'), lineWeightOfStyle(null)]).toEqual([0.25, 0.13]);
+});
+
+test.each([
+  ['counter-clockwise', rectangle(0, 0, 1.2, 1.2)],
+  ['clockwise', rectangle(0, 0, 1.2, 1.2).reverse()],
+  ['closed', [...rectangle(0, 0, 1.2, 1.2), at(0, 0)]],
+])('a cloud around a %s loop bulges outwards', (_, loop) => {
+  const cloud = cloudOutline(loop, 0.6);
+  // Two bumps on each of the four sides, eight steps each.
+  expect(cloud).toHaveLength(4 * 2 * 8 + 1);
+  expect(Math.min(...cloud.map(({ y }) => y))).toBeCloseTo(-0.3);
+  expect(Math.max(...cloud.map(({ x }) => x))).toBeCloseTo(1.5);
+});
+
+test('a note wraps to its width and points with its leader', () => {
+  const element = note({
+    kind: 'text',
+    point: at(0, 0),
+    text: 'one two three',
+    widthMm: 12,
+    leader: [at(0, 0), at(2, 0)],
+  });
+  expect(drawn(element, 'text')[0]?.lines.map((line) => line.text)).toEqual(['one two', 'three']);
+  expect(drawn(element, 'polygon')[0]?.rings[0]).toEqual([at(2, 0), near(1.8, 0.05), near(1.8, -0.05)]);
+});
