@@ -64,9 +64,11 @@ export class Connection {
   /** Joins the attempt that runs. */
   reconnect(): Promise<void> {
     if (this.#isStopped) return Promise.resolve();
-    this.#attempt ??= this.#connect().finally(() => {
-      this.#attempt = null;
-    });
+    this.#attempt ??= this.#connect()
+      .catch((error: unknown) => console.error('[archicad] connection', error))
+      .finally(() => {
+        this.#attempt = null;
+      });
     return this.#attempt;
   }
 

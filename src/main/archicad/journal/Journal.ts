@@ -114,7 +114,7 @@ export class Journal implements ArchicadJournal {
       this.#server.port,
       this.instances,
       (news) => this.#settle(news),
-      (event) => this.#emit(this.#events, event),
+      (event) => quietly(() => this.#events.emit(event)),
     );
     this.#owner.own(() => this.#burst.stop());
     this.#owner.own(() => this.#checks.stop());
@@ -318,8 +318,8 @@ export class Journal implements ArchicadJournal {
       revision_after: set.revision,
       counter,
     });
-    if (hasElements) this.#emit(this.#sets, set);
-    this.facts.noteModelChanged(this.file, source);
+    if (hasElements) quietly(() => this.#sets.emit(set));
+    quietly(() => this.facts.noteModelChanged(this.file, source));
     return set;
   }
 
@@ -334,12 +334,14 @@ export class Journal implements ArchicadJournal {
     }
     if (isHeld && isRecord(selectionChanged)) {
       const guids = guidsOf(selectionChanged.elements);
-      this.#emit(this.#selections, {
-        sequence: numberOr(selectionChanged.sequence, 0),
-        guids,
-        truncated: selectionChanged.truncated === true,
-        selectedCount: numberOr(selectionChanged.selectedCount, guids.length),
-      });
+      quietly(() =>
+        this.#selections.emit({
+          sequence: numberOr(selectionChanged.sequence, 0),
+          guids,
+          truncated: selectionChanged.truncated === true,
+          selectedCount: numberOr(selectionChanged.selectedCount, guids.length),
+        }),
+      );
     }
     if (!isRecord(projectEvent)) return;
     const event = textOr(projectEvent.event, null);
@@ -358,7 +360,7 @@ export class Journal implements ArchicadJournal {
     if (event.event === 'Save') void this.#noteSaved();
     else if (MAY_BRING_CHANGES.includes(event.event)) this.#checks.noteEvent();
     else if (/^Change(Window|Floor)$/.test(event.event)) void this.#noteWindow(port, event);
-    this.#emit(this.#events, event);
+    quietly(() => this.#events.emit(event));
   }
 
   async #noteSaved(): Promise<void> {
@@ -388,15 +390,15 @@ export class Journal implements ArchicadJournal {
     const text = JSON.stringify(status);
     if (text === this.#lastStatus) return;
     this.#lastStatus = text;
-    this.#emit(this.#statuses, status);
+    quietly(() => this.#statuses.emit(status));
   }
+}
 
-  /** A listener that fails takes nothing from the journal. */
-  #emit<Record>(notice: Notice<[Record]>, record: Record): void {
-    try {
-      notice.emit(record);
-    } catch (error) {
-      console.error('[archicad] listener of a journal', error);
-    }
+/** Those who are told can fail without taking anything from the journal. */
+function quietly(tell: () => void): void {
+  try {
+    tell();
+  } catch (error) {
+    console.error('[archicad] told by a journal', error);
   }
 }
