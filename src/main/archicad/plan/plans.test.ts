@@ -61,7 +61,8 @@ function neighbours() {
   };
 }
 
-const prepare = (force = false) => plans.prepareArchicadPlan(path, () => {}, { force });
+const prepare = (force = false, progress: (message: string) => void = () => {}) =>
+  plans.prepareArchicadPlan(path, progress, { force });
 
 const guidOf = (id: string): string =>
   [...archicad.house.elements.values()].find((element) => element.id === id)?.guid ?? `no ${id}`;
@@ -110,31 +111,31 @@ test('another window makes way for the floor plan, and comes back after a failur
 });
 
 test.each([
-  ['Get3DBoundingBoxes', 'a dialog', 'A dialog'],
-  ['GetAttributesByType', 'a dialog', 'A dialog'],
-  ['GetDetailsOfElements', 'another project', '; reading it again failed: Barn.pln was opened'],
-])('the last plan stays when at %s the user opens %s', async (command, what, warning) => {
+  ['Measuring elements…', 'a dialog', 'A dialog (“Save”) was opened in Archicad'],
+  ['Reading attributes…', 'a dialog', 'A dialog (“Save”) was opened in Archicad'],
+  ['Listing elements…', 'another project', '; reading it again failed: Barn.pln was opened'],
+])('the last plan stays when at "%s" the user opens %s', async (moment, what, warning) => {
   const { path: file } = await prepare();
   const before = await readFile(file, 'utf8');
-  archicad.act('delay', { command, ms: 30, times: 1 });
-  const result = prepare(true);
-  const asked = commands().length;
-  await expect.poll(() => commands().slice(asked)).toContain(command);
-  if (what === 'a dialog') archicad.act('dialog', { title: 'Save' });
-  else archicad.house.path = join(home, 'Barn.pln');
-  expect(await result).toMatchObject({ status: 'ready', source: 'cache', readAt: expect.any(String) });
-  expect((await result).warning).toContain(`Showing the last plan read from Archicad`);
-  expect((await result).warning).toContain(warning);
+  const result = await prepare(true, (message) => {
+    if (message !== moment) return;
+    if (what === 'a dialog') archicad.act('dialog', { title: 'Save' });
+    else archicad.house.path = join(home, 'Barn.pln');
+  });
+  expect(result).toMatchObject({ status: 'ready', source: 'cache', readAt: expect.any(String) });
+  expect(result.warning).toContain('Showing the last plan read from Archicad');
+  expect(result.warning).toContain(warning);
   expect(await readFile(file, 'utf8')).toBe(before);
 });
 
 test('a cancelled reading ends and leaves nothing; the next begins anew', async () => {
-  archicad.act('delay', { command: 'GetTypesOfElements', ms: 30, times: 1 });
-  const cancelled = prepare();
-  await expect.poll(commands).toContain('GetTypesOfElements');
-  plans.cancelArchicadPlan(path);
-  const next = prepare();
-  expect(await cancelled).toMatchObject({ status: 'failed', message: 'Cancelled.' });
+  let next: ReturnType<typeof prepare> | undefined;
+  const cancelled = await prepare(false, (message) => {
+    if (message !== 'Listing elements…') return;
+    plans.cancelArchicadPlan(path);
+    next = prepare();
+  });
+  expect(cancelled).toMatchObject({ status: 'failed', message: 'Cancelled.' });
   expect(await plans.readCachedPlan(path)).toBeNull();
   expect(await next).toMatchObject({ source: 'converted' });
 });

@@ -8,7 +8,7 @@ import type {
 } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
 import { recordsOf } from '../bridge';
-import { guidOf, numberIfAny, numberOr, textIfAny, textOr } from '../values';
+import { guidOf, listOf, numberIfAny, numberOr, textIfAny, textOr } from '../values';
 import { colorOf } from './attributes';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -175,17 +175,18 @@ const strokeOf = (primitive: Fields) => ({
   det: numberIfAny(primitive.determination),
 });
 
-// Not rounded: the pieces of a symbol must go on meeting each other.
+// Points stay as they came: rounded, the pieces of a symbol would no longer meet, and a plan has so many of them
+// that copying takes longer than anything else.
 
-function exactPoint(value: unknown): PlanPoint | null {
-  if (!isRecord(value)) return null;
-  const x = numberOr(value.x, null);
-  const y = numberOr(value.y, null);
-  return x === null || y === null ? null : { x, y };
+const isPoint = (value: unknown): value is PlanPoint =>
+  isRecord(value) && Number.isFinite(value.x) && Number.isFinite(value.y);
+
+const exactPoint = (value: unknown): PlanPoint | null => (isPoint(value) ? value : null);
+
+function exactPoints(value: unknown): readonly PlanPoint[] {
+  const list = listOf(value);
+  return list.every(isPoint) ? list : list.filter(isPoint);
 }
-
-const exactPoints = (list: unknown): readonly PlanPoint[] =>
-  recordsOf(list).flatMap((point) => exactPoint(point) ?? []);
 
 function exactArcs(list: unknown): readonly OutlineArc[] | null {
   const arcs = recordsOf(list).map(({ begIndex, endIndex, arcAngle }) => ({

@@ -1,0 +1,106 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { ArchicadInstance, ArchicadInstances, ArchicadJournal, ArchicadJournals } from '../parts';
+import { answerAsArchicad, done, refused } from '../testing/answerAsArchicad';
+import { PlanFiles } from './PlanFiles';
+import { answerViewRequest } from './viewRequests';
+
+const LINE = { type: 'Line', c1: { x: 0, y: 0 }, c2: { x: 2, y: 0 } };
+const DRAWN = { elementId: { guid: 'L' }, elementType: 'Line', primitives: [LINE] };
+
+let home: string;
+let instance: ArchicadInstance | null;
+let revision: string;
+let hasPlugin: boolean;
+/** What Archicad draws next, and how often it was asked. */
+let view: { windowType: string; elements: object[] } | 'broken';
+let rebuilds: unknown[];
+
+beforeEach(async () => {
+  home = await mkdtemp(join(tmpdir(), 'views-'));
+  revision = 'session.1.aaaaaaaa';
+  hasPlugin = true;
+  view = { windowType: 'Section', elements: [DRAWN] };
+  rebuilds = [];
+  const port = await answerAsArchicad((command, parameters) => {
+    if (command !== 'GetDrawingPrimitivesOfDatabase') {
+      return done({ detailsOfElements: [{ type: 'Line', id: 'L-1', details: { endCoordinate: LINE.c2 } }] });
+    }
+    rebuilds.push((parameters as { rebuild: unknown }).rebuild);
+    return view === 'broken' ? refused(7, 'Out of memory') : done(view);
+  });
+  instance = { port } as ArchicadInstance;
+});
+afterEach(() => rm(home, { recursive: true }));
+
+function ask({ rebuild = false, force = false } = {}) {
+  const journal: Partial<ArchicadJournal> = {
+    revision: () => ({ revision, counter: 1, session: null, serial: null }),
+  };
+  const instances: Partial<ArchicadInstances> = {
+    archicadHolder: async () => instance,
+    archicadAddonOf: async () => ({ version: '', kind: 'dolva', ok: hasPlugin }),
+  };
+  const journals: Partial<ArchicadJournals> = { runningJournal: () => journal as ArchicadJournal };
+  const parts = { instances: instances as ArchicadInstances, journals: journals as ArchicadJournals };
+  return answerViewRequest(
+    { path: '/House.pln', databaseId: 'A1-../B', rebuild, force },
+    new PlanFiles(home),
+    parts,
+  );
+}
+
+test('a view is drawn once for each state of the project', async () => {
+  expect(await ask()).toMatchObject({ ok: true, cached: false, view: { elements: [{ guid: 'L' }] } });
+  expect(await ask()).toMatchObject({ ok: true, cached: true, view: { elements: [{ guid: 'L' }] } });
+  expect(await ask({ force: true })).toMatchObject({ cached: false });
+  revision = 'session.2.bbbbbbbb';
+  expect(await ask()).toMatchObject({ cached: false });
+  // The same at every start, whatever happened to the project in between.
+  revision = 'offline.0.00000000';
+  expect(await ask()).toMatchObject({ cached: false });
+  expect(await ask()).toMatchObject({ cached: false });
+});
+
+test('the last drawing serves where Archicad can give none', async () => {
+  view = 'broken';
+  expect(await ask()).toMatchObject({
+    ok: false,
+    code: 'failed',
+    message: 'Archicad could not draw this view: GetDrawingPrimitivesOfDatabase: Out of memory',
+  });
+  view = { windowType: 'Section', elements: [DRAWN] };
+  await ask();
+  view = 'broken';
+  expect(await ask({ rebuild: true })).toMatchObject({ ok: true, cached: true });
+  hasPlugin = false;
+  expect(await ask({ force: true })).toMatchObject({ ok: false, code: 'addon' });
+  instance = null;
+  expect(await ask({ force: true })).toMatchObject({ ok: true, cached: true });
+  await rm(join(home, 'Dolva'), { recursive: true });
+  expect(await ask()).toMatchObject({ ok: false, code: 'offline' });
+});
+
+test('an empty section is drawn anew, an empty worksheet is just empty', async () => {
+  view = { windowType: 'Section', elements: [] };
+  await ask();
+  expect(rebuilds).toEqual([false, true]);
+  view = { windowType: 'Worksheet', elements: [] };
+  await ask({ force: true });
+  expect(rebuilds).toEqual([false, true, false]);
+});
+
+test('what lies in a worksheet can be edited', async () => {
+  view = { windowType: 'Worksheet', elements: [{ primitives: [LINE] }, DRAWN] };
+  expect(await ask()).toMatchObject({
+    view: {
+      editable: true,
+      elements: [
+        { guid: 'prim-0', story: -1000 },
+        { guid: 'L', id: 'L-1', story: -1000, drawIndex: 1, line: { end: { x: 2 } }, box: { xMax: 2 } },
+      ],
+    },
+  });
+});
