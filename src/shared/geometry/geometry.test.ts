@@ -88,6 +88,11 @@ test('rings of one group flow together; between groups one edge stays, on the hi
   // A shared edge comes first.
   expect(edges(['a', 'b'])[0]).toEqual({ a: at(1, 0), b: at(1, 1), level: 4 });
 
+  // All three lie on one another: the first one's group decides.
+  const stacked = (...groups: readonly string[]) =>
+    mergedOutlineEdges(groups.map((group) => ({ ring: square(0, 0, 1), group }))).length;
+  expect([stacked('a', 'b', 'b'), stacked('a', 'b', 'a')]).toEqual([4, 0]);
+
   const nearby = square(1.00003, 0, 1);
   expect(
     mergedOutlineEdges([

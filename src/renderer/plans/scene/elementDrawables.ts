@@ -168,8 +168,9 @@ function solidDrawables(into: ElementDrawing, element: PlanElement, setting: Ele
       curtainWallDrawables(into, element.wall, element.wall.curtain);
     } else cutDrawables(into, element, rings, maps);
   } else if (planClass === 'overhead') {
-    coverDrawables(into, element, rings, 'overhead', maps);
-    const dash = SHEETS.has(element.type) ? undefined : OVERHEAD_DASH;
+    const isSheet = SHEETS.has(element.type);
+    if (isSheet) coverDrawables(into, element, rings, 'overhead', maps);
+    const dash = isSheet ? undefined : OVERHEAD_DASH;
     into.outlines('overhead', rings, { color: GREY, weight: 0.13, dash });
   } else seenDrawables(into, element, rings, contour, maps);
 }
