@@ -33,23 +33,26 @@ export function planCommandClient(port: number, signal?: AbortSignal): PlanComma
 
 /**
  * For what a plan can do without. A failure that would keep back all the rest as well is thrown: a plan with
- * nothing but holes must not take the place of the last good one.
+ * nothing but holes must not take the place of the last good one, nor may each of its parts wait for an Archicad
+ * that hangs. `mayTakeLong` is for what may be too much for one answer though Archicad works.
  */
 export async function tolerate(
   task: () => Promise<void>,
   onFailure: (message: string) => void = () => {},
+  { mayTakeLong = false } = {},
 ): Promise<void> {
   try {
     await task();
   } catch (error) {
-    if (!(error instanceof Error) || endsReading(error)) throw error;
+    if (!(error instanceof Error) || endsReading(error, mayTakeLong)) throw error;
     onFailure(error.message);
   }
 }
 
-function endsReading(error: Error): boolean {
+function endsReading(error: Error, mayTakeLong: boolean): boolean {
   if (error.name === 'AbortError') return true;
   if (!(error instanceof ArchicadBridgeError)) return false;
+  if (error.code === 'timeout') return !mayTakeLong;
   return error.code === 'unreachable' || archicadRefusalAdvice(error.message, '') !== null;
 }
 

@@ -57,6 +57,7 @@ export async function attachDrawingPrimitives(
       if (found) for (const record of records) record.primitives = found.get(record.guid);
     },
     (message) => warnings.push(`Archicad's own drawing of symbols is unavailable: ${message}`),
+    { mayTakeLong: true },
   );
 }
 
