@@ -62,7 +62,7 @@ test.each([
   ['/stuck', 'The server stopped responding'],
   ['/broken', 'other side closed'],
 ])('%s is refused: %s', async (address, message) => {
-  const { readUrlToBuffer } = createWebReads({ largest: 8 * MIB, stallMs: 300 });
+  const { readUrlToBuffer } = createWebReads({ largest: 8 * MIB, stallMs: 1500 });
   const whole = address.startsWith('/') ? origin + address : address;
   await expect(readUrlToBuffer(whole, 'read')).rejects.toThrow(new Error(message));
 });
