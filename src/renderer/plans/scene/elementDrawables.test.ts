@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { OpeningBlock, PlanElement, PlanFill } from '../../../shared/cad/plan';
+import type { OpeningBlock, PlanElement, PlanFill, WallBlock } from '../../../shared/cad/plan';
 import { signedArea } from '../../../shared/geometry/rings';
 import { archicadHouse } from '../testing/archicadHouse';
 import { at, box, rectangle } from '../testing/house';
@@ -180,6 +180,34 @@ test.each([
   const ends = [arc.start, arc.end].map((angle) => at(hinge.x + Math.cos(angle), hinge.y + Math.sin(angle)));
   expect(ends).toContainEqual(near(4 - hinge.x, hinge.y));
   expect(ends).toContainEqual(near(tip.x, tip.y));
+});
+
+test('an opening lies along its wall, whichever way that runs and however it bends', () => {
+  const face = (wall: Partial<WallBlock>, [x, y]: readonly [number, number]) => {
+    const block = {
+      a: at(0, 0),
+      b: at(4, 0),
+      z: 0,
+      width: 0.2,
+      left: 0.1,
+      right: 0.1,
+      flipped: false,
+      ...wall,
+    };
+    const owner = planElement('Wall', 'wall', { wall: block, cut: [rectangle(0, 0, 4, 0.2)] });
+    const window = planElement('Window', 'window', {
+      opening: { ...DOOR, kind: 'window' },
+      box: box([x - 0.5, y - 0.1, x + 0.5, y + 0.1], 1, 2),
+    });
+    const ring = sceneOf(planOf([owner, window])).hits.find(({ element }) => element === 'window')?.rings[0];
+    const [from = at(0, 0), to = from, , last = from] = ring ?? [];
+    return [at(to.x - from.x, to.y - from.y), Math.hypot(last.x - from.x, last.y - from.y)];
+  };
+  const [thickness, slope] = [expect.closeTo(0.2), Math.SQRT1_2];
+  expect(face({}, [2, 0])).toEqual([near(1, 0), thickness]);
+  expect(face({ a: at(4, 0), b: at(0, 0) }, [2, 0])).toEqual([near(-1, 0), thickness]);
+  const round = { arc: true, arcAngle: Math.PI } as const;
+  expect(face(round, [2 + 2 * slope, -2 * slope])).toEqual([near(slope, slope), thickness]);
 });
 
 test('an opening whose box is flat takes the depth of its wall; a lost one is a dot on its face', () => {

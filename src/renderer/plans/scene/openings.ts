@@ -1,4 +1,5 @@
 import type { PlanBox, PlanElement, PlanPoint, PlanRing, Rgb } from '../../../shared/cad/plan';
+import { type Arc, arcFromChord, segmentNormal } from '../../../shared/geometry/arcs';
 import {
   circlePolygon,
   longestEdgeDirection,
@@ -57,12 +58,15 @@ export function openingSymbol(
   maps: PlanStyleMaps,
 ): void {
   const { opening, box } = element;
-  const along = longestEdgeDirection(owner.cut ?? []);
-  if (!opening || !box || !owner.cut || !along) return;
-  const across = { x: -along.y, y: along.x };
+  if (!opening || !box || !owner.cut?.length) return;
   const centre = centreOf(box);
+  const curve = curveOf(owner.wall);
+  const along = curve ? directionOnCurve(curve, centre) : directionOf(owner);
+  if (!along) return;
+  const across = { x: -along.y, y: along.x };
   const width = opening.width > 0 ? opening.width : Math.max(box.xMax - box.xMin, box.yMax - box.yMin);
-  const [w, h] = [width / 2, depthOf(box, width, along, owner.cut) / 2];
+  const depth = curve && owner.wall ? owner.wall.width : depthOf(box, width, along, owner.cut);
+  const [w, h] = [width / 2, depth / 2];
   const place = (s: number, t: number): PlanPoint => ({
     x: centre.x + along.x * s + across.x * t,
     y: centre.y + along.y * s + across.y * t,
@@ -98,6 +102,20 @@ export function openingSymbol(
     }
   }
   into.hit([[place(-w, -h), place(w, -h), place(w, h), place(-w, h)]]);
+}
+
+function curveOf(wall: PlanElement['wall']): Arc | null {
+  return wall?.arc ? arcFromChord(wall.a, wall.b, wall.arcAngle ?? 0) : null;
+}
+
+function directionOnCurve({ c, sweep }: Arc, at: PlanPoint): PlanPoint {
+  const counterClockwise = segmentNormal(c, at);
+  return sweep > 0 ? counterClockwise : { x: -counterClockwise.x, y: -counterClockwise.y };
+}
+
+/** Which side a door opens to is told as seen along its wall, so an edge of the outline alone won't do. */
+function directionOf({ wall, cut = [] }: PlanElement): PlanPoint | null {
+  return longestEdgeDirection(wall ? [[wall.a, wall.b]] : cut);
 }
 
 /** How thick the wall is where the opening lies: its box says so, unless the wall runs askew to it. */

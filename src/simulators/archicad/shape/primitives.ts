@@ -91,7 +91,8 @@ export function hatch(
         fillbkgPen: background,
         ...(rgb !== undefined && { fillRgb: rgb }),
         doFrame,
-        transparency: 0,
+        // In spite of its name, 100 is opaque.
+        transparency: 100,
       },
     },
     {
