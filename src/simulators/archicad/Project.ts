@@ -18,6 +18,8 @@ export interface Element {
   readonly group?: string;
   readonly locked?: boolean;
   readonly reservedBy?: string;
+  /** The design option that it belongs to; the main model without one. */
+  readonly option?: string;
   /** Properties, classifications and whatever else commands keep with it, by the name of the subject. */
   readonly kept?: Readonly<Record<string, Fields>>;
 }
@@ -211,3 +213,20 @@ export const storyOf = ({ index, name, level, height }: Omit<Story, 'dispOnSecti
 
 export const levelOf = (project: Project, floorIndex: number): number =>
   numberOf(project.stories.find(({ index }) => index === floorIndex)?.level);
+
+/** What one subject's commands keep with a project, beside its elements. */
+export function keptWithProject<Value>(first: (project: Project) => Value) {
+  const kept = new WeakMap<Project, Value>();
+  return {
+    of: (project: Project): Value => {
+      const known = kept.get(project);
+      if (known !== undefined) return known;
+      const value = first(project);
+      kept.set(project, value);
+      return value;
+    },
+    set: (project: Project, value: Value): void => {
+      kept.set(project, value);
+    },
+  };
+}

@@ -1,6 +1,6 @@
 import { plus, turned } from '../geometry/points';
 import { house } from '../house/house';
-import type { Furnishing, HousePart, WallBuild, Zone } from '../house/records';
+import type { Furnishing, House, HousePart, WallBuild, Zone } from '../house/records';
 import { views, wallDetail } from '../house/views';
 import { attributeGuid, layerIndex, PENS, type PenName } from './attributes';
 import { FLOOR_PLAN, Project, storyOf } from './Project';
@@ -457,9 +457,10 @@ const viewTypes = {
   layout: 'Layout',
 } as const;
 
-export function seedProject(path: string | null, name = house.name): Project {
-  const project = new Project(path, name, house.stories.map(storyOf));
-  for (const part of house.parts) place(project, part, FLOOR_PLAN.guid);
+/** A project with the house in it, or with another building. */
+export function seedProject(path: string | null, name?: string, building: House = house): Project {
+  const project = new Project(path, name ?? building.name, building.stories.map(storyOf));
+  for (const part of building.parts) place(project, part, FLOOR_PLAN.guid);
   project.databases = views.map(({ kind, id, name: title }) => ({
     guid: partGuid(kind, `view ${id}`),
     type: viewTypes[kind],

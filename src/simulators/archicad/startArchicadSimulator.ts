@@ -3,6 +3,7 @@ import { basename, resolve } from 'node:path';
 import { isRecord } from '../../shared/isRecord';
 import type { ProgramReply, ProgramRequest, SimulatedProgram } from '../frame/program';
 import { type RunningProgram, startProgram } from '../frame/startProgram';
+import { largeBuilding } from '../house/largeBuilding';
 import { Archicad, NOT_REGISTERED, Refusal, USER_INPUT } from './Archicad';
 import { addOnCommands, officialCommands } from './commands/all';
 import type { Project } from './Project';
@@ -18,6 +19,8 @@ export interface ArchicadOptions {
   readonly port?: number;
   /** The project's file, which is made when it is missing; untitled without one. */
   readonly project?: string;
+  /** Opens a large regular building of about that many elements instead of the house. */
+  readonly elements?: number;
   readonly version?: number;
   readonly addOnVersion?: string;
 }
@@ -32,8 +35,9 @@ export async function startArchicadSimulator(options: ArchicadOptions = {}): Pro
   const { port, project: path } = options;
   const file = path === undefined ? null : resolve(path);
   const name = file ? basename(file).replace(/\.[^.]+$/, '') : undefined;
+  const building = options.elements === undefined ? undefined : largeBuilding(options.elements);
   let running: RunningProgram | null = null;
-  const archicad = new Archicad(seedProject(file, name), () => {
+  const archicad = new Archicad(seedProject(file, name, building), () => {
     // After the answer to the command that ends it.
     setTimeout(() => void running?.stop(), 50);
   });

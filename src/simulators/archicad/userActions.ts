@@ -1,11 +1,12 @@
 import type { Action } from '../frame/program';
 import { type Archicad, REFUSED, Refusal } from './Archicad';
 import { closeProject, openProject, save } from './commands/project';
+import { setStories } from './commands/projectSettings';
 import { apply } from './commands/transforms';
 import { changeWindow, select } from './commands/window';
-import { type Changes, type Element, storyOf } from './Project';
+import type { Changes, Element } from './Project';
 import { moved } from './transform';
-import { type Fields, newGuid, numberOf, recordOf, recordsOf, textOf } from './values';
+import { type Fields, newGuid, numberOf, recordOf, textOf } from './values';
 
 /** Elements by their GUIDs or by the numbers that people know them by. */
 function named({ project }: Archicad, ids: unknown): readonly Element[] {
@@ -78,15 +79,9 @@ export function userActions(archicad: Archicad): Readonly<Record<string, Action>
     undo: () => told(archicad, archicad.project.undo()),
     save: () => save(archicad),
     stories: ({ stories }) => {
-      archicad.project.stories = recordsOf(stories).map((story, index) =>
-        storyOf({
-          index: numberOf(story.index, index),
-          name: textOf(story.name),
-          level: numberOf(story.level),
-          height: numberOf(story.height, 3),
-        }),
-      );
+      const changes = change(() => setStories(archicad.project, stories));
       archicad.tellOfEvent('ChangeProjectDB', 'StoriesEdited');
+      return changes;
     },
     window: ({ type, story }) =>
       changeWindow(archicad, { windowType: type ?? 'FloorPlan', storyIndex: story }),

@@ -1,14 +1,19 @@
 import { recordOf, textOf } from '../values';
-import { attributeReads, officialAttributeReads } from './attributes';
+import { attributeEdits, attributeReads, officialAttributeReads } from './attributes';
+import { classificationCommands, officialClassificationReads } from './classifications';
 import type { Commands } from './command';
 import { creation } from './creation';
+import { designOptionCommands } from './designOptions';
 import { drawingReads } from './drawings';
 import { elementReads, officialElementReads } from './elements';
 import { favorites } from './favorites';
 import { geometryEdits } from './geometry';
+import { libraryCommands } from './library';
 import { modelCommands } from './model';
 import { navigator, officialNavigator } from './navigator';
 import { officialProjectCommands, projectCommands } from './project';
+import { projectSettings } from './projectSettings';
+import { officialPropertyReads, propertyCommands } from './properties';
 import { relations } from './relations';
 import { settings } from './settings';
 import { tracking } from './tracking';
@@ -43,6 +48,12 @@ export const addOnCommands = joined(
   viewCommands,
   navigator,
   modelCommands,
+  libraryCommands,
+  attributeEdits,
+  propertyCommands,
+  classificationCommands,
+  designOptionCommands,
+  projectSettings,
 );
 
 /** Those of Archicad itself. */
@@ -51,6 +62,8 @@ export const officialCommands = joined(
   officialElementReads,
   officialAttributeReads,
   officialNavigator,
+  officialPropertyReads,
+  officialClassificationReads,
   {
     IsAddOnCommandAvailable: (_archicad, { addOnCommandId }) => ({
       available: addOnCommands.has(textOf(recordOf(addOnCommandId).commandName)),

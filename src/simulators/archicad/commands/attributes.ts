@@ -1,8 +1,8 @@
 import { REFUSED, Refusal } from '../Archicad';
 import type { Attribute } from '../attributes';
 import type { Project } from '../Project';
-import { type Fields, guidOf, recordOf, textOf } from '../values';
-import { type Command, type Commands, each } from './command';
+import { type Fields, guidOf, newGuid, recordOf, textOf } from '../values';
+import { type Command, type Commands, carryOut, each } from './command';
 
 function listed(project: Project, attributeType: unknown): readonly Attribute[] {
   const list = project.attributes.get(textOf(attributeType));
@@ -45,6 +45,47 @@ export const attributeReads: Commands = {
   GetZoneCategories: reader('ZoneCategory', 'zoneCategories', 'zoneCategory'),
   GetPenTables: reader('PenTable', 'penTables', 'penTable'),
   GetLayerCombinations: reader('LayerCombination', 'layerCombinations', 'layerCombination'),
+};
+
+/** Makes attributes of a type, or changes those that have its name or number. */
+const creator =
+  (type: string, list: string): Command =>
+  ({ project }, parameters) => ({
+    attributeIds: each(parameters[list], ({ attributeId: _unused, index, name, ...fields }) => {
+      const all = listed(project, type);
+      const old = all.find((attribute) => attribute.index === index || attribute.name === name);
+      if (old && parameters.overwriteExisting !== true) {
+        throw new Refusal(REFUSED, `There is a ${type} “${textOf(name)}” already`);
+      }
+      if (!old && index !== undefined) throw new Refusal(REFUSED, `There is no ${type} ${String(index)}`);
+      const made = {
+        guid: old?.guid ?? newGuid(),
+        index: old?.index ?? Math.max(0, ...all.map((attribute) => attribute.index)) + 1,
+        name: textOf(name, old?.name),
+        fields: { ...all[0]?.fields, ...old?.fields, ...fields },
+      };
+      store(project, type, old ? all.map((other) => (other === old ? made : other)) : [...all, made]);
+      return { attributeId: { guid: made.guid } };
+    }),
+  });
+
+function store(project: Project, type: string, attributes: readonly Attribute[]): void {
+  project.attributes = new Map([...project.attributes, [type, attributes]]);
+}
+
+export const attributeEdits: Commands = {
+  CreateZoneCategories: creator('ZoneCategory', 'zoneCategoryDataArray'),
+  CreateBuildingMaterials: creator('BuildingMaterial', 'buildingMaterialDataArray'),
+  CreateSurfaces: creator('Surface', 'surfaceDataArray'),
+  DeleteAttributes: ({ project }, { attributesToDelete }) =>
+    carryOut(attributesToDelete, ({ attributeType, attributeId }) => {
+      const type = textOf(attributeType);
+      const guid = guidOf(attributeId);
+      const kept = listed(project, type).filter((attribute) => attribute.guid !== guid);
+      if (kept.length === listed(project, type).length)
+        throw new Refusal(REFUSED, `There is no such ${type}`);
+      store(project, type, kept);
+    }),
 };
 
 const official = (type: string): Command =>

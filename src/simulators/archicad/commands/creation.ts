@@ -117,9 +117,7 @@ function shaped(
     return { ...item, coordinates: undefined, referenceLine: item.coordinates };
   }
   if (type === 'GridElement') {
-    const name = recordsOf(item.parameters).find((parameter) =>
-      textOf(parameter.name).includes('Marker'),
-    )?.value;
+    const name = recordsOf(item.parameters).find((parameter) => parameter.name === 'AC_MarkerText_1')?.value;
     return { ...item, marker: textOf(name, '?') };
   }
   if (type === 'Worksheet') {

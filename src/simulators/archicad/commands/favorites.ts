@@ -1,6 +1,6 @@
 import { REFUSED, Refusal } from '../Archicad';
 import { settled } from '../details';
-import type { Project } from '../Project';
+import { keptWithProject, type Project } from '../Project';
 import { settingsOf } from '../seed';
 import { type Fields, textOf } from '../values';
 import { type Commands, carryOut, changeable, elementOf, requiredText } from './command';
@@ -9,19 +9,14 @@ interface Favorite {
   readonly type: string;
   readonly layerIndex: number;
   readonly details: Fields;
-  readonly kept: Readonly<Record<string, Fields>>;
+  /** Properties, classifications and the like. */
+  readonly values: Readonly<Record<string, Fields>>;
 }
 
-const subjects = new WeakMap<Project, Map<string, Favorite>>();
-
-function favoritesOf(project: Project): Map<string, Favorite> {
-  const favorites = subjects.get(project) ?? new Map();
-  subjects.set(project, favorites);
-  return favorites;
-}
+const kept = keptWithProject(() => new Map<string, Favorite>());
 
 function favoriteOf(project: Project, name: unknown): Favorite {
-  const favorite = favoritesOf(project).get(textOf(name));
+  const favorite = kept.of(project).get(textOf(name));
   if (!favorite) throw new Refusal(REFUSED, `There is no favorite “${textOf(name)}”`);
   return favorite;
 }
@@ -39,15 +34,15 @@ const names = (list: unknown): readonly string[] =>
 export const favorites: Commands = {
   CreateFavoritesFromElements: (archicad, { favoritesFromElements }) =>
     carryOut(favoritesFromElements, (entry) => {
-      const { type, layerIndex, details, kept = {} } = elementOf(archicad, entry);
+      const { type, layerIndex, details, kept: values = {} } = elementOf(archicad, entry);
       const name = requiredText(entry.favorite, 'favorite');
-      const known = favoritesOf(archicad.project);
+      const known = kept.of(archicad.project);
       if (known.has(name)) throw new Refusal(REFUSED, `There is a favorite “${name}” already`);
-      known.set(name, { type, layerIndex, details: settingsOf(details), kept });
+      known.set(name, { type, layerIndex, details: settingsOf(details), values });
     }),
   DeleteFavorites: ({ project }, { favorites: list }) => ({
     executionResults: names(list).map((name) =>
-      favoritesOf(project).delete(name)
+      kept.of(project).delete(name)
         ? { success: true }
         : { success: false, error: { code: REFUSED, message: `There is no favorite “${name}”` } },
     ),
@@ -67,15 +62,15 @@ export const favorites: Commands = {
           details,
           layerIndex: keeps.has('layerIndex') ? element.layerIndex : favorite.layerIndex,
         }),
-        kept: { ...element.kept, ...favorite.kept },
+        kept: { ...element.kept, ...favorite.values },
       });
     });
   },
   GetFavoriteFolders: ({ project }) => ({
-    rootFolder: { name: 'Favorites', favorites: [], subFolders: foldersOf(favoritesOf(project)) },
+    rootFolder: { name: 'Favorites', favorites: [], subFolders: foldersOf(kept.of(project)) },
   }),
   GetFavoritesByType: ({ project }, { elementType }) => ({
-    favorites: [...favoritesOf(project)].filter(([, { type }]) => type === elementType).map(([name]) => name),
+    favorites: [...kept.of(project)].filter(([, { type }]) => type === elementType).map(([name]) => name),
   }),
 };
 

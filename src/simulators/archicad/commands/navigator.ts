@@ -1,5 +1,5 @@
 import { type Archicad, REFUSED, Refusal } from '../Archicad';
-import type { Database, Project } from '../Project';
+import { type Database, keptWithProject, type Project } from '../Project';
 import { type Fields, guidFor, guidOf, newGuid, textOf } from '../values';
 import { type Commands, carryOut, each } from './command';
 
@@ -57,30 +57,24 @@ const databaseItems = ({ databases }: Project, type: string): readonly Fields[] 
       }),
     );
 
-const saved = new WeakMap<Project, readonly SavedView[]>();
-
-function savedViews(project: Project): readonly SavedView[] {
-  const known = saved.get(project);
-  if (known) return known;
-  return [
-    ...project.stories.map(({ index, name }) => ({
-      guid: guidFor(`view of story ${index}`),
-      name,
-      uiId: `${index}.`,
-      type: 'StoryItem',
-      source: storyItem(index),
+const views = keptWithProject((project): readonly SavedView[] => [
+  ...project.stories.map(({ index, name }) => ({
+    guid: guidFor(`view of story ${index}`),
+    name,
+    uiId: `${index}.`,
+    type: 'StoryItem',
+    source: storyItem(index),
+  })),
+  ...project.databases
+    .filter(({ type }) => type === 'Section' || type === 'Elevation')
+    .map((database) => ({
+      guid: guidFor(`view of ${database.guid}`),
+      name: database.name,
+      uiId: database.referenceId,
+      type: itemTypes[database.type] ?? 'UndefinedItem',
+      source: itemOf(database),
     })),
-    ...project.databases
-      .filter(({ type }) => type === 'Section' || type === 'Elevation')
-      .map((database) => ({
-        guid: guidFor(`view of ${database.guid}`),
-        name: database.name,
-        uiId: database.referenceId,
-        type: itemTypes[database.type] ?? 'UndefinedItem',
-        source: itemOf(database),
-      })),
-  ];
-}
+]);
 
 const maps: Readonly<Record<string, (project: Project) => Fields>> = {
   ProjectMap: (project) =>
@@ -99,9 +93,11 @@ const maps: Readonly<Record<string, (project: Project) => Fields>> = {
         folder('drawings'),
         'FolderItem',
         'Drawings',
-        savedViews(project).map(({ guid, type, name, uiId, source }) =>
-          item(guid, type, name, [], { prefix: uiId, uiId, sourceNavigatorItemId: { guid: source } }),
-        ),
+        views
+          .of(project)
+          .map(({ guid, type, name, uiId, source }) =>
+            item(guid, type, name, [], { prefix: uiId, uiId, sourceNavigatorItemId: { guid: source } }),
+          ),
       ),
     ]),
   LayoutBook: (project) =>
@@ -127,11 +123,13 @@ function rename(project: Project, guid: string, name: unknown, id: unknown): voi
     project.stories = project.stories.map((story) =>
       isStory(story) ? { ...story, name: textOf(name, story.name) } : story,
     );
-  } else if (savedViews(project).some((view) => view.guid === guid)) {
-    const views = savedViews(project).map((view) =>
-      view.guid === guid ? { ...view, name: textOf(name, view.name), uiId: textOf(id, view.uiId) } : view,
-    );
-    saved.set(project, views);
+  } else if (views.of(project).some((view) => view.guid === guid)) {
+    const renamed = views
+      .of(project)
+      .map((view) =>
+        view.guid === guid ? { ...view, name: textOf(name, view.name), uiId: textOf(id, view.uiId) } : view,
+      );
+    views.set(project, renamed);
   } else {
     throw new Refusal(REFUSED, 'There is no such Navigator item');
   }
@@ -144,13 +142,11 @@ function remove({ project }: Archicad, guid: string): void {
     project.databases = project.databases.filter((other) => other !== database);
     return;
   }
-  const views = savedViews(project);
-  if (!views.some((view) => view.guid === guid))
+  const kept = views.of(project).filter((view) => view.guid !== guid);
+  if (kept.length === views.of(project).length) {
     throw new Refusal(REFUSED, 'The Navigator item can’t be deleted');
-  saved.set(
-    project,
-    views.filter((view) => view.guid !== guid),
-  );
+  }
+  views.set(project, kept);
 }
 
 function cloned(project: Project, source: string): SavedView {
@@ -175,7 +171,7 @@ export const navigator: Commands = {
   GetDatabaseIdFromNavigatorItemId: ({ project }, { navigatorItemIds }) => ({
     databases: each(navigatorItemIds, ({ navigatorItemId }) => {
       const asked = guidOf(navigatorItemId);
-      const source = savedViews(project).find(({ guid }) => guid === asked)?.source ?? asked;
+      const source = views.of(project).find(({ guid }) => guid === asked)?.source ?? asked;
       const database = project.databases.find((listed) => itemOf(listed) === source);
       if (!database) throw new Refusal(REFUSED, 'The Navigator item has no database of its own');
       return { databaseId: { guid: database.guid } };
@@ -190,7 +186,7 @@ export const navigator: Commands = {
   CloneProjectMapItemToViewMap: ({ project }, { viewsData }) => ({
     navigatorItems: each(viewsData, ({ navigatorItemId }) => {
       const view = cloned(project, guidOf(navigatorItemId) ?? '');
-      saved.set(project, [...savedViews(project), view]);
+      views.set(project, [...views.of(project), view]);
       return { navigatorItemId: { guid: view.guid } };
     }),
   }),

@@ -1,19 +1,13 @@
 import { REFUSED, Refusal } from '../Archicad';
-import { FLOOR_PLAN, type Project } from '../Project';
+import { FLOOR_PLAN, keptWithProject, type Project } from '../Project';
 import { guidOf, newGuid, numberOf, recordsOf, reference, textOf } from '../values';
 import type { Commands } from './command';
 
 /** The stamps of all elements at a moment, by the state's GUID. */
-const captured = new WeakMap<Project, Map<string, ReadonlyMap<string, number>>>();
-
-function statesOf(project: Project): Map<string, ReadonlyMap<string, number>> {
-  const states = captured.get(project) ?? new Map();
-  captured.set(project, states);
-  return states;
-}
+const states = keptWithProject(() => new Map<string, ReadonlyMap<string, number>>());
 
 function stateOf(project: Project, id: unknown): ReadonlyMap<string, number> {
-  const state = statesOf(project).get(guidOf(id) ?? '');
+  const state = states.of(project).get(guidOf(id) ?? '');
   if (!state) throw new Refusal(REFUSED, 'The element state does not exist');
   return state;
 }
@@ -35,7 +29,7 @@ export const tracking: Commands = {
   },
   CaptureElementState: ({ project }) => {
     const guid = newGuid();
-    statesOf(project).set(guid, stampsOf(project));
+    states.of(project).set(guid, stampsOf(project));
     return { stateId: { guid } };
   },
   GetElementChangesSince: ({ project }, { stateId, toStateId }) => {
@@ -52,7 +46,7 @@ export const tracking: Commands = {
   },
   ReleaseElementState: ({ project }, { stateId }) => {
     stateOf(project, stateId);
-    statesOf(project).delete(guidOf(stateId) ?? '');
+    states.of(project).delete(guidOf(stateId) ?? '');
     return { success: true };
   },
   GetModificationStampsOfElements: ({ project }, { elements, maxCount }) => ({

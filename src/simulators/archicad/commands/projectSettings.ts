@@ -1,0 +1,166 @@
+import { REFUSED, Refusal } from '../Archicad';
+import { FLOOR_PLAN, keptWithProject, type Project, type Story, storyOf } from '../Project';
+import { type Fields, guidFor, guidOf, numberOf, recordOf, recordsOf, textOf } from '../values';
+import { type Command, type Commands, done } from './command';
+
+const notes = keptWithProject(
+  ({ name }): Fields => ({
+    projectName: name,
+    client: 'Family Berg',
+    company: '',
+    street: 'Am Hang 7',
+    city: 'Lindau',
+    postalCode: '88131',
+    country: 'Germany',
+    architect: 'Office',
+    draftsmen: '',
+    projectStatus: 'Design',
+    dateOfIssue: '',
+    keywords: 'House, Garden',
+    notes: '',
+  }),
+);
+
+const preferences = keptWithProject(
+  (): Fields => ({
+    workingUnits: {
+      length: { unit: 'Meter', decimals: 2 },
+      area: { unit: 'SquareMeter', decimals: 2 },
+      volume: { unit: 'CubicMeter', decimals: 2 },
+      angle: { unit: 'DecimalDegree', decimals: 2 },
+    },
+    dimensions: { length: { unit: 'Meter', decimals: 2 } },
+    calculationUnits: { length: { unit: 'Meter', decimals: 2 } },
+    zones: { countWallArea: false },
+  }),
+);
+
+/** Replaces what is named and keeps the rest, however deep. */
+function merged(old: Fields, changes: Fields): Fields {
+  const changed = Object.entries(changes).map(([name, value]) => {
+    if (!(name in old)) throw new Refusal(REFUSED, `There is no “${name}”`);
+    const isNested = typeof value === 'object' && value !== null && !Array.isArray(value);
+    return [name, isNested ? merged(recordOf(old[name]), recordOf(value)) : value];
+  });
+  return { ...old, ...Object.fromEntries(changed) };
+}
+
+/** A story that is left out goes, with everything on it. */
+export function setStories(project: Project, list: unknown): void {
+  const given = recordsOf(list).toSorted((one, other) => numberOf(one.level) - numberOf(other.level));
+  if (given.length === 0) throw new Refusal(REFUSED, 'A project needs a story');
+  const stories = given.map((story, order): Story => {
+    const index = numberOf(story.index, order);
+    const old = project.stories.find((listed) => listed.index === index);
+    const level = numberOf(story.level, old?.level);
+    const above = given[order + 1];
+    const height = above ? numberOf(above.level) - level : numberOf(story.height, old?.height ?? 3);
+    const name = textOf(story.name, old?.name ?? `Story ${index}`);
+    const dispOnSections = (story.dispOnSections ?? old?.dispOnSections) !== false;
+    return { ...storyOf({ index, name, level, height }), dispOnSections };
+  });
+  const kept = new Set(stories.map(({ index }) => index));
+  for (const { guid, floorIndex } of project.elementsIn(FLOOR_PLAN.guid)) {
+    if (!kept.has(floorIndex)) project.remove(guid);
+  }
+  project.stories = stories;
+  if (!kept.has(project.activeStory)) project.activeStory = stories[0]?.index ?? 0;
+}
+
+/** A list of names from which the window shows one. */
+function choices(
+  names: readonly string[],
+  list: string,
+  id: string,
+): { readonly all: Command; readonly guidOfName: (name: string) => string } {
+  const guidOfName = (name: string) => guidFor(`${list} ${name}`);
+  return {
+    guidOfName,
+    all: () => ({ [list]: names.map((name) => ({ name, [id]: { guid: guidOfName(name) } })) }),
+  };
+}
+
+const viewOptions = ['Planning', 'Design', 'Details'];
+const overrides = ['No Overrides', 'Fire Protection', 'Renovation'];
+const filters = ['New Construction', 'Existing', 'Demolition'];
+const modelViewOptions = choices(viewOptions, 'modelViewOptions', 'modelViewOptionId');
+const graphicOverrides = choices(overrides, 'graphicOverrideCombinations', 'graphicOverrideCombinationId');
+const renovationFilters = choices(filters, 'renovationFilters', 'renovationFilterId');
+
+const current = (project: Project, subject: string, names: readonly string[]): string =>
+  textOf(project.kept.get(subject), names[0] ?? '');
+
+const chooser =
+  (subject: string, names: readonly string[], read: (parameters: Fields) => string | undefined): Command =>
+  ({ project }, parameters) => {
+    const name = read(parameters);
+    if (name === undefined || !names.includes(name))
+      throw new Refusal(REFUSED, `There is no such ${subject}`);
+    project.kept.set(subject, name);
+    return done;
+  };
+
+/** Settings of the project as a whole. */
+export const projectSettings: Commands = {
+  SetStories: (archicad, { stories }) => {
+    setStories(archicad.project, stories);
+    archicad.tellOfEvent('ChangeProjectDB', 'StoriesEdited');
+    return done;
+  },
+  GetProjectNotes: ({ project }) => notes.of(project),
+  SetProjectNotes: ({ project }, changes) => {
+    notes.set(project, merged(notes.of(project), changes));
+    return done;
+  },
+  GetProjectPreferences: ({ project }, { preferenceTypes }) => {
+    const asked = Array.isArray(preferenceTypes)
+      ? preferenceTypes.map((type) => textOf(type).toLowerCase())
+      : null;
+    const all = Object.entries(preferences.of(project));
+    return Object.fromEntries(all.filter(([name]) => !asked || asked.includes(name.toLowerCase())));
+  },
+  SetProjectPreferences: ({ project }, changes) => {
+    preferences.set(project, merged(preferences.of(project), changes));
+    return done;
+  },
+  GetProjectInfoFields: ({ project }) => ({
+    fields: Object.entries(notes.of(project)).map(([id, value]) => ({
+      projectInfoId: id,
+      projectInfoName: id,
+      projectInfoValue: value,
+    })),
+  }),
+  GetHotlinks: () => ({ hotlinks: [] }),
+
+  GetModelViewOptions: modelViewOptions.all,
+  GetCurrentModelViewOption: ({ project }) => ({
+    name: current(project, 'model view option', viewOptions),
+    matchesCombination: true,
+  }),
+  SetCurrentModelViewOption: chooser('model view option', viewOptions, ({ name }) => textOf(name)),
+  GetGraphicOverrideCombinations: graphicOverrides.all,
+  GetActiveGraphicalOverrideCombination: ({ project }) => ({
+    name: current(project, 'graphic override', overrides),
+  }),
+  SetActiveGraphicalOverrideCombination: chooser('graphic override', overrides, ({ name }) => textOf(name)),
+  GetRenovationFilters: renovationFilters.all,
+  GetActiveRenovationFilter: ({ project }) => ({
+    renovationFilterId: {
+      guid: renovationFilters.guidOfName(current(project, 'renovation filter', filters)),
+    },
+  }),
+  SetActiveRenovationFilter: chooser('renovation filter', filters, ({ renovationFilterId }) =>
+    filters.find((name) => renovationFilters.guidOfName(name) === guidOf(renovationFilterId)),
+  ),
+
+  TeamworkSend: teamwork('SendChanges'),
+  TeamworkReceive: teamwork('ReceiveChanges'),
+};
+
+function teamwork(event: string): Command {
+  return (archicad) => {
+    if (!archicad.project.isTeamwork) throw new Refusal(REFUSED, 'This is no Teamwork project');
+    archicad.tellOfEvent(event);
+    return done;
+  };
+}
