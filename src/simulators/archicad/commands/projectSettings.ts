@@ -55,7 +55,7 @@ export function setStories(project: Project, list: unknown): void {
     const level = numberOf(story.level, old?.level);
     const above = given[order + 1];
     const height = above ? numberOf(above.level) - level : numberOf(story.height, old?.height ?? 3);
-    const name = textOf(story.name, old?.name ?? `Story ${index}`);
+    const name = textOf(story.name);
     const dispOnSections = (story.dispOnSections ?? old?.dispOnSections) !== false;
     return { ...storyOf({ index, name, level, height }), dispOnSections };
   });
