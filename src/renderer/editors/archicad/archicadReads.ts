@@ -1,0 +1,177 @@
+import { useEffect, useState } from 'react';
+import { isRecord } from '../../../shared/isRecord';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** More than these are never asked for at once. */
+const MOST_ELEMENTS = 200;
+
+/** Null when Archicad did not answer, for whatever reason. */
+export async function readArchicad(
+  path: string,
+  command: string,
+  parameters: Fields = {},
+  official = false,
+): Promise<Fields | null> {
+  try {
+    const answer = await dolva.archicad.call({ path, command, parameters, official });
+    return answer.ok && isRecord(answer.result) ? answer.result : null;
+  } catch {
+    return null;
+  }
+}
+
+export const elementRefs = (guids: readonly string[]) => guids.map((guid) => ({ elementId: { guid } }));
+
+export function recordsOf(answer: Fields | null, key: string): readonly (Fields | undefined)[] {
+  const list = answer?.[key];
+  return Array.isArray(list) ? list.map((entry: unknown) => (isRecord(entry) ? entry : undefined)) : [];
+}
+
+async function readElements<Value>(
+  path: string,
+  ids: readonly string[],
+  { command, list, pick }: ElementRead<Value>,
+): Promise<ReadonlyMap<string, Value> | null> {
+  if (ids.length === 0) return new Map();
+  const answer = await readArchicad(path, command, { elements: elementRefs(ids) });
+  if (!answer) return null;
+  const entries = recordsOf(answer, list);
+  return new Map(
+    ids.flatMap((id, at) => {
+      const entry = entries[at];
+      const value = entry && pick(entry);
+      return value === undefined ? [] : [[id, value]];
+    }),
+  );
+}
+
+/** A command that answers an entry an element, in their order. */
+export interface ElementRead<Value> {
+  readonly command: string;
+  readonly list: string;
+  /** Undefined for an entry that tells nothing. */
+  readonly pick: (entry: Fields) => Value | undefined;
+}
+
+/**
+ * Something that Archicad knows of each element, read again with `refreshKey`. While it does not answer, the last
+ * answer stays. `read` must be the same record each time.
+ */
+export function useElementRead<Value>(
+  path: string,
+  ids: readonly string[],
+  refreshKey: unknown,
+  read: ElementRead<Value>,
+): ReadonlyMap<string, Value> {
+  const [values, setValues] = useState<ReadonlyMap<string, Value>>(new Map());
+  const key = ids.slice(0, MOST_ELEMENTS).join();
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it asks again when the elements have changed.
+  useEffect(() => {
+    let isCurrent = true;
+    void readElements(path, key === '' ? [] : key.split(','), read).then((found) => {
+      if (isCurrent && found) setValues(found);
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [path, key, refreshKey, read]);
+  return ids.length === 0 && values.size > 0 ? new Map() : values;
+}
+
+const DETAILS: ElementRead<Fields> = {
+  command: 'GetDetailsOfElements',
+  list: 'detailsOfElements',
+  pick: ({ error, details }) => (error ? undefined : isRecord(details) ? details : {}),
+};
+
+const DIMENSIONS: ElementRead<Fields> = {
+  command: 'GetDimensionData',
+  list: 'dimensionsData',
+  pick: ({ error, settings, dimensionLinePosition, direction }) =>
+    error
+      ? undefined
+      : { ...(isRecord(settings) && settings), referencePoint: dimensionLinePosition, direction },
+};
+
+/** Dimensions keep their settings elsewhere, and are named in `dimensionIds` as well. */
+export function useElementDetails(
+  path: string,
+  ids: readonly string[],
+  refreshKey: unknown,
+  dimensionIds: readonly string[] = [],
+): ReadonlyMap<string, Fields> {
+  const others = ids.filter((id) => !dimensionIds.includes(id));
+  const details = useElementRead(path, others, refreshKey, DETAILS);
+  const dimensions = useElementRead(path, dimensionIds, refreshKey, DIMENSIONS);
+  return dimensions.size === 0 ? details : new Map([...details, ...dimensions]);
+}
+
+export async function readDimensionData(
+  path: string,
+  ids: readonly string[],
+): Promise<ReadonlyMap<string, Fields>> {
+  return (await readElements(path, ids, DIMENSIONS)) ?? new Map();
+}
+
+export type ElementMarker = 'none' | { readonly name: string };
+
+const MARKERS: ElementRead<ElementMarker> = {
+  command: 'GetMarkerParametersOfElements',
+  list: 'markerParametersOfElements',
+  pick: ({ error, libPart }) => {
+    if (error) {
+      const hasNone = isRecord(error) && String(error.message).includes('has no marker');
+      return hasNone ? 'none' : undefined;
+    }
+    const name = isRecord(libPart) ? libPart.name : undefined;
+    return typeof name === 'string' && name !== '' ? { name } : undefined;
+  },
+};
+
+export function useMarkerParameters(path: string, ids: readonly string[], refreshKey: unknown) {
+  return useElementRead(path, ids, refreshKey, MARKERS);
+}
+
+export function markerSummary(markers: ReadonlyMap<string, ElementMarker>, ids: readonly string[]): string {
+  const names = new Set<string>();
+  for (const id of ids) {
+    const marker = markers.get(id);
+    if (!marker) return '—';
+    names.add(marker === 'none' ? 'No Marker' : marker.name);
+  }
+  const [name = '—'] = names;
+  return names.size > 1 ? '<varies>' : name;
+}
+
+/** `value` is what Archicad is told: a GUID in upper case, or a name. */
+export interface AttributeChoice {
+  readonly value: string;
+  readonly label: string;
+}
+
+const byLabel = new Intl.Collator(undefined, { numeric: true });
+
+/** What the project has of an attribute, such as its pen sets: `command` answers a list of records under `item`. */
+export async function readAttributeChoices(
+  path: string,
+  attributeType: string,
+  { command, list, item }: { readonly command: string; readonly list: string; readonly item: string },
+): Promise<readonly AttributeChoice[]> {
+  const found = await readArchicad(path, 'GetAttributesByType', { attributeType }, true);
+  const ids = found?.attributeIds;
+  if (!Array.isArray(ids) || ids.length === 0) return [];
+  const isPenTables = command === 'GetPenTables';
+  const parameters = isPenTables ? { attributeIds: ids, fields: ['isActiveForModel'] } : { attributes: ids };
+  const entries = recordsOf(await readArchicad(path, command, parameters), list);
+  return entries
+    .flatMap((entry) => {
+      const attribute = entry && isRecord(entry[item]) ? entry[item] : entry;
+      if (!attribute || entry?.error) return [];
+      const guid = isRecord(attribute.attributeId) ? attribute.attributeId.guid : undefined;
+      if (typeof guid !== 'string' || guid === '') return [];
+      return [{ value: guid.toUpperCase(), label: String(attribute.name ?? '') }];
+    })
+    .sort((a, b) => byLabel.compare(a.label, b.label));
+}

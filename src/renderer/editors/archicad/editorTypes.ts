@@ -1,0 +1,624 @@
+import type { LucideIcon } from 'lucide-react';
+import type { ComponentType } from 'react';
+import type { StoreApi } from 'zustand/vanilla';
+import type {
+  ArchicadLiveEvent,
+  ArchicadLiveState,
+  ArchicadPlanPatch,
+} from '../../../shared/cad/archicad/link';
+import type {
+  ArchicadOp,
+  ArchicadOpsOutcome,
+  ArchicadUndoState,
+  ElementHeader,
+  OpParameter,
+  OpPoint,
+  OpRotation,
+  OpVector,
+} from '../../../shared/cad/archicad/operations';
+import type { ArchicadPluginFeature } from '../../../shared/cad/archicad/plugin';
+import type {
+  PlanDocument,
+  PlanElement,
+  PlanPoint,
+  ViewDatabase,
+  ViewDrawing,
+} from '../../../shared/cad/plan';
+import type { PrepareResult } from '../../../shared/records/models';
+import type { KeyChord } from '../../kit/commands/command';
+import type { PlanCanvasHandle } from '../../plans/canvas/planCanvasTypes';
+import type { PlanPointer } from '../../plans/planTypes';
+import type { SnapPrefs } from '../../plans/snap/snapTypes';
+import type { EditGhost as DrawnGhost, PreviewShape } from '../../plans/tools/previewShapes';
+import type { DrawingTool, ToolContext, ToolSpec, ToolUiState } from '../../plans/tools/toolTypes';
+
+/**
+ * How the parts of the Archicad editor see each other. Plan coordinates are metres and angles radians,
+ * counter-clockwise; elements go by their GUIDs.
+ */
+
+type Ids = readonly string[];
+type Fields = Readonly<Record<string, unknown>>;
+
+// Edits
+
+/** Of each element type, the fields that change. */
+export type FieldsByType = Readonly<Record<string, Fields>>;
+
+/** What a geometry command needs beside the elements. */
+export interface GeometryParams extends Fields {
+  readonly command: string;
+}
+
+interface Transform {
+  readonly copy?: boolean;
+  /** The selection stays on what was copied or turned. */
+  readonly keepSelection?: boolean;
+  readonly label?: string;
+}
+
+/** A change of some elements as tools, palettes and dialogs ask for it; `edits` makes operations of it. */
+export type EditSpec =
+  | ({ readonly type: 'move'; readonly by: OpVector } & Transform)
+  | ({ readonly type: 'rotate' } & OpRotation & Transform)
+  | ({ readonly type: 'mirror'; readonly axis: readonly [OpPoint, OpPoint] } & Transform)
+  | {
+      readonly type: 'multiply';
+      readonly count: number;
+      readonly by?: OpVector;
+      readonly rotation?: OpRotation;
+      /** `by`, or the angle, is the whole way, which the copies share. */
+      readonly distribute?: boolean;
+    }
+  | { readonly type: 'delete' | 'group' | 'lock' | 'unlock' | 'reserve' | 'release' }
+  | { readonly type: 'header'; readonly set: ElementHeader }
+  | { readonly type: 'modify'; readonly fields: FieldsByType; readonly label?: string }
+  | {
+      readonly type: 'property';
+      readonly propertyId: string;
+      readonly value: unknown;
+      readonly name?: string;
+    }
+  | {
+      readonly type: 'classification';
+      readonly systemId: string;
+      readonly itemId?: string | null;
+      readonly name?: string;
+    }
+  | {
+      readonly type: 'category';
+      readonly category: string;
+      readonly valueId: string;
+      readonly name?: string;
+    }
+  | { readonly type: 'gdl' | 'marker'; readonly params: readonly OpParameter[] }
+  | { readonly type: 'libPart'; readonly libraryPart: string }
+  | { readonly type: 'favorite'; readonly favorite: string; readonly keepFields?: readonly string[] }
+  | { readonly type: 'ungroup'; readonly groupIds: Ids }
+  | {
+      readonly type: 'nav.rename';
+      readonly itemId: string;
+      readonly name?: string;
+      readonly id?: string;
+      readonly before?: { readonly name?: string; readonly id?: string };
+    }
+  | { readonly type: 'nav.delete'; readonly itemIds: Ids }
+  | { readonly type: 'nav.clone'; readonly itemId: string; readonly parentId: string }
+  | { readonly type: 'batch'; readonly specs: readonly EditSpec[]; readonly label?: string }
+  | CreateSpec
+  | { readonly type: 'geom'; readonly params: GeometryParams; readonly label?: string }
+  | { readonly type: 'ops'; readonly ops: readonly ArchicadOp[]; readonly label: string };
+
+export interface CreateSpec {
+  readonly type: 'create';
+  /** A fresh UUID. */
+  readonly key: string;
+  readonly label: string;
+  readonly kind: string;
+  readonly items: readonly Fields[];
+  readonly hostIds?: Ids;
+  readonly story: number;
+  /** Drawn until the new elements arrive. */
+  readonly ghost: readonly PreviewShape[];
+  /** Run after it, in the same step. */
+  readonly then?: readonly ArchicadOp[];
+}
+
+/** An edit that waits until the agent has finished. */
+export interface PendingEdit {
+  readonly spec: EditSpec;
+  readonly ids: Ids;
+  /** The worksheet that it is for; null for the project. */
+  readonly databaseId: string | null;
+  /** What it was made on: whatever the agent changes since must not be overwritten without a word. */
+  readonly revision: string | null;
+}
+
+/** Stands for elements that Archicad is still making. */
+export interface EditGhost extends DrawnGhost {
+  readonly key: string;
+  /** Null until Archicad has answered. */
+  readonly created: Ids | null;
+}
+
+/** Elements that are drawn where an edit puts them, until Archicad's patch arrives. */
+export type MovedState = { readonly ids: Ids; readonly until: number } & (
+  | { readonly by: OpPoint }
+  | { readonly offsets: ReadonlyMap<string, OpPoint> }
+  | { readonly rotate: OpRotation }
+  | { readonly mirror: readonly [OpPoint, OpPoint] }
+);
+
+export interface CreateResult {
+  readonly status: 'applied' | 'queued' | 'failed';
+  /** In the order of the items, null for one that Archicad did not make. */
+  readonly created: readonly (string | null)[];
+}
+
+/** The only way by which the editor changes the project. */
+export interface ArchicadEdits {
+  /**
+   * Of the selection, unless `ids` are given. Without `databaseId` it goes to the worksheet that is shown; null
+   * means the project. Null when nothing was sent; the user has then been told.
+   */
+  runEdit(spec: EditSpec, ids?: Ids, databaseId?: string | null): Promise<ArchicadOpsOutcome | null>;
+  runCreate(spec: CreateSpec): Promise<CreateResult>;
+  /** Asks first. */
+  deleteSelection(): void;
+  undo(force?: boolean): Promise<void>;
+  redo(): Promise<void>;
+  save(): Promise<void>;
+  applyPending(): Promise<void>;
+  discardPending(): void;
+}
+
+// What the editor knows
+
+export type EditorView =
+  | { readonly id: string; readonly kind: 'plan'; readonly title: string; readonly story: number }
+  | { readonly id: '3d'; readonly kind: '3d'; readonly title: string }
+  | {
+      readonly id: string;
+      readonly kind: 'database';
+      readonly title: string;
+      readonly databaseId: string;
+      /** As Archicad names it: "Section", "Worksheet", "Layout" … */
+      readonly dbKind: string;
+      readonly navItemId?: string;
+      readonly titleRow?: string;
+    };
+
+/** What commands ask of a view. */
+export type ViewKind = 'plan' | '3d' | 'worksheet' | 'layout' | 'other';
+
+export interface DatabaseViewState {
+  readonly status: 'loading' | 'ready' | 'error';
+  /** The last one read stays while another is on its way, or did not come. */
+  readonly view?: ViewDrawing;
+  readonly message?: string;
+  readonly stale?: boolean;
+}
+
+export interface NavigatorItem {
+  readonly id: string;
+  readonly type: string;
+  readonly name: string;
+  readonly uiId: string;
+  readonly prefix: string;
+  readonly sourceId: string | null;
+  readonly isIndependent: boolean;
+  readonly children: readonly NavigatorItem[];
+}
+
+export type NavigatorMapId = 'ProjectMap' | 'PublicViewMap' | 'LayoutBook' | 'PublisherSets';
+
+export interface NavTreeState {
+  readonly status: 'loading' | 'ready' | 'error';
+  readonly root?: NavigatorItem;
+  readonly message?: string;
+}
+
+/** What of an element lies under the pointer. Contour 0 is its outline, the others are its holes. */
+export type EditHit = { readonly id: string } & (
+  | { readonly kind: 'vertex'; readonly contour: number; readonly index: number; readonly at: PlanPoint }
+  | {
+      readonly kind: 'edge';
+      readonly contour: number;
+      readonly index: number;
+      readonly a: PlanPoint;
+      readonly b: PlanPoint;
+      /** 0 where it is straight. */
+      readonly angle: number;
+    }
+  | {
+      readonly kind: 'end';
+      readonly which: 'begCoordinate' | 'endCoordinate';
+      readonly at: PlanPoint;
+      readonly other: PlanPoint;
+    }
+  | { readonly kind: 'body'; readonly a: PlanPoint; readonly b: PlanPoint }
+  | { readonly kind: 'dimLine'; readonly a: PlanPoint; readonly b: PlanPoint; readonly at: PlanPoint }
+  | { readonly kind: 'hotspot'; readonly at: PlanPoint }
+);
+
+export interface PetPaletteState {
+  readonly feature: EditHit;
+  readonly seed: PlanPointer;
+  /** Ids of commands, row by row; the armed one runs at once. */
+  readonly spec: { readonly rows: readonly Ids[]; readonly armed: string | null };
+  readonly active: string | null;
+}
+
+export interface EditorClipboard {
+  readonly ids: Ids;
+  /** The centre of what was copied. */
+  readonly base: PlanPoint;
+  readonly story: number;
+  readonly cut: boolean;
+  readonly databaseId?: string;
+}
+
+/** Settings taken from one element, to be given to others; by the keys of its fields. */
+export interface PickedParameters {
+  readonly type: string;
+  readonly layer: number;
+  readonly values: Readonly<Record<string, FieldValue>>;
+}
+
+export interface ConfirmRequest {
+  readonly title: string;
+  readonly description: string;
+  readonly confirmLabel: string;
+  readonly destructive?: boolean;
+  readonly onConfirm: () => void | Promise<void>;
+}
+
+export interface TextChanges {
+  readonly bold?: boolean;
+  readonly italic?: boolean;
+  readonly underline?: boolean;
+  readonly heightMm?: number;
+}
+
+/** A text that is being typed on the plan. */
+export interface InPlaceText extends TextChanges {
+  readonly at: PlanPoint;
+  readonly anchor: string;
+  readonly heightMm: number;
+  readonly angle: number;
+  readonly text: string;
+  readonly font?: string;
+  readonly justification?: string;
+  readonly prompt: string;
+  readonly onCommit: (text: string, changes: TextChanges) => void;
+  readonly onCancel: () => void;
+}
+
+export interface DrawSettings {
+  readonly method: string;
+  readonly values: Fields;
+}
+
+export type CopyMode = 'move' | 'copy' | 'multiple';
+
+export interface ArchicadEditorState {
+  /** The project's file, or the web address of a plan. */
+  readonly src: string;
+  readonly phase: 'loading' | 'ready' | 'blocked' | 'error';
+  readonly plan: PlanDocument | null;
+  readonly prepared: PrepareResult | null;
+  readonly error: string | null;
+  /** The last five. */
+  readonly progressLines: readonly string[];
+  readonly progressHint: string | null;
+  readonly refreshing: boolean;
+  /** Elements that are drawn roughly, since Archicad could not give their exact shape yet. */
+  readonly pendingPolygons: number;
+
+  readonly openViews: readonly EditorView[];
+  readonly activeViewId: string | null;
+  readonly databases: ReadonlyMap<string, DatabaseViewState>;
+  readonly navigatorMap: NavigatorMapId;
+  readonly navTrees: ReadonlyMap<NavigatorMapId, NavTreeState>;
+  readonly navSelected: string | null;
+  /** Counts up when the Navigator's trees have to be read again. */
+  readonly navRevision: number;
+  /** Counts up when settings of Archicad's window have to be read again. */
+  readonly windowSettingTick: number;
+  /** 100 for 1:100; null for the story's own. */
+  readonly windowScale: number | null;
+  /** The story that the 3D view shows alone. */
+  readonly story3d: number | null;
+
+  readonly tool: 'arrow' | 'marquee';
+  /** In the order in which they were picked. */
+  readonly selected: Ids;
+  readonly selectionSource: 'editor' | 'archicad';
+  /** Until then, Archicad's reports about these elements only repeat what the editor selected; null means all. */
+  readonly selectionEcho: { readonly ids: Ids | null; readonly until: number } | null;
+  readonly hovered: string | null;
+  /** In this tab alone. */
+  readonly hiddenLayers: readonly number[];
+
+  readonly live: ArchicadLiveState | null;
+  readonly lastEvent: ArchicadLiveEvent | null;
+  readonly undo: ArchicadUndoState;
+  readonly teamwork: boolean;
+  /** Counts up when reservations have to be read again. */
+  readonly reservationTick: number;
+
+  readonly modelReady: boolean;
+  readonly stale3d: boolean;
+  readonly editCount: number;
+  /** 0 when the 3D model should follow at once. */
+  readonly lastEditAt: number;
+  readonly modelRefresh: number;
+
+  readonly pending: readonly PendingEdit[];
+  /** Of edits without an answer; an element stands here once for each of them. */
+  readonly inflightIds: Ids;
+  /** Deleted here and not yet gone in Archicad. */
+  readonly hiddenIds: Ids;
+  readonly moved: MovedState | null;
+  readonly added: ReadonlyMap<string, EditGhost>;
+  readonly lastTransform: EditSpec | null;
+
+  readonly modifyTool: string | null;
+  readonly drawTool: string | null;
+  readonly copyMode: CopyMode;
+  readonly toolUi: ToolUiState | null;
+  readonly lastPlaced: Ids;
+  readonly drawSettings: Readonly<Record<string, DrawSettings>>;
+  /** Archicad's own settings of each tool. */
+  readonly toolDefaults: Readonly<Record<string, Fields>>;
+  readonly petPalette: PetPaletteState | null;
+  readonly wandArmed: boolean;
+  readonly inPlaceText: InPlaceText | null;
+
+  /** Endless lines through two points, by story. */
+  readonly guides: ReadonlyMap<number, readonly (readonly [PlanPoint, PlanPoint])[]>;
+  readonly snapPrefs: SnapPrefs;
+  readonly snapGrid: boolean;
+  readonly snapGridStep: number;
+  readonly showRefLines: boolean;
+
+  readonly clipboard: EditorClipboard | null;
+  readonly picked: PickedParameters | null;
+  readonly pickedHole: { readonly id: string; readonly contour: number; readonly at: PlanPoint } | null;
+  readonly boxPending: boolean;
+  readonly areaDraft: { readonly shape: string; readonly nodes: number } | null;
+  readonly quickHeld: boolean;
+
+  readonly settingsOpen: boolean;
+  /** The field that Selection Settings opens at. */
+  readonly settingsFocus: string | null;
+  readonly toolSettingsOpen: string | null;
+  readonly snapsOpen: boolean;
+  readonly favoritesOpen: boolean;
+  readonly confirm: ConfirmRequest | null;
+  readonly canvasNotice: { readonly text: string; readonly at: number } | null;
+}
+
+/** Each changes the state in one step. Fields without an action of their own are set with `setState`. */
+export interface ArchicadEditorActions {
+  startLoading(): void;
+  setPlan(plan: PlanDocument, prepared: PrepareResult | null): void;
+  setBlocked(prepared: PrepareResult): void;
+  setError(message: string, prepared?: PrepareResult | null): void;
+  pushProgress(message: string, hint?: string | null): void;
+
+  applyPatch(patch: ArchicadPlanPatch): void;
+  setLive(live: ArchicadLiveState): void;
+  noteEvent(event: ArchicadLiveEvent): void;
+
+  openView(view: EditorView, activate?: boolean): void;
+  closeView(id: string): void;
+  activateView(id: string): void;
+  setDatabase(databaseId: string, state: DatabaseViewState): void;
+  setDatabaseList(databases: readonly ViewDatabase[]): void;
+  staleDatabases(): void;
+  staleDatabase(databaseId: string): void;
+  setNavTree(map: NavigatorMapId, tree: NavTreeState): void;
+  bumpNavRevision(): void;
+  bumpWindowSetting(): void;
+  bumpReservations(): void;
+
+  pick(id: string | null, additive: boolean): void;
+  pickMany(ids: Ids, additive: boolean): void;
+  setSelected(ids: Ids, source?: 'editor' | 'archicad'): void;
+  /** Null holds against all of Archicad's reports until the next call. */
+  holdSelectionEcho(ids: Ids | null): void;
+  toggleLayer(index: number): void;
+  hide(ids: Ids): void;
+  unhide(ids: Ids): void;
+
+  markStale3d(): void;
+  bumpModelRefresh(): void;
+
+  queuePending(edit: PendingEdit): void;
+  /** Answers and empties the queue. */
+  takePending(): readonly PendingEdit[];
+  beginOp(ids: Ids): void;
+  endOp(ids: Ids): void;
+  addGhost(ghost: EditGhost): void;
+  settleGhost(key: string, created: Ids): void;
+  dropGhost(key: string): void;
+  setGhostQueued(key: string, queued: boolean): void;
+
+  setModifyTool(id: string | null): void;
+  setDrawTool(id: string | null): void;
+  setDrawSettings(tool: string, settings: DrawSettings): void;
+  setToolDefaults(tool: string, details: Fields): void;
+  setAreaDraft(draft: ArchicadEditorState['areaDraft']): void;
+
+  addGuide(story: number, line: readonly [PlanPoint, PlanPoint]): void;
+  /** Of all stories when none is given. */
+  clearGuides(story?: number): void;
+
+  openSettings(focus?: string): void;
+  closeSettings(): void;
+  setCanvasNotice(text: string | null): void;
+}
+
+export type ArchicadEditorStore = StoreApi<ArchicadEditorState & ArchicadEditorActions>;
+
+/** All that belongs to one tab: it lives as long as the tab, also while another tab is shown. */
+export interface ArchicadEditor {
+  readonly src: string;
+  readonly store: ArchicadEditorStore;
+  readonly edits: ArchicadEdits;
+  /** Null while the tab lies behind another. */
+  canvas(): PlanCanvasHandle | null;
+  startTool(spec: ArchicadToolSpec): void;
+  endTool(): void;
+  /** Reads the whole project from Archicad again. */
+  refresh(): Promise<void>;
+  /** Loads again after a failure. */
+  retry(): void;
+}
+
+// Commands
+
+/** What decides whether a command can be had. */
+export interface CommandContext {
+  readonly ready: boolean;
+  readonly selection: number;
+  readonly agentBusy: boolean;
+  readonly live: boolean;
+  /** A tool waits for input. */
+  readonly command: boolean;
+  readonly view: ViewKind;
+  readonly undo: ArchicadUndoState;
+  /** What Repeat would repeat. */
+  readonly repeat: string | null;
+  /** Why nothing can be written to Archicad. */
+  readonly writeBlock: string | null;
+  /** Why the tool behind a command can't be used now. */
+  readonly drawRefusal: (command: string) => string | null;
+}
+
+/** One record a command, which menus, toolbars, palettes and keys read. */
+export interface EditorCommand {
+  readonly id: string;
+  readonly label: string;
+  readonly icon?: LucideIcon | ComponentType<{ readonly className?: string }>;
+  /** The first is the one that menus name. */
+  readonly keys?: readonly KeyChord[];
+  /** Without it the command is shown, and is still to come. */
+  readonly run?: (editor: ArchicadEditor) => void;
+  /** Whether its entry has a check mark, or its button is pressed. */
+  readonly isOn?: (state: ArchicadEditorState) => boolean;
+  /** It changes the project. */
+  readonly write?: boolean;
+  readonly needsSelection?: boolean;
+  /** Not while a tool waits for input. */
+  readonly idleOnly?: boolean;
+  /** It needs the project in Archicad, though nothing need be writable. */
+  readonly project?: boolean;
+  readonly offIn?: readonly ViewKind[];
+  /** Needs a selection in these views only. */
+  readonly selectionIn?: readonly ViewKind[];
+  /** Why it can never be had. */
+  readonly blocked?: string;
+  /** Shown in place of the label as its tooltip. */
+  readonly note?: string;
+}
+
+// Tools
+
+export interface ArchicadToolContext extends ToolContext {
+  readonly store: ArchicadEditorStore;
+  readonly edits: ArchicadEdits;
+  settings(): DrawSettings;
+  /** The user's values, completed by Archicad's. */
+  values(): Fields;
+  defaults(): Fields | null;
+  storyElements(): readonly PlanElement[];
+  wand(): boolean;
+  supports(feature: ArchicadPluginFeature): boolean;
+}
+
+export type ArchicadTool = DrawingTool<ArchicadEditorState>;
+
+export interface ArchicadToolSpec extends ToolSpec<ArchicadEditorState> {
+  /** Tools that draw; all others change what is there. */
+  readonly draws?: DrawToolKind;
+  /** Starts without a selection, though it changes what is there. */
+  readonly selectionFree?: boolean;
+  create(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool;
+}
+
+export interface DrawToolKind {
+  /** The type of element that it makes; null for a tool that makes none. */
+  readonly kind: string | null;
+  /** The type whose settings in Archicad complete the user's. */
+  readonly defaultsType: string | null;
+  /** The first is the default, unless `defaultMethod` names another. */
+  readonly methods: readonly { readonly id: string; readonly label: string }[];
+  readonly defaultMethod?: string;
+}
+
+// Fields of selected elements
+
+export type FieldValue = string | number;
+
+export interface FieldContext {
+  readonly plan: PlanDocument;
+  readonly elements: readonly PlanElement[];
+  /** As Archicad tells them; an element that has not been read is missing. */
+  readonly details: ReadonlyMap<string, Fields>;
+}
+
+export interface FieldOption {
+  readonly value: string;
+  readonly label: string;
+  readonly disabled?: boolean;
+  readonly title?: string;
+}
+
+/** One setting of selected elements: how it is read, what it may be, and the edit that changes it. */
+export interface InfoField {
+  readonly key: string;
+  readonly label: string;
+  /** Lengths are metres, angles radians and colours "#" with six digits. */
+  readonly kind: 'length' | 'angle' | 'number' | 'pen' | 'text' | 'select' | 'color';
+  /** Without it, "geometry". */
+  readonly section?: 'geometry' | 'floorPlan' | 'model';
+  readonly group?: string;
+  /** The Info Box offers it as well. */
+  readonly info?: boolean;
+  /** False for what Pick Up leaves out. */
+  readonly inject?: boolean;
+  readonly feature?: ArchicadPluginFeature;
+  readonly min?: number;
+  readonly max?: number;
+  readonly positive?: boolean;
+  /** An empty field is a value of its own. */
+  readonly clearable?: boolean;
+  readonly options?: (context: FieldContext) => readonly FieldOption[];
+  /** Undefined while nobody knows. */
+  readonly read: (details: Fields | undefined, element: PlanElement) => FieldValue | undefined;
+  readonly edit: (elementType: string, value: FieldValue, context: FieldContext) => EditSpec;
+  readonly hidden?: (context: FieldContext) => boolean;
+  /** Each answers the reason, if there is one. */
+  readonly blocked?: (context: FieldContext) => string | null;
+  readonly refuse?: (value: FieldValue, context: FieldContext) => string | null;
+  /** What to tell the user once the edit is done. */
+  readonly after?: (value: FieldValue, context: FieldContext) => string | null;
+}
+
+// What surrounds the plan
+
+/** A panel that can be shown, hidden and moved. */
+export interface EditorPalette {
+  readonly id: string;
+  readonly title: string;
+  readonly dock: 'left' | 'right' | 'top' | 'bottom';
+  readonly Component: ComponentType;
+}
+
+/** Something that lies over the editor once it is open; each reads from the store whether it is. */
+export interface EditorDialog {
+  readonly id: string;
+  readonly Component: ComponentType;
+}

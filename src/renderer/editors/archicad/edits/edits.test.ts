@@ -1,0 +1,90 @@
+import { expect, test } from 'vitest';
+import type { EditSpec } from '../editorTypes';
+import { editLabel } from './labels';
+import { editOperations, emptyBatchSpec, mergeEditSpecs } from './operations';
+
+const move = (by: readonly [number, number, number], copy?: boolean): EditSpec => ({
+  type: 'move',
+  by,
+  ...(copy && { copy }),
+});
+
+test.each<[EditSpec, number, string]>([
+  [move([0, 0, 0.5]), 1, 'Elevate element by 500 mm'],
+  [move([0, 0, -0.25]), 3, 'Elevate 3 elements by -250 mm'],
+  [move([0.3, 0, 0.5]), 1, 'Drag element'],
+  [move([1, 0, 0], true), 2, 'Drag a copy of 2 elements'],
+  [
+    {
+      type: 'mirror',
+      axis: [
+        [0, 0],
+        [1, 0],
+      ],
+      label: 'Flip',
+    },
+    1,
+    'Mirror element',
+  ],
+  [{ type: 'header', set: { id: 'W-1', floorIndex: 1 } }, 2, 'Move 2 elements to another story'],
+  [{ type: 'modify', fields: { Hatch: { pen: 1 } } }, 2, 'Change Fill'],
+  [
+    { type: 'category', category: 'RenovationStatus', valueId: 'x', name: 'New' },
+    1,
+    'Set renovation status to New of element',
+  ],
+  [{ type: 'batch', specs: [move([1, 0, 0])] }, 1, 'Drag element'],
+  [emptyBatchSpec(), 2, 'Change the settings of 2 elements'],
+  [{ type: 'geom', params: { command: 'offsetEdge', edges: [] } }, 2, 'Offset edge 2 elements'],
+])('%j of %i elements is called "%s"', (spec, count, label) => {
+  expect(editLabel(spec, Array.from({ length: count }, String))).toBe(label);
+});
+
+test('an edit of settings reaches the elements that have them', () => {
+  const types = new Map([
+    ['a', 'Wall'],
+    ['b', 'Door'],
+    ['c', 'Wall'],
+  ]);
+  const spec: EditSpec = { type: 'modify', fields: { Wall: { height: 3 }, Slab: { height: 1 }, Door: {} } };
+  expect(editOperations(spec, ['a', 'b', 'c'], types)).toEqual([
+    { op: 'ac.modify', elementType: 'Wall', ids: ['a', 'c'], fields: { height: 3 } },
+  ]);
+  expect(editOperations(spec, ['b'], types)).toEqual([]);
+});
+
+test('a creation names its hosts only when it has some, and goes on with what follows', () => {
+  const spec = { type: 'create', key: 'k', label: 'Draw a wall', kind: 'Wall', story: 0, ghost: [] } as const;
+  const then = [{ op: 'ac.delete', ids: ['x'] }] as const;
+  expect(editOperations({ ...spec, items: [{}], hostIds: [], then }, [], new Map())).toEqual([
+    { op: 'ac.create', kind: 'Wall', items: [{}] },
+    ...then,
+  ]);
+});
+
+test('many edits of fields become few, and the later value holds', () => {
+  const gdl = (name: string, value: number): EditSpec => ({ type: 'gdl', params: [{ name, value }] });
+  const wall = (fields: Record<string, unknown>, label?: string): EditSpec => ({
+    type: 'modify',
+    fields: { Wall: fields },
+    ...(label !== undefined && { label }),
+  });
+  expect(
+    mergeEditSpecs([
+      wall({ height: 3, pen: { a: 1 } }, 'Height'),
+      gdl('A', 1),
+      wall({ thickness: 0.2, pen: { b: 2 } }),
+      gdl('B', 2),
+      gdl('A', 3),
+    ]),
+  ).toEqual([
+    wall({ height: 3, thickness: 0.2, pen: { a: 1, b: 2 } }),
+    {
+      type: 'gdl',
+      params: [
+        { name: 'B', value: 2 },
+        { name: 'A', value: 3 },
+      ],
+    },
+  ]);
+});

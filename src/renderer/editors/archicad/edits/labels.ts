@@ -1,0 +1,122 @@
+import type { EditSpec } from '../editorTypes';
+
+/** "1 element", "3 elements". */
+export function countLabel(count: number, noun: string): string {
+  return `${count} ${noun}${count === 1 ? '' : 's'}`;
+}
+
+const ELEMENT_TYPE_LABELS: Readonly<Record<string, string>> = {
+  Hatch: 'Fill',
+  PolyLine: 'Polyline',
+  CurtainWall: 'Curtain Wall',
+  LevelDimension: 'Level Dim.',
+  RadialDimension: 'Radial Dim.',
+  AngleDimension: 'Angle Dim.',
+};
+
+export const elementTypeLabel = (type: string): string => ELEMENT_TYPE_LABELS[type] ?? type;
+
+export const modifyLabel = (elementType: string): string => `Change ${elementTypeLabel(elementType)}`;
+
+const GEOMETRY_COMMAND_LABELS: Readonly<Record<string, string>> = {
+  split: 'Split',
+  adjust: 'Adjust',
+  intersect: 'Intersect',
+  fillet: 'Fillet',
+  chamfer: 'Chamfer',
+  offsetEdge: 'Offset edge',
+  resize: 'Resize',
+  trim: 'Trim',
+  setGeometry: 'Reshape',
+  wallNode: 'Insert a node',
+  stretch: 'Stretch',
+};
+
+/** What undo, messages and the list of held edits call an edit. */
+export function editLabel(spec: EditSpec, ids: readonly string[]): string {
+  const elements = ids.length === 1 ? 'element' : countLabel(ids.length, 'element');
+  const copied = (verb: string, copy?: boolean) => `${verb} ${copy ? 'a copy of ' : ''}${elements}`;
+  switch (spec.type) {
+    case 'move': {
+      const [dx, dy, dz] = spec.by;
+      const isElevated = dx === 0 && dy === 0 && dz !== 0;
+      return (
+        spec.label ??
+        (isElevated ? `Elevate ${elements} by ${Math.round(dz * 1000)} mm` : copied('Drag', spec.copy))
+      );
+    }
+    case 'rotate':
+      return spec.label ?? copied('Rotate', spec.copy);
+    case 'mirror':
+      return copied('Mirror', spec.copy);
+    case 'multiply':
+      return `Multiply ${elements} ×${spec.count}`;
+    case 'delete':
+    case 'group':
+    case 'lock':
+    case 'unlock':
+    case 'reserve':
+    case 'release':
+      return `${capitalized(spec.type)} ${elements}`;
+    case 'header':
+      return headerLabel(spec.set, elements);
+    case 'modify': {
+      const [type, ...others] = Object.keys(spec.fields);
+      return spec.label ?? (type && others.length === 0 ? modifyLabel(type) : `Change ${elements}`);
+    }
+    case 'property':
+      return `Set ${spec.name ?? 'a property'} of ${elements}`;
+    case 'classification':
+      if (!spec.itemId) return `Unclassify ${elements}`;
+      return `Classify ${elements}${spec.name ? ` as ${spec.name}` : ''}`;
+    case 'category': {
+      const words = spec.category.replace(/([a-z])([A-Z])/g, '$1 $2').toLowerCase();
+      return `Set ${words}${spec.name ? ` to ${spec.name}` : ''} of ${elements}`;
+    }
+    case 'gdl':
+      return `Set ${spec.params.map(({ name }) => name).join(', ')} of ${elements}`;
+    case 'marker':
+      return `Set the marker of ${elements}`;
+    case 'libPart':
+      return `Change the library part of ${elements}`;
+    case 'favorite':
+      return `Apply Favorite “${spec.favorite}” to ${elements}`;
+    case 'ungroup':
+      return spec.groupIds.length === 1 ? 'Ungroup' : `Ungroup ${countLabel(spec.groupIds.length, 'group')}`;
+    case 'nav.rename':
+      return spec.before?.name ? `Rename “${spec.before.name}”` : 'Rename a view';
+    case 'nav.delete':
+      return spec.itemIds.length === 1
+        ? 'Delete a view'
+        : `Delete ${countLabel(spec.itemIds.length, 'view')}`;
+    case 'nav.clone':
+      return 'Clone to the View Map';
+    case 'batch': {
+      const [only, ...others] = spec.specs;
+      if (spec.label !== undefined) return spec.label;
+      return only && others.length === 0 ? editLabel(only, ids) : `Change the settings of ${elements}`;
+    }
+    case 'geom':
+      return (
+        spec.label ??
+        `${GEOMETRY_COMMAND_LABELS[spec.params.command] ?? capitalized(spec.params.command)} ${elements}`
+      );
+    case 'create':
+    case 'ops':
+      return spec.label;
+  }
+}
+
+function headerLabel(
+  { layerIndex, floorIndex, id, drawIndex }: Extract<EditSpec, { type: 'header' }>['set'],
+  elements: string,
+): string {
+  if (layerIndex !== undefined) return `Move ${elements} to another layer`;
+  if (floorIndex !== undefined) return `Move ${elements} to another story`;
+  if (id !== undefined) return `Rename ${elements} to ${id}`;
+  return drawIndex === undefined ? `Change ${elements}` : `Change the display order of ${elements}`;
+}
+
+function capitalized(word: string): string {
+  return word.charAt(0).toUpperCase() + word.slice(1);
+}

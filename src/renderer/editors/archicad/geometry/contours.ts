@@ -1,0 +1,164 @@
+import type {
+  DimensionBlock,
+  OutlineArc,
+  PlanElement,
+  PlanOutline,
+  PlanPoint,
+  PlanRing,
+} from '../../../../shared/cad/plan';
+import { arcFromChord, arcPoints } from '../../../../shared/geometry/arcs';
+import { projectionInterval, signedArea } from '../../../../shared/geometry/rings';
+import { unitVector } from './points';
+
+export type PointPair = readonly [a: PlanPoint, b: PlanPoint];
+
+/** One ring of an element, or an open line, with the segments that are curved. */
+export interface Contour {
+  readonly pts: PlanRing;
+  readonly arcs: readonly OutlineArc[];
+  readonly closed: boolean;
+}
+
+/** Without a last point that repeats the first. */
+export function openRing(points: PlanRing): PlanRing {
+  const [first, last] = [points[0], points.at(-1)];
+  const repeats = points.length > 1 && first?.x === last?.x && first?.y === last?.y;
+  return repeats ? points.slice(0, -1) : points;
+}
+
+export function polylineSegments(points: PlanRing): PointPair[] {
+  const pairs: PointPair[] = [];
+  let from: PlanPoint | undefined;
+  for (const to of points) {
+    if (from) pairs.push([from, to]);
+    from = to;
+  }
+  return pairs;
+}
+
+export function ringEdges(points: PlanRing): PointPair[] {
+  const ring = openRing(points);
+  const first = ring[0];
+  return first && ring.length >= 2 ? polylineSegments([...ring, first]) : [];
+}
+
+const outlineOf = ({ slab, hatch, zone, roof }: PlanElement): PlanOutline | undefined =>
+  slab ?? roof ?? hatch ?? zone;
+
+/** The ends of a straight wall, a beam or a line. */
+export function straightSegment({ wall, beam, line }: PlanElement): PointPair | null {
+  if (wall) return wall.arc ? null : [wall.a, wall.b];
+  const ends = beam ?? line;
+  return ends ? [ends.begin, ends.end] : null;
+}
+
+/** Curved edges count as their chords. */
+export function elementSegments(element: PlanElement): PointPair[] {
+  const straight = straightSegment(element);
+  if (straight) return [straight];
+  if (element.polyline) return polylineSegments(element.polyline.points);
+  const area = outlineOf(element);
+  return area ? [area.outline, ...area.holes].flatMap(ringEdges) : [];
+}
+
+export function isLinearElement(element: PlanElement): boolean {
+  return straightSegment(element) !== null || element.polyline !== undefined;
+}
+
+/** The first is the outline, the others are the holes. */
+export function elementContours(element: PlanElement): Contour[] {
+  if (element.polyline) {
+    return [{ pts: element.polyline.points, arcs: element.polyline.arcs ?? [], closed: false }];
+  }
+  const area = outlineOf(element) ?? element.mesh;
+  if (!area) return [];
+  const { outline, holes, arcs, holeArcs } = area;
+  return [
+    { pts: openRing(outline), arcs: arcs ?? [], closed: true },
+    ...holes.map((hole, at) => ({ pts: openRing(hole), arcs: holeArcs?.[at] ?? [], closed: true })),
+  ];
+}
+
+export function segmentArcAngle(arcs: readonly OutlineArc[], segment: number): number {
+  return arcs.find(({ b }) => b === segment)?.angle ?? 0;
+}
+
+/** Whether the outside of a contour lies to the right of its edges; the outside of a hole is the hole. */
+export function outwardIsRight(points: PlanRing, contour: number): boolean {
+  return signedArea(points) > 0 === (contour === 0);
+}
+
+/** Of the lines through a and b and through c and d; `t` and `u` are 0 and 1 at their ends. */
+export function segmentIntersection(
+  a: PlanPoint,
+  b: PlanPoint,
+  c: PlanPoint,
+  d: PlanPoint,
+): { readonly t: number; readonly u: number; readonly at: PlanPoint } | null {
+  const [rx, ry, sx, sy] = [b.x - a.x, b.y - a.y, d.x - c.x, d.y - c.y];
+  const cross = rx * sy - ry * sx;
+  if (Math.abs(cross) < 1e-12) return null;
+  const [x, y] = [c.x - a.x, c.y - a.y];
+  const t = (x * sy - y * sx) / cross;
+  return { t, u: (x * ry - y * rx) / cross, at: { x: a.x + rx * t, y: a.y + ry * t } };
+}
+
+/** Where an endless line crosses the elements. */
+export function lineCrossings([p, q]: PointPair, elements: readonly PlanElement[]): PlanPoint[] {
+  return elements.flatMap(elementSegments).flatMap(([a, b]) => {
+    const found = segmentIntersection(p, q, a, b);
+    return found && found.u >= -1e-9 && found.u <= 1 + 1e-9 ? [found.at] : [];
+  });
+}
+
+/** From the first witness line to the last. */
+export function dimensionLineExtent({ direction, linePos, witnesses }: DimensionBlock): PointPair | null {
+  const along = unitVector(direction);
+  if (!along || witnesses.length === 0) return null;
+  const [from, to] = projectionInterval(
+    witnesses.map(({ onLine }) => ({ x: onLine.x - linePos.x, y: onLine.y - linePos.y })),
+    along,
+  );
+  const at = (distance: number) => ({
+    x: linePos.x + along.x * distance,
+    y: linePos.y + along.y * distance,
+  });
+  return [at(from), at(to)];
+}
+
+/** The edges that meet in a point of a contour, curved ones as many points. */
+export function vertexEdges({ pts, arcs, closed }: Contour, index: number): PlanRing[] {
+  const edge = (segment: number): PlanRing[] => {
+    const from = (segment + pts.length) % pts.length;
+    const [a, b] = [pts[from], pts[(from + 1) % pts.length]];
+    if (!a || !b) return [];
+    const arc = arcFromChord(a, b, segmentArcAngle(arcs, from));
+    return [arc ? arcPoints(arc) : [a, b]];
+  };
+  return [
+    ...(closed || index > 0 ? edge(index - 1) : []),
+    ...(closed || index < pts.length - 1 ? edge(index) : []),
+  ];
+}
+
+/** Lets the neighbours of an edge meet in its place; null where they can't. */
+export function removeEdgeAt(
+  points: PlanRing,
+  arcs: readonly OutlineArc[],
+  edge: number,
+): { readonly pts: PlanRing; readonly arcs: readonly OutlineArc[] } | null {
+  const count = points.length;
+  const at = (index: number) => (index + count) % count;
+  const isCurved = (segment: number) => segmentArcAngle(arcs, at(segment)) !== 0;
+  if (count < 4 || isCurved(edge - 1) || isCurved(edge + 1)) return null;
+  const [before, from, to, after] = [edge - 1, edge, edge + 1, edge + 2].map((index) => points[at(index)]);
+  const corner = before && from && to && after && segmentIntersection(before, from, to, after);
+  if (!corner) return null;
+  const gone = at(edge + 1);
+  return {
+    pts: points.flatMap((point, index) => (index === gone ? [] : [index === edge ? corner.at : point])),
+    arcs: arcs
+      .filter(({ b }) => b !== edge)
+      .map((arc) => (arc.b > gone ? { ...arc, b: arc.b - 1, e: arc.b } : arc)),
+  };
+}

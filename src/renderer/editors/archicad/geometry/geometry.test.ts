@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest';
+import { at } from '../../../plans/testing/house';
+import { planElement, planOf } from '../../../plans/testing/planOf';
+import { removeEdgeAt, ringEdges } from './contours';
+import {
+  type DoorHand,
+  doorHandOf,
+  dropOwnedIds,
+  offsetOnReshapedWall,
+  openingSideFromHand,
+  wallFaceOffsets,
+} from './openings';
+import { dragVector, roundCoord, snapAngle } from './points';
+
+test('coordinates and drags', () => {
+  expect(roundCoord(0.1 + 0.2)).toBe(0.3);
+  expect(dragVector(at(0, 0), at(3, -3), true)).toEqual(at(3, 0));
+  expect(snapAngle(0.27, true)).toBe(Math.PI / 12);
+});
+
+test.each([
+  ['Outside', false, 0.125, { left: 0.125, right: 0.375 }],
+  ['Outside', true, 0.125, { left: 0.375, right: 0.125 }],
+  ['CoreInside', false, 0.125, { left: 0.375, right: 0.125 }],
+  [undefined, false, 0, { left: 0.25, right: 0.25 }],
+])('faces of a wall with its reference line at %s, flipped %s', (location, flipped, offset, faces) => {
+  expect(wallFaceOffsets(location, flipped, 0.5, offset)).toEqual(faces);
+});
+
+test("a door's hand in Archicad's terms and back", () => {
+  expect(openingSideFromHand({ side: 'left', hinge: 'end' })).toEqual({
+    oSide: true,
+    refSide: true,
+    reflected: false,
+  });
+  for (const side of ['left', 'right'] as const) {
+    for (const hinge of ['start', 'end'] as const) {
+      const hand: DoorHand = { side, hinge };
+      expect(doorHandOf(openingSideFromHand(hand))).toEqual(hand);
+    }
+  }
+});
+
+test('a door stays in place while the start of its wall moves', () => {
+  expect(offsetOnReshapedWall(2, at(0, 0), at(1, 0), at(5, 0))).toBe(1);
+});
+
+test('an edge goes where its neighbours can meet', () => {
+  const square = [at(0, 0), at(2, 0), at(2, 2), at(0, 2)];
+  expect(removeEdgeAt(square, [], 0)).toBeNull();
+  const cut = [at(0, 0), at(2, 0), at(2, 1), at(1, 2), at(0, 2)];
+  expect(removeEdgeAt(cut, [{ b: 4, e: 0, angle: 1 }], 2)).toEqual({
+    pts: square,
+    arcs: [{ b: 3, e: 4, angle: 1 }],
+  });
+  expect(removeEdgeAt(cut, [{ b: 3, e: 4, angle: 1 }], 2)).toBeNull();
+  expect(ringEdges([...square, at(0, 0)])).toEqual(ringEdges(square));
+});
+
+test('what goes with its owner is not moved twice', () => {
+  const opening = { kind: 'door', owner: 'W', width: 1, height: 2, sillHeight: 0, centerOffset: 1 } as const;
+  const plan = planOf([
+    planElement('Wall', 'W'),
+    planElement('Door', 'D', { opening: { ...opening, reflected: false, oSide: false, refSide: false } }),
+    planElement('Railing', 'A', { parent: 'B' }),
+    planElement('Railing', 'B', { parent: 'A' }),
+  ]);
+  expect(dropOwnedIds(plan, ['w', 'D'])).toEqual(['w']);
+  expect(dropOwnedIds(plan, ['D'])).toEqual(['D']);
+  expect(dropOwnedIds(plan, ['D', 'A'])).toEqual(['D', 'A']);
+});

@@ -1,0 +1,87 @@
+import type { OpeningBlock, PlanDocument, PlanElement, PlanPoint } from '../../../../shared/cad/plan';
+import { roundCoord } from './points';
+
+/** Where a wall's reference line can lie, in the order of Archicad's own list. */
+export const REFERENCE_LINE_OPTIONS = [
+  { value: 'Outside', label: 'Exterior Face' },
+  { value: 'Center', label: 'Center' },
+  { value: 'Inside', label: 'Interior Face' },
+  { value: 'CoreOutside', label: 'Core Exterior' },
+  { value: 'CoreCenter', label: 'Core Center' },
+  { value: 'CoreInside', label: 'Core Interior' },
+] as const;
+
+/** How far a wall's faces lie from its reference line, seen along the wall. */
+export function wallFaceOffsets(
+  referenceLine: string | undefined,
+  flipped: boolean,
+  thickness: number,
+  offset = 0,
+): { readonly left: number; readonly right: number } {
+  const location = referenceLine?.replace(/^Core/, '');
+  if (location !== 'Outside' && location !== 'Inside') return { left: thickness / 2, right: thickness / 2 };
+  return (location === 'Outside') === flipped
+    ? { left: thickness - offset, right: offset }
+    : { left: offset, right: thickness - offset };
+}
+
+/** The side of the wall that a door opens to, seen along the wall, and the end at which it hinges. */
+export interface DoorHand {
+  readonly side: 'left' | 'right';
+  readonly hinge: 'start' | 'end';
+}
+
+type OpeningFlags = Pick<OpeningBlock, 'oSide' | 'reflected'>;
+
+export function openingSideFromHand({ side, hinge }: DoorHand): OpeningFlags & { readonly refSide: boolean } {
+  const oSide = side === 'left';
+  return { oSide, refSide: oSide, reflected: hinge === 'start' ? oSide : !oSide };
+}
+
+export function doorHandOf({ oSide, reflected }: OpeningFlags): DoorHand {
+  return { side: oSide ? 'left' : 'right', hinge: oSide === reflected ? 'start' : 'end' };
+}
+
+/** To the other side of the wall, hinged at the same end. */
+export function flipOpeningSide({ oSide, reflected }: OpeningFlags): OpeningFlags {
+  return { oSide: !oSide, reflected: !reflected };
+}
+
+/** Where an opening stands in its wall so that it stays in place while the wall's start moves. */
+export function offsetOnReshapedWall(
+  centerOffset: number,
+  oldStart: PlanPoint,
+  start: PlanPoint,
+  end: PlanPoint,
+): number {
+  const before = Math.hypot(end.x - oldStart.x, end.y - oldStart.y) || 1;
+  const place = {
+    x: oldStart.x + ((end.x - oldStart.x) / before) * centerOffset,
+    y: oldStart.y + ((end.y - oldStart.y) / before) * centerOffset,
+  };
+  const [dx, dy] = [end.x - start.x, end.y - start.y];
+  return roundCoord(((place.x - start.x) * dx + (place.y - start.y) * dy) / (Math.hypot(dx, dy) || 1));
+}
+
+const ownerOf = ({ opening, parent }: PlanElement): string | undefined => opening?.owner ?? parent;
+
+/** Without those that go with another of them anyway, as a door goes with its wall. */
+export function dropOwnedIds(plan: PlanDocument, ids: readonly string[]): readonly string[] {
+  if (ids.length < 2) return ids;
+  const elements = new Map(plan.elements.map((element) => [element.guid.toUpperCase(), element]));
+  const chosen = new Set(ids.map((id) => id.toUpperCase()));
+  const ownerIn = (id: string) => {
+    const element = elements.get(id);
+    const owner = element && ownerOf(element)?.toUpperCase();
+    return owner && elements.has(owner) ? owner : undefined;
+  };
+  return ids.filter((id) => {
+    // Damaged projects hold elements that own each other.
+    const seen = new Set([id.toUpperCase()]);
+    for (let owner = ownerIn(id.toUpperCase()); owner && !seen.has(owner); owner = ownerIn(owner)) {
+      if (chosen.has(owner)) return false;
+      seen.add(owner);
+    }
+    return true;
+  });
+}

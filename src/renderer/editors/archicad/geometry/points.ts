@@ -1,0 +1,42 @@
+import type { PlanPoint } from '../../../../shared/cad/plan';
+
+/** Every coordinate and length that goes to Archicad passes through this: a billionth of a metre. */
+export function roundCoord(value: number): number {
+  return Math.round(value * 1e9) / 1e9;
+}
+
+export function roundPoint({ x, y }: PlanPoint): PlanPoint {
+  return { x: roundCoord(x), y: roundCoord(y) };
+}
+
+export function rotatePoint({ x, y }: PlanPoint, origin: PlanPoint, angle: number): PlanPoint {
+  const [dx, dy, cos, sin] = [x - origin.x, y - origin.y, Math.cos(angle), Math.sin(angle)];
+  return { x: origin.x + dx * cos - dy * sin, y: origin.y + dx * sin + dy * cos };
+}
+
+/** Over the line through a and b; the point itself where they coincide. */
+export function mirrorPoint(point: PlanPoint, a: PlanPoint, b: PlanPoint): PlanPoint {
+  const [dx, dy] = [b.x - a.x, b.y - a.y];
+  const squared = dx * dx + dy * dy;
+  if (squared < 1e-12) return point;
+  const along = ((point.x - a.x) * dx + (point.y - a.y) * dy) / squared;
+  return { x: 2 * (a.x + dx * along) - point.x, y: 2 * (a.y + dy * along) - point.y };
+}
+
+/** With `orthogonal`, only the larger part stays. */
+export function dragVector(from: PlanPoint, to: PlanPoint, orthogonal: boolean): PlanPoint {
+  const [x, y] = [to.x - from.x, to.y - from.y];
+  if (!orthogonal) return { x, y };
+  return Math.abs(x) >= Math.abs(y) ? { x, y: 0 } : { x: 0, y };
+}
+
+/** To 15 degrees. */
+export function snapAngle(angle: number, snap: boolean): number {
+  const step = Math.PI / 12;
+  return snap ? Math.round(angle / step) * step : angle;
+}
+
+export function unitVector({ x, y }: PlanPoint): PlanPoint | null {
+  const length = Math.hypot(x, y);
+  return length <= 1e-12 ? null : { x: x / length, y: y / length };
+}
