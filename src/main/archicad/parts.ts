@@ -4,14 +4,22 @@ import type {
   ArchicadLiveState,
   ArchicadPlanPatch,
   ArchicadPlugin,
+  ArchicadProjectAnswer,
+  ArchicadProjectRequest,
+  ArchicadSaveAnswer,
   ArchicadSelection,
   ArchicadViewAnswer,
 } from '../../shared/cad/archicad/link';
+import type {
+  ArchicadOpsOutcome,
+  ArchicadOpsRequest,
+  ArchicadUndoState,
+} from '../../shared/cad/archicad/operations';
 import type { ChangeSource } from '../../shared/cad/live';
 import type { PlanDocument, PlanStory } from '../../shared/cad/plan';
 import type { Stop } from '../../shared/lifecycle';
 import type { PrepareOptions, PrepareResult } from '../../shared/records/models';
-import type { ShellPage } from '../../shell/shell';
+import type { ShellPage, ShellWindow } from '../../shell/shell';
 import type { AgentWork } from '../cad/AgentWork';
 import type { RunProcess } from '../os/process';
 import type { ArchicadWait } from './bridge';
@@ -170,6 +178,8 @@ export interface ArchicadJournal {
     readonly modified: boolean | null;
   }>;
   assumeClean(): void;
+  /** For changes that are of no element, which Archicad would also ask to save. */
+  assumeModified(): void;
   reconnect(): Promise<void>;
   check(reason: CheckReason): Promise<ChangeSet | null>;
   changesSince(
@@ -251,4 +261,19 @@ export interface ArchicadWatches {
   /** Archicad's own patch of a project's stories would come late: read them now. */
   noteArchicadStoriesEdited(path: string): void;
   archicadViewerWatching(path: string): boolean;
+}
+
+/** What the editor does to projects, and how it is taken back. */
+export interface ArchicadEdits {
+  runArchicadOps(path: string, request: ArchicadOpsRequest): Promise<ArchicadOpsOutcome>;
+  undoArchicadStep(path: string, options?: { readonly force?: boolean }): Promise<ArchicadOpsOutcome>;
+  redoArchicadStep(path: string): Promise<ArchicadOpsOutcome>;
+  archicadUndoStateOf(path: string): ArchicadUndoState;
+  saveArchicadProject(path: string): Promise<ArchicadSaveAnswer>;
+  /** Asks for a file first where the action needs one; the dialog hangs on the window. */
+  archicadProjectFileAction(
+    window: ShellWindow | null,
+    path: string,
+    request: ArchicadProjectRequest,
+  ): Promise<ArchicadProjectAnswer>;
 }

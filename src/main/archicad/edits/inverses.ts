@@ -9,6 +9,12 @@ export const undoneBy =
 export const deleteCreated = ({ created }: OpResult): readonly ArchicadOp[] =>
   created.length > 0 ? [{ op: 'ac.delete', ids: created }] : [];
 
+/** Nothing for an operation that changed nothing: Archicad takes no empty lists. */
+export const forChanged = (
+  { ok }: OpResult,
+  make: (ids: readonly string[]) => ArchicadOp,
+): readonly ArchicadOp[] => (ok.length > 0 ? [make(ok)] : []);
+
 /** One operation for all elements that have the same value, in the order in which the values first occur. */
 export function groupIdsByValue<Value>(
   values: ReadonlyMap<string, Value>,

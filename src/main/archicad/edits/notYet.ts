@@ -1,5 +1,4 @@
 import type { ArchicadOpKind } from '../../../shared/cad/archicad/operations';
-import { ArchicadBridgeError } from '../bridge';
 import type { OperationKinds } from './kinds';
 
 /** Stands in for kinds of operations that aren't built yet. Nothing is sent to Archicad. */
@@ -8,7 +7,7 @@ export function notYet<Kind extends ArchicadOpKind>(...kinds: readonly Kind[]): 
     kind,
     {
       run: async () => {
-        throw new ArchicadBridgeError('command_failed', kind, 'Dolva can’t do this yet');
+        throw new Error('Dolva can’t do this yet.');
       },
       inverse: null,
     },

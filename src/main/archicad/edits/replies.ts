@@ -1,6 +1,6 @@
 import type { OpPoint, OpVector, RefusedElement } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { elementsOf } from '../bridge';
+import { elementGuids, elementsOf } from '../bridge';
 import { askInBatches } from '../plan/client';
 import { listOf, textOr } from '../values';
 import type { EditedArchicad } from './kinds';
@@ -62,6 +62,24 @@ export async function readDetails(
     if (entry && !entry.error) entries.set(id, entry);
   });
   return entries;
+}
+
+/** Upper-case ids of what hangs on each of the elements, by their ids as they are spelled here. */
+export async function readConnected(
+  archicad: EditedArchicad,
+  ids: readonly string[],
+  connectedElementType: 'Opening' | 'Door' | 'Window',
+): Promise<ReadonlyMap<string, readonly string[]>> {
+  if (ids.length === 0) return new Map();
+  const elements = elementsOf(ids);
+  const reply = await archicad.tapir('GetConnectedElements', { elements, connectedElementType });
+  const entries = listOf(reply.connectedElements);
+  return new Map(
+    ids.map((id, place) => {
+      const entry = entries[place];
+      return [id, isRecord(entry) ? elementGuids(entry.elements) : []];
+    }),
+  );
 }
 
 export const elementId = (guid: string) => ({ elementId: { guid } });

@@ -13,17 +13,34 @@ import { inWorksheetWindow } from './windows';
 
 const COMMAND_MS = 120_000;
 
-/** Call it under the port's lock, with the right window in front. */
-export function editedArchicad(port: number, isWorksheet: boolean): EditedArchicad {
+const isRead = (command: string): boolean => command.startsWith('Get');
+
+/**
+ * Call it under the port's lock, with the right window in front. `onWritten` is told of each command that
+ * changed something, or may have: one without an answer can have been carried out all the same.
+ */
+export function editedArchicad(port: number, isWorksheet: boolean, onWritten = () => {}): EditedArchicad {
   const archicad: EditedArchicad = {
     port,
     isWorksheet,
-    tapir: (name, parameters, timeoutMs = COMMAND_MS) =>
-      tapirCall(port, name, parameters, timeoutMs, 'Archicad refused it'),
+    async tapir(name, parameters, timeoutMs = COMMAND_MS) {
+      let isRefused = false;
+      try {
+        return await tapirCall(port, name, parameters, timeoutMs, 'Archicad refused it');
+      } catch (error) {
+        isRefused =
+          error instanceof ArchicadBridgeError && error.code !== 'timeout' && error.code !== 'unreachable';
+        throw error;
+      } finally {
+        if (!isRefused && !isRead(name)) onWritten();
+      }
+    },
     official: (name, parameters) => officialCall(port, name, parameters, COMMAND_MS),
     run: (op) => runArchicadOp(archicad, op),
     inWorksheet: (databaseId, task) =>
-      inWorksheetWindow(port, databaseId, () => task(isWorksheet ? archicad : editedArchicad(port, true))),
+      inWorksheetWindow(port, databaseId, () =>
+        task(isWorksheet ? archicad : editedArchicad(port, true, onWritten)),
+      ),
   };
   return archicad;
 }
@@ -32,7 +49,7 @@ function kindOf(op: ArchicadOp): OperationKind {
   // The record of a kind takes its own operations, which the compiler can't tell from the others here.
   const kind = operationKinds[op.op] as OperationKind | undefined;
   if (kind) return kind;
-  throw new ArchicadBridgeError('command_failed', String(op.op), 'Dolva does not know this edit');
+  throw new Error(`Dolva knows no edit “${op.op}”.`);
 }
 
 export async function runArchicadOp(archicad: EditedArchicad, op: ArchicadOp): Promise<OpResult> {

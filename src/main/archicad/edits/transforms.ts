@@ -1,21 +1,191 @@
-import { elementsOf } from '../bridge';
-import { deleteCreated, undoneBy } from './inverses';
-import type { OperationKinds } from './kinds';
-import { notYet } from './notYet';
-import { elementId, perIdOutcome, sentVector } from './replies';
+import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
+import { isRecord } from '../../../shared/isRecord';
+import { elementGuids, elementsOf } from '../bridge';
+import { listOf, numberOr } from '../values';
+import { type CarriedSelection, carriedSelection, mirrorOpeningRefusals, settleCarried } from './carried';
+import { deleteCreated, forChanged, restoreValues, undoneBy } from './inverses';
+import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
+import {
+  elementId,
+  errorMessage,
+  type PerIdOutcome,
+  perIdOutcome,
+  readDetails,
+  sentPoint,
+  sentVector,
+} from './replies';
 
+type Fields = Readonly<Record<string, unknown>>;
+
+const OWNERS_MS = 30_000;
+
+/** Sends what isn't carried by something else of the selection, each element with the same fields. */
+async function transform(
+  archicad: EditedArchicad,
+  ids: readonly string[],
+  command: string,
+  list: string,
+  fields: Fields,
+): Promise<Partial<OpResult>> {
+  const selection = await carriedSelection(archicad, ids, false);
+  const { send } = selection;
+  const entries = send.map((id) => ({ ...elementId(id), ...fields }));
+  return settleCarried(perIdOutcome(await archicad.tapir(command, { [list]: entries }), send), selection);
+}
+
+const allElements = async (archicad: EditedArchicad): Promise<readonly string[]> =>
+  elementGuids((await archicad.tapir('GetAllElements')).elements);
+
+/** What is there now and was not before, without the parts that others consist of. */
+async function newRoots(archicad: EditedArchicad, before: readonly string[]): Promise<readonly string[]> {
+  const old = new Set(before);
+  const added = (await allElements(archicad)).filter((id) => !old.has(id));
+  if (added.length === 0) return added;
+  const parameters = { elements: elementsOf(added), ownerMode: 'root' };
+  const owners = await archicad
+    .tapir('GetHierarchicalElementOwners', parameters, OWNERS_MS)
+    .then((reply) => listOf(reply.owners))
+    .catch(() => []);
+  return added.filter((_, place) => {
+    const owner = owners[place];
+    return !isRecord(owner) || owner.hierarchicalElementType !== 'ChildElement';
+  });
+}
+
+async function multiply(
+  archicad: EditedArchicad,
+  { ids, count, by, rotation, distribute }: ArchicadOp<'ac.multiply'>,
+): Promise<Partial<OpResult>> {
+  const selection = await carriedSelection(archicad, ids, true);
+  const message = 'A door or window turned in place lands on itself. Copy it along its wall instead.';
+  const refused = rotation ? selection.lone.map(({ id }) => ({ id, message })) : [];
+  const send = withoutRefused(selection, refused);
+  if (send.length === 0) return settleCarried({ ok: [], failed: refused }, selection);
+
+  const before = count > 1 || selection.grouped ? await allElements(archicad) : null;
+  const reply = await archicad.tapir('MultiplyElements', {
+    elements: elementsOf(send),
+    numberOfCopies: count,
+    ...(by && { moveVector: sentVector(by) }),
+    ...(rotation && { rotation: { origin: sentPoint(rotation.origin), angle: rotation.angle } }),
+    ...(distribute && { distribute: true }),
+  });
+  const answers = listOf(reply.copiesOfElements);
+  const copies = send.map((id, place) => {
+    const answer = answers[place];
+    return { id, answer, made: isRecord(answer) ? elementGuids(answer.elements) : [] };
+  });
+  const failed = copies
+    .filter(({ made }) => made.length === 0)
+    .map(({ id, answer }) => ({ id, message: errorMessage(answer, 'Archicad did not copy it') }));
+  const ok = copies.filter(({ made }) => made.length > 0).map(({ id }) => id);
+  // Of a group, Archicad tells only the copies of the member that was named.
+  const isUnclear = before !== null && (selection.grouped || failed.length > 0);
+  return {
+    ...settleCarried({ ok, failed: [...refused, ...failed] }, selection),
+    created: isUnclear ? await newRoots(archicad, before) : copies.flatMap(({ made }) => made),
+    createdUnordered: isUnclear,
+  };
+}
+
+const withoutRefused = ({ send }: CarriedSelection, refused: PerIdOutcome['failed']): readonly string[] =>
+  send.filter((id) => !refused.some((refusal) => refusal.id === id));
+
+async function mirror(
+  archicad: EditedArchicad,
+  { ids, axis, copy }: ArchicadOp<'ac.mirror'>,
+): Promise<Partial<OpResult>> {
+  const isCopy = copy === true;
+  const selection = await carriedSelection(archicad, ids, isCopy);
+  const refused = await mirrorOpeningRefusals(archicad, selection.lone, axis, isCopy);
+  const send = withoutRefused(selection, refused);
+  if (send.length === 0) return settleCarried({ ok: [], failed: refused }, selection);
+
+  const before = isCopy ? await allElements(archicad) : null;
+  const mirrorAxis = { beginPoint: sentPoint(axis[0]), endPoint: sentPoint(axis[1]) };
+  const elementsWithMirrorAxes = send.map((id) => ({ ...elementId(id), mirrorAxis, copy: isCopy }));
+  const outcome = perIdOutcome(await archicad.tapir('MirrorElements', { elementsWithMirrorAxes }), send);
+  return {
+    ...settleCarried({ ok: outcome.ok, failed: [...refused, ...outcome.failed] }, selection),
+    ...(before && { created: await newRoots(archicad, before), createdUnordered: true }),
+  };
+}
+
+async function paste(
+  archicad: EditedArchicad,
+  { ids, by, cut, floorIndex }: ArchicadOp<'ac.paste'>,
+): Promise<Partial<OpResult>> {
+  const result = await archicad.run(
+    cut ? { op: 'ac.move', ids, by } : { op: 'ac.multiply', ids, count: 1, by },
+  );
+  const pasted = cut ? result.ok : result.created;
+  if (floorIndex === undefined || pasted.length === 0) return result;
+  const elementsWithDetails = pasted.map((id) => ({ ...elementId(id), details: { floorIndex } }));
+  const reply = await archicad.tapir('SetDetailsOfElements', { elementsWithDetails });
+  const warnings = perIdOutcome(reply, pasted).failed.map(
+    ({ message }) => `Could not move an element to the story: ${message}`,
+  );
+  return { ...result, warnings };
+}
+
+/** Elements as they stand, put elsewhere, copied or deleted. */
 export const transforms: OperationKinds<
   'ac.move' | 'ac.rotate' | 'ac.mirror' | 'ac.multiply' | 'ac.paste' | 'ac.delete'
 > = {
-  ...notYet('ac.rotate', 'ac.mirror', 'ac.multiply', 'ac.paste'),
   'ac.move': {
-    async run(archicad, { ids, by }) {
-      const elementsWithMoveVectors = ids.map((id) => ({ ...elementId(id), moveVector: sentVector(by) }));
-      return perIdOutcome(await archicad.tapir('MoveElements', { elementsWithMoveVectors }), ids);
-    },
-    inverse: undoneBy(({ by: [x, y, z], copy }, result) =>
-      copy ? deleteCreated(result) : [{ op: 'ac.move', ids: result.ok, by: [-x, -y, -z] }],
+    run: (archicad, { ids, by, copy }) =>
+      copy
+        ? archicad.run({ op: 'ac.multiply', ids, count: 1, by })
+        : transform(archicad, ids, 'MoveElements', 'elementsWithMoveVectors', { moveVector: sentVector(by) }),
+    inverse: undoneBy(({ by, copy }, result) =>
+      copy ? deleteCreated(result) : forChanged(result, (ids) => ({ op: 'ac.move', ids, by: back(by) })),
     ),
+  },
+  'ac.rotate': {
+    run(archicad, { ids, origin, angle, copy }) {
+      if (copy) return archicad.run({ op: 'ac.multiply', ids, count: 1, rotation: { origin, angle } });
+      const [x, y] = origin;
+      return transform(archicad, ids, 'RotateElements', 'elementsWithRotations', {
+        rotation: {
+          origin: { x, y },
+          beginPoint: { x: x + 1, y },
+          endPoint: { x: x + Math.cos(angle), y: y + Math.sin(angle) },
+        },
+      });
+    },
+    inverse: undoneBy(({ origin, angle, copy }, result) =>
+      copy
+        ? deleteCreated(result)
+        : forChanged(result, (ids) => ({ op: 'ac.rotate', ids, origin, angle: -angle })),
+    ),
+  },
+  'ac.mirror': {
+    run: mirror,
+    inverse: undoneBy(({ axis, copy }, result) =>
+      copy === true ? deleteCreated(result) : forChanged(result, (ids) => ({ op: 'ac.mirror', ids, axis })),
+    ),
+  },
+  'ac.multiply': { run: multiply, inverse: undoneBy((_, result) => deleteCreated(result)) },
+  'ac.paste': {
+    run: paste,
+    async inverse({ ids, by, cut, floorIndex }, archicad) {
+      if (!cut) return { undo: deleteCreated };
+      const stories = new Map<string, number>();
+      if (floorIndex !== undefined) {
+        for (const [id, entry] of await readDetails(archicad, ids, ['floorIndex'])) {
+          const story = numberOr(entry.floorIndex, null);
+          if (story !== null) stories.set(id, story);
+        }
+      }
+      return {
+        undo: (result) => [
+          ...restoreValues(stories, result, (changed, story) => ({
+            ...{ op: 'ac.header', ids: changed, set: { floorIndex: story } },
+          })),
+          ...forChanged(result, (changed) => ({ op: 'ac.move', ids: changed, by: back(by) })),
+        ],
+      };
+    },
   },
   'ac.delete': {
     run: async (archicad, { ids }) =>
@@ -23,3 +193,5 @@ export const transforms: OperationKinds<
     inverse: null,
   },
 };
+
+const back = ([x, y, z]: ArchicadOp<'ac.move'>['by']) => [-x, -y, -z] as const;

@@ -167,6 +167,11 @@ export class Journal implements ArchicadJournal {
     this.#isModified = false;
   }
 
+  assumeModified(): void {
+    this.#isModified = true;
+    this.#notifiedAt = Date.now();
+  }
+
   async reconnect(): Promise<void> {
     await this.#connection?.reconnect();
   }
@@ -357,6 +362,7 @@ export class Journal implements ArchicadJournal {
     }
     const port = this.#connection?.holder?.port;
     if (port === undefined || this.#connection?.isInDoubt) return;
+    if (event.event === 'ChangeProjectDB') this.assumeModified();
     if (event.event === 'Save') void this.#noteSaved();
     else if (MAY_BRING_CHANGES.includes(event.event)) this.#checks.noteEvent();
     else if (/^Change(Window|Floor)$/.test(event.event)) void this.#noteWindow(port, event);

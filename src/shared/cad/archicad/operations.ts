@@ -88,7 +88,11 @@ interface Arguments {
     readonly keepFields?: readonly string[];
   };
   'ac.favorites.delete': { readonly names: readonly string[] };
-  'ac.group': { readonly ids: Ids };
+  'ac.group': {
+    readonly ids: Ids;
+    /** The group that this one is made in place of; reported as replaced, since earlier steps still name it. */
+    readonly before?: string;
+  };
   'ac.ungroup': { readonly groupIds: Ids };
   'ac.lock': { readonly ids: Ids };
   'ac.unlock': { readonly ids: Ids };

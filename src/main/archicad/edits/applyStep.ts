@@ -1,0 +1,195 @@
+import { randomUUID } from 'node:crypto';
+import type {
+  ArchicadOp,
+  ArchicadOpsOutcome,
+  ArchicadOpsRequest,
+  ArchicadOpsResult,
+} from '../../../shared/cad/archicad/operations';
+import { ArchicadBridgeError, withArchicadLock } from '../bridge';
+import { findHolder } from '../journal/holder';
+import type { ArchicadInstances, ArchicadJournals, ArchicadPlans, ArchicadWatches } from '../parts';
+import { archicadEditFailure, type EditContext } from './editContext';
+import type { EditedArchicad } from './kinds';
+import { archicadOpLabel, archicadOpTouchedIds, createdIdsForUndo } from './opIds';
+import { uniqueIds } from './replies';
+import { editedArchicad, type RanOperation, runArchicadOpSequence, type SequenceResult } from './sequence';
+import type { UndoHistory } from './UndoHistory';
+import type { UndoStep } from './undoSteps';
+import { inWorksheetWindow, onFloorPlanWindow } from './windows';
+
+/** For how long it is taken for granted that Archicad still has the project open. */
+const TRUSTED_MS = 1000;
+
+export interface ApplyParts {
+  readonly instances: ArchicadInstances;
+  readonly journals: ArchicadJournals;
+  readonly plans: Pick<ArchicadPlans, 'noteCreatedElements'>;
+  readonly watches: Pick<ArchicadWatches, 'noteArchicadStoriesEdited'>;
+}
+
+type StepRequest = Omit<ArchicadOpsRequest, 'expected'>;
+export type StepMode = 'edit' | 'undo' | 'redo';
+
+export type AppliedOutcome =
+  | Exclude<ArchicadOpsOutcome, { readonly status: 'ok' }>
+  | { readonly status: 'ok'; readonly result: Omit<ArchicadOpsResult, 'undo'> };
+
+export interface AppliedStep {
+  readonly outcome: AppliedOutcome;
+  /** For the history; null when there is nothing to take back. */
+  readonly step: UndoStep | null;
+  readonly replaced: readonly (readonly [old: string, now: string])[];
+}
+
+/** Runs one edit, undo or redo, and has the journal see what it changed. */
+export async function applyOpsStep(
+  ctx: EditContext,
+  request: StepRequest,
+  mode: StepMode,
+  history: UndoHistory,
+  parts: ApplyParts,
+): Promise<AppliedStep> {
+  const { file, journal } = ctx;
+  const { operations, label } = request;
+  const touched = uniqueIds(operations.flatMap(archicadOpTouchedIds));
+  const op = archicadOpLabel(operations);
+  const endNote = journal.noteEditorOp(operations.some(makesUnknownIds) ? [] : touched, op, label);
+
+  const { ran, cleanup, failure, hasWritten } = await runUnderLock(
+    ctx,
+    request,
+    mode,
+    history,
+    parts.instances,
+  );
+  const results = ran.map(({ result }) => result);
+  const created = uniqueIds(results.flatMap((result) => result.created));
+  const replaced = results.flatMap((result) => result.replaced);
+  const failed = results.flatMap((result) => result.failed);
+  if (!request.databaseId) parts.plans.noteCreatedElements(file, created);
+  history.setSettled(!failure || !hasWritten);
+  // After a failure, too: what was done before it, or without an answer, has to show.
+  await journal.check('write');
+  endNote(created);
+  if (hasWritten) journal.assumeModified();
+
+  const refusal = failure
+    ? archicadEditFailure(failure.error)
+    : failed.length > 0 && !ran.some(tookEffect)
+      ? { status: 'rejected' as const, failed, message: failed[0]?.message || 'Archicad refused the edit.' }
+      : null;
+  if (refusal) {
+    history.addCleanup(cleanup);
+    const line = { source: 'editor', kind: mode === 'edit' ? 'ops' : mode, ids: touched, op };
+    await parts.journals
+      .appendJournalLine(file, { ...line, key: request.key, label, result: 'failed' })
+      .catch((error: unknown) => console.warn('[archicad] journal line not written', error));
+    return { outcome: refusal, step: null, replaced };
+  }
+
+  const hasStories = operations.some((operation) => operation.op === 'ac.stories');
+  if (hasStories && failed.length === 0) parts.watches.noteArchicadStoriesEdited(file);
+  const { revision: revisionAfter, counter } = journal.revision();
+  const warnings = results.flatMap((result) => result.warnings);
+  const result = {
+    created,
+    ids: uniqueIds(results.flatMap(({ ok }) => ok)),
+    failed,
+    createdGroups: results.flatMap(({ createdGroups }) => createdGroups),
+    createdNavigatorItems: results.flatMap(({ createdNavigatorItems }) => createdNavigatorItems),
+    createdByOp: results.map((each) => createdIdsForUndo(each) ?? each.created),
+    ...(warnings.length > 0 && { warnings }),
+    ...(replaced.length > 0 && { replaced }),
+    revisionAfter,
+  };
+  const leavesStep = mode !== 'undo' && !operations.every(({ op: kind }) => WITHOUT_STEP.includes(kind));
+  const inverse = leavesStep ? inverseOf(ran) : null;
+  // What can't be taken back needs nothing for the way back.
+  if (!inverse) history.addCleanup(cleanup);
+  const step = leavesStep && {
+    ...{ key: request.key, label, databaseId: request.databaseId, forward: operations, inverse },
+    cleanup: inverse ? cleanup : [],
+    ids: uniqueIds([...touched, ...created]),
+    created: results.map(createdIdsForUndo),
+    unmatched: results.filter((each) => !createdIdsForUndo(each)).flatMap((each) => each.created),
+    counterAfter: counter ?? 0,
+  };
+  return { outcome: { status: 'ok', result }, step: step || null, replaced };
+}
+
+const WITHOUT_STEP: readonly string[] = ['ac.reserve', 'ac.release'];
+
+/** The journal then takes every change meanwhile for the editor's. */
+const makesUnknownIds = ({ op }: ArchicadOp): boolean => op === 'ac.create' || op === 'ac.dimension.replace';
+
+function tookEffect({ op, result }: RanOperation): boolean {
+  const { ok, failed, created, createdGroups, createdNavigatorItems, createdAttributes } = result;
+  const made = [ok, created, createdGroups, createdNavigatorItems, createdAttributes];
+  // Of the project as a whole there is nothing to list.
+  const isOfProject = failed.length === 0 && archicadOpTouchedIds(op).length === 0;
+  return isOfProject || made.some((list) => list.length > 0);
+}
+
+function inverseOf(ran: readonly RanOperation[]): readonly ArchicadOp[] | null {
+  const inverse: ArchicadOp[] = [];
+  for (const { undoing, result } of ran.toReversed()) {
+    const operations = undoing?.undo(result);
+    if (!operations) return null;
+    inverse.push(...operations);
+  }
+  return inverse;
+}
+
+async function runUnderLock(
+  { file, port }: EditContext,
+  { key, databaseId, operations }: StepRequest,
+  mode: StepMode,
+  history: UndoHistory,
+  instances: ArchicadInstances,
+): Promise<SequenceResult & { readonly hasWritten: boolean }> {
+  // The keys of all redos begin alike.
+  const key8 = mode === 'undo' ? null : (mode === 'edit' ? key : randomUUID()).slice(0, 8);
+  const isWorksheet = databaseId !== undefined;
+  let hasWritten = false;
+  const archicad = editedArchicad(port, isWorksheet, () => {
+    hasWritten = true;
+  });
+  const run = async () => {
+    if (mode === 'edit') {
+      const left = await cleanUp(editedArchicad(port, isWorksheet), history.takeCleanup());
+      history.addCleanup(left);
+    }
+    return runArchicadOpSequence(archicad, operations, key8);
+  };
+  const askedAt = Date.now();
+  const task = async () => {
+    if (Date.now() - askedAt > TRUSTED_MS) await checkStillOpen(file, port, instances);
+    return databaseId === undefined ? onFloorPlanWindow(port, run) : inWorksheetWindow(port, databaseId, run);
+  };
+  const result = await withArchicadLock(port, task, 'high').catch((error: unknown) => ({
+    ...{ ran: [], cleanup: [], failure: { error } },
+  }));
+  return { ...result, hasWritten };
+}
+
+/** While others had the lock, another project may have been opened in the same Archicad. */
+async function checkStillOpen(file: string, port: number, instances: ArchicadInstances): Promise<void> {
+  const holder = await findHolder(file, { port, addon: null }, instances);
+  if (holder.kind === 'held' && holder.port === port) return;
+  throw new ArchicadBridgeError('no_project', 'Editing', 'the project is no longer open in this Archicad');
+}
+
+/** Answers what is still to be done, because Archicad could not be asked. */
+async function cleanUp(
+  archicad: EditedArchicad,
+  operations: readonly ArchicadOp[],
+): Promise<readonly ArchicadOp[]> {
+  const left: ArchicadOp[] = [];
+  for (const op of operations) {
+    await archicad.run(op).catch((error: unknown) => {
+      const isRefused = error instanceof ArchicadBridgeError && error.code === 'command_failed';
+      if (!isRefused) left.push(op);
+    });
+  }
+  return left;
+}

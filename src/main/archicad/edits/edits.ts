@@ -1,0 +1,26 @@
+import type { ShellDialogs } from '../../../shell/shell';
+import type {
+  ArchicadEdits,
+  ArchicadFacts,
+  ArchicadInstances,
+  ArchicadJournals,
+  ArchicadPlans,
+  ArchicadWatches,
+} from '../parts';
+import { createProjectFileActions } from './projectFile';
+import { createEditRequests } from './requests';
+
+interface EditParts {
+  readonly instances: ArchicadInstances;
+  readonly journals: ArchicadJournals;
+  readonly plans: Pick<ArchicadPlans, 'noteCreatedElements'>;
+  readonly watches: Pick<ArchicadWatches, 'noteArchicadStoriesEdited'>;
+  readonly dialogs: ShellDialogs;
+}
+
+export function createArchicadEdits(
+  facts: Pick<ArchicadFacts, 'home' | 'env' | 'agentWork'>,
+  parts: EditParts,
+): ArchicadEdits {
+  return { ...createEditRequests(facts, parts), ...createProjectFileActions(facts, parts) };
+}

@@ -1,0 +1,141 @@
+import {
+  type ArchicadOpsOutcome,
+  type ArchicadOpsRequest,
+  type ArchicadUndoState,
+  NO_UNDO,
+} from '../../../shared/cad/archicad/operations';
+import { isRecord } from '../../../shared/isRecord';
+import { expandUserPath } from '../../agent/paths/expandUserPath';
+import { DocumentMap } from '../../cad/DocumentMap';
+import { createTaskQueue, type TaskQueue } from '../../taskQueue';
+import type { ArchicadEdits, ArchicadFacts } from '../parts';
+import { type AppliedOutcome, type ApplyParts, applyOpsStep } from './applyStep';
+import { archicadEditContext, archicadEditFailure, checkOpsFresh, type EditContext } from './editContext';
+import { archicadOpTouchedIds } from './opIds';
+import { UndoHistory } from './UndoHistory';
+
+interface EditedProject {
+  readonly history: UndoHistory;
+  /** Edits, undos and redos, of which each needs to know what the one before it did. */
+  readonly queue: TaskQueue;
+}
+
+type EditRequests = Pick<
+  ArchicadEdits,
+  'runArchicadOps' | 'undoArchicadStep' | 'redoArchicadStep' | 'archicadUndoStateOf'
+>;
+
+export function createEditRequests(
+  facts: Pick<ArchicadFacts, 'home' | 'env' | 'agentWork'>,
+  parts: ApplyParts,
+): EditRequests {
+  const projects = new DocumentMap<EditedProject>();
+  const expand = (path: string) => expandUserPath(path, facts.home, facts.env);
+
+  const projectOf = (file: string): EditedProject => {
+    const known = projects.get(file);
+    if (known) return known;
+    const project = { history: new UndoHistory(), queue: createTaskQueue() };
+    projects.set(file, project);
+    return project;
+  };
+
+  /** Runs the task once everything before it in the same project has ended. */
+  const inProject = (
+    path: string,
+    task: (ctx: EditContext, history: UndoHistory) => Promise<ArchicadOpsOutcome>,
+  ): Promise<ArchicadOpsOutcome> => {
+    const file = expand(path);
+    const { history, queue } = projectOf(file);
+    return queue(async () => {
+      try {
+        const context = await archicadEditContext(file, facts, parts);
+        if (!context.ok) return context.outcome;
+        history.follow(context.ctx.journal);
+        return await task(context.ctx, history);
+      } catch (error) {
+        return archicadEditFailure(error);
+      }
+    });
+  };
+
+  return {
+    async runArchicadOps(path, request) {
+      if (!isRequest(request)) return { status: 'failed', code: 'bad_request', message: 'Unknown edit.' };
+      return inProject(path, async (ctx, history) => {
+        const touched = request.operations.flatMap(archicadOpTouchedIds);
+        const stale = checkOpsFresh(ctx.journal, request.expected.revision, touched);
+        if (stale) return stale;
+        const { outcome, step, replaced } = await applyOpsStep(ctx, request, 'edit', history, parts);
+        if (step) history.push(step);
+        history.rename(replaced);
+        return withUndoState(outcome, history);
+      });
+    },
+
+    undoArchicadStep: (path, options = {}) =>
+      inProject(path, async (ctx, history) => {
+        const step = history.nextUndo;
+        if (!step) return unable('not_undoable', 'Nothing to undo.', history);
+        if (!step.inverse) {
+          history.drop(step);
+          const message = `Dolva cannot undo “${step.label}”. Archicad's own Undo (⌘Z in Archicad) can.`;
+          return unable('not_undoable', message, history);
+        }
+        if (history.state.undoChanged && options.force !== true) {
+          const message = `The elements of “${step.label}” changed in Archicad since. Undoing it now overwrites that change.`;
+          return unable('changed', message, history);
+        }
+        const { label, databaseId, inverse } = step;
+        const request = { key: `undo-${step.key}`, label: `Undo: ${label}`, databaseId, operations: inverse };
+        const { outcome, replaced } = await applyOpsStep(ctx, request, 'undo', history, parts);
+        if (outcome.status === 'ok') history.undone(step);
+        history.rename(replaced);
+        return withUndoState(outcome, history);
+      }),
+
+    redoArchicadStep: (path) =>
+      inProject(path, async (ctx, history) => {
+        const step = history.nextRedo;
+        if (!step) return unable('not_undoable', 'Nothing to redo.', history);
+        const { label, databaseId, broken } = step;
+        if (broken !== undefined) {
+          history.drop(step);
+          return unable('not_undoable', `Dolva cannot redo “${label}”: ${broken}.`, history);
+        }
+        const request = { key: `redo-${step.key}`, label, databaseId, operations: step.forward };
+        const applied = await applyOpsStep(ctx, request, 'redo', history, parts);
+        if (applied.outcome.status === 'ok') history.redone(step, applied.step);
+        history.rename(applied.replaced);
+        return withUndoState(applied.outcome, history);
+      }),
+
+    archicadUndoStateOf(path): ArchicadUndoState {
+      const file = expand(path);
+      const journal = parts.journals.runningJournal(file);
+      if (!journal) return projects.get(file)?.history.state ?? NO_UNDO;
+      const { history } = projectOf(file);
+      history.follow(journal);
+      return history.state;
+    },
+  };
+}
+
+/** What an operation needs is checked where it runs: a wrong one fails by itself. */
+function isRequest(request: unknown): request is ArchicadOpsRequest {
+  if (!isRecord(request) || !isRecord(request.expected)) return false;
+  const { key, label, operations } = request;
+  const isNamed = typeof key === 'string' && typeof label === 'string';
+  return isNamed && Array.isArray(operations) && operations.every(isRecord);
+}
+
+function unable(
+  status: 'not_undoable' | 'changed',
+  message: string,
+  { state }: UndoHistory,
+): ArchicadOpsOutcome {
+  return { status, message, undo: state };
+}
+
+const withUndoState = (outcome: AppliedOutcome, { state }: UndoHistory): ArchicadOpsOutcome =>
+  outcome.status === 'ok' ? { ...outcome, result: { ...outcome.result, undo: state } } : outcome;

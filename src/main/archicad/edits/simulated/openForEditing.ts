@@ -1,0 +1,75 @@
+import { join } from 'node:path';
+import { afterEach, vi } from 'vitest';
+import type { ArchicadOp, ArchicadOpsOutcome } from '../../../../shared/cad/archicad/operations';
+import { ScriptedShell } from '../../../../shell/scripted/ScriptedShell';
+import { partGuid } from '../../../../simulators/archicad/seed';
+import {
+  type ArchicadSimulator,
+  startArchicadSimulator,
+} from '../../../../simulators/archicad/startArchicadSimulator';
+import { temporaryFolder } from '../../../agent/testing/temporaryFolder';
+import { createArchicadInstances } from '../../instances';
+import { createArchicadJournals } from '../../journal/journals';
+import type { ArchicadEdits, ArchicadJournal } from '../../parts';
+import { testFacts } from '../../testing/facts';
+import { createArchicadEdits } from '../edits';
+
+const ends: (() => Promise<void>)[] = [];
+afterEach(async () => {
+  for (const end of ends.splice(0)) await end();
+});
+
+export interface OpenProject {
+  readonly file: string;
+  readonly archicad: ArchicadSimulator;
+  readonly journal: ArchicadJournal;
+  readonly edits: ArchicadEdits;
+  readonly shell: ScriptedShell;
+  readonly parts: {
+    readonly plans: { readonly noteCreatedElements: (path: string, guids: readonly string[]) => void };
+    readonly watches: { readonly noteArchicadStoriesEdited: (path: string) => void };
+  };
+  /** One edit on what the project is like now. */
+  edit(...operations: readonly ArchicadOp[]): Promise<ArchicadOpsOutcome>;
+  undo(force?: boolean): Promise<ArchicadOpsOutcome>;
+  redo(): Promise<ArchicadOpsOutcome>;
+}
+
+/** The simulated house, open in Archicad and followed, until the test ends. */
+export async function openForEditing(): Promise<OpenProject> {
+  const home = temporaryFolder();
+  const file = join(home, 'House.pln');
+  const archicad = await startArchicadSimulator({ port: 0, project: file });
+  const facts = testFacts({ home });
+  const instances = createArchicadInstances(facts, [archicad.port]);
+  const journals = createArchicadJournals(facts, instances);
+  ends.push(async () => {
+    await journals.stopAllJournals();
+    await archicad.stop();
+  });
+  const shell = new ScriptedShell();
+  const parts = {
+    plans: { noteCreatedElements: vi.fn() },
+    watches: { noteArchicadStoriesEdited: vi.fn() },
+  };
+  const edits = createArchicadEdits(facts, { instances, journals, dialogs: shell.dialogs, ...parts });
+  const journal = await journals.acquireJournal(file, 'viewer');
+  await journal.reconnect();
+
+  let edited = 0;
+  return {
+    ...{ file, archicad, journal, edits, shell, parts },
+    edit(...operations) {
+      edited += 1;
+      const key = `${String(edited).padStart(8, '0')}-0000-4000-8000-000000000000`;
+      const { revision } = journal.revision();
+      return edits.runArchicadOps(file, { key, label: `Edit ${edited}`, expected: { revision }, operations });
+    },
+    undo: (force) => edits.undoArchicadStep(file, { force }),
+    redo: () => edits.redoArchicadStep(file),
+  };
+}
+
+/** Parts of the house by the numbers that people know them by. */
+export const wall = (id: string): string => partGuid('wall', id);
+export const door = (id: string): string => partGuid('door', id);

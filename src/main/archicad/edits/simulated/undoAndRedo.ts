@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
+import type { Project } from '../../../../simulators/archicad/Project';
+import { type OpenProject, openForEditing } from './openForEditing';
+
+type Operations = readonly ArchicadOp[];
+
+/**
+ * A test for each kind of edit: it changes the project, undo brings back what was there before, and redo what
+ * was there after, however often. A row has the operations, or makes them in the open project.
+ */
+export function testUndoAndRedo(
+  rows: Readonly<Record<string, Operations | ((project: OpenProject) => Operations | Promise<Operations>)>>,
+): void {
+  test.each(Object.entries(rows))('%s is undone and redone', async (_name, row) => {
+    const project = await openForEditing();
+    const operations = typeof row === 'function' ? await row(project) : row;
+    const { house } = project.archicad;
+    const known = new Set(house.elements.keys());
+    const before = contentOf(house, known);
+    expect(await project.edit(...operations)).toMatchObject({ status: 'ok', result: { failed: [] } });
+    const after = contentOf(house, known);
+    expect(after).not.toEqual(before);
+    for (let round = 0; round < 2; round += 1) {
+      expect(await project.undo()).toMatchObject({ status: 'ok', result: { failed: [] } });
+      expect(contentOf(house, known)).toEqual(before);
+      expect(await project.redo()).toMatchObject({ status: 'ok', result: { failed: [] } });
+      expect(contentOf(house, known)).toEqual(after);
+    }
+  });
+}
+
+const GUID = /[0-9A-F]{8}(?:-[0-9A-F]{4}){3}-[0-9A-F]{12}/g;
+
+/** All that edits can change. What is made again gets other GUIDs, so those of new things count as one. */
+export function contentOf(project: Project, known: ReadonlySet<string>): unknown {
+  const { elements, stories, attributes, databases, kept } = project;
+  const plain = (value: unknown): string =>
+    JSON.stringify(value, (_field, each) => {
+      if (typeof each === 'number') return Math.round(each * 1e6) / 1e6 + 0;
+      return each instanceof Map ? [...each] : each;
+    }).replace(GUID, (guid) => (known.has(guid) ? guid : 'new'));
+  return {
+    elements: [...elements.values()].map(({ stamp, ...element }) => plain(element)).sort(),
+    project: [stories, attributes, databases, kept].map(plain),
+  };
+}
