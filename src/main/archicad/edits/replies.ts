@@ -87,6 +87,12 @@ export const elementId = (guid: string) => ({ elementId: { guid } });
 export const sentPoint = ([x, y]: OpPoint) => ({ x, y });
 export const sentVector = ([x, y, z]: OpVector) => ({ x, y, z });
 
+/** The way back from `sentPoint`, to the last digit: what is written back must be what was there. */
+export function exactPoint(value: unknown): OpPoint | null {
+  const { x, y } = isRecord(value) ? value : {};
+  return Number.isFinite(x) && Number.isFinite(y) ? [Number(x), Number(y)] : null;
+}
+
 /** Archicad, the add-on and the pages each spell ids in their own case. */
 export const upperCased = (ids: readonly string[]): readonly string[] => ids.map((id) => id.toUpperCase());
 

@@ -1,0 +1,302 @@
+import type { ArchicadOp, OpPoint, SolidLink } from '../../../shared/cad/archicad/operations';
+import { isRecord } from '../../../shared/isRecord';
+import { elementsOf, recordsOf } from '../bridge';
+import { guidOf, listOf, numberOr, ownerGuidOf, textIfAny } from '../values';
+import type { EditedArchicad, OpPlace, Undoing } from './kinds';
+import { elementId, exactPoint, perIdOutcome, readDetails, uniqueIds } from './replies';
+
+/*
+ * What elements are like before an edit, in the words of the operation that puts it back. Whatever can't be told
+ * exactly makes the whole answer null: a step that can't be undone is better than one that is undone wrongly.
+ */
+
+type Fields = Readonly<Record<string, unknown>>;
+
+const TEXT_RUN_FIELDS = [
+  ...['text', 'penIndex', 'fontIndex', 'fontName', 'bold', 'italic', 'underline', 'heightOverride'],
+  ...['effectStrikeout', 'effectSuperscript', 'effectSubscript', 'effectProtected'],
+];
+
+/** Written for a whole text, they change each of its runs. */
+const RUN_STYLE_FIELDS = [
+  ...['penIndex', 'fontIndex', 'fontName', 'bold', 'italic', 'underline', 'height'],
+  ...['effectStrikeout', 'effectSuperscript', 'effectSubscript', 'effectProtected'],
+];
+
+const HEIGHT_FIELDS = ['height', 'relativeTopStory', 'topOffset'];
+const DISPLAY_FIELDS = ['displayOption', 'viewDepthLimitation'];
+const STRUCTURE_FIELDS = ['structureType', 'compositeId', 'buildingMaterialId', 'profileId', 'thickness'];
+
+/** The current values of what an `ac.modify` is about to write, from the element's entry of `readDetails`. */
+export function snapshotModifyFields(type: string, fields: Fields, entry: Fields | undefined): Fields | null {
+  if (!entry || !isRecord(entry.details)) return null;
+  const { details } = entry;
+  const open = new Set(Object.keys(fields));
+  const old: Record<string, unknown> = {};
+  const writes = (names: readonly string[]) => names.some((name) => open.has(name));
+  const take = (current: Fields, closed: readonly string[]) => {
+    Object.assign(old, current);
+    for (const name of closed) open.delete(name);
+  };
+  if (type === 'Hatch') {
+    for (const name of open) take(currentHatchField(name, details, entry), [name]);
+  }
+  if ((type === 'Wall' || type === 'Slab') && writes(['structureType'])) {
+    const alsoWritten = type === 'Wall' ? [...HEIGHT_FIELDS, 'referenceLineLocation'] : [];
+    take(currentStructure(type, details), [...STRUCTURE_FIELDS, ...alsoWritten]);
+  }
+  if (type === 'Wall' && writes(HEIGHT_FIELDS)) take(currentHeight(details), HEIGHT_FIELDS);
+  if (type === 'Wall' && writes(DISPLAY_FIELDS)) {
+    // Archicad shows it, but doesn't take it back.
+    if (details.displayOption === 'CutAll') return null;
+    const { displayOption, viewDepthLimitation } = details;
+    take({ displayOption, viewDepthLimitation }, DISPLAY_FIELDS);
+  }
+  // Heights belong to these places, whether or not the edit names them.
+  const place = type === 'Text' ? 'coordinate' : type === 'Object' || type === 'Lamp' ? 'coordinates' : '';
+  if (writes([place])) take({ [place]: currentFieldValue(type, place, details, entry) }, [place]);
+  const content = type === 'Text' || type === 'Label' ? currentTextContent(details, fields) : null;
+  if (content) take(content, ['text', 'runs']);
+  for (const name of open) {
+    old[name] = sameParts(currentFieldValue(type, name, details, entry), fields[name]);
+  }
+  return Object.values(old).includes(undefined) ? null : old;
+}
+
+/** Of a record only what the edit writes; undefined when a part of that is unknown. */
+function sameParts(current: unknown, written: unknown): unknown {
+  if (!isRecord(current) || !isRecord(written) || 'overridden' in current) return current;
+  const parts = Object.keys(written).map((name) => [name, current[name]] as const);
+  return parts.some(([, value]) => value === undefined) ? undefined : Object.fromEntries(parts);
+}
+
+function currentFieldValue(type: string, name: string, details: Fields, entry: Fields): unknown {
+  if (name === 'floorIndex') return entry.floorIndex;
+  if (type === 'Wall' && name === 'thickness') return wallThickness(details);
+  if ((type === 'Object' || type === 'Lamp') && name === 'coordinates') return details.origin;
+  if (type === 'Slab' && name === 'zCoordinate') return details.zCoordinate ?? details.level;
+  if (type === 'Text' && name === 'coordinate') {
+    const at = exactPoint(details.position);
+    return at ? { x: at[0], y: at[1], z: numberOr(details.zCoordinate, 0) } : undefined;
+  }
+  return details[name];
+}
+
+/** A wall that tapers has none. */
+const wallThickness = ({ begThickness, endThickness }: Fields): unknown =>
+  begThickness === endThickness ? begThickness : undefined;
+
+/** What the height follows: a number of its own, or a story above. */
+const currentHeight = ({ height, relativeTopStory, topOffset }: Fields): Fields =>
+  numberOr(relativeTopStory, 0) === 0 ? { height } : { relativeTopStory, topOffset };
+
+function currentStructure(type: 'Wall' | 'Slab', details: Fields): Fields {
+  const { structureType, compositeId, profileId, buildingMaterialId, thickness } = details;
+  const isWall = type === 'Wall';
+  const structure =
+    structureType === 'Composite'
+      ? { structureType, compositeId }
+      : structureType === 'Profile'
+        ? { structureType, profileId }
+        : {
+            structureType: 'Basic',
+            buildingMaterialId,
+            thickness: isWall ? wallThickness(details) : thickness,
+          };
+  const { referenceLineLocation } = details;
+  return isWall ? { ...structure, ...currentHeight(details), referenceLineLocation } : structure;
+}
+
+/** A fill may come from a building material, and a pen may have a colour over it. */
+function currentHatchField(name: string, details: Fields, entry: Fields): Fields {
+  const { buildingMaterialId, fillPenIndex, foregroundColor, fillBackgroundPenIndex, backgroundColor } =
+    details;
+  if ((name === 'fillId' || name === 'buildingMaterialId') && ownerGuidOf(buildingMaterialId)) {
+    return { buildingMaterialId };
+  }
+  if (name === 'fillPenIndex' || name === 'foregroundColor') {
+    return { fillPenIndex, ...(foregroundColor !== undefined && { foregroundColor }) };
+  }
+  if (name === 'fillBackgroundPenIndex' || name === 'backgroundColor') {
+    return { fillBackgroundPenIndex, ...(backgroundColor !== undefined && { backgroundColor }) };
+  }
+  return { [name]: currentFieldValue('Hatch', name, details, entry) };
+}
+
+/** The pieces of a text that have a style of their own, as they can be written. */
+export const currentTextRuns = ({ runs }: Fields): readonly Fields[] =>
+  recordsOf(runs).map((run) =>
+    Object.fromEntries(
+      TEXT_RUN_FIELDS.flatMap((name) => (run[name] === undefined ? [] : [[name, run[name]]])),
+    ),
+  );
+
+/** Null when the edit leaves the content as it is. */
+function currentTextContent(details: Fields, { text: newText, runs: newRuns, style }: Fields): Fields | null {
+  const runs = currentTextRuns(details);
+  const restyles = isRecord(style) && runs.length > 1 && RUN_STYLE_FIELDS.some((name) => name in style);
+  if (newText === undefined && newRuns === undefined && !restyles) return null;
+  const { text, rawText } = details;
+  const hasOtherText = typeof rawText === 'string' && rawText !== text && runs.length === 1;
+  if (runs.length > 0 && !hasOtherText) return { runs };
+  return { text: [rawText, text].find((content) => typeof content === 'string') };
+}
+
+/** Keeps all settings of the elements in the project itself, as favorites. */
+export async function favoriteSnapshot(
+  archicad: EditedArchicad,
+  ids: readonly string[],
+  { key8, index }: OpPlace,
+): Promise<Undoing | null> {
+  const names = ids.map((_, place) => `Dolva undo ${key8} ${index}.${place}`);
+  const favoritesFromElements = ids.map((id, place) => ({ ...elementId(id), favorite: names[place] }));
+  const reply = await archicad
+    .tapir('CreateFavoritesFromElements', { favoritesFromElements })
+    .catch(() => null);
+  if (!reply) return null;
+  const { ok: saved, failed } = perIdOutcome(reply, names);
+  return {
+    cleanup: saved.length > 0 ? [{ op: 'ac.favorites.delete', names: saved }] : [],
+    undo: (result) => {
+      if (failed.length > 0) return null;
+      const changed = new Set(uniqueIds(result.ok));
+      return ids.flatMap((id, place): ArchicadOp[] => {
+        const favorite = names[place];
+        if (favorite === undefined || !changed.has(id.toUpperCase())) return [];
+        const all = { applySettings: true, applyClassifications: true };
+        return [
+          { op: 'ac.favorite', ids: [id], favorite, ...all, applyCategories: true, applyProperties: true },
+        ];
+      });
+    },
+  };
+}
+
+const DIMENSION_SETTINGS = [
+  ...['appearance', 'linePen', 'markerType', 'markerPen', 'markerSize', 'witnessForm', 'witnessVal'],
+  ...['textPosition', 'textHeight', 'textPen', 'textFont', 'textFrame'],
+];
+
+/** A point of an element, as Archicad names it. */
+export interface WitnessReference {
+  readonly line?: boolean;
+  readonly inIndex: number;
+  readonly special?: number;
+  readonly nodeType?: number;
+  readonly nodeStatus?: number;
+  readonly nodeId?: number;
+}
+
+/** What a dimension is made from. */
+export type DimensionItem = {
+  readonly points: readonly {
+    readonly at: OpPoint;
+    readonly element?: string;
+    readonly ref?: WitnessReference;
+  }[];
+  readonly direction: OpPoint;
+  /** A point of its line. */
+  readonly linePos: OpPoint;
+  readonly settings?: Fields;
+  readonly layerIndex?: number;
+  readonly floorIndex?: number;
+};
+
+async function readDimensions(archicad: EditedArchicad, ids: readonly string[]): Promise<readonly unknown[]> {
+  const { dimensionsData } = await archicad.tapir('GetDimensionData', { elements: elementsOf(ids) });
+  return listOf(dimensionsData);
+}
+
+/** Enough to make the dimension again. */
+export async function readDimensionForReplace(
+  archicad: EditedArchicad,
+  id: string,
+): Promise<DimensionItem | null> {
+  const [data] = await readDimensions(archicad, [id]);
+  const header = (await readDetails(archicad, [id], ['layerIndex', 'floorIndex'])).get(id);
+  if (!isRecord(data) || data.error) return null;
+  const direction = exactPoint(data.direction);
+  const linePos = exactPoint(data.dimensionLinePosition);
+  if (!direction || !linePos) return null;
+  const layerIndex = numberOr(header?.layerIndex, undefined);
+  const floorIndex = numberOr(header?.floorIndex, undefined);
+  return {
+    points: recordsOf(data.witnessPoints).flatMap((witness) => {
+      const at = exactPoint(witness.coordinate);
+      const element = ownerGuidOf(witness.baseElementId)?.toUpperCase();
+      return at ? [{ at, ...(element && { element, ref: witnessReference(witness) }) }] : [];
+    }),
+    direction,
+    linePos,
+    settings: dimensionSettingsOf(data),
+    ...(layerIndex !== undefined && { layerIndex }),
+    ...(floorIndex !== undefined && { floorIndex }),
+  };
+}
+
+const witnessReference = (witness: Fields): WitnessReference => ({
+  line: witness.line === true,
+  inIndex: numberOr(witness.inIndex, 0),
+  special: numberOr(witness.special, 0),
+  nodeType: numberOr(witness.nodeType, 0),
+  nodeStatus: numberOr(witness.nodeStatus, 0),
+  nodeId: numberOr(witness.nodeId, 0),
+});
+
+function dimensionSettingsOf({ settings }: Fields): Fields {
+  const all = isRecord(settings) ? settings : {};
+  return Object.fromEntries(
+    DIMENSION_SETTINGS.flatMap((name) => (all[name] === undefined ? [] : [[name, all[name]]])),
+  );
+}
+
+/** The current values of what an `ac.modify` is about to write into dimensions. */
+export async function readDimensionSettings(
+  archicad: EditedArchicad,
+  ids: readonly string[],
+  fields: Fields,
+): Promise<ReadonlyMap<string, Fields> | null> {
+  const dimensions = await readDimensions(archicad, ids);
+  const headers = 'layerIndex' in fields ? await readDetails(archicad, ids, ['layerIndex']) : null;
+  const all = new Map<string, Fields>();
+  for (const [place, id] of ids.entries()) {
+    const data = dimensions[place];
+    if (!isRecord(data) || data.error) return null;
+    const current: Fields = {
+      ...dimensionSettingsOf(data),
+      referencePoint: data.dimensionLinePosition,
+      direction: data.direction,
+      layerIndex: headers?.get(id)?.layerIndex,
+    };
+    const old = Object.keys(fields).map((name) => [name, current[name]] as const);
+    if (old.some(([, value]) => value === undefined)) return null;
+    all.set(id, Object.fromEntries(old));
+  }
+  return all;
+}
+
+/** The same for every spelling of the ids. */
+export const solidLinkKey = ({ target, operator }: Pick<SolidLink, 'target' | 'operator'>): string =>
+  `${target}|${operator}`.toUpperCase();
+
+/** The links that elements are the targets of, by `solidLinkKey`. */
+export async function readSolidLinks(
+  archicad: EditedArchicad,
+  targets: readonly string[],
+): Promise<ReadonlyMap<string, Pick<SolidLink, 'operation' | 'skipHoles'>>> {
+  const ids = uniqueIds(targets);
+  if (ids.length === 0) return new Map();
+  const reply = await archicad.tapir('GetSolidElementLinks', { elements: elementsOf(ids) });
+  const entries = listOf(reply.solidLinks);
+  return new Map(
+    ids.flatMap((target, place) => {
+      const entry = entries[place];
+      const links = recordsOf(isRecord(entry) ? entry.solidLinksWithTheGivenTarget : null);
+      return links.map(({ operatorId, operation, linkFlags }) => {
+        const skipHoles = isRecord(linkFlags) && linkFlags.skipPolygonHoles === true;
+        const key = solidLinkKey({ target, operator: guidOf(operatorId) ?? '' });
+        return [key, { operation: textIfAny(operation), skipHoles }] as const;
+      });
+    }),
+  );
+}
