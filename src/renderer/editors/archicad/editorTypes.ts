@@ -11,6 +11,7 @@ import type {
   ArchicadOpsOutcome,
   ArchicadUndoState,
   ElementHeader,
+  GeometryCommand,
   OpParameter,
   OpPoint,
   OpRotation,
@@ -44,11 +45,6 @@ type Fields = Readonly<Record<string, unknown>>;
 
 /** Of each element type, the fields that change. */
 export type FieldsByType = Readonly<Record<string, Fields>>;
-
-/** What a geometry command needs beside the elements. */
-export interface GeometryParams extends Fields {
-  readonly command: string;
-}
 
 interface Transform {
   readonly copy?: boolean;
@@ -106,7 +102,7 @@ export type EditSpec =
   | { readonly type: 'nav.clone'; readonly itemId: string; readonly parentId: string }
   | { readonly type: 'batch'; readonly specs: readonly EditSpec[]; readonly label?: string }
   | CreateSpec
-  | { readonly type: 'geom'; readonly params: GeometryParams; readonly label?: string }
+  | { readonly type: 'geom'; readonly params: GeometryCommand; readonly label?: string }
   | { readonly type: 'ops'; readonly ops: readonly ArchicadOp[]; readonly label: string };
 
 export interface CreateSpec {

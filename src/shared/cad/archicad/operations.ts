@@ -5,6 +5,8 @@ export type OpVector = readonly [x: number, y: number, z: number];
 type Fields = Readonly<Record<string, unknown>>;
 type Ids = readonly string[];
 
+export type OpLine = readonly [OpPoint, OpPoint];
+
 export interface OpRotation {
   readonly origin: OpPoint;
   /** Radians, counter-clockwise. */
@@ -38,6 +40,46 @@ export interface SolidLink {
   readonly skipHoles?: boolean;
 }
 
+type ElementPairs = readonly (readonly [id: string, other: string])[];
+
+/** What changes the shape of elements, by the tool that does it. */
+export type GeometryCommand =
+  | { readonly command: 'split'; readonly line: OpLine }
+  | {
+      readonly command: 'adjust';
+      readonly target: { readonly line: OpLine } | { readonly id: string };
+    }
+  | { readonly command: 'intersect'; readonly pairs: ElementPairs }
+  | { readonly command: 'fillet'; readonly pairs: ElementPairs; readonly radius: number }
+  | {
+      readonly command: 'chamfer';
+      readonly pairs: ElementPairs;
+      readonly distance1: number;
+      readonly distance2?: number;
+    }
+  | { readonly command: 'offsetEdge'; readonly edges: readonly OffsetEdge[] }
+  /** Takes away the piece at the point, out of those that the cuts make. */
+  | { readonly command: 'trim'; readonly cuts: readonly OpLine[]; readonly at: OpPoint }
+  | { readonly command: 'setGeometry'; readonly fields: Fields }
+  /** Cuts a wall or a line across, and brings the new ends to the point. */
+  | { readonly command: 'wallNode'; readonly line: OpLine; readonly at: OpPoint }
+  /** Moves the corners that lie in the polygon. */
+  | { readonly command: 'stretch'; readonly polygon: readonly OpPoint[]; readonly vector: OpVector }
+  | {
+      readonly command: 'resize';
+      readonly origin: OpPoint;
+      readonly ratio: number;
+      readonly copy?: boolean;
+    };
+
+export interface OffsetEdge {
+  readonly id: string;
+  /** The outline is 0, as without it; holes follow. */
+  readonly contour?: number;
+  readonly edge: number;
+  readonly offset: number;
+}
+
 /** The arguments of every kind of edit. `before` holds old values, for undo; Archicad never gets it. */
 interface Arguments {
   'ac.move': { readonly ids: Ids; readonly by: OpVector; readonly copy?: boolean };
@@ -59,7 +101,7 @@ interface Arguments {
   };
   'ac.delete': { readonly ids: Ids };
 
-  'ac.geom': { readonly ids: Ids; readonly command: string; readonly [field: string]: unknown };
+  'ac.geom': { readonly ids: Ids } & GeometryCommand;
   'ac.create': { readonly kind: string; readonly items: readonly Fields[]; readonly hostIds?: Ids };
   'ac.dimension.replace': { readonly id: string; readonly item: Fields };
 
