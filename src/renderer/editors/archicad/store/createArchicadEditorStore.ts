@@ -1,0 +1,101 @@
+import { createStore } from 'zustand/vanilla';
+import { NO_UNDO } from '../../../../shared/cad/archicad/operations';
+import type { ArchicadEditorActions, ArchicadEditorState, ArchicadEditorStore } from '../editorTypes';
+import { editActions } from './editActions';
+import { planActions } from './planActions';
+import { selectionActions } from './selectionActions';
+
+const EMPTY: Omit<ArchicadEditorState, 'src'> = {
+  phase: 'loading',
+  plan: null,
+  prepared: null,
+  error: null,
+  progressLines: [],
+  progressHint: null,
+  refreshing: false,
+  pendingPolygons: 0,
+
+  openViews: [],
+  activeViewId: null,
+  databases: new Map(),
+  navigatorMap: 'ProjectMap',
+  navTrees: new Map(),
+  navSelected: null,
+  navRevision: 0,
+  windowSettingTick: 0,
+  windowScale: null,
+  story3d: null,
+
+  tool: 'arrow',
+  selected: [],
+  selectionSource: 'editor',
+  selectionEcho: null,
+  hovered: null,
+  hiddenLayers: [],
+
+  live: null,
+  lastEvent: null,
+  undo: NO_UNDO,
+  teamwork: false,
+  reservationTick: 0,
+
+  modelReady: false,
+  stale3d: false,
+  editCount: 0,
+  lastEditAt: 0,
+  modelRefresh: 0,
+
+  pending: [],
+  inflightIds: [],
+  hiddenIds: [],
+  moved: null,
+  added: new Map(),
+  lastTransform: null,
+
+  modifyTool: null,
+  drawTool: null,
+  copyMode: 'move',
+  toolUi: null,
+  lastPlaced: [],
+  drawSettings: {},
+  toolDefaults: {},
+  petPalette: null,
+  wandArmed: false,
+  inPlaceText: null,
+
+  guides: new Map(),
+  snapPrefs: { off: false, kinds: {}, angleStep: 0 },
+  snapGrid: false,
+  snapGridStep: 0.5,
+  showRefLines: false,
+
+  clipboard: null,
+  picked: null,
+  pickedHole: null,
+  boxPending: false,
+  areaDraft: null,
+  quickHeld: false,
+
+  settingsOpen: false,
+  settingsFocus: null,
+  toolSettingsOpen: null,
+  snapsOpen: false,
+  favoritesOpen: false,
+  confirm: null,
+  canvasNotice: null,
+};
+
+export function createArchicadEditorStore(src: string): ArchicadEditorStore {
+  return createStore<ArchicadEditorState & ArchicadEditorActions>()((set, get) => ({
+    ...EMPTY,
+    src,
+    ...planActions(set),
+    ...selectionActions(set),
+    ...editActions(set),
+    takePending: () => {
+      const { pending } = get();
+      set({ pending: [] });
+      return pending;
+    },
+  }));
+}

@@ -1,0 +1,62 @@
+import type { ArchicadEditorActions, EditGhost } from '../editorTypes';
+import type { SetState } from './planActions';
+
+/** Edits on their way to Archicad, and the tools that make them. */
+export function editActions(set: SetState) {
+  const changeGhost = (key: string, change: (ghost: EditGhost) => EditGhost | null) =>
+    set(({ added }) => {
+      const ghost = added.get(key);
+      if (!ghost) return {};
+      const changed = change(ghost);
+      const next = new Map(added);
+      if (changed) next.set(key, changed);
+      else next.delete(key);
+      return { added: next };
+    });
+  return {
+    queuePending: (edit) => set(({ pending }) => ({ pending: [...pending, edit] })),
+    beginOp: (ids) => set(({ inflightIds }) => ({ inflightIds: [...inflightIds, ...ids] })),
+    endOp: (ids) =>
+      set(({ inflightIds }) => {
+        const left = [...inflightIds];
+        for (const id of ids) {
+          const at = left.indexOf(id);
+          if (at >= 0) left.splice(at, 1);
+        }
+        return { inflightIds: left };
+      }),
+
+    addGhost: (ghost) => set(({ added }) => ({ added: new Map(added).set(ghost.key, ghost) })),
+    settleGhost: (key, created) =>
+      set(({ added, plan }) => {
+        const ghost = added.get(key);
+        if (!ghost) return {};
+        const next = new Map(added);
+        const drawn = new Set(plan?.elements.map(({ guid }) => guid));
+        if (created.length > 0 && created.every((id) => drawn.has(id))) next.delete(key);
+        else next.set(key, { ...ghost, created, queued: false });
+        return { added: next };
+      }),
+    dropGhost: (key) => changeGhost(key, () => null),
+    setGhostQueued: (key, queued) => changeGhost(key, (ghost) => ({ ...ghost, queued })),
+
+    // Only one tool runs at a time, and Arrow stands behind each.
+    setModifyTool: (modifyTool) =>
+      set(() =>
+        modifyTool === null
+          ? { modifyTool, copyMode: 'move', toolUi: null }
+          : { modifyTool, drawTool: null, tool: 'arrow' },
+      ),
+    setDrawTool: (drawTool) =>
+      set(() =>
+        drawTool === null
+          ? { drawTool, toolUi: null, wandArmed: false }
+          : { drawTool, modifyTool: null, copyMode: 'move', tool: 'arrow', petPalette: null },
+      ),
+    setDrawSettings: (tool, settings) =>
+      set(({ drawSettings }) => ({ drawSettings: { ...drawSettings, [tool]: settings } })),
+    setToolDefaults: (tool, details) =>
+      set(({ toolDefaults }) => ({ toolDefaults: { ...toolDefaults, [tool]: details } })),
+    setAreaDraft: (areaDraft) => set(() => ({ areaDraft, boxPending: areaDraft !== null })),
+  } satisfies Partial<ArchicadEditorActions>;
+}

@@ -1,0 +1,187 @@
+import type { ArchicadPlanPatch } from '../../../../shared/cad/archicad/link';
+import type { PlanDocument } from '../../../../shared/cad/plan';
+import { mergePlanPatch } from '../../../plans/mergePlanPatch';
+import type {
+  ArchicadEditorActions,
+  ArchicadEditorState,
+  DatabaseViewState,
+  EditorView,
+} from '../editorTypes';
+import {
+  activeView,
+  isWorksheetView,
+  planViewOf,
+  storyForPlanTab,
+  titleOfDatabase,
+  VIEW_3D,
+} from './readers';
+import { advanceRevision } from './revisions';
+import { holeFor, without } from './selectionActions';
+
+type State = ArchicadEditorState;
+type Change = Partial<State>;
+export type SetState = (change: (state: State) => Change) => void;
+
+const PROGRESS_LINES = 5;
+
+/** The project itself: its plan, how it stands in Archicad, and the views that are open. */
+export function planActions(set: SetState) {
+  return {
+    startLoading: () =>
+      set(() => ({
+        phase: 'loading',
+        progressLines: [],
+        progressHint: null,
+        selected: [],
+        pickedHole: null,
+        hovered: null,
+        error: null,
+      })),
+    setPlan: (plan, prepared) => set((state) => withPlan(state, plan, prepared)),
+    setBlocked: (prepared) => set(() => ({ phase: 'blocked', prepared })),
+    setError: (error, prepared = null) => set(() => ({ phase: 'error', error, prepared })),
+    pushProgress: (message, progressHint = null) =>
+      set(({ progressLines }) => ({
+        progressLines: [...progressLines, message].slice(-PROGRESS_LINES),
+        progressHint,
+      })),
+
+    applyPatch: (patch) => set((state) => withPatch(state, patch)),
+    setLive: (live) => set(() => ({ live })),
+    noteEvent: (lastEvent) =>
+      set(({ live }) => ({ lastEvent, live: advanceRevision(live, lastEvent.revision) })),
+
+    openView: (view, activate = true) =>
+      set(({ openViews }) => ({
+        openViews: openViews.some(({ id }) => id === view.id) ? openViews : [...openViews, view],
+        ...(activate && { activeViewId: view.id }),
+      })),
+    closeView: (id) => set((state) => withoutView(state, id)),
+    activateView: (activeViewId) => set(() => ({ activeViewId, pickedHole: null })),
+    setDatabase: (databaseId, next) => set((state) => withDatabase(state, databaseId, next)),
+    setDatabaseList: (databases) =>
+      set(({ plan, openViews, activeViewId }) => {
+        if (!plan) return {};
+        const named = new Map(databases.map((each) => [each.databaseId.toUpperCase(), each]));
+        const views = openViews.flatMap((view): EditorView[] => {
+          if (!isWorksheetView(view)) return [view];
+          const database = named.get(view.databaseId.toUpperCase());
+          return database ? [{ ...view, title: titleOfDatabase(database, view.title) }] : [];
+        });
+        return { plan: { ...plan, databases }, ...shownViews(views, activeViewId, plan) };
+      }),
+    staleDatabases: () =>
+      set(({ databases }) => ({
+        databases: new Map([...databases].map(([id, database]) => [id, { ...database, stale: true }])),
+      })),
+    staleDatabase: (databaseId) =>
+      set(({ databases }) => {
+        const database = databases.get(databaseId);
+        return database
+          ? { databases: new Map(databases).set(databaseId, { ...database, stale: true }) }
+          : {};
+      }),
+
+    setNavTree: (map, tree) => set(({ navTrees }) => ({ navTrees: new Map(navTrees).set(map, tree) })),
+    bumpNavRevision: () => set(({ navRevision }) => ({ navRevision: navRevision + 1 })),
+    bumpWindowSetting: () => set(({ windowSettingTick }) => ({ windowSettingTick: windowSettingTick + 1 })),
+    bumpReservations: () => set(({ reservationTick }) => ({ reservationTick: reservationTick + 1 })),
+
+    markStale3d: () => set(({ editCount }) => ({ stale3d: true, lastEditAt: 0, editCount: editCount + 1 })),
+    bumpModelRefresh: () => set(({ modelRefresh }) => ({ stale3d: false, modelRefresh: modelRefresh + 1 })),
+  } satisfies Partial<ArchicadEditorActions>;
+}
+
+/** Never leaves the editor without a view: where none is left, the plan of the story in front opens. */
+function shownViews(views: readonly EditorView[], activeViewId: string | null, plan: PlanDocument): Change {
+  const story = storyForPlanTab(null, plan);
+  const openViews = views.length === 0 && story ? [planViewOf(story)] : views;
+  const isOpen = openViews.some(({ id }) => id === activeViewId);
+  return { openViews, activeViewId: isOpen ? activeViewId : (openViews[0]?.id ?? null) };
+}
+
+function withPlan(state: State, plan: PlanDocument, prepared: State['prepared']): Change {
+  const active = activeView(state);
+  const stories = new Set(plan.stories.map(({ index }) => index));
+  const kept = state.openViews.filter((view) => view.kind !== 'plan' || stories.has(view.story));
+  const story = storyForPlanTab(active?.kind === 'plan' ? active.story : null, plan);
+  const needsPlan = story && !kept.some(({ kind }) => kind === 'plan');
+  const views = needsPlan ? [planViewOf(story), ...kept] : kept;
+  const with3d = views.some(({ id }) => id === VIEW_3D.id) ? views : [...views, VIEW_3D];
+  const elements = new Set(plan.elements.map(({ guid }) => guid));
+  const selected = state.selected.filter((id) => elements.has(id));
+  return {
+    phase: 'ready',
+    plan,
+    prepared,
+    error: null,
+    windowScale: null,
+    pendingPolygons: 0,
+    ...shownViews(with3d, active?.id ?? null, plan),
+    selected,
+    pickedHole: holeFor(state.pickedHole, selected),
+  };
+}
+
+function withPatch(state: State, patch: ArchicadPlanPatch): Change {
+  if (!state.plan) return {};
+  const { elements, removed, revision, stories, pendingPolygons, pending3d } = patch;
+  const plan: PlanDocument = {
+    ...mergePlanPatch(state.plan, elements, removed),
+    ...(stories?.length && { stories }),
+    ...(revision && { revision }),
+  };
+  const indices = new Set(plan.stories.map(({ index }) => index));
+  const kept = state.openViews.filter((view) => view.kind !== 'plan' || indices.has(view.story));
+  const lostPlan = kept.length < state.openViews.length && !kept.some(({ kind }) => kind === 'plan');
+  const story = lostPlan ? storyForPlanTab(null, plan) : undefined;
+  const views = kept.length === state.openViews.length ? state.openViews : kept;
+
+  const touched = new Set([...removed, ...elements.map(({ guid }) => guid)]);
+  const selected = without(state.selected, removed);
+  return {
+    plan,
+    ...shownViews(story ? [planViewOf(story), ...views] : views, state.activeViewId, plan),
+    selected,
+    pickedHole: holeFor(state.pickedHole, selected),
+    hiddenIds: without(state.hiddenIds, removed),
+    moved: state.moved?.ids.some((id) => touched.has(id)) ? null : state.moved,
+    added: ghostsWithout(state.added, (created) => created.some((id) => touched.has(id))),
+    live: advanceRevision(state.live, revision),
+    pendingPolygons,
+    stale3d: state.stale3d || pending3d !== false,
+    editCount: state.editCount + 1,
+    lastEditAt: Date.now(),
+  };
+}
+
+function ghostsWithout(added: State['added'], isDrawn: (created: readonly string[]) => boolean) {
+  const kept = [...added].filter(([, { created }]) => !created?.length || !isDrawn(created));
+  return kept.length === added.size ? added : new Map(kept);
+}
+
+/** A drawing that was read anew settles what its edits had drawn ahead. */
+function withDatabase(state: State, databaseId: string, next: DatabaseViewState): Change {
+  const databases = new Map(state.databases).set(databaseId, next);
+  const before = state.databases.get(databaseId)?.view;
+  if (!next.view?.editable || next.view === before) return { databases };
+  const now = new Set(next.view.elements.map(({ guid }) => guid));
+  const vanished = (before?.elements ?? []).map(({ guid }) => guid).filter((id) => !now.has(id));
+  const selected = without(state.selected, vanished);
+  return {
+    databases,
+    moved: state.moved?.ids.some((id) => now.has(id)) ? null : state.moved,
+    added: ghostsWithout(state.added, (created) => created.every((id) => now.has(id))),
+    selected,
+    pickedHole: holeFor(state.pickedHole, selected),
+    hiddenIds: without(state.hiddenIds, vanished),
+  };
+}
+
+function withoutView({ openViews, activeViewId }: State, id: string): Change {
+  const at = openViews.findIndex((view) => view.id === id);
+  if (at < 0 || openViews.length === 1) return {};
+  const left = openViews.filter((view) => view.id !== id);
+  if (id !== activeViewId) return { openViews: left };
+  return { openViews: left, activeViewId: (left[at] ?? left.at(-1))?.id ?? null };
+}

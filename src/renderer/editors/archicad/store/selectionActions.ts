@@ -1,0 +1,68 @@
+import type { ArchicadEditorActions, ArchicadEditorState } from '../editorTypes';
+import type { SetState } from './planActions';
+
+type State = ArchicadEditorState;
+
+const SELECTION_ECHO_MS = 2000;
+
+/** The same list when none of them is in it, so that nothing is drawn again. */
+export function without(ids: readonly string[], removed: readonly string[]): readonly string[] {
+  if (ids.length === 0 || removed.length === 0) return ids;
+  const gone = new Set(removed);
+  return ids.some((id) => gone.has(id)) ? ids.filter((id) => !gone.has(id)) : ids;
+}
+
+/** A picked hole goes with its element, which must be the only one selected. */
+export function holeFor(hole: State['pickedHole'], selected: readonly string[]): State['pickedHole'] {
+  return hole && selected.length === 1 && selected[0] === hole.id ? hole : null;
+}
+
+const union = (ids: readonly string[], more: readonly string[]) => [...new Set([...ids, ...more])];
+
+/** What is selected, hidden, copied and shown. */
+export function selectionActions(set: SetState) {
+  const select = (selected: readonly string[]): Partial<State> => ({
+    selected,
+    selectionSource: 'editor',
+    pickedHole: null,
+  });
+  return {
+    pick: (id, additive) =>
+      set(({ selected }) => {
+        if (id === null) return additive ? {} : select([]);
+        if (!additive) return select([id]);
+        return select(selected.includes(id) ? without(selected, [id]) : [...selected, id]);
+      }),
+    pickMany: (ids, additive) => set(({ selected }) => select(additive ? union(selected, ids) : ids)),
+    setSelected: (selected, selectionSource = 'editor') =>
+      set(({ pickedHole }) => ({ selected, selectionSource, pickedHole: holeFor(pickedHole, selected) })),
+    holdSelectionEcho: (ids) =>
+      set(() => ({
+        selectionEcho: {
+          ids,
+          until: ids === null ? Number.POSITIVE_INFINITY : Date.now() + SELECTION_ECHO_MS,
+        },
+      })),
+    toggleLayer: (index) =>
+      set(({ hiddenLayers }) => ({
+        hiddenLayers: hiddenLayers.includes(index)
+          ? hiddenLayers.filter((layer) => layer !== index)
+          : [...hiddenLayers, index],
+      })),
+    hide: (ids) =>
+      set(({ hiddenIds, selected, pickedHole }) => {
+        const left = without(selected, ids);
+        return { hiddenIds: union(hiddenIds, ids), selected: left, pickedHole: holeFor(pickedHole, left) };
+      }),
+    unhide: (ids) => set(({ hiddenIds }) => ({ hiddenIds: without(hiddenIds, ids) })),
+
+    addGuide: (story, line) =>
+      set(({ guides }) => ({ guides: new Map(guides).set(story, [...(guides.get(story) ?? []), line]) })),
+    clearGuides: (story) =>
+      set(({ guides }) => ({ guides: story === undefined ? new Map() : new Map(guides).set(story, []) })),
+
+    openSettings: (focus) => set(() => ({ settingsOpen: true, settingsFocus: focus ?? null })),
+    closeSettings: () => set(() => ({ settingsOpen: false, settingsFocus: null })),
+    setCanvasNotice: (text) => set(() => ({ canvasNotice: text === null ? null : { text, at: Date.now() } })),
+  } satisfies Partial<ArchicadEditorActions>;
+}

@@ -1,0 +1,143 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { ArchicadLiveState, ArchicadPlanPatch } from '../../../../shared/cad/archicad/link';
+import type { ViewDrawing } from '../../../../shared/cad/plan';
+import { planElement, planOf } from '../../../plans/testing/planOf';
+import type { ArchicadEditorState, ArchicadEditorStore } from '../editorTypes';
+import { createArchicadEditorStore } from './createArchicadEditorStore';
+import { activePlan, liveWriteBlock, selectionEchoActive } from './readers';
+
+const story = (index: number) => ({ index, name: `Story ${index}`, level: 3 * index, height: 3 });
+const WALLS = ['a', 'b', 'c'].map((guid) => planElement('Wall', guid));
+const PLAN = planOf(WALLS, { stories: [story(0), story(1)], activeStory: 1 });
+
+let store: ArchicadEditorStore;
+const state = () => store.getState();
+const openIds = () => state().openViews.map(({ id }) => id);
+
+const patch = (changes: Partial<ArchicadPlanPatch>): ArchicadPlanPatch => ({
+  path: '/house.pln',
+  elements: [],
+  removed: [],
+  pendingPolygons: 0,
+  revision: '',
+  pending3d: false,
+  ...changes,
+});
+
+beforeEach(() => {
+  store = createArchicadEditorStore('/house.pln');
+  state().setPlan(PLAN, null);
+});
+
+test('a plan opens with the story in front, and keeps what was open when it is read again', () => {
+  expect(openIds()).toEqual(['plan:1', '3d']);
+  state().openView({ id: 'plan:0', kind: 'plan', title: 'Story 0', story: 0 });
+  state().pickMany(['a', 'b'], false);
+
+  state().setPlan({ ...PLAN, elements: WALLS.slice(1) }, null);
+  expect(openIds()).toEqual(['plan:1', '3d', 'plan:0']);
+  expect(state()).toMatchObject({ activeViewId: 'plan:0', selected: ['b'] });
+
+  state().setPlan({ ...PLAN, stories: [story(5)] }, null);
+  expect(openIds()).toEqual(['plan:5', '3d']);
+});
+
+test('a story that goes takes its tab along, and another one opens in its place', () => {
+  state().applyPatch(patch({ stories: [story(0)] }));
+  expect(openIds()).toEqual(['plan:0', '3d']);
+  expect(state().activeViewId).toBe('plan:0');
+  // People may work in 3D alone.
+  state().closeView('plan:0');
+  state().applyPatch(patch({}));
+  expect(openIds()).toEqual(['3d']);
+});
+
+test('closing a tab shows the one that takes its place', () => {
+  state().openView({ id: 'plan:0', kind: 'plan', title: 'Story 0', story: 0 });
+  state().activateView('3d');
+  state().closeView('3d');
+  expect(state().activeViewId).toBe('plan:0');
+  state().closeView('plan:0');
+  expect(state().activeViewId).toBe('plan:1');
+  state().closeView('plan:1');
+  expect(openIds()).toEqual(['plan:1']);
+});
+
+test('a patch settles what was drawn ahead of it', () => {
+  const ghost = { story: 0, shapes: [], queued: false };
+  state().addGhost({ ...ghost, key: 'made', created: ['d'] });
+  state().addGhost({ ...ghost, key: 'waiting', created: null });
+  state().hide(['b']);
+  state().setSelected(['a', 'c']);
+  store.setState({ moved: { ids: ['a'], by: [1, 0], until: 0 } });
+
+  state().applyPatch(patch({ elements: [planElement('Wall', 'd')], removed: ['b', 'c'] }));
+  expect([...state().added.keys()]).toEqual(['waiting']);
+  expect(state()).toMatchObject({ hiddenIds: [], selected: ['a'], moved: { ids: ['a'] } });
+  state().applyPatch(patch({ elements: [planElement('Wall', 'a')] }));
+  expect(state().moved).toBeNull();
+  expect(state().plan?.elements.map(({ guid }) => guid)).toEqual(['a', 'd']);
+});
+
+test('within a session the revision only goes forward', () => {
+  const live = { state: 'live', revision: 's1.17.aa' } as ArchicadLiveState;
+  state().setLive(live);
+  const after = (revision: string) => {
+    state().applyPatch(patch({ revision }));
+    return state().live?.revision;
+  };
+  expect(after('s1.9.bb')).toBe('s1.17.aa');
+  expect(after('s1.18.cc')).toBe('s1.18.cc');
+  expect(after('s2.1.dd')).toBe('s2.1.dd');
+});
+
+test('worksheets that are gone close, and never leave the editor empty', () => {
+  const worksheet = { kind: 'database', dbKind: 'Worksheet', title: 'Old' } as const;
+  for (const id of ['w1', 'w2']) state().openView({ ...worksheet, id: `db:${id}`, databaseId: id });
+  state().closeView('plan:1');
+  state().closeView('3d');
+  state().setDatabaseList([{ databaseId: 'W2', kind: 'Worksheet', name: 'Details', referenceId: 'WS-2' }]);
+  expect(state().openViews).toMatchObject([{ id: 'db:w2', title: 'WS-2 Details' }]);
+  state().setDatabaseList([]);
+  expect(openIds()).toEqual(['plan:1']);
+});
+
+test('a worksheet is a plan of its own, the same until something changes', () => {
+  const view = { name: 'Details', scale: 20, editable: true, elements: WALLS } as unknown as ViewDrawing;
+  state().openView({ id: 'db:w', kind: 'database', dbKind: 'Worksheet', title: '', databaseId: 'w' });
+  expect(activePlan(state())).toBe(PLAN);
+  state().setDatabase('w', { status: 'ready', view });
+  const shown = activePlan(state());
+  expect(shown).toMatchObject({ elements: WALLS, stories: [{ name: 'Details', viewScale: 20 }] });
+  expect(activePlan(state())).toBe(shown);
+
+  // Only elements that have vanished since leave the selection.
+  state().setSelected(['a', 'b']);
+  state().setDatabase('w', { status: 'ready', view: { ...view, elements: WALLS.slice(1) } });
+  expect(state().selected).toEqual(['b']);
+});
+
+test('an edit in flight counts once for each time it was sent', () => {
+  state().beginOp(['a', 'b', 'a']);
+  state().endOp(['a']);
+  expect(state().inflightIds).toEqual(['b', 'a']);
+});
+
+test("Archicad's echo of a selection is known by its elements", () => {
+  const isEcho = (ids: readonly string[]) => selectionEchoActive(state(), ids);
+  expect(isEcho([])).toBe(false);
+  state().holdSelectionEcho(['a', 'b']);
+  expect([isEcho(['A']), isEcho([]), isEcho(['a', 'c'])]).toEqual([true, true, false]);
+  state().holdSelectionEcho(null);
+  expect(isEcho(['c'])).toBe(true);
+});
+
+test('who can not write is told why', () => {
+  const live = { state: 'live', tracking: false, message: 'Reading', addonProblem: null };
+  const blockOf = (changes: Partial<ArchicadLiveState>) =>
+    liveWriteBlock({ ...live, ...changes } as ArchicadEditorState['live']);
+  expect(blockOf({})).toBe('Reading');
+  expect(blockOf({ addonProblem: 'Update it' })).toBe('Update it');
+  expect(blockOf({ tracking: true })).toBeNull();
+  expect(liveWriteBlock(null)).toMatch(/not following/);
+});
