@@ -3,6 +3,7 @@ import type { Figure } from './figure';
 import { file } from './file';
 import { journal } from './journal';
 import { pdf } from './pdf';
+import { plan } from './plan';
 import { planScene } from './planScene';
 import { request } from './request';
 import { start } from './start';
@@ -18,6 +19,7 @@ export const FIGURES: readonly Figure[] = [
   scrolling,
   journal,
   planScene,
+  plan,
 ];
 
 /** Prints a row a figure; answers whether each ratio holds. */

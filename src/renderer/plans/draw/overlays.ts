@@ -4,6 +4,7 @@ import { LIGHT_PAPER } from './colours';
 import { accentOf } from './highlights';
 import {
   type DrawingContext,
+  LABEL_FONT,
   planToScreen,
   setStroke,
   toScreenPixels,
@@ -60,7 +61,7 @@ export function drawRubberBand(
   ctx.fill();
   if (!label) return;
 
-  ctx.font = '600 11px Inter, system-ui, sans-serif';
+  ctx.font = `600 ${LABEL_FONT}`;
   const width = ctx.measureText(label).width + 10;
   const [x, top] = [(x0 + x1) / 2, (y0 + y1) / 2 - 20];
   ctx.beginPath();

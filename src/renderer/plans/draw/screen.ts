@@ -72,6 +72,9 @@ export function fillRuleOf({ bands }: PlanHit): CanvasFillRule {
 /** In CSS pixels. */
 export const DOT_RADIUS = 5;
 
+/** Of what is written over a plan, as everywhere in the app; the plan's own texts have the font of drawings. */
+export const LABEL_FONT = '11px "Inter Variable", Inter, system-ui, sans-serif';
+
 export function traceDot(ctx: DrawingContext, view: PlanView, at: PlanPoint, radius: number): void {
   const [x, y] = planToScreen(view, at);
   ctx.beginPath();

@@ -1,6 +1,6 @@
 import type { PlanPoint } from '../../../shared/cad/plan';
 import { LIGHT_PAPER } from '../draw/colours';
-import { type DrawingContext, planToScreen, setStroke, toScreenPixels } from '../draw/screen';
+import { type DrawingContext, LABEL_FONT, planToScreen, setStroke, toScreenPixels } from '../draw/screen';
 import type { PlanPaper, PlanView } from '../planTypes';
 import type { SnapKind, SnapResult } from './snapTypes';
 
@@ -56,7 +56,7 @@ function drawGuide(ctx: DrawingContext, view: PlanView, a: PlanPoint, b: PlanPoi
 }
 
 function drawSnapLabel(ctx: DrawingContext, text: string, x: number, y: number, { dark }: PlanPaper): void {
-  ctx.font = '11px Inter, system-ui, sans-serif';
+  ctx.font = LABEL_FONT;
   const width = ctx.measureText(text).width + 10;
   ctx.fillStyle = dark ? 'rgba(28,28,34,0.95)' : 'rgba(255,255,224,0.97)';
   ctx.fillRect(x, y, width, 17);

@@ -1,6 +1,6 @@
 import type { PlanPoint } from '../../../shared/cad/plan';
 import { pointDistance } from '../../../shared/geometry/rings';
-import { type DrawingContext, planToScreen, setStroke, toScreenPixels } from '../draw/screen';
+import { type DrawingContext, LABEL_FONT, planToScreen, setStroke, toScreenPixels } from '../draw/screen';
 import type { PlanPaper, PlanView } from '../planTypes';
 import { formatMillimetres } from './typedLength';
 
@@ -56,7 +56,7 @@ function drawDimensionLabel(
   paper: PlanPaper,
   isActive = false,
 ): void {
-  ctx.font = `${isActive ? '600 ' : ''}11px Inter, system-ui, sans-serif`;
+  ctx.font = `${isActive ? '600 ' : ''}${LABEL_FONT}`;
   const width = ctx.measureText(text).width + 10;
   const ground = isActive
     ? { light: 'rgba(224,236,255,0.98)', dark: 'rgba(40,60,110,0.96)' }

@@ -2,6 +2,7 @@ import type { PlanPoint, PlanRing } from '../../../shared/cad/plan';
 import { LIGHT_PAPER } from '../draw/colours';
 import {
   type DrawingContext,
+  LABEL_FONT,
   planToScreen,
   setStroke,
   toScreenPixels,
@@ -113,7 +114,7 @@ function drawShape(ctx: DrawingContext, shape: PreviewShape, view: PlanView, pap
     }
     case 'label': {
       const [x, y] = planToScreen(view, shape.at);
-      ctx.font = '600 11px Inter, system-ui, sans-serif';
+      ctx.font = `600 ${LABEL_FONT}`;
       ctx.textAlign = 'center';
       ctx.textBaseline = 'middle';
       ctx.fillStyle = paper.dark ? '#dfe6ff' : '#17388a';

@@ -1,0 +1,99 @@
+import type { ElementHandle } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { Gallery } from './driver/Gallery';
+
+let gallery: Gallery;
+beforeAll(async () => {
+  gallery = await Gallery.start();
+  await gallery.person.page.setViewport({ width: 1300, height: 900 });
+});
+afterAll(() => gallery?.end());
+
+/** The first plan of a piece, and the mouse over it: places are shares of its width and height. */
+async function openPlan(file: string) {
+  const { page } = gallery.person;
+  await gallery.show(file);
+  const canvas = await page.waitForSelector('canvas');
+  const box = await canvas?.boundingBox();
+  if (!canvas || !box) throw new Error('There is no plan.');
+  const at = (across: number, down: number) =>
+    [box.x + box.width * across, box.y + box.height * down] as const;
+  return {
+    canvas,
+    click: (across: number, down: number) => page.mouse.click(...at(across, down)),
+    move: (across: number, down: number) => page.mouse.move(...at(across, down)),
+    async drag(from: readonly [number, number], byX: number, byY: number) {
+      const [x, y] = at(...from);
+      await page.mouse.move(x, y);
+      await page.mouse.down();
+      await page.mouse.move(x + byX, y + byY, { steps: 7 });
+      await page.mouse.up();
+    },
+  };
+}
+
+test('elements are picked, boxed and annotated, and the pin goes where they go', async () => {
+  const { person } = gallery;
+  const plan = await openPlan('plans/plan');
+  await plan.click(0.4, 0.5);
+  await person.sees('Zone 01');
+  // The field for the note has the keyboard.
+  await person.page.keyboard.type('Make it warmer');
+  await person.key('Enter');
+  await person.sees('Nothing selected');
+
+  const pin = await person.page.waitForSelector(
+    '::-p-aria(Annotation: Make it warmer. Change or remove it.)',
+  );
+  const before = await pin?.boundingBox();
+  await plan.drag([0.2, 0.9], -96, 48);
+  const moved = { x: (before?.x ?? 0) - 96, y: (before?.y ?? 0) + 48 };
+  await expect.poll(() => pin?.boundingBox()).toMatchObject(moved);
+
+  await person.press('Drag to select', 'radio');
+  await plan.drag([0.1, 0.05], 900, 550);
+  await person.sees('Front door, ');
+});
+
+test('a plan that was moved looks like one that is drawn anew', async () => {
+  const plan = await openPlan('plans/plan');
+  // By whole repetitions of a hatch, whose dots begin at the corner of a new picture.
+  await plan.drag([0.2, 0.9], 160, -96);
+  // Also takes the pointer off the plan, where it marks what lies under it.
+  await gallery.person.press('Light', 'radio');
+  await new Promise((wait) => setTimeout(wait, 300));
+  const moved = await pixelsOf(plan.canvas);
+  await gallery.person.press('Dark', 'radio');
+  await expect.poll(async () => differing(moved, await pixelsOf(plan.canvas))).toBeGreaterThan(0.5);
+  await gallery.person.press('Light', 'radio');
+  await expect.poll(async () => differing(moved, await pixelsOf(plan.canvas))).toBeLessThan(0.0005);
+});
+
+test('walls are drawn by mouse and keyboard, and Escape ends it step by step', async () => {
+  const { person } = gallery;
+  const plan = await openPlan('plans/tools/drawing');
+  await plan.click(0.36, 0.36);
+  await plan.move(0.55, 0.6);
+  await person.page.keyboard.type('5m');
+  await person.sees('· 5m');
+  await person.key('Enter', 'Escape');
+  await person.sees('First point of the wall');
+  await person.key('Escape');
+  await person.press('Draw walls');
+  await person.sees('First point of the wall');
+});
+
+async function pixelsOf(canvas: ElementHandle<HTMLCanvasElement>): Promise<Buffer> {
+  const picture = await canvas.evaluate((element) => {
+    const { data } = element.getContext('2d')?.getImageData(0, 0, element.width, element.height) ?? {};
+    // One channel is enough.
+    return btoa(Array.from(data ?? [], (value, at) => (at % 4 ? '' : String.fromCharCode(value))).join(''));
+  });
+  return Buffer.from(picture, 'base64');
+}
+
+/** The share of pixels that differ by more than rounding. */
+function differing(one: Buffer, other: Buffer): number {
+  const count = one.reduce((sum, value, at) => sum + (Math.abs(value - (other[at] ?? 0)) > 40 ? 1 : 0), 0);
+  return count / one.length;
+}

@@ -1,0 +1,91 @@
+import { ArrowUp, Check, Trash2 } from 'lucide-react';
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  type SyntheticEvent,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
+import { GlassButton } from '../../kit/GlassButton';
+import { Hint } from '../../kit/Tooltip';
+
+export interface AnnotationNoteBoxProps {
+  readonly style: CSSProperties;
+  readonly isEditing: boolean;
+  /** How many elements the note is about. */
+  readonly count: number;
+  readonly text: string;
+  readonly takesFocus: boolean;
+  onText(text: string): void;
+  onSubmit(text: string): void;
+  onDismiss(): void;
+  onRemove(): void;
+}
+
+/** What happens in the box is no business of the view below. */
+const stop = (event: SyntheticEvent) => event.stopPropagation();
+
+export function AnnotationNoteBox(props: AnnotationNoteBoxProps) {
+  const { isEditing, count, takesFocus, onText, onSubmit, onDismiss, onRemove } = props;
+  const [text, setText] = useState(props.text);
+  const field = useRef<HTMLInputElement>(null);
+  const wanted = text.trim();
+
+  // Only when it opens: later the keyboard belongs to whoever took it.
+  const focusesAtFirst = useRef(takesFocus);
+  useEffect(() => {
+    if (focusesAtFirst.current) field.current?.focus();
+  }, []);
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    event.stopPropagation();
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === 'Enter' && event.target === field.current && wanted) onSubmit(wanted);
+    if (event.key === 'Escape') onDismiss();
+  };
+  const about =
+    count === 1 ? 'the selected element' : `the ${count.toLocaleString('en-US')} selected elements`;
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps events to itself
+    <div
+      style={props.style}
+      className="pop pointer-events-auto absolute flex h-10 items-center gap-1 rounded-xl border border-line bg-raised pr-1 pl-3 text-ink shadow-md"
+      onKeyDown={onKeyDown}
+      onKeyUp={stop}
+      onPointerDown={stop}
+      onPointerMove={stop}
+      onPointerUp={stop}
+    >
+      <input
+        ref={field}
+        value={text}
+        placeholder="Describe a change or ask a question…"
+        aria-label={`Note for ${about}`}
+        className="min-w-0 flex-1 bg-transparent outline-none placeholder:text-ink-3"
+        onChange={(event) => {
+          setText(event.target.value);
+          onText(event.target.value);
+        }}
+      />
+      {isEditing && (
+        <Hint content="Remove this annotation">
+          <GlassButton size="icon" variant="ghost" aria-label="Remove this annotation" onClick={onRemove}>
+            <Trash2 />
+          </GlassButton>
+        </Hint>
+      )}
+      <Hint content={isEditing ? 'Save the note' : 'Add the annotation to the message box. Nothing is sent.'}>
+        <GlassButton
+          size="icon"
+          variant="primary"
+          disabled={!wanted}
+          aria-label={isEditing ? 'Save the note' : 'Add the annotation'}
+          onClick={() => onSubmit(wanted)}
+        >
+          {isEditing ? <Check /> : <ArrowUp />}
+        </GlassButton>
+      </Hint>
+    </div>
+  );
+}

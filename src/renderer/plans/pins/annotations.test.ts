@@ -1,0 +1,135 @@
+import { toast } from 'sonner';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { Notice } from '../../../shared/lifecycle';
+import {
+  type AttachmentChat,
+  addElementsToNextMessage,
+  buildAnnotationAttachment,
+  createAnnotationPinStore,
+  type ElementsComposerAttachment,
+} from './annotations';
+import { notePlace, pinPlace } from './placement';
+
+/** A composer that takes attachments while its chat is open. */
+class Composer implements AttachmentChat {
+  isOpen = true;
+  attachments: readonly Pick<ElementsComposerAttachment, 'id' | 'elements'>[] = [];
+  readonly #changed = new Notice();
+
+  ensureChatForAttachment = async () => 'chat';
+  subscribe = this.#changed.on;
+  show = vi.fn();
+  hasAttachment = (_chat: string, wanted: string) => this.attachments.some(({ id }) => id === wanted);
+
+  addElements(_chat: string, elements: ElementsComposerAttachment['elements']) {
+    return this.#set([...this.attachments, { id: 'elements', elements }]);
+  }
+  appendToComposer(_chat: string, content: { readonly attachments: readonly ElementsComposerAttachment[] }) {
+    return this.#set([...this.attachments, ...content.attachments]);
+  }
+  setAnnotationNote(_chat: string, wanted: string, note: string) {
+    this.#set(
+      this.attachments.map((held) =>
+        held.id === wanted ? { ...held, elements: { ...held.elements, note } } : held,
+      ),
+    );
+  }
+  removeAttachment(_chat: string, wanted: string) {
+    this.#set(this.attachments.filter(({ id }) => id !== wanted));
+  }
+  send() {
+    this.#set([]);
+  }
+
+  #set(attachments: Composer['attachments']): boolean {
+    if (!this.isOpen) return false;
+    this.attachments = attachments;
+    this.#changed.emit();
+    return true;
+  }
+}
+
+const pin = (count: number) =>
+  ({
+    guids: Array.from({ length: count }, (_, at) => `${at}`),
+    view: '2d',
+    story: 0,
+    note: ' Wider ',
+  }) as const;
+const model = {
+  modelPath: '/House.PLN',
+  modelName: 'House',
+  describe: (id: string) => ({ id, name: null }),
+  viewLabel: () => 'Ground floor',
+};
+
+let composer: Composer;
+beforeEach(() => {
+  composer = new Composer();
+  vi.spyOn(toast, 'success').mockReturnValue('');
+});
+
+test('an annotation counts every element and names the first 200', () => {
+  const attachment = buildAnnotationAttachment(pin(250), model);
+  expect(attachment).toMatchObject({
+    name: 'Annotation · 250 elements',
+    ext: 'pln',
+    elements: { model_name: 'House, annotation (Ground floor)', view: 'plan', note: 'Wider' },
+  });
+  expect(attachment.elements.items).toHaveLength(200);
+});
+
+test('a pin lives as long as its attachment waits in the chat', () => {
+  const store = createAnnotationPinStore(composer);
+  const { addAnnotationPin, saveAnnotationNote, setEditingPin, removeAnnotationPin } = store.getState();
+  const [first, second] = [
+    buildAnnotationAttachment(pin(1), model),
+    buildAnnotationAttachment(pin(2), model),
+  ];
+  expect(addAnnotationPin('chat', '/House.PLN', pin(1), first)).toBe(true);
+  expect(addAnnotationPin('chat', '/House.PLN', pin(2), second)).toBe(true);
+
+  setEditingPin(first.id);
+  saveAnnotationNote(first.id, 'Narrower');
+  expect(composer.attachments[0]?.elements.note).toBe('Narrower');
+  expect(store.getState()).toMatchObject({ editingId: null, pins: [{ note: 'Narrower' }, {}] });
+
+  setEditingPin(first.id);
+  removeAnnotationPin(second.id);
+  expect(store.getState()).toMatchObject({ editingId: first.id, pins: [{ id: first.id }] });
+  composer.send();
+  expect(store.getState()).toMatchObject({ editingId: null, pins: [] });
+
+  composer.isOpen = false;
+  expect(addAnnotationPin('chat', '/House.PLN', pin(1), first)).toBe(false);
+  expect(store.getState().pins).toEqual([]);
+});
+
+test('elements that a closed chat does not take are not said to be added', async () => {
+  const complaint = vi.spyOn(toast, 'error').mockReturnValue('');
+  const elements = {
+    model_path: '',
+    model_name: '',
+    view: 'plan',
+    items: [{ id: '1', name: null }],
+  } as const;
+  expect(await addElementsToNextMessage(composer, elements)).toBe(true);
+  expect(toast.success).toHaveBeenCalledWith('1 element added to the next message');
+  composer.isOpen = false;
+  expect(await addElementsToNextMessage(composer, elements)).toBe(false);
+  expect(complaint).toHaveBeenCalledOnce();
+  expect(composer.show).toHaveBeenCalledOnce();
+});
+
+test('pins and notes stay within the view, the note above the elements where there is no room below', () => {
+  const size = { width: 800, height: 600 };
+  expect(pinPlace({ x0: 700, y0: 0, x1: 800, y1: 50 }, size)).toEqual({ x: 784, y: 16 });
+  expect(notePlace({ x0: 300, y0: 100, x1: 500, y1: 200 }, size)).toEqual({
+    left: 124,
+    top: 214,
+    width: 380,
+  });
+  expect(notePlace({ x0: 0, y0: 400, x1: 100, y1: 580 }, size)).toMatchObject({ left: 8, top: 346 });
+  expect(notePlace({ x0: 0, y0: 0, x1: 800, y1: 600 }, size)).toMatchObject({ top: 552 });
+  expect(notePlace(null, size)).toEqual({ left: 210, top: 552, width: 380 });
+});

@@ -1,0 +1,179 @@
+import { toast } from 'sonner';
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { Stop } from '../../../shared/lifecycle';
+import type { ElementsAttachment } from '../../../shared/protocol/frames';
+import { extensionOf } from '../../kit/text';
+
+/** What a message can name at most. */
+const MOST_ITEMS = 200;
+
+export type ElementItem = ElementsAttachment['items'][number];
+
+/** Elements of a model as an attachment of the message that is being written. */
+export interface ElementsComposerAttachment {
+  readonly id: string;
+  readonly name: string;
+  readonly local_path: string;
+  readonly kind: 'elements';
+  readonly size: null;
+  readonly mime: null;
+  readonly ext: string;
+  readonly status: 'ready';
+  readonly elements: ElementsAttachment;
+}
+
+/** What the views of models need of the chat. Whoever mounts them hands it in. */
+export interface AttachmentChat {
+  /** The chat that is shown, else a new one; null once the user knows why there is none. */
+  ensureChatForAttachment(): Promise<string | null>;
+  /** False when the chat is not open, and nothing was added. */
+  addElements(chatId: string, elements: ElementsAttachment): boolean;
+  appendToComposer(
+    chatId: string,
+    content: { readonly text: string; readonly attachments: readonly ElementsComposerAttachment[] },
+  ): boolean;
+  setAnnotationNote(chatId: string, attachmentId: string, note: string): void;
+  removeAttachment(chatId: string, attachmentId: string): void;
+  hasAttachment(chatId: string, attachmentId: string): boolean;
+  /** Calls whenever attachments may have changed. */
+  subscribe(listener: () => void): Stop;
+  /** Opens the panel with the chat. */
+  show(): void;
+}
+
+export function countedElements(count: number): string {
+  return count === 1 ? '1 element' : `${count.toLocaleString('en-US')} elements`;
+}
+
+/** Names elements in the next message; true when they have arrived there. */
+export async function addElementsToNextMessage(
+  chat: AttachmentChat,
+  elements: ElementsAttachment,
+): Promise<boolean> {
+  const { length } = elements.items;
+  if (length === 0) return false;
+  const chatId = await chat.ensureChatForAttachment();
+  if (chatId === null) return false;
+  if (!chat.addElements(chatId, elements)) {
+    toast.error('The elements were not added, as the chat is not open. Open it and try again.');
+    return false;
+  }
+  chat.show();
+  toast.success(`${countedElements(length)} added to the next message`);
+  return true;
+}
+
+/** Elements with a note, marked in the view that they were chosen in. */
+export interface AnnotationPin {
+  /** That of its attachment. */
+  readonly id: string;
+  readonly chatId: string;
+  readonly modelPath: string;
+  /** As the view selects them. */
+  readonly guids: readonly string[];
+  readonly view: '2d' | '3d';
+  /** Null for all stories. */
+  readonly story: number | null;
+  readonly note: string;
+}
+
+export type NewPin = Pick<AnnotationPin, 'guids' | 'view' | 'story' | 'note'>;
+
+export function buildAnnotationAttachment(
+  pin: NewPin,
+  model: {
+    readonly modelPath: string;
+    readonly modelName: string;
+    describe(guid: string): ElementItem;
+    viewLabel(pin: NewPin): string;
+  },
+): ElementsComposerAttachment {
+  const { modelPath, modelName } = model;
+  const count = pin.guids.length;
+  return {
+    id: crypto.randomUUID(),
+    // Also counts those that the message leaves out.
+    name: `Annotation · ${count} element${count === 1 ? '' : 's'}`,
+    local_path: modelPath,
+    kind: 'elements',
+    size: null,
+    mime: null,
+    ext: extensionOf(modelPath),
+    status: 'ready',
+    elements: {
+      model_path: modelPath,
+      model_name: `${modelName}, annotation (${model.viewLabel(pin)})`,
+      view: pin.view === '2d' ? 'plan' : '3d',
+      items: pin.guids.slice(0, MOST_ITEMS).map((guid) => model.describe(guid)),
+      note: pin.note.trim(),
+    },
+  };
+}
+
+export interface AnnotationPins {
+  readonly pins: readonly AnnotationPin[];
+  /** The pin whose note is being changed. */
+  readonly editingId: string | null;
+  /** False when the chat did not take it. */
+  addAnnotationPin(
+    chatId: string,
+    modelPath: string,
+    pin: NewPin,
+    attachment: ElementsComposerAttachment,
+  ): boolean;
+  setEditingPin(id: string | null): void;
+  saveAnnotationNote(id: string, note: string): void;
+  removeAnnotationPin(id: string): void;
+}
+
+export type AnnotationPinStore = StoreApi<AnnotationPins>;
+
+/** One a page. A pin lives as long as its attachment waits to be sent. */
+export function createAnnotationPinStore(chat: AttachmentChat): AnnotationPinStore {
+  const store = createStore<AnnotationPins>()((set, get) => {
+    const pinOf = (wanted: string) => get().pins.find(({ id }) => id === wanted);
+    const keep = (isKept: (pin: AnnotationPin) => boolean) => {
+      const { pins, editingId } = get();
+      const kept = pins.filter(isKept);
+      if (kept.length === pins.length) return;
+      set({ pins: kept, editingId: kept.some(({ id }) => id === editingId) ? editingId : null });
+    };
+    chat.subscribe(() => keep(({ chatId, id }) => chat.hasAttachment(chatId, id)));
+    return {
+      pins: [],
+      editingId: null,
+
+      addAnnotationPin(chatId, modelPath, pin, attachment) {
+        if (!chat.appendToComposer(chatId, { text: '', attachments: [attachment] })) return false;
+        chat.show();
+        toast.success('Annotation added to the message');
+        const { guids, view, story, note } = pin;
+        const added = { id: attachment.id, chatId, modelPath, guids, view, story, note };
+        set(({ pins }) => ({ pins: [...pins, added] }));
+        return true;
+      },
+
+      setEditingPin(id) {
+        if (get().editingId !== id) set({ editingId: id });
+      },
+
+      saveAnnotationNote(id, note) {
+        const pin = pinOf(id);
+        if (!pin) return;
+        chat.setAnnotationNote(pin.chatId, id, note);
+        set(({ pins }) => ({
+          pins: pins.map((other) => (other.id === id ? { ...other, note } : other)),
+          editingId: null,
+        }));
+      },
+
+      removeAnnotationPin(id) {
+        const pin = pinOf(id);
+        if (!pin) return;
+        chat.removeAttachment(pin.chatId, id);
+        keep((other) => other !== pin);
+      },
+    };
+  });
+  return store;
+}
