@@ -6,6 +6,8 @@ export type Failure =
   | { readonly kind: 'delay'; readonly ms: number }
   /** The connection ends without an answer. */
   | { readonly kind: 'cut' }
+  /** The same, after the program has done what it was asked. */
+  | { readonly kind: 'lose' }
   /** Half of the answer comes, and then nothing. */
   | { readonly kind: 'stall' };
 
@@ -40,6 +42,7 @@ export class Failures {
         { kind: 'delay', ms: numberIn(fields, 'ms', 1000) },
       ),
     cut: (fields) => this.plan(fields, { kind: 'cut' }),
+    lose: (fields) => this.plan(fields, { kind: 'lose' }),
     stall: (fields) => this.plan(fields, { kind: 'stall' }),
     heal: () => {
       this.planned = [];

@@ -2,7 +2,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import { isRecord } from '../../shared/isRecord';
-import { Failures } from './failures';
+import { type Failure, Failures } from './failures';
 import type { Fields, ProgramReply, ProgramRequest, SimulatedProgram } from './program';
 
 const CONTROL = '/_sim/';
@@ -61,18 +61,19 @@ export async function startProgram(
     const { command, parameters } = program.describe(request);
     requests.push({ at: new Date().toISOString(), command, parameters });
     let refusal: ProgramReply | null = null;
-    let stalls = false;
-    for (const failure of failures.next(command)) {
+    const planned = failures.next(command);
+    const fails = (kind: Failure['kind']) => planned.some((failure) => failure.kind === kind);
+    for (const failure of planned) {
       if (failure.kind === 'delay') await wait(failure.ms);
       else if (failure.kind === 'refusal') refusal = program.refuse(failure.code, failure.message);
-      else if (failure.kind === 'stall') stalls = true;
-      else {
-        response.destroy();
-        return;
-      }
+    }
+    if (fails('cut')) {
+      response.destroy();
+      return;
     }
     const reply = refusal ?? (await program.answer(request));
-    return stalls ? sendHalf(response, reply) : send(response, reply);
+    if (fails('lose')) response.destroy();
+    else await (fails('stall') ? sendHalf(response, reply) : send(response, reply));
   }
 
   const server = createServer((incoming, response) => {

@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest';
+import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
+import type { Element } from '../../../simulators/archicad/Project';
+import { type OpenProject, openForEditing, wall } from './simulated/openForEditing';
+import { contentOf } from './simulated/undoAndRedo';
+
+const ids = [wall('IW-02')];
+const operations: readonly ArchicadOp[] = [
+  { op: 'ac.move', ids, by: [1, 0, 0] },
+  { op: 'ac.multiply', ids, count: 2, by: [0, 9, 0] },
+];
+
+/** What is no longer as it was. */
+function changesSince(before: ReadonlyMap<string, Element>, { archicad }: OpenProject): readonly string[] {
+  const { elements } = archicad.house;
+  const all = new Set([...before.keys(), ...elements.keys()]);
+  return [...all].filter((guid) => before.get(guid) !== elements.get(guid));
+}
+
+test.each([
+  ['edit', 'cut'],
+  ['edit', 'lose'],
+  ['undo', 'cut'],
+  ['undo', 'lose'],
+] as const)(
+  'whichever request of an %s fails (%s), journal and history know what was done',
+  async (what, way) => {
+    const project = await openForEditing();
+    const { archicad, journal, edits, file } = project;
+    const { house } = archicad;
+    const known = new Set(house.elements.keys());
+    const heard = new Set<string>();
+    journal.onSet((set) => {
+      for (const guid of [...set.added, ...set.modified, ...set.deleted]) heard.add(guid);
+    });
+    let failed = 0;
+    for (let after = 0, isThrough = false; !isThrough; after += 1) {
+      const first = contentOf(house, known);
+      await project.edit(...operations);
+      heard.clear();
+      const [second, elements, asked] = [
+        contentOf(house, known),
+        new Map(house.elements),
+        archicad.requests.length,
+      ];
+
+      archicad.act(way, { after });
+      const { status } = await (what === 'edit' ? project.edit(...operations) : project.undo());
+      isThrough = archicad.requests.length - asked <= after;
+      archicad.act('heal');
+      // Where the journal's own request failed, it asks again a little later.
+      await journal.check('read');
+      const changes = changesSince(elements, project);
+      expect([...heard]).toEqual(expect.arrayContaining([...changes]));
+
+      if (status !== 'ok') {
+        failed += 1;
+        // The step below is still there. If it can't be taken back as it was, the user is asked first.
+        expect(edits.archicadUndoStateOf(file)).toMatchObject({
+          canUndo: true,
+          undoChanged: changes.length > 0,
+        });
+      } else if (what === 'edit') {
+        await project.undo(true);
+        expect(contentOf(house, known)).toEqual(second);
+      } else {
+        expect(contentOf(house, known)).toEqual(first);
+      }
+    }
+    expect(failed).toBeGreaterThan(1);
+  },
+);

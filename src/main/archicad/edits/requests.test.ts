@@ -1,0 +1,161 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
+import { AgentWork } from '../../cad/AgentWork';
+import { door, type OpenProject, openForEditing, wall } from './simulated/openForEditing';
+import { contentOf } from './simulated/undoAndRedo';
+
+const id = wall('IW-02');
+const other = wall('IW-03');
+const move = (...ids: string[]): ArchicadOp => ({ op: 'ac.move', ids, by: [1, 0, 0] });
+const copy = (...ids: string[]): ArchicadOp => ({ op: 'ac.multiply', ids, count: 1, by: [0, 9, 0] });
+
+afterEach(() => void vi.useRealTimers());
+
+const makeEdit = ({ edits, file }: OpenProject, revision: string | null, ...operations: ArchicadOp[]) =>
+  edits.runArchicadOps(file, { key: 'k', label: 'Move', expected: { revision }, operations });
+
+test('an edit that can’t be made says what to do', async () => {
+  const project = await openForEditing();
+  const { archicad, edits, file } = project;
+  const isBusy = vi.spyOn(AgentWork.prototype, 'isBusy').mockResolvedValueOnce(true);
+  expect(await project.edit(move(id))).toEqual({
+    status: 'busy',
+    message: 'Dolva is working in this project: the edit waits until it finishes.',
+  });
+  isBusy.mockRestore();
+
+  archicad.act('dialog', { title: 'Save As' });
+  expect(await project.edit(move(id))).toMatchObject({ status: 'dialog', message: /answer it in Archicad/ });
+  archicad.act('dialog', { title: null });
+  // One that opens after everything was looked up.
+  archicad.act('fail', { command: 'MoveElements', code: 4001, message: 'modal dialog' });
+  expect(await project.edit(move(id))).toMatchObject({ status: 'dialog' });
+  archicad.act('fail', { command: 'MoveElements', code: 7, message: 'The layer is locked' });
+  expect(await project.edit(move(id))).toMatchObject({
+    ...{ status: 'failed', code: 'command_failed', message: 'MoveElements: The layer is locked' },
+  });
+  expect(await edits.runArchicadOps(file, {} as never)).toMatchObject({ code: 'bad_request' });
+  const paint = { op: 'ac.paint', ids: [id] } as unknown as ArchicadOp;
+  expect(await project.edit(paint)).toMatchObject({ message: 'Dolva knows no edit “ac.paint”.' });
+
+  archicad.act('close');
+  expect(await project.edit(move(id))).toEqual({
+    status: 'offline',
+    message: 'The project is not open in Archicad.',
+  });
+  expect(edits.archicadUndoStateOf(file).canUndo).toBe(false);
+});
+
+test('an edit of what somebody else has changed is refused, and nothing else is', async () => {
+  const project = await openForEditing();
+  const { archicad, journal } = project;
+  const { revision, session } = journal.revision();
+  archicad.act('move', { ids: ['IW-02'], by: [0, 1] });
+  await vi.waitFor(() => expect(journal.revision().revision).not.toBe(revision));
+  expect(await makeEdit(project, revision, move(id.toLowerCase()))).toMatchObject({
+    status: 'stale',
+    message: 'These elements changed in Archicad since the editor last read them.',
+    expected: revision,
+    ids: [id],
+  });
+  // Its own changes don't count.
+  for (let round = 0; round < 2; round += 1) {
+    expect(await makeEdit(project, revision, move(other))).toMatchObject({ status: 'ok' });
+  }
+  expect(await makeEdit(project, null, move(id))).toMatchObject({ status: 'ok' });
+  for (const earlier of ['12345678.1.00000000', `${session?.slice(0, 8)}.x.0`]) {
+    expect(await makeEdit(project, earlier, move(id))).toMatchObject({ status: 'stale', ids: [] });
+  }
+});
+
+test('a change by somebody else is not taken back unasked', async () => {
+  const project = await openForEditing();
+  const { archicad, journal, edits, file } = project;
+  await project.edit(move(id));
+  // Right after an edit its elements may still be changing because of it.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 6000 });
+  const changed = async (name: string) => {
+    const { counter } = journal.revision();
+    archicad.act('move', { ids: [name], by: [0, 1] });
+    await vi.waitFor(() => expect(journal.revision().counter).not.toBe(counter));
+    return edits.archicadUndoStateOf(file).undoChanged;
+  };
+  expect(await changed('IW-03')).toBe(false);
+  expect(await changed('IW-02')).toBe(true);
+  expect(await project.undo()).toMatchObject({
+    status: 'changed',
+    message: 'The elements of “Edit 1” changed in Archicad since. Undoing it now overwrites that change.',
+    undo: { canUndo: true, undoChanged: true },
+  });
+  expect(await project.undo(true)).toMatchObject({ result: { undo: { canUndo: false, canRedo: true } } });
+});
+
+test('what can’t be taken back says so once, and gives way to the step below', async () => {
+  const project = await openForEditing();
+  expect(await project.undo()).toMatchObject({ status: 'not_undoable', message: 'Nothing to undo.' });
+  expect(await project.redo()).toMatchObject({ status: 'not_undoable', message: 'Nothing to redo.' });
+  await project.edit(move(id));
+  const deleted = await project.edit({ op: 'ac.delete', ids: [door('D-02')] });
+  expect(deleted).toMatchObject({ result: { undo: { canUndo: true, undoBlocked: true } } });
+  expect(await project.undo()).toMatchObject({
+    status: 'not_undoable',
+    message: "Dolva cannot undo “Edit 2”. Archicad's own Undo (⌘Z in Archicad) can.",
+    undo: { undoLabel: 'Edit 1', undoBlocked: false },
+  });
+  expect(await project.undo()).toMatchObject({ status: 'ok' });
+});
+
+test('steps that are done again find what was made again under its new id', async () => {
+  const project = await openForEditing();
+  const { house } = project.archicad;
+  const known = new Set(house.elements.keys());
+  const made = await project.edit(copy(id, other));
+  const created = made.status === 'ok' ? made.result.created : [];
+  await project.edit(move(...created));
+  await project.edit({
+    op: 'ac.mirror',
+    ids: created.slice(1),
+    axis: [
+      [0, 0],
+      [1, 2],
+    ],
+  });
+  const after = contentOf(house, known);
+  for (let step = 0; step < 3; step += 1) await project.undo();
+  for (let step = 0; step < 3; step += 1) expect(await project.redo()).toMatchObject({ status: 'ok' });
+  expect(contentOf(house, known)).toEqual(after);
+
+  for (let step = 0; step < 3; step += 1) await project.undo();
+  project.archicad.act('refuse', { ids: ['IW-03'], message: 'It is hidden' });
+  expect(await project.redo()).toMatchObject({ result: { failed: [{ id: other }] } });
+  for (const label of ['Edit 2', 'Edit 3']) {
+    expect(await project.redo()).toMatchObject({
+      status: 'not_undoable',
+      message: `Dolva cannot redo “${label}”: an element it changes was not made again.`,
+    });
+  }
+});
+
+test('the history holds fifty steps of one session', async () => {
+  const project = await openForEditing();
+  const { archicad, journal, edits, file } = project;
+  for (let step = 0; step < 51; step += 1) await project.edit(move(id));
+  for (let step = 0; step < 50; step += 1) expect(await project.undo()).toMatchObject({ status: 'ok' });
+  expect(await project.undo()).toMatchObject({ message: 'Nothing to undo.' });
+  await project.edit(move(other));
+  expect(edits.archicadUndoStateOf(file)).toMatchObject({ canUndo: true, canRedo: false });
+  const { session } = journal.revision();
+  archicad.act('open', { path: file });
+  await vi.waitFor(() => expect(journal.revision().session).not.toBe(session), 5000);
+  await vi.waitFor(() => expect(journal.status().tracking).toBe(true));
+  expect(await project.undo()).toMatchObject({ message: 'Nothing to undo.' });
+});
+
+test('edits and undos that are asked for at once take their turns', async () => {
+  const project = await openForEditing();
+  const { house } = project.archicad;
+  const before = contentOf(house, new Set());
+  const asked = [project.edit(move(id)), project.edit(move(id)), project.undo(), project.undo()];
+  for (const outcome of await Promise.all(asked)) expect(outcome).toMatchObject({ status: 'ok' });
+  expect(contentOf(house, new Set())).toEqual(before);
+});
