@@ -9,7 +9,7 @@ const COLOURS = {
   fontFamily: 'inherit',
 } as CSSProperties; // React's type has no custom properties.
 
-/** The page's one toast host. Toasts are raised anywhere with `toast` of sonner. */
+/** Stands once in a page. Toasts are raised anywhere with `toast` of sonner. */
 export function AppToaster(props: ToasterProps) {
   return (
     <Toaster
