@@ -48,7 +48,7 @@ const pens = [
   pen('plot', 0.25, 0.75, 0.32, 0.22),
   pen('furniture', 0.13, 0.42, 0.42, 0.45),
   pen('green', 0.13, 0.35, 0.55, 0.35),
-  pen('wood', 0.1, 0.72, 0.6, 0.45),
+  pen('wood', 0.1, 0.86, 0.79, 0.7),
   pen('grid', 0.13, 0.3, 0.45, 0.65),
   pen('paper', 0.1, 1, 1, 1),
 ];
@@ -124,6 +124,7 @@ const tables: Readonly<Record<string, Readonly<Record<string, Fields>>>> = {
     Concrete: fill('Vector', '8000100040000200'),
     Wood: fill('Vector', '000000ff000000ff'),
     Paving: fill('Vector', 'ff808080ff080808'),
+    Tiles: fill('Vector', 'ff00000000000000'),
     Decking: fill('Vector', '1010101010101010'),
   },
   BuildingMaterial: {
@@ -133,7 +134,7 @@ const tables: Readonly<Record<string, Readonly<Record<string, Fields>>>> = {
     'Reinforced Concrete': material('MAT-04', 'Concrete'),
     Timber: material('MAT-05', 'Wood', PENS.wood),
     Gypsum: material('MAT-06', 'Empty'),
-    'Roof Tiles': material('MAT-07', 'Empty'),
+    'Roof Tiles': material('MAT-07', 'Tiles', PENS.light),
   },
   Composite: {
     'Outer Wall 36.5': composite(
@@ -156,8 +157,7 @@ const tables: Readonly<Record<string, Readonly<Record<string, Fields>>>> = {
     'Roof 28': composite(
       ['Roof', 'Shell'],
       [
-        ['Roof Tiles', 0.04],
-        ['Mineral Wool', 0.2, true],
+        ['Roof Tiles', 0.24, true],
         ['Gypsum', 0.04],
       ],
     ),

@@ -271,6 +271,7 @@ function made(part: HousePart): Made {
         type: part.kind === 'lamp' ? 'Lamp' : 'Object',
         layer: part.part === 'Tree' ? 'Site' : 'Interior - Furniture',
         details: {
+          visibility: homeOnly,
           origin: { ...firstCorner(part), z: part.bottom ?? 0 },
           dimensions: part.size,
           angle: part.angle,

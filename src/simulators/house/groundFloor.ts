@@ -103,7 +103,7 @@ export const groundFloor: readonly HousePart[] = [
     use: 'living',
     outline: [point(7.0575, 0.365), bowInside(-1), bowInside(1), point(7.0575, 8.035)],
     arcs: [{ begIndex: 1, endIndex: 2, arcAngle: 2 * innerAngle }],
-    stamp: point(8.3, 4.4),
+    stamp: point(10.3, 4.4),
   },
   {
     ...zone,

@@ -86,7 +86,7 @@ export const upperFloor: readonly HousePart[] = [
     name: 'Room 1',
     use: 'sleeping',
     outline: rectangle(0.365, 0.365, 4.0125, 4.1425),
-    stamp: point(2.35, 3.3),
+    stamp: point(2.75, 2.1),
   },
   {
     ...zone,
@@ -94,7 +94,7 @@ export const upperFloor: readonly HousePart[] = [
     name: 'Room 2',
     use: 'sleeping',
     outline: rectangle(0.365, 4.2575, 4.0125, 8.035),
-    stamp: point(2.35, 5.9),
+    stamp: point(2.75, 6.5),
   },
   {
     ...zone,
