@@ -33,7 +33,7 @@ export class Failures {
     fail: (fields) =>
       this.plan(fields, {
         kind: 'refusal',
-        code: numberIn(fields, 'code', -1),
+        code: numberIn(fields, 'code', 1),
         message: typeof fields.message === 'string' ? fields.message : 'It went wrong',
       }),
     delay: (fields) =>

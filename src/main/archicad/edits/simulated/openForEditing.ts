@@ -10,7 +10,7 @@ import {
 import { temporaryFolder } from '../../../agent/testing/temporaryFolder';
 import { createArchicadInstances } from '../../instances';
 import { createArchicadJournals } from '../../journal/journals';
-import type { ArchicadEdits, ArchicadJournal } from '../../parts';
+import type { ArchicadEdits, ArchicadInstances, ArchicadJournal } from '../../parts';
 import { testFacts } from '../../testing/facts';
 import { createArchicadEdits } from '../edits';
 
@@ -24,6 +24,7 @@ export interface OpenProject {
   readonly archicad: ArchicadSimulator;
   readonly journal: ArchicadJournal;
   readonly edits: ArchicadEdits;
+  readonly instances: ArchicadInstances;
   readonly shell: ScriptedShell;
   readonly parts: {
     readonly plans: { readonly noteCreatedElements: (path: string, guids: readonly string[]) => void };
@@ -58,7 +59,7 @@ export async function openForEditing(): Promise<OpenProject> {
 
   let edited = 0;
   return {
-    ...{ file, archicad, journal, edits, shell, parts },
+    ...{ file, archicad, journal, edits, instances, shell, parts },
     edit(...operations) {
       edited += 1;
       const key = `${String(edited).padStart(8, '0')}-0000-4000-8000-000000000000`;

@@ -1,0 +1,106 @@
+import { writeFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { ArchicadProjectRequest } from '../../../shared/cad/archicad/link';
+import { AgentWork } from '../../cad/AgentWork';
+import { type OpenProject, openForEditing, wall } from './simulated/openForEditing';
+
+let project: OpenProject;
+beforeEach(async () => {
+  project = await openForEditing();
+});
+
+const act = (action: ArchicadProjectRequest['action'], save?: boolean, file = project.file) =>
+  project.edits.archicadProjectFileAction(null, file, { action, save });
+const inFolder = (name: string) => join(dirname(project.file), name);
+const sent = () =>
+  project.archicad.requests
+    .filter(({ command }) => /^(?:Save|New|Open|Teamwork)/.test(command))
+    .map(({ command, parameters }) => [command, parameters]);
+const isModified = async () => (await project.journal.version()).modified;
+
+test('another project is opened only once the changes of this one are saved', async () => {
+  const { archicad, shell, file } = project;
+  archicad.act('save');
+  await vi.waitFor(async () => expect(await isModified()).toBe(false));
+  expect(await act('open')).toEqual({ status: 'canceled' });
+  // No element changes, but Archicad would ask to save this, too.
+  archicad.act('stories', { stories: [{ name: 'Ground' }] });
+  await vi.waitFor(async () => expect(await isModified()).toBe(true));
+  const message = `${basename(file)} may have changes that are not saved.`;
+  expect(await act('open')).toEqual({ status: 'unsaved', message });
+  expect(shell.dialogsShown).toHaveLength(1);
+  const barn = inFolder('Barn.pln');
+  shell.openAnswers.push([barn]);
+  expect(await act('open', true)).toEqual({ status: 'ok', path: barn });
+  expect(sent()).toEqual([
+    ['SaveProject', {}],
+    ['OpenProject', { projectFilePath: barn }],
+  ]);
+});
+
+test('an edit is a change to save', async () => {
+  project.archicad.act('save');
+  await vi.waitFor(async () => expect(await isModified()).toBe(false));
+  await project.edit({ op: 'ac.move', ids: [wall('IW-02')], by: [1, 0, 0] });
+  expect(await act('new')).toMatchObject({ status: 'unsaved' });
+  expect(await project.edits.saveArchicadProject(project.file)).toEqual({ status: 'ok' });
+  await vi.waitFor(async () => expect(await isModified()).toBe(false));
+});
+
+test('a name without its ending never overwrites a file unasked', async () => {
+  const { shell } = project;
+  const there = inFolder('House.v2.pln');
+  writeFileSync(there, '');
+  shell.saveAnswers.push(inFolder('House.v2'), null);
+  expect(await act('saveAs')).toEqual({ status: 'canceled' });
+  expect(shell.dialogsShown).toMatchObject([
+    { title: 'Save As', defaultPath: inFolder('House copy.pln') },
+    { defaultPath: there },
+  ]);
+  shell.saveAnswers.push(inFolder('House.v3'));
+  expect(await act('saveAs')).toEqual({ status: 'ok', path: inFolder('House.v3.pln') });
+  shell.saveAnswers.push(inFolder('Shed.PLN'));
+  const now = inFolder('House.v3.pln');
+  expect(await act('saveAs', false, now)).toEqual({ status: 'ok', path: inFolder('Shed.PLN') });
+});
+
+test('a file of another version is left to the Archicad that reads it', async () => {
+  const { instances, shell } = project;
+  const barn = inFolder('Barn.pln');
+  const check = vi.spyOn(instances, 'archicadVersionCheck');
+  const install = { version: 27, program: '/Archicad 27' };
+  check.mockResolvedValueOnce({ archicad: install, fileVersion: 27, problem: null, several: true });
+  shell.openAnswers.push([barn], [barn]);
+  expect(await act('open', true)).toEqual({ status: 'ok', path: barn, archicad: 27 });
+  check.mockResolvedValueOnce({ archicad: null, fileVersion: 99, problem: 'Too new.', several: true });
+  const failure = { status: 'failed', code: 'newer_archicad', message: 'Too new.' };
+  expect(await act('open', true)).toEqual(failure);
+  expect(sent()).toEqual([]);
+});
+
+test('what Archicad refuses ends the action, in its own words', async () => {
+  const { archicad, shell, edits, file } = project;
+  shell.saveAnswers.push(inFolder('Shed.pln'));
+  archicad.act('fail', { command: 'SaveProject', message: 'The disk is full' });
+  const failure = { status: 'failed', code: 'command_failed', message: 'The disk is full' };
+  expect(await act('new', true)).toEqual(failure);
+  expect(sent()).toHaveLength(1);
+  archicad.act('fail', { command: 'SaveProject', message: 'The disk is full' });
+  expect(await edits.saveArchicadProject(file)).toEqual(failure);
+
+  expect(await act('teamwork')).toMatchObject({ status: 'failed', message: 'This is no Teamwork project' });
+  archicad.house.isTeamwork = true;
+  expect(await act('teamwork')).toEqual({ status: 'ok' });
+
+  vi.spyOn(AgentWork.prototype, 'isBusy').mockResolvedValueOnce(true);
+  expect(await edits.saveArchicadProject(file)).toEqual({
+    status: 'busy',
+    message: 'Dolva is working in this project: save once it finishes.',
+  });
+  expect(await edits.archicadProjectFileAction(null, file, {} as never)).toMatchObject({
+    code: 'bad_request',
+  });
+  archicad.act('close');
+  expect(await edits.saveArchicadProject(file)).toMatchObject({ status: 'offline' });
+});

@@ -1,0 +1,80 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
+import { type OpenProject, openForEditing, wall } from './simulated/openForEditing';
+import { inWorksheetWindow, onFloorPlanWindow } from './windows';
+
+const move: ArchicadOp = { op: 'ac.move', ids: [wall('IW-02')], by: [1, 0, 0] };
+let project: OpenProject;
+let worksheet: string;
+
+beforeEach(async () => {
+  project = await openForEditing();
+  const { databases } = project.archicad.house;
+  worksheet = databases.find(({ type }) => type === 'Worksheet')?.guid ?? '';
+});
+afterEach(() => void vi.useRealTimers());
+
+const inFront = () => project.archicad.house.window.type;
+/** The windows that Archicad was told to bring to the front. */
+const shown = () =>
+  project.archicad.requests
+    .filter(({ command }) => command === 'ChangeWindow')
+    .map(({ parameters }) => parameters);
+const editWorksheet = () => {
+  const request = {
+    key: 'k',
+    label: 'Move',
+    expected: { revision: null },
+    operations: [],
+    databaseId: worksheet,
+  };
+  return project.edits.runArchicadOps(project.file, request);
+};
+
+test('an edit has the floor plan in front, and gives the window back also when it fails', async () => {
+  project.archicad.act('window', { type: '3DModel' });
+  await project.edit(move);
+  project.archicad.act('fail', { command: 'MoveElements' });
+  expect(await project.edit(move)).toMatchObject({ status: 'failed' });
+  const turns = [{ windowType: 'FloorPlan', storyIndex: 0 }, { windowType: '3DModel' }];
+  expect(shown()).toEqual([...turns, ...turns]);
+
+  project.archicad.act('fail', { command: 'ChangeWindow' });
+  expect(await project.edit(move)).toMatchObject({ status: 'ok' });
+  expect(inFront()).toBe('3DModel');
+});
+
+test('a worksheet stays in front between edits, and goes a moment after the last', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  for (let round = 0; round < 3; round += 1) {
+    expect(await editWorksheet()).toMatchObject({ status: 'ok' });
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(inFront()).toBe('Worksheet');
+  }
+  await vi.advanceTimersByTimeAsync(500);
+  await vi.waitFor(() => expect(inFront()).toBe('FloorPlan'));
+  expect(shown()).toHaveLength(4);
+
+  await editWorksheet();
+  await project.edit(move);
+  expect(shown().slice(4)).toEqual([{ databaseId: { guid: worksheet } }, { windowType: 'FloorPlan' }]);
+});
+
+test('nothing is changed when the worksheet doesn’t come to the front', async () => {
+  project.archicad.act('fail', { command: 'ChangeWindow', message: 'It is hidden' });
+  expect(await editWorksheet()).toMatchObject({ status: 'failed', message: 'ChangeWindow: It is hidden' });
+  worksheet = project.archicad.house.databases.find(({ type }) => type !== 'Worksheet')?.guid ?? '';
+  expect(await editWorksheet()).toMatchObject({
+    message: expect.stringContaining('Archicad did not bring up this worksheet, so nothing was changed.'),
+  });
+});
+
+test('a worksheet within an edit of the floor plan leaves no window behind', async () => {
+  const { port } = project.archicad;
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  project.archicad.act('window', { type: '3DModel' });
+  await onFloorPlanWindow(port, () => inWorksheetWindow(port, worksheet, async () => {}));
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(inFront()).toBe('3DModel');
+  expect(shown()).toHaveLength(3);
+});
