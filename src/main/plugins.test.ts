@@ -1,12 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { temporaryFolder } from './agent/testing/temporaryFolder';
+import { noArchicad } from './archicad/testing/noArchicad';
 import { createBackend } from './backend';
 import { openPage } from './handlers/testing/openPage';
 import { createModelIndex } from './models/modelIndex/notYet';
 import { createPlugins } from './plugins';
 import { createRevit } from './revit/notYet';
 import { createRhino } from './rhino/notYet';
-import { createArchicad } from './services/archicad';
 import { SettingsStore } from './settings';
 
 let links: ReturnType<typeof open>;
@@ -18,7 +18,7 @@ function open() {
   const home = temporaryFolder();
   const settings = new SettingsStore(home);
   const needs = {
-    ...{ settings, userData: home, backend: createBackend(), archicad: createArchicad() },
+    ...{ settings, userData: home, backend: createBackend(), archicad: noArchicad() },
     ...{ revit: createRevit({ home }), rhino: createRhino({ platform: 'linux', home }) },
     modelIndex: createModelIndex(home),
   };
@@ -57,7 +57,7 @@ test('a plug-in is brought up to date only when its switch is exactly on, and Re
   const { settings, archicad, revit, rhino, backend, plugins } = links;
   settings.setSetting('pluginsArchicad', 'true');
   settings.setSetting('pluginsRhino', true);
-  const upgradeArchicad = vi.spyOn(archicad, 'start');
+  const upgradeArchicad = vi.spyOn(archicad.addon, 'start');
   const upgradeRevit = vi.spyOn(revit.plugin, 'upgrade');
   const upgradeRhino = vi.spyOn(rhino.plugin, 'upgrade').mockRejectedValue(new Error('no disk space'));
   const complaints = vi.spyOn(console, 'error').mockImplementation(() => {});

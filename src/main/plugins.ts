@@ -1,10 +1,10 @@
 import type { ArchicadAddonStatus, RevitPluginStatus, RhinoPluginStatus } from '../shared/records/cad';
+import type { Archicad } from './archicad/archicad';
 import type { Backend } from './backend';
 import type { HandlersOf } from './handlers/handler';
 import type { ModelIndex } from './models/modelIndex/modelIndex';
 import type { Revit } from './revit/revit';
 import type { Rhino } from './rhino/rhino';
-import type { Archicad } from './services/archicad';
 import type { SettingsStore } from './settings';
 
 /** What Dolva puts into a CAD program, with the user's switch for it. */
@@ -36,7 +36,7 @@ export interface PluginNeeds {
   readonly settings: Pick<SettingsStore, 'getSetting' | 'setSetting'>;
   readonly userData: string;
   readonly backend: Pick<Backend, 'onAccessToken'>;
-  readonly archicad: Pick<Archicad, 'addon' | 'start'>;
+  readonly archicad: Pick<Archicad, 'addon'>;
   readonly revit: Pick<Revit, 'plugin'>;
   readonly rhino: Pick<Rhino, 'plugin'>;
   readonly modelIndex: Pick<ModelIndex, 'releasePluginHolds'>;
@@ -107,7 +107,7 @@ export function createPlugins(needs: PluginNeeds): Plugins {
         needs.revit.plugin.upgrade({ userData }).then(revitUpgraded).catch(failed('[revit] upgrade failed'));
       });
       if (isOn('pluginsArchicad')) {
-        needs.archicad.start({ userData }).catch(failed('[tapir] upgrade failed'));
+        addon.start({ userData }).catch(failed('[tapir] upgrade failed'));
       }
       if (isOn('pluginsRhino')) needs.rhino.plugin.upgrade().catch(failed('[rhino] upgrade failed'));
     },

@@ -5,8 +5,10 @@ import { createAgent } from './agent/agent';
 import { createRunRegistry } from './agent/runRegistry';
 import { createSync } from './agent/sync/sync';
 import { createApp } from './app';
+import { createArchicad } from './archicad/archicad';
 import { createBackend } from './backend';
 import { createBrowserGuards } from './browser/guards';
+import { AgentWork } from './cad/AgentWork';
 import type { CadLinks, Core } from './core';
 import { createExplorer } from './explorer/explorer';
 import { createFiles } from './files/files';
@@ -22,7 +24,6 @@ import { createPlugins } from './plugins';
 import { createProjectFolders } from './projectFolders/projectFolders';
 import { createRevit } from './revit/notYet';
 import { createRhino } from './rhino/notYet';
-import { createArchicad } from './services/archicad';
 import { SettingsStore } from './settings';
 import { createTerminals } from './terminals/terminals';
 import { createUpdates } from './updates/updates';
@@ -92,7 +93,16 @@ function createCore({ shell, platform, backendBase, links = {} }: StartOptions):
   const desktop = createDesktop({ platform, shell, owner, runProcess, anyGateOpen });
   const backend = createBackend(backendBase);
 
-  const archicad = links.archicad ?? createArchicad();
+  const archicad =
+    links.archicad ??
+    createArchicad({
+      ...{ platform, home, env, runProcess },
+      openWithSystem: shell.system.openPath,
+      dialogs: shell.dialogs,
+      agentWork: new AgentWork(home, 'archicad-state.json'),
+      noteModelChanged: (path, source) => modelIndex.noteModelChanged(path, source),
+      markModelStale: (path) => models.markStale(path),
+    });
   const revit = links.revit ?? createRevit({ home });
   const rhino = links.rhino ?? createRhino({ platform, home });
   const modelIndex = createModelIndex(home);
@@ -106,6 +116,10 @@ function createCore({ shell, platform, backendBase, links = {} }: StartOptions):
   });
   const { workspaces } = agent.services;
   const sync = createSync({ platform, home, userData, backend, settings, workspaces });
+  const models = createModels({
+    ...{ platform, home, owner, env, runProcess, workspaces },
+    ...{ archicad, revit, rhino },
+  });
   return {
     ...{ shell, owner, settings, windows, backend, app },
     files: createFiles({ home, shell, platform }),
@@ -114,10 +128,7 @@ function createCore({ shell, platform, backendBase, links = {} }: StartOptions):
     terminals: createTerminals({ platform, home, owner }),
     updates: createUpdates({ shell, windows, runs, owner }),
     ...{ agent, runs, sync, desktop },
-    models: createModels({
-      ...{ platform, home, owner, env, runProcess, workspaces },
-      ...{ archicad, revit, rhino },
-    }),
+    models,
     modelLook: createModelLook(),
     ...{ modelIndex, plugins, archicad, revit, rhino },
   };

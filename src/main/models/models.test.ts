@@ -4,11 +4,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Owner } from '../../shared/lifecycle';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { createWorkspaces } from '../agent/workspace';
+import { noArchicad } from '../archicad/testing/noArchicad';
 import { openPage } from '../handlers/testing/openPage';
 import type { ProcessResult, RunProcessOptions } from '../os/process';
 import { createRevit } from '../revit/notYet';
 import { createRhino } from '../rhino/notYet';
-import { createArchicad } from '../services/archicad';
 import { createModels } from './models';
 
 const MIB = 1024 * 1024;
@@ -40,7 +40,7 @@ function open(
     ...{ home, owner, platform: 'linux', env: { DOLVA_BLENDER: write('blender') }, runProcess },
     workspaces: createWorkspaces(home),
     ...{
-      archicad: createArchicad(),
+      archicad: noArchicad(),
       revit: createRevit({ home }),
       rhino: createRhino({ platform: 'linux', home }),
     },
@@ -165,7 +165,7 @@ test('captures go to their chat, renders to the project under a free name', asyn
 test('plans go to the program of the file', async () => {
   const home = temporaryFolder();
   const calls: string[] = [];
-  const archicad = createArchicad();
+  const archicad = noArchicad();
   const revit = createRevit({ home });
   const ready = { status: 'ready', app: '', path: '' } as const;
   const models = createModels({
@@ -181,7 +181,7 @@ test('plans go to the program of the file', async () => {
     },
     archicad: {
       ...archicad,
-      async preparePlan(_path, progress) {
+      async prepareArchicadPlan(_path, progress) {
         calls.push('archicad');
         progress('Half way');
         return ready;

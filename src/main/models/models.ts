@@ -10,11 +10,11 @@ import type {
   SavedPicture,
 } from '../../shared/records/models';
 import { expandUserPath } from '../agent/paths/expandUserPath';
+import type { Archicad } from '../archicad/archicad';
 import { textOf } from '../handlers/arguments';
 import type { Caller, HandlersOf } from '../handlers/handler';
 import type { Revit } from '../revit/revit';
 import type { Rhino } from '../rhino/rhino';
-import type { Archicad } from '../services/archicad';
 import { ArchicadModels } from './archicad/ArchicadModels';
 import { BlenderConversions } from './blender/BlenderConversions';
 import type { BlenderFacts } from './blender/findBlender';
@@ -93,7 +93,7 @@ export function createModels(facts: ModelsNeeds): Models {
     cancel(given) {
       const path = expand(given);
       jobs.cancel(path);
-      archicad.cancelOpen(path);
+      archicad.cancelArchicadOpen(path);
     },
     markStale: (path) => archicadModels.markStale(path),
     saveCapture: (capture) => saveModelCapture(capture, folders),
@@ -115,12 +115,12 @@ export function createModels(facts: ModelsNeeds): Models {
         if (program === 'rhino') {
           return { status: 'unsupported', app: 'rhino', message: 'Rhino models have no plan package.', path };
         }
-        return archicad.preparePlan(path, progress, options ?? {});
+        return archicad.prepareArchicadPlan(path, progress, options ?? {});
       },
 
       MODELS_CANCEL_PREPARE: (_caller, path) => {
         models.cancel(path);
-        archicad.cancelPlan(path);
+        archicad.cancelArchicadPlan(path);
         revit.cancelPrepare(path);
       },
 

@@ -1,19 +1,19 @@
 import type {
+  ArchicadCallAnswer,
+  ArchicadDocument,
+  ArchicadJournalLine,
   ArchicadLiveEvent,
   ArchicadLiveState,
   ArchicadPlanPatch,
-  ArchicadSelection,
-} from '../cad/archicad/link';
-import type {
-  ArchicadCallAnswer,
+  ArchicadProjectAnswer,
   ArchicadProjectRequest,
-  ArchicadUndoState,
+  ArchicadReadRequest,
+  ArchicadSaveAnswer,
+  ArchicadSelection,
+  ArchicadUiRequest,
   ArchicadViewAnswer,
-  CadAnswer,
-  CadRequest,
-  JournalLine,
-  OpsBatch,
-} from '../records/cad';
+} from '../cad/archicad/link';
+import type { ArchicadOpsOutcome, ArchicadOpsRequest, ArchicadUndoState } from '../cad/archicad/operations';
 import { of, push, request } from './table';
 
 // biome-ignore format: with a row a line it reads as the table it is.
@@ -25,14 +25,14 @@ export const archicadChannels = {
   MODELS_ARCHICAD_EVENT: push('dolva:models:archicad-event', 'models', 'onArchicadEvent', of<(event: ArchicadLiveEvent) => void>()),
   MODELS_ARCHICAD_SELECTION: push('dolva:models:archicad-selection', 'models', 'onArchicadSelection', of<(selection: ArchicadSelection) => void>()),
   MODELS_ARCHICAD_VIEW: request('dolva:models:archicad-view', 'models', 'readArchicadView', of<(path: string, view: string, force?: boolean, fresh?: boolean) => ArchicadViewAnswer>(), { pass: (path, view, force, fresh) => [path, view, force === true, fresh === true] }),
-  ARCHICAD_CALL: request('dolva:archicad:call', 'archicad', 'call', of<(request: CadRequest) => ArchicadCallAnswer>()),
-  ARCHICAD_UI: request('dolva:archicad:ui', 'archicad', 'ui', of<(path: string, request: CadRequest) => ArchicadCallAnswer>()),
-  ARCHICAD_CHANGES: request('dolva:archicad:changes', 'archicad', 'changes', of<(path: string, limit?: number) => readonly JournalLine[]>()),
-  ARCHICAD_DOCUMENTS: request('dolva:archicad:documents', 'archicad', 'documents', of<() => readonly CadRequest[]>()),
-  ARCHICAD_OPS: request('dolva:archicad:ops', 'archicad', 'ops', of<(path: string, request: OpsBatch) => CadAnswer>()),
-  ARCHICAD_UNDO: request('dolva:archicad:undo', 'archicad', 'undo', of<(path: string, options?: { force?: boolean }) => CadAnswer>()),
-  ARCHICAD_REDO: request('dolva:archicad:redo', 'archicad', 'redo', of<(path: string) => CadAnswer>()),
+  ARCHICAD_CALL: request('dolva:archicad:call', 'archicad', 'call', of<(request: ArchicadReadRequest) => ArchicadCallAnswer>()),
+  ARCHICAD_UI: request('dolva:archicad:ui', 'archicad', 'ui', of<(path: string, request: ArchicadUiRequest) => ArchicadCallAnswer>()),
+  ARCHICAD_CHANGES: request('dolva:archicad:changes', 'archicad', 'changes', of<(path: string, limit?: number) => readonly ArchicadJournalLine[]>()),
+  ARCHICAD_DOCUMENTS: request('dolva:archicad:documents', 'archicad', 'documents', of<() => readonly ArchicadDocument[]>()),
+  ARCHICAD_OPS: request('dolva:archicad:ops', 'archicad', 'ops', of<(path: string, request: ArchicadOpsRequest) => ArchicadOpsOutcome>()),
+  ARCHICAD_UNDO: request('dolva:archicad:undo', 'archicad', 'undo', of<(path: string, options?: { force?: boolean }) => ArchicadOpsOutcome>()),
+  ARCHICAD_REDO: request('dolva:archicad:redo', 'archicad', 'redo', of<(path: string) => ArchicadOpsOutcome>()),
   ARCHICAD_UNDO_STATE: request('dolva:archicad:undo-state', 'archicad', 'undoState', of<(path: string) => ArchicadUndoState>()),
-  ARCHICAD_SAVE: request('dolva:archicad:save', 'archicad', 'save', of<(path: string) => CadAnswer>()),
-  ARCHICAD_PROJECT_FILE: request('dolva:archicad:project-file', 'archicad', 'project', of<(path: string, request: ArchicadProjectRequest) => CadAnswer>()),
+  ARCHICAD_SAVE: request('dolva:archicad:save', 'archicad', 'save', of<(path: string) => ArchicadSaveAnswer>()),
+  ARCHICAD_PROJECT_FILE: request('dolva:archicad:project-file', 'archicad', 'project', of<(path: string, request: ArchicadProjectRequest) => ArchicadProjectAnswer>()),
 } as const;

@@ -9,36 +9,10 @@ export interface CadAnswer {
 /** A request whose body the CAD link reads; its fields belong to the link. */
 export type CadRequest = Readonly<Record<string, unknown>>;
 
-export interface ArchicadFailure {
-  readonly ok: false;
-  readonly code: string;
-  readonly message: string;
-}
-
-export type ArchicadCallAnswer = { readonly ok: true; readonly result: unknown } | ArchicadFailure;
-
-export type ArchicadViewAnswer =
-  { readonly ok: true; readonly view: unknown; readonly cached: boolean } | ArchicadFailure;
-
-export interface ArchicadUndoState {
-  readonly canUndo: boolean;
-  readonly canRedo: boolean;
-  readonly undoLabel: string | null;
-  readonly redoLabel: string | null;
-  /** What the step made has changed in Archicad since. */
-  readonly undoChanged: boolean;
-  /** The step can't be taken back. */
-  readonly undoBlocked: boolean;
-}
-
 export type RevitCallAnswer =
   | { readonly ok: true; readonly port: number; readonly data: unknown }
   /** `status` is that of HTTP, or 0 when no Revit answered. */
   | { readonly ok: false; readonly code: string; readonly status: number; readonly message: string };
-
-export interface ArchicadProjectRequest extends CadRequest {
-  readonly action: 'new' | 'open' | 'saveAs' | 'teamwork';
-}
 
 export interface OpsBatch extends CadRequest {
   readonly operations: readonly CadRequest[];

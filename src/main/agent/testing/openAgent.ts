@@ -4,6 +4,7 @@ import { Owner } from '../../../shared/lifecycle';
 import type { TerminalChunk, ToolExecContext, ToolExecRequest } from '../../../shared/records/tools';
 import { ScriptedShell } from '../../../shell/scripted/ScriptedShell';
 import { createApp } from '../../app';
+import { noArchicad } from '../../archicad/testing/noArchicad';
 import { createBackend } from '../../backend';
 import { createModelIndex } from '../../models/modelIndex/notYet';
 import { installHelper } from '../../os/accessibility/testing/installHelper';
@@ -12,7 +13,6 @@ import { runProcess } from '../../os/process';
 import { createPlugins } from '../../plugins';
 import { createRevit } from '../../revit/notYet';
 import { createRhino } from '../../rhino/notYet';
-import { createArchicad } from '../../services/archicad';
 import { SettingsStore } from '../../settings';
 import { type AgentNeeds, createAgent } from '../agent';
 import { temporaryFolder } from './temporaryFolder';
@@ -42,7 +42,7 @@ export function openAgent(
   if (platform !== 'linux')
     installHelper(join(home, 'ax'), platform === 'win32' ? 'dolva-ax.exe' : 'dolva-ax');
   const window = shell.windows.createMain();
-  const archicad = createArchicad();
+  const archicad = noArchicad();
   const backend = createBackend();
   const agent = createAgent({
     ...{ platform, home, settings, owner, runProcess, backend },

@@ -2,7 +2,8 @@ import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
-import { type ArchicadExports, createArchicad } from '../../services/archicad';
+import type { ArchicadExports } from '../../archicad/archicad';
+import { noArchicad } from '../../archicad/testing/noArchicad';
 import { ArchicadModels } from './ArchicadModels';
 
 interface Recorded {
@@ -22,9 +23,9 @@ function open(answers: Readonly<Record<string, object>> = {}, link: Partial<Arch
   writeFileSync(path, 'project');
   const saves: object[] = [];
   const services: ArchicadExports = {
-    ...createArchicad(),
-    ensureDocument: async () => ({ ok: true, instance: { port: 19723 } }),
-    async request(_port, request) {
+    ...noArchicad(),
+    ensureArchicadDocument: async () => ({ ok: true, instance: { port: 19723 } }),
+    async archicadCall(_port, request) {
       const { command, parameters } = request as unknown as Recorded;
       if (command === 'API.IsAddOnCommandAvailable') {
         return answers.available ?? { succeeded: true, result: { available: true } };
@@ -96,10 +97,10 @@ test.each<[string, Readonly<Record<string, object>>, string, RegExp]>([
 test('the last export is shown while Archicad cannot be reached, but not while a run works in it', async () => {
   const { path, prepare, services } = open();
   await prepare();
-  services.waitForRun = async () => false;
+  services.waitForArchicadRun = async () => false;
   expect(await prepare(true)).toMatchObject({ status: 'busy' });
   const result = { status: 'failed', app: 'archicad', message: 'Archicad is not installed.', path };
-  services.ensureDocument = async () => ({ ok: false, result });
+  services.ensureArchicadDocument = async () => ({ ok: false, result });
   const warning = 'Showing the last 3D export from Archicad. Archicad is not installed.';
   expect(await prepare(true)).toMatchObject({ status: 'ready', source: 'cache', warning });
   expect(await prepare(true, AbortSignal.abort())).toMatchObject({ message: 'Cancelled.' });

@@ -1,8 +1,8 @@
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { PrepareResult } from '../../../shared/records/models';
+import type { ArchicadExports } from '../../archicad/archicad';
 import { ARCHICAD_RUN_BUSY } from '../../archicad/waitTexts';
-import type { ArchicadExports } from '../../services/archicad';
 import { preparedModelDir, readPreparedCache, writePreparedMeta } from '../preparedCache';
 import { cancelledResult, type PrepareRequest } from '../prepareRequest';
 import { exportArchicadIfc } from './exportArchicadIfc';
@@ -50,19 +50,19 @@ export class ArchicadModels {
     const cancelled = { result: cancelledResult(path, 'archicad') };
     if (signal.aborted) return cancelled;
     const { link } = this;
-    const opened = await link.ensureDocument(path, progress, signal);
+    const opened = await link.ensureArchicadDocument(path, progress, signal);
     if (!opened.ok) {
       if (!cached) return { result: opened.result };
       const warning = `Showing the last 3D export from Archicad. ${opened.result.message ?? ''}`;
       return { result: { ...cached, app: 'archicad', warning } };
     }
-    if (!(await link.waitForRun(path, progress, signal))) {
+    if (!(await link.waitForArchicadRun(path, progress, signal))) {
       if (signal.aborted) return cancelled;
       return { result: { status: 'busy', app: 'archicad', message: ARCHICAD_RUN_BUSY, path } };
     }
     progress('Waiting for Archicad…');
     const { port } = opened.instance;
-    return link.withLock(port, () => this.#exportFrom(port, request, folder));
+    return link.withArchicadLock(port, () => this.#exportFrom(port, request, folder));
   }
 
   async #exportFrom(port: number, { path, progress }: PrepareRequest, folder: string): Promise<Outcome> {

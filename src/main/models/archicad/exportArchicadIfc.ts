@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { isRecord } from '../../../shared/isRecord';
+import type { ArchicadExports } from '../../archicad/archicad';
 import { TAPIR_MISSING } from '../../archicad/waitTexts';
-import type { ArchicadExports } from '../../services/archicad';
 
 export interface IfcExport {
   readonly port: number;
@@ -23,10 +23,10 @@ const EXPORT_MS = 600_000;
 export async function exportArchicadIfc(
   { port, folder, target }: IfcExport,
   progress: (message: string) => void,
-  { request }: Pick<ArchicadExports, 'request'>,
+  { archicadCall }: Pick<ArchicadExports, 'archicadCall'>,
 ): Promise<ExportFailure | null> {
   const call = async (command: string, parameters: object, timeoutMs: number): Promise<unknown> =>
-    request(port, { command, parameters }, timeoutMs);
+    archicadCall(port, { command, parameters: { ...parameters } }, timeoutMs);
   const addOnCommand = (commandName: string) => ({ commandNamespace: 'TapirCommand', commandName });
   const execute = (commandName: string, addOnCommandParameters: object, timeoutMs: number) => {
     const parameters = { addOnCommandId: addOnCommand(commandName), addOnCommandParameters };

@@ -1,3 +1,4 @@
+import type { ChangeSource } from '../../../shared/cad/live';
 import type { ModelIndexOffer, ModelIndexStatus } from '../../../shared/records/models';
 import { textOf, textsOf } from '../../handlers/arguments';
 import type { HandlersOf } from '../../handlers/handler';
@@ -14,6 +15,8 @@ export interface ModelIndex {
   rebuild(projectId: string, path: string): Promise<ModelIndexStatus>;
   /** Goes on with the models that waited for a plug-in which is now set up. */
   releasePluginHolds(): Promise<void>;
+  /** A document changed in its program. Never fails. */
+  noteModelChanged(path: string, source: ChangeSource): void;
   /** Closes the indexes, then the process that keeps them. */
   stop(): Promise<void>;
 }

@@ -19,6 +19,7 @@ export function createModelIndex(home: string): ModelIndex {
     skip: nothingIndexed,
     retry: nothingIndexed,
     rebuild: nothingIndexed,
+    noteModelChanged: () => {},
     releasePluginHolds: async () => {},
     stop: async () => {},
   };

@@ -1,18 +1,22 @@
 import { expect, test } from 'vitest';
 import { openPage, recordedCalls } from '../handlers/testing/openPage';
-import { type Archicad, archicadHandlers } from './archicad';
+import { archicadHandlers } from './archicad';
 
 test.each([
   [
     ['dolva:models:archicad-view', 'p', 'v', 1, true],
-    ['readView', 'p', 'v', false, true],
+    ['readArchicadViewDatabase', 'p', 'v', false, true],
   ],
   [
     ['dolva:archicad:changes', 'p', '9'],
-    ['changes', 'p', 200],
+    ['readJournalTail', 'p', undefined],
+  ],
+  [
+    ['dolva:archicad:undo', 'p', { force: 'no' }],
+    ['undoArchicadStep', 'p', { force: false }],
   ],
 ])('shapes what a page passes: %j', async ([channel = '', ...args], expected) => {
-  const { part, calls } = recordedCalls<Archicad>();
+  const { part, calls } = recordedCalls<Parameters<typeof archicadHandlers>[0]>();
   const page = openPage({ archicad: { handlers: archicadHandlers(part) } });
   await page.request(String(channel), ...args);
   expect(calls).toEqual([expected]);

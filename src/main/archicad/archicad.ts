@@ -1,0 +1,105 @@
+import type { ShellDialogs } from '../../shell/shell';
+import { limitOf } from '../handlers/arguments';
+import type { HandlersOf } from '../handlers/handler';
+import type { ArchicadAddon } from './addon/addon';
+import { createArchicadAddon } from './addon/notYet';
+import { archicadCall, withArchicadLock } from './bridge';
+import { createArchicadEdits } from './edits/edits';
+import { createArchicadInstances } from './instances';
+import { createArchicadJournals } from './journal/journals';
+import { createArchicadOpener } from './opener';
+import { type ArchicadPageRoutes, createArchicadPageRoutes } from './pageRoutes';
+import type {
+  ArchicadEdits,
+  ArchicadFacts,
+  ArchicadInstance,
+  ArchicadInstances,
+  ArchicadJournals,
+  ArchicadOpened,
+  ArchicadOpener,
+  ArchicadPlans,
+  ArchicadWatches,
+} from './parts';
+import { createArchicadPlans } from './plan/plans';
+import { type ArchicadSurfaces, createArchicadSurfaces } from './surfaces/surfaces';
+import { createArchicadWatches } from './watches';
+
+/** What an export of the 3D model asks of the link. */
+export interface ArchicadExports extends Pick<ArchicadOpener, 'waitForArchicadRun'>, ArchicadSurfaces {
+  ensureArchicadDocument(
+    ...request: Parameters<ArchicadOpener['ensureArchicadDocument']>
+  ): Promise<
+    | { readonly ok: true; readonly instance: Pick<ArchicadInstance, 'port'> }
+    | Extract<ArchicadOpened, { readonly ok: false }>
+  >;
+  readonly archicadCall: typeof archicadCall;
+  readonly withArchicadLock: typeof withArchicadLock;
+}
+
+/** The link to the running Archicads and the add-on inside them. */
+export interface Archicad
+  extends ArchicadExports,
+    Pick<ArchicadInstances, 'showInArchicad'>,
+    Pick<ArchicadOpener, 'cancelArchicadOpen'>,
+    Pick<ArchicadPlans, 'prepareArchicadPlan' | 'cancelArchicadPlan'> {
+  readonly handlers: HandlersOf<'archicad'>;
+  readonly addon: ArchicadAddon;
+  /** Ends all watches. */
+  stop(): Promise<void>;
+}
+
+export interface ArchicadNeeds extends ArchicadFacts {
+  readonly dialogs: ShellDialogs;
+}
+
+export function createArchicad(facts: ArchicadNeeds): Archicad {
+  const instances = createArchicadInstances(facts);
+  const journals = createArchicadJournals(facts, instances);
+  const opener = createArchicadOpener(facts, { instances, journals });
+  const plans = createArchicadPlans(facts, { instances, opener, journals });
+  const watches = createArchicadWatches(facts, { journals, plans });
+  const edits = createArchicadEdits(facts, { instances, journals, plans, watches, dialogs: facts.dialogs });
+  const routes = createArchicadPageRoutes(facts, instances);
+  return {
+    ...createArchicadSurfaces(),
+    ...{ archicadCall, withArchicadLock },
+    ensureArchicadDocument: opener.ensureArchicadDocument,
+    waitForArchicadRun: opener.waitForArchicadRun,
+    cancelArchicadOpen: opener.cancelArchicadOpen,
+    showInArchicad: instances.showInArchicad,
+    prepareArchicadPlan: plans.prepareArchicadPlan,
+    cancelArchicadPlan: plans.cancelArchicadPlan,
+    addon: createArchicadAddon(instances),
+    stop: watches.stopAllArchicadWatches,
+    handlers: archicadHandlers({ ...instances, ...journals, ...plans, ...watches, ...edits, ...routes }),
+  };
+}
+
+type ServingParts = Pick<ArchicadInstances, 'archicadDocuments'> &
+  Pick<ArchicadJournals, 'readJournalTail'> &
+  Pick<ArchicadPlans, 'readArchicadViewDatabase'> &
+  Pick<ArchicadWatches, 'watchArchicadProject' | 'unwatchArchicadProject'> &
+  ArchicadEdits &
+  ArchicadPageRoutes;
+
+export function archicadHandlers(parts: ServingParts): HandlersOf<'archicad'> {
+  return {
+    MODELS_ARCHICAD_WATCH: ({ page }, path) => parts.watchArchicadProject(path, page),
+    MODELS_ARCHICAD_UNWATCH: ({ page }, path) => parts.unwatchArchicadProject(path, page),
+    MODELS_ARCHICAD_VIEW: (_caller, path, databaseId, rebuild, force) =>
+      parts.readArchicadViewDatabase(path, databaseId, rebuild === true, force === true),
+
+    ARCHICAD_CALL: (_caller, request) => parts.archicadReadCall(request),
+    ARCHICAD_UI: (_caller, path, request) => parts.archicadUiCall(path, request),
+    ARCHICAD_CHANGES: (_caller, path, limit) => parts.readJournalTail(path, limitOf(limit)),
+    ARCHICAD_DOCUMENTS: () => parts.archicadDocuments(),
+    ARCHICAD_OPS: (_caller, path, request) => parts.runArchicadOps(path, request),
+    ARCHICAD_UNDO: (_caller, path, options) =>
+      parts.undoArchicadStep(path, { force: options?.force === true }),
+    ARCHICAD_REDO: (_caller, path) => parts.redoArchicadStep(path),
+    ARCHICAD_UNDO_STATE: (_caller, path) => parts.archicadUndoStateOf(path),
+    ARCHICAD_SAVE: (_caller, path) => parts.saveArchicadProject(path),
+    ARCHICAD_PROJECT_FILE: ({ window }, path, request) =>
+      parts.archicadProjectFileAction(window, path, request),
+  };
+}

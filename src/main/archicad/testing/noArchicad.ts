@@ -1,0 +1,26 @@
+import { recordedCalls } from '../../handlers/testing/openPage';
+import { createArchicadAddon } from '../addon/notYet';
+import type { Archicad } from '../archicad';
+import { archicadHandlers } from '../archicad';
+
+const refuse = () => Promise.reject(new Error('There is no Archicad.'));
+
+/** The link on a machine without Archicad, for tests of what stands beside it: it looks at no port. */
+export function noArchicad(): Archicad {
+  const failed = (path: string) => ({ status: 'failed', app: 'archicad', path, message: 'No Archicad.' });
+  return {
+    handlers: archicadHandlers(recordedCalls<Parameters<typeof archicadHandlers>[0]>().part),
+    addon: createArchicadAddon({ archicadAddonsLoaded: async () => [] }),
+    showInArchicad: async () => 'There is no Archicad.',
+    ensureArchicadDocument: async (path) => ({ ok: false, result: failed(path) }),
+    cancelArchicadOpen: () => {},
+    waitForArchicadRun: async () => true,
+    withArchicadLock: (_port, task) => task(),
+    archicadCall: refuse,
+    readSurfaceSource: refuse,
+    writeSurfaces: refuse,
+    prepareArchicadPlan: async (path) => failed(path),
+    cancelArchicadPlan: () => {},
+    stop: async () => {},
+  };
+}
