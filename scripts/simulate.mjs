@@ -10,4 +10,5 @@ const { module } = await runnerImport(resolve(root, 'src/simulators/run.ts'), {
   configFile: false,
   logLevel: 'warn',
 });
-if (!(await module.simulate(process.argv.slice(2)))) process.exit(1);
+const runs = await module.simulate(process.argv.slice(2)).catch((error) => console.error(error.message));
+if (!runs) process.exit(1);

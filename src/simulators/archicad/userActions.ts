@@ -1,12 +1,13 @@
 import type { Action } from '../frame/program';
 import { type Archicad, REFUSED, Refusal } from './Archicad';
+import { create } from './commands/creation';
 import { closeProject, openProject, save } from './commands/project';
 import { setStories } from './commands/projectSettings';
-import { apply } from './commands/transforms';
+import { apply, copy } from './commands/transforms';
 import { changeWindow, select } from './commands/window';
 import type { Changes, Element } from './Project';
 import { moved } from './transform';
-import { type Fields, newGuid, numberOf, recordOf, textOf } from './values';
+import { type Fields, numberOf, recordOf, textOf } from './values';
 
 /** Elements by their GUIDs or by the numbers that people know them by. */
 function named({ project }: Archicad, ids: unknown): readonly Element[] {
@@ -56,15 +57,13 @@ export function userActions(archicad: Archicad): Readonly<Record<string, Action>
           });
         }
       }),
-    draw: ({ like, by }) => {
+    /** A new element of a type from the fields of its creation command, or a copy of another one. */
+    draw: ({ type, like, by, ...item }) => {
+      if (typeof type === 'string') return change(() => void create(archicad, type, item));
       const [x, y] = Array.isArray(by) ? by : [];
       const transform = moved({ x: numberOf(x, 1), y: numberOf(y, 1) });
       return change(() => {
-        for (const element of named(archicad, like)) {
-          const guid = newGuid();
-          archicad.project.put({ ...element, guid });
-          apply(archicad, { guid }, transform);
-        }
+        for (const element of named(archicad, like)) copy(archicad, element, transform);
       });
     },
     delete: ({ ids }) =>
@@ -97,6 +96,14 @@ export function userActions(archicad: Archicad): Readonly<Record<string, Action>
         else archicad.refused.set(guid, textOf(message, 'The element can’t be changed'));
       }
     },
+    /** A colleague takes them; nobody has them when there is no name. */
+    reserve: ({ ids, by }) =>
+      change(() => {
+        archicad.project.isTeamwork = true;
+        for (const { reservedBy: _before, ...element } of named(archicad, ids)) {
+          archicad.project.put({ ...element, ...(typeof by === 'string' && { reservedBy: by }) });
+        }
+      }),
     close: () => closeProject(archicad),
     open: ({ path }) => openProject(archicad, textOf(path) || null),
     rename: ({ path }) => {

@@ -61,7 +61,7 @@ const drafting = new Set([
   'Dimension',
 ]);
 
-function create(archicad: Archicad, type: string, item: Fields): Element {
+export function create(archicad: Archicad, type: string, item: Fields): Element {
   const { project } = archicad;
   const { database } = project.window;
   const isPlan = database === FLOOR_PLAN.guid;
