@@ -75,5 +75,6 @@ export function withEdgeMoved(ring: Ring, edge: number, by: number): Ring | null
     if (index === edge % ring.length) return first;
     return index === (edge + 1) % ring.length ? second : point;
   });
-  return Math.abs(signedArea(moved)) > 1e-6 ? moved : null;
+  // One that is moved across its opposite would turn the outline over.
+  return signedArea(moved) * Math.sign(signedArea(ring)) > 1e-6 ? moved : null;
 }

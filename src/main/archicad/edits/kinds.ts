@@ -54,6 +54,8 @@ export interface OpResult {
   readonly trimsMade: readonly { readonly id: string; readonly trimmer: string }[];
   /** No piece kept the id of the element that was cut. */
   readonly originalGone: boolean;
+  /** Places in the list of edges to move: an element can have both moved and refused ones. */
+  readonly movedEdges: readonly number[];
 }
 
 export const NOTHING_DONE: OpResult = {
@@ -69,6 +71,7 @@ export const NOTHING_DONE: OpResult = {
   replaced: [],
   trimsMade: [],
   originalGone: false,
+  movedEdges: [],
 };
 
 /** How to take one operation back, as far as Archicad had to be asked before it ran. */

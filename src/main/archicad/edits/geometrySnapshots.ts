@@ -1,0 +1,123 @@
+import type { OpLine } from '../../../shared/cad/archicad/operations';
+import { isRecord } from '../../../shared/isRecord';
+import { recordsOf } from '../bridge';
+import { numberOr, textOr } from '../values';
+import { geometrySnapshotFields, writablePolygon } from './elementTypes';
+import type { EditedArchicad } from './kinds';
+import { exactPoint, readConnected, readDetails } from './replies';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** Where an element lies, as it can be written. */
+export interface GeometrySnapshot {
+  readonly type: string;
+  readonly fields: Fields;
+}
+
+/** By the ids as they are spelled here; null when one of the elements could not be put back. */
+export async function snapshotGeometry(
+  archicad: EditedArchicad,
+  ids: readonly string[],
+): Promise<ReadonlyMap<string, GeometrySnapshot> | null> {
+  const entries = await readDetails(archicad, ids);
+  const all = new Map<string, GeometrySnapshot>();
+  for (const id of ids) {
+    const snapshot = geometryOf(entries.get(id));
+    if (!snapshot) return null;
+    all.set(id, snapshot);
+  }
+  return all;
+}
+
+/** The same of one element, from its entry of `readDetails`. */
+export function geometryOf(entry: Fields | undefined): GeometrySnapshot | null {
+  const type = textOr(entry?.type, '');
+  const details = isRecord(entry?.details) ? entry.details : {};
+  const present = (geometrySnapshotFields[type] ?? []).filter((name) => details[name] !== undefined);
+  if (present.length === 0) return null;
+  const fields = Object.fromEntries(present.map((name) => [name, details[name]]));
+  return { type, fields: writableGeometry(type, details, fields) };
+}
+
+function writableGeometry(type: string, details: Fields, fields: Fields): Fields {
+  if (type === 'Arc' && details.isWhole === true) {
+    const { begAngle, endAngle, ...circle } = fields;
+    return circle;
+  }
+  if (type !== 'Spline') return writablePolygon(type, fields);
+  const { bezierDirections, ...spline } = fields;
+  if (details.autoSmooth !== false || !Array.isArray(bezierDirections)) return spline;
+  return {
+    ...spline,
+    bezierDirections: recordsOf(bezierDirections).map((direction) => ({
+      lenPrev: direction.lenPrev ?? direction.previousLength,
+      lenNext: direction.lenNext ?? direction.nextLength,
+      dirAng: direction.dirAng ?? direction.angle,
+    })),
+  };
+}
+
+/** Whether its geometry makes a piece whole again. A mesh has an outline besides, and a cut circle stays an arc. */
+export function undoesCut({ type, fields }: GeometrySnapshot): boolean {
+  return type !== 'Mesh' && type !== 'Circle' && !(type === 'Arc' && fields.begAngle === undefined);
+}
+
+/** The doors and windows of each wall. */
+export async function readWallOpenings(
+  archicad: EditedArchicad,
+  walls: readonly string[],
+): Promise<ReadonlyMap<string, readonly string[]>> {
+  const doors = await readConnected(archicad, walls, 'Door');
+  const windows = await readConnected(archicad, walls, 'Window');
+  return new Map(walls.map((id) => [id, [...(doors.get(id) ?? []), ...(windows.get(id) ?? [])]]));
+}
+
+/** Whether doors or windows would be lost when a split is undone: those that go to a piece that is deleted then. */
+export async function openingsBeyondSplit(
+  archicad: EditedArchicad,
+  snapshots: ReadonlyMap<string, GeometrySnapshot>,
+  line: OpLine,
+): Promise<boolean> {
+  const walls = [...snapshots].filter(([, { type }]) => type === 'Wall');
+  const openings = await readWallOpenings(
+    archicad,
+    walls.map(([id]) => id),
+  );
+  const all = [...openings.values()].flat();
+  if (all.length === 0) return false;
+  const entries = await readDetails(archicad, all, ['details']);
+  return walls.some(([id, { fields }]) => {
+    const own = openings.get(id) ?? [];
+    if (own.length === 0) return false;
+    const kept = lengthKept(fields, line);
+    return own.some((opening) => {
+      const details = entries.get(opening)?.details;
+      const offset = isRecord(details) ? numberOr(details.centerOffset, Infinity) : Infinity;
+      return offset > kept - 1e-6;
+    });
+  });
+}
+
+/** How much of a wall, from its begin, a split leaves to it: all when the line runs along it, none when unknown. */
+function lengthKept({ begCoordinate, endCoordinate, arcAngle }: Fields, [from, to]: OpLine): number {
+  const [begin, end] = [exactPoint(begCoordinate), exactPoint(endCoordinate)];
+  if (!begin || !end || numberOr(arcAngle, 0) !== 0) return -Infinity;
+  const [dx, dy] = [end[0] - begin[0], end[1] - begin[1]];
+  const [mx, my] = [to[0] - from[0], to[1] - from[1]];
+  const cross = dx * my - dy * mx;
+  if (Math.abs(cross) < 1e-12) return Infinity;
+  return (((from[0] - begin[0]) * my - (from[1] - begin[1]) * mx) / cross) * Math.hypot(dx, dy);
+}
+
+/** The same for a trim, which may take any piece away. */
+export async function trimTouchesOpenings(
+  archicad: EditedArchicad,
+  ids: readonly string[],
+): Promise<boolean> {
+  for (const type of ['Door', 'Window'] as const) {
+    // Not every element can be asked for them.
+    const connected = await readConnected(archicad, ids, type).catch(() => null);
+    if (connected && [...connected.values()].some((openings) => openings.length > 0)) return true;
+  }
+  return false;
+}
