@@ -1,3 +1,4 @@
+import { archicadPlan } from './archicadPlan';
 import { listing, scrolling } from './explorer';
 import type { Figure } from './figure';
 import { file } from './file';
@@ -18,6 +19,7 @@ export const FIGURES: readonly Figure[] = [
   listing,
   scrolling,
   journal,
+  archicadPlan,
   planScene,
   plan,
 ];
