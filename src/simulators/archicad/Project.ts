@@ -214,17 +214,24 @@ export const storyOf = ({ index, name, level, height }: Omit<Story, 'dispOnSecti
 export const levelOf = (project: Project, floorIndex: number): number =>
   numberOf(project.stories.find(({ index }) => index === floorIndex)?.level);
 
+const contents: ((project: Project) => unknown)[] = [];
+
+/** What subjects keep with the project and its users see of them. */
+export const keptContentOf = (project: Project): readonly unknown[] => contents.map((of) => of(project));
+
 /** What one subject's commands keep with a project, beside its elements. */
-export function keptWithProject<Value>(first: (project: Project) => Value) {
+export function keptWithProject<Value>(first: (project: Project) => Value, isContent = true) {
   const kept = new WeakMap<Project, Value>();
+  const of = (project: Project): Value => {
+    const known = kept.get(project);
+    if (known !== undefined) return known;
+    const value = first(project);
+    kept.set(project, value);
+    return value;
+  };
+  if (isContent) contents.push(of);
   return {
-    of: (project: Project): Value => {
-      const known = kept.get(project);
-      if (known !== undefined) return known;
-      const value = first(project);
-      kept.set(project, value);
-      return value;
-    },
+    of,
     set: (project: Project, value: Value): void => {
       kept.set(project, value);
     },

@@ -13,7 +13,8 @@ interface Favorite {
   readonly values: Readonly<Record<string, Fields>>;
 }
 
-const kept = keptWithProject(() => new Map<string, Favorite>());
+/** No content: who can undo keeps favorites of its own among them. */
+const kept = keptWithProject(() => new Map<string, Favorite>(), false);
 
 function favoriteOf(project: Project, name: unknown): Favorite {
   const favorite = kept.of(project).get(textOf(name));

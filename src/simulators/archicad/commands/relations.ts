@@ -34,7 +34,10 @@ export const relations: Commands = {
   LockElements: (archicad, { elements }) =>
     carryOut(elements, (entry) => archicad.project.put({ ...elementOf(archicad, entry), locked: true })),
   UnlockElements: (archicad, { elements }) =>
-    carryOut(elements, (entry) => archicad.project.put({ ...elementOf(archicad, entry), locked: false })),
+    carryOut(elements, (entry) => {
+      const { locked, ...element } = elementOf(archicad, entry);
+      archicad.project.put(element);
+    }),
   ReserveElements: (archicad, { elements }) => ({
     conflicts: recordsOf(elements).flatMap((entry) => {
       const { guid, reservedBy } = elementOf(archicad, entry);
@@ -84,7 +87,8 @@ export const relations: Commands = {
     }),
   GetElementTrims: (archicad, { elements }) => ({
     elementTrims: each(elements, (entry) => {
-      const { guid, kept } = elementOf(archicad, entry);
+      const { guid, type, kept } = elementOf(archicad, entry);
+      if (type === 'Column') throw new Refusal(REFUSED, 'A column does not tell what it is trimmed by');
       const trimmed = [...archicad.project.elements.values()].filter((other) => other.kept?.trims?.[guid]);
       return {
         trimmedBy: Object.entries(kept?.trims ?? {}).map(([trimmer, trimType]) => ({

@@ -4,7 +4,7 @@ import { guidOf, newGuid, numberOf, recordsOf, reference, textOf } from '../valu
 import type { Commands } from './command';
 
 /** The stamps of all elements at a moment, by the state's GUID. */
-const states = keptWithProject(() => new Map<string, ReadonlyMap<string, number>>());
+const states = keptWithProject(() => new Map<string, ReadonlyMap<string, number>>(), false);
 
 function stateOf(project: Project, id: unknown): ReadonlyMap<string, number> {
   const state = states.of(project).get(guidOf(id) ?? '');

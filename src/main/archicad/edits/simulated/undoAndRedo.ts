@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
-import type { Project } from '../../../../simulators/archicad/Project';
+import { isRecord } from '../../../../shared/isRecord';
+import { keptContentOf, type Project } from '../../../../simulators/archicad/Project';
 import { type OpenProject, openForEditing } from './openForEditing';
 
 type Operations = readonly ArchicadOp[];
@@ -16,7 +17,7 @@ export function testUndoAndRedo(
     const project = await openForEditing();
     const operations = typeof row === 'function' ? await row(project) : row;
     const { house } = project.archicad;
-    const known = new Set([...house.elements.keys(), ...(JSON.stringify(operations).match(GUID) ?? [])]);
+    const known = new Set(house.elements.keys());
     const before = contentOf(house, known);
     expect(await project.edit(...operations)).toMatchObject({ status: 'ok', result: { failed: [] } });
     const after = contentOf(house, known);
@@ -36,12 +37,22 @@ const GUID = /[0-9A-F]{8}(?:-[0-9A-F]{4}){3}-[0-9A-F]{12}/g;
 export function contentOf(project: Project, known: ReadonlySet<string>): unknown {
   const { elements, stories, attributes, databases, kept } = project;
   const plain = (value: unknown): string =>
-    JSON.stringify(value, (_field, each) => {
-      if (typeof each === 'number') return Math.round(each * 1e6) / 1e6 + 0;
-      return each instanceof Map ? [...each] : each;
-    }).replace(GUID, (guid) => (known.has(guid) ? guid : 'new'));
+    (JSON.stringify(ordered(value)) ?? '').replace(GUID, (guid) => (known.has(guid) ? guid : 'new'));
   return {
     elements: [...elements.values()].map(({ stamp, ...element }) => plain(element)).sort(),
-    project: [stories, attributes, databases, kept].map(plain),
+    project: [stories, attributes, databases, kept, ...keptContentOf(project)].map(plain),
   };
+}
+
+/** The same text for the same content, whichever field was written last. */
+function ordered(value: unknown): unknown {
+  if (typeof value === 'number') return Math.round(value * 1e6) / 1e6 + 0;
+  if (Array.isArray(value)) return value.map(ordered);
+  if (value instanceof Map || value instanceof Set) return ordered([...value]);
+  if (!isRecord(value)) return value;
+  const fields = Object.entries(value)
+    .map(([name, field]) => [name, ordered(field)] as const)
+    .filter(([, field]) => field !== undefined)
+    .sort(([one], [other]) => (one < other ? -1 : 1));
+  return fields.length > 0 ? Object.fromEntries(fields) : undefined;
 }
