@@ -1,5 +1,5 @@
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
-import type { OpResult, Undoing } from './kinds';
+import type { OpResult } from './kinds';
 
 /** For operations of which Archicad need not be asked anything first. */
 export const undoneBy =
@@ -8,6 +8,27 @@ export const undoneBy =
 
 export const deleteCreated = ({ created }: OpResult): readonly ArchicadOp[] =>
   created.length > 0 ? [{ op: 'ac.delete', ids: created }] : [];
+
+/** For creations outside the model. What was made but not found again can't be deleted. */
+export const deleteMade = (make: (guids: readonly string[]) => ArchicadOp) =>
+  undoneBy((_op, { createdAttributes, failed }) => {
+    if (createdAttributes.length > 0) return [make(createdAttributes.map(({ guid }) => guid))];
+    return failed.length > 0 ? [] : null;
+  });
+
+type BringingBefore<Op extends { readonly before?: unknown }> = Op & Required<Pick<Op, 'before'>>;
+
+const bringsBefore = <Op extends { readonly before?: unknown }>(op: Op): op is BringingBefore<Op> =>
+  op.before !== undefined;
+
+/** For operations that bring along what they replace. */
+export const restoreBefore = <Op extends { readonly before?: unknown }>(
+  make: (op: BringingBefore<Op>) => ArchicadOp,
+) =>
+  undoneBy((op: Op, { failed }) => {
+    if (!bringsBefore(op)) return null;
+    return failed.length > 0 ? [] : [make(op)];
+  });
 
 /** Nothing for an operation that changed nothing: Archicad takes no empty lists. */
 export const forChanged = (
@@ -39,9 +60,3 @@ export function restoreValues<Value>(
   const changed = new Set(ok.map((id) => id.toUpperCase()));
   return groupIdsByValue(new Map([...values].filter(([id]) => changed.has(id.toUpperCase()))), make);
 }
-
-/** The same for operations that write one value into each element and can write the old ones just as well. */
-export const restoring = <Value>(
-  values: ReadonlyMap<string, Value>,
-  make: (ids: readonly string[], value: Value) => ArchicadOp,
-): Undoing => ({ undo: (result) => restoreValues(values, result, make) });

@@ -6,6 +6,7 @@ import { project } from './project';
 import { relations } from './relations';
 import { settings } from './settings';
 import { transforms } from './transforms';
+import { trims } from './trims';
 
 /** All that an edit can consist of. */
 export const operationKinds: OperationKinds = {
@@ -14,6 +15,7 @@ export const operationKinds: OperationKinds = {
   ...creation,
   ...settings,
   ...relations,
+  ...trims,
   ...project,
   ...navigator,
 };

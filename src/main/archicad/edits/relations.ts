@@ -1,17 +1,200 @@
-import { notYet } from './notYet';
+import type { ArchicadOp, SolidLink } from '../../../shared/cad/archicad/operations';
+import { isRecord } from '../../../shared/isRecord';
+import { ArchicadBridgeError, elementGuids, elementsOf, recordsOf } from '../bridge';
+import { askInBatches } from '../plan/client';
+import { guidOf, listOf, ownerGuidOf, textOr } from '../values';
+import { forChanged, undoneBy } from './inverses';
+import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
+import { elementId, errorMessage, madeGuid, perIdOutcome, sendToEach, upperCased } from './replies';
+import { favoriteSnapshot, readSolidLinks, solidLinkKey } from './stateReaders';
 
-export const relations = notYet(
-  'ac.favorite',
-  'ac.favorites.delete',
-  'ac.group',
-  'ac.ungroup',
-  'ac.lock',
-  'ac.unlock',
-  'ac.reserve',
-  'ac.release',
-  'ac.trim',
-  'ac.untrim',
-  'ac.merge',
-  'ac.solidLink',
-  'ac.solidUnlink',
-);
+type Ids = readonly string[];
+
+const GROUPS_AT_ONCE = 1000;
+
+const forElements =
+  (command: string) =>
+  async (archicad: EditedArchicad, { ids }: { readonly ids: Ids }): Promise<Partial<OpResult>> =>
+    perIdOutcome(await archicad.tapir(command, { elements: elementsOf(ids) }), ids);
+
+/** How elements belong together, who may change them, and what they take from favorites. */
+export const relations: OperationKinds<
+  | 'ac.favorite'
+  | 'ac.favorites.delete'
+  | 'ac.group'
+  | 'ac.ungroup'
+  | 'ac.lock'
+  | 'ac.unlock'
+  | 'ac.reserve'
+  | 'ac.release'
+  | 'ac.merge'
+  | 'ac.solidLink'
+  | 'ac.solidUnlink'
+> = {
+  'ac.favorite': {
+    async run(archicad, { op: _op, ids, favorite, keepFields = [], ...flags }) {
+      const reply = await archicad.tapir('ApplyFavoritesToElements', {
+        ...flags,
+        favoritesToApply: ids.map((id) => ({ ...elementId(id), favorite })),
+        ...(keepFields.length > 0 && { keepFields }),
+      });
+      return perIdOutcome(reply, ids);
+    },
+    inverse: ({ ids }, archicad, place) => favoriteSnapshot(archicad, ids, place),
+  },
+  'ac.favorites.delete': {
+    async run(archicad, { names }) {
+      if (names.length === 0) return {};
+      await archicad.tapir('DeleteFavorites', { favorites: names }).catch((error: unknown) => {
+        // One that is gone already is as good; where Archicad could not be asked, they are all still there.
+        if (!(error instanceof ArchicadBridgeError) || error.code !== 'command_failed') throw error;
+      });
+      return {};
+    },
+    inverse: null,
+  },
+
+  'ac.group': {
+    async run(archicad, { ids, before }) {
+      const elementGroups = [{ elements: elementsOf(ids) }];
+      const [entry] = listOf((await archicad.tapir('CreateGroups', { elementGroups })).groupGuids);
+      const group = madeGuid(entry, 'groupId');
+      if (!group) {
+        const message = errorMessage(entry, 'Archicad did not group them');
+        return { failed: ids.map((id) => ({ id, message })) };
+      }
+      return { ok: ids, createdGroups: [group], replaced: before === undefined ? [] : [[before, group]] };
+    },
+    inverse: undoneBy((_op, { createdGroups: groupIds }) =>
+      groupIds.length > 0 ? [{ op: 'ac.ungroup', groupIds }] : [],
+    ),
+  },
+  'ac.ungroup': {
+    run: (archicad, { groupIds }) => sendToEach(archicad, ['UngroupElements', 'groups', 'groupId'], groupIds),
+    async inverse(_op, archicad) {
+      const members = await readGroupMembers(archicad);
+      return {
+        undo: ({ ok }) =>
+          ok.flatMap((before): readonly ArchicadOp[] => {
+            const ids = members.get(before.toUpperCase()) ?? [];
+            return ids.length > 1 ? [{ op: 'ac.group', ids, before }] : [];
+          }),
+      };
+    },
+  },
+
+  'ac.lock': {
+    run: forElements('LockElements'),
+    inverse: undoneBy((_op, result) => forChanged(result, (ids) => ({ op: 'ac.unlock', ids }))),
+  },
+  'ac.unlock': {
+    run: forElements('UnlockElements'),
+    inverse: undoneBy((_op, result) => forChanged(result, (ids) => ({ op: 'ac.lock', ids }))),
+  },
+  'ac.reserve': { run: reserve, inverse: null },
+  'ac.release': { run: forElements('ReleaseElements'), inverse: null },
+  'ac.merge': { run: forElements('MergeElements'), inverse: null },
+
+  'ac.solidLink': {
+    run: (archicad, { links }) => writeSolidLinks(archicad, 'CreateSolidElementLinks', links),
+    async inverse({ links }, archicad) {
+      const before = await readSolidLinks(archicad, targetsOf(links));
+      return {
+        undo(result) {
+          const made = changedLinks(links, result);
+          const added = made.filter((link) => !before.has(solidLinkKey(link)));
+          const changed = made.filter((link) => isOther(link, before.get(solidLinkKey(link))));
+          return [
+            ...forLinks('ac.solidUnlink', added),
+            ...forLinks('ac.solidLink', asBefore(changed, before)),
+          ];
+        },
+      };
+    },
+  },
+  'ac.solidUnlink': {
+    run: (archicad, { links }) =>
+      writeSolidLinks(
+        archicad,
+        'RemoveSolidElementLinks',
+        links.map(({ target, operator }) => ({ target, operator })),
+      ),
+    async inverse({ links }, archicad) {
+      const before = await readSolidLinks(archicad, targetsOf(links));
+      return {
+        undo: (result) => forLinks('ac.solidLink', asBefore(changedLinks(links, result), before)),
+      };
+    },
+  },
+};
+
+async function reserve(
+  archicad: EditedArchicad,
+  { ids }: ArchicadOp<'ac.reserve'>,
+): Promise<Partial<OpResult>> {
+  const reply = await archicad.tapir('ReserveElements', { elements: elementsOf(ids) });
+  const holders = new Map(
+    recordsOf(reply.conflicts).map((conflict) => {
+      const { userName } = isRecord(conflict.user) ? conflict.user : {};
+      return [guidOf(conflict)?.toUpperCase(), textOr(userName, 'another user')];
+    }),
+  );
+  if (holders.size === 0) return perIdOutcome(reply, ids);
+  const holderOf = (id: string) => holders.get(id.toUpperCase());
+  return {
+    ok: ids.filter((id) => !holderOf(id)),
+    failed: ids.flatMap((id) => (holderOf(id) ? [{ id, message: `Reserved by ${holderOf(id)}` }] : [])),
+  };
+}
+
+/** Archicad tells the group of an element, but not the elements of a group. */
+async function readGroupMembers(archicad: EditedArchicad): Promise<ReadonlyMap<string, Ids>> {
+  const members = new Map<string, string[]>();
+  const { elements } = await archicad.tapir('GetAllElements');
+  const ask = async (batch: Ids) =>
+    (await archicad.tapir('GetGroupsOfElements', { elements: elementsOf(batch) })).groupGuids;
+  await askInBatches(elementGuids(elements), GROUPS_AT_ONCE, ask, (id, entry) => {
+    const group = ownerGuidOf(entry?.groupId)?.toUpperCase();
+    if (group) members.set(group, [...(members.get(group) ?? []), id]);
+  });
+  return members;
+}
+
+const targetsOf = (links: readonly SolidLink[]): Ids => links.map(({ target }) => target);
+
+async function writeSolidLinks(
+  archicad: EditedArchicad,
+  command: string,
+  links: readonly SolidLink[],
+): Promise<Partial<OpResult>> {
+  const solidLinks = links.map(({ target, operator, operation, skipHoles }) => ({
+    targetId: { guid: target },
+    operatorId: { guid: operator },
+    operation,
+    ...(skipHoles !== undefined && { linkFlags: { skipPolygonHoles: skipHoles } }),
+  }));
+  return perIdOutcome(await archicad.tapir(command, { solidLinks }), targetsOf(links));
+}
+
+function changedLinks(links: readonly SolidLink[], { ok }: OpResult): readonly SolidLink[] {
+  const changed = new Set(upperCased(ok));
+  return links.filter(({ target }) => changed.has(target.toUpperCase()));
+}
+
+const forLinks = (
+  op: 'ac.solidLink' | 'ac.solidUnlink',
+  links: readonly SolidLink[],
+): readonly ArchicadOp[] => (links.length > 0 ? [{ op, links }] : []);
+
+type EarlierLinks = Awaited<ReturnType<typeof readSolidLinks>>;
+
+const asBefore = (links: readonly SolidLink[], before: EarlierLinks): readonly SolidLink[] =>
+  links.flatMap(({ target, operator }) => {
+    const old = before.get(solidLinkKey({ target, operator }));
+    return old ? [{ target, operator, ...old }] : [];
+  });
+
+/** Two elements have one link, which linking them again changes. */
+const isOther = (link: SolidLink, old: Pick<SolidLink, 'operation' | 'skipHoles'> | undefined): boolean =>
+  old !== undefined &&
+  (link.operation !== old.operation || (link.skipHoles ?? false) !== (old.skipHoles ?? false));

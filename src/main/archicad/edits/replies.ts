@@ -2,7 +2,7 @@ import type { OpPoint, OpVector, RefusedElement } from '../../../shared/cad/arch
 import { isRecord } from '../../../shared/isRecord';
 import { elementGuids, elementsOf } from '../bridge';
 import { askInBatches } from '../plan/client';
-import { listOf, textOr } from '../values';
+import { listOf, ownerGuidOf, textOr } from '../values';
 import type { EditedArchicad } from './kinds';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -41,6 +41,23 @@ export function refusalMessage(reply: unknown, fallback = REFUSED): string | nul
 export function errorMessage(entry: unknown, fallback = REFUSED): string {
   const error = isRecord(entry) && isRecord(entry.error) ? entry.error : {};
   return textOr(error.message, fallback);
+}
+
+/** For entries that name what was made, in a field of its own; null when they tell of an error. */
+export function madeGuid(entry: unknown, field: string): string | null {
+  if (!isRecord(entry) || entry.error) return null;
+  return ownerGuidOf(entry[field])?.toUpperCase() ?? null;
+}
+
+/** For lists that name what is no element, each by an id of its kind, beside fields that all of them get. */
+export async function sendToEach(
+  archicad: EditedArchicad,
+  [command, list, idField]: readonly [command: string, list: string, idField: string],
+  ids: readonly string[],
+  fields: Fields = {},
+): Promise<PerIdOutcome> {
+  const entries = ids.map((guid) => ({ ...fields, [idField]: { guid } }));
+  return perIdOutcome(await archicad.tapir(command, { [list]: entries }), ids);
 }
 
 /**

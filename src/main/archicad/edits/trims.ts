@@ -1,0 +1,118 @@
+import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
+import { isRecord } from '../../../shared/isRecord';
+import { elementGuids, elementsOf, recordsOf } from '../bridge';
+import { guidOf, listOf, textIfAny } from '../values';
+import type { EditedArchicad, OperationKinds } from './kinds';
+import { perIdOutcome, uniqueIds, upperCased } from './replies';
+
+/** An element that a roof or shell cuts off. Ids are upper case. */
+interface TrimPair {
+  readonly id: string;
+  readonly trimmer: string;
+  readonly trimType?: string;
+}
+
+const keyOf = ({ id, trimmer }: TrimPair): string => `${id}|${trimmer}`;
+
+/** Elements cut off along a roof or shell. */
+export const trims: OperationKinds<'ac.trim' | 'ac.untrim'> = {
+  'ac.trim': {
+    async run(archicad, { ids, trimmer, trimType }) {
+      const before = new Set((await readElementTrims(archicad, ids)).map(keyOf));
+      const reply = await archicad.tapir('TrimElements', {
+        elements: elementsOf(ids),
+        ...(trimmer !== undefined && { trimmingElement: { guid: trimmer } }),
+        ...(trimType !== undefined && { trimType }),
+      });
+      const made = (await readElementTrims(archicad, ids)).filter((pair) => !before.has(keyOf(pair)));
+      return {
+        ...perIdOutcome(reply, ids),
+        trimsMade: made.map(({ id, trimmer: by }) => ({ id, trimmer: by })),
+      };
+    },
+    inverse: () => ({
+      undo: ({ trimsMade: pairs }) => (pairs.length > 0 ? [{ op: 'ac.untrim', pairs }] : []),
+    }),
+  },
+  'ac.untrim': {
+    async run(archicad, { pairs, elements = [] }) {
+      const removed = pairs ?? (await readElementTrims(archicad, elements));
+      if (removed.length === 0) {
+        return { failed: elements.map((id) => ({ id, message: 'Not trimmed by a roof or shell' })) };
+      }
+      const elementPairs = removed.map(({ id, trimmer }) => ({
+        elementId: { guid: id },
+        trimmingElementId: { guid: trimmer },
+      }));
+      const reply = await archicad.tapir('RemoveElementTrims', { elementPairs });
+      return perIdOutcome(
+        reply,
+        removed.map(({ id }) => id),
+      );
+    },
+    async inverse({ pairs, elements = [] }, archicad) {
+      const read = await readElementTrims(archicad, pairs?.map(({ id }) => id) ?? elements);
+      const typeOf = new Map(read.map((pair) => [keyOf(pair), pair.trimType]));
+      const removed = (pairs ?? read).map((pair): TrimPair => {
+        const trimmed = { id: pair.id.toUpperCase(), trimmer: pair.trimmer.toUpperCase() };
+        return { ...trimmed, trimType: pair.trimType ?? typeOf.get(keyOf(trimmed)) };
+      });
+      return { undo: ({ ok }) => trimAgain(removed, new Set(upperCased(ok))) };
+    },
+  },
+};
+
+/** One operation for all that the same roof or shell cut off in the same way. */
+function trimAgain(pairs: readonly TrimPair[], done: ReadonlySet<string>): readonly ArchicadOp[] {
+  const operations = new Map<string, ArchicadOp<'ac.trim'>>();
+  for (const { id, trimmer, trimType } of pairs.filter((pair) => done.has(pair.id))) {
+    const key = `${trimmer}|${trimType}`;
+    const ids = [...(operations.get(key)?.ids ?? []), id];
+    operations.set(key, { op: 'ac.trim', ids, trimmer, ...(trimType !== undefined && { trimType }) });
+  }
+  return [...operations.values()];
+}
+
+const readTrims = async (archicad: EditedArchicad, ids: readonly string[]): Promise<readonly unknown[]> =>
+  listOf((await archicad.tapir('GetElementTrims', { elements: elementsOf(ids) })).elementTrims);
+
+/** Which roofs and shells cut off the elements. */
+export async function readElementTrims(
+  archicad: EditedArchicad,
+  ids: readonly string[],
+): Promise<readonly TrimPair[]> {
+  const asked = uniqueIds(ids);
+  if (asked.length === 0) return [];
+  const answers = await readTrims(archicad, asked);
+  const silent = new Set<string>();
+  const pairs = asked.flatMap((id, place): readonly TrimPair[] => {
+    const answer = answers[place];
+    if (isRecord(answer) && !answer.error) {
+      return recordsOf(answer.trimmedBy).flatMap((trim) => {
+        const trimmer = guidOf(trim)?.toUpperCase();
+        return trimmer ? [{ id, trimmer, trimType: textIfAny(trim.trimType) }] : [];
+      });
+    }
+    silent.add(id);
+    return [];
+  });
+  return silent.size === 0 ? pairs : [...pairs, ...(await trimsByRoofs(archicad, silent))];
+}
+
+/** Not every element tells what it is trimmed by, but each roof and shell tells what it trims. */
+async function trimsByRoofs(
+  archicad: EditedArchicad,
+  trimmed: ReadonlySet<string>,
+): Promise<readonly TrimPair[]> {
+  const trimmers: string[] = [];
+  for (const elementType of ['Roof', 'Shell']) {
+    const reply = await archicad.tapir('GetElementsByType', { elementType }).catch(() => null);
+    trimmers.push(...elementGuids(reply?.elements));
+  }
+  const answers = trimmers.length > 0 ? await readTrims(archicad, trimmers) : [];
+  return trimmers.flatMap((trimmer, place) => {
+    const answer = answers[place];
+    const ids = uniqueIds(elementGuids(isRecord(answer) ? answer.trims : []));
+    return ids.filter((id) => trimmed.has(id)).map((id) => ({ id, trimmer }));
+  });
+}
