@@ -1,4 +1,6 @@
 import { creation } from './creation';
+import { definitions } from './definitions';
+import { designOptions } from './designOptions';
 import { geometry } from './geometry';
 import type { OperationKinds } from './kinds';
 import { navigator } from './navigator';
@@ -17,5 +19,7 @@ export const operationKinds: OperationKinds = {
   ...relations,
   ...trims,
   ...project,
+  ...definitions,
+  ...designOptions,
   ...navigator,
 };

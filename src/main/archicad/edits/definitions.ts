@@ -1,0 +1,243 @@
+import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
+import { isRecord } from '../../../shared/isRecord';
+import { recordsOf } from '../bridge';
+import { guidOf, listOf, numberOr, textIfAny, textOr } from '../values';
+import { deleteMade, restoreBefore } from './inverses';
+import type { CreatedAttribute, EditedArchicad, OperationKinds, OpResult } from './kinds';
+import { errorMessage, madeGuid, perIdOutcome, refusalMessage, sendToEach } from './replies';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** The attributes that can be written, and by what. */
+const attributeCommandByType = {
+  ZoneCategory: ['CreateZoneCategories', 'zoneCategoryDataArray'],
+  BuildingMaterial: ['CreateBuildingMaterials', 'buildingMaterialDataArray'],
+  Surface: ['CreateSurfaces', 'surfaceDataArray'],
+} as const;
+
+type WrittenType = keyof typeof attributeCommandByType;
+
+/** What elements refer to: attributes, properties and classifications. */
+export const definitions: OperationKinds<
+  | 'ac.attr.save'
+  | 'ac.attr.delete'
+  | 'ac.prop.groupCreate'
+  | 'ac.prop.groupDelete'
+  | 'ac.prop.create'
+  | 'ac.prop.update'
+  | 'ac.prop.delete'
+  | 'ac.class.create'
+  | 'ac.class.update'
+  | 'ac.class.delete'
+> = {
+  'ac.attr.save': {
+    run: saveAttributes,
+    inverse: ({ attributeType, items }) => {
+      const changed = items.filter(({ data }) => isKnown(data));
+      const before = changed.flatMap(({ data, before: old }) =>
+        old ? [{ data: { ...old, index: data.index } }] : [],
+      );
+      if (before.length < changed.length) return null;
+      return {
+        undo: ({ createdAttributes }) => [
+          ...(createdAttributes.length > 0
+            ? [{ op: 'ac.attr.delete', attributes: createdAttributes } as const]
+            : []),
+          ...(before.length > 0 ? [{ op: 'ac.attr.save', attributeType, items: before } as const] : []),
+        ],
+      };
+    },
+  },
+  'ac.attr.delete': {
+    async run(archicad, { attributes }) {
+      const attributesToDelete = attributes.map(({ attributeType, guid }) => ({
+        attributeType,
+        attributeId: { attributeId: { guid } },
+      }));
+      const reply = await archicad.tapir('DeleteAttributes', { attributesToDelete });
+      return perIdOutcome(
+        reply,
+        attributes.map(({ guid }) => guid),
+      );
+    },
+    inverse: null,
+  },
+
+  'ac.prop.groupCreate': {
+    async run(archicad, { name }) {
+      const parameters = { propertyGroups: [{ propertyGroup: { name } }] };
+      const [entry] = listOf((await archicad.tapir('CreatePropertyGroups', parameters)).propertyGroupIds);
+      return (
+        madeAttribute('PropertyGroup', madeGuid(entry, 'propertyGroupId')) ??
+        notMade(name, entry, 'Archicad did not create the group')
+      );
+    },
+    inverse: deleteMade((groupIds) => ({ op: 'ac.prop.groupDelete', groupIds })),
+  },
+  'ac.prop.groupDelete': {
+    run: (archicad, { groupIds }) =>
+      sendToEach(archicad, ['DeletePropertyGroups', 'propertyGroupIds', 'propertyGroupId'], groupIds),
+    inverse: null,
+  },
+  'ac.prop.create': {
+    run: createProperty,
+    inverse: deleteMade((propertyIds) => ({ op: 'ac.prop.delete', propertyIds })),
+  },
+  'ac.prop.update': {
+    run: (archicad, { propertyId, set }) => {
+      const command = ['UpdatePropertyDefinitions', 'propertyDefinitions', 'propertyId'] as const;
+      return sendToEach(archicad, command, [propertyId], set);
+    },
+    inverse: restoreBefore(({ propertyId, before }) => ({ op: 'ac.prop.update', propertyId, set: before })),
+  },
+  'ac.prop.delete': {
+    run: (archicad, { propertyIds }) =>
+      sendToEach(archicad, ['DeletePropertyDefinitions', 'propertyIds', 'propertyId'], propertyIds),
+    inverse: null,
+  },
+
+  'ac.class.create': {
+    run: createClassificationItem,
+    inverse: deleteMade((itemIds) => ({ op: 'ac.class.delete', itemIds })),
+  },
+  'ac.class.update': {
+    run: (archicad, { itemId, set }) => {
+      const command = ['UpdateClassificationItems', 'classificationItems', 'classificationItemId'] as const;
+      return sendToEach(archicad, command, [itemId], set);
+    },
+    inverse: restoreBefore(({ itemId, before }) => ({ op: 'ac.class.update', itemId, set: before })),
+  },
+  'ac.class.delete': {
+    run: (archicad, { itemIds }) => {
+      const command = ['DeleteClassificationItems', 'classificationItemIds', 'classificationItemId'] as const;
+      return sendToEach(archicad, command, itemIds);
+    },
+    inverse: null,
+  },
+};
+
+export const madeAttribute = (
+  attributeType: CreatedAttribute['attributeType'],
+  guid: string | null,
+): Partial<OpResult> | null => (guid ? { createdAttributes: [{ attributeType, guid }] } : null);
+
+/** Told by the name that was typed. */
+export const notMade = (id: string, entry: unknown, fallback: string): Partial<OpResult> => ({
+  failed: [{ id, message: errorMessage(entry, fallback) }],
+});
+
+/** An attribute has its number as soon as it is in the project. */
+const isKnown = ({ index }: Fields): boolean => numberOr(index, null) !== null;
+
+const isWritten = (type: string): type is WrittenType => type in attributeCommandByType;
+
+async function saveAttributes(
+  archicad: EditedArchicad,
+  { attributeType, items }: ArchicadOp<'ac.attr.save'>,
+): Promise<Partial<OpResult>> {
+  if (!isWritten(attributeType)) throw new Error(`Dolva can’t change attributes of type “${attributeType}”.`);
+  const [command, list] = attributeCommandByType[attributeType];
+  const save = async (entries: readonly Fields[], overwriteExisting: boolean) => {
+    if (entries.length === 0) return [];
+    const sent = entries.map(({ attributeId: _known, ...data }) => data);
+    const reply = await archicad.tapir(command, { [list]: sent, overwriteExisting });
+    const answers = listOf(reply.attributeIds);
+    const fallback = `Archicad did not ${overwriteExisting ? 'change' : 'create'} it`;
+    return entries.map(({ name }, place) => ({
+      guid: madeGuid(answers[place], 'attributeId'),
+      refusal: { id: textOr(name, 'attribute'), message: errorMessage(answers[place], fallback) },
+    }));
+  };
+  const data = items.map((item) => item.data);
+  const made = await save(
+    data.filter((entry) => !isKnown(entry)),
+    false,
+  );
+  const changed = await save(data.filter(isKnown), true);
+  return {
+    ok: changed.flatMap(({ guid }) => guid ?? []),
+    createdAttributes: made.flatMap(({ guid }) => (guid ? [{ attributeType, guid }] : [])),
+    failed: [...made, ...changed].flatMap(({ guid, refusal }) => (guid ? [] : [refusal])),
+  };
+}
+
+async function createProperty(
+  archicad: EditedArchicad,
+  { name, description = '', type, isEditable = true, group }: ArchicadOp<'ac.prop.create'>,
+): Promise<Partial<OpResult>> {
+  const availability = (await allClassificationItemIds(archicad)).map((guid) => ({
+    classificationItemId: { guid },
+  }));
+  const propertyDefinition = { name, description, type, isEditable, availability, group: { name: group } };
+  const parameters = { propertyDefinitions: [{ propertyDefinition }] };
+  const [entry] = listOf((await archicad.tapir('CreatePropertyDefinitions', parameters)).propertyIds);
+  return (
+    madeAttribute('Property', madeGuid(entry, 'propertyId')) ??
+    notMade(name, entry, 'Archicad did not create the property')
+  );
+}
+
+async function createClassificationItem(
+  archicad: EditedArchicad,
+  { system, id, name, description = '', parent }: ArchicadOp<'ac.class.create'>,
+): Promise<Partial<OpResult>> {
+  const item = {
+    classificationSystemId: { guid: system },
+    classificationItemDetails: { id, name, description },
+    ...(parent !== undefined && { parentClassificationItemId: { guid: parent } }),
+  };
+  const reply = await archicad.tapir('CreateClassificationItems', { newClassificationItems: [item] });
+  const message = refusalMessage(listOf(reply.executionResults)[0] ?? reply);
+  if (message !== null) return { failed: [{ id, message }] };
+  // Archicad doesn't say what it made.
+  const made = await findClassificationItem(archicad, system, id, parent ?? null);
+  return madeAttribute('ClassificationItem', made) ?? {};
+}
+
+interface ClassificationItem {
+  /** Upper case. */
+  readonly guid: string;
+  readonly id?: string;
+  readonly parent: string | null;
+}
+
+/** Parents come before their children. */
+function itemsIn(list: unknown, parent: string | null = null): readonly ClassificationItem[] {
+  return recordsOf(list).flatMap((entry) => {
+    const item = isRecord(entry.classificationItem) ? entry.classificationItem : entry;
+    const guid = guidOf(item.classificationItemId)?.toUpperCase();
+    const own = guid ? [{ guid, id: textIfAny(item.id), parent }] : [];
+    return [...own, ...itemsIn(item.children, guid ?? parent)];
+  });
+}
+
+async function classificationItems(
+  archicad: EditedArchicad,
+  system: string,
+): Promise<readonly ClassificationItem[]> {
+  const parameters = { classificationSystemId: { guid: system } };
+  return itemsIn((await archicad.official('GetAllClassificationsInSystem', parameters)).classificationItems);
+}
+
+/** Of all systems. */
+export async function allClassificationItemIds(archicad: EditedArchicad): Promise<readonly string[]> {
+  const reply = await archicad.tapir('GetClassificationSystems');
+  const ids: string[] = [];
+  for (const { classificationSystemId } of recordsOf(reply.classificationSystems)) {
+    const system = guidOf(classificationSystemId);
+    if (system) ids.push(...(await classificationItems(archicad, system)).map(({ guid }) => guid));
+  }
+  return ids;
+}
+
+/** The same ID may stand under several parents. */
+export async function findClassificationItem(
+  archicad: EditedArchicad,
+  system: string,
+  id: string,
+  parent: string | null,
+): Promise<string | null> {
+  const items = await classificationItems(archicad, system);
+  const found = items.find((item) => item.id === id && item.parent === (parent?.toUpperCase() ?? null));
+  return found?.guid ?? null;
+}

@@ -1,0 +1,162 @@
+import { isRecord } from '../../../shared/isRecord';
+import { elementsOf, recordsOf } from '../bridge';
+import { listOf, NULL_GUID, ownerGuidOf } from '../values';
+import { madeAttribute, notMade } from './definitions';
+import { deleteMade, restoreBefore } from './inverses';
+import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
+import { elementId, madeGuid, perIdOutcome, refusalMessage, sendToEach } from './replies';
+
+type Fields = Readonly<Record<string, unknown>>;
+type Ids = readonly string[];
+
+const SETS = ['designOptionSets', 'designOptionSetId'] as const;
+const OPTIONS = ['designOptions', 'designOptionId'] as const;
+const COMBINATIONS = ['designOptionCombinations', 'designOptionCombinationId'] as const;
+
+const references = (options: Ids): readonly Fields[] => options.map((guid) => ({ designOptionId: { guid } }));
+
+/** Variants of parts of the project. */
+export const designOptions: OperationKinds<
+  | 'ac.option.move'
+  | 'ac.option.setCreate'
+  | 'ac.option.setRename'
+  | 'ac.option.setDelete'
+  | 'ac.option.create'
+  | 'ac.option.rename'
+  | 'ac.option.delete'
+  | 'ac.option.comboCreate'
+  | 'ac.option.comboRename'
+  | 'ac.option.comboActive'
+  | 'ac.option.comboDelete'
+> = {
+  'ac.option.move': {
+    async run(archicad, { pairs }) {
+      const elementDesignOptionPairs = pairs.map(({ id, option }) => ({
+        ...elementId(id),
+        designOptionId: { guid: option ?? NULL_GUID },
+      }));
+      const reply = await archicad.tapir('MoveElementsToDesignOptions', { elementDesignOptionPairs });
+      return perIdOutcome(
+        reply,
+        pairs.map(({ id }) => id),
+      );
+    },
+    async inverse({ pairs }, archicad) {
+      const ids = pairs.map(({ id }) => id);
+      const before = await readOptions(archicad, ids);
+      return {
+        undo({ ok }) {
+          if (ok.some((id) => !before.has(id))) return null;
+          const changed = ok.map((id) => ({ id, option: before.get(id) ?? null }));
+          return changed.length > 0 ? [{ op: 'ac.option.move', pairs: changed }] : [];
+        },
+      };
+    },
+  },
+
+  'ac.option.setCreate': {
+    run: (archicad, { name }) => createNamed(archicad, 'DesignOptionSet', SETS, name, name),
+    inverse: deleteMade((setIds) => ({ op: 'ac.option.setDelete', setIds })),
+  },
+  'ac.option.setRename': {
+    run: (archicad, { setId, name }) =>
+      sendToEach(archicad, ['RenameDesignOptionSets', ...SETS], [setId], { name }),
+    inverse: restoreBefore(({ setId, before }) => ({
+      ...{ op: 'ac.option.setRename', setId, name: before ?? '' },
+    })),
+  },
+  'ac.option.setDelete': {
+    run: (archicad, { setIds }) => sendToEach(archicad, ['DeleteDesignOptionSets', ...SETS], setIds),
+    inverse: null,
+  },
+
+  'ac.option.create': {
+    async run(archicad, { name, code, set }) {
+      const parameters = { designOptions: [{ name, id: code, ownerSetName: set }] };
+      const [entry] = listOf(
+        (await archicad.tapir('CreateDesignOptions', parameters)).designOptionIdsOrErrors,
+      );
+      return (
+        madeAttribute('DesignOption', madeGuid(entry, 'designOptionId')) ??
+        notMade(name, entry, 'Archicad did not create the option')
+      );
+    },
+    inverse: deleteMade((optionIds) => ({ op: 'ac.option.delete', optionIds })),
+  },
+  'ac.option.rename': {
+    run: (archicad, { optionId, name, code }) =>
+      sendToEach(archicad, ['RenameDesignOptions', ...OPTIONS], [optionId], { name, id: code }),
+    inverse: restoreBefore(({ optionId, before }) => ({ op: 'ac.option.rename', optionId, ...before })),
+  },
+  'ac.option.delete': {
+    run: (archicad, { optionIds }) => sendToEach(archicad, ['DeleteDesignOptions', ...OPTIONS], optionIds),
+    inverse: null,
+  },
+
+  'ac.option.comboCreate': {
+    run(archicad, { name, active }) {
+      const made = { name, activeDesignOptions: references(active) };
+      return createNamed(archicad, 'DesignOptionCombination', COMBINATIONS, name, made);
+    },
+    inverse: deleteMade((comboIds) => ({ op: 'ac.option.comboDelete', comboIds })),
+  },
+  'ac.option.comboRename': {
+    run: (archicad, { comboId, name }) =>
+      sendToEach(archicad, ['RenameDesignOptionCombinations', ...COMBINATIONS], [comboId], { name }),
+    inverse: restoreBefore(({ comboId, before }) => ({
+      ...{ op: 'ac.option.comboRename', comboId, name: before ?? '' },
+    })),
+  },
+  'ac.option.comboActive': {
+    run(archicad, { comboId, active }) {
+      const [, idField] = COMBINATIONS;
+      const list = 'activeDesignOptionsInCombinations';
+      const fields = { activeDesignOptions: references(active) };
+      return sendToEach(archicad, ['SetActiveDesignOptionsInCombinations', list, idField], [comboId], fields);
+    },
+    inverse: restoreBefore(({ comboId, before }) => ({
+      ...{ op: 'ac.option.comboActive', comboId, active: before },
+    })),
+  },
+  'ac.option.comboDelete': {
+    run: (archicad, { comboIds }) =>
+      sendToEach(archicad, ['DeleteDesignOptionCombinations', ...COMBINATIONS], comboIds),
+    inverse: null,
+  },
+};
+
+/** Archicad doesn't say what it made, so it is looked up by its name, of which the last is the newest. */
+async function createNamed(
+  archicad: EditedArchicad,
+  type: 'DesignOptionSet' | 'DesignOptionCombination',
+  [list, idField]: typeof SETS | typeof COMBINATIONS,
+  name: string,
+  sent: unknown,
+): Promise<Partial<OpResult>> {
+  const reply = await archicad.tapir(`Create${type}s`, { [list]: [sent] });
+  const message = refusalMessage(listOf(reply.executionResults)[0]);
+  if (message !== null) return { failed: [{ id: name, message }] };
+  const all = recordsOf((await archicad.tapir(`Get${type}s`))[list]);
+  return (
+    madeAttribute(
+      type,
+      madeGuid(
+        all.findLast((entry) => entry.name === name),
+        idField,
+      ),
+    ) ?? {}
+  );
+}
+
+/** Null for elements of the main model; those that Archicad can't tell about are missing. */
+async function readOptions(archicad: EditedArchicad, ids: Ids): Promise<ReadonlyMap<string, string | null>> {
+  const reply = await archicad.tapir('GetDesignOptionForElements', { elements: elementsOf(ids) });
+  const entries = listOf(reply.designOptionsOfElements);
+  return new Map(
+    ids.flatMap((id, place) => {
+      const entry = entries[place];
+      if (!isRecord(entry) || entry.error) return [];
+      return [[id, ownerGuidOf(entry.designOptionId)?.toUpperCase() ?? null]];
+    }),
+  );
+}

@@ -1,0 +1,181 @@
+import { expect, test } from 'vitest';
+import type { ArchicadOp, OpStory } from '../../../shared/cad/archicad/operations';
+import { attributeGuid } from '../../../simulators/archicad/attributes';
+import { guidFor, guidOf, recordsOf } from '../../../simulators/archicad/values';
+import { officialCall, tapirCall } from '../bridge';
+import { type OpenProject, openForEditing, wall } from './simulated/openForEditing';
+import { testUndoAndRedo } from './simulated/undoAndRedo';
+
+const ask = ({ archicad }: OpenProject, command: string) => tapirCall(archicad.port, command);
+
+const storiesOf = ({ archicad }: OpenProject): readonly OpStory[] =>
+  archicad.house.stories.map(({ index, name, level, dispOnSections }) => ({
+    ...{ index, name, level, dispOnSections },
+  }));
+
+/** The first design option set, option or combination of the house. */
+async function first(project: OpenProject, what: 'Set' | 'Combination' | ''): Promise<string> {
+  const reply = await ask(project, `GetDesignOption${what}s`);
+  return guidOf(recordsOf(reply[`designOption${what}s`])[0]?.[`designOption${what}Id`]) ?? '';
+}
+
+const attic: OpStory = { index: 3, name: 'Attic', level: 8.25, dispOnSections: false };
+const propertyId = guidFor('property Remark');
+const system = guidFor('classification system');
+const structure = guidFor('classification Structure');
+const column = guidFor('classification Column');
+const larch = { name: 'Larch', materialType: 'Matte' };
+
+testUndoAndRedo({
+  'a new story': (project) => [{ op: 'ac.stories', stories: [...storiesOf(project), attic] }],
+  'the name of a story': (project) => [
+    { op: 'ac.stories', stories: storiesOf(project).map((story) => ({ ...story, name: `${story.name} 2` })) },
+  ],
+  preferences: [{ op: 'ac.prefs', set: { workingUnits: { length: { decimals: 3 } } } }],
+  'project notes': [{ op: 'ac.projectNotes', set: { client: 'Family Tal', company: 'Tal' } }],
+
+  'new and changed attributes': ({ archicad }) => {
+    const [old] = archicad.house.attributes.get('Surface') ?? [];
+    const data = { index: old?.index, name: 'Clay', transparency: 12 };
+    const before = { name: old?.name, transparency: old?.fields.transparency };
+    return [{ op: 'ac.attr.save', attributeType: 'Surface', items: [{ data: larch }, { data, before }] }];
+  },
+  'a property group with a property': [
+    { op: 'ac.prop.groupCreate', name: 'Costs' },
+    { op: 'ac.prop.create', name: 'Price', type: 'number', group: 'Costs' },
+  ],
+  'the name of a property': [
+    { op: 'ac.prop.update', propertyId, set: { name: 'Note' }, before: { name: 'Remark' } },
+  ],
+  'a classification': [
+    { op: 'ac.class.create', system, parent: structure.toLowerCase(), id: '1', name: 'Foundation' },
+  ],
+  'the name of a classification': [
+    { op: 'ac.class.update', itemId: column, set: { name: 'Post' }, before: { name: 'Column' } },
+  ],
+
+  'the design option of elements': async (project) => [
+    { op: 'ac.option.move', pairs: [{ id: wall('IW-02'), option: await first(project, '') }] },
+  ],
+  'a set of design options with one': [
+    { op: 'ac.option.setCreate', name: 'Carport' },
+    { op: 'ac.option.create', set: 'Carport', name: 'Wood', code: 'W' },
+  ],
+  'a combination of design options': async (project) => [
+    { op: 'ac.option.comboCreate', name: 'Sketch', active: [await first(project, '')] },
+  ],
+  'names and contents of design options': async (project) => {
+    const [setId, optionId] = [await first(project, 'Set'), await first(project, '')];
+    const comboId = await first(project, 'Combination');
+    return [
+      { op: 'ac.option.setRename', setId, name: 'Garden', before: 'Terrace' },
+      { op: 'ac.option.rename', optionId, code: 'D', before: { name: 'Deck', code: '1' } },
+      { op: 'ac.option.comboRename', comboId, name: 'Built', before: 'As built' },
+      { op: 'ac.option.comboActive', comboId, active: [], before: [optionId] },
+    ];
+  },
+});
+
+test('a story goes only when nothing is on it', async () => {
+  const project = await openForEditing();
+  const { archicad, edit } = project;
+  const [ground, upper] = storiesOf(project);
+  const without = (gone: OpStory | undefined, allowDelete?: boolean): ArchicadOp => ({
+    ...{ op: 'ac.stories', stories: storiesOf(project).filter(({ index }) => index !== gone?.index) },
+    allowDelete,
+  });
+  const refusals = async () => {
+    const outcome = await edit(without(upper));
+    return outcome.status === 'rejected' ? outcome.failed : outcome;
+  };
+  const onUpper = () => [...archicad.house.elements.values()].filter(({ floorIndex }) => floorIndex === 1);
+  const message = `Story 1 has ${onUpper().length} elements on it now, so Dolva does not delete it.`;
+  expect(await refusals()).toEqual([{ id: 'stories', message }]);
+  expect(archicad.house.activeStory).toBe(ground?.index);
+
+  // A single element that Archicad can't tell about could be there.
+  archicad.act('fail', { command: 'GetDetailsOfElements' });
+  expect(await refusals()).toMatchObject([{ message: 'Archicad could not say whether story 1 is empty.' }]);
+
+  const [last, ...others] = onUpper().filter(({ type }) => type === 'Zone');
+  archicad.act('delete', { ids: onUpper().flatMap(({ guid }) => (guid === last?.guid ? [] : [guid])) });
+  expect(others).not.toEqual([]);
+  expect(await refusals()).toMatchObject([
+    { message: 'Story 1 has an element on it now, so Dolva does not delete it.' },
+  ]);
+  expect(await edit(without(upper, true))).toMatchObject({ result: { undo: { undoBlocked: true } } });
+  expect(onUpper()).toEqual([]);
+  expect(project.parts.watches.noteArchicadStoriesEdited).toHaveBeenCalledTimes(1);
+});
+
+test('what can’t be made is told by its name, and the rest is undone alone', async () => {
+  const project = await openForEditing();
+  const { edit, undo, archicad } = project;
+  const save = (...items: readonly object[]) =>
+    edit({
+      ...{
+        op: 'ac.attr.save',
+        attributeType: 'Surface',
+        items: items.map((data) => ({ data: { ...data } })),
+      },
+    });
+  const surfaces = () => archicad.house.attributes.get('Surface')?.map(({ name }) => name);
+  const before = surfaces();
+  expect(await save(larch, { name: 'Brick' })).toMatchObject({
+    ...{ status: 'ok', result: { failed: [{ id: 'Brick', message: 'There is a Surface “Brick” already' }] } },
+  });
+  expect(surfaces()).toContain('Larch');
+  expect(await undo()).toMatchObject({ status: 'ok' });
+  expect(surfaces()).toEqual(before);
+
+  // Nobody said what it was like before.
+  expect(await save({ index: 1, name: 'Clay' }, { index: 99, name: 'Moss' })).toMatchObject({
+    ...{ status: 'ok', result: { failed: [{ id: 'Moss' }], undo: { undoBlocked: true } } },
+  });
+  const refused: readonly [ArchicadOp, string][] = [
+    [{ op: 'ac.prop.groupCreate', name: 'Planning' }, 'Planning'],
+    [{ op: 'ac.prop.create', name: 'Price', type: 'number', group: 'Costs' }, 'Price'],
+    [{ op: 'ac.class.create', system, parent: structure, id: '1.1', name: 'Wall' }, '1.1'],
+    [{ op: 'ac.option.create', set: 'Carport', name: 'Wood', code: 'W' }, 'Wood'],
+  ];
+  for (const [op, id] of refused) {
+    expect(await edit(op)).toMatchObject({ status: 'rejected', failed: [{ id, message: /\w/ }] });
+  }
+});
+
+test('a new property is there for every classification', async () => {
+  const project = await openForEditing();
+  const { archicad, edit } = project;
+  await edit({ op: 'ac.class.create', system, id: '1.1', name: 'Elsewhere' });
+  await edit({ op: 'ac.prop.create', name: 'Price', type: 'number', group: 'Planning' });
+  const sent = archicad.requests.find(({ command }) => command === 'CreatePropertyDefinitions');
+  const listed = await officialCall(archicad.port, 'GetAllClassificationsInSystem', {
+    classificationSystemId: { guid: system },
+  });
+  const all = JSON.stringify(listed).match(/(?<="classificationItemId":\{"guid":")[^"]+/g) ?? [];
+  expect(all.length).toBeGreaterThan(15);
+  const availability = all.map((guid) => ({ classificationItemId: { guid } }));
+  expect(sent?.parameters).toMatchObject({ propertyDefinitions: [{ propertyDefinition: { availability } }] });
+});
+
+test('what is deleted stays deleted', async () => {
+  const project = await openForEditing();
+  const guid = attributeGuid('Surface', project.archicad.house.attributes.get('Surface')?.[0]?.name ?? '');
+  const deletions: readonly ArchicadOp[] = [
+    { op: 'ac.attr.delete', attributes: [{ attributeType: 'Surface', guid }] },
+    { op: 'ac.prop.delete', propertyIds: [propertyId] },
+    { op: 'ac.prop.groupDelete', groupIds: [guidFor('property group Planning')] },
+    { op: 'ac.class.delete', itemIds: [structure] },
+    { op: 'ac.option.delete', optionIds: [await first(project, '')] },
+    { op: 'ac.option.comboDelete', comboIds: [await first(project, 'Combination')] },
+    { op: 'ac.option.setDelete', setIds: [await first(project, 'Set')] },
+  ];
+  for (const deletion of deletions) {
+    expect(await project.edit(deletion)).toMatchObject({
+      status: 'ok',
+      result: { failed: [], undo: { undoBlocked: true } },
+    });
+    // It is gone now.
+    expect(await project.edit(deletion)).toMatchObject({ status: 'rejected' });
+  }
+});
