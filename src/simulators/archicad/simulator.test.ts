@@ -12,7 +12,7 @@ import {
   tapirCall,
 } from '../../main/archicad/bridge';
 import { ifcGuid } from '../geometry/ifc';
-import { partGuid } from './seed';
+import { partGuid } from './partDetails';
 import { type ArchicadSimulator, startArchicadSimulator } from './startArchicadSimulator';
 
 let simulator: ArchicadSimulator;

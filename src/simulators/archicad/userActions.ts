@@ -3,11 +3,11 @@ import { type Archicad, REFUSED, Refusal } from './Archicad';
 import { create } from './commands/creation';
 import { closeProject, openProject, save } from './commands/project';
 import { setStories } from './commands/projectSettings';
-import { apply, copy } from './commands/transforms';
+import { apply } from './commands/transforms';
 import { changeWindow, select } from './commands/window';
 import type { Changes, Element } from './Project';
 import { moved } from './transform';
-import { type Fields, numberOf, recordOf, textOf } from './values';
+import { type Fields, newGuid, numberOf, recordOf, textOf } from './values';
 
 /** Elements by their GUIDs or by the numbers that people know them by. */
 function named({ project }: Archicad, ids: unknown): readonly Element[] {
@@ -41,7 +41,7 @@ export function userActions(archicad: Archicad): Readonly<Record<string, Action>
       const [x, y, z] = Array.isArray(by) ? by : [];
       const transform = moved({ x: numberOf(x), y: numberOf(y) }, numberOf(z));
       return change(() => {
-        for (const { guid } of named(archicad, ids)) apply(archicad, { guid }, transform);
+        for (const element of named(archicad, ids)) apply(archicad, element, transform);
       });
     },
     change: ({ ids, details, ...header }) =>
@@ -57,13 +57,15 @@ export function userActions(archicad: Archicad): Readonly<Record<string, Action>
           });
         }
       }),
-    /** A new element of a type from the fields of its creation command, or a copy of another one. */
+    /** A new element of a type from the fields of its creation command, or one like another, without its openings. */
     draw: ({ type, like, by, ...item }) => {
       if (typeof type === 'string') return change(() => void create(archicad, type, item));
       const [x, y] = Array.isArray(by) ? by : [];
       const transform = moved({ x: numberOf(x, 1), y: numberOf(y, 1) });
       return change(() => {
-        for (const element of named(archicad, like)) copy(archicad, element, transform);
+        for (const element of named(archicad, like)) {
+          apply(archicad, archicad.project.put({ ...element, guid: newGuid() }), transform);
+        }
       });
     },
     delete: ({ ids }) =>

@@ -7,7 +7,7 @@ import type { Fields, ProgramReply, ProgramRequest, SimulatedProgram } from './p
 
 const CONTROL = '/_sim/';
 
-export interface LoggedRequest {
+interface LoggedRequest {
   readonly at: string;
   readonly command: string;
   readonly parameters: unknown;

@@ -20,7 +20,7 @@ export interface Course {
   readonly angle: number;
 }
 
-export interface ArcShape {
+interface ArcShape {
   readonly center: Point;
   readonly radius: number;
   /** Of its first point as seen from the centre. */

@@ -70,6 +70,7 @@ const endings: Readonly<Record<string, string>> = {
   IFCROOF: ',.HIP_ROOF.',
   IFCSTAIR: ',.STRAIGHT_RUN_STAIR.',
   IFCRAILING: ',.HANDRAIL.',
+  IFCBUILDINGELEMENTPROXY: ',$',
   IFCDOOR: ',$,$',
   IFCWINDOW: ',$,$',
 };

@@ -48,6 +48,9 @@ export function changeable(archicad: Archicad, entry: unknown): Element {
   const element = elementOf(archicad, entry);
   const reason = archicad.refused.get(element.guid);
   if (reason !== undefined) throw new Refusal(REFUSED, reason);
+  if (element.database !== archicad.project.window.database) {
+    throw new Refusal(REFUSED, 'The element is not in the window in front');
+  }
   if (element.locked) throw new Refusal(REFUSED, 'The element is locked');
   if (element.reservedBy) throw new Refusal(REFUSED, `The element is reserved by ${element.reservedBy}`);
   return element;

@@ -2,11 +2,11 @@ import { distance } from '../../geometry/points';
 import { type Archicad, REFUSED, Refusal } from '../Archicad';
 import { settled, settledHeader } from '../details';
 import { type Element, FLOOR_PLAN, type Project } from '../Project';
-import { drawIndexOf, toolDefaults } from '../seed';
 import { anchorOf } from '../shape/dimensions';
 import { roomAround } from '../shape/room';
 import { bodyOf } from '../shape/shapes';
 import { wallBody } from '../shape/walls';
+import { drawIndexOf, toolDefaults } from '../toolDefaults';
 import {
   type Fields,
   guidOf,

@@ -1,7 +1,7 @@
 import { REFUSED, Refusal } from '../Archicad';
 import { settled } from '../details';
 import { keptWithProject, type Project } from '../Project';
-import { settingsOf } from '../seed';
+import { settingsOf } from '../toolDefaults';
 import { type Fields, textOf } from '../values';
 import { type Commands, carryOut, changeable, elementOf, requiredText } from './command';
 

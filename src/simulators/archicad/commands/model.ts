@@ -20,6 +20,10 @@ const ifcTypes: Readonly<Record<string, string>> = {
   Beam: 'IFCBEAM',
   Stair: 'IFCSTAIR',
   Railing: 'IFCRAILING',
+  CurtainWall: 'IFCCURTAINWALL',
+  Morph: 'IFCBUILDINGELEMENTPROXY',
+  Shell: 'IFCBUILDINGELEMENTPROXY',
+  Mesh: 'IFCBUILDINGELEMENTPROXY',
   Object: 'IFCFURNISHINGELEMENT',
   Lamp: 'IFCFURNISHINGELEMENT',
 };
@@ -41,7 +45,7 @@ function voidsOf(project: Project, wall: Element): NonNullable<IfcProduct['voids
 }
 
 /** The whole model as an IFC file. */
-export function ifcOf(project: Project): string {
+function ifcOf(project: Project): string {
   const products = project.elementsIn(FLOOR_PLAN.guid).flatMap((element): readonly IfcProduct[] => {
     const { guid, type, id, floorIndex, details } = element;
     const ifcType = ifcTypes[type];

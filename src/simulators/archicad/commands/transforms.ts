@@ -10,13 +10,13 @@ import { type Commands, carryOut, changeable, each, required } from './command';
 const hung = new Set(['Door', 'Window']);
 
 /** The element itself and, unless groups are suspended, everything that moves with it. */
-export function groupOf({ project }: Archicad, element: Element): readonly Element[] {
+function groupOf({ project }: Archicad, element: Element): readonly Element[] {
   if (!element.group || project.kept.get('suspendGroups') === true) return [element];
   return [...project.elements.values()].filter(({ group }) => group === element.group);
 }
 
 /** The element's details after a movement. What hangs in a wall slides along it. */
-export function movedDetails({ project }: Archicad, element: Element, transform: Transform): Fields {
+function movedDetails({ project }: Archicad, element: Element, transform: Transform): Fields {
   const place = hung.has(element.type) ? placeOf(project, element) : null;
   if (!place) return transformed(element.details, transform);
   const { at, way } = alongCourse(place.wall.course, place.along);
@@ -25,8 +25,8 @@ export function movedDetails({ project }: Archicad, element: Element, transform:
   return { ...element.details, centerOffset, ...(transform.isMirrored && { reflected: reflected !== true }) };
 }
 
-export function apply(archicad: Archicad, entry: unknown, transform: Transform): void {
-  for (const element of groupOf(archicad, changeable(archicad, entry))) {
+export function apply(archicad: Archicad, moving: Element, transform: Transform): void {
+  for (const element of groupOf(archicad, moving)) {
     const details = movedDetails(archicad, element, transform);
     archicad.project.put({ ...element, details });
     for (const dependent of archicad.project.dependentsOf(element.guid)) {
@@ -82,14 +82,16 @@ export const transforms: Commands = {
   MoveElements: (archicad, { elementsWithMoveVectors }) =>
     carryOut(elementsWithMoveVectors, (entry) => {
       const by = place(entry.moveVector, 'moveVector');
-      apply(archicad, entry, moved(by, numberOf(recordOf(entry.moveVector).z)));
+      apply(archicad, changeable(archicad, entry), moved(by, numberOf(recordOf(entry.moveVector).z)));
     }),
   RotateElements: (archicad, { elementsWithRotations }) =>
-    carryOut(elementsWithRotations, (entry) => apply(archicad, entry, rotationOf(entry.rotation))),
+    carryOut(elementsWithRotations, (entry) =>
+      apply(archicad, changeable(archicad, entry), rotationOf(entry.rotation)),
+    ),
   MirrorElements: (archicad, { elementsWithMirrorAxes }) =>
     carryOut(elementsWithMirrorAxes, (entry) => {
       const transform = mirrorOf(entry.mirrorAxis);
-      if (entry.copy !== true) return apply(archicad, entry, transform);
+      if (entry.copy !== true) return apply(archicad, changeable(archicad, entry), transform);
       for (const element of groupOf(archicad, changeable(archicad, entry)))
         copy(archicad, element, transform);
     }),

@@ -2,7 +2,7 @@ import { boundsOf, type Point } from '../../geometry/points';
 import { views as houseViews } from '../../house/views';
 import { REFUSED, Refusal } from '../Archicad';
 import { type Database, FLOOR_PLAN, type Project } from '../Project';
-import { partGuid } from '../seed';
+import { partGuid } from '../partDetails';
 import { drawingOf } from '../shape/drawing';
 import { layoutDrawing, SHEET } from '../shape/layout';
 import { type DrawnElement, sectionDrawing } from '../shape/section';

@@ -23,7 +23,7 @@ import { band, holesOf, objectRing, outlineOf, type Place, placeOf } from './sha
 type Draw = (project: Project, element: Element) => readonly Fields[];
 
 /** How much of the model a millimetre on paper is. */
-export const perMillimetre = (project: Project): number => numberOf(project.kept.get('scale'), 100) / 1000;
+const perMillimetre = (project: Project): number => numberOf(project.kept.get('scale'), 100) / 1000;
 
 function drawObject({ details }: Element): readonly Fields[] {
   const angle = numberOf(details.angle);

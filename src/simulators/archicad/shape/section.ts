@@ -6,7 +6,7 @@ import { hatch, line, path, text } from './primitives';
 import { type Body, bodyOf, placeOf, roofHeight } from './shapes';
 
 /** Where a view looks from: to the left of the way from `a` to `b`. */
-export interface Sight {
+interface Sight {
   readonly a: Point;
   readonly b: Point;
   /** A section cuts what lies on its line; an elevation only looks. */

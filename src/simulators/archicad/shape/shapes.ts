@@ -41,7 +41,7 @@ export interface Box {
 const nets = new WeakMap<Project, { readonly revision: number; readonly byStory: Map<number, WallNet> }>();
 
 /** Made anew after any change, since a wall's corners hang on its neighbours. */
-export function wallNet(project: Project, floorIndex: number): WallNet {
+function wallNet(project: Project, floorIndex: number): WallNet {
   let known = nets.get(project);
   if (known?.revision !== project.revision) {
     known = { revision: project.revision, byStory: new Map() };
@@ -79,6 +79,22 @@ export function band(line: Ring, width: number): Ring {
       return plus(at, leftOf(way), (sign * width * stretch) / 2);
     });
   return [...side(1), ...side(-1).toReversed()];
+}
+
+/** The box around it; its own corner is told above project zero. */
+function morphBody({ origin, body }: Fields, level: number): Body | null {
+  const corners = recordsOf(recordOf(body).vertices);
+  const bounds = boundsOf(corners.flatMap((corner) => pointOf(corner) ?? []));
+  const at = pointOf(origin);
+  if (!bounds || !at) return null;
+  const heights = corners.map(({ z }) => numberOf(z));
+  const from = numberOf(recordOf(origin).z, level);
+  return {
+    outline: rectangle(bounds.xMin, bounds.yMin, bounds.xMax, bounds.yMax).map((corner) => plus(at, corner)),
+    holes: [],
+    bottom: from + Math.min(...heights),
+    top: from + Math.max(...heights),
+  };
 }
 
 /** Where an opening lies in its wall. */
@@ -175,6 +191,17 @@ export function bodyOf(project: Project, element: Element): Body | null {
         offset,
         numberOf(details.totalHeight, 2.9),
       );
+    case 'CurtainWall':
+      return upright(band(ringOf(details.referenceLine), 0.1), offset, numberOf(details.height, 2.7));
+    case 'Morph':
+      return morphBody(details, level);
+    case 'Shell': {
+      const [from, way] = [pointOf(details.begCoordinate), pointOf(details.extrusionVector)];
+      if (!from || !way) return null;
+      const ends = ringOf(recordOf(details.profile).coordinates).map(({ x }) => Math.abs(x));
+      const span = 2 * Math.max(0.5, ...ends);
+      return upright(band([from, plus(from, way)], span), offset, span / 2);
+    }
     case 'Railing':
       return upright(band(ringOf(details.referenceLine), 0.05), offset, numberOf(details.height, 1));
     default:
@@ -205,7 +232,7 @@ export function objectRing(details: Fields): Ring {
   );
 }
 
-export function columnRing(details: Fields): Ring {
+function columnRing(details: Fields): Ring {
   const origin = pointOf(details.origin) ?? { x: 0, y: 0 };
   const width = numberOf(details.width, 0.3);
   if (details.circleBased !== true) {
@@ -220,7 +247,7 @@ export function columnRing(details: Fields): Ring {
 }
 
 /** How high a roof plane rises to its farthest corner. */
-export function roofRise(details: Fields): number {
+function roofRise(details: Fields): number {
   const outline = ringOf(details.polygonOutline);
   return Math.max(0, ...outline.map((at) => roofHeight(details, at)));
 }
@@ -246,26 +273,9 @@ export function planRings(project: Project, element: Element): readonly Ring[] {
   return body ? [body.outline, ...body.holes] : [];
 }
 
-/** Lines and texts have one too, without any height. */
+/** Null for what is only drawn. */
 export function boxOf(project: Project, element: Element): Box | null {
   const body = bodyOf(project, element);
-  const bounds = boundsOf(body?.outline ?? drawnPoints(element.details));
-  if (!bounds) return null;
-  const level = levelOf(project, element.floorIndex);
-  return { ...bounds, zMin: body?.bottom ?? level, zMax: body?.top ?? level };
-}
-
-function drawnPoints(details: Fields): Ring {
-  const center = pointOf(details.origin);
-  const radius = numberOf(details.radius);
-  if (center && radius > 0)
-    return rectangle(center.x - radius, center.y - radius, center.x + radius, center.y + radius);
-  const single = [
-    details.begCoordinate,
-    details.endCoordinate,
-    details.position,
-    details.basePoint,
-    details.origin,
-  ];
-  return [...single.flatMap((value) => pointOf(value) ?? []), ...outlineOf(details)];
+  const bounds = body && boundsOf(body.outline);
+  return bounds && { ...bounds, zMin: body.bottom, zMax: body.top };
 }

@@ -17,6 +17,7 @@ const surfaces: Readonly<Record<string, string>> = {
   Mesh: 'Leaves',
   Stair: 'Oak',
   Railing: 'Steel',
+  CurtainWall: 'Glass',
 };
 
 /** The element as the 3D view shows it, without what is cut out of it. */

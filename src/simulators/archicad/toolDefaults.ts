@@ -1,0 +1,54 @@
+import { house } from '../house/house';
+import { layerIndex } from './attributes';
+import { builtDetails, detailsOf } from './partDetails';
+import type { Fields } from './values';
+
+/** What the tools are set to: everything of a part of the house but its place. */
+const models: Readonly<Record<string, string>> = {
+  Wall: 'IW-01',
+  Door: 'D-03',
+  Window: 'W-01',
+  Slab: 'S-11',
+  Column: 'C-01',
+  Object: 'F-03',
+};
+
+const places = new Set([
+  ...[
+    'begCoordinate',
+    'midCoordinate',
+    'endCoordinate',
+    'origin',
+    'position',
+    'stampPosition',
+    'coordinates',
+  ],
+  ...['polygonOutline', 'polygonArcs', 'holes', 'arcs', 'arcAngle', 'baseLinePoints', 'referenceLine'],
+  ...['ownerElementId', 'centerOffset', 'witnessPoints', 'dimensionLinePosition', 'direction', 'pivotLine'],
+  ...['text', 'runs', 'name', 'numberStr', 'marker'],
+]);
+
+/** Details without what tells where the element is. */
+export const settingsOf = (details: Fields): Fields =>
+  Object.fromEntries(Object.entries(details).filter(([name]) => !places.has(name)));
+
+const others = { layerIndex: layerIndex('Drafting'), details: builtDetails };
+
+export function toolDefaults(type: string): { readonly layerIndex: number; readonly details: Fields } {
+  for (const part of house.parts) {
+    const model = models[type];
+    if (model !== undefined && model !== part.id) continue;
+    const like = detailsOf(part);
+    if (like.type !== type) continue;
+    return { layerIndex: layerIndex(like.layer), details: settingsOf(like.details) };
+  }
+  return others;
+}
+
+/** How high new elements of a type lie over others. */
+export const drawIndexOf = (type: string): number => {
+  if (type === 'Hatch' || type === 'Zone') return 6;
+  if (type === 'Text') return 10;
+  const isDrafting = /Dimension$|^(Label|Line|PolyLine|Arc|Circle|Spline|Hotspot)$/.test(type);
+  return isDrafting ? 9 : 7;
+};
