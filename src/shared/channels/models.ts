@@ -6,11 +6,11 @@ import type {
 } from '../records/cad';
 import type {
   CaptureRequest,
-  ModelIndexOffer,
   ModelIndexStatus,
   PrepareOptions,
   PrepareProgress,
   PrepareResult,
+  ProjectIndexOffer,
   RenderToSave,
   SavedPicture,
 } from '../records/models';
@@ -30,7 +30,7 @@ export const modelsChannels = {
 // biome-ignore format: with a row a line it reads as the table it is.
 export const modelIndexChannels = {
   MODELS_INDEX_GET: request('dolva:models:index-get', 'models', 'indexStatus', of<(projectId: string) => ModelIndexStatus>()),
-  MODELS_INDEX_OFFER: request('dolva:models:index-offer', 'models', 'indexOffer', of<(projectId: string, roots: readonly string[]) => ModelIndexOffer>()),
+  MODELS_INDEX_OFFER: request('dolva:models:index-offer', 'models', 'indexOffer', of<(projectId: string, roots: readonly string[]) => ProjectIndexOffer>()),
   MODELS_INDEX_DECLINE: request('dolva:models:index-decline', 'models', 'declineIndex', of<(projectId: string) => void>()),
   MODELS_INDEX_START: request('dolva:models:index-start', 'models', 'startIndex', of<(projectId: string, roots: readonly string[]) => ModelIndexStatus>()),
   MODELS_INDEX_STATUS: push('dolva:models:index-status', 'models', 'onIndexStatus', of<(status: ModelIndexStatus) => void>()),

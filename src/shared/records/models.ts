@@ -21,31 +21,59 @@ export interface PrepareProgress {
   readonly hint?: string;
 }
 
-export interface IndexedModel {
+export type ModelIndexState =
+  | 'queued'
+  | 'skipped'
+  /** Its program lacks the plug-in that reads models. */
+  | 'plugin'
+  /** Its program can't read it just now; tried again by itself. */
+  | 'waiting'
+  | 'building'
+  | 'syncing'
+  | 'ready'
+  /** Ready, but the model may have changed since. */
+  | 'stale'
+  /** Tried again by itself. */
+  | 'failed';
+
+export interface ModelIndexEntryStatus {
   readonly path: string;
   readonly name: string;
   readonly app: string;
-  readonly state: string;
+  readonly state: ModelIndexState;
+  /** The index can be asked already. */
+  readonly usable: boolean;
+  /** What is being done, for the user. */
+  readonly stage: string | null;
+  readonly domain: string | null;
   readonly done: number;
   readonly total: number | null;
   readonly etaS: number | null;
   readonly error: string | null;
+  /** The state of the model that the index shows. */
+  readonly revision: string | null;
+  /** The index itself. */
+  readonly file: string;
+  readonly indexedAt: string | null;
+}
+
+/** Models that wait for a plug-in. */
+export interface PluginHold {
+  readonly plugin: string;
+  readonly files: readonly string[];
+  readonly installable: boolean;
 }
 
 export interface ModelIndexStatus {
   readonly projectId: string;
   readonly folder: string;
-  readonly models: readonly IndexedModel[];
+  readonly models: readonly ModelIndexEntryStatus[];
   /** Some model must be indexed before the chat can go on. */
   readonly blocking: boolean;
-  readonly plugins: readonly {
-    readonly plugin: string;
-    readonly files: readonly string[];
-    readonly installable: boolean;
-  }[];
+  readonly plugins: readonly PluginHold[];
 }
 
-export interface ModelIndexOffer {
+export interface ProjectIndexOffer {
   readonly indexing: boolean;
   readonly declined: boolean;
   readonly models: number;

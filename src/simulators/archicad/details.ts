@@ -1,7 +1,17 @@
 import { distance, type Ring } from '../geometry/points';
 import { REFUSED, Refusal } from './Archicad';
 import { type Element, levelOf, type Project } from './Project';
-import { type Fields, guidFor, guidOf, numberOf, pointOf, recordOf, ringOf, textOf } from './values';
+import {
+  type Fields,
+  guidFor,
+  guidOf,
+  numberOf,
+  pointOf,
+  recordOf,
+  recordsOf,
+  ringOf,
+  textOf,
+} from './values';
 
 /*
  * An element's details are kept with heights above its own story, so that they go along when it moves to
@@ -112,6 +122,14 @@ export function settled(
       details.settings = { ...recordOf(details.settings), [name]: value };
     } else if (name === 'style' || name === 'leaderLine' || name === 'floorFill' || name === 'visibility') {
       details[name] = { ...recordOf(details[name]), ...recordOf(value) };
+    } else if (name === 'runs' && recordsOf(value).length > 0) {
+      details.runs = value;
+      details.text = recordsOf(value)
+        .map((run) => textOf(run.text))
+        .join('');
+    } else if (name === 'text' && (type === 'Text' || type === 'Label')) {
+      details.runs = [];
+      details.text = value;
     } else if (type === 'Hatch' && name === 'polygonOutline') {
       details.coordinates = value;
     } else {

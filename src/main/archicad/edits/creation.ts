@@ -1,3 +1,129 @@
-import { notYet } from './notYet';
+import { isRecord } from '../../../shared/isRecord';
+import { listOf, textIfAny, textOr } from '../values';
+import { type Creation, createElements, referenceIdRefusal, refusalsOf } from './createElements';
+import { createDimensions, replaceDimension } from './dimensions';
+import { type ElementChange, modifyElements, writeElements } from './elementTypes';
+import { deleteCreated, undoneBy } from './inverses';
+import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
+import { type PerIdOutcome, upperCased } from './replies';
+import { readDimensionForReplace } from './stateReaders';
 
-export const creation = notYet('ac.create', 'ac.dimension.replace');
+type Fields = Readonly<Record<string, unknown>>;
+
+/** They lie on no story when they are made in a worksheet. */
+const STORYLESS = ['LevelDimension', 'RadialDimension', 'AngleDimension', 'Label'];
+
+export const creation: OperationKinds<'ac.create' | 'ac.dimension.replace'> = {
+  'ac.create': {
+    async run(archicad, { kind, items, hostIds = [] }) {
+      if (kind === 'Worksheet') {
+        const ids = items.flatMap(({ referenceId }) => textIfAny(referenceId) ?? []);
+        const message = await referenceIdRefusal(archicad, ids);
+        if (message !== null) {
+          return { failed: [{ id: 'new:0', message }], createdByItem: items.map(() => null) };
+        }
+      }
+      const creating =
+        kind === 'Dimension' ? createDimensions(archicad, items) : createWithPosts(archicad, kind, items);
+      return resultOf(await creating, hostIds);
+    },
+    inverse: undoneBy((_op, result) => deleteCreated(result)),
+  },
+  'ac.dimension.replace': {
+    run: (archicad, { id, item }) => replaceDimension(archicad, id, item),
+    async inverse({ id }, archicad) {
+      const item = await readDimensionForReplace(archicad, id);
+      return (
+        item && {
+          undo: ({ replaced }) => replaced.map(([, now]) => ({ op: 'ac.dimension.replace', id: now, item })),
+        }
+      );
+    },
+  },
+};
+
+function resultOf({ made, warnings }: Creation, hostIds: readonly string[]): Partial<OpResult> {
+  const createdByItem = made.map(({ id }) => id);
+  const created = createdByItem.flatMap((id) => id ?? []);
+  return {
+    // What the new elements sit in has changed with them.
+    ok: created.length > 0 ? upperCased(hostIds) : [],
+    failed: made.flatMap(({ id, message }, place) => (id === null ? [{ id: `new:${place}`, message }] : [])),
+    created,
+    createdByItem,
+    warnings,
+  };
+}
+
+async function createWithPosts(
+  archicad: EditedArchicad,
+  kind: string,
+  items: readonly Fields[],
+): Promise<Creation> {
+  const isStoryless = archicad.isWorksheet && STORYLESS.includes(kind);
+  const sent = items.map(({ post, ...item }) => {
+    if (!isStoryless) return item;
+    const { floorIndex, floorInd, ...rest } = item;
+    return rest;
+  });
+  const { made, warnings } = await createElements(archicad, kind, sent);
+  const posts = items.flatMap(({ post }, place) => {
+    const id = made[place]?.id;
+    return id && isRecord(post) ? [{ id, post }] : [];
+  });
+  return { made, warnings: [...warnings, ...(await applyCreationPostSteps(archicad, kind, posts))] };
+}
+
+interface PostStep {
+  readonly label: string;
+  /** False when the new element needs nothing of it. */
+  readonly pick: (post: Fields) => Fields | false;
+  readonly write: (
+    archicad: EditedArchicad,
+    kind: string,
+    changes: readonly ElementChange[],
+  ) => Promise<PerIdOutcome>;
+}
+
+const isFilled = (value: unknown): value is Fields => isRecord(value) && Object.keys(value).length > 0;
+
+const writeInto =
+  (command: string, list: string): PostStep['write'] =>
+  (archicad, _kind, changes) =>
+    writeElements(archicad, command, list, changes);
+
+const POST_STEPS: readonly PostStep[] = [
+  {
+    label: 'Layer or ID',
+    pick: ({ header }) => isFilled(header) && { details: header },
+    write: writeInto('SetDetailsOfElements', 'elementsWithDetails'),
+  },
+  { label: 'Settings', pick: ({ modify }) => isFilled(modify) && modify, write: modifyElements },
+  {
+    label: 'Favorite',
+    pick: ({ favorite }) => textOr(favorite, '') !== '' && { favorite },
+    write: writeInto('ApplyFavoritesToElements', 'favoritesToApply'),
+  },
+  {
+    label: 'Parameters',
+    pick: ({ gdl }) => listOf(gdl).length > 0 && { gdlParameters: gdl },
+    write: writeInto('SetGDLParametersOfElements', 'elementsWithGDLParameters'),
+  },
+];
+
+/** What only an element that is there already can be given. It stays whatever becomes of that. */
+export async function applyCreationPostSteps(
+  archicad: EditedArchicad,
+  kind: string,
+  posts: readonly { readonly id: string; readonly post: Fields }[],
+): Promise<readonly string[]> {
+  const warnings: string[] = [];
+  for (const { label, pick, write } of POST_STEPS) {
+    const changes = posts.flatMap(({ id, post }) => {
+      const fields = pick(post);
+      return fields ? [{ id, fields }] : [];
+    });
+    if (changes.length > 0) warnings.push(...(await refusalsOf(label, write(archicad, kind, changes))));
+  }
+  return warnings;
+}

@@ -10,10 +10,16 @@ interface ModifyCommand {
   /** The parameter with the elements. */
   readonly list: string;
   /** Where an element's fields stand when not beside its id. */
-  readonly nestedIn?: string;
+  readonly nestedIn?: (fields: Fields) => Fields;
 }
 
-/** The commands that change placed elements; other types take `SetDetailsOfElements`. */
+const otherTypes: ModifyCommand = {
+  command: 'SetDetailsOfElements',
+  list: 'elementsWithDetails',
+  nestedIn: (typeSpecificDetails) => ({ details: { typeSpecificDetails } }),
+};
+
+/** The commands that change placed elements. */
 export const modifyCommandByType: Readonly<Partial<Record<string, ModifyCommand>>> = {
   Wall: { command: 'ModifyWalls', list: 'wallsWithDetails' },
   Column: { command: 'ModifyColumns', list: 'columnsWithDetails' },
@@ -30,7 +36,7 @@ export const modifyCommandByType: Readonly<Partial<Record<string, ModifyCommand>
   Arc: { command: 'ModifyArcs', list: 'arcsWithDetails' },
   Circle: { command: 'ModifyCircles', list: 'circlesWithDetails' },
   Spline: { command: 'ModifySplines', list: 'splinesWithDetails' },
-  Mesh: { command: 'ModifyMeshes', list: 'meshesData', nestedIn: 'meshData' },
+  Mesh: { command: 'ModifyMeshes', list: 'meshesData', nestedIn: (meshData) => ({ meshData }) },
   Morph: { command: 'ModifyMorphs', list: 'morphsWithDetails' },
   Opening: { command: 'ModifyOpenings', list: 'openingsWithDetails' },
   CurtainWall: { command: 'ModifyCurtainWalls', list: 'curtainWallsWithDetails' },
@@ -43,27 +49,32 @@ export const modifyCommandByType: Readonly<Partial<Record<string, ModifyCommand>
   Label: { command: 'ModifyLabels', list: 'labelsWithDetails' },
 };
 
+export interface ElementChange {
+  readonly id: string;
+  readonly fields: Fields;
+}
+
+/** Runs a command that takes a list of elements, each with what is written into it. */
+export async function writeElements(
+  archicad: EditedArchicad,
+  command: string,
+  list: string,
+  changes: readonly ElementChange[],
+): Promise<PerIdOutcome> {
+  const entries = changes.map(({ id, fields }) => ({ ...elementId(id), ...fields }));
+  const ids = changes.map(({ id }) => id);
+  return perIdOutcome(await archicad.tapir(command, { [list]: entries }), ids);
+}
+
 /** Writes settings into elements of one type, each with its own. */
-export async function modifyElements(
+export function modifyElements(
   archicad: EditedArchicad,
   type: string,
-  changes: readonly { readonly id: string; readonly fields: Fields }[],
+  changes: readonly ElementChange[],
 ): Promise<PerIdOutcome> {
-  const ids = changes.map(({ id }) => id);
-  const known = modifyCommandByType[type];
-  if (!known) {
-    const elementsWithDetails = changes.map(({ id, fields }) => ({
-      ...elementId(id),
-      details: { typeSpecificDetails: fields },
-    }));
-    return perIdOutcome(await archicad.tapir('SetDetailsOfElements', { elementsWithDetails }), ids);
-  }
-  const { command, list, nestedIn } = known;
-  const entries = changes.map(({ id, fields }) => ({
-    ...elementId(id),
-    ...(nestedIn ? { [nestedIn]: fields } : fields),
-  }));
-  return perIdOutcome(await archicad.tapir(command, { [list]: entries }), ids);
+  const { command, list, nestedIn } = modifyCommandByType[type] ?? otherTypes;
+  const entries = changes.map(({ id, fields }) => ({ id, fields: nestedIn ? nestedIn(fields) : fields }));
+  return writeElements(archicad, command, list, entries);
 }
 
 /** Where an element lies, as far as edits write it. Other types have no geometry that can be written. */

@@ -17,56 +17,68 @@ function changesSince(before: ReadonlyMap<string, Element>, { archicad }: OpenPr
   return [...all].filter((guid) => before.get(guid) !== elements.get(guid));
 }
 
-test.each([
+/** Where the plan has each element; `force` reads it anew. */
+async function planOf({ plans, file }: OpenProject, force = false) {
+  if (force) await plans.prepareArchicadPlan(file, () => {}, { force });
+  const plan = await plans.readCachedPlan(file);
+  return new Map(plan?.elements.map(({ guid, box }) => [guid, box]));
+}
+
+const WAYS = [
   ['edit', 'cut'],
   ['edit', 'lose'],
   ['undo', 'cut'],
   ['undo', 'lose'],
-] as const)(
-  'whichever request of an %s fails (%s), journal and history know what was done',
-  async (what, way) => {
-    const project = await openForEditing();
-    const { archicad, journal, edits, file } = project;
-    const { house } = archicad;
-    const known = new Set(house.elements.keys());
-    const heard = new Set<string>();
-    journal.onSet((set) => {
-      for (const guid of [...set.added, ...set.modified, ...set.deleted]) heard.add(guid);
-    });
-    let failed = 0;
-    for (let after = 0, isThrough = false; !isThrough; after += 1) {
-      const first = contentOf(house, known);
-      await project.edit(...operations);
-      heard.clear();
-      const [second, elements, asked] = [
-        contentOf(house, known),
-        new Map(house.elements),
-        archicad.requests.length,
-      ];
+] as const;
 
-      archicad.act(way, { after });
-      const { status } = await (what === 'edit' ? project.edit(...operations) : project.undo());
-      isThrough = archicad.requests.length - asked <= after;
-      archicad.act('heal');
-      // Where the journal's own request failed, it asks again a little later.
-      await journal.check('read');
-      const changes = changesSince(elements, project);
-      expect([...heard]).toEqual(expect.arrayContaining([...changes]));
+test.each(WAYS)('an %s may fail at any request (%s): journal, plan and history agree', async (what, way) => {
+  const project = await openForEditing();
+  const { archicad, journal, edits, plans, file } = project;
+  const { house } = archicad;
+  const known = new Set(house.elements.keys());
+  await planOf(project, true);
+  const told = new Set<string>();
+  journal.onSet((set) => {
+    for (const guid of [...set.added, ...set.modified, ...set.deleted]) told.add(guid);
+  });
+  /** As whoever watches the project does after each change. */
+  const patchPlan = async () => {
+    const there = [...told].filter((guid) => house.elements.has(guid));
+    const gone = [...told].filter((guid) => !house.elements.has(guid));
+    told.clear();
+    await plans.readPlanPatch(file, archicad.port, there, gone);
+  };
 
-      if (status !== 'ok') {
-        failed += 1;
-        // The step below is still there. If it can't be taken back as it was, the user is asked first.
-        expect(edits.archicadUndoStateOf(file)).toMatchObject({
-          canUndo: true,
-          undoChanged: changes.length > 0,
-        });
-      } else if (what === 'edit') {
-        await project.undo(true);
-        expect(contentOf(house, known)).toEqual(second);
-      } else {
-        expect(contentOf(house, known)).toEqual(first);
-      }
+  let failed = 0;
+  for (let after = 0, isThrough = false; !isThrough; after += 1) {
+    const first = contentOf(house, known);
+    await project.edit(...operations);
+    await patchPlan();
+    const [second, elements] = [contentOf(house, known), new Map(house.elements)];
+
+    const asked = archicad.requests.length;
+    archicad.act(way, { after });
+    const { status } = await (what === 'edit' ? project.edit(...operations) : project.undo());
+    isThrough = archicad.requests.length - asked <= after;
+    archicad.act('heal');
+    // Where the journal's own request failed, it asks again a little later.
+    await journal.check('read');
+    const changes = changesSince(elements, project);
+    expect([...told]).toEqual(expect.arrayContaining([...changes]));
+
+    if (status !== 'ok') {
+      failed += 1;
+      // The step below is still there. If it can't be taken back as it was, the user is asked first.
+      const undoChanged = changes.length > 0;
+      expect(edits.archicadUndoStateOf(file)).toMatchObject({ canUndo: true, undoChanged });
+    } else if (what === 'edit') {
+      await project.undo(true);
+      expect(contentOf(house, known)).toEqual(second);
+    } else {
+      expect(contentOf(house, known)).toEqual(first);
     }
-    expect(failed).toBeGreaterThan(1);
-  },
-);
+    await patchPlan();
+  }
+  expect(failed).toBeGreaterThan(1);
+  expect(await planOf(project)).toEqual(await planOf(project, true));
+});

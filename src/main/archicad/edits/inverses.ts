@@ -1,5 +1,5 @@
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
-import type { OpResult } from './kinds';
+import type { OpResult, Undoing } from './kinds';
 
 /** For operations of which Archicad need not be asked anything first. */
 export const undoneBy =
@@ -60,3 +60,9 @@ export function restoreValues<Value>(
   const changed = new Set(ok.map((id) => id.toUpperCase()));
   return groupIdsByValue(new Map([...values].filter(([id]) => changed.has(id.toUpperCase()))), make);
 }
+
+/** The same for operations that write one value into each element and can write the old ones just as well. */
+export const restoring = <Value>(
+  values: ReadonlyMap<string, Value>,
+  make: (ids: readonly string[], value: Value) => ArchicadOp,
+): Undoing => ({ undo: (result) => restoreValues(values, result, make) });

@@ -105,7 +105,7 @@ test('a story goes only when nothing is on it', async () => {
   ]);
   expect(await edit(without(upper, true))).toMatchObject({ result: { undo: { undoBlocked: true } } });
   expect(onUpper()).toEqual([]);
-  expect(project.parts.watches.noteArchicadStoriesEdited).toHaveBeenCalledTimes(1);
+  expect(project.noteArchicadStoriesEdited).toHaveBeenCalledTimes(1);
 });
 
 test('what can’t be made is told by its name, and the rest is undone alone', async () => {

@@ -1,12 +1,188 @@
-import { notYet } from './notYet';
+import type { OpParameter } from '../../../shared/cad/archicad/operations';
+import { isRecord } from '../../../shared/isRecord';
+import { elementsOf, recordsOf } from '../bridge';
+import { listOf, ownerGuidOf } from '../values';
+import { writeElements } from './elementTypes';
+import { restoring } from './inverses';
+import type { EditedArchicad, OperationKinds } from './kinds';
+import { modification } from './modification';
+import { type PerIdOutcome, readDetails } from './replies';
+import { favoriteSnapshot } from './stateReaders';
 
-export const settings = notYet(
-  'ac.header',
-  'ac.modify',
-  'ac.property',
-  'ac.classification',
-  'ac.category',
-  'ac.gdl',
-  'ac.marker',
-  'ac.libPart',
-);
+type Fields = Readonly<Record<string, unknown>>;
+type Ids = readonly string[];
+
+export const settings: OperationKinds<
+  | 'ac.header'
+  | 'ac.modify'
+  | 'ac.property'
+  | 'ac.classification'
+  | 'ac.category'
+  | 'ac.gdl'
+  | 'ac.marker'
+  | 'ac.libPart'
+> = {
+  ...modification,
+  'ac.header': {
+    run: (archicad, { ids, set }) =>
+      writeAll(archicad, ids, 'SetDetailsOfElements', 'elementsWithDetails', { details: set }),
+    async inverse({ ids, set }, archicad) {
+      const entries = await readDetails(archicad, ids, ['id', 'floorIndex', 'layerIndex', 'drawIndex']);
+      const names = Object.keys(set);
+      if ([...entries.values()].some((entry) => names.some((name) => entry[name] === undefined))) return null;
+      const old = new Map(
+        [...entries].map(([id, entry]) => [id, Object.fromEntries(names.map((name) => [name, entry[name]]))]),
+      );
+      return restoring(old, (of, values) => ({ op: 'ac.header', ids: of, set: values }));
+    },
+  },
+  'ac.property': {
+    run: (archicad, { ids, propertyId, value }) =>
+      writeAll(archicad, ids, 'SetPropertyValuesOfElements', 'elementPropertyValues', {
+        propertyId: { guid: propertyId },
+        propertyValue: { value },
+      }),
+    async inverse({ ids, propertyId }, archicad) {
+      const old = await readAll(archicad, ids, {
+        command: 'GetPropertyValuesOfElements',
+        parameters: { properties: [{ propertyId: { guid: propertyId } }], includeAvailability: true },
+        list: 'propertyValuesForElements',
+        pick({ propertyValues }) {
+          const [entry] = recordsOf(propertyValues);
+          const value = isRecord(entry?.propertyValue) ? entry.propertyValue.value : undefined;
+          return typeof value === 'string' && entry?.isAvailable !== false ? value : undefined;
+        },
+      });
+      return restoring(old, (of, value) => ({ op: 'ac.property', ids: of, propertyId, value }));
+    },
+  },
+  'ac.classification': {
+    run: (archicad, { ids, systemId, itemId }) =>
+      writeAll(archicad, ids, 'SetClassificationsOfElements', 'elementClassifications', {
+        classificationId: {
+          classificationSystemId: { guid: systemId },
+          // Without one they lose what they have in that system.
+          ...(itemId && { classificationItemId: { guid: itemId } }),
+        },
+      }),
+    async inverse({ ids, systemId }, archicad) {
+      const old = await readAll(archicad, ids, {
+        command: 'GetClassificationsOfElements',
+        parameters: { classificationSystemIds: [{ classificationSystemId: { guid: systemId } }] },
+        list: 'elementClassifications',
+        pick({ classificationIds }) {
+          const [entry] = recordsOf(classificationIds);
+          if (entry?.error) return undefined;
+          const id = isRecord(entry?.classificationId) ? entry.classificationId : entry;
+          return ownerGuidOf(id?.classificationItemId);
+        },
+      });
+      return restoring(old, (of, itemId) => ({ op: 'ac.classification', ids: of, systemId, itemId }));
+    },
+  },
+  'ac.category': {
+    run: (archicad, { ids, type, valueId }) =>
+      writeAll(archicad, ids, 'SetCategoryValuesOfElements', 'elementCategoryValues', {
+        type,
+        categoryValueId: { guid: valueId },
+      }),
+    async inverse({ ids, type }, archicad) {
+      const old = await readAll(archicad, ids, {
+        command: 'GetCategoryValuesOfElements',
+        list: 'categoryValuesOfElements',
+        pick: ({ categoryValues }) =>
+          ownerGuidOf(recordsOf(categoryValues).find((value) => value.type === type)?.categoryValueId) ??
+          undefined,
+      });
+      return restoring(old, (of, valueId) => ({ op: 'ac.category', ids: of, type, valueId }));
+    },
+  },
+  'ac.gdl': {
+    run: (archicad, { ids, params }) =>
+      writeAll(archicad, ids, 'SetGDLParametersOfElements', 'elementsWithGDLParameters', {
+        gdlParameters: params,
+      }),
+    async inverse({ ids, params }, archicad) {
+      const old = await readAll(archicad, ids, {
+        command: 'GetGDLParametersOfElements',
+        list: 'gdlParametersOfElements',
+        pick: ({ parameters }) => current(parameters, params),
+      });
+      return restoring(old, (of, values) => ({ op: 'ac.gdl', ids: of, params: values }));
+    },
+  },
+  'ac.marker': {
+    run: (archicad, { ids, params }) =>
+      writeAll(archicad, ids, 'SetMarkerParametersOfElements', 'elementsWithMarkerParameters', {
+        markerParameters: params,
+      }),
+    async inverse({ ids, params }, archicad) {
+      const old = await readAll(archicad, ids, {
+        command: 'GetMarkerParametersOfElements',
+        list: 'markerParametersOfElements',
+        pick: ({ parameters }) => current(parameters, params),
+      });
+      if (ids.some((id) => old.get(id)?.length !== params.length)) return null;
+      return restoring(old, (of, values) => ({ op: 'ac.marker', ids: of, params: values }));
+    },
+  },
+  'ac.libPart': {
+    run: (archicad, { ids, libraryPart }) =>
+      writeAll(archicad, ids, 'ChangeLibraryPartOfElements', 'elementsWithLibraryPart', {
+        libraryPart: { name: libraryPart },
+        keepParameters: true,
+        keepSize: true,
+      }),
+    inverse: ({ ids }, archicad, place) => favoriteSnapshot(archicad, ids, place),
+  },
+};
+
+/** Writes the same into each element. */
+const writeAll = (
+  archicad: EditedArchicad,
+  ids: Ids,
+  command: string,
+  list: string,
+  fields: Fields,
+): Promise<PerIdOutcome> =>
+  writeElements(
+    archicad,
+    command,
+    list,
+    ids.map((id) => ({ id, fields })),
+  );
+
+interface ElementRead<Value> {
+  readonly command: string;
+  readonly parameters?: Fields;
+  /** Where the reply has an entry for each element. */
+  readonly list: string;
+  /** Undefined for what can't be put back. */
+  readonly pick: (entry: Fields) => Value | undefined;
+}
+
+async function readAll<Value>(
+  archicad: EditedArchicad,
+  ids: Ids,
+  { command, parameters, list, pick }: ElementRead<Value>,
+): Promise<ReadonlyMap<string, Value>> {
+  const reply = await archicad.tapir(command, { elements: elementsOf(ids), ...parameters });
+  const entries = listOf(reply[list]);
+  return new Map(
+    ids.flatMap((id, place) => {
+      const entry = entries[place];
+      const value = isRecord(entry) && !entry.error ? pick(entry) : undefined;
+      return value === undefined ? [] : [[id, value] as const];
+    }),
+  );
+}
+
+/** The values that the parameters to be written have now; undefined when there are none. */
+function current(parameters: unknown, written: readonly OpParameter[]): readonly OpParameter[] | undefined {
+  const values = new Map(recordsOf(parameters).map(({ name, value }) => [name, value]));
+  const known = written.flatMap(({ name }) => {
+    const value = values.get(name);
+    return value === undefined ? [] : [{ name, value }];
+  });
+  return known.length > 0 ? known : undefined;
+}

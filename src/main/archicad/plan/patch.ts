@@ -7,7 +7,7 @@ import { readElementMaterials } from './elementMaterials';
 import { measurePlanElements, type PlanRecord, readPlanElements } from './elements';
 import { completeElementTypes, readElementTypes, WITH_POLYGONS } from './elementTypes';
 import { floorPlanInFront } from './floorPlanWindow';
-import { dependentsOf, wallsTouching } from './related';
+import { dependentsOf, openingsOf, wallsTouching } from './related';
 
 const SAME_PLACE = 0.001;
 
@@ -92,8 +92,10 @@ function relatedTo(
   guids: readonly string[],
 ): { readonly all: ReadonlySet<string>; readonly dependents: readonly string[] } {
   const hosts = records.flatMap(({ opening }) => opening?.owner?.toUpperCase() ?? []);
-  const neighbours = new Set([...hosts, ...wallsTouching(elements, records)]);
-  const dependents = dependentsOf(elements, new Set([...guids, ...neighbours]));
+  // They lie where they did in their wall, so Archicad doesn't call them changed when it moves.
+  const openings = openingsOf(elements, new Set(guids));
+  const neighbours = new Set([...hosts, ...wallsTouching(elements, records), ...openings]);
+  const dependents = [...dependentsOf(elements, new Set([...guids, ...neighbours])), ...openings];
   return { all: new Set([...neighbours, ...dependents]), dependents };
 }
 

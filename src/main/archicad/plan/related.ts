@@ -78,3 +78,9 @@ export function dependentsOf(
     )
     .map(({ guid }) => guid);
 }
+
+export function openingsOf(elements: readonly PlanElement[], walls: ReadonlySet<string>): readonly string[] {
+  return elements
+    .filter(({ opening }) => walls.has(opening?.owner?.toUpperCase() ?? ''))
+    .map(({ guid }) => guid);
+}

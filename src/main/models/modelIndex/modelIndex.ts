@@ -1,18 +1,70 @@
 import type { ChangeSource } from '../../../shared/cad/live';
-import type { ModelIndexOffer, ModelIndexStatus } from '../../../shared/records/models';
+import type {
+  ModelIndexEntryStatus,
+  ModelIndexStatus,
+  ProjectIndexOffer,
+} from '../../../shared/records/models';
 import { textOf, textsOf } from '../../handlers/arguments';
 import type { HandlersOf } from '../../handlers/handler';
+
+export interface IndexedModel {
+  readonly projectId: string;
+  readonly path: string;
+  /** The index itself: what `query` asks. */
+  readonly file: string;
+  readonly status: ModelIndexEntryStatus;
+}
+
+/** How far an index can be trusted. */
+export interface ModelFreshness {
+  readonly model: string;
+  readonly revision: string | null;
+  /** It shows the model as it is now. */
+  readonly fresh: boolean;
+  /** The model is read out of its running program. */
+  readonly live: boolean;
+  readonly pending: readonly string[];
+}
+
+export interface IndexQuery {
+  readonly sql: string;
+  readonly params?: readonly unknown[];
+  /** 500 unless told otherwise. */
+  readonly maxRows?: number;
+  /** 15 s unless told otherwise. */
+  readonly timeoutMs?: number;
+}
+
+export interface IndexQueryResult {
+  readonly columns: readonly string[];
+  /** The values in the order of the columns. */
+  readonly rows: readonly (readonly unknown[])[];
+  /** There was at least one more row. */
+  readonly truncated: boolean;
+}
 
 /** The searchable index of a project's models. */
 export interface ModelIndex {
   readonly handlers: HandlersOf<'modelIndex'>;
   status(projectId: string): Promise<ModelIndexStatus>;
-  offer(projectId: string, roots: readonly string[]): Promise<ModelIndexOffer>;
+  offer(projectId: string, roots: readonly string[]): Promise<ProjectIndexOffer>;
   decline(projectId: string): Promise<void>;
   index(projectId: string, roots: readonly string[]): Promise<ModelIndexStatus>;
   skip(projectId: string, path: string): Promise<ModelIndexStatus>;
   retry(projectId: string, path: string): Promise<ModelIndexStatus>;
   rebuild(projectId: string, path: string): Promise<ModelIndexStatus>;
+  /** Looks for new models in the folders of a project, unless its user declined the index. */
+  addProjectModels(projectId: string): Promise<ModelIndexStatus>;
+  /** None before the project's index was opened; `addProjectModels` opens it. */
+  indexedModels(projectId: string): readonly IndexedModel[];
+  /** The project has no index, or its user declined it. */
+  projectIndexingOff(projectId: string): Promise<boolean>;
+  /** Brings a model's index up to date if that can be done in time: 30 s unless told otherwise. */
+  ensureFresh(projectId: string, path: string, timeoutMs?: number): Promise<ModelFreshness>;
+  /** Reads an index by one statement. One that would write is refused. */
+  query(file: string, query: IndexQuery): Promise<IndexQueryResult>;
+  /** What an index says of itself: `INDEX_META_KEYS`. */
+  meta(file: string): Promise<Readonly<Record<string, unknown>>>;
   /** Goes on with the models that waited for a plug-in which is now set up. */
   releasePluginHolds(): Promise<void>;
   /** A document changed in its program. Never fails. */

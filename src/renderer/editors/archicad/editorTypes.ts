@@ -30,6 +30,7 @@ import type { KeyChord } from '../../kit/commands/command';
 import type { PlanCanvasHandle } from '../../plans/canvas/planCanvasTypes';
 import type { PlanPointer } from '../../plans/planTypes';
 import type { SnapPrefs } from '../../plans/snap/snapTypes';
+import type { DrawingToolSession } from '../../plans/tools/DrawingToolSession';
 import type { EditGhost as DrawnGhost, PreviewShape } from '../../plans/tools/previewShapes';
 import type { DrawingTool, ToolContext, ToolSpec, ToolUiState } from '../../plans/tools/toolTypes';
 
@@ -463,10 +464,9 @@ export interface ArchicadEditor {
   readonly src: string;
   readonly store: ArchicadEditorStore;
   readonly edits: ArchicadEdits;
+  readonly tools: DrawingToolSession<ArchicadEditorState>;
   /** Null while the tab lies behind another. */
   canvas(): PlanCanvasHandle | null;
-  startTool(spec: ArchicadToolSpec): void;
-  endTool(): void;
   /** Reads the whole project from Archicad again. */
   refresh(): Promise<void>;
   /** Loads again after a failure. */

@@ -50,6 +50,7 @@ export class InteractivePlan implements PlanCanvasHandle {
   constructor(canvas: HTMLCanvasElement, props: PlanCanvasProps) {
     this.#canvas = canvas;
     this.#props = props;
+    if (props.firstView) [this.#view, this.#hasFitted] = [props.firstView, true];
     const listening = new AbortController();
     this.#owner.own(() => listening.abort());
     const { signal } = listening;

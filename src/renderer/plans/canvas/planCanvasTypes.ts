@@ -14,6 +14,8 @@ export type BoxDirection = 'rtl' | 'ltr';
 
 export interface PlanCanvasProps {
   readonly scene: PlanScene | null;
+  /** Where to begin; the whole plan when absent. */
+  readonly firstView?: PlanView | null;
   /** What the owner shows as hovered; `onHover` tells when the pointer is on something else. */
   readonly hovered?: string | null;
   readonly selected?: ReadonlySet<string>;

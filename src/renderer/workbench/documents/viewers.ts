@@ -2,6 +2,7 @@ import { type ComponentType, lazy } from 'react';
 import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
 import type { Viewer, ViewerProps } from '../../app/tabs/viewer';
 import { subagentViewer } from '../../chat/view/subagent/viewer';
+import { archicadViewer } from '../../editors/archicad/viewer';
 import { bimMockViewer } from '../../viewers/bim/viewer';
 import { browserViewer } from '../../viewers/browser/viewer';
 import { docxViewer } from '../../viewers/docx/viewer';
@@ -14,6 +15,7 @@ import { zipViewer } from '../../viewers/zip/viewer';
 
 /** The first that opens a tab shows it. */
 const VIEWERS: readonly Viewer[] = [
+  archicadViewer,
   bimMockViewer,
   browserViewer,
   csvViewer,

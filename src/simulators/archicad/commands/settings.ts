@@ -16,10 +16,12 @@ export function modify(archicad: Archicad, entry: Fields, fields: Fields, type?:
   if (type !== undefined && element.type !== type) {
     throw new Refusal(REFUSED, `The element is a ${element.type}, not a ${type}`);
   }
-  // The real one takes new words only for texts of one line.
-  const hasLines = (text: unknown) => /[\r\n]/.test(textOf(text));
-  if (element.type === 'Text' && [fields.text, fields.text && element.details.text].some(hasLines)) {
-    throw new Refusal(REFUSED, 'Failed to modify the Text.');
+  // The real one changes only texts of one line.
+  if (element.type === 'Text' && ['text', 'runs', 'style'].some((name) => fields[name] !== undefined)) {
+    const written = [element.details.text, fields.text, ...recordsOf(fields.runs).map(({ text }) => text)];
+    if (written.some((text) => /[\r\n]/.test(textOf(text)))) {
+      throw new Refusal(REFUSED, 'Failed to modify the Text.');
+    }
   }
   const placed = settledHeader(archicad.project, element, fields);
   archicad.project.put({ ...placed, details: settled(archicad.project, placed, fields) });

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { afterEach, vi } from 'vitest';
+import { afterEach, type Mock, vi } from 'vitest';
 import type { ArchicadOp, ArchicadOpsOutcome } from '../../../../shared/cad/archicad/operations';
 import { ScriptedShell } from '../../../../shell/scripted/ScriptedShell';
 import { partGuid } from '../../../../simulators/archicad/seed';
@@ -10,7 +10,9 @@ import {
 import { temporaryFolder } from '../../../agent/testing/temporaryFolder';
 import { createArchicadInstances } from '../../instances';
 import { createArchicadJournals } from '../../journal/journals';
-import type { ArchicadEdits, ArchicadInstances, ArchicadJournal } from '../../parts';
+import { createArchicadOpener } from '../../opener';
+import type { ArchicadEdits, ArchicadInstances, ArchicadJournal, ArchicadPlans } from '../../parts';
+import { createArchicadPlans } from '../../plan/plans';
 import { testFacts } from '../../testing/facts';
 import { createArchicadEdits } from '../edits';
 
@@ -26,10 +28,8 @@ export interface OpenProject {
   readonly edits: ArchicadEdits;
   readonly instances: ArchicadInstances;
   readonly shell: ScriptedShell;
-  readonly parts: {
-    readonly plans: { readonly noteCreatedElements: (path: string, guids: readonly string[]) => void };
-    readonly watches: { readonly noteArchicadStoriesEdited: (path: string) => void };
-  };
+  readonly plans: ArchicadPlans;
+  readonly noteArchicadStoriesEdited: Mock<(path: string) => void>;
   /** One edit on what the project is like now. */
   edit(...operations: readonly ArchicadOp[]): Promise<ArchicadOpsOutcome>;
   undo(force?: boolean): Promise<ArchicadOpsOutcome>;
@@ -49,17 +49,18 @@ export async function openForEditing(): Promise<OpenProject> {
     await archicad.stop();
   });
   const shell = new ScriptedShell();
-  const parts = {
-    plans: { noteCreatedElements: vi.fn() },
-    watches: { noteArchicadStoriesEdited: vi.fn() },
-  };
-  const edits = createArchicadEdits(facts, { instances, journals, dialogs: shell.dialogs, ...parts });
+  const opener = createArchicadOpener(facts, { instances, journals });
+  const plans = createArchicadPlans(facts, { instances, opener, journals });
+  const noteArchicadStoriesEdited = vi.fn<(path: string) => void>();
+  const watches = { noteArchicadStoriesEdited };
+  const { dialogs } = shell;
+  const edits = createArchicadEdits(facts, { instances, journals, plans, watches, dialogs });
   const journal = await journals.acquireJournal(file, 'viewer');
   await journal.reconnect();
 
   let edited = 0;
   return {
-    ...{ file, archicad, journal, edits, instances, shell, parts },
+    ...{ file, archicad, journal, edits, instances, shell, plans, noteArchicadStoriesEdited },
     edit(...operations) {
       edited += 1;
       const key = `${String(edited).padStart(8, '0')}-0000-4000-8000-000000000000`;

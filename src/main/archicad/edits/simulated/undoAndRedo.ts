@@ -17,7 +17,7 @@ export function testUndoAndRedo(
     const project = await openForEditing();
     const operations = typeof row === 'function' ? await row(project) : row;
     const { house } = project.archicad;
-    const known = new Set(house.elements.keys());
+    const known = new Set([...house.elements.keys(), ...(JSON.stringify(operations).match(GUID) ?? [])]);
     const before = contentOf(house, known);
     expect(await project.edit(...operations)).toMatchObject({ status: 'ok', result: { failed: [] } });
     const after = contentOf(house, known);

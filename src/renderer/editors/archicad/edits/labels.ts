@@ -120,3 +120,14 @@ function headerLabel(
 function capitalized(word: string): string {
   return word.charAt(0).toUpperCase() + word.slice(1);
 }
+
+/** The label without its elements, as menus and notes name a step: "Drag", "Rotate a Copy". */
+export function shortUndoLabel(label: string): string {
+  const copied = /^(Drag|Rotate|Mirror) a copy of /.exec(label);
+  if (copied) return `${copied[1]} a Copy`;
+  return label
+    .replace(/ (?:(?:an?|\d+) )?elements?\b/, '')
+    .replace(/ ×\d+$/, '')
+    .replace(/ (?:of|to)$/, '')
+    .trim();
+}

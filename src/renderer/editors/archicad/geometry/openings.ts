@@ -85,3 +85,14 @@ export function dropOwnedIds(plan: PlanDocument, ids: readonly string[]): readon
     return true;
   });
 }
+
+/** With all that goes along when they move. */
+export function withOwnedIds(elements: readonly PlanElement[], ids: readonly string[]): ReadonlySet<string> {
+  const moving = new Set(ids);
+  const owned = elements.filter((element) => ownerOf(element));
+  for (let before = 0; before !== moving.size; ) {
+    before = moving.size;
+    for (const element of owned) if (moving.has(ownerOf(element) ?? '')) moving.add(element.guid);
+  }
+  return moving;
+}

@@ -1,0 +1,122 @@
+import type { RefusedElement } from '../../../shared/cad/archicad/operations';
+import { ArchicadBridgeError, recordsOf } from '../bridge';
+import { listOf, ownerGuidOf, textIfAny } from '../values';
+import type { EditedArchicad } from './kinds';
+import { errorMessage, type PerIdOutcome } from './replies';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+const NOT_CREATED = 'Archicad did not create it';
+
+/** The commands that make elements, and the parameter with their data. */
+export const createCommandByType: Readonly<
+  Partial<Record<string, readonly [command: string, list: string]>>
+> = {
+  Wall: ['CreateWalls', 'wallsData'],
+  Column: ['CreateColumns', 'columnsData'],
+  Beam: ['CreateBeams', 'beamsData'],
+  Slab: ['CreateSlabs', 'slabsData'],
+  Roof: ['CreateRoofs', 'roofsData'],
+  Zone: ['CreateZones', 'zonesData'],
+  Door: ['CreateDoors', 'doorsData'],
+  Window: ['CreateWindows', 'windowsData'],
+  Object: ['CreateObjects', 'objectsData'],
+  Lamp: ['CreateLamps', 'lampsData'],
+  Line: ['CreateLineElements', 'linesData'],
+  Arc: ['CreateArcs', 'arcsData'],
+  Circle: ['CreateCircles', 'circlesData'],
+  PolyLine: ['CreatePolylines', 'polylinesData'],
+  Spline: ['CreateSplines', 'splinesData'],
+  Hatch: ['CreateHatches', 'hatchesData'],
+  Text: ['CreateTexts', 'textsData'],
+  Hotspot: ['CreateHotspots', 'hotspotsData'],
+  GridElement: ['CreateGridElements', 'gridElements'],
+  Stair: ['CreateStairs', 'stairsData'],
+  Railing: ['CreateRailings', 'railingsData'],
+  CurtainWall: ['CreateCurtainWalls', 'curtainWallsData'],
+  Shell: ['CreateShells', 'shellsData'],
+  Mesh: ['CreateMeshes', 'meshesData'],
+  Morph: ['CreateMorphs', 'morphsData'],
+  Skylight: ['CreateSkylights', 'skylightsData'],
+  Opening: ['PlaceOpenings', 'openingsData'],
+  Worksheet: ['CreateWorksheetMarkers', 'worksheetMarkersData'],
+  Dimension: ['CreateAssociativeDimensions', 'dimensionsData'],
+  LevelDimension: ['CreateLevelDimensions', 'levelDimensionsData'],
+  RadialDimension: ['CreateRadialDimensions', 'radialDimensionsData'],
+  AngleDimension: ['CreateAngleDimensions', 'angleDimensionsData'],
+  Label: ['CreateLabels', 'labelsData'],
+};
+
+/** An element that was to be made: its id in upper case, or why there is none. */
+export type Made =
+  { readonly id: string; readonly message?: never } | { readonly id: null; readonly message: string };
+
+export interface Creation {
+  /** By the positions of what was asked for. */
+  readonly made: readonly Made[];
+  readonly warnings: readonly string[];
+}
+
+export async function createElements(
+  archicad: EditedArchicad,
+  type: string,
+  items: readonly Fields[],
+): Promise<Creation> {
+  const known = createCommandByType[type];
+  if (!known) throw new Error(`Dolva can make no element of type “${type}”.`);
+  const [command, list] = known;
+  const reply = await archicad.tapir(command, { [list]: items });
+  const entries = listOf(reply.elements);
+  return {
+    made: items.map((_, place) => {
+      const id = ownerGuidOf(entries[place])?.toUpperCase() ?? null;
+      return id === null ? { id, message: errorMessage(entries[place], NOT_CREATED) } : { id };
+    }),
+    warnings: listOf(reply.warnings).flatMap((warning) => textIfAny(warning) ?? []),
+  };
+}
+
+export async function createElement(archicad: EditedArchicad, type: string, item: Fields): Promise<Made> {
+  const { made } = await createElements(archicad, type, [item]);
+  return made[0] ?? { id: null, message: NOT_CREATED };
+}
+
+/** For what follows on a creation, of which a failure is told but undoes nothing. */
+export async function refusalsOf(label: string, writing: Promise<PerIdOutcome>): Promise<readonly string[]> {
+  try {
+    const { failed } = await writing;
+    return failed.map(({ message }) => `${label}: ${message}`);
+  } catch (error) {
+    return [`${label}: ${error instanceof Error ? error.message : String(error)}`];
+  }
+}
+
+/**
+ * Deletes what was made again under a new id. When it has to stay, the new element goes instead: there must never
+ * be both. Answers why it stayed.
+ */
+export async function deleteReplaced(
+  archicad: EditedArchicad,
+  old: string,
+  now: string,
+): Promise<readonly RefusedElement[]> {
+  const { failed } = await archicad.run({ op: 'ac.delete', ids: [old] }).catch((error: unknown) => {
+    // Without an answer nobody knows whether the old one is gone, and the new one may be all that is left.
+    if (!(error instanceof ArchicadBridgeError) || error.code !== 'command_failed') throw error;
+    return { failed: [{ id: old, message: error.reason }] };
+  });
+  if (failed.length > 0) await archicad.run({ op: 'ac.delete', ids: [now] });
+  return failed;
+}
+
+/** Null unless a worksheet has one of the reference IDs already, in whatever case. */
+export async function referenceIdRefusal(
+  archicad: EditedArchicad,
+  referenceIds: readonly string[],
+): Promise<string | null> {
+  const plain = (id: unknown) => (typeof id === 'string' ? id.trim().toLowerCase() : null);
+  const reply = await archicad.tapir('GetDatabases', { types: ['Worksheet'] }).catch((): Fields => ({}));
+  const used = new Set(recordsOf(reply.databases).map(({ referenceId }) => plain(referenceId)));
+  const taken = referenceIds.find((id) => used.has(plain(id)));
+  return taken === undefined ? null : `The ID ${taken} is used by another worksheet. Pick another one.`;
+}

@@ -1,0 +1,287 @@
+import type { OpPoint } from '../../../shared/cad/archicad/operations';
+import { isRecord } from '../../../shared/isRecord';
+import { elementsOf, recordsOf } from '../bridge';
+import { listOf, ownerGuidOf, textIfAny } from '../values';
+import {
+  type Creation,
+  createElement,
+  createElements,
+  deleteReplaced,
+  type Made,
+  refusalsOf,
+} from './createElements';
+import { modifyElements } from './elementTypes';
+import type { EditedArchicad, OpResult } from './kinds';
+import { elementId, exactPoint, readDetails, sentPoint, uniqueIds } from './replies';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** How far from its element's own point a dimension's may lie to be the same, in metres. */
+const SAME_PLACE = 0.002;
+const MOST_VERTICES = 64;
+
+interface DimensionPoint {
+  readonly at: OpPoint;
+  /** What it lies on, in upper case. */
+  readonly element: string | undefined;
+  /** Which point of the element it is, where that is known. */
+  readonly ref: Fields | null;
+}
+
+/** Archicad's names for the points of elements that dimensions hold on to. */
+type Anchors = ReadonlyMap<DimensionPoint, Fields>;
+
+function pointsOf({ points }: Fields): readonly DimensionPoint[] {
+  return recordsOf(points).flatMap(({ at, element, ref }) => {
+    const [x, y] = listOf(at);
+    const place = exactPoint({ x, y });
+    const id = textIfAny(element)?.toUpperCase();
+    return place ? [{ at: place, element: id, ref: id !== undefined && isRecord(ref) ? ref : null }] : [];
+  });
+}
+
+export async function createDimensions(
+  archicad: EditedArchicad,
+  items: readonly Fields[],
+): Promise<Creation> {
+  const points = items.map(pointsOf);
+  const isEnough = (list: readonly DimensionPoint[]) => list.length >= 2;
+  const anchors = await anchorWitnessPoints(archicad, points.filter(isEnough).flat());
+  const made: Made[] = [];
+  const warnings: string[] = [];
+  for (const [place, item] of items.entries()) {
+    const own = points[place] ?? [];
+    if (!isEnough(own)) {
+      made.push({ id: null, message: 'A dimension needs two points.' });
+      continue;
+    }
+    const dimension = await createAnchoredDimension(archicad, item, own, anchors);
+    made.push(dimension.made);
+    warnings.push(...dimension.warnings);
+  }
+  return { made, warnings };
+}
+
+/** A dimension can't be given other points, so it is made again with them. */
+export async function replaceDimension(
+  archicad: EditedArchicad,
+  id: string,
+  item: Fields,
+): Promise<Partial<OpResult>> {
+  const {
+    made: [made],
+    warnings,
+  } = await createDimensions(archicad, [item]);
+  if (!made?.id) {
+    return { failed: [{ id, message: made?.message ?? 'Archicad did not make the dimension again' }] };
+  }
+  const failed = await deleteReplaced(archicad, id, made.id);
+  if (failed.length > 0) return { failed };
+  return {
+    created: [made.id],
+    createdByItem: [made.id],
+    replaced: [[id.toUpperCase(), made.id]],
+    warnings,
+  };
+}
+
+/** A place that only Archicad checks. */
+const sentPlace = (place: unknown) => {
+  const [x, y] = listOf(place);
+  return { x, y };
+};
+
+interface Witness {
+  readonly element: string | undefined;
+  readonly at: OpPoint;
+}
+
+/** Where the points of dimensions are now, and what holds them. */
+async function readWitnesses(
+  archicad: EditedArchicad,
+  ids: readonly string[],
+): Promise<readonly (readonly Witness[])[]> {
+  const { dimensionsData } = await archicad.tapir('GetDimensionData', { elements: elementsOf(ids) });
+  const entries = listOf(dimensionsData);
+  return ids.map((_, place) => {
+    const entry = entries[place];
+    return recordsOf(isRecord(entry) ? entry.witnessPoints : null).flatMap((witness) => {
+      const at = exactPoint(witness.coordinate);
+      return at ? [{ at, element: ownerGuidOf(witness.baseElementId)?.toUpperCase() }] : [];
+    });
+  });
+}
+
+function nearest<Place extends { readonly at: OpPoint }>(
+  [x, y]: OpPoint,
+  places: readonly Place[],
+): Place | null {
+  let found: Place | null = null;
+  let least = Number.POSITIVE_INFINITY;
+  for (const place of places) {
+    const distance = Math.hypot(place.at[0] - x, place.at[1] - y);
+    if (distance > SAME_PLACE || distance >= least) continue;
+    [found, least] = [place, distance];
+  }
+  return found;
+}
+
+/**
+ * Finds for each point that lies on an element which of the element's own points it is. Archicad doesn't tell where
+ * those are, but a dimension that holds on to one does, so one is made for each and deleted again.
+ */
+export async function anchorWitnessPoints(
+  archicad: EditedArchicad,
+  points: readonly DimensionPoint[],
+): Promise<Anchors> {
+  const unknown = points.filter(({ element, ref }) => element !== undefined && !ref);
+  const candidates = await candidatesOn(archicad, uniqueIds(unknown.flatMap(({ element }) => element ?? [])));
+  const places = await probe(archicad, candidates, unknown);
+  return new Map(
+    points.flatMap((point) => {
+      const near = places.filter(({ element }) => element === point.element);
+      const anchor = point.ref ?? nearest(point.at, near)?.anchor;
+      return anchor ? [[point, anchor] as const] : [];
+    }),
+  );
+}
+
+interface Candidate {
+  readonly element: string;
+  readonly anchor: Fields;
+}
+
+async function candidatesOn(
+  archicad: EditedArchicad,
+  elements: readonly string[],
+): Promise<readonly Candidate[]> {
+  if (elements.length === 0) return [];
+  const types = await readDetails(archicad, elements, ['type']);
+  const polylines = elements.filter((element) => types.get(element)?.type === 'PolyLine');
+  const details = polylines.length > 0 ? await readDetails(archicad, polylines, ['details']) : new Map();
+  return elements.flatMap((element) => {
+    const polyline: unknown = details.get(element)?.details;
+    const vertices = isRecord(polyline) ? listOf(polyline.coordinates).length : 0;
+    const anchors = witnessCandidates(types.get(element)?.type, vertices);
+    return anchors.map((anchor) => ({ element, anchor }));
+  });
+}
+
+const counted = (count: number, name: (inIndex: number) => readonly Fields[]): readonly Fields[] =>
+  Array.from({ length: count }, (_, index) => name(index + 1)).flat();
+
+const plain = (inIndex: number) => [{ inIndex }];
+const special = (inIndex: number) => [{ inIndex, special: 1 }];
+const either = (inIndex: number) => [...plain(inIndex), ...special(inIndex)];
+
+/** The names that points of an element may have, by its type. */
+function witnessCandidates(type: unknown, vertices: number): readonly Fields[] {
+  switch (type) {
+    case 'Wall':
+      return [...counted(2, plain), ...counted(12, special)];
+    case 'Line':
+      return counted(3, plain);
+    case 'PolyLine':
+      return counted(Math.min(vertices, MOST_VERTICES), plain);
+    case 'Arc':
+    case 'Circle':
+      return [{ inIndex: 0, nodeId: 1 }, { inIndex: -2 }, { inIndex: -1 }];
+    case 'Door':
+    case 'Window':
+      return counted(4, either);
+    case 'Column':
+    case 'Beam':
+    case 'Object':
+    case 'Lamp':
+    case 'Skylight':
+      return counted(8, either);
+    default:
+      return [];
+  }
+}
+
+/** Where the elements' points are, as far as they have them. */
+async function probe(
+  archicad: EditedArchicad,
+  candidates: readonly Candidate[],
+  near: readonly DimensionPoint[],
+): Promise<readonly (Candidate & { readonly at: OpPoint })[]> {
+  if (candidates.length === 0) return [];
+  const probes = candidates.map(({ element, anchor }) => {
+    const [x, y] = near.find((point) => point.element === element)?.at ?? [0, 0];
+    const referencePoint = { x: x - 3, y: y - 4 };
+    const witnessPoints = [{ ...elementId(element), ...anchor }, { coordinate: referencePoint }];
+    return { referencePoint, direction: { x: 1, y: 0 }, witnessPoints };
+  });
+  const { made } = await createElements(archicad, 'Dimension', probes);
+  const held = candidates.flatMap((candidate, place) => {
+    const id = made[place]?.id;
+    return id ? [{ ...candidate, id }] : [];
+  });
+  if (held.length === 0) return [];
+  const ids = held.map(({ id }) => id);
+  try {
+    const witnesses = await readWitnesses(archicad, ids);
+    return held.flatMap(({ element, anchor }, place) => {
+      const at = witnesses[place]?.find((witness) => witness.element === element)?.at;
+      return at ? [{ element, anchor, at }] : [];
+    });
+  } finally {
+    await archicad.run({ op: 'ac.delete', ids });
+  }
+}
+
+/** Ties the dimension to the elements that its points lie on, so that it follows them, as far as they can be held. */
+export async function createAnchoredDimension(
+  archicad: EditedArchicad,
+  { linePos, direction, floorIndex, layerIndex, settings: given }: Fields,
+  points: readonly DimensionPoint[],
+  anchors: Anchors,
+): Promise<{ readonly made: Made; readonly warnings: readonly string[] }> {
+  const { appearance, ...settings } = isRecord(given) ? given : {};
+  const make = (isTied: boolean): Promise<Made> =>
+    createElement(archicad, 'Dimension', {
+      referencePoint: sentPlace(linePos),
+      direction: sentPlace(direction),
+      witnessPoints: points.map((point) => {
+        const anchor = isTied && anchors.get(point);
+        return anchor && point.element
+          ? { ...elementId(point.element), ...anchor }
+          : { coordinate: sentPoint(point.at) };
+      }),
+      ...(typeof appearance === 'string' && { appearance }),
+      ...(!archicad.isWorksheet && floorIndex !== undefined && { floorIndex }),
+    });
+
+  const warnings: string[] = [];
+  const tied = points.filter((point) => anchors.has(point));
+  let made = await make(tied.length > 0);
+  if (tied.length > 0 && !(made.id && (await holds(archicad, made.id, tied)))) {
+    if (made.id) await archicad.run({ op: 'ac.delete', ids: [made.id] });
+    made = await make(false);
+    if (made.id) warnings.push('Some points could not be tied to their elements: they stay fixed.');
+  }
+  if (!made.id) return { made, warnings };
+  const fields = { ...settings, ...(layerIndex !== undefined && { layerIndex }) };
+  if (Object.keys(fields).length > 0) {
+    const writing = modifyElements(archicad, 'Dimension', [{ id: made.id, fields }]);
+    warnings.push(...(await refusalsOf('Settings', writing)));
+  }
+  return { made, warnings };
+}
+
+/** Archicad may take a point of an element for another one, and then measures something else. */
+async function holds(
+  archicad: EditedArchicad,
+  id: string,
+  points: readonly DimensionPoint[],
+): Promise<boolean> {
+  const free = new Set((await readWitnesses(archicad, [id]))[0]);
+  return points.every(({ at, element }) => {
+    const witness = nearest(
+      at,
+      [...free].filter((each) => each.element === element),
+    );
+    return witness !== null && free.delete(witness);
+  });
+}

@@ -1,0 +1,162 @@
+import type { IndexDomain } from './schema';
+
+/*
+ * Rows on their way into an index, as the programs' own add-ons send them. A field that is null or missing
+ * has no value. Where a row names an entity, it does so by the program's own id for it.
+ */
+
+type Maybe<Value> = Value | null | undefined;
+type NativeId = string;
+type Point3 = readonly [x: number, y: number, z: number];
+type Fields = Readonly<Record<string, unknown>>;
+
+export interface IndexEntity {
+  readonly id: NativeId;
+  readonly unique_id?: Maybe<string>;
+  readonly ifc_guid?: Maybe<string>;
+  readonly kind: string;
+  readonly category?: Maybe<string>;
+  readonly class?: Maybe<string>;
+  readonly name?: Maybe<string>;
+  readonly type?: Maybe<NativeId>;
+  readonly level?: Maybe<NativeId>;
+  readonly parent?: Maybe<NativeId>;
+  readonly owner_view?: Maybe<NativeId>;
+  readonly group?: Maybe<NativeId>;
+  readonly phase_created?: Maybe<NativeId>;
+  readonly phase_demolished?: Maybe<NativeId>;
+  readonly workset?: Maybe<NativeId>;
+  readonly design_option?: Maybe<NativeId>;
+  readonly flags?: Maybe<number>;
+  readonly extra?: Maybe<Fields>;
+  /** Changes with the entity: a sync reads again whatever has another one than before. */
+  readonly version?: Maybe<string>;
+}
+
+export interface IndexPropKey {
+  readonly key: string;
+  readonly name?: Maybe<string>;
+  readonly group?: Maybe<string>;
+  readonly spec?: Maybe<string>;
+  /** SI unit of the numbers. */
+  readonly unit?: Maybe<string>;
+  readonly storage?: Maybe<string>;
+  readonly shared?: Maybe<boolean>;
+  readonly project?: Maybe<boolean>;
+  readonly extra?: Maybe<Fields>;
+}
+
+/** A value that is an entity has its id in `ref`. `ro` is 1 for what can't be written. */
+export type IndexProp = readonly [
+  id: NativeId,
+  key: string,
+  num: number | null,
+  text: string | null,
+  ref: NativeId | null,
+  ro: number | boolean,
+];
+
+export interface IndexGeometry {
+  readonly id: NativeId;
+  /** In metres: the three least values, then the three greatest. */
+  readonly bbox?: Maybe<readonly number[]>;
+  readonly loc?: Maybe<{
+    readonly kind: string;
+    readonly rotation?: Maybe<number>;
+    readonly [field: string]: unknown;
+  }>;
+  readonly length?: Maybe<number>;
+  readonly area?: Maybe<number>;
+  readonly volume?: Maybe<number>;
+  readonly elevation?: Maybe<number>;
+}
+
+export interface IndexShape {
+  readonly id: NativeId;
+  readonly role: string;
+  readonly loop: number;
+  readonly points: readonly (readonly number[])[];
+  /** What bounds each segment. */
+  readonly edges?: Maybe<readonly (NativeId | null)[]>;
+}
+
+export interface IndexPort {
+  readonly id: NativeId;
+  readonly port: string | number;
+  readonly domain?: Maybe<string>;
+  readonly shape?: Maybe<string>;
+  readonly w?: Maybe<number>;
+  readonly h?: Maybe<number>;
+  readonly d?: Maybe<number>;
+  readonly origin?: Maybe<Point3>;
+  readonly dir?: Maybe<Point3>;
+  readonly flow?: Maybe<string>;
+  readonly system?: Maybe<string>;
+  readonly connected?: Maybe<boolean>;
+  readonly extra?: Maybe<Fields>;
+}
+
+export interface IndexIssue {
+  readonly key: string;
+  readonly severity?: Maybe<string>;
+  readonly text: string;
+  readonly ids?: Maybe<readonly NativeId[]>;
+  /** Entities that are involved besides. */
+  readonly extra_ids?: Maybe<readonly NativeId[]>;
+}
+
+/** Rows of one domain. */
+export interface IndexBatch {
+  readonly domain: IndexDomain;
+  /** The entities that the batch speaks for: their older rows in the tables of the domain go first. */
+  readonly subjects?: readonly NativeId[];
+  /** The batch holds all there is to know of its subjects, so all of their older rows go. */
+  readonly full?: boolean;
+  readonly deleted?: readonly NativeId[];
+  readonly entities?: readonly IndexEntity[];
+  readonly prop_keys?: readonly IndexPropKey[];
+  readonly props?: readonly IndexProp[];
+  readonly geometry?: readonly IndexGeometry[];
+  readonly shapes?: readonly IndexShape[];
+  readonly ports?: readonly IndexPort[];
+  readonly port_links?: readonly (readonly [
+    id: NativeId,
+    port: string | number,
+    other: NativeId,
+    otherPort: string | number,
+  ])[];
+  readonly relations?: readonly (readonly [id: NativeId, rel: string, to: NativeId, data: Fields | null])[];
+  readonly materials?: readonly (readonly [
+    id: NativeId,
+    material: NativeId,
+    area: number | null,
+    volume: number | null,
+  ])[];
+  readonly layers?: readonly (readonly [
+    type: NativeId,
+    index: number,
+    function_: string | null,
+    material: NativeId | null,
+    width: number | null,
+  ])[];
+  readonly cells?: readonly (readonly [
+    schedule: NativeId,
+    section: string,
+    row: number,
+    column: number,
+    text: string,
+  ])[];
+  /** When given, also as an empty list, it takes the place of all issues of the domain. */
+  readonly issues?: readonly IndexIssue[];
+  readonly meta?: Fields;
+}
+
+/** A line in the index's own journal. */
+export interface IndexChange {
+  readonly revision: string;
+  readonly source: string;
+  readonly added: number;
+  readonly modified: number;
+  readonly deleted: number;
+  readonly ids: readonly NativeId[];
+}

@@ -1,0 +1,339 @@
+import { toast } from 'sonner';
+import type {
+  ArchicadOpsOutcome,
+  ArchicadOpsResult,
+  RefusedElement,
+} from '../../../../shared/cad/archicad/operations';
+import { Owner, type Stop } from '../../../../shared/lifecycle';
+import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
+import type {
+  ArchicadEditorStore,
+  ArchicadEdits,
+  CreateResult,
+  CreateSpec,
+  EditSpec,
+  MovedState,
+  PendingEdit,
+} from '../editorTypes';
+import { dropOwnedIds } from '../geometry/openings';
+import { activeDatabaseId, liveWriteBlock, planOfDatabase } from '../store/readers';
+import { createHistory } from './history';
+import { countLabel, editLabel } from './labels';
+import { editResultMessage, warnEditProblems } from './messages';
+import { applyOpeningRules, type OpeningOffsets } from './openingRules';
+import {
+  editOperations,
+  elementTypesOf,
+  isProjectLevelOp,
+  isTransformSpec,
+  specNeedsElements,
+} from './operations';
+import { remapSelection } from './remapSelection';
+
+type Ids = readonly string[];
+
+const MOVE_HOLD_MS = 10_000;
+const GHOST_KEEP_MS = 20_000;
+const MAX_PENDING_CREATES = 8;
+const WORKSHEET_EMPTY_NOTICE =
+  'The new worksheet is empty: the Archicad plugin cannot copy the drawing into it.';
+
+/** What came of trying to send an edit. */
+type Attempt =
+  | { readonly kind: 'answered'; readonly outcome: ArchicadOpsOutcome }
+  /** The agent works in the project. */
+  | { readonly kind: 'busy' }
+  /** Nothing can be sent now. */
+  | { readonly kind: 'blocked' }
+  /** It can never be sent as it is. */
+  | { readonly kind: 'refused' };
+
+/** Sends the edits of one tab, and shows what they do before Archicad has answered. */
+export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits & { readonly end: Stop } {
+  const state = () => store.getState();
+  const { src } = state();
+  const owner = new Owner(`edits of ${src}`);
+  const timers = new Set<ReturnType<typeof setTimeout>>();
+  owner.own(() => timers.forEach(clearTimeout));
+  const later = (ms: number, run: () => void) => {
+    const timer = setTimeout(() => {
+      timers.delete(timer);
+      run();
+    }, ms);
+    timers.add(timer);
+  };
+
+  async function attempt({ spec, ids, databaseId, revision }: PendingEdit): Promise<Attempt> {
+    const { live, selected: selectedBefore } = state();
+    // Of what the edit is for, which need not be what is shown by now.
+    const plan = databaseId === null ? state().plan : planOfDatabase(state(), databaseId);
+    const acting = isTransformSpec(spec) && plan ? dropOwnedIds(plan, ids) : ids;
+    const refuse = (message: string, kind: 'blocked' | 'refused' = 'refused'): Attempt => {
+      toast.message(message);
+      return { kind };
+    };
+    if (specNeedsElements(spec) && acting.length === 0) return refuse('Select elements first.');
+    const label = editLabel(spec, acting);
+    const writeBlock = liveWriteBlock(live);
+    if (writeBlock !== null) return refuse(writeBlock, 'blocked');
+    if (live?.agentBusy) return { kind: 'busy' };
+    const rules = plan ? applyOpeningRules(plan, spec, ids) : {};
+    if (rules.refusal) return refuse(rules.refusal);
+    const types = elementTypesOf(plan, acting);
+    const operations = rules.operations ?? editOperations(spec, acting, types);
+    if (operations.length === 0) return refuse(`${label}: nothing to change for these elements.`);
+
+    drawAhead(spec, ids, rules.offsets);
+    const inFlight = spec.type === 'create' ? [`create:${spec.key}`, ...ids] : ids;
+    state().beginOp(inFlight);
+    const isCopy = isCopyEdit(spec);
+    if (isCopy) state().holdSelectionEcho(null);
+    let outcome: ArchicadOpsOutcome;
+    try {
+      outcome = await dolva.archicad.ops(src, {
+        key: crypto.randomUUID(),
+        label,
+        expected: { revision },
+        operations,
+        ...(databaseId !== null && { databaseId }),
+      });
+    } catch (error) {
+      outcome = { status: 'failed', code: 'ipc', message: coreErrorMessage(error) };
+    } finally {
+      state().endOp(inFlight);
+    }
+
+    if (isCopy) selectCopies(spec, outcome);
+    if (outcome.status === 'busy') {
+      takeBack(spec, ids);
+      return { kind: 'busy' };
+    }
+    if (outcome.status === 'ok') {
+      const { result } = outcome;
+      remapSelection(store, result.replaced, selectedBefore);
+      settle(spec, types, databaseId, result, label);
+      if (result.failed.length > 0) {
+        toast.warning(editResultMessage(outcome, label), reserveAction(spec, result.failed));
+      }
+    } else {
+      takeBack(spec, ids);
+      if (spec.type === 'create') state().dropGhost(spec.key);
+      const message = editResultMessage(outcome, label);
+      if (outcome.status === 'stale') {
+        const retry = () => void edits.runEdit(withoutKeepSelection(spec), ids, databaseId);
+        toast.error(message, { action: { label: 'Retry', onClick: retry } });
+      } else {
+        toast.error(message, reserveAction(spec, outcome.status === 'rejected' ? outcome.failed : []));
+      }
+    }
+    return { kind: 'answered', outcome };
+  }
+
+  function drawAhead(spec: EditSpec, ids: Ids, offsets: OpeningOffsets | undefined): void {
+    const until = Date.now() + MOVE_HOLD_MS;
+    const moved = movedBy(spec, ids, until, offsets);
+    if (spec.type === 'delete') state().hide(ids);
+    else if (moved) store.setState({ moved });
+    else return;
+    // Should no patch ever come, the plan tells what is there.
+    later(MOVE_HOLD_MS + 50, () => {
+      if ((state().moved?.until ?? Number.POSITIVE_INFINITY) <= Date.now()) store.setState({ moved: null });
+      if (spec.type === 'delete') state().unhide(ids);
+    });
+  }
+
+  function takeBack(spec: EditSpec, ids: Ids): void {
+    if (spec.type === 'delete') state().unhide(ids);
+    if (state().moved?.ids.some((id) => ids.includes(id))) store.setState({ moved: null });
+  }
+
+  function selectCopies(spec: EditSpec, outcome: ArchicadOpsOutcome): void {
+    const created = outcome.status === 'ok' ? outcome.result.created : [];
+    const { selected, holdSelectionEcho, setSelected } = state();
+    const keeps = created.length === 0 || ('keepSelection' in spec && spec.keepSelection === true);
+    holdSelectionEcho(keeps ? [...selected, ...created] : created);
+    if (!keeps) setSelected(created);
+  }
+
+  function settle(
+    spec: EditSpec,
+    types: ReadonlyMap<string, string>,
+    databaseId: string | null,
+    { created, failed, warnings, undo }: ArchicadOpsResult,
+    label: string,
+  ): void {
+    const actions = state();
+    store.setState({ undo });
+    if (spec.type === 'create') {
+      if (created.length > 0) {
+        actions.settleGhost(spec.key, created);
+        later(GHOST_KEEP_MS, () => state().dropGhost(spec.key));
+        if (spec.kind === 'Worksheet') actions.setCanvasNotice(WORKSHEET_EMPTY_NOTICE);
+      } else actions.dropGhost(spec.key);
+      if (warnings?.[0]) toast.warning(`${label}: ${warnings[0]}`);
+    } else warnEditProblems(label, warnings);
+
+    const changesNavigator =
+      spec.type.startsWith('nav.') ||
+      (spec.type === 'create' && spec.kind === 'Worksheet') ||
+      (spec.type === 'delete' && [...types.values()].includes('Worksheet'));
+    if (changesNavigator) actions.bumpNavRevision();
+    if (databaseId !== null) actions.staleDatabase(databaseId);
+    if (spec.type === 'reserve' || spec.type === 'release') actions.bumpReservations();
+    if (failed.length > 0) {
+      if (spec.type === 'delete') actions.unhide(failed.map(({ id }) => id));
+      if (isTransformSpec(spec)) store.setState({ moved: null });
+    }
+    if (isTransformSpec(spec)) store.setState({ lastTransform: withoutKeepSelection(spec) });
+  }
+
+  function reserveAction(spec: EditSpec, failed: readonly RefusedElement[]) {
+    const ids = spec.type === 'create' ? (spec.hostIds ?? []) : failed.map(({ id }) => id);
+    const helps = spec.type !== 'reserve' && spec.type !== 'release' && failed.length > 0 && ids.length > 0;
+    if (!state().teamwork || !helps) return {};
+    const onClick = () => void edits.runEdit({ type: 'reserve' }, ids);
+    return { action: { label: 'Reserve them first', onClick } };
+  }
+
+  function hold(edit: PendingEdit): void {
+    if (edit.spec.type === 'create') state().setGhostQueued(edit.spec.key, true);
+    state().queuePending({ ...edit, spec: withoutKeepSelection(edit.spec) });
+    toast.message(`${editLabel(edit.spec, edit.ids)}: held until Dolva finishes`, {
+      action: { label: 'Discard', onClick: edits.discardPending },
+    });
+  }
+
+  let creating = 0;
+  let lastCreation: Promise<unknown> = Promise.resolve();
+  const history = createHistory(store);
+
+  const edits: ArchicadEdits & { readonly end: Stop } = {
+    ...history,
+    async runEdit(spec, ids = state().selected, databaseId = targetOf(spec)) {
+      const edit = { spec, ids, databaseId, revision: state().live?.revision ?? null };
+      const done = await attempt(edit);
+      if (done.kind === 'busy') hold(edit);
+      return done.kind === 'answered' ? done.outcome : null;
+    },
+    async runCreate(spec) {
+      const writeBlock = liveWriteBlock(state().live);
+      if (writeBlock !== null || creating >= MAX_PENDING_CREATES) {
+        toast.message(writeBlock ?? 'Archicad is still placing what you drew: wait a moment.');
+        return { status: 'failed', created: [] };
+      }
+      const queued = state().live?.agentBusy === true;
+      state().addGhost({ key: spec.key, story: spec.story, shapes: spec.ghost, created: null, queued });
+      const databaseId = activeDatabaseId(state());
+      creating++;
+      // One after the other, so that Archicad gets them in the order in which they were drawn.
+      const creation = lastCreation.then(() => edits.runEdit(spec, spec.hostIds ?? [], databaseId));
+      lastCreation = creation.catch(() => {});
+      try {
+        return creationResult(spec, await creation);
+      } finally {
+        creating--;
+      }
+    },
+    deleteSelection() {
+      const { selected, plan } = state();
+      if (selected.length === 0) return;
+      const hasWorksheet = [...elementTypesOf(plan, selected).values()].includes('Worksheet');
+      const what = hasWorksheet
+        ? 'The worksheet goes with its marker, with everything drawn in it. Dolva cannot undo this'
+        : 'Dolva cannot undo deleting elements';
+      store.setState({
+        confirm: {
+          title: selected.length === 1 ? 'Delete this element?' : `Delete ${selected.length} elements?`,
+          description: `${what}. Archicad's own Undo (⌘Z in Archicad) can.`,
+          confirmLabel: 'Delete',
+          destructive: true,
+          onConfirm: () => void edits.runEdit({ type: 'delete' }, selected),
+        },
+      });
+    },
+    async applyPending() {
+      const held = state().takePending();
+      for (const [at, edit] of held.entries()) {
+        const done = await attempt(edit);
+        if (done.kind === 'answered' && done.outcome.status === 'ok') continue;
+        if (done.kind === 'refused' && edit.spec.type === 'create') state().dropGhost(edit.spec.key);
+        // One that was not sent comes first again: it is still the user's work.
+        const isUnsent = done.kind === 'busy' || done.kind === 'blocked';
+        const left = held.slice(isUnsent ? at : at + 1);
+        if (left.length === 0) return;
+        store.setState(({ pending }) => ({ pending: [...left, ...pending] }));
+        toast.message(
+          `${countLabel(left.length, 'queued edit')} ${left.length === 1 ? 'is' : 'are'} still held.`,
+        );
+        return;
+      }
+    },
+    discardPending() {
+      for (const { spec } of state().takePending()) {
+        if (spec.type === 'create') state().dropGhost(spec.key);
+      }
+    },
+    end: owner.end,
+  };
+
+  function targetOf(spec: EditSpec): string | null {
+    const isOfProject =
+      spec.type.startsWith('nav.') || (spec.type === 'ops' && spec.ops.every(isProjectLevelOp));
+    return isOfProject ? null : activeDatabaseId(state());
+  }
+
+  function creationResult(spec: CreateSpec, outcome: ArchicadOpsOutcome | null): CreateResult {
+    if (outcome?.status === 'ok') {
+      const { createdByOp, created } = outcome.result;
+      return { status: 'applied', created: createdByOp[0] ?? created };
+    }
+    const isHeld = state().pending.some((edit) => edit.spec.type === 'create' && edit.spec.key === spec.key);
+    if (!isHeld) state().dropGhost(spec.key);
+    return { status: isHeld ? 'queued' : 'failed', created: [] };
+  }
+
+  const offerId = `held-edits:${src}`;
+  const canApply = ({ live }: ReturnType<typeof state>) => !liveWriteBlock(live) && !live?.agentBusy;
+  owner.own(
+    store.subscribe((now, before) => {
+      if (now.lastEvent !== before.lastEvent) void history.readUndo();
+      if (now.pending.length === 0 && before.pending.length > 0) toast.dismiss(offerId);
+      if (now.pending.length === 0 || !canApply(now) || canApply(before)) return;
+      toast.message(`Dolva has finished. Apply ${countLabel(now.pending.length, 'queued edit')}?`, {
+        id: offerId,
+        duration: Number.POSITIVE_INFINITY,
+        action: { label: 'Apply', onClick: () => void edits.applyPending() },
+        cancel: { label: 'Discard', onClick: edits.discardPending },
+      });
+    }),
+  );
+  owner.own(() => toast.dismiss(offerId));
+  void history.readUndo();
+  return edits;
+}
+
+function movedBy(
+  spec: EditSpec,
+  ids: Ids,
+  until: number,
+  offsets: OpeningOffsets | undefined,
+): MovedState | null {
+  if (!isTransformSpec(spec) || spec.type === 'multiply' || spec.copy) return null;
+  if (spec.type === 'rotate') {
+    return { ids, until, rotate: { origin: spec.origin, angle: spec.angle } };
+  }
+  if (spec.type === 'mirror') return { ids, until, mirror: spec.axis };
+  const [dx, dy] = spec.by;
+  return offsets ? { ids: [...offsets.keys()], until, offsets } : { ids, until, by: [dx, dy] };
+}
+
+function isCopyEdit(spec: EditSpec): boolean {
+  if (spec.type === 'ops') return spec.ops.some((op) => op.op === 'ac.paste' && !op.cut);
+  return isTransformSpec(spec) && (spec.type === 'multiply' || spec.copy === true);
+}
+
+function withoutKeepSelection(spec: EditSpec): EditSpec {
+  if (!('keepSelection' in spec)) return spec;
+  const { keepSelection, ...rest } = spec;
+  return rest;
+}

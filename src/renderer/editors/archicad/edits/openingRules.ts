@@ -1,0 +1,235 @@
+import type { ArchicadOp, OpPoint, OpVector } from '../../../../shared/cad/archicad/operations';
+import type { PlanDocument } from '../../../../shared/cad/plan';
+import type { EditSpec } from '../editorTypes';
+import { dropOwnedIds } from '../geometry/openings';
+import { mirrorPoint, roundCoord } from '../geometry/points';
+import {
+  alongWall,
+  classifyOpeningMoves,
+  fitOpeningAt,
+  OPENING_PROBLEMS,
+  type OpeningSlide,
+  openingsOverlap,
+} from './openingSlides';
+import { editOperations, isTransformSpec, modifyOpForHost } from './operations';
+
+type Ids = readonly string[];
+
+/** How far each element is drawn from its place. */
+export type OpeningOffsets = ReadonlyMap<string, OpPoint>;
+
+/** What becomes of an edit that moves doors and windows. Null where none of them needs a rule. */
+export interface OpeningRulesResult {
+  readonly operations?: readonly ArchicadOp[];
+  readonly offsets?: OpeningOffsets;
+  readonly refusal?: string;
+}
+
+type TransformOp = ArchicadOp<'ac.move' | 'ac.rotate' | 'ac.mirror' | 'ac.multiply' | 'ac.paste'>;
+
+const refused = (refusal: string): OpeningRulesResult => ({ refusal });
+
+const ROTATED_COPY = 'A door or window turned in place lands on itself. Copy it along its wall instead.';
+const MIRRORED_COPY =
+  'Mirror a Copy does not work on a door or window on its own. Copy it along its wall instead.';
+const MIRRORED_ALONG =
+  'Mirrored along its wall, a door or window lands off the wall. Pick an axis across the wall.';
+const MIRRORED_OFF =
+  'Mirrored over this axis, a door or window lands off its wall. Pick an axis nearer to it.';
+const COPY_OFF = 'A copy of a door or window would land off its wall. Use a shorter distance.';
+const PASTE_ELSEWHERE = 'A door or window can only be pasted back into its own wall: click on that wall.';
+const PASTE_STORY = 'A door or window stays in its wall, so it cannot be pasted on another story.';
+
+/** One that was pushed back into its wall did not land where it was sent. */
+const landsAt = (along: number, wanted: number) => Math.abs(along - wanted) <= 1e-6;
+
+/** The way along the wall, as Archicad is told. */
+const wayOf = ({ dir }: OpeningSlide, distance: number): OpPoint => [
+  roundCoord(dir.x * distance),
+  roundCoord(dir.y * distance),
+];
+
+/** Elements that go the same way share an operation. */
+export function groupCopiesByVector(
+  copies: readonly { readonly id: string; readonly vector: OpPoint }[],
+  z: number,
+): readonly { readonly ids: Ids; readonly by: OpVector }[] {
+  const groups = new Map<string, { ids: string[]; by: OpVector }>();
+  for (const { id, vector } of copies) {
+    const group = groups.get(vector.join());
+    if (group) group.ids.push(id);
+    else groups.set(vector.join(), { ids: [id], by: [...vector, z] });
+  }
+  return [...groups.values()];
+}
+
+export function slideOpeningsForMove(
+  plan: PlanDocument,
+  ids: Ids,
+  by: OpVector,
+  copy: boolean,
+): OpeningRulesResult | null {
+  const { slides, free, refusal } = classifyOpeningMoves(plan, ids);
+  if (refusal) return refused(refusal);
+  if (slides.length === 0) return null;
+  const [dx, dy, dz] = by;
+  const fitted = slides.map((slide) => ({ slide, fit: fitOpeningAt(slide, alongWall(slide, by), { copy }) }));
+  const problem =
+    fitted.find(({ fit }) => fit.problem)?.fit.problem ?? (openingsOverlap(fitted) ? 'overlap' : null);
+  if (problem) return refused(OPENING_PROBLEMS[problem]);
+
+  const operations: ArchicadOp[] = [];
+  const offsets = new Map<string, OpPoint>();
+  for (const { slide, fit } of fitted) {
+    const { el, opening, wall, from } = slide;
+    const shift = roundCoord(fit.along - from);
+    offsets.set(el.guid, wayOf(slide, shift));
+    const fields = {
+      ...(shift !== 0 && { centerOffset: roundCoord(fit.along) }),
+      ...(dz !== 0 && { sillHeight: roundCoord(opening.sillHeight + dz) }),
+    };
+    if (!copy && Object.keys(fields).length > 0) {
+      operations.push(modifyOpForHost(el.type, [el.guid], wall.guid, fields));
+    }
+  }
+  if (copy) {
+    const copies = [...offsets].map(([id, vector]) => ({ id, vector }));
+    operations.push(
+      ...groupCopiesByVector(copies, dz).map((group) => ({ op: 'ac.move' as const, ...group, copy })),
+    );
+  }
+  for (const id of free) offsets.set(id, [dx, dy]);
+  if (free.length > 0) operations.push({ op: 'ac.move', ids: free, by, ...(copy && { copy }) });
+  return { operations, offsets };
+}
+
+export function slideOpeningsForMultiply(
+  plan: PlanDocument,
+  ids: Ids,
+  by: OpVector,
+  count: number,
+  distribute: boolean,
+): OpeningRulesResult | null {
+  const { slides, free, refusal } = classifyOpeningMoves(plan, ids);
+  if (refusal) return refused(refusal);
+  if (slides.length === 0) return null;
+  for (const slide of slides) {
+    const delta = alongWall(slide, by);
+    for (let copy = 1; copy <= count; copy++) {
+      const step = distribute ? (delta * copy) / count : delta * copy;
+      const { problem, along } = fitOpeningAt(slide, step, { copy: true });
+      if (problem) return refused(OPENING_PROBLEMS[problem]);
+      if (!landsAt(along, slide.from + step)) return refused(COPY_OFF);
+    }
+  }
+  const copies = slides.map((slide) => ({ id: slide.el.guid, vector: wayOf(slide, alongWall(slide, by)) }));
+  const groups = [...groupCopiesByVector(copies, by[2]), ...(free.length > 0 ? [{ ids: free, by }] : [])];
+  return {
+    operations: groups.map(({ ids: together, by: way }) => ({
+      op: 'ac.multiply',
+      ids: together,
+      count,
+      by: way,
+      ...(distribute && { distribute }),
+    })),
+  };
+}
+
+/** The refusal, if there is one. Turning an opening in place is left to Archicad. */
+export function checkOpeningRotate(plan: PlanDocument, ids: Ids, copy: boolean): string | null {
+  if (!copy) return null;
+  const { slides, refusal } = classifyOpeningMoves(plan, ids);
+  return slides.length > 0 || refusal ? ROTATED_COPY : null;
+}
+
+export function checkOpeningMirror(
+  plan: PlanDocument,
+  ids: Ids,
+  axis: readonly [OpPoint, OpPoint] | null,
+  copy: boolean,
+): string | null {
+  const { slides, refusal } = classifyOpeningMoves(plan, ids);
+  if (copy) return slides.length > 0 || refusal ? MIRRORED_COPY : null;
+  if (!axis) return null;
+  const [a, b] = axis.map(([x, y]) => ({ x, y }));
+  if (!a || !b) return null;
+  for (const slide of slides) {
+    const { hit, dir, from } = slide;
+    const across = Math.abs(dir.x * (b.y - a.y) - dir.y * (b.x - a.x));
+    if (across <= 1e-6 * Math.hypot(b.x - a.x, b.y - a.y)) return MIRRORED_ALONG;
+    const centre = mirrorPoint({ x: hit.a.x + dir.x * from, y: hit.a.y + dir.y * from }, a, b);
+    const wanted = alongWall(slide, [centre.x - hit.a.x, centre.y - hit.a.y]);
+    const { problem, along } = fitOpeningAt(slide, wanted - from);
+    if (problem) return OPENING_PROBLEMS[problem];
+    if (!landsAt(along, wanted)) return MIRRORED_OFF;
+  }
+  return null;
+}
+
+export function checkOpeningPaste(
+  plan: PlanDocument,
+  ids: Ids,
+  by: OpVector,
+  cut: boolean,
+  floorIndex: number | undefined,
+): OpeningRulesResult | null {
+  const { slides, refusal } = classifyOpeningMoves(plan, ids);
+  if (refusal) return refused(refusal);
+  if (slides.length === 0) return null;
+  if (floorIndex !== undefined) return refused(PASTE_STORY);
+  const [dx, dy] = by;
+  const leaves = ({ dir, hit }: OpeningSlide) => Math.abs(dy * dir.x - dx * dir.y) > hit.width;
+  return slides.some(leaves) ? refused(PASTE_ELSEWHERE) : slideOpeningsForMove(plan, ids, by, !cut);
+}
+
+export function isTransformOp(op: ArchicadOp): op is TransformOp {
+  return ['ac.move', 'ac.rotate', 'ac.mirror', 'ac.multiply', 'ac.paste'].includes(op.op);
+}
+
+export function applyOpeningRulesToOp(plan: PlanDocument, op: TransformOp): OpeningRulesResult | null {
+  const refusedWith = (refusal: string | null) => (refusal ? refused(refusal) : null);
+  switch (op.op) {
+    case 'ac.move':
+      return slideOpeningsForMove(plan, op.ids, op.by, op.copy === true);
+    case 'ac.rotate':
+      return refusedWith(checkOpeningRotate(plan, op.ids, op.copy === true));
+    case 'ac.mirror':
+      return refusedWith(checkOpeningMirror(plan, op.ids, op.axis, op.copy === true));
+    case 'ac.multiply':
+      if (!op.by) return refusedWith(checkOpeningRotate(plan, op.ids, true));
+      return slideOpeningsForMultiply(plan, op.ids, op.by, op.count, op.distribute === true);
+    case 'ac.paste':
+      return checkOpeningPaste(plan, op.ids, op.by, op.cut === true, op.floorIndex);
+  }
+}
+
+/**
+ * A door or window can't leave its wall: one that is moved by itself slides along it, and what can't work is
+ * refused before Archicad sees it. Empty for an edit that moves nothing.
+ */
+export function applyOpeningRules(plan: PlanDocument, spec: EditSpec, ids: Ids): OpeningRulesResult {
+  const asked =
+    spec.type === 'ops' ? spec.ops : isTransformSpec(spec) ? editOperations(spec, ids, new Map()) : [];
+  const transforms = asked.filter(isTransformOp);
+  if (transforms.length === 0) return {};
+  const kept = new Set(dropOwnedIds(plan, [...new Set(transforms.flatMap((op) => op.ids))]));
+
+  const operations: ArchicadOp[] = [];
+  const offsets = new Map<string, OpPoint>();
+  for (const op of asked) {
+    if (!isTransformOp(op)) {
+      operations.push(op);
+      continue;
+    }
+    const own = { ...op, ids: op.ids.filter((id) => kept.has(id)) };
+    if (own.ids.length === 0) continue;
+    const result = applyOpeningRulesToOp(plan, own);
+    if (result?.refusal) return result;
+    operations.push(...(result?.operations ?? [own]));
+    for (const [id, offset] of result?.offsets ?? []) offsets.set(id, offset);
+  }
+  if (spec.type !== 'move' || spec.copy || offsets.size === 0) return { operations };
+  const [dx, dy] = spec.by;
+  for (const id of ids) if (!offsets.has(id)) offsets.set(id, [dx, dy]);
+  return { operations, offsets };
+}

@@ -1,0 +1,127 @@
+import type { OpeningBlock, PlanDocument, PlanElement, PlanPoint } from '../../../../shared/cad/plan';
+import {
+  checkOpeningPlacement,
+  type OpeningPlacement,
+  openingRangesOnWall,
+  type WallHit,
+  type WallRange,
+} from '../../../plans/rooms/wallHits';
+import { dropOwnedIds } from '../geometry/openings';
+
+/** Openings of one wall may come that near, in metres. */
+const OPENING_GAP = 0.002;
+
+export const OPENING_PROBLEMS = {
+  'too-wide': 'The opening is wider than the wall is long',
+  overlap: 'Another door or window is in the way',
+} as const;
+
+const WALL_ELSEWHERE = "This opening's wall is not on this plan.";
+const WALL_CURVED = 'A door or window in a curved wall cannot be moved from here: move it in Archicad.';
+
+/** A door or window that moves by itself, and so along its wall. */
+export interface OpeningSlide {
+  readonly el: PlanElement;
+  readonly opening: OpeningBlock;
+  readonly wall: PlanElement;
+  /** The wall where the opening is now. */
+  readonly hit: WallHit;
+  /** Along the wall. */
+  readonly dir: PlanPoint;
+  readonly length: number;
+  readonly from: number;
+  /** What openings that stay take of the wall. */
+  readonly intervals: readonly WallRange[];
+  /** And those that move, too. */
+  readonly own: readonly WallRange[];
+}
+
+export interface OpeningMoves {
+  readonly slides: readonly OpeningSlide[];
+  /** They go with an owner that moves. */
+  readonly carried: readonly string[];
+  /** They can go anywhere. */
+  readonly free: readonly string[];
+  /** Why the openings can't be moved. */
+  readonly refusal: string | null;
+}
+
+export function classifyOpeningMoves(plan: PlanDocument, ids: readonly string[]): OpeningMoves {
+  const kept = new Set(dropOwnedIds(plan, ids));
+  const elements = new Map(plan.elements.map((element) => [element.guid.toUpperCase(), element]));
+  const openings = plan.elements.filter(({ opening }) => opening);
+  const slides: OpeningSlide[] = [];
+  const free: string[] = [];
+  const refusals: string[] = [];
+  for (const id of kept) {
+    const el = elements.get(id.toUpperCase());
+    const opening = el?.opening;
+    if (!opening || opening.kind === 'skylight') {
+      free.push(id);
+      continue;
+    }
+    const wall = opening.owner ? elements.get(opening.owner.toUpperCase()) : undefined;
+    if (!wall?.wall) refusals.push(WALL_ELSEWHERE);
+    else if (wall.wall.arc || wall.wall.arcAngle) refusals.push(WALL_CURVED);
+    else slides.push(slideOf(el, opening, wall, openings, new Set(ids)));
+  }
+  return { slides, free, carried: ids.filter((id) => !kept.has(id)), refusal: refusals[0] ?? null };
+}
+
+function slideOf(
+  el: PlanElement,
+  opening: OpeningBlock,
+  wall: PlanElement,
+  openings: readonly PlanElement[],
+  edited: ReadonlySet<string>,
+): OpeningSlide {
+  const { a, b, width } = wall.wall ?? { a: { x: 0, y: 0 }, b: { x: 0, y: 0 }, width: 0 };
+  const length = Math.hypot(b.x - a.x, b.y - a.y) || 1;
+  const along = opening.centerOffset;
+  const hit: WallHit = {
+    ...{ el: wall, a, b, t: along / length, along, length, width },
+    ...{ side: 1, distance: 0, offset: 0 },
+  };
+  const rangesOf = (isEdited: boolean) =>
+    openingRangesOnWall(
+      openings.filter(({ guid }) => edited.has(guid) === isEdited),
+      hit,
+    );
+  return {
+    ...{ el, opening, wall, hit, length, from: along },
+    dir: { x: (b.x - a.x) / length, y: (b.y - a.y) / length },
+    intervals: rangesOf(false),
+    own: rangesOf(true),
+  };
+}
+
+/** Where an opening comes to lie that slides that far; a copy also has to keep clear of what it copies. */
+export function fitOpeningAt(
+  { hit, opening, length, from, intervals, own }: OpeningSlide,
+  delta: number,
+  { scale = 1, tolerancePx = 0, copy = false } = {},
+): OpeningPlacement {
+  const along = from + delta;
+  const taken = copy ? [...intervals, ...own] : intervals;
+  const wanted = { ...hit, along, t: along / length };
+  return checkOpeningPlacement(wanted, opening.width, scale, taken, tolerancePx);
+}
+
+export interface FittedOpening {
+  readonly slide: OpeningSlide;
+  readonly fit: OpeningPlacement;
+}
+
+/** Whether two that move together come to lie on one another. */
+export function openingsOverlap(fitted: readonly FittedOpening[]): boolean {
+  return fitted.some(({ slide, fit }, at) =>
+    fitted.slice(at + 1).some((other) => {
+      const room = (fit.width + other.fit.width) / 2 - OPENING_GAP;
+      return slide.wall === other.slide.wall && Math.abs(fit.along - other.fit.along) < room;
+    }),
+  );
+}
+
+/** How far a way goes along the opening's wall. */
+export const alongWall = ({ dir }: OpeningSlide, [dx, dy]: readonly number[]): number =>
+  dir.x * (dx ?? 0) + dir.y * (dy ?? 0);

@@ -1,0 +1,68 @@
+import { useEffect, useRef } from 'react';
+import type { ViewerProps } from '../../../app/tabs/viewer';
+import { cn } from '../../../kit/cn';
+import { useTabKeys } from '../../../kit/commands/keys';
+import { ViewerFrame } from '../../../kit/toolbar';
+import { StatusLine } from '../chrome/StatusLine';
+import { ViewTabs } from '../chrome/ViewTabs';
+import { runKeyOf } from '../commands/table';
+import { DIALOGS } from '../dialogs/table';
+import { ArchicadEditorContext, useArchicadSelector } from '../editorContext';
+import { PALETTES } from '../palettes/table';
+import { activeView } from '../store/readers';
+import { EditorStatePanel } from './EditorStatePanel';
+import { archicadEditors, type TabEditor } from './editors';
+import { PlanLayer } from './PlanLayer';
+
+/** A project that is open in a running Archicad, to look at and to work on. */
+export function ArchicadEditor({ tab }: ViewerProps) {
+  const editor = archicadEditors.of(tab.id);
+  const frame = useRef<HTMLDivElement>(null);
+  useTabKeys(frame, (event) => editor.tools.onKey(event) || runKeyOf(editor, event));
+  return (
+    <ArchicadEditorContext value={editor}>
+      <ViewerFrame ref={frame} className="bg-canvas">
+        <Palettes dock="top" />
+        <div className="flex min-h-0 flex-1">
+          <Palettes dock="left" />
+          <div className="flex min-w-0 flex-1 flex-col">
+            <ViewTabs />
+            <DrawingArea editor={editor} />
+            <Palettes dock="bottom" />
+          </div>
+          <Palettes dock="right" />
+        </div>
+        <StatusLine />
+        {DIALOGS.map(({ id, Component }) => (
+          <Component key={id} />
+        ))}
+      </ViewerFrame>
+    </ArchicadEditorContext>
+  );
+}
+
+function Palettes({ dock }: { readonly dock: (typeof PALETTES)[number]['dock'] }) {
+  return PALETTES.filter((palette) => palette.dock === dock).map(({ id, Component }) => (
+    <Component key={id} />
+  ));
+}
+
+function DrawingArea({ editor }: { readonly editor: TabEditor }) {
+  const isReady = useArchicadSelector(({ phase, plan }) => phase === 'ready' && plan !== null);
+  const is3d = useArchicadSelector((state) => activeView(state)?.kind === '3d');
+  const viewId = useArchicadSelector((state) => activeView(state)?.id);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a box is drawn in one view.
+  useEffect(() => editor.canvas()?.cancelBox(), [editor, viewId]);
+  return (
+    <div className="relative min-h-0 flex-1">
+      {isReady && (
+        <div inert={is3d} className={cn('absolute inset-0', is3d && 'invisible')}>
+          <PlanLayer editor={editor} />
+        </div>
+      )}
+      <div className="absolute inset-0 empty:hidden">
+        <EditorStatePanel />
+      </div>
+    </div>
+  );
+}

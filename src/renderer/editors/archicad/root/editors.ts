@@ -1,0 +1,56 @@
+import { Owner, type Stop } from '../../../../shared/lifecycle';
+import { EditorTabsStore } from '../../../app/tabs/EditorTabsStore';
+import { TabState } from '../../../app/tabs/TabState';
+import type { PlanCanvasHandle } from '../../../plans/canvas/planCanvasTypes';
+import type { PlanView } from '../../../plans/planTypes';
+import type { ArchicadEditor } from '../editorTypes';
+import { createArchicadEdits } from '../edits/createArchicadEdits';
+import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
+import { createToolSession } from '../tools/toolSession';
+import { loadArchicadPrefs } from '../uiPrefs';
+import { followProject } from './followProject';
+import { mirrorSelection } from './mirrorSelection';
+
+export interface TabEditor extends ArchicadEditor {
+  /** Where the plan was when another tab came in front. */
+  planView: PlanView | null;
+  bindCanvas(canvas: PlanCanvasHandle): Stop;
+  readonly end: Stop;
+}
+
+export function createArchicadEditor(src: string): TabEditor {
+  const owner = new Owner(`Archicad editor of ${src}`);
+  const store = createArchicadEditorStore(src);
+  const edits = createArchicadEdits(store);
+  owner.own(edits.end);
+  const tools = createToolSession(store, edits);
+  owner.own(() => tools.dispose());
+  owner.own(mirrorSelection(store));
+  const project = followProject(store);
+  owner.own(project.end);
+  void loadArchicadPrefs();
+  let canvas: PlanCanvasHandle | null = null;
+  return {
+    ...{ src, store, edits, tools },
+    refresh: project.refresh,
+    retry: project.retry,
+    canvas: () => canvas,
+    planView: null,
+    bindCanvas(handle) {
+      canvas = handle;
+      return () => {
+        if (canvas === handle) canvas = null;
+      };
+    },
+    end: owner.end,
+  };
+}
+
+/** They live on behind other tabs, with the edits that wait and all that somebody has set up. */
+export const archicadEditors = new TabState(
+  (tabId) => {
+    const tab = EditorTabsStore.getState().tabs.find(({ id }) => id === tabId);
+    return createArchicadEditor(tab?.src ?? '');
+  },
+  (editor) => editor.end(),
+);

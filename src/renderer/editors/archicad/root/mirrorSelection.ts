@@ -1,0 +1,85 @@
+import type { ArchicadSelection } from '../../../../shared/cad/archicad/link';
+import { isRecord } from '../../../../shared/isRecord';
+import { Owner, type Stop } from '../../../../shared/lifecycle';
+import { isHttpUrl } from '../../../app/tabs/tabKinds';
+import { readArchicad, recordsOf } from '../archicadReads';
+import type { ArchicadEditorStore } from '../editorTypes';
+import { selectionEchoActive } from '../store/readers';
+import { ArchicadUiPrefs } from '../uiPrefs';
+
+const MIRROR_DELAY_MS = 300;
+
+/** Keeps what is selected here and in Archicad the same, whoever selects. */
+export function mirrorSelection(store: ArchicadEditorStore): Stop {
+  const state = () => store.getState();
+  const { src } = state();
+  const owner = new Owner(`selection of ${src}`);
+  if (isHttpUrl(src)) return owner.end;
+  const isOn = () => ArchicadUiPrefs.getState().mirrorSelection;
+  let mirrored: readonly string[] = [];
+  let latest = 0;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function tell(): void {
+    const { selected, selectionEcho, holdSelectionEcho } = state();
+    mirrored = selected;
+    if (selectionEcho && selectionEcho.until > Date.now()) holdSelectionEcho(selectionEcho.ids);
+    const request =
+      selected.length > 0
+        ? ({ route: 'select', body: { guids: selected } } as const)
+        : ({ route: 'deselect', body: {} } as const);
+    // Nobody asked for it, so nobody needs to hear that it failed.
+    dolva.archicad.ui(src, request).catch(() => {});
+  }
+
+  function consider(): void {
+    clearTimeout(timer);
+    const { selected, selectionSource, live } = state();
+    const isDue = isOn() && selectionSource === 'editor' && live?.state === 'live';
+    if (isDue && !isSameSelection(selected, mirrored)) timer = setTimeout(tell, MIRROR_DELAY_MS);
+  }
+
+  async function take({ guids, truncated, sequence }: ArchicadSelection): Promise<void> {
+    latest = sequence;
+    // A part of what is selected would be worse than nothing: the next edit would change that part alone.
+    const all = truncated ? await readSelection(src) : guids;
+    if (!all || latest !== sequence || owner.ended || !isOn()) return;
+    if (isSameSelection(all, mirrored) || selectionEchoActive(state(), all)) return;
+    mirrored = all;
+    state().setSelected(all, 'archicad');
+  }
+
+  owner.own(() => clearTimeout(timer));
+  owner.own(
+    store.subscribe((now, before) => {
+      const changed =
+        now.selected !== before.selected ||
+        now.selectionSource !== before.selectionSource ||
+        now.live?.state !== before.live?.state;
+      if (changed) consider();
+    }),
+  );
+  owner.own(ArchicadUiPrefs.subscribe(consider));
+  owner.own(
+    dolva.models.onArchicadSelection((selection) => {
+      if (selection.path === src && isOn()) void take(selection);
+    }),
+  );
+  return owner.end;
+}
+
+async function readSelection(src: string): Promise<readonly string[] | null> {
+  const answer = await readArchicad(src, 'GetSelectedElements');
+  return (
+    answer &&
+    recordsOf(answer, 'elements').flatMap((entry) => {
+      const guid = isRecord(entry?.elementId) ? entry.elementId.guid : undefined;
+      return typeof guid === 'string' ? [guid] : [];
+    })
+  );
+}
+
+function isSameSelection(a: readonly string[], b: readonly string[]): boolean {
+  const known = new Set(b.map((id) => id.toUpperCase()));
+  return a.length === b.length && a.every((id) => known.has(id.toUpperCase()));
+}

@@ -1,0 +1,60 @@
+import { useMemo } from 'react';
+import type { PlanScene } from '../../../plans/planTypes';
+import { buildPlanScene, buildViewScene } from '../../../plans/scene/buildPlanScene';
+import { planStyleMaps } from '../../../plans/scene/planStyleMaps';
+import { useArchicadSelector } from '../editorContext';
+import { withOwnedIds } from '../geometry/openings';
+import { activePlan, activeView } from '../store/readers';
+
+export interface ShownScene {
+  /** All that the view has. */
+  readonly whole: PlanScene | null;
+  /** Without what an edit has taken away, or moves just now. */
+  readonly shown: PlanScene | null;
+  /** Empty while nothing moves. */
+  readonly moving: ReadonlySet<string>;
+}
+
+const NONE: ReadonlySet<string> = new Set();
+
+/** What the plan canvas draws of the view that is shown. */
+export function useShownScene(): ShownScene {
+  const view = useArchicadSelector(activeView);
+  const plan = useArchicadSelector((state) => state.plan);
+  const elements = useArchicadSelector((state) => activePlan(state)?.elements);
+  const drawing = useArchicadSelector((state) =>
+    view?.kind === 'database' ? state.databases.get(view.databaseId)?.view : undefined,
+  );
+  const scale = useArchicadSelector((state) => state.windowScale);
+  const hiddenLayers = useArchicadSelector((state) => state.hiddenLayers);
+  const hiddenIds = useArchicadSelector((state) => state.hiddenIds);
+  const movedIds = useArchicadSelector((state) => state.moved?.ids);
+
+  const maps = useMemo(() => {
+    if (!plan) return null;
+    const styles = planStyleMaps(plan);
+    if (hiddenLayers.length === 0) return styles;
+    return { ...styles, hiddenLayers: new Set([...styles.hiddenLayers, ...hiddenLayers]) };
+  }, [plan, hiddenLayers]);
+
+  // Behind the 3D view the plan stays what it was.
+  const story = view?.kind === 'plan' ? view.story : plan?.activeStory;
+  const isDatabase = view?.kind === 'database';
+  const whole = useMemo(() => {
+    if (!plan || !maps || story === undefined) return null;
+    if (isDatabase) return drawing ? buildViewScene(drawing, maps) : null;
+    return buildPlanScene(plan, story, maps, {}, scale ?? undefined);
+  }, [plan, maps, story, isDatabase, drawing, scale]);
+
+  const moving = useMemo(
+    () => (movedIds && elements ? withOwnedIds(elements, movedIds) : NONE),
+    [movedIds, elements],
+  );
+  const shown = useMemo(() => {
+    if (!whole || (hiddenIds.length === 0 && moving.size === 0)) return whole;
+    const absent = new Set([...hiddenIds, ...moving]);
+    const isShown = ({ element }: { readonly element: string }) => !absent.has(element);
+    return { ...whole, drawables: whole.drawables.filter(isShown), hits: whole.hits.filter(isShown) };
+  }, [whole, hiddenIds, moving]);
+  return { whole, shown, moving };
+}

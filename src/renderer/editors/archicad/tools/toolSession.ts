@@ -1,0 +1,96 @@
+import { toast } from 'sonner';
+import { archicadPluginSupports } from '../../../../shared/cad/archicad/plugin';
+import type { PlanStory } from '../../../../shared/cad/plan';
+import { snapIndexFor } from '../../../plans/snap/snapIndexFor';
+import { DrawingToolSession } from '../../../plans/tools/DrawingToolSession';
+import type { ToolSpec } from '../../../plans/tools/toolTypes';
+import type {
+  ArchicadEditorState,
+  ArchicadEditorStore,
+  ArchicadEdits,
+  ArchicadToolContext,
+  ArchicadToolSpec,
+} from '../editorTypes';
+import { activePlan, activeView, isPlanOrWorksheetView, liveWriteBlock } from '../store/readers';
+
+type State = ArchicadEditorState;
+
+/** Runs the tools of one tab. */
+export function createToolSession(
+  store: ArchicadEditorStore,
+  edits: ArchicadEdits,
+): DrawingToolSession<State> {
+  const state = () => store.getState();
+  // The tools that start here are the editor's own.
+  const ours = (spec: ToolSpec<State>) => spec as ArchicadToolSpec;
+  let running: ArchicadToolSpec | null = null;
+  return new DrawingToolSession<State>({
+    story: () => shownStory(state()),
+    snaps(story, onReady, force) {
+      const plan = activePlan(state());
+      return plan && snapIndexFor(plan, story.index, onReady, force);
+    },
+    snapPrefs() {
+      const { snapPrefs, snapGrid, snapGridStep } = state();
+      return snapGrid ? { ...snapPrefs, grid: snapGridStep } : snapPrefs;
+    },
+    guideLines: () => state().guides.get(shownStory(state())?.index ?? 0) ?? [],
+    canStart(spec) {
+      const refusal = toolRefusal(state(), ours(spec));
+      if (refusal) toast.message(refusal);
+      return refusal === null;
+    },
+    makeTool(spec, session) {
+      running = ours(spec);
+      const { tool, draws } = running;
+      const settings = () =>
+        state().drawSettings[tool] ?? {
+          method: draws?.defaultMethod ?? draws?.methods[0]?.id ?? '',
+          values: {},
+        };
+      const defaults = () => state().toolDefaults[tool] ?? null;
+      const context: ArchicadToolContext = {
+        ...session,
+        ...{ store, edits, settings, defaults },
+        values: () => ({ ...defaults(), ...settings().values }),
+        storyElements() {
+          const index = shownStory(state())?.index;
+          return activePlan(state())?.elements.filter(({ story }) => story === index) ?? [];
+        },
+        wand: () => state().wandArmed || state().quickHeld,
+        supports: (feature) => archicadPluginSupports(state().live?.addon?.version, feature),
+      };
+      return spec.create(context, spec);
+    },
+    publishUi: (toolUi) => store.setState({ toolUi }),
+    setTool(tool) {
+      if (tool === null) {
+        if (state().modifyTool !== null) state().setModifyTool(null);
+        if (state().drawTool !== null) state().setDrawTool(null);
+      } else if (running?.draws) state().setDrawTool(tool);
+      else state().setModifyTool(tool);
+    },
+    toolRunning: ({ modifyTool, drawTool }) => modifyTool !== null || drawTool !== null,
+    setLastPlaced: (lastPlaced) => store.setState({ lastPlaced }),
+    selectPlaced: (placed) => state().setSelected(placed),
+    subscribe: store.subscribe,
+  });
+}
+
+/** The story that tools work on; a worksheet has one of its own. */
+export function shownStory(state: State): PlanStory | null {
+  const view = activeView(state);
+  const plan = activePlan(state);
+  if (!plan || !isPlanOrWorksheetView(view)) return null;
+  const index = view?.kind === 'plan' ? view.story : plan.activeStory;
+  return plan.stories.find((story) => story.index === index) ?? null;
+}
+
+/** Why a tool can't be used now. */
+function toolRefusal(state: State, { label, draws, selectionFree }: ArchicadToolSpec): string | null {
+  if (!shownStory(state)) return `${label} works on a floor plan or a worksheet: open one first.`;
+  if (draws?.kind === null) return null;
+  const writeBlock = liveWriteBlock(state.live);
+  if (writeBlock) return writeBlock;
+  return draws || selectionFree || state.selected.length > 0 ? null : 'Select elements first.';
+}

@@ -1,0 +1,38 @@
+import type { PlanDocument } from '../../../shared/cad/plan';
+import { isRecord } from '../../../shared/isRecord';
+import type { PrepareOptions, PrepareResult } from '../../../shared/records/models';
+import { readFileBytes } from '../../app/files/fileBytes';
+import { isHttpUrl } from '../../app/tabs/tabKinds';
+
+export interface PreparedPlan {
+  readonly prepared: PrepareResult;
+  /** Null when the program could not give it; `prepared` says why. */
+  readonly plan: PlanDocument | null;
+}
+
+/** Gets a project's plan out of its program, or from the web, where a plan lies ready. */
+export async function readPreparedPlan(
+  src: string,
+  options: PrepareOptions,
+  signal: AbortSignal,
+): Promise<PreparedPlan> {
+  const prepared: PrepareResult = isHttpUrl(src)
+    ? { status: 'ready', path: src, source: 'original', app: 'archicad' }
+    : await dolva.models.preparePlan(src, options);
+  signal.throwIfAborted();
+  if (prepared.status !== 'ready') return { prepared, plan: null };
+  const plan = parsePlanFile(await readFileBytes(prepared.path, signal));
+  signal.throwIfAborted();
+  const { warning } = prepared;
+  const warnings = plan.warnings.filter((text) => text !== warning);
+  return { prepared, plan: warning ? { ...plan, warnings: [warning, ...warnings] } : plan };
+}
+
+export function parsePlanFile(bytes: Uint8Array): PlanDocument {
+  const content: unknown = JSON.parse(new TextDecoder().decode(bytes));
+  if (!isRecord(content) || content.version !== 1 || !Array.isArray(content.elements)) {
+    throw new Error('The plan file is not in a form this viewer reads.');
+  }
+  // The core wrote it, and a newer form has another version.
+  return { warnings: [], ...content } as unknown as PlanDocument;
+}
