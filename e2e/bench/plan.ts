@@ -12,7 +12,7 @@ export const plan: Figure = {
     const { page } = gallery.person;
     await page.setViewport({ width: 1400, height: 1600 });
     await gallery.show('plans/testing/largePlan');
-    const ours = () => frameTime(page, 'Floor plan of Hospital');
+    const ours = () => frameTime(page, 'Floor plan of Ground floor');
     const plain = () => frameTime(page, 'Floor plan');
     await ours();
     const result = await alternate(5, ours, plain);

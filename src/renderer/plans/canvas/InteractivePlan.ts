@@ -24,6 +24,8 @@ import { FIRST_VIEW, fittedView, isMouseWheel, onWholePixels, wheelFactor, zoome
 const NONE: ReadonlySet<string> = new Set();
 /** Of a frame's 16 milliseconds; the rest is for the page, and for putting the picture on screen. */
 const DRAWING_TIME = 8;
+/** While nothing moves, a frame may last longer, and the picture is sharp sooner. */
+const DRAWING_TIME_AT_REST = 30;
 
 const directionOf = ({ x0, x1 }: ScreenBox): BoxDirection => (x1 < x0 ? 'rtl' : 'ltr');
 
@@ -35,6 +37,7 @@ export class InteractivePlan implements PlanCanvasHandle {
   #props: PlanCanvasProps;
   #paper: PlanPaper = LIGHT_PAPER;
   #view = FIRST_VIEW;
+  #drawnView = FIRST_VIEW;
   #hasFitted = false;
 
   #gesture: GestureState = AT_REST;
@@ -162,7 +165,7 @@ export class InteractivePlan implements PlanCanvasHandle {
   }
 
   async capturePng(): Promise<Blob> {
-    this.#draw(Infinity);
+    this.#draw(true);
     const picture = await new Promise<Blob | null>((done) => this.#canvas.toBlob(done, 'image/png'));
     if (!picture) throw new Error('Could not capture the plan');
     return picture;
@@ -183,8 +186,12 @@ export class InteractivePlan implements PlanCanvasHandle {
     });
   }
 
-  #draw(deadline = performance.now() + DRAWING_TIME): void {
+  #draw(isWhole = false): void {
     this.#needsDrawing = false;
+    const isAtRest = this.#drawnView === this.#view && !this.#gesture.drag;
+    const time = isAtRest ? DRAWING_TIME_AT_REST : DRAWING_TIME;
+    const deadline = isWhole ? Infinity : performance.now() + time;
+    this.#drawnView = this.#view;
     const canvas = this.#canvas;
     const { scene, selected = NONE, selection, grid = true, overlay, areaLine, onViewChange } = this.#props;
     const ratio = Math.min(2, window.devicePixelRatio || 1);

@@ -182,10 +182,10 @@ export class Painter {
   #fillPattern({ kind, pattern: bits, color, alpha }: FillSpec, rule: CanvasFillRule): void {
     const { ctx, ratio, patternOrigin } = this.#surface;
     const pattern =
-      kind === 'pattern' && bits && bitPatternFill(ctx, bits, this.#colours.line(color), null, ratio);
+      kind === 'pattern' &&
+      bits &&
+      bitPatternFill(ctx, bits, this.#colours.line(color), null, ratio, patternOrigin);
     if (!pattern) return;
-    // Others may have moved it, since there is one for all canvases.
-    pattern.setTransform({ e: patternOrigin?.x ?? 0, f: patternOrigin?.y ?? 0 });
     ctx.fillStyle = pattern;
     ctx.globalAlpha = alpha;
     ctx.imageSmoothingEnabled = false;

@@ -1,10 +1,18 @@
+import type { ScreenPoint } from '../planTypes';
 import type { DrawingContext } from './screen';
 
-const patterns = new Map<string, CanvasPattern | null>();
+interface BitPattern {
+  readonly fill: CanvasPattern | null;
+  origin: ScreenPoint;
+}
+
+const patterns = new Map<string, BitPattern>();
+const CORNER: ScreenPoint = { x: 0, y: 0 };
 
 /**
  * A repeating pattern of 8 × 8 dots, as drawing programs keep them: 16 hexadecimal digits, a byte a row, the
- * highest bit at the left. Its dots are as large at every zoom. Null where no canvas can be had.
+ * highest bit at the left. Its dots are as large at every zoom, and counted from the origin on the canvas. Null
+ * where no canvas can be had.
  */
 export function bitPatternFill(
   ctx: DrawingContext,
@@ -12,15 +20,22 @@ export function bitPatternFill(
   colour: string,
   background: string | null,
   ratio: number,
+  origin = CORNER,
 ): CanvasPattern | null {
   const key = `${bits} ${colour} ${background} ${ratio}`;
   let pattern = patterns.get(key);
-  if (pattern === undefined) {
+  if (!pattern) {
     const tile = drawTile(bits, colour, background, Math.max(1, Math.round(1.5 * ratio)));
-    pattern = tile && ctx.createPattern(tile, 'repeat');
+    pattern = { fill: tile && ctx.createPattern(tile, 'repeat'), origin: CORNER };
     patterns.set(key, pattern);
   }
-  return pattern;
+  const { fill } = pattern;
+  // Only when it has to move, which takes its time. There is one pattern for all canvases.
+  if (fill && (pattern.origin.x !== origin.x || pattern.origin.y !== origin.y)) {
+    fill.setTransform({ e: origin.x, f: origin.y });
+    pattern.origin = origin;
+  }
+  return fill;
 }
 
 function drawTile(bits: string, colour: string, background: string | null, dot: number) {

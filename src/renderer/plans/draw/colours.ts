@@ -75,21 +75,28 @@ export function paperColourCache(paper: PlanPaper): PaperColours {
   const known = caches.get(paper);
   if (known) return known;
 
-  const texts = new Map<string, string>();
-  const keep = (key: string, make: () => string) => {
-    let text = texts.get(key);
+  // By the colour's record, since those of a plan's pens are shared: to spell out a colour takes longer than to
+  // draw a line in it.
+  const texts = new Map<string, WeakMap<Rgb, string>>();
+  const keep = (use: string, colour: Rgb, make: () => string) => {
+    let ofUse = texts.get(use);
+    if (!ofUse) {
+      ofUse = new WeakMap();
+      texts.set(use, ofUse);
+    }
+    let text = ofUse.get(colour);
     if (text === undefined) {
       text = make();
-      texts.set(key, text);
+      ofUse.set(colour, text);
     }
     return text;
   };
   const colours: PaperColours = {
     fill: (colour, alpha = 1) =>
-      keep(`f${colour}/${alpha}`, () => cssColour(mapColourToPaper(colour, paper), alpha)),
+      keep(`fill ${alpha}`, colour, () => cssColour(mapColourToPaper(colour, paper), alpha)),
     shaded: (colour, shade, alpha = 1) =>
-      keep(`s${colour}/${alpha}/${shade}`, () => cssColour(shadedColour(colour, shade, paper), alpha)),
-    line: (colour) => keep(`l${colour}`, () => cssColour(mapColourToPaper(colour, paper, true))),
+      keep(`shade ${shade} ${alpha}`, colour, () => cssColour(shadedColour(colour, shade, paper), alpha)),
+    line: (colour) => keep('line', colour, () => cssColour(mapColourToPaper(colour, paper, true))),
     rgb: (colour, isLine) => mapColourToPaper(colour, paper, isLine),
   };
   caches.set(paper, colours);

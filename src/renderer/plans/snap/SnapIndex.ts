@@ -58,33 +58,59 @@ const MOST_CELLS = 4_000_000;
 /** Segments of a cell that are tried against each other. */
 const MOST_CROSSING = 64;
 
-/** Lists side by side; a point has its two ends in one place. */
+/** Lists side by side, which grow together; a point has both its ends in one place. */
 class SnapItemStore {
-  readonly x: number[] = [];
-  readonly y: number[] = [];
-  readonly bx: number[] = [];
-  readonly by: number[] = [];
-  readonly kind: number[] = [];
-  readonly element: number[] = [];
+  x: Float64Array;
+  y: Float64Array;
+  bx: Float64Array;
+  by: Float64Array;
+  kind: Uint8Array;
+  element: Uint32Array;
+  count = 0;
 
-  get count(): number {
-    return this.x.length;
+  constructor(size: number) {
+    this.x = new Float64Array(size);
+    this.y = new Float64Array(size);
+    this.bx = new Float64Array(size);
+    this.by = new Float64Array(size);
+    this.kind = new Uint8Array(size);
+    this.element = new Uint32Array(size);
   }
 
   add(a: PlanPoint, b: PlanPoint, kind: number, element: number): void {
-    this.x.push(a.x);
-    this.y.push(a.y);
-    this.bx.push(b.x);
-    this.by.push(b.y);
-    this.kind.push(kind);
-    this.element.push(element);
+    const at = this.count++;
+    if (at === this.x.length) this.#resize(2 * at + 16);
+    this.x[at] = a.x;
+    this.y[at] = a.y;
+    this.bx[at] = b.x;
+    this.by[at] = b.y;
+    this.kind[at] = kind;
+    this.element[at] = element;
+  }
+
+  /** Gives back the room that was not needed. */
+  trim(): void {
+    this.#resize(this.count);
+  }
+
+  #resize(size: number): void {
+    const copy = <List extends Float64Array | Uint8Array | Uint32Array>(list: List, larger: List): List => {
+      larger.set(list.subarray(0, size));
+      return larger;
+    };
+    this.x = copy(this.x, new Float64Array(size));
+    this.y = copy(this.y, new Float64Array(size));
+    this.bx = copy(this.bx, new Float64Array(size));
+    this.by = copy(this.by, new Float64Array(size));
+    this.kind = copy(this.kind, new Uint8Array(size));
+    this.element = copy(this.element, new Uint32Array(size));
   }
 }
 
 export function buildSnapIndex(plan: Pick<PlanDocument, 'elements'>, story: number): SnapIndex {
   const start = performance.now();
-  const points = new SnapItemStore();
-  const segments = new SnapItemStore();
+  const points = new SnapItemStore(plan.elements.length * 8 + 16);
+  const segments = new SnapItemStore(plan.elements.length * 6 + 16);
   const connectors = new Map<number, PlanConnector>();
   const elements: string[] = [];
   const sink = {
@@ -103,6 +129,8 @@ export function buildSnapIndex(plan: Pick<PlanDocument, 'elements'>, story: numb
     addElementSnaps(element, sink);
   }
 
+  points.trim();
+  segments.trim();
   const grid = gridOver(points, segments);
   const pointCells = buildCellLists(grid, points, (at, visit) =>
     visit(Math.floor((points.x[at] ?? 0) / grid.cell), Math.floor((points.y[at] ?? 0) / grid.cell)),
@@ -120,17 +148,17 @@ export function buildSnapIndex(plan: Pick<PlanDocument, 'elements'>, story: numb
   return {
     story,
     ...grid,
-    px: Float64Array.from(points.x),
-    py: Float64Array.from(points.y),
-    pk: Uint8Array.from(points.kind),
-    pe: Uint32Array.from(points.element),
+    px: points.x,
+    py: points.y,
+    pk: points.kind,
+    pe: points.element,
     pointCount: points.count,
-    sax: Float64Array.from(segments.x),
-    say: Float64Array.from(segments.y),
-    sbx: Float64Array.from(segments.bx),
-    sby: Float64Array.from(segments.by),
-    sk: Uint8Array.from(segments.kind),
-    se: Uint32Array.from(segments.element),
+    sax: segments.x,
+    say: segments.y,
+    sbx: segments.bx,
+    sby: segments.by,
+    sk: segments.kind,
+    se: segments.element,
     segmentCount: segments.count,
     elements,
     connectors,

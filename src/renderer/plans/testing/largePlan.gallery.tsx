@@ -1,9 +1,15 @@
 import { useState } from 'react';
 import { PlanCanvas } from '../canvas/PlanCanvas';
-import { largeScene } from './largeScene';
+import { buildPlanScene } from '../scene/buildPlanScene';
+import { planStyleMaps } from '../scene/planStyleMaps';
+import { archicadHouse } from './archicadHouse';
+import { manyHouses } from './manyHouses';
 
 function LargePlan() {
-  const [scene] = useState(() => largeScene(20_000));
+  const [scene] = useState(() => {
+    const plan = manyHouses(archicadHouse, 20_000);
+    return buildPlanScene(plan, 0, planStyleMaps(plan));
+  });
   return (
     <div className="h-150 overflow-hidden rounded-lg border">
       <PlanCanvas scene={scene} />
