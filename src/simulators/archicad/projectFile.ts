@@ -1,7 +1,11 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { REFUSED, Refusal } from './Archicad';
 
 const SAVE_MARK = Buffer.from('ffba0d826fd47cd743ffbec2f8c75b687d63', 'hex');
+
+/** The signature of a project, and what tells that there is none behind it. */
+const BEGINNING = Buffer.from('ROF FDB Simulated, without a model', 'latin1');
 
 /** The zero bytes of a record are left out: a bit for each byte of a group tells which ones follow. */
 function withoutZeros(record: Buffer): Buffer {
@@ -15,22 +19,27 @@ function withoutZeros(record: Buffer): Buffer {
 }
 
 /** A stand-in for the project's file: nothing but the version that saved it can be read from it. */
-export function projectFile(version: number, savedAt = Date.now()): Buffer {
+function projectFile(version: number, savedAt = Date.now()): Buffer {
   const record = Buffer.alloc(68);
   // The mark is the record's own beginning, two full groups with their flags.
   SAVE_MARK.copy(record, 0, 1, 9);
   SAVE_MARK.copy(record, 8, 10, 18);
   record.writeUInt32LE(version * 1000, 48);
   record.writeUInt32LE(Math.floor(savedAt / 1000), 64);
-  return Buffer.concat([
-    Buffer.from('ROF FDB ', 'latin1'),
-    Buffer.alloc(64),
-    withoutZeros(record),
-    Buffer.alloc(128),
-  ]);
+  return Buffer.concat([BEGINNING, Buffer.alloc(64), withoutZeros(record), Buffer.alloc(128)]);
+}
+
+/** Whoever tries the app on a real project must not lose it to a stand-in. */
+function isReplaceable(path: string): boolean {
+  if (!existsSync(path)) return true;
+  // Real ones run to gigabytes.
+  if (statSync(path).size > 4096) return false;
+  const content = readFileSync(path);
+  return content.length === 0 || content.subarray(0, BEGINNING.length).equals(BEGINNING);
 }
 
 export function saveProjectFile(path: string, version: number): void {
+  if (!isReplaceable(path)) throw new Refusal(REFUSED, `${path} holds something real, so it stays as it is`);
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, projectFile(version));
 }

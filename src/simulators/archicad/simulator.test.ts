@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -187,4 +187,13 @@ test('two walls are joined by a round one that touches both', async () => {
     { x: expect.closeTo(25), y: expect.closeTo(1) },
     expect.closeTo(Math.PI / 2),
   ]);
+});
+
+test('a real project is never replaced by a stand-in', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'simulated-'));
+  const path = join(folder, 'Real.pln');
+  writeFileSync(path, 'ROF FDB and a building');
+  expect(() => simulator.act('rename', { path })).toThrow('something real');
+  expect(readFileSync(path, 'utf8')).toBe('ROF FDB and a building');
+  rmSync(folder, { recursive: true });
 });

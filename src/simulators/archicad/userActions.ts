@@ -108,10 +108,7 @@ export function userActions(archicad: Archicad): Readonly<Record<string, Action>
       }),
     close: () => closeProject(archicad),
     open: ({ path }) => openProject(archicad, textOf(path) || null),
-    rename: ({ path }) => {
-      archicad.project.path = textOf(path);
-      save(archicad);
-    },
+    rename: ({ path }) => save(archicad, textOf(path)),
     addOn: ({ version }: Fields) => {
       archicad.addOnVersion = textOf(version, archicad.addOnVersion);
     },

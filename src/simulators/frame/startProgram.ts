@@ -56,6 +56,8 @@ export async function startProgram(
   async function serve(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
     const text = Buffer.concat(await incoming.toArray()).toString('utf8');
     const { method = 'GET', url: path = '/', headers } = incoming;
+    // Only browsers tell where a request comes from: no web page may act here, or write files.
+    if (headers.origin !== undefined) return send(response, { status: 403, body: 'Not for web pages' });
     const request = { method, path, headers, body: parsed(text) };
     if (path.startsWith(CONTROL)) return send(response, await control(request));
     const { command, parameters } = program.describe(request);

@@ -7,8 +7,9 @@ import { type Commands, done, requiredText } from './command';
 
 export function save(archicad: Archicad, path?: string): void {
   const { project } = archicad;
-  project.path = path ?? project.path;
-  if (project.path) saveProjectFile(project.path, archicad.version);
+  const file = path ?? project.path;
+  if (file) saveProjectFile(file, archicad.version);
+  project.path = file;
   project.isModified = false;
   archicad.tellOfEvent('Save');
 }
