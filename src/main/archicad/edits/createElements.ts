@@ -1,8 +1,8 @@
 import type { RefusedElement } from '../../../shared/cad/archicad/operations';
 import { ArchicadBridgeError, recordsOf } from '../bridge';
-import { listOf, ownerGuidOf, textIfAny } from '../values';
+import { listOf, textIfAny } from '../values';
 import type { EditedArchicad } from './kinds';
-import { errorMessage, type PerIdOutcome } from './replies';
+import { errorMessage, madeGuid, type PerIdOutcome } from './replies';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -69,7 +69,7 @@ export async function createElements(
   const entries = listOf(reply.elements);
   return {
     made: items.map((_, place) => {
-      const id = ownerGuidOf(entries[place])?.toUpperCase() ?? null;
+      const id = madeGuid(entries[place], 'elementId');
       return id === null ? { id, message: errorMessage(entries[place], NOT_CREATED) } : { id };
     }),
     warnings: listOf(reply.warnings).flatMap((warning) => textIfAny(warning) ?? []),

@@ -49,7 +49,7 @@ export function madeGuid(entry: unknown, field: string): string | null {
   return ownerGuidOf(entry[field])?.toUpperCase() ?? null;
 }
 
-/** For lists that name what is no element, each by an id of its kind, beside fields that all of them get. */
+/** For lists whose entries have an id, in a field that tells its kind, beside what is the same for all of them. */
 export async function sendToEach(
   archicad: EditedArchicad,
   [command, list, idField]: readonly [command: string, list: string, idField: string],

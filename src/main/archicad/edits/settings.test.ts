@@ -61,6 +61,7 @@ testUndoAndRedo({
   ),
   'a category': twice(position('Exterior'), position('Interior')),
   'the parameters of an object': twice(finish('Oak'), finish('Ash')),
+  'the library part of an object': [{ op: 'ac.libPart', ids: [sofa], libraryPart: 'Bed' }],
   'a marker': twice(marker('Round'), marker('Square')),
 });
 

@@ -2,11 +2,10 @@ import type { OpParameter } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { elementsOf, recordsOf } from '../bridge';
 import { listOf, ownerGuidOf } from '../values';
-import { writeElements } from './elementTypes';
 import { restoring } from './inverses';
 import type { EditedArchicad, OperationKinds } from './kinds';
 import { modification } from './modification';
-import { type PerIdOutcome, readDetails } from './replies';
+import { readDetails, sendToEach } from './replies';
 import { favoriteSnapshot } from './stateReaders';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -25,7 +24,9 @@ export const settings: OperationKinds<
   ...modification,
   'ac.header': {
     run: (archicad, { ids, set }) =>
-      writeAll(archicad, ids, 'SetDetailsOfElements', 'elementsWithDetails', { details: set }),
+      sendToEach(archicad, ['SetDetailsOfElements', 'elementsWithDetails', 'elementId'], ids, {
+        details: set,
+      }),
     async inverse({ ids, set }, archicad) {
       const entries = await readDetails(archicad, ids, ['id', 'floorIndex', 'layerIndex', 'drawIndex']);
       const names = Object.keys(set);
@@ -38,7 +39,7 @@ export const settings: OperationKinds<
   },
   'ac.property': {
     run: (archicad, { ids, propertyId, value }) =>
-      writeAll(archicad, ids, 'SetPropertyValuesOfElements', 'elementPropertyValues', {
+      sendToEach(archicad, ['SetPropertyValuesOfElements', 'elementPropertyValues', 'elementId'], ids, {
         propertyId: { guid: propertyId },
         propertyValue: { value },
       }),
@@ -58,7 +59,7 @@ export const settings: OperationKinds<
   },
   'ac.classification': {
     run: (archicad, { ids, systemId, itemId }) =>
-      writeAll(archicad, ids, 'SetClassificationsOfElements', 'elementClassifications', {
+      sendToEach(archicad, ['SetClassificationsOfElements', 'elementClassifications', 'elementId'], ids, {
         classificationId: {
           classificationSystemId: { guid: systemId },
           // Without one they lose what they have in that system.
@@ -82,7 +83,7 @@ export const settings: OperationKinds<
   },
   'ac.category': {
     run: (archicad, { ids, type, valueId }) =>
-      writeAll(archicad, ids, 'SetCategoryValuesOfElements', 'elementCategoryValues', {
+      sendToEach(archicad, ['SetCategoryValuesOfElements', 'elementCategoryValues', 'elementId'], ids, {
         type,
         categoryValueId: { guid: valueId },
       }),
@@ -99,7 +100,7 @@ export const settings: OperationKinds<
   },
   'ac.gdl': {
     run: (archicad, { ids, params }) =>
-      writeAll(archicad, ids, 'SetGDLParametersOfElements', 'elementsWithGDLParameters', {
+      sendToEach(archicad, ['SetGDLParametersOfElements', 'elementsWithGDLParameters', 'elementId'], ids, {
         gdlParameters: params,
       }),
     async inverse({ ids, params }, archicad) {
@@ -113,9 +114,14 @@ export const settings: OperationKinds<
   },
   'ac.marker': {
     run: (archicad, { ids, params }) =>
-      writeAll(archicad, ids, 'SetMarkerParametersOfElements', 'elementsWithMarkerParameters', {
-        markerParameters: params,
-      }),
+      sendToEach(
+        archicad,
+        ['SetMarkerParametersOfElements', 'elementsWithMarkerParameters', 'elementId'],
+        ids,
+        {
+          markerParameters: params,
+        },
+      ),
     async inverse({ ids, params }, archicad) {
       const old = await readAll(archicad, ids, {
         command: 'GetMarkerParametersOfElements',
@@ -128,7 +134,7 @@ export const settings: OperationKinds<
   },
   'ac.libPart': {
     run: (archicad, { ids, libraryPart }) =>
-      writeAll(archicad, ids, 'ChangeLibraryPartOfElements', 'elementsWithLibraryPart', {
+      sendToEach(archicad, ['ChangeLibraryPartOfElements', 'elementsWithLibraryPart', 'elementId'], ids, {
         libraryPart: { name: libraryPart },
         keepParameters: true,
         keepSize: true,
@@ -136,21 +142,6 @@ export const settings: OperationKinds<
     inverse: ({ ids }, archicad, place) => favoriteSnapshot(archicad, ids, place),
   },
 };
-
-/** Writes the same into each element. */
-const writeAll = (
-  archicad: EditedArchicad,
-  ids: Ids,
-  command: string,
-  list: string,
-  fields: Fields,
-): Promise<PerIdOutcome> =>
-  writeElements(
-    archicad,
-    command,
-    list,
-    ids.map((id) => ({ id, fields })),
-  );
 
 interface ElementRead<Value> {
   readonly command: string;
