@@ -6,6 +6,8 @@ import type {
 } from '../../../shared/records/models';
 import { textOf, textsOf } from '../../handlers/arguments';
 import type { HandlersOf } from '../../handlers/handler';
+import type { IndexMeta, IndexQueryResult } from './store/calls';
+import type { IndexQuery } from './store/IndexStore';
 
 export interface IndexedModel {
   readonly projectId: string;
@@ -24,23 +26,6 @@ export interface ModelFreshness {
   /** The model is read out of its running program. */
   readonly live: boolean;
   readonly pending: readonly string[];
-}
-
-export interface IndexQuery {
-  readonly sql: string;
-  readonly params?: readonly unknown[];
-  /** 500 unless told otherwise. */
-  readonly maxRows?: number;
-  /** 15 s unless told otherwise. */
-  readonly timeoutMs?: number;
-}
-
-export interface IndexQueryResult {
-  readonly columns: readonly string[];
-  /** The values in the order of the columns. */
-  readonly rows: readonly (readonly unknown[])[];
-  /** There was at least one more row. */
-  readonly truncated: boolean;
 }
 
 /** The searchable index of a project's models. */
@@ -64,7 +49,7 @@ export interface ModelIndex {
   /** Reads an index by one statement. One that would write is refused. */
   query(file: string, query: IndexQuery): Promise<IndexQueryResult>;
   /** What an index says of itself: `INDEX_META_KEYS`. */
-  meta(file: string): Promise<Readonly<Record<string, unknown>>>;
+  meta(file: string): Promise<IndexMeta>;
   /** Goes on with the models that waited for a plug-in which is now set up. */
   releasePluginHolds(): Promise<void>;
   /** A document changed in its program. Never fails. */

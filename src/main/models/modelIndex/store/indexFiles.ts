@@ -1,0 +1,53 @@
+import { existsSync } from 'node:fs';
+import { DISK_FULL, INDEX_DAMAGED, type IndexCalls } from './calls';
+import { deleteIndexFile, IndexFile } from './IndexFile';
+
+/** The indexes that are open in this process. A file stays open from its first use. */
+export function openIndexFiles(): IndexCalls {
+  const open = new Map<string, IndexFile>();
+
+  const fileAt = (path: string): IndexFile => {
+    const known = open.get(path);
+    if (known) return known;
+    const file = new IndexFile(path);
+    open.set(path, file);
+    return file;
+  };
+  const close = (path: string) => {
+    const file = open.get(path);
+    open.delete(path);
+    file?.close();
+  };
+
+  return {
+    open: (path) => explained(() => fileAt(path).meta()),
+    close,
+    drop(path) {
+      close(path);
+      deleteIndexFile(path);
+    },
+    meta: (path) => explained(() => fileAt(path).meta()),
+    setMeta: (path, values) => explained(() => fileAt(path).setMeta(values)),
+    apply: (path, apply) => explained(() => fileAt(path).apply(apply)),
+    query(path, read) {
+      if (!existsSync(path)) throw new Error('index file not found');
+      return explained(() => fileAt(path).query(read));
+    },
+    closeAll() {
+      for (const path of [...open.keys()]) close(path);
+    },
+  };
+}
+
+/** Only the message of an error gets to the core. */
+export function explained<Result>(work: () => Result): Result {
+  try {
+    return work();
+  } catch (error) {
+    const code = error instanceof Error && 'code' in error ? String(error.code) : '';
+    // The last one: somebody has moved or deleted the file while it was open.
+    if (/^SQLITE_(CORRUPT|NOTADB|READONLY_DBMOVED)/.test(code)) throw new Error(INDEX_DAMAGED);
+    if (code === 'SQLITE_FULL') throw new Error(DISK_FULL);
+    throw error;
+  }
+}
