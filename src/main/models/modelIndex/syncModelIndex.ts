@@ -1,0 +1,224 @@
+import { isRecord } from '../../../shared/isRecord';
+import type { IndexBatch } from './batch';
+import { IssuePages } from './IssuePages';
+import { INDEX_META_KEYS as KEYS } from './schema';
+import type { DocVersion, IndexChangeSet, IndexRevision, IndexSession } from './session';
+import type { IndexMeta } from './store/calls';
+import type { IndexStore } from './store/IndexStore';
+
+const MOST_ELEMENTS = 2_000_000;
+const ALL_VERSIONS_MS = 120_000;
+
+export interface IndexSyncResult {
+  /** What the index shows now. */
+  readonly revision: string;
+  /** How many entities were read again. */
+  readonly changed: number;
+  readonly deleted: number;
+  /** No history told what had changed, so everything was compared. */
+  readonly reconciled: boolean;
+  /** The comparison found the saved document as it was, and read nothing. */
+  readonly unchanged?: boolean;
+}
+
+type Store = Pick<IndexStore, 'meta' | 'setMeta' | 'apply' | 'query'>;
+type Revision = Pick<IndexRevision, 'revision' | 'counter' | 'session'> & { readonly serial?: string | null };
+
+/** Brings an index to the model's current state, reading as little as can be. */
+export async function syncModelIndex(
+  store: Store,
+  file: string,
+  session: IndexSession,
+  reason = 'sync',
+): Promise<IndexSyncResult> {
+  const result = await syncByChangeSets(store, file, session, reason);
+  await recordDocVersion(store, file, session, result.revision);
+  return result;
+}
+
+async function syncByChangeSets(
+  store: Store,
+  file: string,
+  session: IndexSession,
+  reason: string,
+): Promise<IndexSyncResult> {
+  const meta = await store.meta(file);
+  const now = await session.revision();
+  if (now.revision === meta[KEYS.revision]) return untouched(now.revision);
+
+  const { [KEYS.counter]: counter, [KEYS.session]: known, [KEYS.serial]: serial } = meta;
+  const isSameDocument = !now.serial || !serial || now.serial === serial;
+  if (typeof counter === 'number' && typeof known === 'string' && now.session === known && isSameDocument) {
+    const list = await session.changes(counter, known);
+    if (list.complete && !list.sets.some(({ reopened }) => reopened)) {
+      const last = list.sets.at(-1);
+      if (!last) return untouched(list.revision);
+      const ids = mergeChangeSets(list.sets);
+      const sources = new Set(list.sets.map(({ source }) => source || session.app));
+      const revision = { revision: last.revision, counter: last.counter, session: list.session };
+      await applyIndexChange(store, file, session, ids, revision, [...sources].join('+') || reason);
+      return {
+        revision: last.revision,
+        changed: ids.touched.length,
+        deleted: ids.gone.length,
+        reconciled: false,
+      };
+    }
+  }
+  return reconcileModelIndex(store, file, session);
+}
+
+const untouched = (revision: string): IndexSyncResult => ({
+  ...{ revision, changed: 0, deleted: 0, reconciled: false },
+});
+
+interface ChangedIds {
+  readonly touched: readonly string[];
+  readonly gone: readonly string[];
+}
+
+/** The last set that names an id decides: what was deleted may have come back by an undo. */
+export function mergeChangeSets(
+  sets: readonly Pick<IndexChangeSet, 'added' | 'modified' | 'deleted'>[],
+): ChangedIds {
+  const isGone = new Map<string, boolean>();
+  for (const { added, modified, deleted } of sets) {
+    for (const id of [...added, ...modified]) isGone.set(id, false);
+    for (const id of deleted) isGone.set(id, true);
+  }
+  const idsThatAre = (gone: boolean) => [...isGone].filter(([, its]) => its === gone).map(([id]) => id);
+  return { touched: idsThatAre(false), gone: idsThatAre(true) };
+}
+
+async function applyIndexChange(
+  store: Store,
+  file: string,
+  session: IndexSession,
+  { touched, gone }: ChangedIds,
+  revision: Revision,
+  source: string,
+): Promise<void> {
+  const batches: IndexBatch[] = [];
+  if (touched.length > 0) batches.push(...(await session.ids(touched)).batches);
+  if (gone.length > 0) batches.push({ domain: 'elements', deleted: gone });
+  // Programs tell their warnings only all at once; without them the rest still counts.
+  if (batches.length > 0) batches.push(...(await readIssues(session).catch(() => [])));
+  await store.apply(file, {
+    batches,
+    meta: revisionMeta(revision),
+    change: {
+      revision: revision.revision,
+      source,
+      added: touched.length,
+      modified: 0,
+      deleted: gone.length,
+      ids: [...touched, ...gone],
+    },
+  });
+}
+
+async function readIssues(session: IndexSession): Promise<readonly IndexBatch[]> {
+  const issues = new IssuePages();
+  const batches: IndexBatch[] = [];
+  let cursor: string | null = null;
+  do {
+    const page = await session.page('health', cursor);
+    batches.push(issues.withEarlier(page.batch));
+    cursor = page.next_cursor;
+  } while (cursor !== null);
+  return batches;
+}
+
+function revisionMeta({ revision, counter, session, serial }: Revision): IndexMeta {
+  return {
+    [KEYS.revision]: revision,
+    [KEYS.counter]: counter,
+    [KEYS.session]: session,
+    ...(serial ? { [KEYS.serial]: serial } : {}),
+  };
+}
+
+/** Compares the versions of all elements, where nobody can tell what has changed. */
+async function reconcileModelIndex(
+  store: Store,
+  file: string,
+  session: IndexSession,
+): Promise<IndexSyncResult> {
+  const meta = await store.meta(file);
+  // What changes from here on is left to the next sync.
+  const revision = await session.revision();
+  const current = await session.version().then(
+    ({ doc_version }) => doc_version,
+    () => null,
+  );
+  // Only `recordDocVersion` writes it.
+  const stored = isRecord(meta[KEYS.docVersion]) ? (meta[KEYS.docVersion] as unknown as DocVersion) : null;
+  const wasDirty = meta[KEYS.dirty] === true;
+  if (current?.guid && current.guid === stored?.guid && !wasDirty && current.modified === false) {
+    await store.setMeta(file, revisionMeta(revision));
+    return { ...untouched(revision.revision), reconciled: true, unchanged: true };
+  }
+
+  const listed = new Set<string>();
+  if (stored?.guid) {
+    const since = await session.changedSince(stored.guid).catch(() => null);
+    if (since?.supported)
+      for (const id of [...(since.created ?? []), ...(since.modified ?? [])]) listed.add(id);
+  }
+  // Elements that were changed but not saved carry the version of the last save.
+  const suspects = new Set([wasDirty && stored?.guid, current?.modified !== false && current?.guid]);
+
+  const versions = await storedVersions(store, file);
+  const seen = new Set<string>();
+  const touched: string[] = [];
+  let cursor: string | null = null;
+  do {
+    const page = await session.fingerprint(cursor);
+    for (const [id, version] of page.rows) {
+      seen.add(id);
+      const isSame = version !== '' && versions.get(id) === version;
+      if (!isSame || listed.has(id) || suspects.has(version)) touched.push(id);
+    }
+    cursor = page.next_cursor;
+  } while (cursor !== null);
+
+  const ofDocument = await store.query(file, {
+    sql: "SELECT native_id FROM entities WHERE domain = 'document'",
+    maxRows: MOST_ELEMENTS,
+  });
+  for (const [id] of ofDocument.rows) seen.add(String(id));
+  const gone = [...versions.keys()].filter((id) => !seen.has(id));
+  await applyIndexChange(store, file, session, { touched, gone }, revision, 'reconcile');
+  return { revision: revision.revision, changed: touched.length, deleted: gone.length, reconciled: true };
+}
+
+/** Of the elements alone: what stands in a catalogue has a colon in its id. */
+async function storedVersions(store: Store, file: string): Promise<ReadonlyMap<string, string | null>> {
+  const { rows } = await store.query(file, {
+    sql: `SELECT native_id, version FROM entities
+      WHERE instr(native_id, ':') = 0 AND NOT (kind = 'other' AND class IS NULL)`,
+    maxRows: MOST_ELEMENTS,
+    timeoutMs: ALL_VERSIONS_MS,
+  });
+  // The schema says what these columns are.
+  return new Map(rows as readonly (readonly [string, string | null])[]);
+}
+
+/**
+ * Keeps which saved state the index shows, so that the next opening needs no comparison. Never fails. An index
+ * that is behind by now, or shows what nobody saved, counts as dirty.
+ */
+export async function recordDocVersion(
+  store: Pick<Store, 'setMeta'>,
+  file: string,
+  session: IndexSession,
+  indexed: string | null,
+): Promise<void> {
+  try {
+    const { revision, doc_version } = await session.version();
+    const isClean = doc_version.modified === false && revision === indexed;
+    await store.setMeta(file, { [KEYS.docVersion]: doc_version, [KEYS.dirty]: !isClean });
+  } catch {
+    // The next sync compares more than it had to.
+  }
+}
