@@ -3,7 +3,8 @@ import type { DrawingContext } from './screen';
 
 interface BitPattern {
   readonly fill: CanvasPattern | null;
-  origin: ScreenPoint;
+  /** Null until it is first used. */
+  origin: ScreenPoint | null;
 }
 
 const patterns = new Map<string, BitPattern>();
@@ -26,13 +27,14 @@ export function bitPatternFill(
   let pattern = patterns.get(key);
   if (!pattern) {
     const tile = drawTile(bits, colour, background, Math.max(1, Math.round(1.5 * ratio)));
-    pattern = { fill: tile && ctx.createPattern(tile, 'repeat'), origin: CORNER };
+    pattern = { fill: tile && ctx.createPattern(tile, 'repeat'), origin: null };
     patterns.set(key, pattern);
   }
   const { fill } = pattern;
   // Only when it has to move, which takes its time. There is one pattern for all canvases.
-  if (fill && (pattern.origin.x !== origin.x || pattern.origin.y !== origin.y)) {
-    fill.setTransform({ e: origin.x, f: origin.y });
+  if (fill && (pattern.origin?.x !== origin.x || pattern.origin.y !== origin.y)) {
+    // The tile is drawn in device pixels, and would else come out twice as coarse on a finer screen.
+    fill.setTransform({ a: 1 / ratio, d: 1 / ratio, e: origin.x, f: origin.y });
     pattern.origin = origin;
   }
   return fill;
