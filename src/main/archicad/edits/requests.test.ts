@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { AgentWork } from '../../cad/AgentWork';
+import { tapirCall } from '../bridge';
 import { door, type OpenProject, openForEditing, wall } from './simulated/openForEditing';
 import { contentOf } from './simulated/undoAndRedo';
 
@@ -158,4 +159,34 @@ test('edits and undos that are asked for at once take their turns', async () => 
   const asked = [project.edit(move(id)), project.edit(move(id)), project.undo(), project.undo()];
   for (const outcome of await Promise.all(asked)) expect(outcome).toMatchObject({ status: 'ok' });
   expect(contentOf(house, new Set())).toEqual(before);
+});
+
+test('a request that fails leaves no favorites for undo behind, and no redo confuses those of another', async () => {
+  const project = await openForEditing();
+  const { archicad } = project;
+  const { port, house } = archicad;
+  const objects = [...house.elements.values()].filter(({ type }) => type === 'Object').slice(0, 2);
+  const [first = '', second = ''] = objects.map(({ guid }) => guid);
+  const change = (...ids: string[]): ArchicadOp => ({ op: 'ac.libPart', ids, libraryPart: 'Chair' });
+  const kept = async () => {
+    const { favorites } = await tapirCall(port, 'GetFavoritesByType', { elementType: 'Object' });
+    return (favorites as string[]).filter((name) => name.startsWith('Dolva undo'));
+  };
+  const before = contentOf(house, new Set(house.elements.keys()));
+
+  archicad.act('fail', { command: 'ChangeLibraryPartOfElements' });
+  expect(await project.edit(change(first))).toMatchObject({ status: 'failed' });
+  expect(await kept()).toHaveLength(1);
+  await project.edit(change(first));
+  await project.edit(change(second));
+  expect(await kept()).toHaveLength(2);
+  for (let round = 0; round < 3; round += 1) {
+    for (const step of [project.undo, project.undo]) expect(await step()).toMatchObject({ status: 'ok' });
+    expect(contentOf(house, new Set(house.elements.keys()))).toEqual(before);
+    for (const step of [project.redo, project.redo]) expect(await step()).toMatchObject({ status: 'ok' });
+  }
+  await project.undo();
+  await project.undo();
+  await project.edit(move(id));
+  expect(await kept()).toEqual([]);
 });

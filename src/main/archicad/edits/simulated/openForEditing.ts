@@ -30,7 +30,7 @@ export interface OpenProject {
   readonly shell: ScriptedShell;
   readonly plans: ArchicadPlans;
   readonly noteArchicadStoriesEdited: Mock<(path: string) => void>;
-  /** One edit on what the project is like now. */
+  /** Never refused as stale, whatever the journal still has to hear of. */
   edit(...operations: readonly ArchicadOp[]): Promise<ArchicadOpsOutcome>;
   undo(force?: boolean): Promise<ArchicadOpsOutcome>;
   redo(): Promise<ArchicadOpsOutcome>;
@@ -64,8 +64,8 @@ export async function openForEditing(): Promise<OpenProject> {
     edit(...operations) {
       edited += 1;
       const key = `${String(edited).padStart(8, '0')}-0000-4000-8000-000000000000`;
-      const { revision } = journal.revision();
-      return edits.runArchicadOps(file, { key, label: `Edit ${edited}`, expected: { revision }, operations });
+      const expected = { revision: null };
+      return edits.runArchicadOps(file, { key, label: `Edit ${edited}`, expected, operations });
     },
     undo: (force) => edits.undoArchicadStep(file, { force }),
     redo: () => edits.redoArchicadStep(file),

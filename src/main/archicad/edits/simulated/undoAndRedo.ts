@@ -18,6 +18,8 @@ export function testUndoAndRedo(
     const operations = typeof row === 'function' ? await row(project) : row;
     const { house } = project.archicad;
     const known = new Set([...house.elements.keys(), ...(JSON.stringify(operations).match(GUID) ?? [])]);
+    // A group that is made again is another one.
+    for (const { group } of house.elements.values()) if (group) known.delete(group);
     const before = contentOf(house, known);
     expect(await project.edit(...operations)).toMatchObject({ status: 'ok', result: { failed: [] } });
     const after = contentOf(house, known);
