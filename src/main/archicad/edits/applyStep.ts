@@ -55,23 +55,19 @@ export async function applyOpsStep(
   const op = archicadOpLabel(operations);
   const endNote = journal.noteEditorOp(operations.some(makesUnknownIds) ? [] : touched, op, label);
 
-  const { ran, cleanup, failure, hasWritten } = await runUnderLock(
-    ctx,
-    request,
-    mode,
-    history,
-    parts.instances,
-  );
+  const { ran, cleanup, failure, hasWritten } = await runUnderLock(ctx, request, mode, history, parts);
   const results = ran.map(({ result }) => result);
-  const created = uniqueIds(results.flatMap((result) => result.created));
   const replaced = results.flatMap((result) => result.replaced);
   const failed = results.flatMap((result) => result.failed);
+  const created = createdBy(ran);
   if (!request.databaseId) parts.plans.noteCreatedElements(file, created);
   history.setSettled(!failure || !hasWritten);
   // After a failure, too: what was done before it, or without an answer, has to show.
   await journal.check('write');
   endNote(created);
   if (hasWritten) journal.assumeModified();
+  const hasStories = ran.some((each) => each.op.op === 'ac.stories' && each.result.failed.length === 0);
+  if (hasStories) parts.watches.noteArchicadStoriesEdited(file);
 
   const refusal = failure
     ? archicadEditFailure(failure.error)
@@ -86,35 +82,50 @@ export async function applyOpsStep(
       .catch((error: unknown) => console.warn('[archicad] journal line not written', error));
     return { outcome: refusal, step: null, replaced };
   }
+  const { revision, counter } = journal.revision();
+  const leavesStep = mode !== 'undo' && !operations.every(({ op: kind }) => WITHOUT_STEP.includes(kind));
+  const step = leavesStep ? stepOf(request, ran, cleanup, counter ?? 0) : null;
+  // What can't be taken back needs nothing for the way back.
+  if (!step?.inverse) history.addCleanup(cleanup);
+  return { outcome: { status: 'ok', result: resultOf(ran, revision) }, step, replaced };
+}
 
-  const hasStories = operations.some((operation) => operation.op === 'ac.stories');
-  if (hasStories && failed.length === 0) parts.watches.noteArchicadStoriesEdited(file);
-  const { revision: revisionAfter, counter } = journal.revision();
+const createdBy = (ran: readonly RanOperation[]): readonly string[] =>
+  uniqueIds(ran.flatMap(({ result }) => result.created));
+
+function resultOf(ran: readonly RanOperation[], revisionAfter: string): Omit<ArchicadOpsResult, 'undo'> {
+  const results = ran.map(({ result }) => result);
   const warnings = results.flatMap((result) => result.warnings);
-  const result = {
-    created,
+  const replaced = results.flatMap((result) => result.replaced);
+  return {
+    created: createdBy(ran),
     ids: uniqueIds(results.flatMap(({ ok }) => ok)),
-    failed,
+    failed: results.flatMap(({ failed }) => failed),
     createdGroups: results.flatMap(({ createdGroups }) => createdGroups),
     createdNavigatorItems: results.flatMap(({ createdNavigatorItems }) => createdNavigatorItems),
-    createdByOp: results.map((each) => createdIdsForUndo(each) ?? each.created),
+    createdByOp: results.map((result) => createdIdsForUndo(result) ?? result.created),
     ...(warnings.length > 0 && { warnings }),
     ...(replaced.length > 0 && { replaced }),
     revisionAfter,
   };
-  const leavesStep = mode !== 'undo' && !operations.every(({ op: kind }) => WITHOUT_STEP.includes(kind));
-  const inverse = leavesStep ? inverseOf(ran) : null;
-  // What can't be taken back needs nothing for the way back.
-  if (!inverse) history.addCleanup(cleanup);
-  const step = leavesStep && {
-    ...{ key: request.key, label, databaseId: request.databaseId, forward: operations, inverse },
+}
+
+function stepOf(
+  { key, label, databaseId, operations }: StepRequest,
+  ran: readonly RanOperation[],
+  cleanup: readonly ArchicadOp[],
+  counterAfter: number,
+): UndoStep {
+  const inverse = inverseOf(ran);
+  const created = ran.map(({ result }) => createdIdsForUndo(result));
+  return {
+    ...{ key, label, databaseId, forward: operations, inverse },
     cleanup: inverse ? cleanup : [],
-    ids: uniqueIds([...touched, ...created]),
-    created: results.map(createdIdsForUndo),
-    unmatched: results.filter((each) => !createdIdsForUndo(each)).flatMap((each) => each.created),
-    counterAfter: counter ?? 0,
+    ids: uniqueIds([...operations.flatMap(archicadOpTouchedIds), ...createdBy(ran)]),
+    created,
+    unmatched: ran.flatMap(({ result }, place) => (created[place] ? [] : result.created)),
+    counterAfter,
   };
-  return { outcome: { status: 'ok', result }, step: step || null, replaced };
 }
 
 const WITHOUT_STEP: readonly string[] = ['ac.reserve', 'ac.release'];
@@ -145,7 +156,7 @@ async function runUnderLock(
   { key, databaseId, operations }: StepRequest,
   mode: StepMode,
   history: UndoHistory,
-  instances: ArchicadInstances,
+  { instances }: Pick<ApplyParts, 'instances'>,
 ): Promise<SequenceResult & { readonly hasWritten: boolean }> {
   // The keys of all redos begin alike.
   const key8 = mode === 'undo' ? null : (mode === 'edit' ? key : randomUUID()).slice(0, 8);

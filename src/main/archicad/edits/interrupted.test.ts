@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import type { Element } from '../../../simulators/archicad/Project';
 import { type OpenProject, openForEditing, wall } from './simulated/openForEditing';
@@ -81,4 +81,41 @@ test.each(WAYS)('an %s may fail at any request (%s): journal, plan and history a
   }
   expect(failed).toBeGreaterThan(1);
   expect(await planOf(project)).toEqual(await planOf(project, true));
+});
+
+const other = (project: OpenProject) => `${project.file}.other.pln`;
+
+test.each<[string, (project: OpenProject) => void, (project: OpenProject) => void, string]>([
+  ['shows the 3D window', ({ archicad }) => archicad.act('window', { type: '3DModel' }), () => {}, 'ok'],
+  [
+    'opens a dialog',
+    ({ archicad }) => archicad.act('dialog', { title: 'Save As' }),
+    ({ archicad }) => archicad.act('dialog', { title: null }),
+    'ok',
+  ],
+  ['closes the project', ({ archicad }) => archicad.act('close'), () => {}, 'offline'],
+  ['opens it anew', ({ archicad, file }) => archicad.act('open', { path: file }), () => {}, 'ok'],
+  [
+    'gives it another name',
+    (project) => project.archicad.act('rename', { path: other(project) }),
+    () => {},
+    'offline',
+  ],
+])('the user %s in the middle of an edit', async (_what, act, end, next) => {
+  for (let after = 0; after < 7; after += 1) {
+    const project = await openForEditing();
+    const { archicad, journal } = project;
+    const asked = archicad.requests.length;
+    archicad.act('delay', { after, ms: 30, times: 1 });
+    const editing = project.edit(...operations);
+    await vi.waitFor(() => expect(archicad.requests.length).toBeGreaterThan(asked + after), { interval: 1 });
+    act(project);
+    expect(['ok', 'dialog', 'offline', 'rejected', 'failed']).toContain((await editing).status);
+    end(project);
+    await vi.waitFor(async () => {
+      await journal.reconnect();
+      expect(await project.edit(...operations)).toMatchObject({ status: next });
+    }, 5000);
+    if (next === 'ok') expect(await project.undo()).toMatchObject({ status: 'ok', result: { failed: [] } });
+  }
 });

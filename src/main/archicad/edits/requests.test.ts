@@ -190,3 +190,22 @@ test('a request that fails leaves no favorites for undo behind, and no redo conf
   await project.edit(move(id));
   expect(await kept()).toEqual([]);
 });
+
+test('an edit that took effect in part can be taken back, whatever else was refused', async () => {
+  const project = await openForEditing();
+  const { archicad, noteArchicadStoriesEdited, file } = project;
+  const { house } = archicad;
+  const stories = house.stories.map(({ index, name, level, dispOnSections }) => ({
+    ...{ index, name: `${name}!`, level, dispOnSections },
+  }));
+  archicad.act('refuse', { ids: ['IW-02'], message: 'It is hidden' });
+  const names = () => house.stories.map(({ name }) => name);
+  const before = names();
+  expect(await project.edit({ op: 'ac.stories', stories }, move(id))).toMatchObject({
+    status: 'ok',
+    result: { failed: [{ id }], undo: { canUndo: true } },
+  });
+  expect(await project.undo()).toMatchObject({ status: 'ok' });
+  expect(names()).toEqual(before);
+  expect(noteArchicadStoriesEdited.mock.calls).toEqual([[file], [file]]);
+});
