@@ -198,7 +198,7 @@ const TEXT_STYLE_FIELDS = [
   ...['textFrameSizeFixed', 'textFrameFixedWidth', 'textFrameFixedHeight'],
 ];
 
-const keptStyle = ({ style }: Fields): Fields =>
+export const keptStyle = ({ style }: Fields): Fields =>
   Object.fromEntries(
     Object.entries(isRecord(style) ? style : {}).filter(([name]) => TEXT_STYLE_FIELDS.includes(name)),
   );

@@ -9,6 +9,7 @@ import { relations } from './relations';
 import { settings } from './settings';
 import { transforms } from './transforms';
 import { trims } from './trims';
+import { worksheets } from './worksheets';
 
 /** All that an edit can consist of. */
 export const operationKinds: OperationKinds = {
@@ -22,4 +23,5 @@ export const operationKinds: OperationKinds = {
   ...definitions,
   ...designOptions,
   ...navigator,
+  ...worksheets,
 };

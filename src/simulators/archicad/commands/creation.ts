@@ -69,7 +69,7 @@ export function create(archicad: Archicad, type: string, item: Fields): Element 
     throw new Refusal(REFUSED, `A ${type} can be placed on the floor plan only`);
   }
   const favorite = textOf(item.favoriteName);
-  const defaults = { ...toolDefaults(type), ...(favorite && favoriteDetails(project, favorite)) };
+  const defaults = { ...toolDefaults(type), ...(favorite && favoriteDetails(project, favorite, type)) };
   const blank = {
     guid: newGuid(),
     type,

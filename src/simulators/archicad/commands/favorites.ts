@@ -23,8 +23,9 @@ function favoriteOf(project: Project, name: unknown): Favorite {
 }
 
 /** What a new element takes over from a favorite. */
-export const favoriteDetails = (project: Project, name: string) => {
-  const { layerIndex, details } = favoriteOf(project, name);
+export const favoriteDetails = (project: Project, name: string, elementType: string) => {
+  const { type, layerIndex, details } = favoriteOf(project, name);
+  if (type !== elementType) throw new Refusal(REFUSED, `The favorite is one of a ${type}`);
   return { layerIndex, details };
 };
 

@@ -1,0 +1,257 @@
+import { randomUUID } from 'node:crypto';
+import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
+import { isRecord } from '../../../shared/isRecord';
+import { ArchicadBridgeError, elementGuids, elementsOf, recordsOf } from '../bridge';
+import { askInBatches } from '../plan/client';
+import { listOf, textOr } from '../values';
+import { referenceIdRefusal } from './createElements';
+import { undoneBy } from './inverses';
+import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
+import { deleteCreatedItems } from './navigator';
+import { elementId, errorMessage, madeGuid, perIdOutcome } from './replies';
+import { restorePendingWindow } from './windows';
+import { isCopied, type WorksheetCopy, type WorksheetElement, worksheetCopyItem } from './worksheetItems';
+
+const AT_ONCE = 200;
+
+/** What can have arrowheads and categories, which only a favorite carries over. */
+const WITH_CATEGORY = ['Line', 'Arc', 'Circle', 'PolyLine', 'Spline', 'Hatch'];
+
+/** Drawings beside the model. */
+export const worksheets: OperationKinds<'ac.worksheet.create' | 'ac.worksheet.duplicate'> = {
+  'ac.worksheet.create': {
+    async run(archicad, op) {
+      const refusal = await referenceIdRefusal(archicad, [op.referenceId]);
+      if (refusal !== null) return notMade(op, refusal);
+      const { item, message } = await createWorksheet(archicad, op);
+      return item ? { createdNavigatorItems: [item] } : notMade(op, message);
+    },
+    inverse: undoneBy((_op, result) => deleteCreatedItems(result)),
+  },
+  'ac.worksheet.duplicate': {
+    run: duplicateWorksheet,
+    inverse: undoneBy((_op, result) => deleteCreatedItems(result)),
+  },
+};
+
+type NewWorksheet = Pick<ArchicadOp<'ac.worksheet.create'>, 'name' | 'referenceId'>;
+
+const notMade = ({ referenceId }: NewWorksheet, message: string): Partial<OpResult> => ({
+  failed: [{ id: `new:${referenceId}`, message }],
+});
+
+async function createWorksheet(archicad: EditedArchicad, { name, referenceId }: NewWorksheet) {
+  const reply = await archicad.tapir('CreateWorksheets', { worksheetsData: [{ name, referenceId }] });
+  const [entry] = listOf(reply.databases);
+  return {
+    item: madeGuid(entry, 'navigatorItemId'),
+    database: madeGuid(entry, 'databaseId'),
+    message: errorMessage(entry, 'Archicad did not create the worksheet'),
+  };
+}
+
+/** Archicad can't copy a worksheet, so a new one gets each element again. */
+async function duplicateWorksheet(
+  archicad: EditedArchicad,
+  op: ArchicadOp<'ac.worksheet.duplicate'>,
+): Promise<Partial<OpResult>> {
+  const refusal = await referenceIdRefusal(archicad, [op.referenceId]);
+  if (refusal !== null) return notMade(op, refusal);
+  const tag = randomUUID().slice(0, 8);
+  const source = await archicad.inWorksheet(op.sourceId, async (worksheet) => {
+    const elements = await readWorksheetElements(worksheet, op.sourceId);
+    const copies = elements?.flatMap((element) => worksheetCopyItem(element) ?? []) ?? [];
+    const favorites = await makeTemporaryFavorites(worksheet, copies, tag);
+    return { elements, copies, favorites };
+  });
+  const { elements, copies, favorites } = source;
+  if (!elements) {
+    const message = 'Archicad did not bring up this worksheet, so nothing was copied.';
+    return { failed: [{ id: op.sourceId, message }] };
+  }
+  try {
+    const { item, database, message } = await createWorksheet(archicad, op);
+    if (!item) return notMade(op, message);
+    const warnings = await fillWorksheet(archicad, item, database, copies, favorites);
+    return {
+      createdNavigatorItems: [item],
+      warnings: [...warnings, ...sourceWarnings(elements, copies, favorites)],
+    };
+  } finally {
+    // Also those that were made although the answer got lost.
+    const names = copies.map((_, place) => favoriteName(tag, place));
+    await deleteFavoritesInChunks(archicad, names);
+  }
+}
+
+/** Nothing half made stays behind. */
+async function fillWorksheet(
+  archicad: EditedArchicad,
+  item: string,
+  database: string | null,
+  copies: readonly WorksheetCopy[],
+  favorites: ReadonlyMap<string, string>,
+): Promise<readonly string[]> {
+  try {
+    if (database === null) {
+      const reason = 'Archicad did not say which worksheet it made, so nothing was copied.';
+      throw new ArchicadBridgeError('command_failed', 'CreateWorksheets', reason);
+    }
+    if (copies.length === 0) return [];
+    return await archicad.inWorksheet(database, (worksheet) =>
+      createWorksheetCopies(worksheet, copies, favorites),
+    );
+  } catch (error) {
+    // It may still be in front.
+    await restorePendingWindow(archicad.port);
+    await archicad.run({ op: 'ac.nav.delete', itemIds: [item] }).catch(() => {});
+    throw error;
+  }
+}
+
+/** Null when Archicad doesn't tell everything about what has to be copied. */
+async function readWorksheetElements(
+  archicad: EditedArchicad,
+  database: string,
+): Promise<readonly WorksheetElement[] | null> {
+  const databases = [{ databaseId: { guid: database } }];
+  const guids = new Set<string>();
+  for (const command of ['GetElementsInDrawOrder', 'GetAllElements']) {
+    for (const guid of elementGuids((await archicad.tapir(command, { databases })).elements)) guids.add(guid);
+  }
+  const elements: WorksheetElement[] = [];
+  let isComplete = true;
+  const ask = async (batch: readonly string[]) => {
+    const fields = ['type', 'id', 'layerIndex', 'drawIndex', 'details'];
+    return (await archicad.tapir('GetDetailsOfElements', { elements: elementsOf(batch), fields }))
+      .detailsOfElements;
+  };
+  await askInBatches([...guids], AT_ONCE, ask, (guid, answer) => {
+    const entry = answer ?? {};
+    const type = textOr(entry.type, '');
+    const details = isRecord(entry.details) && !entry.error ? entry.details : null;
+    if (entry.fromOtherDatabase || (!details && (type === '' || isCopied(type)))) isComplete = false;
+    elements.push({ guid, type, entry, details: details ?? {} });
+  });
+  return isComplete ? elements : null;
+}
+
+const favoriteName = (tag: string, place: number): string => `Dolva copy ${tag} ${place}`;
+
+/** By the ids of the elements that they are made from. */
+async function makeTemporaryFavorites(
+  archicad: EditedArchicad,
+  copies: readonly WorksheetCopy[],
+  tag: string,
+): Promise<ReadonlyMap<string, string>> {
+  const favorites = new Map<string, string>();
+  const named = copies.map(({ source }, place) => ({ source, name: favoriteName(tag, place) }));
+  for (const chunk of runsOf(named, () => '')) {
+    const favoritesFromElements = chunk.map(({ source, name }) => ({ ...elementId(source), favorite: name }));
+    const reply = await archicad
+      .tapir('CreateFavoritesFromElements', { favoritesFromElements })
+      .catch(() => null);
+    if (!reply) break;
+    const names = chunk.map(({ name }) => name);
+    const made = new Set(perIdOutcome(reply, names).ok);
+    for (const { source, name } of chunk) if (made.has(name)) favorites.set(source, name);
+  }
+  return favorites;
+}
+
+async function deleteFavoritesInChunks(archicad: EditedArchicad, all: readonly string[]): Promise<void> {
+  try {
+    for (const names of runsOf(all, () => '')) await archicad.run({ op: 'ac.favorites.delete', names });
+  } catch (error) {
+    console.warn('[archicad] temporary favorites stay in the project', error);
+  }
+}
+
+/** What follows on each other with the same key, as many as one command takes. */
+function runsOf<Item>(items: readonly Item[], keyOf: (item: Item) => string): readonly (readonly Item[])[] {
+  const runs: { readonly key: string; readonly items: Item[] }[] = [];
+  for (const item of items) {
+    const [last, key] = [runs.at(-1), keyOf(item)];
+    if (last && last.key === key && last.items.length < AT_ONCE) last.items.push(item);
+    else runs.push({ key, items: [item] });
+  }
+  return runs.map((run) => run.items);
+}
+
+/** Answers what did not come across. */
+async function createWorksheetCopies(
+  worksheet: EditedArchicad,
+  copies: readonly WorksheetCopy[],
+  favorites: ReadonlyMap<string, string>,
+): Promise<readonly string[]> {
+  const warnings: string[] = [];
+  const refusals: string[] = [];
+  let withoutFavorite = 0;
+  const create = async (kind: string, items: readonly ArchicadOp<'ac.create'>['items'][number][]) => {
+    const { createdByItem, failed, warnings: told } = await worksheet.run({ op: 'ac.create', kind, items });
+    warnings.push(...told);
+    const messages = new Map(failed.map(({ id, message }) => [id, message]));
+    return items.map((_, place) =>
+      createdByItem?.[place] ? null : (messages.get(`new:${place}`) ?? 'Archicad did not create it'),
+    );
+  };
+  for (const run of runsOf(copies, ({ kind }) => kind)) {
+    const kind = run[0]?.kind ?? '';
+    const named = run.map(({ source, item }) => ({ item, favoriteName: favorites.get(source) }));
+    const messages = await create(
+      kind,
+      named.map(({ item, favoriteName: name }) =>
+        name === undefined ? item : { ...item, favoriteName: name },
+      ),
+    );
+    const missing = named.flatMap(({ item, favoriteName: name }, place) => {
+      const message = messages[place] ?? null;
+      if (message !== null && name === undefined) refusals.push(message);
+      return message !== null && name !== undefined ? [item] : [];
+    });
+    if (missing.length === 0) continue;
+    // The favorite may be all that Archicad didn't take.
+    const again = (await create(kind, missing)).flatMap((message) => message ?? []);
+    refusals.push(...again);
+    withoutFavorite += missing.length - again.length;
+  }
+  return [
+    ...warnings,
+    ...counted([
+      [refusals.length, `${notCopied(refusals.length)}: ${refusals[0]}`],
+      [withoutFavorite, `${elementCount(withoutFavorite)} came across without arrowheads or category.`],
+    ]),
+  ];
+}
+
+const elementCount = (count: number): string => (count === 1 ? '1 element' : `${count} elements`);
+const notCopied = (count: number): string =>
+  `${elementCount(count)} ${count === 1 ? 'was' : 'were'} not copied`;
+
+/** The texts of what there is any of. */
+const counted = (entries: readonly (readonly [count: number, text: string])[]): readonly string[] =>
+  entries.flatMap(([count, text]) => (count > 0 ? [text] : []));
+
+function sourceWarnings(
+  elements: readonly WorksheetElement[],
+  copies: readonly WorksheetCopy[],
+  favorites: ReadonlyMap<string, string>,
+): readonly string[] {
+  const left = new Map<string, number>();
+  for (const { type } of elements) if (!isCopied(type)) left.set(type, (left.get(type) ?? 0) + 1);
+  const types = [...left].map(([type, count]) => `${count} ${type}`);
+  const splines =
+    elements.filter(({ type }) => type === 'Spline').length -
+    copies.filter(({ kind }) => kind === 'Spline').length;
+  const styled = elements.filter(
+    ({ type, details }) => type === 'Text' && recordsOf(details.runs).length > 1,
+  );
+  const plain = copies.filter(({ kind, source }) => WITH_CATEGORY.includes(kind) && !favorites.has(source));
+  const refused = `Archicad refused the temporary Favorite of ${elementCount(plain.length)}`;
+  return counted([
+    [types.length, `Not copied: ${types.join(', ')}`],
+    [splines, `${notCopied(splines)}: Archicad makes a spline from three points or more.`],
+    [styled.length, 'A text with several styles came across in one style.'],
+    [plain.length, `${refused}, so arrowheads and line and fill categories did not come across.`],
+  ]);
+}
