@@ -22,10 +22,12 @@ function favoriteOf(project: Project, name: unknown): Favorite {
   return favorite;
 }
 
-/** What a new element takes over from a favorite. */
-export const favoriteDetails = (project: Project, name: string, elementType: string) => {
+/** What a new element takes over from a favorite of its type. */
+export const favoriteDetails = (project: Project, name: string, elementType?: string) => {
   const { type, layerIndex, details } = favoriteOf(project, name);
-  if (type !== elementType) throw new Refusal(REFUSED, `The favorite is one of a ${type}`);
+  if (elementType !== undefined && type !== elementType) {
+    throw new Refusal(REFUSED, `The favorite is one of a ${type}`);
+  }
   return { layerIndex, details };
 };
 
