@@ -5,3 +5,12 @@ import { namesOfOpenOwners } from '../src/shared/lifecycle';
 afterEach(() => {
   expect(namesOfOpenOwners(), 'something opened in this test was never closed').toEqual([]);
 });
+
+// By itself `toMatchObject` takes a regular expression for an empty record, which everything matches.
+expect.addEqualityTesters([
+  (one, other) => {
+    const [text, pattern] = other instanceof RegExp ? [one, other] : [other, one];
+    if (!(pattern instanceof RegExp) || text instanceof RegExp) return undefined;
+    return typeof text === 'string' && pattern.test(text);
+  },
+]);
