@@ -385,7 +385,11 @@ export interface ArchicadEditorState {
   readonly boxPending: boolean;
   readonly areaDraft: { readonly shape: string; readonly nodes: number } | null;
   readonly quickHeld: boolean;
+  /** Elements of a group are selected one by one, here and in Archicad. */
+  readonly groupsSuspended: boolean;
 
+  /** The command whose dialog is open. */
+  readonly openDialog: string | null;
   readonly settingsOpen: boolean;
   /** The field that Selection Settings opens at. */
   readonly settingsFocus: string | null;
@@ -500,8 +504,10 @@ export interface EditorCommand {
   readonly icon?: LucideIcon | ComponentType<{ readonly className?: string }>;
   /** The first is the one that menus name. */
   readonly keys?: readonly KeyChord[];
-  /** Without it the command is shown, and is still to come. */
+  /** Without it, the tool or the dialog of this id; without either the command is shown, and is still to come. */
   readonly run?: (editor: ArchicadEditor) => void;
+  /** It arms a tool that draws, which knows itself where it can be used. */
+  readonly draws?: boolean;
   /** Whether its entry has a check mark, or its button is pressed. */
   readonly isOn?: (state: ArchicadEditorState) => boolean;
   /** It changes the project. */
@@ -616,5 +622,7 @@ export interface EditorPalette {
 /** Something that lies over the editor once it is open; each reads from the store whether it is. */
 export interface EditorDialog {
   readonly id: string;
+  /** Commands that open it; `openDialog` of the store tells which one has. */
+  readonly opensWith?: Ids;
   readonly Component: ComponentType;
 }

@@ -1,14 +1,39 @@
-import { matchesChord, type PressedKey } from '../../../kit/commands/command';
 import type { ArchicadEditor, EditorCommand } from '../editorTypes';
+import { arrangeCommands } from './arrange';
+import { actionOf, commandContext, commandState } from './availability';
+import { elementCommands } from './elements';
 import { historyCommands } from './history';
-import { selectionCommands } from './selection';
+import { laterCommands } from './later';
+import { projectCommands } from './project';
+import { selectingCommands } from './selecting';
+import { toolbarCommands } from './toolbar';
+import { selectionTools, toolboxGroups } from './toolbox';
+import { viewCommands } from './views';
 
-/** All that can be done in the editor, from wherever it is offered. */
-export const COMMANDS: readonly EditorCommand[] = [...historyCommands, ...selectionCommands];
+/** All that can be done in the editor, from wherever it is offered. Of two with one key, the first has it. */
+export const COMMANDS: readonly EditorCommand[] = [
+  ...historyCommands,
+  ...selectingCommands,
+  ...elementCommands,
+  ...arrangeCommands,
+  ...projectCommands,
+  ...viewCommands,
+  ...selectionTools,
+  ...toolboxGroups.flatMap(({ tools }) => tools),
+  ...toolbarCommands,
+  ...laterCommands,
+];
 
-/** Whether the key stands for a command, which then has run. */
-export function runKeyOf(editor: ArchicadEditor, event: PressedKey): boolean {
-  const command = COMMANDS.find(({ keys }) => keys?.some((chord) => matchesChord(chord, event)));
-  command?.run?.(editor);
-  return command !== undefined;
+const byId = new Map(COMMANDS.map((command) => [command.id, command]));
+
+export function commandOf(id: string): EditorCommand {
+  const command = byId.get(id);
+  if (!command) throw new Error(`No command ${id}`);
+  return command;
+}
+
+/** Nothing happens where the command can't be had; whoever offers it says why. */
+export function runCommand(editor: ArchicadEditor, command: EditorCommand): void {
+  if (commandState(command, commandContext(editor.store.getState())).disabled) return;
+  actionOf(command)?.(editor);
 }

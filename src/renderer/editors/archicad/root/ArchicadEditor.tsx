@@ -5,7 +5,7 @@ import { useTabKeys } from '../../../kit/commands/keys';
 import { ViewerFrame } from '../../../kit/toolbar';
 import { StatusLine } from '../chrome/StatusLine';
 import { ViewTabs } from '../chrome/ViewTabs';
-import { runKeyOf } from '../commands/table';
+import { runKeyOf } from '../commands/keys';
 import { DIALOGS } from '../dialogs/table';
 import { ArchicadEditorContext, useArchicadSelector } from '../editorContext';
 import { PALETTES } from '../palettes/table';

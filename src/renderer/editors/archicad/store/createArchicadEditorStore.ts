@@ -75,7 +75,9 @@ const EMPTY: Omit<ArchicadEditorState, 'src'> = {
   boxPending: false,
   areaDraft: null,
   quickHeld: false,
+  groupsSuspended: false,
 
+  openDialog: null,
   settingsOpen: false,
   settingsFocus: null,
   toolSettingsOpen: null,

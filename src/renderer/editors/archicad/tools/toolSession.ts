@@ -87,7 +87,7 @@ export function shownStory(state: State): PlanStory | null {
 }
 
 /** Why a tool can't be used now. */
-function toolRefusal(state: State, { label, draws, selectionFree }: ArchicadToolSpec): string | null {
+export function toolRefusal(state: State, { label, draws, selectionFree }: ArchicadToolSpec): string | null {
   if (!shownStory(state)) return `${label} works on a floor plan or a worksheet: open one first.`;
   if (draws?.kind === null) return null;
   const writeBlock = liveWriteBlock(state.live);

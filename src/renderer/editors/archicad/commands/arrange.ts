@@ -1,0 +1,142 @@
+import { toast } from 'sonner';
+import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
+import type { PlanElement } from '../../../../shared/cad/plan';
+import { type Bounds2, joinBounds } from '../../../../shared/geometry/bounds';
+import type { ArchicadEditor, EditorCommand } from '../editorTypes';
+import { countLabel, modifyLabel } from '../edits/labels';
+import { flipOpeningSide, REFERENCE_LINE_OPTIONS } from '../geometry/openings';
+import { centreOf, elementBounds } from '../geometry/outlines';
+import { roundCoord } from '../geometry/points';
+import { selectedElements } from './elements';
+import { CHANGES } from './flags';
+
+/** What is to be done, or why there is nothing to do. */
+export type Arrangement = { readonly ops: readonly ArchicadOp[]; readonly label: string } | string;
+
+/** Below it, an element stands where it should. */
+const SMALLEST_MOVE = 1e-6;
+
+interface Placed {
+  readonly id: string;
+  readonly bounds: Bounds2;
+}
+
+const placedOf = (elements: readonly PlanElement[]): readonly Placed[] =>
+  elements.flatMap((element) => {
+    const bounds = elementBounds(element);
+    return bounds ? [{ id: element.guid, bounds }] : [];
+  });
+
+function moves(
+  placed: readonly Placed[],
+  label: string,
+  wayOf: (bounds: Bounds2, at: number) => { readonly dx?: number; readonly dy?: number },
+): Arrangement {
+  const ops = placed.flatMap(({ id, bounds }, at): ArchicadOp[] => {
+    const { dx = 0, dy = 0 } = wayOf(bounds, at);
+    const isThere = Math.abs(dx) <= SMALLEST_MOVE && Math.abs(dy) <= SMALLEST_MOVE;
+    return isThere ? [] : [{ op: 'ac.move', ids: [id], by: [roundCoord(dx), roundCoord(dy), 0] }];
+  });
+  return ops.length > 0 ? { ops, label } : `${label}: the selection is already in line.`;
+}
+
+const SIDES = {
+  left: (all: Bounds2, { minX }: Bounds2) => ({ dx: all.minX - minX }),
+  right: (all: Bounds2, { maxX }: Bounds2) => ({ dx: all.maxX - maxX }),
+  top: (all: Bounds2, { maxY }: Bounds2) => ({ dy: all.maxY - maxY }),
+  bottom: (all: Bounds2, { minY }: Bounds2) => ({ dy: all.minY - minY }),
+  centerH: (all: Bounds2, own: Bounds2) => ({ dx: centreOf(all).x - centreOf(own).x }),
+  centerV: (all: Bounds2, own: Bounds2) => ({ dy: centreOf(all).y - centreOf(own).y }),
+};
+
+export function align(side: keyof typeof SIDES, elements: readonly PlanElement[]): Arrangement {
+  const placed = placedOf(elements);
+  if (placed.length < 2) return 'Align: select two or more elements.';
+  const all = placed.map(({ bounds }) => bounds).reduce(joinBounds);
+  return moves(placed, `Align ${placed.length} elements`, (bounds) => SIDES[side](all, bounds));
+}
+
+/** The outer two stay; the centres of the others come to lie at equal distances between theirs. */
+export function distribute(axis: 'x' | 'y', elements: readonly PlanElement[]): Arrangement {
+  const centre = (bounds: Bounds2) => centreOf(bounds)[axis];
+  const placed = placedOf(elements).toSorted((a, b) => centre(a.bounds) - centre(b.bounds));
+  const [first, last] = [placed[0], placed.at(-1)];
+  if (!first || !last || placed.length < 3) return 'Distribute: select three or more elements.';
+  const start = centre(first.bounds);
+  const step = (centre(last.bounds) - start) / (placed.length - 1);
+  return moves(placed, `Distribute ${placed.length} elements`, (bounds, at) => {
+    const way = start + step * at - centre(bounds);
+    return axis === 'x' ? { dx: way } : { dy: way };
+  });
+}
+
+const idsOf = (elements: readonly PlanElement[]) => elements.map(({ guid }) => guid);
+
+export function flipWalls(elements: readonly PlanElement[]): Arrangement {
+  const walls = elements.filter(({ wall }) => wall);
+  if (walls.length === 0) return 'Select walls first.';
+  const ops = [true, false].flatMap((flipped): ArchicadOp[] => {
+    const ids = idsOf(walls.filter(({ wall }) => (wall?.flipped ?? false) !== flipped));
+    return ids.length > 0 ? [{ op: 'ac.modify', elementType: 'Wall', ids, fields: { flipped } }] : [];
+  });
+  return { ops, label: walls.length === 1 ? 'Flip a wall' : `Flip ${countLabel(walls.length, 'wall')}` };
+}
+
+function moveReferenceLine(referenceLineLocation: string, elements: readonly PlanElement[]): Arrangement {
+  const ids = idsOf(elements.filter(({ wall }) => wall));
+  if (ids.length === 0) return 'Select walls first.';
+  const fields = { referenceLineLocation };
+  return { ops: [{ op: 'ac.modify', elementType: 'Wall', ids, fields }], label: modifyLabel('Wall') };
+}
+
+export function flipOpenings(elements: readonly PlanElement[]): Arrangement {
+  const alike = new Map<string, { elementType: string; ids: string[]; fields: Record<string, boolean> }>();
+  for (const { guid, type, opening } of elements) {
+    if (!opening || (type !== 'Door' && type !== 'Window')) continue;
+    const { oSide, reflected } = flipOpeningSide(opening);
+    const key = `${type} ${oSide} ${reflected}`;
+    const group = alike.get(key) ?? { elementType: type, ids: [], fields: { oSide, reflected } };
+    group.ids.push(guid);
+    alike.set(key, group);
+  }
+  const groups = [...alike.values()];
+  const [type, ...others] = new Set(groups.map(({ elementType }) => elementType));
+  if (type === undefined) return 'Select doors or windows first.';
+  return {
+    ops: groups.map((group) => ({ op: 'ac.modify', ...group })),
+    label: others.length === 0 ? modifyLabel(type) : 'Change Doors and Windows',
+  };
+}
+
+const arranges = (arrange: (elements: readonly PlanElement[]) => Arrangement) => ({
+  ...CHANGES,
+  run(editor: ArchicadEditor) {
+    const arrangement = arrange(selectedElements(editor));
+    if (typeof arrangement === 'string') {
+      toast.message(arrangement);
+      return;
+    }
+    const ids = new Set(arrangement.ops.flatMap((op) => ('ids' in op ? op.ids : [])));
+    void editor.edits.runEdit({ type: 'ops', ...arrangement }, [...ids]);
+  },
+});
+
+const aligns = (side: keyof typeof SIDES) => arranges((elements) => align(side, elements));
+
+export const arrangeCommands: readonly EditorCommand[] = [
+  { id: 'edit.align.left', label: 'Left', ...aligns('left') },
+  { id: 'edit.align.right', label: 'Right', ...aligns('right') },
+  { id: 'edit.align.top', label: 'Top', ...aligns('top') },
+  { id: 'edit.align.bottom', label: 'Bottom', ...aligns('bottom') },
+  { id: 'edit.align.centerH', label: 'Center Horizontally', ...aligns('centerH') },
+  { id: 'edit.align.centerV', label: 'Center Vertically', ...aligns('centerV') },
+  { id: 'edit.distribute.h', label: 'Horizontally', ...arranges((elements) => distribute('x', elements)) },
+  { id: 'edit.distribute.v', label: 'Vertically', ...arranges((elements) => distribute('y', elements)) },
+  { id: 'edit.refLine.flip', label: 'Flip Wall', ...arranges(flipWalls) },
+  ...REFERENCE_LINE_OPTIONS.map(({ value, label }) => ({
+    id: `edit.refLine.${value}`,
+    label: `Reference Line: ${label}`,
+    ...arranges((elements) => moveReferenceLine(value, elements)),
+  })),
+  { id: 'edit.opening.flip', label: 'Flip', ...arranges(flipOpenings) },
+];

@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest';
+import { NO_UNDO } from '../../../../shared/cad/archicad/operations';
+import type { CommandContext } from '../editorTypes';
+import { commandState } from './availability';
+import { commandOf } from './table';
+
+const IDLE: CommandContext = {
+  ready: true,
+  selection: 1,
+  agentBusy: false,
+  live: true,
+  command: false,
+  view: 'plan',
+  undo: NO_UNDO,
+  repeat: null,
+  writeBlock: null,
+  drawRefusal: () => null,
+};
+
+const offline = { live: false, writeBlock: 'Archicad is closed' };
+const undo = { ...NO_UNDO, canUndo: true, undoLabel: 'Drag 3 elements' };
+
+test.each<[id: string, context: Partial<CommandContext>, title: string, disabled?: 'disabled']>([
+  ['edit.drag', {}, 'Drag (⌘D)'],
+  ['std.drag', {}, 'Drag'],
+  ['edit.drag', { ready: false }, 'Drag: the project is still loading', 'disabled'],
+  [
+    'edit.drag',
+    { command: true, agentBusy: true },
+    'Drag: finish the running command first (Esc cancels it)',
+    'disabled',
+  ],
+  [
+    'edit.drag',
+    { agentBusy: true, ...offline },
+    'Drag: Dolva is working in this project; wait for the run to finish',
+    'disabled',
+  ],
+  ['edit.drag', offline, 'Drag: needs the project open in Archicad', 'disabled'],
+  ['edit.drag', { writeBlock: 'update the plugin' }, 'Drag: update the plugin', 'disabled'],
+  ['edit.drag', { selection: 0 }, 'Drag: select something first', 'disabled'],
+  ['file.save', { writeBlock: 'update the plugin', selection: 0 }, 'Save (⌘S)'],
+  ['file.save', offline, 'Save: needs the project open in Archicad', 'disabled'],
+  [
+    'design.trim',
+    { view: 'worksheet' },
+    'Trim Elements to Roof/Shell: not available in this view',
+    'disabled',
+  ],
+  [
+    'document.showAllLayers',
+    { selection: 0 },
+    "Shows every layer in this tab. Archicad's own layer settings are not changed.",
+  ],
+
+  ['nav.newFolder', { ready: false }, 'New Folder…: the Archicad plugin has no command for this', 'disabled'],
+  ['view.guideLines', { ready: false }, 'Guide Lines: coming soon', 'disabled'],
+
+  ['std.undo', {}, 'Undo: nothing to undo', 'disabled'],
+  ['edit.undo', { undo, selection: 0 }, 'Undo Drag (⌘Z)'],
+  [
+    'edit.undo',
+    { undo: { ...undo, undoChanged: true } },
+    'Undo Drag: these elements changed in Archicad since; Dolva asks first',
+  ],
+  [
+    'edit.undo',
+    { undo: { ...undo, undoChanged: true, undoBlocked: true } },
+    "Undo Drag: Dolva cannot undo this step; Archicad's own Undo (⌘Z in Archicad) can",
+  ],
+  ['edit.repeat', { repeat: 'Drag', selection: 0 }, 'Repeat Drag: select something first', 'disabled'],
+  ['edit.repeat', {}, 'Repeat: drag, rotate, mirror or multiply something first', 'disabled'],
+  ['edit.repeat', { repeat: 'Drag a Copy' }, 'Repeat Drag a Copy'],
+])('%s with %j: %s', (id, context, title, disabled) => {
+  expect(commandState(commandOf(id), { ...IDLE, ...context })).toEqual({
+    title,
+    disabled: disabled !== undefined,
+  });
+});

@@ -1,0 +1,249 @@
+import { toast } from 'sonner';
+import { joinBounds } from '../../../../shared/geometry/bounds';
+import { isRecord } from '../../../../shared/isRecord';
+import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
+import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
+import type { ArchicadEditor, EditorCommand, EditSpec } from '../editorTypes';
+import { countLabel } from '../edits/labels';
+import { centreOf, elementBounds, selectionCentre } from '../geometry/outlines';
+import { roundCoord } from '../geometry/points';
+import { activeDatabaseId, activePlan } from '../store/readers';
+import { shownStory } from '../tools/toolSession';
+import { CHANGES, WRITES } from './flags';
+
+export function selectedElements({ store }: ArchicadEditor) {
+  const state = store.getState();
+  const selected = new Set(state.selected);
+  return activePlan(state)?.elements.filter(({ guid }) => selected.has(guid)) ?? [];
+}
+
+/** "an element", "3 elements". */
+const some = (count: number, noun: string) =>
+  count === 1 ? `${/^[aeiou]/.test(noun) ? 'an' : 'a'} ${noun}` : countLabel(count, noun);
+
+const runs =
+  (type: 'group' | 'lock' | 'unlock') =>
+  ({ edits }: ArchicadEditor) =>
+    void edits.runEdit({ type });
+
+const reserves = (type: 'reserve' | 'release') => ({
+  ...CHANGES,
+  run({ store, edits }: ArchicadEditor) {
+    if (store.getState().teamwork) void edits.runEdit({ type });
+    else toast.message('This is not a Teamwork project: every element can be edited.');
+  },
+});
+
+function copies(cut: boolean) {
+  return (editor: ArchicadEditor) => {
+    const state = editor.store.getState();
+    const elements = selectedElements(editor);
+    const bounds = elements.map(elementBounds).filter((box) => box !== null);
+    const story = shownStory(state);
+    if (bounds.length === 0 || !story) {
+      toast.message(`${cut ? 'Cut' : 'Copy'}: select elements on a floor plan or a worksheet first.`);
+      return;
+    }
+    const databaseId = activeDatabaseId(state);
+    const ids = elements.map(({ guid }) => guid);
+    editor.store.setState({
+      clipboard: {
+        ...{ ids, cut, story: story.index, base: centreOf(bounds.reduce(joinBounds)) },
+        ...(databaseId !== null && { databaseId }),
+      },
+    });
+    const what = some(ids.length, 'element');
+    toast.message(cut ? `Cut ${what}: Paste moves them.` : `Copied ${what}.`);
+  };
+}
+
+const turns = (clockwise: boolean) => (editor: ArchicadEditor) => {
+  const state = editor.store.getState();
+  if (!shownStory(state)) {
+    toast.message('Quick Rotate works on a floor plan or a worksheet: open one first.');
+    return;
+  }
+  const plan = activePlan(state);
+  const centre = plan && selectionCentre(plan, state.selected);
+  if (!centre) {
+    toast.message('Quick Rotate: select elements on this view first.');
+    return;
+  }
+  void editor.edits.runEdit({
+    type: 'rotate',
+    origin: [roundCoord(centre.x), roundCoord(centre.y)],
+    angle: clockwise ? -Math.PI / 2 : Math.PI / 2,
+    keepSelection: true,
+    label: clockwise ? 'Quick Rotate Clockwise' : 'Quick Rotate Counter-Clockwise',
+  });
+};
+
+/** Among what the view shows: a worksheet's elements have an order of their own. */
+const stacks = (toFront: boolean) => (editor: ArchicadEditor) => {
+  const state = editor.store.getState();
+  const story = activeDatabaseId(state) === null ? shownStory(state)?.index : undefined;
+  const indexes = (activePlan(state)?.elements ?? [])
+    .filter((element) => story === undefined || element.story === story)
+    .map(({ drawIndex }) => drawIndex);
+  const top = indexes.reduce((highest, index) => Math.max(highest, index), 1);
+  void editor.edits.runEdit({ type: 'header', set: { drawIndex: toFront ? top + 1 : 1 } });
+};
+
+async function ungroup({ src, store, edits }: ArchicadEditor): Promise<void> {
+  const ids = store.getState().selected;
+  const answer = await readArchicad(src, 'GetGroupsOfElements', { elements: elementRefs(ids) });
+  const guids = recordsOf(answer, 'groupGuids').flatMap((entry) => {
+    const guid = isRecord(entry?.groupId) ? entry.groupId.guid : undefined;
+    return typeof guid === 'string' && guid !== '' ? [guid] : [];
+  });
+  if (guids.length === 0) toast.message('The selection is not in a group.');
+  else await edits.runEdit({ type: 'ungroup', groupIds: [...new Set(guids)] }, ids);
+}
+
+async function toggleSuspendGroups({ src, store }: ArchicadEditor): Promise<void> {
+  const suspend = !store.getState().groupsSuspended;
+  const answer = await dolva.archicad
+    .ui(src, { route: 'suspend_groups', body: { suspend } })
+    .catch((error: unknown) => ({ ok: false as const, message: coreErrorMessage(error) }));
+  if (!answer.ok) {
+    toast.error(answer.message || 'Archicad did not change Suspend Groups.');
+    return;
+  }
+  store.setState({ groupsSuspended: suspend });
+  toast.message(
+    suspend
+      ? 'Groups suspended: elements of a group select one by one.'
+      : 'Groups are back: a click selects the whole group.',
+  );
+}
+
+function trimToRoof(editor: ArchicadEditor): void {
+  const elements = selectedElements(editor);
+  const trimming = elements.filter(({ type }) => type === 'Roof' || type === 'Shell');
+  const others = elements.length - trimming.length;
+  const [first] = trimming;
+  if (!first || others === 0) {
+    toast.message('Trim Elements to Roof/Shell: select the roofs or shells and the elements they trim.');
+    return;
+  }
+  const to = trimming.length > 1 ? 'roofs and shells' : `a ${first.type.toLowerCase()}`;
+  const ids = elements.map(({ guid }) => guid);
+  const label = `Trim ${some(others, 'element')} to ${to}`;
+  void editor.edits.runEdit({ type: 'ops', ops: [{ op: 'ac.trim', ids }], label }, ids);
+}
+
+function untrim({ store, edits }: ArchicadEditor): void {
+  const { selected } = store.getState();
+  const label = `Remove the trims of ${some(selected.length, 'element')}`;
+  void edits.runEdit({ type: 'ops', ops: [{ op: 'ac.untrim', elements: selected }], label }, selected);
+}
+
+function merge({ store, edits }: ArchicadEditor): void {
+  const { selected: ids } = store.getState();
+  if (ids.length < 2) {
+    toast.message('Merge: select the elements to merge.');
+    return;
+  }
+  const label = `Merge ${ids.length} elements`;
+  const spec: EditSpec = { type: 'ops', ops: [{ op: 'ac.merge', ids }], label };
+  store.setState({
+    confirm: {
+      title: `${label}?`,
+      description:
+        "Archicad cleans up their junctions. Dolva cannot undo a merge (Archicad's API has no unmerge); Archicad's own Undo can.",
+      confirmLabel: 'Merge',
+      onConfirm: () => void edits.runEdit(spec, ids),
+    },
+  });
+}
+
+function intersect({ store, edits }: ArchicadEditor): void {
+  const [a, b, ...more] = store.getState().selected;
+  if (a === undefined || b === undefined || more.length > 0) {
+    toast.message('Intersect: select two straight walls, beams or lines.');
+    return;
+  }
+  void edits.runEdit({ type: 'geom', params: { command: 'intersect', pairs: [[a, b]] } }, [a, b]);
+}
+
+/** Done to elements as a whole. Those without `run` wait for a tool or a dialog of their id. */
+export const elementCommands: readonly EditorCommand[] = [
+  { id: 'edit.cut', label: 'Cut', keys: ['Mod+X'], ...CHANGES, run: copies(true) },
+  { id: 'edit.copy', label: 'Copy', keys: ['Mod+C'], ...CHANGES, run: copies(false) },
+  { id: 'edit.paste', label: 'Paste', keys: ['Mod+V'], ...WRITES },
+  {
+    id: 'edit.delete',
+    label: 'Delete',
+    keys: ['Backspace', 'Delete'],
+    ...CHANGES,
+    run: ({ edits }) => edits.deleteSelection(),
+  },
+
+  { id: 'edit.group', label: 'Group', keys: ['Mod+G'], ...CHANGES, run: runs('group') },
+  {
+    id: 'edit.ungroup',
+    label: 'Ungroup',
+    keys: ['Mod+Alt+G'],
+    ...CHANGES,
+    run: (editor) => void ungroup(editor),
+  },
+  {
+    id: 'edit.suspendGroups',
+    label: 'Suspend Groups',
+    keys: ['Alt+G'],
+    ...WRITES,
+    project: true,
+    run: (editor) => void toggleSuspendGroups(editor),
+    isOn: ({ groupsSuspended }) => groupsSuspended,
+  },
+  { id: 'edit.bringToFront', label: 'Bring to Front', ...CHANGES, run: stacks(true) },
+  { id: 'edit.sendToBack', label: 'Send to Back', ...CHANGES, run: stacks(false) },
+  { id: 'edit.lock', label: 'Lock', ...CHANGES, run: runs('lock') },
+  { id: 'edit.unlock', label: 'Unlock', ...CHANGES, run: runs('unlock') },
+  { id: 'teamwork.reserve', label: 'Reserve', ...reserves('reserve') },
+  { id: 'teamwork.release', label: 'Release', ...reserves('release') },
+
+  { id: 'edit.drag', label: 'Drag', keys: ['Mod+D'], ...CHANGES },
+  { id: 'edit.rotate', label: 'Rotate', keys: ['Mod+E'], ...CHANGES },
+  {
+    id: 'edit.quickRotateCw',
+    label: 'Quick Rotate Clockwise',
+    keys: ['Mod+Shift+R'],
+    ...CHANGES,
+    run: turns(true),
+  },
+  {
+    id: 'edit.quickRotateCcw',
+    label: 'Quick Rotate Counter-Clockwise',
+    keys: ['Mod+R'],
+    ...CHANGES,
+    run: turns(false),
+  },
+  { id: 'edit.mirror', label: 'Mirror', keys: ['Mod+M'], ...CHANGES },
+  { id: 'edit.elevate', label: 'Elevate…', keys: ['Mod+9'], ...CHANGES },
+  { id: 'edit.dragCopy', label: 'Drag a Copy', keys: ['Mod+Alt+D'], ...CHANGES },
+  { id: 'edit.rotateCopy', label: 'Rotate a Copy', keys: ['Mod+Alt+E'], ...CHANGES },
+  { id: 'edit.mirrorCopy', label: 'Mirror a Copy', keys: ['Mod+Alt+M'], ...CHANGES },
+  { id: 'edit.dragMultiple', label: 'Drag Multiple Copies', ...CHANGES },
+  { id: 'edit.rotateMultiple', label: 'Rotate Multiple Copies', ...CHANGES },
+  { id: 'edit.multiply', label: 'Multiply…', keys: ['Mod+Alt+U'], ...CHANGES },
+
+  { id: 'edit.trim', label: 'Trim', ...WRITES },
+  { id: 'edit.stretch', label: 'Stretch', ...CHANGES },
+  { id: 'edit.resize', label: 'Resize…', ...CHANGES },
+  { id: 'edit.split', label: 'Split', ...CHANGES },
+  { id: 'edit.fillet', label: 'Fillet/Chamfer…', ...CHANGES },
+  { id: 'edit.intersect', label: 'Intersect', ...CHANGES, run: intersect },
+  { id: 'edit.adjust', label: 'Adjust', keys: ['Mod+-'], ...CHANGES },
+  { id: 'edit.offset', label: 'Offset', ...CHANGES },
+
+  {
+    id: 'design.trim',
+    label: 'Trim Elements to Roof/Shell',
+    ...CHANGES,
+    offIn: ['worksheet', 'layout'],
+    run: trimToRoof,
+  },
+  { id: 'design.untrim', label: 'Remove Trims', ...CHANGES, run: untrim },
+  { id: 'design.merge', label: 'Merge', ...CHANGES, run: merge },
+];

@@ -1,0 +1,55 @@
+import { toast } from 'sonner';
+import { matchesChord } from '../../../kit/commands/command';
+import type { ArchicadEditor, ArchicadEditorStore } from '../editorTypes';
+import { activeView } from '../store/readers';
+import { actionOf } from './availability';
+import { COMMANDS, runCommand } from './table';
+
+/** What a key does in the editor once the running tool has left it. Answers whether it was used. */
+export function runKeyOf(editor: ArchicadEditor, event: KeyboardEvent): boolean {
+  const { store } = editor;
+  if (event.key === 'Escape') return stepBack(editor);
+  if (event.key === ' ' && store.getState().drawTool !== null) {
+    holdWand(store);
+    return true;
+  }
+  const command = COMMANDS.find(({ keys }) => keys?.some((chord) => matchesChord(chord, event)));
+  if (!command) return false;
+  if (!command.draws) {
+    runCommand(editor, command);
+    return true;
+  }
+  if (activeView(store.getState())?.kind === '3d') return false;
+  const start = actionOf(command);
+  // Tools say themselves why they can't be used here.
+  if (start) start(editor);
+  else toast.message(`${command.label}: coming soon`);
+  return true;
+}
+
+/** Gives up the nearest thing: a step of the tool, the picked hole, the selection, the marquee. */
+function stepBack({ store, tools }: ArchicadEditor): boolean {
+  const { petPalette, tool, pickedHole, selected, setSelected } = store.getState();
+  if (petPalette) {
+    tools.stop('cancel');
+    store.setState({ petPalette: null });
+  } else if (tools.active()) tools.escape();
+  else if (tool === 'marquee') store.setState({ tool: 'arrow' });
+  else if (pickedHole) store.setState({ pickedHole: null });
+  else if (selected.length > 0) setSelected([]);
+  else return false;
+  return true;
+}
+
+/** Space makes the next click take the outline of a room, as long as it is held. */
+function holdWand(store: ArchicadEditorStore): void {
+  if (store.getState().quickHeld) return;
+  store.setState({ quickHeld: true });
+  const over = new AbortController();
+  const release = () => {
+    over.abort();
+    store.setState({ quickHeld: false });
+  };
+  window.addEventListener('keyup', ({ key }) => key === ' ' && release(), { signal: over.signal });
+  window.addEventListener('blur', release, { signal: over.signal });
+}

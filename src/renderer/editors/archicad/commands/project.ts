@@ -1,0 +1,117 @@
+import { toast } from 'sonner';
+import type { ArchicadProjectRequest } from '../../../../shared/cad/archicad/link';
+import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
+import { openInApp } from '../../../app/files/OpenInAppButton';
+import { openFileTab } from '../../../app/tabs/documents';
+import { fileNameOf } from '../../../kit/text';
+import type { ArchicadEditor, EditorCommand } from '../editorTypes';
+import { ArchicadUiPrefs, setArchicadPref } from '../uiPrefs';
+import { WRITES } from './flags';
+
+type Action = ArchicadProjectRequest['action'];
+
+/** Has Archicad open or save a file, or exchange changes with others. What it opens gets a tab of its own. */
+async function runProjectFileAction(editor: ArchicadEditor, action: Action, save = false): Promise<void> {
+  const { src, store } = editor;
+  const thisFile = fileNameOf(src);
+  const answer = await dolva.archicad
+    .project(src, { action, ...(save && { save }) })
+    .catch((error: unknown) => ({ status: 'failed' as const, message: coreErrorMessage(error) }));
+  switch (answer.status) {
+    case 'ok': {
+      if (action === 'teamwork') toast.message("Sent your changes and received the others'.");
+      const { path, archicad } = answer;
+      if (action === 'teamwork' || path === undefined) return;
+      openFileTab(path);
+      const file = fileNameOf(path);
+      if (archicad !== undefined) {
+        toast.message(
+          `${file} belongs to Archicad ${archicad}, so it opens there, in a new tab; this tab stays on ${thisFile}.`,
+        );
+      } else if (action === 'saveAs') {
+        toast.message(`Archicad now has ${file} open, in a new tab; this tab stays on ${thisFile}.`);
+      } else toast.message(`${file} is open in Archicad and in a new tab.`);
+      return;
+    }
+    case 'canceled':
+      return;
+    case 'unsaved': {
+      const what = action === 'new' ? 'A new project replaces' : 'Opening another project replaces';
+      store.setState({
+        confirm: {
+          title: `Save ${thisFile} first?`,
+          description: `${what} it in Archicad, which drops changes that are not saved.`,
+          confirmLabel: 'Save and continue',
+          onConfirm: () => runProjectFileAction(editor, action, true),
+        },
+      });
+      return;
+    }
+    default:
+      toast.error(answer.message);
+  }
+}
+
+const projectFile = (action: Action) => ({
+  ...WRITES,
+  project: true,
+  run: (editor: ArchicadEditor) => void runProjectFileAction(editor, action),
+});
+
+function sendAndReceive(editor: ArchicadEditor): void {
+  if (editor.store.getState().teamwork) void runProjectFileAction(editor, 'teamwork');
+  else toast.message('Send & Receive works in Teamwork projects; this one is a solo project.');
+}
+
+function tellOfAddOn({ store }: ArchicadEditor): void {
+  const { live } = store.getState();
+  const loaded = live?.addon && `Dolva’s Archicad plugin ${live.addon.version} is loaded.`;
+  toast.message(live?.addonProblem || loaded || 'Archicad has not answered yet.');
+}
+
+function toggleMirroring(): void {
+  const mirrorSelection = !ArchicadUiPrefs.getState().mirrorSelection;
+  setArchicadPref('mirrorSelection', mirrorSelection);
+  toast.message(
+    mirrorSelection
+      ? 'The editor and Archicad now share their selection.'
+      : 'The editor no longer follows Archicad’s selection.',
+  );
+}
+
+/** For the project as a whole. Those without `run` wait for a dialog of their id. */
+export const projectCommands: readonly EditorCommand[] = [
+  { id: 'file.new', label: 'New', ...projectFile('new') },
+  { id: 'file.open', label: 'Open', ...projectFile('open') },
+  {
+    id: 'file.save',
+    label: 'Save',
+    keys: ['Mod+S'],
+    ...WRITES,
+    project: true,
+    run: ({ edits }) => void edits.save(),
+  },
+  { id: 'file.saveAs', label: 'Save as…', ...projectFile('saveAs') },
+  { id: 'file.projectNotes', label: 'Project Notes…', ...WRITES },
+  { id: 'file.openInArchicad', label: 'Open in Archicad', run: ({ src }) => void openInApp(src, 'archicad') },
+  { id: 'teamwork.sendReceive', label: 'Send & Receive', ...projectFile('teamwork'), run: sendAndReceive },
+
+  { id: 'design.stories', label: 'Story Settings…', keys: ['Mod+7'], ...WRITES },
+  { id: 'design.solidOps', label: 'Solid Element Operations…', ...WRITES },
+  { id: 'design.designOptions', label: 'Design Options', ...WRITES },
+  { id: 'options.fills', label: 'Fills…', ...WRITES },
+  { id: 'options.composites', label: 'Composites…', ...WRITES },
+  { id: 'options.buildingMaterials', label: 'Building Materials…', ...WRITES },
+  { id: 'options.surfaces', label: 'Surfaces…', ...WRITES },
+  { id: 'options.zoneCategories', label: 'Zone Categories…', ...WRITES },
+  { id: 'options.properties', label: 'Property Manager…', ...WRITES },
+  { id: 'options.classifications', label: 'Classification Manager…', ...WRITES },
+  { id: 'options.projectPreferences', label: 'Project Preferences', ...WRITES },
+  {
+    id: 'options.mirrorSelection',
+    label: 'Follow Archicad’s Selection',
+    isOn: () => ArchicadUiPrefs.getState().mirrorSelection,
+    run: toggleMirroring,
+  },
+  { id: 'help.addon', label: 'Archicad plugin…', run: tellOfAddOn },
+];

@@ -1,0 +1,39 @@
+import type { EditorCommand } from '../editorTypes';
+import { elementCommands } from './elements';
+import { historyCommands } from './history';
+import { selectingCommands } from './selecting';
+import { viewCommands } from './views';
+
+const ofMenus = new Map(
+  [historyCommands, selectingCommands, elementCommands, viewCommands]
+    .flat()
+    .map((command) => [command.id, command]),
+);
+
+/** A button for a command of the menus. */
+function button(name: string, of: string, changes: Partial<EditorCommand> = {}): EditorCommand {
+  const command = ofMenus.get(of);
+  if (!command) throw new Error(`No command ${of}`);
+  const { keys, ...rest } = command;
+  return { ...rest, id: `std.${name}`, ...changes };
+}
+
+export const toolbarCommands: readonly EditorCommand[] = [
+  button('home', 'view.fit'),
+  button('undo', 'edit.undo', { keys: ['Mod+Z'] }),
+  button('redo', 'edit.redo', { keys: ['Mod+Shift+Z'] }),
+  button('findSelect', 'edit.findSelect', { label: 'Find & Select' }),
+  button('groups', 'edit.suspendGroups'),
+  button('trim', 'edit.trim'),
+  // On a plan it asks for the elements once the line is drawn.
+  button('split', 'edit.split', { needsSelection: false, selectionIn: ['layout', 'other'] }),
+  button('adjust', 'edit.adjust'),
+  button('intersect', 'edit.intersect'),
+  button('fillet', 'edit.fillet'),
+  button('resize', 'edit.resize'),
+  button('trimRoof', 'design.trim'),
+  button('drag', 'edit.drag'),
+  button('rotate', 'edit.rotate'),
+  button('mirror', 'edit.mirror'),
+  button('multiply', 'edit.multiply'),
+];

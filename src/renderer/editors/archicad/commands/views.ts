@@ -1,0 +1,132 @@
+import { toast } from 'sonner';
+import type { ArchicadEditor, EditorCommand, NavigatorMapId } from '../editorTypes';
+import { activeView, planViewOf, storyForPlanTab, VIEW_3D } from '../store/readers';
+import { ArchicadUiPrefs, setArchicadPref } from '../uiPrefs';
+import { WRITES } from './flags';
+
+function showPalette(palette: string, shown = !ArchicadUiPrefs.getState().palettes[palette]): void {
+  setArchicadPref('palettes', { ...ArchicadUiPrefs.getState().palettes, [palette]: shown });
+}
+
+const palette = (name: string, label: string): EditorCommand => ({
+  id: `window.${name}`,
+  label,
+  run: () => showPalette(name),
+  isOn: () => ArchicadUiPrefs.getState().palettes[name] === true,
+});
+
+const navigates =
+  (navigatorMap: NavigatorMapId) =>
+  ({ store }: ArchicadEditor) => {
+    store.setState({ navigatorMap });
+    showPalette('navigator', true);
+  };
+
+function openFloorPlan({ store }: ArchicadEditor): void {
+  const { plan, openView } = store.getState();
+  const view = activeView(store.getState());
+  const story = plan && storyForPlanTab(view?.kind === 'plan' ? view.story : null, plan);
+  if (story) openView(planViewOf(story));
+}
+
+const tellsOfLayers = () =>
+  void toast.message('Choose the layers this tab shows from Layers at the right of the status line.');
+
+const toggleSnapOptions = ({ store }: ArchicadEditor) =>
+  store.setState(({ snapsOpen }) => ({ snapsOpen: !snapsOpen }));
+
+/** What is shown, and how. */
+export const viewCommands: readonly EditorCommand[] = [
+  { id: 'view.fit', label: 'Fit in Window', run: (editor) => editor.canvas()?.fit() },
+  { id: 'window.floorPlan', label: 'Stories', run: openFloorPlan },
+  { id: 'window.3d', label: '3D', run: ({ store }) => store.getState().openView(VIEW_3D) },
+  { id: 'document.sections', label: 'Sections', run: navigates('ProjectMap') },
+  { id: 'document.layouts', label: 'Layouts', run: navigates('LayoutBook') },
+  {
+    id: 'window.closeTab',
+    label: 'Close Tab',
+    run({ store }) {
+      const view = activeView(store.getState());
+      if (view) store.getState().closeView(view.id);
+    },
+  },
+  palette('toolbox', 'Toolbox'),
+  palette('infoBox', 'Info Box'),
+  palette('navigator', 'Navigator'),
+  palette('quickOptions', 'Quick Options'),
+  {
+    id: 'window.favorites',
+    label: 'Favorites',
+    isOn: ({ favoritesOpen }) => favoritesOpen,
+  },
+
+  { id: 'view.layers', label: 'Layers (Model Views)…', run: tellsOfLayers },
+  { id: 'view.quickLayers', label: 'Quick Layers', run: tellsOfLayers },
+  { id: 'options.layers', label: 'Layers…', run: tellsOfLayers },
+  {
+    id: 'document.showAllLayers',
+    label: 'Show All Layers',
+    note: "Shows every layer in this tab. Archicad's own layer settings are not changed.",
+    run: ({ store }) => store.setState({ hiddenLayers: [] }),
+  },
+  { id: 'document.newWorksheet', label: 'New Independent Worksheet…', ...WRITES },
+
+  {
+    id: 'view.structureDisplay',
+    label: 'Partial Structure Display…',
+    project: true,
+    offIn: ['worksheet', 'layout'],
+  },
+  { id: 'options.penSets', label: 'Pen Sets', project: true },
+  { id: 'view.mvo', label: 'Model View', project: true, offIn: ['layout'] },
+  { id: 'view.overrides', label: 'Graphic Overrides', project: true, offIn: ['layout'] },
+
+  { id: 'std.guides', label: 'Create Guide Line Segment', keys: ['Shift+L'], isOn: isDrawing('guide') },
+  { id: 'std.measure', label: 'Measure', isOn: isDrawing('measure') },
+  {
+    id: 'guides.removeAll',
+    label: 'Remove All Guide Lines',
+    run: ({ store }) => store.getState().clearGuides(),
+  },
+  {
+    id: 'std.grids',
+    label: 'Grid Snap',
+    keys: ['Shift+S'],
+    isOn: ({ snapGrid }) => snapGrid,
+    run({ store }) {
+      const { snapGrid, snapGridStep } = store.getState();
+      store.setState({ snapGrid: !snapGrid });
+      toast.message(
+        snapGrid
+          ? 'Snap to the grid is off.'
+          : `Snapping to a ${Math.round(snapGridStep * 1000)} mm grid where nothing else snaps.`,
+      );
+    },
+  },
+  { id: 'options.snaps', label: 'Snap Point Options', run: toggleSnapOptions },
+  { id: 'view.gridSnapOptions', label: 'Grid Snap Options', run: toggleSnapOptions },
+  {
+    id: 'std.magicWand',
+    label: 'Outline Polygon with Magic Wand',
+    isOn: ({ wandArmed }) => wandArmed,
+    run({ store }) {
+      const wandArmed = !store.getState().wandArmed;
+      store.setState({ wandArmed });
+      toast.message(
+        wandArmed
+          ? 'Magic Wand: with Slab, Fill or Zone, click inside walls to take the space’s outline (Space-click does it once).'
+          : 'Magic Wand off.',
+      );
+    },
+  },
+  {
+    id: 'edit.refLine.show',
+    label: 'Show Reference Lines',
+    isOn: ({ showRefLines }) => showRefLines,
+    run: ({ store }) => store.setState(({ showRefLines }) => ({ showRefLines: !showRefLines })),
+  },
+];
+
+function isDrawing(tool: string): EditorCommand['isOn'] {
+  return ({ drawTool }) => drawTool === tool;
+}

@@ -1,0 +1,61 @@
+import type { PlanDocument, PlanElement, PlanPoint, PlanRing } from '../../../../shared/cad/plan';
+import {
+  arcEndAfter,
+  arcFromChord,
+  arcPoints,
+  ellipseArcPoints,
+  expandArcs,
+} from '../../../../shared/geometry/arcs';
+import { type Bounds2, boundsIsEmpty, EMPTY_BOUNDS, extendBounds } from '../../../../shared/geometry/bounds';
+import { elementContours, straightSegment } from './contours';
+import { dropOwnedIds } from './openings';
+
+/** The line that an element is drawn by, such as a wall's reference line; a point for a text; else nothing. */
+export function elementOutline(element: PlanElement): PlanRing {
+  const straight = straightSegment(element);
+  if (straight) return straight;
+  const { wall, spline, arc, text, label, hotspot } = element;
+  if (wall) {
+    const curve = arcFromChord(wall.a, wall.b, wall.arcAngle ?? 0);
+    return curve ? arcPoints(curve) : [wall.a, wall.b];
+  }
+  if (spline) return spline.points;
+  if (arc) {
+    const { origin, radius, ratio, angle, begAngle, endAngle } = arc;
+    return ellipseArcPoints(origin, radius, ratio, angle, begAngle, arcEndAfter(begAngle, endAngle));
+  }
+  const [contour] = elementContours(element);
+  if (contour && contour.pts.length > 0) return expandArcs(contour.pts, contour.arcs, contour.closed);
+  const place = (text ?? label ?? hotspot)?.position;
+  return place ? [place] : [];
+}
+
+/** Null for an element of which the plan knows no place. */
+export function elementBounds(element: PlanElement): Bounds2 | null {
+  const { box } = element;
+  if (box) return { minX: box.xMin, minY: box.yMin, maxX: box.xMax, maxY: box.yMax };
+  const outline = elementOutline(element);
+  return outline.length > 0 ? extendBounds(EMPTY_BOUNDS, outline) : null;
+}
+
+export const centreOf = ({ minX, minY, maxX, maxY }: Bounds2): PlanPoint => ({
+  x: (minX + maxX) / 2,
+  y: (minY + maxY) / 2,
+});
+
+/** About which elements turn together; null when none of them has a place. */
+export function selectionCentre(plan: PlanDocument, ids: readonly string[]): PlanPoint | null {
+  const acting = new Set(dropOwnedIds(plan, ids).map((id) => id.toUpperCase()));
+  let all = EMPTY_BOUNDS;
+  for (const element of plan.elements) {
+    if (!acting.has(element.guid.toUpperCase())) continue;
+    const outline = elementOutline(element);
+    const bounds = outline.length > 0 ? null : elementBounds(element);
+    const corners = bounds && [
+      { x: bounds.minX, y: bounds.minY },
+      { x: bounds.maxX, y: bounds.maxY },
+    ];
+    all = extendBounds(all, corners ?? outline);
+  }
+  return boundsIsEmpty(all) ? null : centreOf(all);
+}
