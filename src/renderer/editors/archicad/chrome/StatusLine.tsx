@@ -11,10 +11,15 @@ export function StatusLine() {
   const live = useArchicadSelector((state) => state.live);
   const isSending = useArchicadSelector(({ inflightIds }) => inflightIds.length > 0);
   const held = useArchicadSelector(({ pending }) => pending.length);
+  const problem = live?.state === 'live' ? live.addonProblem : live?.message;
   return (
     <div className="flex h-row shrink-0 items-center gap-3 border-t bg-surface px-2.5 text-ink-2 text-xs">
       <span className="min-w-0 flex-1 truncate">{typed ? `${hint} ${typed}` : hint}</span>
-      {live?.addonProblem && <span className="min-w-0 truncate text-warning">{live.addonProblem}</span>}
+      {problem && (
+        <span title={problem} className="min-w-0 truncate text-warning">
+          {problem}
+        </span>
+      )}
       {live?.agentBusy && <span className="shrink-0">Dolva is working in this project</span>}
       {isSending && <span className="shrink-0">Sending to Archicad…</span>}
       {held > 0 && (

@@ -3,6 +3,7 @@ import type { ViewerProps } from '../../../app/tabs/viewer';
 import { cn } from '../../../kit/cn';
 import { useTabKeys } from '../../../kit/commands/keys';
 import { ViewerFrame } from '../../../kit/toolbar';
+import { CanvasNotice } from '../chrome/CanvasNotice';
 import { StatusLine } from '../chrome/StatusLine';
 import { ViewTabs } from '../chrome/ViewTabs';
 import { runKeyOf } from '../commands/keys';
@@ -63,6 +64,7 @@ function DrawingArea({ editor }: { readonly editor: TabEditor }) {
       <div className="absolute inset-0 empty:hidden">
         <EditorStatePanel />
       </div>
+      <CanvasNotice />
     </div>
   );
 }

@@ -116,13 +116,18 @@ export function followProject(store: ArchicadEditorStore): FollowedProject {
     }
   }
 
-  async function start(): Promise<void> {
-    const watching = dolva.models.watchArchicad(src).then(
-      (live) => !owner.ended && takeLive(live),
+  function watch(): Promise<void> {
+    return dolva.models.watchArchicad(src).then(
+      (live) => {
+        if (!owner.ended) takeLive(live);
+      },
       // The editor then says itself that nobody follows the project.
       () => {},
     );
-    await Promise.race([watching, pause(WATCH_FIRST_MS, new AbortController().signal)]);
+  }
+
+  async function start(): Promise<void> {
+    await Promise.race([watch(), pause(WATCH_FIRST_MS, new AbortController().signal)]);
     if (!owner.ended) await load();
   }
 
@@ -142,6 +147,12 @@ export function followProject(store: ArchicadEditorStore): FollowedProject {
       ),
     );
     owner.own(dolva.models.onArchicadEvent(ours((event) => state().noteEvent(event))));
+    // Whoever comes back from starting Archicad need not wait until the link looks for it again.
+    const lookAgain = () => {
+      if (state().live?.state !== 'live') void watch();
+    };
+    window.addEventListener('focus', lookAgain);
+    owner.own(() => window.removeEventListener('focus', lookAgain));
     void start();
   }
   return { refresh, retry, end: owner.end };

@@ -23,7 +23,9 @@ export function mirrorSelection(store: ArchicadEditorStore): Stop {
   function tell(): void {
     const { selected, selectionEcho, holdSelectionEcho } = state();
     mirrored = selected;
-    if (selectionEcho && selectionEcho.until > Date.now()) holdSelectionEcho(selectionEcho.ids);
+    // Archicad reports each step: first that nothing is selected, then the new elements one after the other.
+    const isHeld = selectionEcho && selectionEcho.until > Date.now();
+    holdSelectionEcho(isHeld ? selectionEcho.ids : selected);
     const request =
       selected.length > 0
         ? ({ route: 'select', body: { guids: selected } } as const)

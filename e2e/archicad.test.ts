@@ -1,0 +1,81 @@
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { afterEach, expect, test } from 'vitest';
+import { isRecord } from '../src/shared/isRecord';
+import {
+  type ArchicadSimulator,
+  startArchicadSimulator,
+} from '../src/simulators/archicad/startArchicadSimulator';
+import { App } from './driver/App';
+import { ShownPlan } from './driver/ShownPlan';
+
+let app: App | undefined;
+let archicad: ArchicadSimulator | undefined;
+afterEach(async () => {
+  await app?.end();
+  await archicad?.stop();
+});
+
+/** Where the wall stands and is, in the simulated house. */
+const WALL = { id: 'IW-03', x: 7, y: 5 };
+
+const wall = () => [...(archicad?.house.elements.values() ?? [])].find(({ id }) => id === WALL.id);
+
+function wallX(): number {
+  const begin = wall()?.details.begCoordinate;
+  return isRecord(begin) && typeof begin.x === 'number' ? begin.x : Number.NaN;
+}
+
+test('a wall is dragged, put back and moved by others while its project is open in Archicad', async () => {
+  app = await App.start();
+  const { person } = app;
+  await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
+  const project = join(app.machine.home, 'Harbour House', 'House.pln');
+  archicad = await startArchicadSimulator({ project });
+
+  await person.click('House.pln');
+  await person.sees('Live');
+  await person.sees('0. Ground Floor');
+  const plan = await ShownPlan.of(app, project);
+
+  await plan.click(WALL);
+  await app.process.until('Archicad selects the wall, too', () => archicad?.house.selection.size === 1);
+  await plan.drag(WALL, { x: WALL.x + 1, y: WALL.y });
+  await app.process.until('the wall has moved', () => wallX() !== WALL.x);
+  expect(wallX()).toBeCloseTo(WALL.x + 1, 1);
+  const sent = () => archicad?.requests.filter(({ command }) => command === 'MoveElements').length;
+  expect(sent()).toBe(1);
+
+  await person.page.waitForFunction(() => !document.body.innerText.includes('Sending to Archicad'));
+  await person.page.keyboard.down('Control');
+  await person.key('KeyZ');
+  await person.page.keyboard.up('Control');
+  await person.sees('Drag / Ground Floor - Undo has been Done');
+  expect(wallX()).toBeCloseTo(WALL.x, 6);
+
+  // What somebody moves meanwhile can be taken hold of in its new place.
+  await person.key('Escape');
+  await app.process.until('nothing is selected', () => archicad?.house.selection.size === 0);
+  await person.click('notes.txt');
+  await person.sees('Ask about the stairs');
+  archicad.act('move', { ids: [WALL.id], by: [1.5, 0] });
+  await person.press('House.pln', 'tab');
+  const moved = { ...WALL, x: WALL.x + 1.5 };
+  for (let look = 0; look < 10 && !archicad.house.selection.has(wall()?.guid ?? ''); look++) {
+    await plan.click(moved);
+    await wait(600);
+  }
+  await plan.drag(moved, WALL);
+  await app.process.until('the wall is back', () => Math.abs(wallX() - WALL.x) < 0.1);
+
+  await person.press('Stories');
+  await person.press('1. Upper Floor', 'menuitemcheckbox');
+  await person.page.waitForSelector('canvas[aria-label="Floor plan of Upper Floor"]');
+
+  archicad.act('quit');
+  await person.sees('Not live');
+  expect(await person.page.$('canvas[aria-label="Floor plan of Upper Floor"]')).not.toBeNull();
+  archicad = await startArchicadSimulator({ project });
+  await person.page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await person.sees(/^Live$/m);
+});

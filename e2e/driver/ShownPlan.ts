@@ -1,0 +1,41 @@
+import { readFileSync } from 'node:fs';
+import { documentFolder } from '../../src/main/cad/documents';
+import { fittedView } from '../../src/renderer/plans/canvas/viewport';
+import { buildPlanScene } from '../../src/renderer/plans/scene/buildPlanScene';
+import { planStyleMaps } from '../../src/renderer/plans/scene/planStyleMaps';
+import type { PlanDocument, PlanPoint } from '../../src/shared/cad/plan';
+import type { App } from './App';
+
+/** A floor plan in the window as it was fitted into it: where a hand finds what lies at a point of the house. */
+export class ShownPlan {
+  private constructor(
+    private readonly app: App,
+    private readonly at: (point: PlanPoint) => readonly [x: number, y: number],
+  ) {}
+
+  static async of(app: App, project: string, story = 0): Promise<ShownPlan> {
+    const canvas = await app.person.page.waitForSelector('canvas[aria-label^="Floor plan of"]');
+    const box = await canvas?.boundingBox();
+    const folder = documentFolder(project, app.machine.home, 'archicad-');
+    const plan: PlanDocument = JSON.parse(readFileSync(`${folder}/plan.v5.json`, 'utf8'));
+    const { bounds } = buildPlanScene(plan, story, planStyleMaps(plan));
+    const view = box && fittedView(bounds, box.width, box.height);
+    if (!view) throw new Error('No plan is shown.');
+    return new ShownPlan(app, ({ x, y }) => [
+      box.x + view.ox + x * view.scale,
+      box.y + view.oy - y * view.scale,
+    ]);
+  }
+
+  async click(point: PlanPoint): Promise<void> {
+    await this.app.person.page.mouse.click(...this.at(point));
+  }
+
+  async drag(from: PlanPoint, to: PlanPoint): Promise<void> {
+    const { mouse } = this.app.person.page;
+    await mouse.move(...this.at(from));
+    await mouse.down();
+    await mouse.move(...this.at(to), { steps: 8 });
+    await mouse.up();
+  }
+}
