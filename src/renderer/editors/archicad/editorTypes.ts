@@ -202,8 +202,10 @@ export interface NavigatorItem {
   readonly name: string;
   readonly uiId: string;
   readonly prefix: string;
+  /** What it shows, for an entry of the View Map. */
   readonly sourceId: string | null;
-  readonly isIndependent: boolean;
+  /** Of worksheets and details: not placed by a marker. Null when Archicad does not say. */
+  readonly isIndependent: boolean | null;
   readonly children: readonly NavigatorItem[];
 }
 
@@ -213,6 +215,26 @@ export interface NavTreeState {
   readonly status: 'loading' | 'ready' | 'error';
   readonly root?: NavigatorItem;
   readonly message?: string;
+}
+
+/** Trees, views and items of the Navigator. What changes the project answers whether Archicad did it. */
+export interface EditorNavigator {
+  loadTree(map: NavigatorMapId): Promise<void>;
+  /** In a tab of the editor. */
+  open(item: NavigatorItem): Promise<void>;
+  openNewWorksheet(item: Pick<NavigatorItem, 'id' | 'name' | 'uiId'>): Promise<void>;
+  databaseOf(
+    item: Pick<NavigatorItem, 'id' | 'sourceId'>,
+  ): Promise<{ readonly databaseId: string } | { readonly message: string }>;
+  rename(item: NavigatorItem, change: { readonly name?: string; readonly id?: string }): Promise<boolean>;
+  renameStory(item: NavigatorItem, name: string): Promise<boolean>;
+  /** To the View Map. */
+  saveView(item: NavigatorItem): Promise<void>;
+  /** Asks first. */
+  remove(item: NavigatorItem, map: NavigatorMapId): void;
+  /** Reads the item's drawing again, if it is open. */
+  rebuild(item: NavigatorItem): void;
+  rebuildView(view: EditorView): void;
 }
 
 /** What of an element lies under the pointer. Contour 0 is its outline, the others are its holes. */
@@ -469,6 +491,7 @@ export interface ArchicadEditor {
   readonly store: ArchicadEditorStore;
   readonly edits: ArchicadEdits;
   readonly tools: DrawingToolSession<ArchicadEditorState>;
+  readonly navigator: EditorNavigator;
   /** Null while the tab lies behind another. */
   canvas(): PlanCanvasHandle | null;
   /** Reads the whole project from Archicad again. */

@@ -5,6 +5,7 @@ import type { PlanCanvasHandle } from '../../../plans/canvas/planCanvasTypes';
 import type { PlanView } from '../../../plans/planTypes';
 import type { ArchicadEditor } from '../editorTypes';
 import { createArchicadEdits } from '../edits/createArchicadEdits';
+import { followNavigator } from '../navigator/followNavigator';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
 import { createToolSession } from '../tools/toolSession';
 import { loadArchicadPrefs } from '../uiPrefs';
@@ -30,8 +31,10 @@ export function createArchicadEditor(src: string): TabEditor {
   owner.own(project.end);
   void loadArchicadPrefs();
   let canvas: PlanCanvasHandle | null = null;
+  const navigator = followNavigator(store, edits, () => canvas !== null);
+  owner.own(navigator.end);
   return {
-    ...{ src, store, edits, tools },
+    ...{ src, store, edits, tools, navigator },
     refresh: project.refresh,
     retry: project.retry,
     canvas: () => canvas,

@@ -1,0 +1,154 @@
+import type { ViewDatabase } from '../../../../shared/cad/plan';
+import { isRecord } from '../../../../shared/isRecord';
+import { Owner, type Stop } from '../../../../shared/lifecycle';
+import { readArchicad, recordsOf } from '../archicadReads';
+import type { ArchicadEditorStore } from '../editorTypes';
+import { activeDatabaseId } from '../store/readers';
+
+const VIEW_DATABASE_TYPES = [
+  ...['Section', 'Elevation', 'InteriorElevation', 'Detail'],
+  ...['Worksheet', 'DocumentFrom3D', 'Layout'],
+];
+const LIST_EVERY_MS = 5000;
+const WORKSHEET_EVERY_MS = 2000;
+const TYPES_AT_ONCE = 500;
+
+type Databases = readonly ViewDatabase[];
+
+export interface DatabaseListOptions {
+  /** While nobody sees the editor, nothing is asked. */
+  isShown(): boolean;
+  onChanged(): void;
+  /** Archicad answers, whatever has changed. */
+  onAnswered(): void;
+}
+
+/** Keeps the project's list of views as Archicad has it, and notices when the worksheet that is shown changes there. */
+export function followDatabases(store: ArchicadEditorStore, options: DatabaseListOptions): Stop {
+  const state = () => store.getState();
+  const { src } = state();
+  const owner = new Owner(`views of ${src}`);
+  const isLive = () => state().live?.state === 'live';
+  let latest = 0;
+
+  async function refresh(): Promise<void> {
+    const mine = ++latest;
+    const answer = await readArchicad(src, 'GetDatabases', { types: VIEW_DATABASE_TYPES });
+    if (owner.ended || !answer || !('databases' in answer)) return;
+    options.onAnswered();
+    const { plan } = state();
+    if (mine !== latest || !plan) return;
+    const before = plan.databases ?? [];
+    const list = databasesOf(recordsOf(answer, 'databases'), before);
+    if (worksheetsOf(list) === worksheetsOf(before)) return;
+    state().setDatabaseList(list);
+    options.onChanged();
+  }
+
+  /** The worksheet that was looked at last, and what was in it. */
+  let seen: { readonly databaseId: string; readonly content: string } | null = null;
+  const isSettled = () => !document.hidden && state().inflightIds.length === 0;
+
+  async function checkWorksheet(): Promise<void> {
+    const databaseId = activeDatabaseId(state());
+    if (databaseId !== seen?.databaseId) seen = null;
+    if (databaseId === null || !isSettled()) return;
+    const content = await worksheetContent(src, databaseId);
+    if (content === null || owner.ended || databaseId !== activeDatabaseId(state())) return;
+    if (seen && seen.content !== content) {
+      if (!isSettled()) return;
+      state().staleDatabase(databaseId);
+    }
+    seen = { databaseId, content };
+  }
+
+  /** Begins anew when the one before is done. */
+  function repeat(everyMs: number, work: () => Promise<void>): void {
+    let timer: ReturnType<typeof setTimeout>;
+    const next = async () => {
+      if (isLive() && options.isShown()) await work();
+      if (!owner.ended) timer = setTimeout(next, everyMs);
+    };
+    timer = setTimeout(next, everyMs);
+    owner.own(() => clearTimeout(timer));
+  }
+
+  repeat(LIST_EVERY_MS, refresh);
+  repeat(WORKSHEET_EVERY_MS, checkWorksheet);
+  owner.own(
+    store.subscribe((now, before) => {
+      if (now.live?.state !== 'live') seen = null;
+      const isNew = now.phase === 'ready' && (before.phase !== 'ready' || before.live?.state !== 'live');
+      if (isLive() && (isNew || now.navRevision !== before.navRevision)) void refresh();
+    }),
+  );
+  return owner.end;
+}
+
+type Entries = ReturnType<typeof recordsOf>;
+
+function databasesOf(entries: Entries, before: Databases): Databases {
+  const known = new Map(before.map((database) => [database.databaseId.toUpperCase(), database]));
+  const textOf = (value: unknown) => (typeof value === 'string' && value !== '' ? value : null);
+  return entries.flatMap((entry) => {
+    const databaseId = textOf(isRecord(entry?.databaseId) ? entry.databaseId.guid : null);
+    if (!databaseId) return [];
+    const navigatorItemId = known.get(databaseId.toUpperCase())?.navigatorItemId;
+    return {
+      databaseId,
+      kind: textOf(entry?.type) ?? 'View',
+      name: textOf(entry?.name) ?? 'View',
+      referenceId: textOf(entry?.referenceId),
+      ...(navigatorItemId !== undefined && { navigatorItemId }),
+    };
+  });
+}
+
+/** The same text for the same worksheets, in whatever order. */
+function worksheetsOf(list: Databases): string {
+  const worksheets = list
+    .filter(({ kind }) => kind === 'Worksheet')
+    .map(({ databaseId, name, referenceId }) =>
+      JSON.stringify([databaseId.toUpperCase(), name, referenceId ?? '']),
+    );
+  return worksheets.sort().join();
+}
+
+/** What changes with every change of a worksheet; null when Archicad does not answer. */
+async function worksheetContent(path: string, databaseId: string): Promise<string | null> {
+  const elements = await elementsOf(path, databaseId);
+  if (!elements || elements.length === 0) return elements && '';
+  const parameters = { elements, maxCount: elements.length };
+  const answer = await readArchicad(path, 'GetModificationStampsOfElements', parameters);
+  if (!answer || !('stamps' in answer)) return null;
+  return recordsOf(answer, 'stamps')
+    .map((stamp) => `${isRecord(stamp?.elementId) ? stamp.elementId.guid : ''}:${stamp?.modiStamp}`)
+    .sort()
+    .join();
+}
+
+async function elementsOf(path: string, databaseId: string): Promise<Entries | null> {
+  const databases = [{ databaseId: { guid: databaseId } }];
+  const answer = await readArchicad(path, 'GetAllElements', { databases });
+  return answer && 'elements' in answer ? recordsOf(answer, 'elements') : null;
+}
+
+/** How many elements of each type a view has, in the order in which they come; null when Archicad does not answer. */
+export async function countDatabaseElementTypes(
+  path: string,
+  databaseId: string,
+): Promise<ReadonlyMap<string, number> | null> {
+  const elements = await elementsOf(path, databaseId);
+  if (!elements) return null;
+  const counts = new Map<string, number>();
+  for (let at = 0; at < elements.length; at += TYPES_AT_ONCE) {
+    const parameters = { elements: elements.slice(at, at + TYPES_AT_ONCE), fields: ['type'] };
+    const answer = await readArchicad(path, 'GetDetailsOfElements', parameters);
+    if (!answer || !('detailsOfElements' in answer)) return null;
+    for (const entry of recordsOf(answer, 'detailsOfElements')) {
+      const { type } = entry ?? {};
+      if (typeof type === 'string' && type !== '') counts.set(type, (counts.get(type) ?? 0) + 1);
+    }
+  }
+  return counts;
+}

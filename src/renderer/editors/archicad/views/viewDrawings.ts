@@ -1,0 +1,69 @@
+import { Owner, type Stop } from '../../../../shared/lifecycle';
+import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
+import type { ArchicadEditorStore, DatabaseViewState } from '../editorTypes';
+import { activeDatabaseId, activeView, isWorksheetView } from '../store/readers';
+
+export interface ViewDrawings {
+  /** Archicad draws it afresh with `rebuild`, for which its window comes to the front. */
+  read(databaseId: string, rebuild?: boolean): Promise<void>;
+  readonly end: Stop;
+}
+
+/** Reads the drawings of sections, worksheets and layouts when they are shown, and again when they have changed. */
+export function followViewDrawings(store: ArchicadEditorStore): ViewDrawings {
+  const state = () => store.getState();
+  const { src } = state();
+  const owner = new Owner(`view drawings of ${src}`);
+  /** Each is read once at a time; true when it was asked for again meanwhile. */
+  const running = new Map<string, boolean>();
+
+  async function readOnce(databaseId: string, rebuild: boolean): Promise<DatabaseViewState> {
+    const isWorksheet = state().openViews.some(
+      (view) => isWorksheetView(view) && view.databaseId === databaseId,
+    );
+    const answer = await dolva.models
+      .readArchicadView(src, databaseId, rebuild, isWorksheet)
+      .catch((error: unknown) => ({ ok: false as const, message: coreErrorMessage(error) }));
+    if (answer.ok) return { status: 'ready', view: answer.view };
+    return { ...drawingOf(databaseId), status: 'error', message: answer.message };
+  }
+
+  /** The last drawing stays until another is there. */
+  function drawingOf(databaseId: string): Pick<DatabaseViewState, 'view'> {
+    const view = state().databases.get(databaseId)?.view;
+    return view ? { view } : {};
+  }
+
+  async function read(databaseId: string, rebuild = false): Promise<void> {
+    if (running.has(databaseId)) {
+      running.set(databaseId, true);
+      return;
+    }
+    try {
+      do {
+        running.set(databaseId, false);
+        const drawing = drawingOf(databaseId);
+        state().setDatabase(databaseId, { ...drawing, status: drawing.view ? 'ready' : 'loading' });
+        const next = await readOnce(databaseId, rebuild);
+        if (owner.ended) return;
+        state().setDatabase(databaseId, next);
+      } while (running.get(databaseId));
+    } finally {
+      running.delete(databaseId);
+    }
+  }
+
+  owner.own(
+    store.subscribe((now, before) => {
+      const worksheet = activeDatabaseId(now);
+      const isNewWorksheet = worksheet !== activeDatabaseId(before);
+      if (isNewWorksheet && now.selected.length > 0) now.setSelected([]);
+      const view = activeView(now);
+      if (view?.kind !== 'database') return;
+      const known = now.databases.get(view.databaseId);
+      const isReturn = isNewWorksheet && worksheet !== null && !running.has(worksheet);
+      if (!known || known.stale || isReturn) void read(view.databaseId);
+    }),
+  );
+  return { read, end: owner.end };
+}
