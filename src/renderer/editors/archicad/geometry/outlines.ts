@@ -1,4 +1,5 @@
 import type { PlanDocument, PlanElement, PlanPoint, PlanRing } from '../../../../shared/cad/plan';
+import { primitiveBounds } from '../../../../shared/cad/primitiveBounds';
 import {
   arcEndAfter,
   arcFromChord,
@@ -32,10 +33,10 @@ export function elementOutline(element: PlanElement): PlanRing {
 
 /** Null for an element of which the plan knows no place. */
 export function elementBounds(element: PlanElement): Bounds2 | null {
-  const { box } = element;
-  if (box) return { minX: box.xMin, minY: box.yMin, maxX: box.xMax, maxY: box.yMax };
-  const outline = elementOutline(element);
-  return outline.length > 0 ? extendBounds(EMPTY_BOUNDS, outline) : null;
+  const outline = element.box ? [] : elementOutline(element);
+  if (outline.length > 0) return extendBounds(EMPTY_BOUNDS, outline);
+  const box = element.box ?? primitiveBounds(element.primitives);
+  return box ? { minX: box.xMin, minY: box.yMin, maxX: box.xMax, maxY: box.yMax } : null;
 }
 
 export const centreOf = ({ minX, minY, maxX, maxY }: Bounds2): PlanPoint => ({

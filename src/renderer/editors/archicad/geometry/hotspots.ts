@@ -1,0 +1,124 @@
+import type { OpeningBlock, PlanElement, PlanPoint, PlanRing, WallBlock } from '../../../../shared/cad/plan';
+import type { ElementLookup } from '../../../plans/planTypes';
+import { elementContours, straightSegment } from './contours';
+import { doorHandOf } from './openings';
+import { rotatePoint } from './points';
+
+/** The points by which an element can be taken hold of. */
+export interface ElementHotspots {
+  readonly nodes: PlanRing;
+  /** They look different: where a door opens to. */
+  readonly special: PlanRing;
+  /** The box of a text. */
+  readonly outline?: PlanRing;
+}
+
+/** `scale` is one millimetre on paper in metres. A `contour` leaves only the points of that one. */
+export function elementHotspots(
+  element: PlanElement,
+  lookup?: ElementLookup,
+  contour?: number,
+  scale?: number,
+): ElementHotspots {
+  const only = (nodes: PlanRing): ElementHotspots => ({ nodes, special: [] });
+  const { wall, spline, arc, opening, dimension, levelDimension, label, text, object, column, box } = element;
+  if (wall) return only([wall.a, wall.b]);
+  const straight = straightSegment(element);
+  if (straight) return only(straight);
+  if (spline) return only(spline.points);
+  const contours = elementContours(element);
+  if (contours.length > 0) {
+    const shown = contour === undefined ? contours : contours.slice(contour, contour + 1);
+    return only(shown.flatMap(({ pts }) => pts));
+  }
+  if (arc) return only(arcNodes(arc));
+  const host = opening?.owner ? lookup?.get(opening.owner)?.wall : undefined;
+  if (opening && host) {
+    const { nodes, swing } = openingNodes(opening, host);
+    return { nodes, special: swing ? [swing] : [] };
+  }
+  if (dimension) return only(dimension.witnesses.map(({ onLine }) => onLine));
+  if (levelDimension) return only([levelDimension.position]);
+  const frame = textBoxCorners(element, scale);
+  const outline = frame && { outline: frame.corners };
+  if (label) {
+    const hasLeader = label.leader && label.hasLeader !== false;
+    return { ...only(hasLeader ? (label.leader ?? []) : [label.position]), ...outline };
+  }
+  if (text) {
+    return { ...only(frame ? [...frame.corners, frame.anchor, frame.centre] : [text.position]), ...outline };
+  }
+  const place = object ?? column;
+  if (place) return only([place.origin]);
+  if (!box) return only([]);
+  const { xMin, yMin, xMax, yMax } = box;
+  return only([
+    { x: xMin, y: yMin },
+    { x: xMax, y: yMin },
+    { x: xMax, y: yMax },
+    { x: xMin, y: yMax },
+  ]);
+}
+
+/** The centre, and where it begins and ends. */
+function arcNodes({
+  origin,
+  radius,
+  ratio,
+  angle,
+  begAngle,
+  endAngle,
+  whole,
+}: NonNullable<PlanElement['arc']>) {
+  const turn = Math.abs(endAngle - begAngle);
+  if (whole || turn === 0 || turn >= 2 * Math.PI - 1e-9) return [origin];
+  const at = (parameter: number) => {
+    const x = origin.x + radius * Math.cos(parameter);
+    const y = origin.y + (radius / (ratio || 1)) * Math.sin(parameter);
+    return rotatePoint({ x, y }, origin, angle);
+  };
+  return [origin, at(begAngle), at(endAngle)];
+}
+
+/** Its ends and its middle on the wall's line, and where a door's leaf points when it is open. */
+export function openingNodes(
+  opening: OpeningBlock,
+  { a, b }: WallBlock,
+): { readonly nodes: PlanRing; readonly swing: PlanPoint | null } {
+  const length = Math.hypot(b.x - a.x, b.y - a.y) || 1;
+  const [ux, uy] = [(b.x - a.x) / length, (b.y - a.y) / length];
+  const { centerOffset, width, kind } = opening;
+  const at = (along: number) => ({ x: a.x + ux * along, y: a.y + uy * along });
+  const [start, centre, end] = [at(centerOffset - width / 2), at(centerOffset), at(centerOffset + width / 2)];
+  const { side, hinge } = doorHandOf(opening);
+  const pivot = hinge === 'start' ? start : end;
+  const reach = side === 'left' ? width : -width;
+  const swing = kind === 'door' ? { x: pivot.x - uy * reach, y: pivot.y + ux * reach } : null;
+  return { nodes: [start, centre, end], swing };
+}
+
+export interface TextBox {
+  /** From its lower left corner on, as its text reads. */
+  readonly corners: PlanRing;
+  readonly anchor: PlanPoint;
+  readonly centre: PlanPoint;
+}
+
+/** Null for what has no text, or one whose size nobody knows. */
+export function textBoxCorners({ text, label }: PlanElement, scale?: number): TextBox | null {
+  const written = text ?? label;
+  const { boxWidth = 0, boxHeight = 0, anchor, angle } = written?.style ?? {};
+  if (!written || !scale || boxWidth <= 0 || boxHeight <= 0) return null;
+  const [width, height] = [boxWidth * scale, boxHeight * scale];
+  const place = anchor ?? (text ? 'LeftTop' : 'LeftMiddle');
+  const x = place.startsWith('Left') ? 0 : place.startsWith('Right') ? -width : -width / 2;
+  const y = place.endsWith('Top') ? -height : place.endsWith('Bottom') ? 0 : -height / 2;
+  const { position } = written;
+  const at = (dx: number, dy: number) =>
+    rotatePoint({ x: position.x + dx, y: position.y + dy }, position, angle ?? text?.angle ?? 0);
+  return {
+    corners: [at(x, y), at(x + width, y), at(x + width, y + height), at(x, y + height)],
+    anchor: position,
+    centre: at(x + width / 2, y + height / 2),
+  };
+}
