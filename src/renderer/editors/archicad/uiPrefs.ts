@@ -1,16 +1,38 @@
+import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import { isRecord } from '../../../shared/isRecord';
 import { type KeptValues, keptSettings } from '../../app/settings/keptSettings';
 
 type Flags = Readonly<Record<string, boolean>>;
 
+/** As parts of the drawing area. */
+interface PetPalettePlace {
+  readonly x: number;
+  readonly y: number;
+}
+
 const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
 
 const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
 
-/** A width of earlier versions stands for no choice. */
-const width = (min: number, max: number, otherwise: number, former: number) => (stored: unknown) =>
-  isNumber(stored) && stored !== former ? clamp(stored, min, max) : otherwise;
+interface PaletteWidth {
+  readonly min: number;
+  readonly max: number;
+  readonly initial: number;
+  /** What earlier versions began with; it stands for no choice. */
+  readonly former: number;
+}
+
+export const TOOLBOX_W: PaletteWidth = { min: 95, max: 320, initial: 214, former: 92 };
+export const NAVIGATOR_W: PaletteWidth = { min: 214, max: 514, initial: 316, former: 260 };
+
+const width =
+  ({ min, max, initial, former }: PaletteWidth) =>
+  (stored: unknown) =>
+    isNumber(stored) && stored !== former ? clamp(stored, min, max) : initial;
+
+const clampSplit = (split: number) => clamp(split, 0.35, 0.9);
+const clampPlace = ({ x, y }: PetPalettePlace) => ({ x: clamp(x, 0, 0.95), y: clamp(y, 0, 0.95) });
 
 const flags =
   (defaults: Flags) =>
@@ -27,11 +49,11 @@ const oneOf =
 const isOnUnlessOff = (stored: unknown) => stored !== false;
 
 const KEPT = keptSettings({
-  toolboxW: ['ui.archicad.toolboxW', width(95, 320, 214, 92)],
-  navigatorW: ['ui.archicad.navigatorW', width(214, 514, 316, 260)],
+  toolboxW: ['ui.archicad.toolboxW', width(TOOLBOX_W)],
+  navigatorW: ['ui.archicad.navigatorW', width(NAVIGATOR_W)],
   navigatorSplit: [
     'ui.archicad.navigatorContentSplit',
-    (stored) => (isNumber(stored) ? clamp(stored, 0.35, 0.9) : 0.9),
+    (stored) => (isNumber(stored) ? clampSplit(stored) : 0.9),
   ],
   propertiesOpen: [
     'ui.archicad.navigatorProperties',
@@ -41,14 +63,11 @@ const KEPT = keptSettings({
     'ui.archicad.palettes',
     flags({ toolbox: true, infoBox: true, navigator: true, quickOptions: true }),
   ],
-  /** As parts of the drawing area. */
   petPaletteAt: [
     'ui.archicad.petPalette',
     (stored) => {
       const { x, y } = isRecord(stored) ? stored : {};
-      return isNumber(x) && isNumber(y)
-        ? { x: clamp(x, 0, 0.95), y: clamp(y, 0, 0.95) }
-        : { x: 0.62, y: 0.4 };
+      return isNumber(x) && isNumber(y) ? clampPlace({ x, y }) : { x: 0.62, y: 0.4 };
     },
   ],
   folded: ['ui.archicad.toolboxFolded', flags({})],
@@ -61,27 +80,68 @@ const KEPT = keptSettings({
 
 export type ArchicadPrefs = KeptValues<typeof KEPT>;
 
-/** How people have set up the Archicad editor; all of its tabs share it. */
-export const ArchicadUiPrefs = createStore<ArchicadPrefs>()(() => KEPT.defaults());
-
-let loaded: Promise<void> | null = null;
-
-/** With the first editor of a page. */
-export function loadArchicadPrefs(): Promise<void> {
-  loaded ??= KEPT.load().then(
-    (kept) => ArchicadUiPrefs.setState(kept),
-    () => {
-      loaded = null;
-    },
-  );
-  return loaded;
+interface ArchicadUiPrefsState extends ArchicadPrefs {
+  readonly hydrated: boolean;
+  /** With the first editor of a page. */
+  hydrate(): Promise<void>;
+  /** Keeps what is dragged and only in memory until then: the widths, the split and the pet palette's place. */
+  persist(): void;
+  setToolboxW(width: number): void;
+  setNavigatorW(width: number): void;
+  setNavigatorSplit(split: number): void;
+  setPetPaletteAt(place: PetPalettePlace): void;
+  toggleProperties(map: string): void;
+  togglePalette(name: string): void;
+  toggleFolded(group: string): void;
+  setMirrorSelection(on: boolean): void;
+  setSelectionMethod(method: ArchicadPrefs['selectionMethod']): void;
+  setSelectionShape(shape: ArchicadPrefs['selectionShape']): void;
+  setQuickSelection(on: boolean): void;
+  setMarqueeStories(stories: ArchicadPrefs['marqueeStories']): void;
 }
 
-/** While something is dragged, keep it to `setState`, and store it here once it is let go. */
-export function setArchicadPref<Name extends keyof ArchicadPrefs>(
-  name: Name,
-  value: ArchicadPrefs[Name],
-): void {
-  ArchicadUiPrefs.setState({ [name]: value });
-  KEPT.save(name, value);
+/** How people have set up the Archicad editor; all of its tabs share it. */
+export const ArchicadUiPrefs = createStore<ArchicadUiPrefsState>()((set, get) => {
+  function keep<Name extends keyof ArchicadPrefs>(name: Name, value: ArchicadPrefs[Name]): void {
+    set({ [name]: value });
+    KEPT.save(name, value);
+  }
+  const flip = (name: 'propertiesOpen' | 'palettes' | 'folded', entry: string) =>
+    keep(name, { ...get()[name], [entry]: !get()[name][entry] });
+  const widthIn = ({ min, max }: PaletteWidth, wished: number) => clamp(Math.round(wished), min, max);
+  let loading: Promise<void> | null = null;
+  return {
+    ...KEPT.defaults(),
+    hydrated: false,
+    hydrate() {
+      loading ??= KEPT.load().then(
+        (kept) => set({ ...kept, hydrated: true }),
+        () => {
+          loading = null;
+        },
+      );
+      return loading;
+    },
+    persist() {
+      for (const name of ['petPaletteAt', 'toolboxW', 'navigatorW', 'navigatorSplit'] as const) {
+        KEPT.save(name, get()[name]);
+      }
+    },
+    setToolboxW: (wished) => set({ toolboxW: widthIn(TOOLBOX_W, wished) }),
+    setNavigatorW: (wished) => set({ navigatorW: widthIn(NAVIGATOR_W, wished) }),
+    setNavigatorSplit: (split) => set({ navigatorSplit: clampSplit(split) }),
+    setPetPaletteAt: (place) => set({ petPaletteAt: clampPlace(place) }),
+    toggleProperties: (map) => flip('propertiesOpen', map),
+    togglePalette: (name) => flip('palettes', name),
+    toggleFolded: (group) => flip('folded', group),
+    setMirrorSelection: (on) => keep('mirrorSelection', on),
+    setSelectionMethod: (method) => keep('selectionMethod', method),
+    setSelectionShape: (shape) => keep('selectionShape', shape),
+    setQuickSelection: (on) => keep('quickSelection', on),
+    setMarqueeStories: (stories) => keep('marqueeStories', stories),
+  };
+});
+
+export function useArchicadUiPrefs<Value>(selector: (prefs: ArchicadUiPrefsState) => Value): Value {
+  return useStore(ArchicadUiPrefs, selector);
 }

@@ -1,5 +1,5 @@
 import type { EditorDialog } from '../editorTypes';
-import { ConfirmDialog } from './ConfirmDialog';
+import { Confirmation } from './Confirmation';
 
 /** All that can open over the editor. */
-export const DIALOGS: readonly EditorDialog[] = [{ id: 'confirm', Component: ConfirmDialog }];
+export const DIALOGS: readonly EditorDialog[] = [{ id: 'confirm', Component: Confirmation }];

@@ -2,14 +2,12 @@ import { useEffect, useRef } from 'react';
 import type { ViewerProps } from '../../../app/tabs/viewer';
 import { cn } from '../../../kit/cn';
 import { useTabKeys } from '../../../kit/commands/keys';
-import { ViewerFrame } from '../../../kit/toolbar';
 import { CanvasNotice } from '../chrome/CanvasNotice';
+import { EditorFrame } from '../chrome/EditorFrame';
 import { StatusLine } from '../chrome/StatusLine';
-import { ViewTabs } from '../chrome/ViewTabs';
 import { runKeyOf } from '../commands/keys';
 import { DIALOGS } from '../dialogs/table';
 import { ArchicadEditorContext, useArchicadSelector } from '../editorContext';
-import { PALETTES } from '../palettes/table';
 import { activeView } from '../store/readers';
 import { EditorStatePanel } from './EditorStatePanel';
 import { archicadEditors, type TabEditor } from './editors';
@@ -22,30 +20,13 @@ export function ArchicadEditor({ tab }: ViewerProps) {
   useTabKeys(frame, (event) => editor.tools.onKey(event) || runKeyOf(editor, event));
   return (
     <ArchicadEditorContext value={editor}>
-      <ViewerFrame ref={frame} className="bg-canvas">
-        <Palettes dock="top" />
-        <div className="flex min-h-0 flex-1">
-          <Palettes dock="left" />
-          <div className="flex min-w-0 flex-1 flex-col">
-            <ViewTabs />
-            <DrawingArea editor={editor} />
-            <Palettes dock="bottom" />
-          </div>
-          <Palettes dock="right" />
-        </div>
-        <StatusLine />
+      <EditorFrame ref={frame} drawing={<DrawingArea editor={editor} />} statusLine={<StatusLine />}>
         {DIALOGS.map(({ id, Component }) => (
           <Component key={id} />
         ))}
-      </ViewerFrame>
+      </EditorFrame>
     </ArchicadEditorContext>
   );
-}
-
-function Palettes({ dock }: { readonly dock: (typeof PALETTES)[number]['dock'] }) {
-  return PALETTES.filter((palette) => palette.dock === dock).map(({ id, Component }) => (
-    <Component key={id} />
-  ));
 }
 
 function DrawingArea({ editor }: { readonly editor: TabEditor }) {
@@ -55,7 +36,7 @@ function DrawingArea({ editor }: { readonly editor: TabEditor }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a box is drawn in one view.
   useEffect(() => editor.canvas()?.cancelBox(), [editor, viewId]);
   return (
-    <div className="relative min-h-0 flex-1">
+    <div className="relative min-h-0 flex-1 bg-canvas">
       {isReady && (
         <div inert={is3d} className={cn('absolute inset-0', is3d && 'invisible')}>
           <PlanLayer editor={editor} />

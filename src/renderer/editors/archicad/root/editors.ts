@@ -8,7 +8,7 @@ import { createArchicadEdits } from '../edits/createArchicadEdits';
 import { followNavigator } from '../navigator/followNavigator';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
 import { createToolSession } from '../tools/toolSession';
-import { loadArchicadPrefs } from '../uiPrefs';
+import { ArchicadUiPrefs } from '../uiPrefs';
 import { followProject } from './followProject';
 import { mirrorSelection } from './mirrorSelection';
 
@@ -29,7 +29,7 @@ export function createArchicadEditor(src: string): TabEditor {
   owner.own(mirrorSelection(store));
   const project = followProject(store);
   owner.own(project.end);
-  void loadArchicadPrefs();
+  void ArchicadUiPrefs.getState().hydrate();
   let canvas: PlanCanvasHandle | null = null;
   const navigator = followNavigator(store, edits, () => canvas !== null);
   owner.own(navigator.end);

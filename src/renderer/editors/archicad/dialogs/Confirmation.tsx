@@ -1,7 +1,9 @@
-import { ConfirmActionDialog } from '../../../kit/ConfirmActionDialog';
+import { ConfirmDialog } from '../chrome/ConfirmDialog';
 import { useArchicad, useArchicadSelector } from '../editorContext';
+import type { ConfirmRequest } from '../editorTypes';
 
-export function ConfirmDialog() {
+/** Asks what the store's `confirm` wants to know. */
+export function Confirmation() {
   const { store } = useArchicad();
   const request = useArchicadSelector((state) => state.confirm);
   if (!request) return null;
@@ -9,7 +11,8 @@ export function ConfirmDialog() {
   const close = () => store.setState(({ confirm }) => (confirm === request ? { confirm: null } : {}));
   const { onConfirm, ...texts } = request;
   return (
-    <ConfirmActionDialog
+    <ConfirmDialog
+      key={numberOf(request)}
       open
       {...texts}
       onOpenChange={(open) => !open && close()}
@@ -19,4 +22,14 @@ export function ConfirmDialog() {
       }}
     />
   );
+}
+
+const numbers = new WeakMap<ConfirmRequest, number>();
+let asked = 0;
+
+/** Each question has a dialog of its own, so that none is held up by the one before. */
+function numberOf(request: ConfirmRequest): number {
+  const number = numbers.get(request) ?? ++asked;
+  numbers.set(request, number);
+  return number;
 }

@@ -1,0 +1,92 @@
+import './chrome.css';
+import { type ReactNode, type RefObject, useRef } from 'react';
+import { ViewerFrame } from '../../../kit/toolbar';
+import type { EditorPalette } from '../editorTypes';
+import { PALETTES } from '../palettes/table';
+import { ArchicadUiPrefs, useArchicadUiPrefs } from '../uiPrefs';
+import { fitPaletteWidths, PaletteSplitter, usePaletteDrag, useWidth } from './paletteSizes';
+import { ViewTabBar } from './ViewTabBar';
+
+export interface EditorFrameProps {
+  readonly ref?: RefObject<HTMLDivElement | null>;
+  readonly drawing: ReactNode;
+  readonly statusLine: ReactNode;
+  /** What lies over the editor. */
+  readonly children?: ReactNode;
+}
+
+/** The drawing with all that stands around it. */
+export function EditorFrame({ ref, drawing, statusLine, children }: EditorFrameProps) {
+  const shown = useArchicadUiPrefs((prefs) => prefs.palettes);
+  const toolboxW = useArchicadUiPrefs((prefs) => prefs.toolboxW);
+  const navigatorW = useArchicadUiPrefs((prefs) => prefs.navigatorW);
+  const [row, rowWidth] = useWidth();
+  // One that has no switch is always there.
+  const at = (dock: EditorPalette['dock']) =>
+    PALETTES.filter((palette) => palette.dock === dock && shown[palette.id] !== false);
+  const [left, right] = [at('left'), at('right')];
+  const widths = fitPaletteWidths(rowWidth, left.length && toolboxW, right.length && navigatorW);
+
+  return (
+    <ViewerFrame ref={ref} className="ac-chrome @container/editor bg-(--ac-bar) text-sm">
+      <Palettes palettes={at('top')} />
+      <div ref={row} className="flex min-h-0 flex-1">
+        {left.length > 0 && (
+          <>
+            <div className="flex shrink-0 flex-col overflow-hidden" style={{ width: widths.toolbox }}>
+              <Palettes palettes={left} />
+            </div>
+            <Splitter palette="Toolbox" width={widths.toolbox} direction={1} />
+          </>
+        )}
+        <div className="flex min-w-0 flex-1 flex-col">
+          <ViewTabBar />
+          {drawing}
+          <Palettes palettes={at('bottom')} />
+        </div>
+        {right.length > 0 && (
+          <>
+            <Splitter palette="Navigator" width={widths.navigator} direction={-1} />
+            <div className="flex shrink-0 flex-col overflow-hidden" style={{ width: widths.navigator }}>
+              <Palettes palettes={right} />
+            </div>
+          </>
+        )}
+      </div>
+      {statusLine}
+      {children}
+    </ViewerFrame>
+  );
+}
+
+function Palettes({ palettes }: { readonly palettes: readonly EditorPalette[] }) {
+  return palettes.map(({ id, Component }) => <Component key={id} />);
+}
+
+interface SplitterProps {
+  readonly palette: 'Toolbox' | 'Navigator';
+  readonly width: number;
+  /** 1 when the palette grows to the right. */
+  readonly direction: 1 | -1;
+}
+
+function Splitter({ palette, width, direction }: SplitterProps) {
+  const { setToolboxW, setNavigatorW, persist } = ArchicadUiPrefs.getState();
+  const resize = palette === 'Toolbox' ? setToolboxW : setNavigatorW;
+  const start = useRef(width);
+  const onPointerDown = usePaletteDrag((dx) => resize(start.current + direction * dx), persist);
+  return (
+    <PaletteSplitter
+      label={`Resize the ${palette}`}
+      width={width}
+      onPointerDown={(event) => {
+        start.current = width;
+        onPointerDown(event);
+      }}
+      onStep={(dx) => {
+        resize(width + direction * dx);
+        persist();
+      }}
+    />
+  );
+}

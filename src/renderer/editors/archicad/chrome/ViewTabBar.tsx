@@ -1,0 +1,156 @@
+import { cn } from '../../../kit/cn';
+import {
+  DropdownMenu,
+  DropdownMenuCheckboxItem,
+  DropdownMenuContent,
+  DropdownMenuTrigger,
+} from '../../../kit/Menu';
+import { useArchicad, useArchicadSelector } from '../editorContext';
+import type { EditorView } from '../editorTypes';
+import { activeView, planViewOf, viewTabTitle } from '../store/readers';
+import { ChevronDownIcon, CloseIcon } from './icons/controls';
+import type { EditorIcon } from './icons/drawIcon';
+import {
+  DetailIcon,
+  Document3dIcon,
+  ElevationIcon,
+  FloorPlanIcon,
+  InteriorElevationIcon,
+  LayoutIcon,
+  NavigatorIcon,
+  SectionIcon,
+  View3dIcon,
+  WindowsOverviewIcon,
+  WorksheetIcon,
+} from './icons/views';
+
+const DATABASE_ICONS: Readonly<Record<string, EditorIcon>> = {
+  Section: SectionIcon,
+  Elevation: ElevationIcon,
+  InteriorElevation: InteriorElevationIcon,
+  Detail: DetailIcon,
+  DetailDrawing: DetailIcon,
+  DocumentFrom3D: Document3dIcon,
+  Layout: LayoutIcon,
+  MasterLayout: LayoutIcon,
+  Drawing: LayoutIcon,
+};
+
+function iconOfView(view: EditorView): EditorIcon {
+  if (view.kind === 'database') return DATABASE_ICONS[view.dbKind] ?? WorksheetIcon;
+  return view.kind === '3d' ? View3dIcon : FloorPlanIcon;
+}
+
+/** The views that are open, and the stories of the house to open others. */
+export function ViewTabBar() {
+  const { store } = useArchicad();
+  const views = useArchicadSelector((state) => state.openViews);
+  const active = useArchicadSelector(activeView);
+  const plan = useArchicadSelector((state) => state.plan);
+  if (!plan) return null;
+  const { openView } = store.getState();
+  return (
+    <div className="flex h-[22px] shrink-0 border-(--ac-edge) border-b bg-(--ac-tab) text-(--ac-icon)">
+      <button
+        type="button"
+        disabled
+        title="Show Windows Overview: coming soon"
+        aria-label="Show Windows Overview"
+        className="flex w-8 shrink-0 items-center justify-center border-(--ac-edge) border-r *:opacity-45"
+      >
+        <WindowsOverviewIcon />
+      </button>
+      <div
+        role="tablist"
+        aria-label="Views"
+        className="flex min-w-0 flex-1 overflow-x-auto [scrollbar-width:none]"
+      >
+        {views.map((view, at) => (
+          <ViewTab
+            key={view.id}
+            view={view}
+            title={viewTabTitle(view, plan).replace(/ \((Independent|Drawing|Auto-rebuild Model)\)$/, '')}
+            isActive={view === active}
+            isFirst={at === 0}
+            endsBeforeActive={views[at + 1] !== undefined && views[at + 1] === active}
+            canClose={views.length > 1}
+          />
+        ))}
+      </div>
+      <DropdownMenu>
+        <DropdownMenuTrigger className="focus-inset flex shrink-0 items-center gap-1 border-(--ac-edge) border-l px-2.5 text-(--ac-text-2) text-xs hover:bg-(--ac-hover)">
+          Stories <ChevronDownIcon />
+        </DropdownMenuTrigger>
+        <DropdownMenuContent align="end" className="min-w-44">
+          {plan.stories.toReversed().map((story) => (
+            <DropdownMenuCheckboxItem
+              key={story.index}
+              checked={active?.kind === 'plan' && active.story === story.index}
+              onSelect={() => openView(planViewOf(story))}
+            >
+              {viewTabTitle(planViewOf(story), plan)}
+            </DropdownMenuCheckboxItem>
+          ))}
+        </DropdownMenuContent>
+      </DropdownMenu>
+      <button
+        type="button"
+        disabled
+        title="Navigator: coming soon"
+        aria-label="Navigator"
+        className="flex w-[49px] shrink-0 items-center justify-center gap-1 border-(--ac-edge) border-l *:opacity-45"
+      >
+        <NavigatorIcon />
+        <ChevronDownIcon />
+      </button>
+    </div>
+  );
+}
+
+interface ViewTabProps {
+  readonly view: EditorView;
+  readonly title: string;
+  readonly isActive: boolean;
+  readonly isFirst: boolean;
+  readonly endsBeforeActive: boolean;
+  readonly canClose: boolean;
+}
+
+function ViewTab({ view, title, isActive, isFirst, endsBeforeActive, canClose }: ViewTabProps) {
+  const { store } = useArchicad();
+  const { activateView, closeView } = store.getState();
+  const Icon = iconOfView(view);
+  return (
+    <div
+      className={cn(
+        'group relative flex min-w-[103px] flex-1 border-(--ac-edge)',
+        isActive ? 'bg-(--ac-tab-active) text-(--ac-text)' : 'text-(--ac-text-2) hover:bg-(--ac-tab-hover)',
+        !isActive && isFirst && 'border-l',
+        !isActive && !endsBeforeActive && 'border-r',
+      )}
+    >
+      <button
+        type="button"
+        role="tab"
+        aria-selected={isActive}
+        title={title}
+        className="focus-inset flex min-w-0 flex-1 items-center justify-center gap-1 px-5 text-xs"
+        onClick={() => activateView(view.id)}
+        onAuxClick={({ button }) => button === 1 && closeView(view.id)}
+      >
+        <Icon width={19} height={17} className="shrink-0" />
+        <span className="truncate">[{title}]</span>
+      </button>
+      {canClose && (
+        <button
+          type="button"
+          aria-label={`Close ${title}`}
+          className="absolute top-[4px] left-1 flex size-3 items-center justify-center rounded-xs text-(--ac-text-2) opacity-0 hover:bg-(--ac-pressed) focus-visible:opacity-100 group-hover:opacity-100"
+          onClick={() => closeView(view.id)}
+        >
+          <CloseIcon size={9} />
+        </button>
+      )}
+    </div>
+  );
+}

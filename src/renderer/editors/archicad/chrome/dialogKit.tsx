@@ -1,0 +1,109 @@
+import './chrome.css';
+import type { ComponentProps, ReactNode } from 'react';
+import { cn } from '../../../kit/cn';
+import { DialogContent, type DialogContentProps, DialogTitle } from '../../../kit/Dialog';
+
+/**
+ * The surface of every dialog of the editor, inside the `Dialog` of the kit. The drawing behind it stays as it is,
+ * since people compare with it what they set.
+ */
+export function ArchicadDialog({ className, showCloseButton = false, ...rest }: DialogContentProps) {
+  return (
+    <DialogContent
+      showCloseButton={showCloseButton}
+      overlayClassName="bg-transparent"
+      className={cn(
+        'ac-chrome flex flex-col gap-0 overflow-hidden rounded-[11px] border border-(--ac-edge) bg-(--ac-bar) p-0 text-sm shadow-md',
+        className,
+      )}
+      {...rest}
+    />
+  );
+}
+
+export interface DialogTitleBarProps {
+  readonly title: ReactNode;
+  /** Whatever follows the title. */
+  readonly children?: ReactNode;
+}
+
+export function DialogTitleBar({ title, children }: DialogTitleBarProps) {
+  return (
+    <div className="flex h-8 shrink-0 items-center gap-2 border-(--ac-separator) border-b bg-(--ac-title) px-3">
+      <DialogTitle className="min-w-0 truncate font-semibold text-base">{title}</DialogTitle>
+      {children}
+    </div>
+  );
+}
+
+export function DialogFooter({ className, ...rest }: ComponentProps<'div'>) {
+  return (
+    <div
+      className={cn(
+        'mx-3 flex shrink-0 items-center justify-end gap-2 border-(--ac-separator) border-t py-2.5',
+        className,
+      )}
+      {...rest}
+    />
+  );
+}
+
+export interface DialogButtonProps extends ComponentProps<'button'> {
+  /** Goes before `destructive`. */
+  readonly primary?: boolean;
+  readonly destructive?: boolean;
+}
+
+export function DialogButton({ primary, destructive, className, ...rest }: DialogButtonProps) {
+  return (
+    <button
+      {...rest}
+      type="button"
+      className={cn(
+        'inline-flex h-[22px] min-w-[90px] shrink-0 items-center justify-center rounded-[6px] px-3 text-sm transition-[background-color,filter]',
+        'focus-visible:outline-(--ac-focus) disabled:pointer-events-none disabled:opacity-50',
+        primary
+          ? 'bg-(--ac-ok) text-white hover:brightness-115'
+          : destructive
+            ? 'bg-(--ac-red-fill) text-white hover:brightness-115'
+            : 'bg-(--ac-button) hover:bg-(--ac-open)',
+        className,
+      )}
+    />
+  );
+}
+
+export interface OkCancelFooterProps {
+  readonly okDisabled?: boolean;
+  onCancel(): void;
+  onOk(): void;
+}
+
+export function OkCancelFooter({ okDisabled, onCancel, onOk }: OkCancelFooterProps) {
+  return (
+    <DialogFooter>
+      <DialogButton onClick={onCancel}>Cancel</DialogButton>
+      <DialogButton primary disabled={okDisabled} onClick={onOk}>
+        OK
+      </DialogButton>
+    </DialogFooter>
+  );
+}
+
+/** For dialogs that do at once what is chosen in them. */
+export function CloseFooter({ onClose }: { onClose(): void }) {
+  return (
+    <DialogFooter>
+      <DialogButton onClick={onClose}>Close</DialogButton>
+    </DialogFooter>
+  );
+}
+
+/**
+ * For a dialog beside which people go on working, in a `Dialog` that is not modal: it lies in the window's corner,
+ * and a click on the drawing leaves it open.
+ */
+export const CORNER_DIALOG: Pick<DialogContentProps, 'className' | 'onInteractOutside'> = {
+  className: 'top-auto right-6 bottom-14 left-auto m-0',
+  onInteractOutside: (event) => event.preventDefault(),
+};
