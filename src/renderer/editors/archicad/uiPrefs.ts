@@ -81,10 +81,9 @@ const KEPT = keptSettings({
 export type ArchicadPrefs = KeptValues<typeof KEPT>;
 
 interface ArchicadUiPrefsState extends ArchicadPrefs {
-  readonly hydrated: boolean;
   /** With the first editor of a page. */
   hydrate(): Promise<void>;
-  /** Keeps what is dragged and only in memory until then: the widths, the split and the pet palette's place. */
+  /** Stores what is dragged, which is kept in memory only until then: the widths, the split and the pet palette's place. */
   persist(): void;
   setToolboxW(width: number): void;
   setNavigatorW(width: number): void;
@@ -93,33 +92,20 @@ interface ArchicadUiPrefsState extends ArchicadPrefs {
   toggleProperties(map: string): void;
   togglePalette(name: string): void;
   toggleFolded(group: string): void;
-  setMirrorSelection(on: boolean): void;
-  setSelectionMethod(method: ArchicadPrefs['selectionMethod']): void;
-  setSelectionShape(shape: ArchicadPrefs['selectionShape']): void;
-  setQuickSelection(on: boolean): void;
-  setMarqueeStories(stories: ArchicadPrefs['marqueeStories']): void;
 }
 
 /** How people have set up the Archicad editor; all of its tabs share it. */
 export const ArchicadUiPrefs = createStore<ArchicadUiPrefsState>()((set, get) => {
-  function keep<Name extends keyof ArchicadPrefs>(name: Name, value: ArchicadPrefs[Name]): void {
-    set({ [name]: value });
-    KEPT.save(name, value);
-  }
   const flip = (name: 'propertiesOpen' | 'palettes' | 'folded', entry: string) =>
-    keep(name, { ...get()[name], [entry]: !get()[name][entry] });
+    setArchicadPref(name, { ...get()[name], [entry]: !get()[name][entry] });
   const widthIn = ({ min, max }: PaletteWidth, wished: number) => clamp(Math.round(wished), min, max);
   let loading: Promise<void> | null = null;
   return {
     ...KEPT.defaults(),
-    hydrated: false,
     hydrate() {
-      loading ??= KEPT.load().then(
-        (kept) => set({ ...kept, hydrated: true }),
-        () => {
-          loading = null;
-        },
-      );
+      loading ??= KEPT.load().then(set, () => {
+        loading = null;
+      });
       return loading;
     },
     persist() {
@@ -134,13 +120,17 @@ export const ArchicadUiPrefs = createStore<ArchicadUiPrefsState>()((set, get) =>
     toggleProperties: (map) => flip('propertiesOpen', map),
     togglePalette: (name) => flip('palettes', name),
     toggleFolded: (group) => flip('folded', group),
-    setMirrorSelection: (on) => keep('mirrorSelection', on),
-    setSelectionMethod: (method) => keep('selectionMethod', method),
-    setSelectionShape: (shape) => keep('selectionShape', shape),
-    setQuickSelection: (on) => keep('quickSelection', on),
-    setMarqueeStories: (stories) => keep('marqueeStories', stories),
   };
 });
+
+/** For what has no action of its own. */
+export function setArchicadPref<Name extends keyof ArchicadPrefs>(
+  name: Name,
+  value: ArchicadPrefs[Name],
+): void {
+  ArchicadUiPrefs.setState({ [name]: value });
+  KEPT.save(name, value);
+}
 
 export function useArchicadUiPrefs<Value>(selector: (prefs: ArchicadUiPrefsState) => Value): Value {
   return useStore(ArchicadUiPrefs, selector);
