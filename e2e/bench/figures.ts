@@ -3,6 +3,7 @@ import { listing, scrolling } from './explorer';
 import type { Figure } from './figure';
 import { file } from './file';
 import { journal } from './journal';
+import { indexBuild, indexChange, indexQuery } from './modelIndex';
 import { pdf } from './pdf';
 import { plan } from './plan';
 import { planScene } from './planScene';
@@ -22,6 +23,9 @@ export const FIGURES: readonly Figure[] = [
   archicadPlan,
   planScene,
   plan,
+  indexBuild,
+  indexChange,
+  indexQuery,
 ];
 
 /** Prints a row a figure; answers whether each ratio holds. */
