@@ -38,6 +38,9 @@ const MAX_PENDING_CREATES = 8;
 const WORKSHEET_EMPTY_NOTICE =
   'The new worksheet is empty: the Archicad plugin cannot copy the drawing into it.';
 
+/** Answers that mean that nothing has been tried. */
+const UNSEEN: readonly ArchicadOpsOutcome['status'][] = ['offline', 'outdated', 'dialog'];
+
 /** What came of trying to send an edit. */
 type Attempt =
   | { readonly kind: 'answered'; readonly outcome: ArchicadOpsOutcome }
@@ -117,11 +120,15 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       }
     } else {
       takeBack(spec, ids);
-      if (spec.type === 'create') state().dropGhost(spec.key);
       const message = editResultMessage(outcome, label);
       if (outcome.status === 'stale') {
         const retry = () => void edits.runEdit(withoutKeepSelection(spec), ids, databaseId);
-        toast.error(message, { action: { label: 'Retry', onClick: retry } });
+        // Until it is answered: the edit is nowhere else.
+        toast.error(message, {
+          action: { label: 'Retry', onClick: retry },
+          duration: Number.POSITIVE_INFINITY,
+          closeButton: true,
+        });
       } else {
         toast.error(message, reserveAction(spec, outcome.status === 'rejected' ? outcome.failed : []));
       }
@@ -256,15 +263,15 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       for (const [at, edit] of held.entries()) {
         const done = await attempt(edit);
         if (done.kind === 'answered' && done.outcome.status === 'ok') continue;
-        if (done.kind === 'refused' && edit.spec.type === 'create') state().dropGhost(edit.spec.key);
-        // One that was not sent comes first again: it is still the user's work.
-        const isUnsent = done.kind === 'busy' || done.kind === 'blocked';
-        const left = held.slice(isUnsent ? at : at + 1);
+        // One that Archicad never saw is still the user's work, and comes first again.
+        const isUnseen =
+          done.kind === 'answered' ? UNSEEN.includes(done.outcome.status) : done.kind !== 'refused';
+        if (!isUnseen && edit.spec.type === 'create') state().dropGhost(edit.spec.key);
+        const left = held.slice(isUnseen ? at : at + 1);
         if (left.length === 0) return;
         store.setState(({ pending }) => ({ pending: [...left, ...pending] }));
-        toast.message(
-          `${countLabel(left.length, 'queued edit')} ${left.length === 1 ? 'is' : 'are'} still held.`,
-        );
+        const are = left.length === 1 ? 'is' : 'are';
+        toast.message(`${countLabel(left.length, 'queued edit')} ${are} still held.`);
         return;
       }
     },

@@ -1,0 +1,189 @@
+import { toast } from 'sonner';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ArchicadLiveState } from '../../../../shared/cad/archicad/link';
+import {
+  type ArchicadOpsOutcome,
+  type ArchicadOpsRequest,
+  type ArchicadOpsResult,
+  NO_UNDO,
+} from '../../../../shared/cad/archicad/operations';
+import type { ViewDrawing } from '../../../../shared/cad/plan';
+import { fakeDolva } from '../../../dev/fakeDolva';
+import { planElement, planOf } from '../../../plans/testing/planOf';
+import type { ArchicadEditorStore, CreateSpec, EditSpec } from '../editorTypes';
+import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
+import { createArchicadEdits } from './createArchicadEdits';
+
+const PATH = '/house.pln';
+const DRAG: EditSpec = { type: 'move', by: [1, 0, 0] };
+
+let store: ArchicadEditorStore;
+let edits: ReturnType<typeof createArchicadEdits>;
+let sent: ArchicadOpsRequest[];
+let answer: (request: ArchicadOpsRequest) => ArchicadOpsOutcome | Promise<ArchicadOpsOutcome>;
+let told: string[];
+/** What the last message offers, by its label. */
+let offers: Record<string, () => void>;
+
+const state = () => store.getState();
+const done = (result: Partial<ArchicadOpsResult> = {}): ArchicadOpsOutcome => ({
+  status: 'ok',
+  result: {
+    ...{ created: [], ids: [], failed: [], createdGroups: [], createdNavigatorItems: [], createdByOp: [] },
+    ...{ revisionAfter: 's.9.x', undo: NO_UNDO },
+    ...result,
+  },
+});
+
+function setLive(changes: Partial<ArchicadLiveState> = {}): void {
+  const live = {
+    path: PATH,
+    state: 'live',
+    tracking: true,
+    agentBusy: false,
+    revision: 's.1.a',
+    message: '',
+  };
+  state().setLive({ ...live, ...changes } as ArchicadLiveState);
+}
+
+beforeEach(() => {
+  [sent, told, offers] = [[], [], {}];
+  answer = () => done();
+  const ops = async (_path: string, request: ArchicadOpsRequest) => {
+    sent.push(request);
+    return answer(request);
+  };
+  globalThis.dolva = fakeDolva({ archicad: { ops } }).api;
+  for (const kind of ['message', 'error', 'warning'] as const) {
+    vi.spyOn(toast, kind).mockImplementation((text, options) => {
+      told.push(String(text));
+      for (const button of [options?.action, options?.cancel]) {
+        if (button && typeof button === 'object' && 'onClick' in button) {
+          const { label, onClick } = button;
+          offers[String(label)] = () => onClick({} as Parameters<typeof onClick>[0]);
+        }
+      }
+      return '';
+    });
+  }
+  vi.spyOn(toast, 'dismiss').mockReturnValue('');
+  store = createArchicadEditorStore(PATH);
+  state().setPlan(planOf(['a', 'b', 'c'].map((guid) => planElement('Wall', guid))), null);
+  setLive();
+  edits = createArchicadEdits(store);
+});
+
+afterEach(() => edits.end());
+
+test('a drag shows before Archicad answers, and goes back when it is refused', async () => {
+  let settle = (_outcome: ArchicadOpsOutcome) => {};
+  answer = () => new Promise((resolve) => (settle = resolve));
+  const running = edits.runEdit(DRAG, ['a']);
+  expect(state()).toMatchObject({ moved: { ids: ['a'], by: [1, 0] }, inflightIds: ['a'] });
+  expect(sent[0]).toMatchObject({
+    label: 'Drag element',
+    expected: { revision: 's.1.a' },
+    operations: [{ op: 'ac.move', ids: ['a'], by: [1, 0, 0] }],
+  });
+  await edits.undo();
+  expect(told).toEqual(['An edit is still on its way to Archicad.']);
+
+  settle({ status: 'rejected', message: 'locked', failed: [{ id: 'a', message: 'locked' }] });
+  await running;
+  expect(state()).toMatchObject({ moved: null, inflightIds: [] });
+  expect(told.at(-1)).toBe('Drag element: Archicad refused it (locked)');
+});
+
+test('what Archicad does not delete appears again', async () => {
+  state().setSelected(['a', 'b', 'c']);
+  edits.deleteSelection();
+  expect(state().confirm?.title).toBe('Delete 3 elements?');
+  answer = () => {
+    expect(state().hiddenIds).toEqual(['a', 'b', 'c']);
+    return done({ ids: ['a', 'b'], failed: [{ id: 'c', message: 'locked' }] });
+  };
+  await state().confirm?.onConfirm();
+  await vi.waitFor(() => expect(state().hiddenIds).toEqual(['a', 'b']));
+  expect(told).toEqual(['Delete 3 elements: Archicad refused 1 element (locked)']);
+});
+
+test('edits wait for the agent, and never overwrite what it has changed without a word', async () => {
+  setLive({ agentBusy: true });
+  await edits.runEdit(DRAG, ['a']);
+  await edits.runEdit(DRAG, ['b']);
+  expect(told.at(-1)).toBe('Drag element: held until Dolva finishes');
+  expect(sent).toEqual([]);
+
+  setLive({ revision: 's.5.b' });
+  expect(told.at(-1)).toBe('Dolva has finished. Apply 2 queued edits?');
+  const stale = { status: 'stale', message: '', expected: 's.1.a', current: 's.5.b', ids: ['a'] } as const;
+  answer = ({ expected }) => (expected.revision === 's.1.a' ? stale : done());
+  offers.Apply?.();
+  await vi.waitFor(() => expect(told.at(-1)).toBe('1 queued edit is still held.'));
+  expect(told.at(-2)).toBe('Drag element: 1 element changed in Archicad since you selected it.');
+  expect(state().pending).toMatchObject([{ ids: ['b'] }]);
+
+  offers.Retry?.();
+  await vi.waitFor(() => expect(sent.at(-1)?.expected.revision).toBe('s.5.b'));
+});
+
+test('edits that could not be sent keep their place and their drawing', async () => {
+  setLive({ agentBusy: true });
+  const created = edits.runCreate(CREATE);
+  await expect(created).resolves.toEqual({ status: 'queued', created: [] });
+  await edits.runEdit(DRAG, ['a']);
+  const queue = state().pending;
+
+  setLive({ state: 'offline', message: 'Archicad is closed' });
+  await edits.applyPending();
+  expect(told.slice(-2)).toEqual(['Archicad is closed', '2 queued edits are still held.']);
+  setLive();
+  answer = () => ({ status: 'dialog', message: 'Answer it in Archicad' });
+  await edits.applyPending();
+  expect(state().pending).toEqual(queue);
+  expect(state().added.get('new')?.queued).toBe(true);
+
+  edits.discardPending();
+  expect(state()).toMatchObject({ pending: [], added: new Map() });
+});
+
+test('an edit of a worksheet goes there whatever is shown by then', async () => {
+  const view = { name: '', scale: 20, editable: true, elements: [planElement('Line', 'l')] };
+  state().setDatabase('w', { status: 'ready', view: view as unknown as ViewDrawing });
+  state().openView({ id: 'db:w', kind: 'database', dbKind: 'Worksheet', title: '', databaseId: 'w' });
+  setLive({ agentBusy: true });
+  await edits.runEdit({ type: 'modify', fields: { Line: { pen: 3 } } }, ['l']);
+  state().activateView('plan:0');
+  setLive();
+  await edits.applyPending();
+  expect(sent).toMatchObject([{ databaseId: 'w', operations: [{ elementType: 'Line', ids: ['l'] }] }]);
+  expect(state().databases.get('w')?.stale).toBe(true);
+});
+
+const CREATE: CreateSpec = {
+  ...{ type: 'create', key: 'new', label: 'Draw a wall', kind: 'Wall', items: [{}], story: 0 },
+  ghost: [{ kind: 'path', points: [] }],
+};
+
+test('new elements are made in the order in which they were drawn, and stand until the plan has them', async () => {
+  answer = ({ key }) => done({ created: [key], createdByOp: [[key, null]] });
+  const all = Array.from({ length: 9 }, (_, at) => edits.runCreate({ ...CREATE, key: `${at}` }));
+  expect(await all[8]).toEqual({ status: 'failed', created: [] });
+  expect(told).toEqual(['Archicad is still placing what you drew: wait a moment.']);
+  const results = await Promise.all(all.slice(0, 8));
+  expect(results.map(({ created }) => created[0])).toEqual(sent.map(({ key }) => key));
+  expect([...state().added.values()].map(({ created }) => created)).toEqual(sent.map(({ key }) => [key]));
+});
+
+test('copies are selected, and elements that Archicad made anew stay selected', async () => {
+  state().setSelected(['a', 'b']);
+  answer = () => done({ replaced: [['A', 'a2']] });
+  await edits.runEdit(DRAG);
+  expect(state().selected).toEqual(['a2', 'b']);
+  answer = () => done({ created: ['d'] });
+  await edits.runEdit({ ...DRAG, copy: true });
+  expect(state().selected).toEqual(['d']);
+  await edits.runEdit({ ...DRAG, copy: true, keepSelection: true });
+  expect(state().selected).toEqual(['d']);
+});

@@ -1,0 +1,128 @@
+import { expect, test } from 'vitest';
+import type { PlanElement } from '../../../../shared/cad/plan';
+import { at } from '../../../plans/testing/house';
+import { planElement, planOf } from '../../../plans/testing/planOf';
+import type { EditSpec } from '../editorTypes';
+import { applyOpeningRules } from './openingRules';
+
+const wall = (guid: string, length: number, changes: object = {}) =>
+  planElement('Wall', guid, {
+    wall: {
+      ...{ a: at(0, 0), b: at(length, 0), z: 0, width: 0.3, left: 0.15, right: 0.15, flipped: false },
+      ...changes,
+    },
+  });
+
+/** An opening a metre wide. */
+function opening(guid: string, owner: string, centerOffset: number): PlanElement {
+  const [x0, x1] = [centerOffset - 0.5, centerOffset + 0.5];
+  return planElement('Door', guid, {
+    box: { xMin: x0, xMax: x1, yMin: -0.15, yMax: 0.15, zMin: 0, zMax: 2 },
+    opening: {
+      ...{ kind: 'door', owner, width: 1, height: 2, sillHeight: 0, centerOffset },
+      ...{ reflected: false, oSide: true, refSide: true },
+    },
+  });
+}
+
+const PLAN = planOf([
+  wall('W', 8),
+  opening('D', 'W', 2),
+  opening('E', 'W', 5),
+  wall('C', 4, { arc: true, arcAngle: 1 }),
+  opening('F', 'C', 2),
+  opening('G', 'gone', 2),
+  planElement('Line', 'L'),
+]);
+
+const move = (x: number, y = 0, z = 0, copy = false): EditSpec => ({
+  type: 'move',
+  by: [x, y, z],
+  ...(copy && { copy }),
+});
+const slide = (id: string, fields: object) => ({
+  ...{ op: 'ac.modify', elementType: 'Door', ids: [id], hostIds: ['W'] },
+  fields,
+});
+
+test.each<[string, EditSpec, string[], object[]]>([
+  ['slides along its wall', move(1, 3), ['D'], [slide('D', { centerOffset: 3 })]],
+  ['stops at the end of its wall', move(9), ['E'], [slide('E', { centerOffset: 7.5 })]],
+  ['stays when it is dragged across', move(0, 3), ['D'], []],
+  ['is only lifted', move(0, 0, 0.2), ['D'], [slide('D', { sillHeight: 0.2 })]],
+  ['goes with its wall', move(1, 1), ['W', 'D'], [{ op: 'ac.move', ids: ['W'], by: [1, 1, 0] }]],
+  [
+    'lets others go where they like',
+    move(1, 1),
+    ['D', 'L'],
+    [slide('D', { centerOffset: 3 }), { op: 'ac.move', ids: ['L'], by: [1, 1, 0] }],
+  ],
+  [
+    'is copied along its wall',
+    move(1.2, 1, 0, true),
+    ['D'],
+    [{ op: 'ac.move', ids: ['D'], by: [1.2, 0, 0], copy: true }],
+  ],
+  [
+    'turns in place',
+    { type: 'rotate', origin: [0, 0], angle: 1 },
+    ['D'],
+    [{ op: 'ac.rotate', ids: ['D'], origin: [0, 0], angle: 1 }],
+  ],
+  [
+    'is mirrored in a curved wall',
+    {
+      type: 'mirror',
+      axis: [
+        [2, 0],
+        [2, 1],
+      ],
+    },
+    ['F'],
+    [
+      {
+        op: 'ac.mirror',
+        ids: ['F'],
+        axis: [
+          [2, 0],
+          [2, 1],
+        ],
+      },
+    ],
+  ],
+])('a door %s', (_what, spec, ids, operations) => {
+  expect(applyOpeningRules(PLAN, spec, ids).operations).toEqual(operations);
+});
+
+const multiply = (x: number, count: number): EditSpec => ({ type: 'multiply', count, by: [x, 0, 0] });
+const mirror = (...axis: [[number, number], [number, number]]): EditSpec => ({ type: 'mirror', axis });
+const paste = (by: [number, number, number], floorIndex?: number): EditSpec => ({
+  type: 'ops',
+  label: 'Paste',
+  ops: [{ op: 'ac.paste', ids: ['D'], by, ...(floorIndex !== undefined && { floorIndex }) }],
+});
+
+test.each<[EditSpec, string[], RegExp]>([
+  [move(2.5), ['D'], /^Another door/],
+  // Both stop at the end of the wall, one on the other.
+  [move(9), ['D', 'E'], /^Another door/],
+  [move(0.3, 0, 0, true), ['D'], /^Another door/],
+  [move(1), ['F'], /curved wall/],
+  [move(1), ['G'], /not on this plan/],
+  [multiply(1.4, 2), ['E'], /land off its wall/],
+  [{ type: 'rotate', origin: [0, 0], angle: 1, copy: true }, ['D'], /turned in place/],
+  [mirror([0, 1], [8, 1]), ['D'], /^Mirrored along its wall/],
+  [mirror([0.5, 0], [0.5, 1]), ['D'], /^Mirrored over this axis/],
+  [paste([0, 1, 0]), [], /its own wall/],
+  [paste([1, 0, 0], 1), [], /another story/],
+])('%j of %j is refused', (spec, ids, refusal) => {
+  expect(applyOpeningRules(PLAN, spec, ids)).toEqual({ refusal: expect.stringMatching(refusal) });
+});
+
+test('what goes along is drawn moved with it', () => {
+  const { offsets } = applyOpeningRules(PLAN, move(9, 1), ['E', 'L']);
+  expect([...(offsets ?? [])]).toEqual([
+    ['E', [2.5, 0]],
+    ['L', [9, 1]],
+  ]);
+});

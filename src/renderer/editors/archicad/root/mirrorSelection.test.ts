@@ -1,0 +1,71 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ArchicadLiveState, ArchicadSelection } from '../../../../shared/cad/archicad/link';
+import type { Stop } from '../../../../shared/lifecycle';
+import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
+import type { ArchicadEditorStore } from '../editorTypes';
+import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
+import { ArchicadUiPrefs } from '../uiPrefs';
+import { mirrorSelection } from './mirrorSelection';
+
+const PATH = '/house.pln';
+
+let page: FakeDolva;
+let store: ArchicadEditorStore;
+let stop: Stop;
+
+const selected = () => store.getState().selected;
+const told = () => page.calls.filter(({ method }) => method === 'archicad.ui').map(({ args }) => args[1]);
+let sequence = 0;
+const report = (guids: readonly string[], truncated = false) => {
+  const selection: ArchicadSelection = {
+    ...{ path: PATH, sequence: ++sequence, guids, truncated },
+    selectedCount: guids.length,
+  };
+  page.push('models.onArchicadSelection', selection);
+};
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  const elements = ['a', 'b', 'c'].map((guid) => ({ elementId: { guid } }));
+  page = fakeDolva({
+    archicad: { ui: async () => ({ ok: true }), call: async () => ({ ok: true, result: { elements } }) },
+  });
+  globalThis.dolva = page.api;
+  store = createArchicadEditorStore(PATH);
+  store.getState().setLive({ state: 'live' } as ArchicadLiveState);
+  stop = mirrorSelection(store);
+});
+
+afterEach(() => {
+  stop();
+  vi.useRealTimers();
+  ArchicadUiPrefs.setState({ mirrorSelection: true });
+});
+
+test('Archicad is told of the last selection, and its echo changes nothing', () => {
+  store.getState().pick('a', false);
+  vi.advanceTimersByTime(200);
+  store.getState().pick('b', false);
+  vi.advanceTimersByTime(300);
+  expect(told()).toEqual([{ route: 'select', body: { guids: ['b'] } }]);
+  report([]);
+  report(['B']);
+  expect(selected()).toEqual(['b']);
+
+  store.getState().setSelected([]);
+  vi.advanceTimersByTime(300);
+  expect(told().at(-1)).toEqual({ route: 'deselect', body: {} });
+});
+
+test("Archicad's own selection is taken whole or not at all", async () => {
+  report(['a']);
+  expect(selected()).toEqual(['a']);
+  report(['a', 'b'], true);
+  await vi.waitFor(() => expect(selected()).toEqual(['a', 'b', 'c']));
+  vi.advanceTimersByTime(1000);
+  expect(told()).toEqual([]);
+
+  ArchicadUiPrefs.setState({ mirrorSelection: false });
+  report(['x']);
+  expect(selected()).toEqual(['a', 'b', 'c']);
+});
