@@ -1,5 +1,6 @@
 import { useMemo } from 'react';
-import type { PlanScene } from '../../../plans/planTypes';
+import type { PlanDocument } from '../../../../shared/cad/plan';
+import type { PlanScene, PlanStyleMaps } from '../../../plans/planTypes';
 import { buildPlanScene, buildViewScene } from '../../../plans/scene/buildPlanScene';
 import { planStyleMaps } from '../../../plans/scene/planStyleMaps';
 import { useArchicadSelector } from '../editorContext';
@@ -17,6 +18,13 @@ export interface ShownScene {
 
 const NONE: ReadonlySet<string> = new Set();
 
+/** Without the layers that are hidden in Archicad, and those hidden in this tab. */
+export function stylesOf(plan: PlanDocument, hiddenLayers: readonly number[]): PlanStyleMaps {
+  const styles = planStyleMaps(plan);
+  if (hiddenLayers.length === 0) return styles;
+  return { ...styles, hiddenLayers: new Set([...styles.hiddenLayers, ...hiddenLayers]) };
+}
+
 /** What the plan canvas draws of the view that is shown. */
 export function useShownScene(): ShownScene {
   const view = useArchicadSelector(activeView);
@@ -30,12 +38,7 @@ export function useShownScene(): ShownScene {
   const hiddenIds = useArchicadSelector((state) => state.hiddenIds);
   const movedIds = useArchicadSelector((state) => state.moved?.ids);
 
-  const maps = useMemo(() => {
-    if (!plan) return null;
-    const styles = planStyleMaps(plan);
-    if (hiddenLayers.length === 0) return styles;
-    return { ...styles, hiddenLayers: new Set([...styles.hiddenLayers, ...hiddenLayers]) };
-  }, [plan, hiddenLayers]);
+  const maps = useMemo(() => plan && stylesOf(plan, hiddenLayers), [plan, hiddenLayers]);
 
   // Behind the 3D view the plan stays what it was.
   const story = view?.kind === 'plan' ? view.story : plan?.activeStory;

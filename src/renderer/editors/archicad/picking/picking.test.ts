@@ -1,0 +1,162 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { PlanElement, PlanRing } from '../../../../shared/cad/plan';
+import type { PlanCanvasHandle } from '../../../plans/canvas/planCanvasTypes';
+import { at, box, rectangle } from '../../../plans/testing/house';
+import { planElement, planOf, sceneOf } from '../../../plans/testing/planOf';
+import type { ArchicadEditorStore } from '../editorTypes';
+import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
+import { ArchicadUiPrefs } from '../uiPrefs';
+import { type AreaSelection, createAreaSelection } from './areaSelection';
+import { elementsInArea } from './hitGeometry';
+import { pickElementAt } from './pickElementAt';
+
+/** Pixels a metre. */
+const SCALE = 20;
+
+const wall = (guid: string, ring: PlanRing, more: Partial<PlanElement> = {}) =>
+  planElement('Wall', guid, { cut: [ring], box: box([0, 0, 4, 1], 0, 2.7), ...more });
+const slab = planElement('Slab', 'slab', {
+  slab: { outline: rectangle(0, 0, 10, 10), holes: [], level: 0, thickness: 0.2 },
+  box: box([0, 0, 10, 10], -0.1, 0),
+});
+const zone = (stamp = at(0, 0)) =>
+  planElement('Zone', 'zone', {
+    zone: {
+      ...{ outline: rectangle(20, 0, 30, 10), holes: [], name: '', number: '', category: null },
+      ...{ stamp, stampAngle: 0 },
+    },
+    box: box([20, 0, 30, 10], 0, 2.7),
+  });
+
+test.each([
+  ['the middle of a slab is nothing', at(5, 5), null],
+  ['eight pixels beside its edge are the slab', at(5, -0.39), 'slab'],
+  ['what stands on it is picked anywhere', at(2.5, 2.5), 'upper'],
+  ['a zone without a place for its stamp has it in the middle', at(26, 5.5), 'zone'],
+  ['a zone is nothing elsewhere', at(22, 5), null],
+])('with quick selection off, %s', (_, point, id) => {
+  const square = rectangle(2, 2, 3, 3);
+  const elements = [slab, zone(), wall('lower', square), wall('upper', square, { drawIndex: 1 })];
+  const scene = sceneOf(planOf(elements));
+  expect(pickElementAt(scene, point, SCALE, (guid) => elements.find((each) => each.guid === guid))).toBe(id);
+});
+
+test('an area takes what lies in it, or also what it touches', () => {
+  const line = planElement('Line', 'line', {
+    line: { begin: at(-5, 0.5), end: at(5, 0.5), pen: 1 },
+  });
+  const scene = sceneOf(
+    planOf([wall('in', rectangle(1, 1, 2, 2)), wall('out', rectangle(2.5, 1, 9, 2)), line]),
+  );
+  const area = rectangle(0, 0, 3, 3);
+  expect(elementsInArea(scene, area, 'inside')).toEqual(['in']);
+  expect(elementsInArea(scene, area, 'touch').sort()).toEqual(['in', 'line', 'out']);
+  // Across the open side of a U: all of its corners lie inside.
+  const u = [at(0, 0), at(9, 0), at(9, 9), at(6, 9), at(6, 1), at(3, 1), at(3, 9), at(0, 9)];
+  const across = sceneOf(planOf([wall('across', rectangle(1, 4, 8, 5))]));
+  expect(elementsInArea(across, u, 'inside')).toEqual([]);
+  expect(elementsInArea(across, rectangle(0, 0, 9, 9), 'inside')).toEqual(['across']);
+});
+
+let store: ArchicadEditorStore;
+let areas: AreaSelection;
+const { begin, press, hover } = {
+  begin: (x: number, y: number, shift = false) => areas.begin(pointer(x, y, shift)),
+  press(x: number, y: number) {
+    areas.handlers.down(pointer(x, y));
+    areas.handlers.up(pointer(x, y));
+  },
+  hover: (x: number, y: number) => areas.handlers.move(pointer(x, y)),
+};
+const selected = () => store.getState().selected;
+
+function pointer(x: number, y: number, shift = false) {
+  const screen = { x: x * SCALE, y: -y * SCALE };
+  return { plan: { x, y }, screen, button: 0, buttons: 1, shift, ctrl: false, alt: false, hit: null };
+}
+
+beforeEach(() => {
+  const plan = planOf(
+    [
+      wall('a', rectangle(1, 1, 2, 2)),
+      wall('b', rectangle(5, 1, 6, 2)),
+      wall('up', rectangle(1, 1, 2, 2), { story: 1, box: box([0, 0, 4, 1], 3, 5.7) }),
+    ],
+    { stories: [0, 1].map((index) => ({ index, name: '', level: 3 * index, height: 3 })), activeStory: 0 },
+  );
+  store = createArchicadEditorStore('/house.pln');
+  store.getState().setPlan(plan, null);
+  const canvas: Partial<PlanCanvasHandle> = {
+    view: () => ({ ox: 0, oy: 0, scale: SCALE }),
+    redraw() {},
+    setPreview() {},
+    areaElements: (corners, direction, final = false) => areas.take(sceneOf(plan), corners, direction, final),
+  };
+  areas = createAreaSelection(store, () => canvas as PlanCanvasHandle);
+  ArchicadUiPrefs.setState({ selectionShape: 'polygon', selectionMethod: 'touch', marqueeStories: 'single' });
+});
+
+afterEach(() => areas.end());
+
+test('a polygon is closed on its first point, once it has three, or by Enter', () => {
+  begin(0, 0);
+  press(3, 0);
+  press(0.1, 0.1);
+  expect(store.getState().areaDraft).toEqual({ shape: 'polygon', nodes: 2 });
+  press(3.1, 0);
+  press(3, 3);
+  hover(0.1, 0.1);
+  press(0.1, 0.1);
+  expect(store.getState()).toMatchObject({ areaDraft: null, boxPending: false, selected: ['a'] });
+
+  begin(4, 0, true);
+  for (const [x, y] of [
+    [9, 0],
+    [9, 3],
+    [20, 20],
+  ] as const)
+    press(x, y);
+  expect(areas.onKey({ key: 'Backspace' })).toBe(true);
+  expect(areas.onKey({ key: 'Enter' })).toBe(true);
+  expect(selected()).toEqual(['a', 'b']);
+  expect(areas.onKey({ key: 'Enter' })).toBe(false);
+});
+
+test('a turned rectangle takes three clicks, and one without width selects nothing', () => {
+  ArchicadUiPrefs.setState({ selectionShape: 'rotatedRect' });
+  store.getState().setSelected(['b']);
+  begin(0, 0);
+  press(1, 1);
+  press(3, 3);
+  expect(selected()).toEqual(['b']);
+  begin(1.5, 0);
+  press(2, 0.5);
+  hover(1.5, 3);
+  press(1.5, 3);
+  expect(selected()).toEqual(['a']);
+});
+
+test('drawn to the right, an area takes only what it encloses', () => {
+  ArchicadUiPrefs.setState({ selectionMethod: 'direction' });
+  const take = (direction: 'ltr' | 'rtl') =>
+    areas.take(sceneOf(planOf([wall('a', rectangle(1, 1, 4, 2))])), rectangle(0, 0, 3, 3), direction, true);
+  expect([take('ltr'), take('rtl')]).toEqual([[], ['a']]);
+});
+
+test('a marquee through all stories takes what lies above and below, once it is closed', () => {
+  ArchicadUiPrefs.setState({ selectionShape: 'rectangle', marqueeStories: 'all' });
+  store.setState({ tool: 'marquee' });
+  expect(begin(0, 0)).toBe('box');
+  const { plan } = store.getState();
+  const take = (final: boolean) => plan && areas.take(sceneOf(plan), rectangle(0, 0, 3, 3), 'ltr', final);
+  expect([take(false), take(true)]).toEqual([['a'], ['a', 'up']]);
+});
+
+test('an area ends with the view and the tool that it was begun with', () => {
+  begin(0, 0);
+  store.getState().activateView('3d');
+  expect(store.getState().areaDraft).toBeNull();
+  begin(0, 0);
+  store.getState().setDrawTool('wall');
+  expect(store.getState().areaDraft).toBeNull();
+});
