@@ -33,6 +33,7 @@ import type { SnapPrefs } from '../../plans/snap/snapTypes';
 import type { DrawingToolSession } from '../../plans/tools/DrawingToolSession';
 import type { EditGhost as DrawnGhost, PreviewShape } from '../../plans/tools/previewShapes';
 import type { DrawingTool, ToolContext, ToolSpec, ToolUiState } from '../../plans/tools/toolTypes';
+import type { AreaSelection } from './picking/areaSelection';
 
 /**
  * How the parts of the Archicad editor see each other. Plan coordinates are metres and angles radians,
@@ -492,6 +493,7 @@ export interface ArchicadEditor {
   readonly edits: ArchicadEdits;
   readonly tools: DrawingToolSession<ArchicadEditorState>;
   readonly navigator: EditorNavigator;
+  readonly areas: AreaSelection;
   /** Null while the tab lies behind another. */
   canvas(): PlanCanvasHandle | null;
   /** Reads the whole project from Archicad again. */

@@ -1,6 +1,6 @@
 import { toast } from 'sonner';
 import { matchesChord } from '../../../kit/commands/command';
-import type { ArchicadEditor, ArchicadEditorStore } from '../editorTypes';
+import type { ArchicadEditor, ArchicadEditorState, ArchicadEditorStore } from '../editorTypes';
 import { activeView } from '../store/readers';
 import { actionOf } from './availability';
 import { COMMANDS, runCommand } from './table';
@@ -8,9 +8,10 @@ import { COMMANDS, runCommand } from './table';
 /** What a key does in the editor once the running tool has left it. Answers whether it was used. */
 export function runKeyOf(editor: ArchicadEditor, event: KeyboardEvent): boolean {
   const { store } = editor;
+  if (editor.areas.onKey(event)) return true;
   if (event.key === 'Escape') return stepBack(editor);
-  if (event.key === ' ' && store.getState().drawTool !== null) {
-    holdWand(store);
+  if (event.key === ' ' && canHoldSpace(store.getState())) {
+    holdSpace(store);
     return true;
   }
   const command = COMMANDS.find(({ keys }) => keys?.some((chord) => matchesChord(chord, event)));
@@ -41,8 +42,17 @@ function stepBack({ store, tools }: ArchicadEditor): boolean {
   return true;
 }
 
-/** Space makes the next click take the outline of a room, as long as it is held. */
-function holdWand(store: ArchicadEditorStore): void {
+function canHoldSpace(state: ArchicadEditorState): boolean {
+  const { drawTool, modifyTool, boxPending } = state;
+  if (drawTool !== null) return true;
+  return modifyTool === null && !boxPending && activeView(state)?.kind !== '3d';
+}
+
+/**
+ * As long as it is held, Space turns Quick Selection into its opposite; while something is drawn, it makes the next
+ * click take the outline of a room.
+ */
+function holdSpace(store: ArchicadEditorStore): void {
   if (store.getState().quickHeld) return;
   store.setState({ quickHeld: true });
   const over = new AbortController();

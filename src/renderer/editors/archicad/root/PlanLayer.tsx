@@ -1,11 +1,16 @@
-import { useCallback, useEffect, useMemo, useRef } from 'react';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { PlanCanvas } from '../../../plans/canvas/PlanCanvas';
 import type { PlanCanvasHandle } from '../../../plans/canvas/planCanvasTypes';
 import type { DrawingContext } from '../../../plans/draw/screen';
-import { hitTestPlan } from '../../../plans/picking';
 import type { PlanPaper, PlanPointer, PlanView } from '../../../plans/planTypes';
+import { CanvasMenu } from '../canvas/CanvasMenu';
+import { canvasActions } from '../canvas/canvasActions';
+import { selectionHandles, shownElements } from '../canvas/selectionHandles';
 import { useArchicadSelector } from '../editorContext';
-import { dragTool } from '../tools/drag';
+import { areaSelectionMode } from '../picking/areaSelection';
+import { pickElementAt } from '../picking/pickElementAt';
+import { activeView } from '../store/readers';
+import { useArchicadUiPrefs } from '../uiPrefs';
 import { drawOverlay } from './drawOverlay';
 import type { TabEditor } from './editors';
 import { useShownScene } from './useShownScene';
@@ -14,28 +19,52 @@ const ZOOM_SENSITIVITY = 4.143_75;
 
 /** The drawing of a floor plan or another view, to select from and to work on. */
 export function PlanLayer({ editor }: { readonly editor: TabEditor }) {
-  const { store, tools } = editor;
+  const place = useArchicadSelector((state) => {
+    const view = activeView(state);
+    return view?.kind === 'database' ? view.id : 'plan';
+  });
+  return <Drawing key={place} editor={editor} place={place} />;
+}
+
+/** `place` is what the drawing shares with others that lie on one another, as the stories of a house do. */
+function Drawing({ editor, place }: { readonly editor: TabEditor; readonly place: string }) {
+  const { store, tools, areas } = editor;
   const canvas = useRef<PlanCanvasHandle>(null);
+  const pointer = useRef<PlanPointer>(null);
+  const [menuAt, setMenuAt] = useState<PlanPointer | null>(null);
   const scene = useShownScene();
-  const { shown } = scene;
   const hovered = useArchicadSelector((state) => state.hovered);
   const selectedIds = useArchicadSelector((state) => state.selected);
   const selected = useMemo(() => new Set(selectedIds), [selectedIds]);
+  const elements = useArchicadSelector(shownElements);
+  const pickedHole = useArchicadSelector((state) => state.pickedHole);
+  const windowScale = useArchicadSelector((state) => state.windowScale);
   const isTooling = useArchicadSelector(({ modifyTool, drawTool }) => (modifyTool ?? drawTool) !== null);
   const isMarquee = useArchicadSelector(({ tool }) => tool === 'marquee');
+  const isArea = useArchicadSelector(({ areaDraft }) => areaDraft !== null);
+  const quickHeld = useArchicadSelector((state) => state.quickHeld);
+  const quickSelection = useArchicadUiPrefs((prefs) => prefs.quickSelection);
   const moved = useArchicadSelector((state) => state.moved);
   const ghosts = useArchicadSelector((state) => state.added);
+  const guides = useArchicadSelector((state) => state.guides);
+  const showRefLines = useArchicadSelector((state) => state.showRefLines);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it reads them from the store.
+  const handles = useMemo(
+    () => selectionHandles(store.getState(), scene.whole),
+    [store, scene.whole, selectedIds, elements, pickedHole, windowScale],
+  );
   // A new function with each change of what it draws: that is what makes the canvas draw again.
   // biome-ignore lint/correctness/useExhaustiveDependencies: it reads the store when it draws.
   const overlay = useCallback(
     (ctx: DrawingContext, view: PlanView, ratio: number, paper: PlanPaper) =>
-      drawOverlay(editor, scene, ctx, view, ratio, paper),
-    [editor, scene, hovered, moved, ghosts],
+      drawOverlay(editor, { ...scene, handles, pointer: pointer.current }, { ctx, view, ratio, paper }),
+    [editor, scene, handles, hovered, moved, ghosts, guides, showRefLines],
   );
 
-  const shownNow = useRef(shown);
-  shownNow.current = shown;
+  const sceneNow = useRef(scene);
+  sceneNow.current = scene;
+  const actions = useMemo(() => canvasActions(editor, () => sceneNow.current.whole), [editor]);
   useEffect(() => {
     const handle = canvas.current;
     if (!handle) return;
@@ -43,51 +72,54 @@ export function PlanLayer({ editor }: { readonly editor: TabEditor }) {
     const binding = {
       view: () => handle.view(),
       redraw: () => handle.redraw(),
-      scene: () => shownNow.current,
+      scene: () => sceneNow.current.shown,
     };
     const unbindTools = tools.bindCanvas(binding);
     return () => {
-      editor.planView = handle.view();
+      if (sceneNow.current.whole) editor.planViews.set(place, handle.view());
       unbindTools();
       unbind();
     };
-  }, [editor, tools]);
+  }, [editor, tools, place]);
 
-  const state = () => store.getState();
-  const pick = (id: string | null, additive: boolean) => {
-    const { selected: before, pick: select } = state();
-    if (id === null && !additive && before.length === 0) return 'box' as const;
-    // A plain click on one of several keeps them together, so that they can be dragged.
-    if (id === null || additive || !before.includes(id)) select(id, additive);
-    return undefined;
-  };
-  const startDrag = (pointer: PlanPointer) => {
-    const id = shownNow.current && hitTestPlan(shownNow.current, pointer.plan);
-    if (!id || !state().selected.includes(id)) return false;
-    tools.start(dragTool(pointer));
-    return state().modifyTool !== null;
-  };
-
+  // Held down, Space turns it into its opposite.
+  const isQuick = quickSelection !== quickHeld;
   return (
-    <PlanCanvas
-      ref={canvas}
-      scene={shown}
-      firstView={editor.planView}
-      hovered={hovered}
-      selected={selected}
-      selection="archicad"
-      grid={false}
-      zoomSensitivity={ZOOM_SENSITIVITY}
-      areaSelect={isMarquee}
-      pointerMode={isTooling ? 'tool' : 'default'}
-      cursor={isTooling ? 'crosshair' : null}
-      onToolPointer={tools.handlers}
-      overlay={overlay}
-      onHover={(id) => store.setState({ hovered: id })}
-      onPick={pick}
-      onPickMany={(ids, additive) => state().pickMany(ids, additive)}
-      onDragStart={startDrag}
-      onBoxPending={(boxPending) => store.setState({ boxPending })}
-    />
+    <>
+      <PlanCanvas
+        ref={canvas}
+        scene={scene.shown}
+        firstView={editor.planViews.get(place) ?? null}
+        hovered={hovered}
+        selected={selected}
+        selection="archicad"
+        grid={false}
+        zoomSensitivity={ZOOM_SENSITIVITY}
+        areaSelect={isMarquee}
+        pointerMode={isTooling || isArea ? 'tool' : 'default'}
+        cursor={isTooling || isArea ? 'crosshair' : null}
+        onToolPointer={isArea ? areas.handlers : tools.handlers}
+        overlay={overlay}
+        {...(!isQuick && {
+          pickHit: (shown, point, scale) => pickElementAt(shown, point, scale, (id) => elements.get(id)),
+        })}
+        areaTake={areas.take}
+        areaLine={areaSelectionMode}
+        onHover={(id) => store.setState({ hovered: id })}
+        onHoverMove={(at) => {
+          pointer.current = at;
+          if (hovered) canvas.current?.redraw();
+        }}
+        {...actions}
+        onPickMany={(ids, additive) => store.getState().pickMany(ids, additive)}
+        onContextClick={(at) => {
+          const { selected: before, setSelected } = store.getState();
+          if (at.hit && !before.includes(at.hit)) setSelected([at.hit]);
+          setMenuAt(at);
+        }}
+        onBoxPending={(boxPending) => store.setState({ boxPending })}
+      />
+      {menuAt && <CanvasMenu at={menuAt.screen} onClose={() => setMenuAt(null)} />}
+    </>
   );
 }

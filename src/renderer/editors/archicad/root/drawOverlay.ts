@@ -1,36 +1,97 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
-import { drawHoveredElement, drawTransformedElements } from '../../../plans/draw/highlights';
-import type { DrawingContext } from '../../../plans/draw/screen';
-import type { PlanPaper, PlanView } from '../../../plans/planTypes';
+import {
+  drawHoveredElement,
+  drawSelectedElements,
+  drawTransformedElements,
+} from '../../../plans/draw/highlights';
+import { drawEndpointHandles, drawPreviewLines, drawVertexHandles } from '../../../plans/draw/overlays';
+import { type DrawingContext, planToScreen, setStroke, toScreenPixels } from '../../../plans/draw/screen';
+import type { PlanPaper, PlanPointer, PlanView } from '../../../plans/planTypes';
 import { drawEditGhosts } from '../../../plans/tools/previewShapes';
-import type { ArchicadEditor, MovedState } from '../editorTypes';
+import { REACH_PX } from '../canvas/canvasActions';
+import { type SelectionHandles, shownElements } from '../canvas/selectionHandles';
+import type { ArchicadEditor, ArchicadEditorState, MovedState } from '../editorTypes';
+import { hitSnapPoints } from '../geometry/hits';
 import { mirrorPoint, rotatePoint } from '../geometry/points';
+import { activeDatabaseId } from '../store/readers';
 import { shownStory } from '../tools/toolSession';
 import type { ShownScene } from './useShownScene';
 
-/** Draws over the plan what lies ahead of it: edits on their way, the hovered element, the running tool. */
+interface Canvas {
+  readonly ctx: DrawingContext;
+  readonly view: PlanView;
+  readonly ratio: number;
+  readonly paper: PlanPaper;
+}
+
+export interface OverlayScene extends ShownScene {
+  readonly handles: SelectionHandles;
+  /** Where the pointer was last. */
+  readonly pointer: PlanPointer | null;
+}
+
+/** Draws over the plan: how the selection can be taken hold of, what lies under the pointer, and what is on its way. */
 export function drawOverlay(
-  { store, tools }: ArchicadEditor,
-  { whole, moving }: ShownScene,
-  ctx: DrawingContext,
-  view: PlanView,
-  ratio: number,
-  paper: PlanPaper,
+  { store, tools, areas }: ArchicadEditor,
+  scene: OverlayScene,
+  canvas: Canvas,
 ): void {
+  const { ctx, view, ratio, paper } = canvas;
+  const { whole, moving, handles } = scene;
   const state = store.getState();
-  const { hovered, moved, added } = state;
-  const isIdle = state.tool === 'arrow' && state.modifyTool === null && state.drawTool === null;
-  if (whole && hovered && isIdle) drawHoveredElement(ctx, whole, hovered, view, ratio, paper);
+  const { selected, moved, added, modifyTool } = state;
+  const isModifying = modifyTool !== null;
+  if (whole && selected.length > 0) {
+    if (isModifying) drawSelectedElements(ctx, whole, new Set(selected), view, ratio, paper);
+    drawPreviewLines(ctx, handles.outlines, view, ratio, isModifying);
+    drawVertexHandles(ctx, handles.nodes, handles.special, view, ratio, paper, isModifying);
+  }
+  drawHovered(state, scene, canvas);
   if (whole && moved) {
     for (const [ids, map] of movesOf(moved, moving)) {
       drawTransformedElements(ctx, whole, ids, map, view, ratio, paper);
     }
   }
   const story = shownStory(state);
-  if (story) drawEditGhosts(ctx, [...added.values()], story.index, view, ratio, paper);
+  if (story) {
+    drawEditGhosts(ctx, [...added.values()], story.index, view, ratio, paper);
+    if (state.showRefLines && activeDatabaseId(state) === null)
+      drawReferenceLines(state, story.index, canvas);
+  }
   tools.overlay(ctx, view, ratio, paper);
+  areas.overlay(ctx, view, ratio, paper);
 }
 
+function drawHovered(
+  state: ArchicadEditorState,
+  { whole, pointer }: OverlayScene,
+  { ctx, view, ratio, paper }: Canvas,
+): void {
+  const { hovered, tool, modifyTool, drawTool, areaDraft } = state;
+  const isIdle = tool === 'arrow' && modifyTool === null && drawTool === null && areaDraft === null;
+  if (!whole || hovered === null || !isIdle) return;
+  drawHoveredElement(ctx, whole, hovered, view, ratio, paper);
+  const element = shownElements(state).get(hovered);
+  const segment = element && pointer && hitSnapPoints(element, pointer.plan, REACH_PX / view.scale);
+  if (segment) drawEndpointHandles(ctx, segment, view, ratio, paper);
+}
+
+/** Walls are placed by these, and not by their middles. */
+function drawReferenceLines(
+  state: ArchicadEditorState,
+  story: number,
+  { ctx, view, ratio, paper }: Canvas,
+): void {
+  toScreenPixels(ctx, ratio);
+  setStroke(ctx, paper.dark ? 'rgba(120,200,255,0.9)' : 'rgba(20,110,200,0.9)', 1, [5, 3]);
+  ctx.beginPath();
+  for (const { wall, story: home } of shownElements(state).values()) {
+    if (!wall || home !== story) continue;
+    ctx.moveTo(...planToScreen(view, wall.a));
+    ctx.lineTo(...planToScreen(view, wall.b));
+  }
+  ctx.stroke();
+}
 type PointMap = (point: PlanPoint) => PlanPoint;
 
 /** Which elements go where. */

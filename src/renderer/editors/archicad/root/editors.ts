@@ -6,6 +6,7 @@ import type { PlanView } from '../../../plans/planTypes';
 import type { ArchicadEditor } from '../editorTypes';
 import { createArchicadEdits } from '../edits/createArchicadEdits';
 import { followNavigator } from '../navigator/followNavigator';
+import { createAreaSelection } from '../picking/areaSelection';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
 import { createToolSession } from '../tools/toolSession';
 import { ArchicadUiPrefs } from '../uiPrefs';
@@ -13,8 +14,8 @@ import { followProject } from './followProject';
 import { mirrorSelection } from './mirrorSelection';
 
 export interface TabEditor extends ArchicadEditor {
-  /** Where the plan was when another tab came in front. */
-  planView: PlanView | null;
+  /** Where each drawing was when it was shown last: all stories share one place, every other view has its own. */
+  readonly planViews: Map<string, PlanView>;
   bindCanvas(canvas: PlanCanvasHandle): Stop;
   readonly end: Stop;
 }
@@ -33,12 +34,14 @@ export function createArchicadEditor(src: string): TabEditor {
   let canvas: PlanCanvasHandle | null = null;
   const navigator = followNavigator(store, edits, () => canvas !== null);
   owner.own(navigator.end);
+  const areas = createAreaSelection(store, () => canvas);
+  owner.own(areas.end);
   return {
-    ...{ src, store, edits, tools, navigator },
+    ...{ src, store, edits, tools, navigator, areas },
     refresh: project.refresh,
     retry: project.retry,
     canvas: () => canvas,
-    planView: null,
+    planViews: new Map(),
     bindCanvas(handle) {
       canvas = handle;
       return () => {

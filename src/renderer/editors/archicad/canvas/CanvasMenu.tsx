@@ -1,0 +1,36 @@
+import type { ScreenPoint } from '../../../plans/planTypes';
+import { PopupMenu, type PopupMenuItem } from '../chrome/PopupMenu';
+import { commandContext, commandState, shortcutText } from '../commands/availability';
+import { commandOf, runCommand } from '../commands/table';
+import { useArchicad, useArchicadSelector } from '../editorContext';
+
+const WITH_SELECTION = [
+  ...['edit.elementSettings', 'separator', 'edit.cut', 'edit.copy', 'edit.paste', 'separator', 'edit.delete'],
+];
+const WITHOUT = ['edit.paste', 'edit.selectAll', 'separator', 'view.fit'];
+
+export interface CanvasMenuProps {
+  /** In the drawing. */
+  readonly at: ScreenPoint;
+  onClose(): void;
+}
+
+/** What can be done to what was clicked with the other button. */
+export function CanvasMenu({ at, onClose }: CanvasMenuProps) {
+  const editor = useArchicad();
+  const context = useArchicadSelector(commandContext);
+  const items = (context.selection > 0 ? WITH_SELECTION : WITHOUT).map((id): PopupMenuItem => {
+    if (id === 'separator') return id;
+    const command = commandOf(id);
+    const { disabled, title } = commandState(command, context);
+    const [key] = command.keys ?? [];
+    return {
+      ...{ id, label: command.label, disabled },
+      ...(key && { shortcut: shortcutText(key) }),
+      ...(disabled && { title }),
+    };
+  });
+  return (
+    <PopupMenu {...at} items={items} onChoose={(id) => runCommand(editor, commandOf(id))} onClose={onClose} />
+  );
+}

@@ -1,0 +1,91 @@
+import type { PlanElement, PlanPoint, PlanRing } from '../../../../shared/cad/plan';
+import { pointInRing } from '../../../../shared/geometry/rings';
+import type { ElementLookup, PlanScene } from '../../../plans/planTypes';
+import type { ArchicadEditorState, EditHit } from '../editorTypes';
+import { hitTestElement } from '../geometry/hits';
+import { elementHotspots, textBoxCorners } from '../geometry/hotspots';
+import { hasHitGeometry, hitGeometryOf } from '../picking/hitGeometry';
+import { activePlan } from '../store/readers';
+import { shownStory } from '../tools/toolSession';
+
+const USUAL_SCALE = 100;
+const lookups = new WeakMap<readonly PlanElement[], ElementLookup>();
+
+/** The elements of the view that is shown, by GUID. */
+export function shownElements(state: ArchicadEditorState): ElementLookup {
+  const elements = activePlan(state)?.elements ?? [];
+  const known = lookups.get(elements);
+  if (known) return known;
+  const made = new Map(elements.map((element) => [element.guid, element]));
+  lookups.set(elements, made);
+  return made;
+}
+
+/** One millimetre on paper, in metres. */
+export function paperMillimetre(state: ArchicadEditorState): number {
+  return (state.windowScale || shownStory(state)?.viewScale || USUAL_SCALE) / 1000;
+}
+
+/** The selected elements that the view draws, in the order in which they were picked. */
+export function selectedIn(state: ArchicadEditorState, scene: PlanScene | null): readonly PlanElement[] {
+  const elements = shownElements(state);
+  return state.selected.flatMap((id) => {
+    const element = elements.get(id);
+    return element && hasHitGeometry(scene, id) ? [element] : [];
+  });
+}
+
+export interface SelectionHandles {
+  readonly nodes: PlanRing;
+  readonly special: PlanRing;
+  readonly outlines: readonly PlanRing[];
+}
+
+/** The points by which the selection can be taken hold of. */
+export function selectionHandles(state: ArchicadEditorState, scene: PlanScene | null): SelectionHandles {
+  const elements = shownElements(state);
+  const scale = paperMillimetre(state);
+  const hotspots = selectedIn(state, scene).map((element) =>
+    elementHotspots(element, elements, pickedContour(state, element), scale),
+  );
+  return {
+    nodes: hotspots.flatMap(({ nodes }) => nodes),
+    special: hotspots.flatMap(({ special }) => special),
+    outlines: hotspots.flatMap(({ outline }) => (outline ? [outline] : [])),
+  };
+}
+
+/** What of the selection lies at a point: a node of any element goes before all lines. */
+export function featureAt(
+  state: ArchicadEditorState,
+  scene: PlanScene | null,
+  point: PlanPoint,
+  tolerance: number,
+): EditHit | null {
+  const elements = shownElements(state);
+  const scale = paperMillimetre(state);
+  let line: EditHit | null = null;
+  for (const element of selectedIn(state, scene)) {
+    const hit = hitTestElement(element, point, tolerance, pickedContour(state, element), elements, scale);
+    if (hit && !['edge', 'body', 'dimLine'].includes(hit.kind)) return hit;
+    line ??= hit;
+  }
+  return line;
+}
+
+function pickedContour({ pickedHole }: ArchicadEditorState, { guid }: PlanElement): number | undefined {
+  return pickedHole?.id === guid ? pickedHole.contour : undefined;
+}
+
+/** Whether a point lies on what is written, or where its size is unknown, on what can be picked of it. */
+export function pointOnElementText(
+  element: PlanElement,
+  point: PlanPoint,
+  scale: number,
+  scene: PlanScene,
+): boolean {
+  const box = textBoxCorners(element, scale);
+  if (box) return pointInRing(point, box.corners);
+  const rings = hitGeometryOf(scene).get(element.guid)?.covers.flat() ?? [];
+  return rings.some((ring) => ring.length >= 3 && pointInRing(point, ring));
+}
