@@ -4,6 +4,9 @@ import { ConfirmDialog } from './ConfirmDialog';
 import { DialogButton } from './dialogKit';
 import * as controls from './icons/controls';
 import type { EditorIcon } from './icons/drawIcon';
+import * as editing from './icons/editing';
+import * as infoBox from './icons/infoBox';
+import * as quickOptions from './icons/quickOptions';
 import * as tools from './icons/tools';
 import * as views from './icons/views';
 import { PopupMenu } from './PopupMenu';
@@ -77,6 +80,9 @@ export default {
   Dialogs,
   Menu,
   'Tools of the Toolbox': sheet(tools),
+  'Commands of the toolbar, the menus and the pet palette': sheet(editing),
+  'Quick Options': sheet(quickOptions),
+  'Info Box': sheet(infoBox),
   'Views and the Navigator': sheet(views),
   'Small controls': sheet(controls),
 };

@@ -123,10 +123,10 @@ export const LevelDimensionToolIcon = toolIcon({
   faint: 'M16 6.5h6.5',
 });
 export const RadialDimensionToolIcon = toolIcon({
-  line: 'M7 18.5l8.5-9.2',
-  heavy: 'M8.5 4.5a14 14 0 0 1 12.5 14',
-  solid: fullHead(16.7, 8, -47, 4),
-  dots: 'M7 18.5h0',
+  heavy: circle(14, 11, 8),
+  line: 'M14 11l4-4',
+  solid: fullHead(19.5, 5.5, -45, 4),
+  dots: 'M14 11h0',
 });
 export const AngleDimensionToolIcon = toolIcon({
   heavy: 'M16.5 3.5l-11 15h18',

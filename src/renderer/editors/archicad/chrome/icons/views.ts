@@ -73,7 +73,10 @@ export const ScheduleIcon = icon(
   19,
 );
 export const ProjectIndexIcon = icon(
-  { line: 'M7.5 4.5h9M7.5 9.5h9M7.5 14.5h9', heavy: 'M3.5 3.5v2M3 9.5h1.5M3.5 13.5v2' },
+  {
+    line: 'M8.5 5.5h8M8.5 13.5h8',
+    heavy: 'M3 4l1.5-1v5M2.500 12c0-2 3.5-2 3 .2l-3 3.3h3.500',
+  },
   19,
 );
 export const ListIcon = icon(
