@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
 import { access, chmod, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { realTarget } from './realTarget';
 import { type FileContent, writeNewFile } from './writeNewFile';
 
@@ -25,8 +26,24 @@ export async function replaceFile(
     await writeNewFile(temporary, content);
     if (before) await chmod(temporary, before.mode);
     await check();
-    await rename(temporary, target);
+    await moveOver(temporary, target);
   } finally {
     await rm(temporary, { force: true });
+  }
+}
+
+const MOVE_TRIES = 20;
+const HELD: ReadonlySet<unknown> = new Set(['EPERM', 'EACCES', 'EBUSY']);
+
+/** On Windows nothing takes the place of a file while somebody reads it, which is soon over. */
+async function moveOver(from: string, to: string): Promise<void> {
+  for (let tries = 1; ; tries += 1) {
+    try {
+      return await rename(from, to);
+    } catch (error) {
+      const isHeld = HELD.has((error as NodeJS.ErrnoException).code);
+      if (!isHeld || tries === MOVE_TRIES) throw error;
+      await wait(50 + 25 * tries);
+    }
   }
 }

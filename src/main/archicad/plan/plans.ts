@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { isAbsolute } from 'node:path';
 import type { PlanStory } from '../../../shared/cad/plan';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
+import { PlanFiles } from '../../cad/PlanFiles';
 import { PrepareJobs } from '../../models/PrepareJobs';
 import { withArchicadLock } from '../bridge';
 import type {
@@ -13,7 +14,6 @@ import type {
   PlanPatch,
 } from '../parts';
 import { floorPlanInFront } from './floorPlanWindow';
-import { PlanFiles } from './PlanFiles';
 import { readPatch } from './patch';
 import { preparePlan } from './preparePlan';
 import { checkProjectOpen } from './projectOpen';
@@ -30,7 +30,7 @@ export function createArchicadPlans(
   { home, env, agentWork }: Pick<ArchicadFacts, 'home' | 'env' | 'agentWork'>,
   { instances, opener, journals }: PlanParts,
 ): ArchicadPlans {
-  const files = new PlanFiles(home);
+  const files = new PlanFiles(home, 'archicad-', 'plan.v5.json');
   const jobs = new PrepareJobs();
   /** What the editor made and no patch has read since, by the folder of its project. */
   const created = new Map<string, Set<string>>();

@@ -1,11 +1,11 @@
 import { basename, extname } from 'node:path';
 import type { PrepareResult } from '../../../shared/records/models';
 import type { AgentWork } from '../../cad/AgentWork';
+import type { PlanFiles } from '../../cad/PlanFiles';
 import { cancelledResult } from '../../models/prepareRequest';
 import { withArchicadLock } from '../bridge';
 import type { ArchicadInstance, ArchicadInstances, ArchicadOpener, Progress } from '../parts';
 import { ARCHICAD_RUN_BUSY, archicadRefusalAdvice } from '../waitTexts';
-import type { PlanFiles } from './PlanFiles';
 import { checkProjectOpen } from './projectOpen';
 import { readArchicadPlan } from './readPlan';
 

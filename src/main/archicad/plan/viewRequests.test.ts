@@ -2,9 +2,9 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { PlanFiles } from '../../cad/PlanFiles';
 import type { ArchicadInstance, ArchicadInstances, ArchicadJournal, ArchicadJournals } from '../parts';
 import { answerAsArchicad, done, refused } from '../testing/answerAsArchicad';
-import { PlanFiles } from './PlanFiles';
 import { answerViewRequest } from './viewRequests';
 
 const LINE = { type: 'Line', c1: { x: 0, y: 0 }, c2: { x: 2, y: 0 } };
@@ -47,7 +47,7 @@ function ask({ rebuild = false, force = false } = {}) {
   const parts = { instances: instances as ArchicadInstances, journals: journals as ArchicadJournals };
   return answerViewRequest(
     { path: '/House.pln', databaseId: 'A1-../B', rebuild, force },
-    new PlanFiles(home),
+    new PlanFiles(home, 'archicad-', 'plan.v5.json'),
     parts,
   );
 }

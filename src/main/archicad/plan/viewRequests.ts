@@ -3,10 +3,10 @@ import { dirname, join } from 'node:path';
 import type { ArchicadViewAnswer } from '../../../shared/cad/archicad/link';
 import type { ViewDrawing } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
+import type { PlanFiles } from '../../cad/PlanFiles';
 import { replaceFile } from '../../files/replaceFile';
 import { withArchicadLock } from '../bridge';
 import type { ArchicadInstances, ArchicadJournals } from '../parts';
-import type { PlanFiles } from './PlanFiles';
 import { drawViewDatabase, makeWorksheetEditable } from './views';
 
 export interface ViewRequest {

@@ -2,7 +2,7 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { PlanDocument, PlanElement } from '../../../shared/cad/plan';
+import type { PlanDocument, PlanElement } from '../../shared/cad/plan';
 import { PlanFiles } from './PlanFiles';
 
 let home: string;
@@ -20,7 +20,7 @@ const planOf = (elements: readonly PlanElement[]) =>
   ({ version: 1, source: 'Häuser', elements, warnings: [], revision: undefined }) as unknown as PlanDocument;
 
 test('whatever changed between two writings, the file says what the plan does', async () => {
-  const files = new PlanFiles(home);
+  const files = new PlanFiles(home, '', 'plan.json');
   const many = Array.from({ length: 1200 }, (_, number) => element(number));
   const changed = many.filter((_, place) => place !== 600);
   for (const elements of [
@@ -37,7 +37,7 @@ test('whatever changed between two writings, the file says what the plan does', 
 });
 
 test('a plan is read again only when its file is another', async () => {
-  const files = new PlanFiles(home);
+  const files = new PlanFiles(home, '', 'plan.json');
   const plan = planOf([element(1)]);
   const file = await files.write('/a.pln', plan);
   expect(await files.read('/a.pln')).toBe(plan);

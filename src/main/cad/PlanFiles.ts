@@ -1,9 +1,9 @@
 import { mkdir, readFile, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import type { PlanDocument } from '../../../shared/cad/plan';
-import { isRecord } from '../../../shared/isRecord';
-import { documentFolder } from '../../cad/documents';
-import { replaceFile } from '../../files/replaceFile';
+import type { PlanDocument } from '../../shared/cad/plan';
+import { isRecord } from '../../shared/isRecord';
+import { replaceFile } from '../files/replaceFile';
+import { documentFolder } from './documents';
 import { PlanText } from './PlanText';
 
 const MOST_IN_MEMORY = 2;
@@ -20,15 +20,20 @@ export class PlanFiles {
   readonly #known = new Map<string, KnownPlan>();
   readonly #text = new PlanText();
 
-  constructor(private readonly home: string) {}
+  constructor(
+    private readonly home: string,
+    /** What tells the program's folders from those of others. */
+    private readonly prefix: string,
+    private readonly name: string,
+  ) {}
 
   /** Where everything that is read from a project is kept. */
   folder(path: string): string {
-    return documentFolder(path, this.home, 'archicad-');
+    return documentFolder(path, this.home, this.prefix);
   }
 
   file(path: string): string {
-    return join(this.folder(path), 'plan.v5.json');
+    return join(this.folder(path), this.name);
   }
 
   /** When it was last brought up to date; null without one. */
