@@ -25,13 +25,14 @@ test('a few methods shape what they pass', async () => {
   dolva.sync.runEnded('c1');
   // What a page without types might pass.
   const yes = 'yes' as unknown as boolean;
+  const ceiling = { story: 0, kind: 'ceiling', viewId: null } as const;
   await dolva.models.readArchicadView('a.pln', 'view', yes, true);
-  await dolva.models.readRevitViewPlan('a.rvt', {}, yes);
+  await dolva.models.readRevitViewPlan('a.rvt', ceiling, yes);
   await dolva.fs.readImageDataUrl('a.png', undefined);
   expect(posted).toEqual([
     ['send', 'dolva:sync:run-ended', [{ chat_id: 'c1' }]],
     ['request', 1, 'dolva:models:archicad-view', ['a.pln', 'view', false, true]],
-    ['request', 1, 'dolva:models:revit-view-plan', ['a.rvt', {}, false]],
+    ['request', 1, 'dolva:models:revit-view-plan', ['a.rvt', ceiling, false]],
     ['request', 1, 'dolva:fs:read-image-data-url', ['a.png']],
   ]);
 });

@@ -5,7 +5,8 @@ import { createBackend } from './backend';
 import { openPage } from './handlers/testing/openPage';
 import { createModelIndex } from './models/modelIndex/notYet';
 import { createPlugins } from './plugins';
-import { createRevit } from './revit/notYet';
+import { createRevit } from './revit/revit';
+import { testFacts as revitFacts } from './revit/testing/facts';
 import { createRhino } from './rhino/notYet';
 import { SettingsStore } from './settings';
 
@@ -19,7 +20,7 @@ function open() {
   const settings = new SettingsStore(home);
   const needs = {
     ...{ settings, userData: home, backend: createBackend(), archicad: noArchicad() },
-    ...{ revit: createRevit({ home }), rhino: createRhino({ platform: 'linux', home }) },
+    ...{ revit: createRevit(revitFacts({ home })), rhino: createRhino({ platform: 'linux', home }) },
     modelIndex: createModelIndex(home),
   };
   const plugins = createPlugins(needs);

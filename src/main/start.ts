@@ -22,7 +22,8 @@ import { createDesktop } from './os/desktop';
 import { runProcess } from './os/process';
 import { createPlugins } from './plugins';
 import { createProjectFolders } from './projectFolders/projectFolders';
-import { createRevit } from './revit/notYet';
+import { REVIT_PORTS } from './revit/bridge';
+import { createRevit } from './revit/revit';
 import { createRhino } from './rhino/notYet';
 import { SettingsStore } from './settings';
 import { createTerminals } from './terminals/terminals';
@@ -103,7 +104,15 @@ function createCore({ shell, platform, backendBase, links = {} }: StartOptions):
       noteModelChanged: (path, source) => modelIndex.noteModelChanged(path, source),
       markModelStale: (path) => models.markStale(path),
     });
-  const revit = links.revit ?? createRevit({ home });
+  const revit =
+    links.revit ??
+    createRevit({
+      ...{ platform, home, env, runProcess },
+      agentWork: new AgentWork(home, 'revit-state.json'),
+      ports: REVIT_PORTS,
+      isPluginEnabled: () => settings.getSetting('pluginsRevit') === true,
+      noteModelChanged: (path, source) => modelIndex.noteModelChanged(path, source),
+    });
   const rhino = links.rhino ?? createRhino({ platform, home });
   const modelIndex = createModelIndex(home);
   const app = createApp({ shell, settings, platform, home, archicad });

@@ -3,11 +3,21 @@ import type { Stop } from '../../shared/lifecycle';
 import type { ShellPage } from '../../shell/shell';
 
 /** The channels whose one argument names the document that it is about. */
-type DocumentPush = {
+export type DocumentPush = {
   [Key in PushKey]: ChannelArguments<Key> extends readonly [{ readonly path: string }] ? Key : never;
 }[PushKey];
 
-type Untold<Key extends DocumentPush> = Omit<ChannelArguments<Key>[0], 'path'>;
+export type DocumentNotice<Key extends DocumentPush> = Omit<ChannelArguments<Key>[0], 'path'>;
+
+export function tellPage<Key extends DocumentPush>(
+  page: ShellPage,
+  path: string,
+  channel: Key,
+  record: DocumentNotice<Key>,
+): void {
+  // The one argument of such a channel, which the types can't put together again.
+  page.push(channel, ...([{ ...record, path }] as unknown as ChannelArguments<Key>));
+}
 
 /** The pages that watch one document, each told of it under the path by which it asked. */
 export class WatchingPages {
@@ -34,10 +44,12 @@ export class WatchingPages {
     if (this.#pages.size === 0) this.onLast();
   }
 
-  push<Key extends DocumentPush>(channel: Key, record: Untold<Key>): void {
-    for (const [page, { path }] of this.#pages) {
-      page.push(channel, ...([{ ...record, path }] as unknown as ChannelArguments<Key>));
-    }
+  has(page: ShellPage): boolean {
+    return this.#pages.has(page);
+  }
+
+  push<Key extends DocumentPush>(channel: Key, record: DocumentNotice<Key>): void {
+    for (const [page, { path }] of this.#pages) tellPage(page, path, channel, record);
   }
 
   clear(): void {

@@ -7,7 +7,8 @@ import { createWorkspaces } from '../agent/workspace';
 import { noArchicad } from '../archicad/testing/noArchicad';
 import { openPage } from '../handlers/testing/openPage';
 import type { ProcessResult, RunProcessOptions } from '../os/process';
-import { createRevit } from '../revit/notYet';
+import { createRevit } from '../revit/revit';
+import { testFacts as revitFacts } from '../revit/testing/facts';
 import { createRhino } from '../rhino/notYet';
 import { createModels } from './models';
 
@@ -41,7 +42,7 @@ function open(
     workspaces: createWorkspaces(home),
     ...{
       archicad: noArchicad(),
-      revit: createRevit({ home }),
+      revit: createRevit(revitFacts({ home })),
       rhino: createRhino({ platform: 'linux', home }),
     },
   });
@@ -166,7 +167,7 @@ test('plans go to the program of the file', async () => {
   const home = temporaryFolder();
   const calls: string[] = [];
   const archicad = noArchicad();
-  const revit = createRevit({ home });
+  const revit = createRevit(revitFacts({ home }));
   const ready = { status: 'ready', app: '', path: '' } as const;
   const models = createModels({
     ...{ home, owner, platform: 'linux', env: {}, runProcess: async () => ended },
@@ -174,7 +175,7 @@ test('plans go to the program of the file', async () => {
     rhino: createRhino({ platform: 'linux', home }),
     revit: {
       ...revit,
-      async preparePlan() {
+      async prepareRevitPlan() {
         calls.push('revit');
         return ready;
       },

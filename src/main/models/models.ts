@@ -68,7 +68,7 @@ export function createModels(facts: ModelsNeeds): Models {
       case 'pln':
         return archicadModels.prepare(request);
       case 'rvt':
-        return revit.prepare3D(path, progress, signal, force);
+        return revit.prepareRevit3D(path, progress, signal, force);
       case 'ifczip':
         return unsupported(path, 'Zipped IFC is not read directly. Unzip it and open the .ifc inside.');
       default:
@@ -110,7 +110,7 @@ export function createModels(facts: ModelsNeeds): Models {
         const progress = progressTo(caller, path);
         const program = projectProgram(textOf(path));
         if (program === 'revit') {
-          return revit.preparePlan(path, progress, { ...options, sender: caller.page });
+          return revit.prepareRevitPlan(path, progress, { ...options, sender: caller.page });
         }
         if (program === 'rhino') {
           return { status: 'unsupported', app: 'rhino', message: 'Rhino models have no plan package.', path };
@@ -121,7 +121,7 @@ export function createModels(facts: ModelsNeeds): Models {
       MODELS_CANCEL_PREPARE: (_caller, path) => {
         models.cancel(path);
         archicad.cancelArchicadPlan(path);
-        revit.cancelPrepare(path);
+        revit.cancelRevitPrepare(path);
       },
 
       MODELS_SAVE_CAPTURE: (_caller, capture) => models.saveCapture(capture),

@@ -1,14 +1,18 @@
 import { expect, test } from 'vitest';
 import { openPage, recordedCalls } from '../handlers/testing/openPage';
-import { type Revit, revitHandlers } from './revit';
+import { revitHandlers } from './revit';
+import { testFacts } from './testing/facts';
 
 test('edits carry the revision that Revit was last seen at', async () => {
-  const { part, calls } = recordedCalls<Revit>({ liveState: { revision: 'r1' }, idsOf: [3] });
-  const page = openPage({ revit: { handlers: revitHandlers(part, { home: '/home/ann' }) } });
+  const { part, calls } = recordedCalls<Parameters<typeof revitHandlers>[0]>({
+    revitLiveState: { revision: 'r1' },
+    revitOpIds: [3],
+  });
+  const page = openPage({ revit: { handlers: revitHandlers(part, testFacts()) } });
   expect(await page.request('dolva:revit:ops', 'a.rvt', {})).toMatchObject({ httpStatus: 400 });
-  const batch = { operations: [{ op: 'revit.move' }, { op: 'revit.copy' }] };
+  const batch = { operations: [{ op: 'revit.update' }, { op: 'revit.delete' }] };
   await page.request('dolva:revit:ops', 'a.rvt', batch);
-  expect(calls.at(-1)).toEqual(['edit', 'a.rvt', 'ops', batch, 'ops', [3], 'revit.move, revit.copy']);
+  expect(calls.at(-1)).toEqual(['revitEditCall', 'a.rvt', 'ops', batch, [3], 'revit.update, revit.delete']);
   await page.request('dolva:revit:undo', 'a.rvt');
   const body = {
     key: expect.any(String),
@@ -16,5 +20,5 @@ test('edits carry the revision that Revit was last seen at', async () => {
     expected: { revision: 'r1' },
     options: { activate: true },
   };
-  expect(calls.at(-1)).toEqual(['edit', 'a.rvt', 'undo', body, 'undo', [], 'revit.undo']);
+  expect(calls.at(-1)).toEqual(['revitEditCall', 'a.rvt', 'undo', body, [], 'revit.undo']);
 });

@@ -32,6 +32,20 @@ export interface LiveEvent {
   readonly counter?: number | null;
 }
 
+/** A change of a 3D model while its document is followed, laid over the model and the patches before it. */
+export interface ModelPatch {
+  /** The file with the new shapes. */
+  readonly path: string;
+  /** The elements that it holds. */
+  readonly ids: readonly string[];
+  /** Elements that have lost their shape. */
+  readonly empty: readonly string[];
+  readonly removed: readonly string[];
+  readonly revision: string | null;
+  /** From 1 after each export of the whole model. */
+  readonly seq: number;
+}
+
 /** A line of the journal that is kept of every followed document; the agent's scripts write to it, too. */
 export interface JournalLine {
   /** An ISO time. */

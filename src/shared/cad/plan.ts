@@ -19,7 +19,7 @@ export interface PlanDocument extends PlanAttributes {
   readonly warnings: readonly string[];
   /** Absent where the program can't list its other views. */
   readonly databases?: readonly ViewDatabase[];
-  readonly revision?: string;
+  readonly revision?: string | null;
 }
 
 export interface PlanStory {
@@ -30,10 +30,12 @@ export interface PlanStory {
   readonly ifcId?: string;
   /** 100 for 1:100. */
   readonly viewScale?: number;
+  /** Of the plane that cuts its plan, above the level. */
   readonly cutHeight?: number | null;
   readonly revitId?: number;
-  readonly revitViewId?: number;
-  readonly viewSheet?: { readonly number: string; readonly name: string } | null;
+  /** The view through which its plan was read; null when Revit named none. */
+  readonly revitViewId?: number | null;
+  readonly viewSheet?: { readonly number: string; readonly name: string | null } | null;
 }
 
 export type Rgb = readonly [red: number, green: number, blue: number];
@@ -188,6 +190,10 @@ export interface PlanElement {
   readonly layer: number;
   readonly drawIndex: number;
   readonly category?: string;
+  readonly uniqueId?: string;
+  readonly family?: string;
+  readonly typeName?: string;
+  readonly typeId?: number;
   /** Where the plan cuts it. */
   readonly cut?: readonly PlanRing[];
   readonly material?: string;
@@ -338,17 +344,19 @@ export interface PlanElement {
   readonly symbol?: readonly PlanPath[];
   readonly fillColor?: Rgb;
   readonly hiddenInView?: boolean;
-  readonly mep?: { readonly a: PlanPoint; readonly b: PlanPoint; readonly vertical?: boolean };
+  readonly mep?: MepBlock;
   readonly connectors?: readonly PlanConnector[];
   readonly revitStair?: {
     readonly runs: readonly {
       readonly path: PlanRing;
       readonly up: boolean;
       readonly width: number;
+      readonly risers?: number | null;
       /** Where the cut crosses the run, from 0 to 1. */
       readonly cutT?: number | null;
     }[];
     readonly cutZ: number | null;
+    readonly risers?: number | null;
   };
   readonly annotation?: PlanAnnotation;
 }
@@ -368,9 +376,13 @@ export interface WallBlock {
   readonly left: number;
   readonly right: number;
   readonly flipped: boolean;
-  readonly arc?: true;
+  readonly arc?: boolean;
   readonly arcAngle?: number;
   readonly refLine?: string;
+  /** Revit's own number for the line that its ends lie on. */
+  readonly locationLine?: number | null;
+  /** Towards its outside. */
+  readonly orientation?: PlanPoint;
   readonly height?: number;
   readonly bottomOffset?: number;
   readonly topOffset?: number;
@@ -456,14 +468,29 @@ export interface PlanPath {
   readonly closed?: boolean;
 }
 
+/** A run of a duct, pipe, tray or conduit. */
+export interface MepBlock {
+  readonly a: PlanPoint & { readonly z?: number };
+  readonly b: PlanPoint & { readonly z?: number };
+  readonly shape?: 'round' | 'oval' | 'rect';
+  /** Of a round one; others have a width and a height. */
+  readonly diameter?: number;
+  readonly width?: number;
+  readonly height?: number;
+  readonly domain?: string;
+  readonly systemType?: string | null;
+  readonly vertical?: boolean;
+}
+
 export interface PlanConnector extends PlanPoint {
   readonly z?: number;
   readonly index?: number;
+  readonly id?: number;
   readonly dir?: readonly number[];
   readonly connected?: boolean;
   readonly domain?: string;
-  readonly system?: string;
-  readonly shape?: string;
+  readonly system?: string | null;
+  readonly shape?: string | null;
   readonly radius?: number;
   readonly width?: number;
   readonly height?: number;
@@ -472,6 +499,8 @@ export interface PlanConnector extends PlanPoint {
 /** What Revit writes onto a view. Sizes in millimetres are those on paper. */
 export interface PlanAnnotation {
   readonly kind: 'text' | 'tag' | 'spot' | 'dimension' | 'region' | 'cloud' | 'line';
+  /** The view that it is written onto. */
+  readonly ownerView?: number | null;
   readonly point?: PlanPoint;
   readonly text?: string;
   readonly sizeMm?: number;
@@ -482,17 +511,20 @@ export interface PlanAnnotation {
   /** The view's own drawing of it, instead of the shapes that the other fields tell. */
   readonly curves?: readonly PlanPath[];
   readonly tagged?: readonly string[];
+  readonly keynote?: boolean;
   readonly segments?: readonly {
-    readonly a: PlanPoint;
-    readonly b: PlanPoint;
+    readonly a?: PlanPoint;
+    readonly b?: PlanPoint;
     readonly point?: PlanPoint;
     readonly text?: string;
   }[];
   readonly dimLine?: PlanRing | null;
   readonly loops?: readonly PlanRing[];
   readonly solid?: boolean;
+  readonly pattern?: string | null;
+  readonly revision?: string | null;
   readonly fillColor?: Rgb;
-  readonly lineStyle?: string;
+  readonly lineStyle?: string | null;
 }
 
 interface StrokePrimitive {

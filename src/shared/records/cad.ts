@@ -9,11 +9,6 @@ export interface CadAnswer {
 /** A request whose body the CAD link reads; its fields belong to the link. */
 export type CadRequest = Readonly<Record<string, unknown>>;
 
-export type RevitCallAnswer =
-  | { readonly ok: true; readonly port: number; readonly data: unknown }
-  /** `status` is that of HTTP, or 0 when no Revit answered. */
-  | { readonly ok: false; readonly code: string; readonly status: number; readonly message: string };
-
 export interface OpsBatch extends CadRequest {
   readonly operations: readonly CadRequest[];
 }

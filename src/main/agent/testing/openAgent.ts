@@ -11,7 +11,8 @@ import { installHelper } from '../../os/accessibility/testing/installHelper';
 import { createDesktop, type DesktopNeeds } from '../../os/desktop';
 import { runProcess } from '../../os/process';
 import { createPlugins } from '../../plugins';
-import { createRevit } from '../../revit/notYet';
+import { createRevit } from '../../revit/revit';
+import { testFacts as revitFacts } from '../../revit/testing/facts';
 import { createRhino } from '../../rhino/notYet';
 import { SettingsStore } from '../../settings';
 import { type AgentNeeds, createAgent } from '../agent';
@@ -53,7 +54,7 @@ export function openAgent(
     desktop: createDesktop({ platform, shell, owner, runProcess, anyGateOpen: () => false, ...changes }),
     plugins: createPlugins({
       ...{ settings, userData: home, backend, archicad },
-      ...{ revit: createRevit({ home }), rhino: createRhino({ platform, home }) },
+      ...{ revit: createRevit(revitFacts({ home })), rhino: createRhino({ platform, home }) },
       modelIndex: createModelIndex(home),
     }),
     runs: { anyRunsActive: () => false },

@@ -17,7 +17,9 @@ export function drawDimension(
   color: Rgb,
 ): PlanRing {
   const measured: PlanPoint[] = [];
-  for (const point of annotation.segments?.flatMap(({ a, b }) => [a, b]) ?? []) {
+  const ends = annotation.segments?.flatMap(({ a, b }) => [a, b]) ?? [];
+  for (const point of ends) {
+    if (!point) continue;
     if (!measured.some((known) => pointDistance(known, point) <= 1e-4)) measured.push(point);
   }
   const { dimLine } = annotation;

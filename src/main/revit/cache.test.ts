@@ -1,0 +1,35 @@
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { expect, test } from 'vitest';
+import type { PlanDocument } from '../../shared/cad/plan';
+import { temporaryFolder } from '../agent/testing/temporaryFolder';
+import { RevitPlanFiles, revitCacheDirFor, revitCacheFile } from './cache';
+
+const FILE = '/home/ada/House.rvt';
+const story = { index: 0, name: 'L1', level: 0, height: 3, revitId: 7 };
+// Only what matters to the files.
+const planOf = (stories: readonly object[]) =>
+  ({ version: 1, elements: [], stories }) as unknown as PlanDocument;
+
+test('a plan is kept with what is known of it', async () => {
+  const home = temporaryFolder();
+  const files = new RevitPlanFiles(home);
+  expect(await files.readPlanCache(FILE)).toBeNull();
+  const known = { complete: true, revision: 's.1.x', levelsDone: [7] };
+  await files.writePlanPackage(FILE, planOf([{ ...story, revitViewId: null }]), known);
+  const again = new RevitPlanFiles(home);
+  expect(await again.readPlanCache(FILE.toUpperCase())).toMatchObject({ meta: { ...known, views: true } });
+  expect(await again.readPlan(FILE)).toMatchObject({ stories: [{ revitId: 7 }] });
+  await files.writePlanPackage(FILE, planOf([story]), known);
+  expect(await again.readPlanCache(FILE)).toMatchObject({ meta: { views: false } });
+  expect(readdirSync(revitCacheDirFor(FILE, home)).sort()).toEqual(['plan.json', 'plan.meta.json']);
+});
+
+test('a plan whose companion is broken is still there', async () => {
+  const home = temporaryFolder();
+  const meta = revitCacheFile(FILE, home, 'plan.meta.json');
+  mkdirSync(dirname(meta), { recursive: true });
+  writeFileSync(meta, '{"complete":tr');
+  writeFileSync(revitCacheFile(FILE, home, 'plan.json'), '{}');
+  expect(await new RevitPlanFiles(home).readPlanCache(FILE)).toMatchObject({ meta: null });
+});

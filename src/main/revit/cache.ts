@@ -1,0 +1,127 @@
+import { mkdir, readFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { PlanDocument, PlanStory } from '../../shared/cad/plan';
+import { isRecord } from '../../shared/isRecord';
+import { documentFolder } from '../cad/documents';
+import { PlanFiles } from '../cad/PlanFiles';
+import { replaceFile } from '../files/replaceFile';
+import { createTaskQueue, type TaskQueue } from '../taskQueue';
+
+/** Where all that is read from a document lies. `path` is the expanded one, here and in the whole file. */
+export const revitCacheDirFor = (path: string, home: string): string => documentFolder(path, home, '');
+
+export const revitCacheFile = (path: string, home: string, name: string): string =>
+  join(revitCacheDirFor(path, home), name);
+
+/** The old content is there or the new one, never half of either. */
+export async function writeFileAtomic(file: string, text: string): Promise<void> {
+  await mkdir(dirname(file), { recursive: true });
+  await replaceFile(file, Buffer.from(text));
+}
+
+/** What is known of a plan beside the plan itself. */
+export interface RevitPlanMeta {
+  /** Every level has been read, or given up. */
+  readonly complete: boolean;
+  readonly revision: string | null;
+  readonly levelsDone: readonly number[];
+  readonly writtenAt: string;
+  /** Each story says through which view it was read, which earlier versions didn't keep. */
+  readonly views: boolean;
+}
+
+export interface RevitPlanCache {
+  /** Of `plan.json`. */
+  readonly path: string;
+  readonly ageMs: number;
+  /** Null when it can't be read. */
+  readonly meta: RevitPlanMeta | null;
+}
+
+/** The plans on disk, and whose turn it is to change one. */
+export class RevitPlanFiles {
+  readonly #files: PlanFiles;
+  readonly #queues = new Map<string, TaskQueue>();
+
+  constructor(private readonly home: string) {
+    this.#files = new PlanFiles(home, '', 'plan.json');
+  }
+
+  /** Null without a plan. */
+  async readPlanCache(path: string): Promise<RevitPlanCache | null> {
+    const readAt = await this.#files.readAt(path);
+    if (!readAt) return null;
+    const text = await readFile(this.#metaFile(path), 'utf8').catch(() => '');
+    return { path: this.#files.file(path), ageMs: Date.now() - readAt.getTime(), meta: parseMeta(text) };
+  }
+
+  readPlan(path: string): Promise<PlanDocument | null> {
+    return this.#files.read(path);
+  }
+
+  /** Answers the plan's file. */
+  async writePlanPackage(
+    path: string,
+    plan: PlanDocument,
+    meta: Omit<RevitPlanMeta, 'views' | 'writtenAt'>,
+  ): Promise<string> {
+    const file = await this.#files.write(path, plan);
+    const views = plan.stories.every(
+      ({ revitId, revitViewId }) => revitId === undefined || revitViewId !== undefined,
+    );
+    const written: RevitPlanMeta = { ...meta, writtenAt: new Date().toISOString(), views };
+    await writeFileAtomic(this.#metaFile(path), JSON.stringify(written));
+    return file;
+  }
+
+  /**
+   * Whoever reads a file of the document's folder to write it anew does both in here, or changes get lost.
+   * Not re-entrant.
+   */
+  serializePlanWrite<Result>(path: string, task: () => Promise<Result>): Promise<Result> {
+    const folder = revitCacheDirFor(path, this.home);
+    const queue = this.#queues.get(folder) ?? createTaskQueue();
+    this.#queues.set(folder, queue);
+    return queue(task);
+  }
+
+  #metaFile(path: string): string {
+    return revitCacheFile(path, this.home, 'plan.meta.json');
+  }
+}
+
+function parseMeta(text: string): RevitPlanMeta | null {
+  try {
+    const meta: unknown = JSON.parse(text);
+    if (!isRecord(meta)) return null;
+    const { complete, revision, levelsDone, writtenAt, views } = meta;
+    return {
+      complete: complete === true,
+      revision: typeof revision === 'string' ? revision : null,
+      levelsDone: Array.isArray(levelsDone) ? levelsDone.filter((id) => typeof id === 'number') : [],
+      writtenAt: typeof writtenAt === 'string' ? writtenAt : '',
+      views: views === true,
+    };
+  } catch {
+    return null;
+  }
+}
+
+/** Finds the story of what Revit sends, by its level or by the view that owns it. */
+export interface PlanContext {
+  readonly storyByLevel: ReadonlyMap<number, number>;
+  readonly storyByView: ReadonlyMap<number, number>;
+}
+
+export function contextOf(stories: readonly PlanStory[]): PlanContext {
+  return {
+    storyByLevel: new Map(
+      stories.flatMap(({ revitId, index }) => (revitId === undefined ? [] : [[revitId, index]])),
+    ),
+    storyByView: new Map(
+      stories.flatMap(({ revitViewId, index }) =>
+        typeof revitViewId === 'number' ? [[revitViewId, index]] : [],
+      ),
+    ),
+  };
+}

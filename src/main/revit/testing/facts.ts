@@ -1,0 +1,18 @@
+import { AgentWork } from '../../cad/AgentWork';
+import type { RevitFacts } from '../parts';
+
+/** A machine on which no Revit runs; hand in what a test needs, such as the port of a simulated one. */
+export function testFacts(facts: Partial<RevitFacts> = {}): RevitFacts {
+  const home = facts.home ?? '/home/ada';
+  return {
+    platform: 'linux',
+    home,
+    env: {},
+    runProcess: async () => ({ stdout: '', stderr: '', exit_code: 0, timed_out: false, pid: 1 }),
+    agentWork: new AgentWork(home, 'revit-state.json'),
+    ports: [],
+    isPluginEnabled: () => false,
+    noteModelChanged: () => {},
+    ...facts,
+  };
+}
