@@ -9,8 +9,10 @@ import { runKeyOf } from '../commands/keys';
 import { DIALOGS } from '../dialogs/table';
 import { ArchicadEditorContext, useArchicadSelector } from '../editorContext';
 import { activeView } from '../store/readers';
+import { DrawingNotes } from './DrawingNotes';
 import { EditorStatePanel } from './EditorStatePanel';
 import { archicadEditors, type TabEditor } from './editors';
+import { ModelLayer } from './ModelLayer';
 import { PlanLayer } from './PlanLayer';
 
 /** A project that is open in a running Archicad, to look at and to work on. */
@@ -45,6 +47,8 @@ function DrawingArea({ editor }: { readonly editor: TabEditor }) {
       <div className="absolute inset-0 empty:hidden">
         <EditorStatePanel />
       </div>
+      {is3d && <ModelLayer />}
+      {isReady && <DrawingNotes />}
       <CanvasNotice />
     </div>
   );

@@ -1,0 +1,129 @@
+import { RotateCw, TriangleAlert } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { BusyRing } from '../../../kit/BusyRing';
+import { cn } from '../../../kit/cn';
+import type { PlanScene } from '../../../plans/planTypes';
+import { useArchicad, useArchicadSelector } from '../editorContext';
+import { activeView, isWorksheetView, viewName } from '../store/readers';
+
+/** What has to be known of the drawing that is shown, along its edges. */
+export function DrawingNotes() {
+  return (
+    <div className="pointer-events-none absolute inset-0 flex flex-col justify-between gap-2 p-3 text-xs">
+      <div className="flex items-start gap-2">
+        <ReadingNote />
+        <span className="flex-1" />
+        <ViewNote />
+      </div>
+      <WarningNote />
+    </div>
+  );
+}
+
+interface NoteProps {
+  readonly title?: string;
+  readonly className?: string;
+  readonly children: ReactNode;
+}
+
+function Note({ className, ...rest }: NoteProps) {
+  return (
+    <p
+      className={cn(
+        'pointer-events-auto flex min-h-6 min-w-0 items-center gap-1.5 rounded-full bg-raised px-2.5 text-ink-2 shadow-sm',
+        className,
+      )}
+      {...rest}
+    />
+  );
+}
+
+/** The whole project is being read, or some of it can't be read exactly. */
+function ReadingNote() {
+  const isRefreshing = useArchicadSelector((state) => state.refreshing);
+  const line = useArchicadSelector(({ progressLines }) => progressLines.at(-1));
+  const hint = useArchicadSelector((state) => state.progressHint);
+  const rough = useArchicadSelector((state) => state.pendingPolygons);
+  if (isRefreshing) {
+    return (
+      <Note title={hint ?? 'Reading the whole project again from Archicad'}>
+        <BusyRing className="size-3" />
+        <span className="truncate">{line ?? 'Refreshing from Archicad…'}</span>
+      </Note>
+    );
+  }
+  if (rough === 0) return null;
+  const elements = rough === 1 ? '1 changed element is' : `${rough.toLocaleString()} changed elements are`;
+  return (
+    <Note title="Archicad gives the exact floor-plan shapes only while its floor plan window is in front.">
+      <span className="truncate">{elements} drawn roughly until the floor plan is in front in Archicad</span>
+    </Note>
+  );
+}
+
+/** How a section, a worksheet or a layout stands, which Archicad draws. */
+function ViewNote() {
+  const { navigator } = useArchicad();
+  const view = useArchicadSelector(activeView);
+  const isLoading = useArchicadSelector(
+    ({ databases }) => view?.kind === 'database' && databases.get(view.databaseId)?.status === 'loading',
+  );
+  if (view?.kind !== 'database') return null;
+  if (isLoading) {
+    return (
+      <Note>
+        <BusyRing className="size-3" /> Reading the view from Archicad…
+      </Note>
+    );
+  }
+  if (isWorksheetView(view)) return null;
+  return (
+    <button
+      type="button"
+      title="Draw the view afresh in Archicad (its window comes to the front for a moment)"
+      className="pointer-events-auto flex h-6 items-center gap-1.5 rounded-full bg-raised px-2.5 text-ink-2 shadow-sm hover:text-ink"
+      onClick={() => navigator.rebuildView(view)}
+    >
+      <RotateCw aria-hidden="true" className="size-3" /> Rebuild
+    </button>
+  );
+}
+
+function WarningNote() {
+  const warnings = useArchicadSelector(({ plan }) => plan?.warnings);
+  if (!warnings?.length) return null;
+  return (
+    <Note title={warnings.join('\n')} className="mx-auto max-w-full text-warning">
+      <TriangleAlert aria-hidden="true" className="size-3 shrink-0" />
+      <span className="truncate">{warnings[0]}</span>
+    </Note>
+  );
+}
+
+/** In the middle of a view in which nothing is drawn. `scene` is null before it was read. */
+export function EmptyNote({ scene }: { readonly scene: PlanScene | null }) {
+  const view = useArchicadSelector(activeView);
+  const name = useArchicadSelector(({ plan }) => view && viewName(view, plan));
+  const isTooling = useArchicadSelector(({ modifyTool, drawTool }) => (modifyTool ?? drawTool) !== null);
+  const message = useArchicadSelector(({ databases }) =>
+    view?.kind === 'database' ? databases.get(view.databaseId)?.message : undefined,
+  );
+  const texts = () => {
+    if (!scene) return message ? [message] : [];
+    if (scene.count > 0 || isTooling) return [];
+    if (view?.kind === 'plan') {
+      return [`Nothing on ${name}`, 'No element of the project is shown on this story.'];
+    }
+    return isWorksheetView(view)
+      ? ['This worksheet is empty', 'Draw in it with Fill, Line, Arc, Polyline, Spline and Text.']
+      : [];
+  };
+  const [title, advice] = texts();
+  if (!title) return null;
+  return (
+    <div className="pointer-events-none absolute inset-0 flex flex-col items-center justify-center gap-1 p-6 text-center">
+      <p className="selectable pointer-events-auto font-medium">{title}</p>
+      {advice && <p className="text-ink-2 text-sm">{advice}</p>}
+    </div>
+  );
+}
