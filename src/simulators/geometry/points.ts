@@ -78,3 +78,18 @@ export function boundsOf(points: Iterable<Point>): Rectangle | null {
   }
   return xMin <= xMax ? { xMin, yMin, xMax, yMax } : null;
 }
+
+/** A band of a width along a line with corners. */
+export function band(line: Ring, width: number): Ring {
+  const side = (sign: 1 | -1) =>
+    line.map((at, index) => {
+      const before = line[index - 1];
+      const after = line[index + 1];
+      const ways = [...(before ? [unit(minus(at, before))] : []), ...(after ? [unit(minus(after, at))] : [])];
+      const way = unit(ways.reduce((sum, next) => plus(sum, next), { x: 0, y: 0 }));
+      const [first = way] = ways;
+      const stretch = 1 / Math.max(0.2, way.x * first.x + way.y * first.y);
+      return plus(at, leftOf(way), (sign * width * stretch) / 2);
+    });
+  return [...side(1), ...side(-1).toReversed()];
+}

@@ -1,5 +1,6 @@
 import { alongCourse } from '../../geometry/curves';
 import {
+  band,
   distance,
   leftOf,
   middle,
@@ -18,7 +19,7 @@ import type { Element, Project } from '../Project';
 import { arcsOf, type Fields, guidOf, numberOf, pointOf, recordOf, ringOf, textOf } from '../values';
 import { measured } from './dimensions';
 import { arc, circle, hatch, line, path, text } from './primitives';
-import { band, holesOf, objectRing, outlineOf, type Place, placeOf } from './shapes';
+import { holesOf, objectRing, outlineOf, type Place, placeOf } from './shapes';
 
 type Draw = (project: Project, element: Element) => readonly Fields[];
 

@@ -1,5 +1,6 @@
-import { alongCourse, arcSteps, type Course, courseLength, withArcs } from '../../geometry/curves';
+import { withArcs } from '../../geometry/curves';
 import {
+  band,
   boundsOf,
   dot,
   leftOf,
@@ -13,10 +14,11 @@ import {
   turnedRectangle,
   unit,
 } from '../../geometry/points';
+import { type Gap, openingRing, type PlaceInWall, WallNet, wallRings } from '../../geometry/walls';
 import { offsetOf } from '../details';
 import { type Element, levelOf, type Project } from '../Project';
 import { arcsOf, type Fields, guidOf, numberOf, pointOf, recordOf, recordsOf, ringOf } from '../values';
-import { type Gap, skinsOf, type WallBody, WallNet, wallBody, wallRings } from './walls';
+import { skinsOf, wallBody } from './walls';
 
 /** How high above the floor the plan cuts. */
 export const CUT_HEIGHT = 1.1;
@@ -66,21 +68,6 @@ export const holesOf = (details: Fields): readonly Ring[] =>
     .map(outlineOf)
     .filter((ring) => ring.length > 2);
 
-/** A band of a width along a line with corners. */
-export function band(line: Ring, width: number): Ring {
-  const side = (sign: 1 | -1) =>
-    line.map((at, index) => {
-      const before = line[index - 1];
-      const after = line[index + 1];
-      const ways = [...(before ? [unit(minus(at, before))] : []), ...(after ? [unit(minus(after, at))] : [])];
-      const way = unit(ways.reduce((sum, next) => plus(sum, next), { x: 0, y: 0 }));
-      const [first = way] = ways;
-      const stretch = 1 / Math.max(0.2, way.x * first.x + way.y * first.y);
-      return plus(at, leftOf(way), (sign * width * stretch) / 2);
-    });
-  return [...side(1), ...side(-1).toReversed()];
-}
-
 /** The box around it; its own corner is told above project zero. */
 function morphBody({ origin, body }: Fields, level: number): Body | null {
   const corners = recordsOf(recordOf(body).vertices);
@@ -97,12 +84,8 @@ function morphBody({ origin, body }: Fields, level: number): Body | null {
   };
 }
 
-/** Where an opening lies in its wall. */
-export interface Place {
-  readonly wall: WallBody;
+export interface Place extends PlaceInWall {
   readonly owner: Element;
-  readonly along: number;
-  readonly width: number;
 }
 
 export function placeOf(project: Project, { details }: Element): Place | null {
@@ -207,19 +190,6 @@ export function bodyOf(project: Project, element: Element): Body | null {
     default:
       return null;
   }
-}
-
-/** The plan of what an opening takes out of its wall. */
-export function openingRing({ wall, along, width }: Place): Ring {
-  const { a, b, angle }: Course = wall.course;
-  const [from, to] = [along - width / 2, along + width / 2];
-  const at = (position: number, left: number) => alongCourse(wall.course, position, left).at;
-  if (Math.abs(angle) < 1e-9) {
-    return [at(from, wall.left), at(to, wall.left), at(to, -wall.right), at(from, -wall.right)];
-  }
-  const part = { a: at(from, 0), b: at(to, 0), angle: (angle * width) / courseLength({ a, b, angle }) };
-  const side = (left: number) => [at(from, left), ...arcSteps(part, left)];
-  return [...side(wall.left), ...side(-wall.right).toReversed()];
 }
 
 /** A library part hangs on its first corner. */

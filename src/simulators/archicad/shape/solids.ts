@@ -1,11 +1,11 @@
-import { alongCourse, courseLength } from '../../geometry/curves';
-import { leftOf, middle, minus, type Point, plus, type Ring, turned, unit } from '../../geometry/points';
+import { band, middle, type Point, plus, turned } from '../../geometry/points';
 import type { Solid } from '../../geometry/solids';
+import { openingFilling, stairSteps } from '../../house/fittings';
 import { furnitureOf } from '../../house/furniture';
 import { attributeGuid } from '../attributes';
 import { type Element, levelOf, type Project } from '../Project';
 import { guidOf, numberOf, recordOf, ringOf, textOf } from '../values';
-import { band, bodyOf, objectRing, type Place, placeOf, roofHeight } from './shapes';
+import { bodyOf, objectRing, placeOf, roofHeight } from './shapes';
 
 /** What the outside of each type is covered with. */
 const surfaces: Readonly<Record<string, string>> = {
@@ -39,9 +39,13 @@ export function solidsOf(project: Project, element: Element): readonly Solid[] {
   if (type === 'Object' || type === 'Lamp') return furniture(element, level);
   if (type === 'Door' || type === 'Window') {
     const place = placeOf(project, element);
-    return place ? filling(place, type === 'Door', body.bottom, body.top) : [];
+    return place ? openingFilling(place, type === 'Door', body.bottom, body.top) : [];
   }
-  if (type === 'Stair') return steps(element, body.bottom, body.top);
+  if (type === 'Stair') {
+    const [from, to] = ringOf(details.baseLinePoints);
+    const [width, risers] = [numberOf(details.flightWidth, 1), numberOf(details.numberOfRisers, 16)];
+    return from && to ? stairSteps({ from, to, width, risers }, body.bottom, body.top) : [];
+  }
   if (type === 'Railing') {
     const line = ringOf(details.referenceLine);
     return [
@@ -74,72 +78,4 @@ function furniture({ details }: Element, level: number): readonly Solid[] {
       ? solid
       : { ...solid, outline: solid.outline.map(at), bottom: solid.bottom + lift, top: solid.top + lift },
   );
-}
-
-/** A frame with a pane of glass or a leaf in it, in the middle of the wall. */
-function filling(
-  { wall, along, width }: Place,
-  isDoor: boolean,
-  bottom: number,
-  top: number,
-): readonly Solid[] {
-  const center = (wall.left - wall.right) / 2;
-  const part = (from: number, to: number, depth: number): Ring => {
-    const count = Math.abs(wall.course.angle) < 1e-9 ? 1 : 6;
-    const side = (left: number) =>
-      Array.from(
-        { length: count + 1 },
-        (_, index) => alongCourse(wall.course, from + ((to - from) * index) / count, left).at,
-      );
-    return [...side(center - depth / 2), ...side(center + depth / 2).toReversed()];
-  };
-  const [from, to] = [Math.max(0, along - width / 2), Math.min(courseLength(wall.course), along + width / 2)];
-  const frame = 0.06;
-  const bar = (outline: Ring, low: number, high: number): Solid => ({
-    kind: 'prism',
-    surface: 'Oak',
-    outline,
-    bottom: low,
-    top: high,
-  });
-  return [
-    bar(part(from, from + frame, 0.08), bottom, top),
-    bar(part(to - frame, to, 0.08), bottom, top),
-    bar(part(from + frame, to - frame, 0.08), top - frame, top),
-    ...(isDoor ? [] : [bar(part(from + frame, to - frame, 0.08), bottom, bottom + frame)]),
-    {
-      kind: 'prism',
-      surface: isDoor ? 'White' : 'Glass',
-      outline: part(from + frame, to - frame, isDoor ? 0.04 : 0.02),
-      bottom: isDoor ? bottom : bottom + frame,
-      top: top - frame,
-    },
-  ];
-}
-
-function steps({ details }: Element, bottom: number, top: number): readonly Solid[] {
-  const [from, to] = ringOf(details.baseLinePoints);
-  if (!from || !to) return [];
-  const count = Math.max(2, numberOf(details.numberOfRisers, 16));
-  const way = minus(to, from);
-  const half = numberOf(details.flightWidth, 1) / 2;
-  const side = leftOf(unit(way));
-  const rise = (top - bottom) / count;
-  return Array.from({ length: count - 1 }, (_, index): Solid => {
-    const [start, stop] = [plus(from, way, index / (count - 1)), plus(from, way, (index + 1) / (count - 1))];
-    const outline = [
-      plus(start, side, half),
-      plus(start, side, -half),
-      plus(stop, side, -half),
-      plus(stop, side, half),
-    ];
-    const height = bottom + rise * (index + 1);
-    return {
-      kind: 'prism',
-      surface: 'Oak',
-      outline,
-      bottom: Math.max(bottom, height - rise - 0.12),
-      top: height,
-    };
-  });
 }
