@@ -1,10 +1,12 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { isRecord } from '../../shared/isRecord';
+import { numberOf, recordOf, recordsOf } from '../frame/values';
 import type { EdgeArc } from '../geometry/curves';
 import type { Point, Ring } from '../geometry/points';
 
 /** A record as it passes through the JSON interface. Commands read from it what they need. */
-export type Fields = Readonly<Record<string, unknown>>;
+export type { Fields } from '../frame/program';
+export { numberOf, recordOf, recordsOf, textOf } from '../frame/values';
 
 export const NULL_GUID = '00000000-0000-0000-0000-000000000000';
 
@@ -19,17 +21,6 @@ export function guidFor(words: string): string {
 }
 
 export const newGuid = (): string => randomUUID().toUpperCase();
-
-export const recordOf = (value: unknown): Fields => (isRecord(value) ? value : {});
-
-export const recordsOf = (value: unknown): readonly Fields[] =>
-  Array.isArray(value) ? value.map(recordOf) : [];
-
-export const numberOf = (value: unknown, otherwise = 0): number =>
-  typeof value === 'number' && Number.isFinite(value) ? value : otherwise;
-
-export const textOf = (value: unknown, otherwise = ''): string =>
-  typeof value === 'string' ? value : otherwise;
 
 export function pointOf(value: unknown): Point | null {
   const { x, y } = recordOf(value);
