@@ -9,17 +9,7 @@ import type { ArchicadEditorState, EditorCommand } from '../editorTypes';
 import { toolForCommand } from '../tools/table';
 import { ArchicadUiPrefs, useArchicadUiPrefs } from '../uiPrefs';
 import { DisclosureIcon } from './icons/controls';
-import { useWidth } from './paletteSizes';
-
-interface ToolboxGrid {
-  /** The names of the tools stand beside their icons. */
-  readonly named: boolean;
-  readonly columns: 1 | 2;
-}
-
-export function toolboxGrid(width: number): ToolboxGrid {
-  return { named: width >= 107, columns: width >= 107 && width < 210 ? 1 : 2 };
-}
+import { toolboxGrid, useWidth } from './paletteSizes';
 
 /** The command of the tool that is in hand. Measuring and drawing guide lines leave the selection tool there. */
 function activeTool({ drawTool, tool }: ArchicadEditorState): string {
@@ -74,7 +64,7 @@ function Group({ group: { id, label, tools }, width, isOpen, mayShrink }: GroupP
     <div className={cn('flex flex-col', mayShrink ? 'min-h-[77px]' : 'shrink-0')}>
       <Toolbar.Button
         aria-expanded={isOpen}
-        className="focus-inset flex h-[21px] shrink-0 items-center gap-1.5 border-(--ac-separator) border-y bg-(--ac-band) px-2 text-(--ac-text-2) text-xs hover:text-(--ac-text)"
+        className="focus-inset flex h-[21px] shrink-0 items-center gap-1 border-(--ac-separator) border-y bg-(--ac-band) px-1.5 text-(--ac-text-2) text-xs hover:text-(--ac-text)"
         onClick={() => ArchicadUiPrefs.getState().toggleFolded(id)}
       >
         <DisclosureIcon className={cn('shrink-0 transition-transform', isOpen && 'rotate-90')} />
@@ -125,8 +115,8 @@ function ToolboxButton({ tool, active, named }: ToolboxButtonProps) {
         aria-pressed={active}
         aria-disabled={refused}
         className={cn(
-          'focus-inset flex min-w-0 items-center gap-1.5 rounded-[5px] text-(--ac-text) text-sm',
-          named ? 'px-1' : 'justify-center',
+          'focus-inset flex min-w-0 items-center gap-1 rounded-[5px] text-(--ac-text) text-sm',
+          named ? 'px-0.5' : 'justify-center',
           !refused && 'hover:bg-(--ac-hover) active:bg-(--ac-selected)',
           active && 'bg-(--ac-selected) hover:bg-(--ac-selected)',
         )}
@@ -141,7 +131,11 @@ function ToolboxButton({ tool, active, named }: ToolboxButtonProps) {
         }}
       >
         {Icon && <Icon className={cn('shrink-0 text-(--ac-icon)', refused && 'opacity-50')} />}
-        {named && <span className={cn('truncate', refused && 'opacity-50')}>{label}</span>}
+        {named && (
+          <span className={cn('line-clamp-2 text-left text-xs leading-[12px]', refused && 'opacity-50')}>
+            {label}
+          </span>
+        )}
       </Toolbar.Button>
     </Hint>
   );

@@ -134,7 +134,7 @@ function ViewTab({ view, title, isActive, isFirst, endsBeforeActive, canClose }:
         role="tab"
         aria-selected={isActive}
         title={title}
-        className="focus-inset flex min-w-0 flex-1 items-center justify-center gap-1 px-5 text-xs"
+        className="focus-inset flex min-w-0 flex-1 items-center justify-center gap-1 pr-1.5 pl-5 text-xs"
         onClick={() => activateView(view.id)}
         onAuxClick={({ button }) => button === 1 && closeView(view.id)}
       >

@@ -15,6 +15,16 @@ export function fitPaletteWidths(rowWidth: number, toolboxW: number, navigatorW:
   return { toolbox, navigator: Math.min(navigatorW, room) };
 }
 
+interface ToolboxGrid {
+  /** The names of the tools stand beside their icons. */
+  readonly named: boolean;
+  readonly columns: 1 | 2;
+}
+
+export function toolboxGrid(width: number): ToolboxGrid {
+  return { named: width >= 107, columns: width >= 107 && width < 210 ? 1 : 2 };
+}
+
 type PointerDown = (event: ReactPointerEvent<HTMLElement>) => void;
 
 /** Tells how far the pointer has gone since it was pressed on a handle. */

@@ -1,0 +1,72 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
+import { fitPaletteWidths, toolboxGrid } from './paletteSizes';
+
+let core: FakeDolva;
+beforeEach(() => {
+  core = fakeDolva();
+  globalThis.dolva = core.api;
+  vi.resetModules();
+});
+
+/** As a page that has just been opened has them. */
+const freshPrefs = async () => (await import('../uiPrefs')).ArchicadUiPrefs;
+
+test.each([
+  { row: 0, toolbox: 214, navigator: 316, fitted: [214, 316] },
+  { row: 850, toolbox: 214, navigator: 316, fitted: [214, 316] },
+  { row: 700, toolbox: 214, navigator: 316, fitted: [95, 285] },
+  { row: 500, toolbox: 214, navigator: 316, fitted: [95, 214] },
+  { row: 500, toolbox: 214, navigator: 0, fitted: [95, 0] },
+  { row: 500, toolbox: 0, navigator: 316, fitted: [0, 214] },
+])(
+  'in $row px, palettes of $toolbox and $navigator px get $fitted',
+  ({ row, toolbox, navigator, fitted }) => {
+    expect(Object.values(fitPaletteWidths(row, toolbox, navigator))).toEqual(fitted);
+  },
+);
+
+test('a narrow Toolbox shows one column, then only icons', () => {
+  expect([210, 209, 107, 106].map(toolboxGrid)).toEqual([
+    { named: true, columns: 2 },
+    { named: true, columns: 1 },
+    { named: true, columns: 1 },
+    { named: false, columns: 2 },
+  ]);
+});
+
+test('whatever is stored, the editor opens with what it can show', async () => {
+  const stored = {
+    'ui.archicad.toolboxW': 92,
+    'ui.archicad.navigatorW': 261,
+    'ui.archicad.navigatorContentSplit': 4,
+    'ui.archicad.palettes': { navigator: false },
+    'ui.archicad.petPalette': { x: 'left', y: 0 },
+    'ui.archicad.selectionShape': 'star',
+    'ui.archicad.quickSelection': false,
+  };
+  for (const [key, value] of Object.entries(stored)) await dolva.store.set(key, value);
+  const prefs = await freshPrefs();
+  await prefs.getState().hydrate();
+  expect(prefs.getState()).toMatchObject({
+    toolboxW: 214,
+    navigatorW: 261,
+    navigatorSplit: 0.9,
+    palettes: { toolbox: true, infoBox: true, navigator: false, quickOptions: true },
+    petPaletteAt: { x: 0.62, y: 0.4 },
+    selectionShape: 'rectangle',
+    quickSelection: false,
+    mirrorSelection: true,
+  });
+});
+
+test('what is dragged is stored once it is let go, and no smaller than it can be', async () => {
+  const { setToolboxW, persist, togglePalette } = (await freshPrefs()).getState();
+  setToolboxW(120);
+  setToolboxW(40.4);
+  expect(core.calls).toEqual([]);
+  persist();
+  expect(await dolva.store.get('ui.archicad.toolboxW')).toBe(95);
+  togglePalette('navigator');
+  expect(await dolva.store.get('ui.archicad.palettes')).toMatchObject({ navigator: false, toolbox: true });
+});

@@ -1,0 +1,130 @@
+import { isRecord } from '../../../../shared/isRecord';
+import { readArchicad, recordsOf } from '../archicadReads';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** The attributes of a project that the Element Attributes dialog lists and, where they have fields, changes. */
+
+export interface AttributeField {
+  readonly key: string;
+  readonly label: string;
+  readonly kind: 'text' | 'number' | 'colour' | 'choice';
+  readonly choices?: readonly string[];
+}
+
+export interface AttributeTab {
+  /** As Archicad names it. */
+  readonly type: string;
+  readonly label: string;
+  readonly command: string;
+  readonly list: string;
+  readonly item: string;
+  readonly fields: readonly AttributeField[];
+  /** Null where none can be made. */
+  readonly newItem: (Fields & { readonly name: string }) | null;
+}
+
+/** Each part from 0 to 1. */
+export interface AttributeColour {
+  readonly red: number;
+  readonly green: number;
+  readonly blue: number;
+}
+
+const grey = (part: number): AttributeColour => ({ red: part, green: part, blue: part });
+const text = (key: string, label: string): AttributeField => ({ key, label, kind: 'text' });
+const number = (key: string, label: string): AttributeField => ({ key, label, kind: 'number' });
+const colour = (key: string): AttributeField => ({ key, label: 'Color', kind: 'colour' });
+
+export const attributeDialogTabs: readonly AttributeTab[] = [
+  {
+    type: 'ZoneCategory',
+    label: 'Zone Categories',
+    ...{ command: 'GetZoneCategories', list: 'zoneCategories', item: 'zoneCategory' },
+    fields: [text('name', 'Name'), text('categoryCode', 'Code'), colour('color')],
+    newItem: { name: 'New Zone Category', categoryCode: '', color: grey(0.85) },
+  },
+  {
+    type: 'BuildingMaterial',
+    label: 'Building Materials',
+    ...{ command: 'GetBuildingMaterials', list: 'buildingMaterials', item: 'buildingMaterial' },
+    fields: [
+      text('name', 'Name'),
+      text('id', 'ID'),
+      text('manufacturer', 'Manufacturer'),
+      text('description', 'Description'),
+      number('density', 'Density (kg/m³)'),
+    ],
+    newItem: { name: 'New Building Material' },
+  },
+  {
+    type: 'Surface',
+    label: 'Surfaces',
+    ...{ command: 'GetSurfaces', list: 'surfaces', item: 'surface' },
+    fields: [
+      text('name', 'Name'),
+      {
+        key: 'materialType',
+        label: 'Type',
+        kind: 'choice',
+        choices: ['General', 'Simple', 'Matte', 'Metal', 'Plastic', 'Glass', 'Glowing', 'Constant'],
+      },
+      number('transparency', 'Transparency (%)'),
+      colour('surfaceColor'),
+    ],
+    newItem: { name: 'New Surface', materialType: 'Matte', transparency: 0, surfaceColor: grey(0.9) },
+  },
+  {
+    type: 'Fill',
+    label: 'Fills',
+    ...{ command: 'GetFills', list: 'fills', item: 'fill', fields: [], newItem: null },
+  },
+  {
+    type: 'Composite',
+    label: 'Composites',
+    ...{ command: 'GetComposites', list: 'composites', item: 'composite', fields: [], newItem: null },
+  },
+  {
+    type: 'Profile',
+    label: 'Profiles',
+    ...{ command: 'GetProfiles', list: 'profiles', item: 'profile', fields: [], newItem: null },
+  },
+];
+
+const guidOf = (record: Fields | undefined) =>
+  isRecord(record?.attributeId) && typeof record.attributeId.guid === 'string' ? record.attributeId.guid : '';
+
+/** What a tab lists, by GUID in upper case; null when Archicad did not answer. */
+export async function readAttributes(
+  path: string,
+  { type, command, list, item }: AttributeTab,
+): Promise<ReadonlyMap<string, Fields> | null> {
+  const known = await readArchicad(path, 'GetAttributesByType', { attributeType: type });
+  if (!known) return null;
+  const ids = recordsOf(known, 'attributes').filter((entry) => guidOf(entry) !== '');
+  if (ids.length === 0) return new Map();
+  const attributeIds = ids.map((entry) => ({ attributeId: entry?.attributeId }));
+  const entries = recordsOf(await readArchicad(path, command, { attributeIds }), list);
+  return new Map(
+    entries.flatMap((entry) => {
+      const record = isRecord(entry?.[item]) ? entry[item] : entry;
+      const guid = guidOf(record);
+      return !record || entry?.error || guid === '' ? [] : [[guid.toUpperCase(), record]];
+    }),
+  );
+}
+
+export function attributeColourHex({ red, green, blue }: Partial<AttributeColour>): string {
+  const digits = [red, green, blue].map((part = 0) =>
+    Math.round(Math.min(1, Math.max(0, part)) * 255)
+      .toString(16)
+      .padStart(2, '0'),
+  );
+  return `#${digits.join('')}`;
+}
+
+/** Of "#" and six digits. */
+export function attributeColourFromHex(hex: string): AttributeColour {
+  const part = (at: number) => Number.parseInt(hex.slice(at, at + 2), 16) / 255;
+  return { red: part(1), green: part(3), blue: part(5) };
+}
