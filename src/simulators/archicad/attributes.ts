@@ -96,6 +96,16 @@ const surface = (red: number, green: number, blue: number, transparency = 0): Fi
   transparency,
 });
 
+/** Covered with a picture of the library, so many metres wide and high. */
+const pictured = (surface: Fields, name: string, size: number, more: Fields = {}): Fields => ({
+  ...surface,
+  texture: {
+    ...{ name, xSize: size, ySize: size, rotationAngle: 0, mirrorX: false, mirrorY: false },
+    useAlphaChannel: false,
+    ...more,
+  },
+});
+
 const layer = (isHidden = false): Fields => ({
   isHidden,
   isLocked: false,
@@ -171,14 +181,18 @@ const tables: Readonly<Record<string, Readonly<Record<string, Fields>>>> = {
   Profile: { 'Steel I 200': {}, 'Timber 16 x 24': {} },
   Surface: {
     'White Render': surface(0.95, 0.94, 0.91),
-    Brick: surface(0.72, 0.42, 0.32),
-    Oak: surface(0.74, 0.57, 0.38),
-    'Clay Tiles': surface(0.55, 0.31, 0.25),
+    Brick: pictured(surface(0.72, 0.42, 0.32), 'Brick Wall', 0.5),
+    Oak: pictured(surface(0.74, 0.57, 0.38), 'oak planks.png', 0.8),
+    'Clay Tiles': pictured(surface(0.55, 0.31, 0.25), 'Roof Tiles', 1, { rotationAngle: 90 }),
     Concrete: surface(0.7, 0.7, 0.68),
     Glass: surface(0.7, 0.85, 0.9, 70),
-    Leaves: surface(0.42, 0.58, 0.36),
+    Leaves: pictured(surface(0.42, 0.58, 0.36), 'Leaves', 0.4, {
+      ...{ useAlphaChannel: true, alphaChannelChangesTransparency: true },
+    }),
     White: surface(0.93, 0.93, 0.92),
-    Textile: surface(0.45, 0.52, 0.56),
+    Textile: pictured(surface(0.45, 0.52, 0.56), 'Woven', 0.1, {
+      ...{ useAlphaChannel: true, alphaChannelChangesSurfaceColor: true },
+    }),
     Steel: surface(0.55, 0.57, 0.6),
   },
   Layer: {

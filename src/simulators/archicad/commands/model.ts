@@ -1,14 +1,16 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, isAbsolute } from 'node:path';
 import { type IfcProduct, ifcFile, ifcGuid } from '../../geometry/ifc';
-import { meshOf } from '../../geometry/solids';
+import { cross, distance, minus } from '../../geometry/points';
+import { type Corner, meshOf } from '../../geometry/solids';
 import { openingRing } from '../../geometry/walls';
+import { libraryFolder } from '../../house/surfacePictures';
 import { REFUSED, Refusal } from '../Archicad';
 import { attributeGuid } from '../attributes';
 import { type Element, FLOOR_PLAN, type Project } from '../Project';
 import { bodyOf, placeOf } from '../shape/shapes';
 import { solidsOf } from '../shape/solids';
-import { guidFor, numberOf, recordOf, textOf } from '../values';
+import { guidFor, numberOf, pointOf, recordOf, textOf } from '../values';
 import { type Commands, done, each, elementOf, requiredText } from './command';
 
 const ifcTypes: Readonly<Record<string, string>> = {
@@ -73,6 +75,14 @@ function ifcOf(project: Project): string {
   });
 }
 
+/** Walls are of bare brick on the outside, which the exported model, with one surface a body, doesn't tell. */
+function isOutside({ type, details }: Element, face: readonly Corner[]): boolean {
+  const [from, to] = [pointOf(details.begCoordinate), pointOf(details.endCoordinate)];
+  if (type !== 'Wall' || details.referenceLineLocation !== 'Outside' || !from || !to) return false;
+  const way = minus(to, from);
+  return face.every((at) => Math.abs(cross(way, minus(at, from))) < 0.001 * distance(from, to));
+}
+
 /** The model in three dimensions. */
 export const modelCommands: Commands = {
   GetIFCExportTranslators: () => ({
@@ -87,20 +97,27 @@ export const modelCommands: Commands = {
     return done;
   },
   Get3DGeometryOfElements: (archicad, { elements }) => ({
-    geometries3D: each(elements, (entry) => ({
-      bodies: solidsOf(archicad.project, elementOf(archicad, entry)).map((solid) => {
+    geometries3D: each(elements, (entry) => {
+      const element = elementOf(archicad, entry);
+      const bodies = solidsOf(archicad.project, element).map((solid) => {
         const { vertices, faces } = meshOf(solid);
-        const surfaceId = { attributeId: { guid: attributeGuid('Surface', solid.surface) } };
-        return { vertices, polygons: faces.map((vertexIds) => ({ surfaceId, vertexIds })) };
-      }),
-    })),
+        const polygons = faces.map((vertexIds) => {
+          const corners = vertexIds.flatMap((id) => vertices[id] ?? []);
+          const surface = isOutside(element, corners) ? 'Brick' : solid.surface;
+          return { surfaceId: { attributeId: { guid: attributeGuid('Surface', surface) } }, vertexIds };
+        });
+        return { vertices, polygons };
+      });
+      return { bodies };
+    }),
   }),
   GetIFCIdsOfElements: (archicad, { elements }) => ({
     ifcIdsOfElements: each(elements, (entry) => ({ ifcId: ifcGuid(elementOf(archicad, entry).guid) })),
   }),
   GetLibraries: () => ({
     libraries: [
-      { name: 'House Library', path: '/Library/House Library', type: 'LocalLibrary', available: false },
+      { name: 'House Library', path: libraryFolder(), type: 'LocalLibrary', available: true },
+      { name: 'Old Library', path: '/Library/Old Library', type: 'LocalLibrary', available: false },
     ],
   }),
   GetArchicadLocation: ({ version }) => ({ archicadLocation: `/Applications/Archicad ${version}` }),
