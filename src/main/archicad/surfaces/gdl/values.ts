@@ -1,0 +1,36 @@
+export type GdlValue = number | string | readonly GdlValue[];
+
+/** An index beyond it is a mistake in the script, which must not cost the memory. */
+const LONGEST_ARRAY = 65_536;
+
+/** What a parameter of a library part is to its scripts. */
+export function gdlValueOf(value: unknown): GdlValue {
+  if (typeof value === 'boolean') return value ? 1 : 0;
+  if (typeof value === 'number' || typeof value === 'string') return value;
+  return Array.isArray(value) ? value.map(gdlValueOf) : 0;
+}
+
+export function isTrue(value: GdlValue): boolean {
+  return typeof value === 'number' ? Math.abs(value) > 1e-9 : value.length > 0;
+}
+
+export function numberIn(value: GdlValue): number {
+  if (typeof value === 'number') return value;
+  const number = typeof value === 'string' ? Number(value) : 0;
+  return Number.isFinite(number) ? number : 0;
+}
+
+export const textIn = (value: GdlValue): string => (typeof value === 'object' ? '' : String(value));
+
+/** Counted from 1. */
+export function elementAt(value: GdlValue, index: GdlValue): GdlValue {
+  return typeof value === 'object' ? (value[Math.round(numberIn(index)) - 1] ?? 0) : 0;
+}
+
+export function withElement(value: GdlValue | undefined, index: GdlValue, element: GdlValue): GdlValue {
+  const before = typeof value === 'object' ? value : [];
+  const place = Math.round(numberIn(index)) - 1;
+  if (!(place >= 0 && place < LONGEST_ARRAY)) return before;
+  const length = Math.max(before.length, place + 1);
+  return Array.from({ length }, (_, at) => (at === place ? element : (before[at] ?? 0)));
+}
