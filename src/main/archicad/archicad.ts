@@ -61,7 +61,7 @@ export function createArchicad(facts: ArchicadNeeds): Archicad {
   const edits = createArchicadEdits(facts, { instances, journals, plans, watches, dialogs: facts.dialogs });
   const routes = createArchicadPageRoutes(facts, instances);
   return {
-    ...createArchicadSurfaces(),
+    ...createArchicadSurfaces(facts),
     ...{ archicadCall, withArchicadLock },
     ensureArchicadDocument: opener.ensureArchicadDocument,
     waitForArchicadRun: opener.waitForArchicadRun,

@@ -36,7 +36,7 @@ const MOVE_TRIES = 20;
 const HELD: ReadonlySet<unknown> = new Set(['EPERM', 'EACCES', 'EBUSY']);
 
 /** On Windows nothing takes the place of a file while somebody reads it, which is soon over. */
-async function moveOver(from: string, to: string): Promise<void> {
+export async function moveOver(from: string, to: string): Promise<void> {
   for (let tries = 1; ; tries += 1) {
     try {
       return await rename(from, to);

@@ -1,0 +1,19 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { isRecord } from '../../../../shared/isRecord';
+import { replaceFile } from '../../../files/replaceFile';
+
+const FILE = 'index.json';
+
+/** What a folder of the cache holds; nothing when its list is missing or damaged. */
+export async function readIndex(folder: string): Promise<Readonly<Record<string, unknown>>> {
+  try {
+    const index: unknown = JSON.parse(await readFile(join(folder, FILE), 'utf8'));
+    return isRecord(index) ? index : {};
+  } catch {
+    return {};
+  }
+}
+
+export const writeIndex = (folder: string, index: object): Promise<void> =>
+  replaceFile(join(folder, FILE), Buffer.from(JSON.stringify(index)));
