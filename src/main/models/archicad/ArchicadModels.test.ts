@@ -1,4 +1,4 @@
-import { existsSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
@@ -15,6 +15,10 @@ interface Recorded {
 }
 
 const answer = (response: object) => ({ succeeded: true, result: { addOnCommandResponse: response } });
+
+const NO_SURFACES = {
+  ...{ surfaces: [], libraries: [], converter: null, used: null, objects: [], faces: [] },
+};
 
 /** An Archicad that has the project open and answers by the names of its commands. */
 function open(answers: Readonly<Record<string, object>> = {}, link: Partial<ArchicadExports> = {}) {
@@ -36,7 +40,7 @@ function open(answers: Readonly<Record<string, object>> = {}, link: Partial<Arch
       if (ifcFilePath && !answers[commandName]) writeFileSync(ifcFilePath, 'ISO-10303-21;');
       return answers[commandName] ?? answer({});
     },
-    readSurfaceSource: async () => ['Brick'],
+    readSurfaceSource: async () => NO_SURFACES,
     writeSurfaces: vi.fn(async () => {}),
     ...link,
   };
@@ -56,7 +60,7 @@ test('an unchanged project is exported once in two minutes, with its surfaces', 
   expect(existsSync(exported.path)).toBe(true);
   expect(services.writeSurfaces).toHaveBeenCalledWith(
     join(exported.path, '..'),
-    ['Brick'],
+    NO_SURFACES,
     expect.anything(),
   );
   expect(await prepare()).toEqual({ ...exported, source: 'cache' });
@@ -92,6 +96,65 @@ test.each<[string, Readonly<Record<string, object>>, string, RegExp]>([
 ])('an Archicad %s is told', async (_case, answers, status, message) => {
   const { prepare } = open(answers);
   expect(await prepare()).toMatchObject({ status, message: expect.stringMatching(message) });
+});
+
+test('a failed export leaves the last one as it was, and the project stale', async () => {
+  const { path, models, prepare, services } = open();
+  const { archicadCall } = services;
+  const { path: file } = await prepare();
+  const failAfter = (work: () => void) => {
+    Object.assign(services, {
+      archicadCall: async (port: number, request: Parameters<typeof archicadCall>[1], timeoutMs: number) => {
+        if (!JSON.stringify(request).includes('ifcFilePath')) return archicadCall(port, request, timeoutMs);
+        work();
+        return answer({});
+      },
+    });
+  };
+  models.markStale(path);
+  failAfter(() => {});
+  expect(await prepare()).toMatchObject({ message: expect.stringMatching(/did not write the IFC/) });
+  failAfter(() => {
+    writeFileSync(file, 'ISO-1');
+    throw new Error('Disk full');
+  });
+  expect(await prepare()).toMatchObject({ message: expect.stringMatching(/Disk full/) });
+  expect(readFileSync(file, 'utf8')).toBe('ISO-10303-21;');
+
+  // As it is left when the app ends meanwhile.
+  renameSync(file, `${file}.last`);
+  writeFileSync(file, 'ISO-1');
+  services.ensureArchicadDocument = async () => ({
+    ok: false,
+    result: { status: 'failed', app: 'archicad', path },
+  });
+  expect(await prepare()).toMatchObject({ status: 'ready', source: 'cache' });
+  expect(readFileSync(file, 'utf8')).toBe('ISO-10303-21;');
+});
+
+test('a change while Archicad exports is in the next export', async () => {
+  const { path, models, prepare, services, saves } = open();
+  services.readSurfaceSource = async () => {
+    if (saves.length === 1) models.markStale(path);
+    return NO_SURFACES;
+  };
+  await prepare();
+  expect(await prepare()).toMatchObject({ source: 'converted' });
+  expect(await prepare()).toMatchObject({ source: 'cache' });
+});
+
+test('whoever asks after a cancelled export gets what it made', async () => {
+  const { prepare, services, saves } = open();
+  const cancel = new AbortController();
+  services.readSurfaceSource = async () => {
+    cancel.abort();
+    return NO_SURFACES;
+  };
+  const cancelled = prepare(false, cancel.signal);
+  expect(await prepare()).toMatchObject({ status: 'ready', source: 'cache' });
+  await cancelled;
+  expect(saves).toHaveLength(1);
+  expect(services.writeSurfaces).toHaveBeenCalledOnce();
 });
 
 test('the last export is shown while Archicad cannot be reached, but not while a run works in it', async () => {

@@ -1,23 +1,28 @@
-import { stat } from 'node:fs/promises';
+import { rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { PrepareResult } from '../../../shared/records/models';
 import type { ArchicadExports } from '../../archicad/archicad';
+import type { SurfaceSource } from '../../archicad/surfaces/surfaces';
 import { ARCHICAD_RUN_BUSY } from '../../archicad/waitTexts';
+import { moveOver } from '../../files/replaceFile';
 import { preparedModelDir, readPreparedCache, writePreparedMeta } from '../preparedCache';
 import { cancelledResult, type PrepareRequest } from '../prepareRequest';
 import { exportArchicadIfc } from './exportArchicadIfc';
 
 const ARCHICAD_IFC_REUSE_MS = 120_000;
+const MODEL = 'model.ifc';
 
 /** What came of a request, with the surfaces that an export told of. */
 interface Outcome {
   readonly result: PrepareResult;
-  readonly surfaces?: unknown;
+  readonly surfaces?: SurfaceSource | undefined;
 }
 
 /** The IFC files of Archicad projects, exported by the Archicad that has the project open. */
 export class ArchicadModels {
   readonly #stale = new Set<string>();
+  /** What goes on in each folder. */
+  readonly #running = new Map<string, Promise<unknown>>();
 
   constructor(
     private readonly home: string,
@@ -30,13 +35,26 @@ export class ArchicadModels {
   }
 
   async prepare(request: PrepareRequest): Promise<PrepareResult> {
-    const { path, progress, signal, force } = request;
-    const folder = await preparedModelDir(path, this.home);
-    const cached = await readPreparedCache(folder, 'model.ifc');
+    const folder = await preparedModelDir(request.path, this.home);
+    // Archicad can't be stopped in an export: one that was cancelled goes on, and is soon wanted again.
+    const before = this.#running.get(folder);
+    const run = Promise.allSettled([before]).then(() => this.#prepareIn(folder, request));
+    this.#running.set(folder, run);
+    return run.finally(() => {
+      if (this.#running.get(folder) === run) this.#running.delete(folder);
+    });
+  }
+
+  async #prepareIn(folder: string, request: PrepareRequest): Promise<PrepareResult> {
+    const { path, progress, force } = request;
+    // There is one only if the app ended in the middle of an export.
+    await putBack(join(folder, MODEL));
+    const cached = await readPreparedCache(folder, MODEL);
     if (cached && !force && !this.#stale.has(path) && (await isFresh(cached.path))) return cached;
 
     const { result, surfaces } = await this.#export(request, folder, cached);
-    if (result.status === 'ready' && surfaces !== undefined && !signal.aborted) {
+    // Also for one that was cancelled: whoever asks next gets the file as it is.
+    if (surfaces) {
       progress('Collecting the Archicad textures…');
       await this.link
         .writeSurfaces(folder, surfaces, progress)
@@ -62,21 +80,56 @@ export class ArchicadModels {
     }
     progress('Waiting for Archicad…');
     const { port } = opened.instance;
-    return link.withArchicadLock(port, () => this.#exportFrom(port, request, folder));
+    return link.withArchicadLock(port, async () =>
+      signal.aborted ? cancelled : this.#exportFrom(port, request, folder),
+    );
   }
 
   async #exportFrom(port: number, { path, progress }: PrepareRequest, folder: string): Promise<Outcome> {
     const { link } = this;
-    const target = join(folder, 'model.ifc');
-    const failure = await exportArchicadIfc({ port, folder, target }, progress, link);
-    if (failure) return { result: { ...failure, app: 'archicad', path } };
+    const target = join(folder, MODEL);
+    // Now, as what changes while Archicad works may not be in its file.
+    const wasStale = this.#stale.delete(path);
+    let isWritten = false;
+    try {
+      const failure = await replaceWhole(target, () =>
+        exportArchicadIfc({ port, folder, target }, progress, link),
+      );
+      if (failure) return { result: { ...failure, app: 'archicad', path } };
+      isWritten = true;
+    } finally {
+      if (wasStale && !isWritten) this.#stale.add(path);
+    }
     const surfaces = await link.readSurfaceSource(port, target).catch((error: unknown) => {
       console.warn('[archicad] surfaces not read', error);
     });
     await writePreparedMeta(folder, { source: path, app: 'archicad' });
-    this.#stale.delete(path);
-    return { result: { status: 'ready', path: target, source: 'converted', app: 'archicad' }, surfaces };
+    const result = { status: 'ready', path: target, source: 'converted', app: 'archicad' } as const;
+    return { result, surfaces: surfaces ?? undefined };
   }
+}
+
+const asideOf = (target: string) => `${target}.last`;
+
+/** Moves the last export back to its place, over whatever is there. */
+const putBack = (target: string) => moveOver(asideOf(target), target).catch(() => {});
+
+/** Has a file written anew. The last one waits aside, since Archicad may leave half a file or none. */
+async function replaceWhole<Failure>(
+  target: string,
+  write: () => Promise<Failure | null>,
+): Promise<Failure | null> {
+  await moveOver(target, asideOf(target)).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'ENOENT') throw error;
+  });
+  const failure = await write();
+  if (failure) {
+    await rm(target, { force: true });
+    await putBack(target);
+  } else {
+    await rm(asideOf(target), { force: true });
+  }
+  return failure;
 }
 
 async function isFresh(path: string): Promise<boolean> {

@@ -48,7 +48,8 @@ export async function convertWithBlender(
   const run = await facts.runProcess({
     file: blender,
     args: [
-      ...['--background', path, '--python-expr', BLENDER_EXPORT_SCRIPT],
+      // A scene can carry scripts. This must stand before the file, which is opened as soon as it is read.
+      ...['--background', '--disable-autoexec', path, '--python-expr', BLENDER_EXPORT_SCRIPT],
       ...['--', output, String(BLENDER_TRIANGLE_BUDGET)],
     ],
     timeoutMs: EXPORT_MS,
