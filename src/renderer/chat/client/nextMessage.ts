@@ -81,10 +81,10 @@ export async function addElementsToChat(
   toast.success(`${count} added to the next message`);
 }
 
-/** Attaches a picture of the view. */
+/** Attaches a picture of the view, whose name becomes a part of the file's. */
 export async function addCaptureToChat(
   src: string,
-  view: ModelView,
+  view: string,
   capture: () => Promise<Blob>,
 ): Promise<void> {
   const chatId = await targetChat(WITHOUT_PROJECT);
@@ -104,7 +104,7 @@ export async function addCaptureToChat(
 }
 
 /** Such as "house-plan-090507.png". */
-function captureName(src: string, view: ModelView, time: Date): string {
+function captureName(src: string, view: string, time: Date): string {
   const clock = time.toTimeString().slice(0, 8).replaceAll(':', '');
   return `${fileNameOf(src).replace(/\.[^.]*$/, '')}-${view}-${clock}.png`;
 }

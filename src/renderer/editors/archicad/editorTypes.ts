@@ -1,4 +1,3 @@
-import type { LucideIcon } from 'lucide-react';
 import type { ComponentType } from 'react';
 import type { StoreApi } from 'zustand/vanilla';
 import type {
@@ -25,6 +24,7 @@ import type {
   ViewDatabase,
   ViewDrawing,
 } from '../../../shared/cad/plan';
+import type { Notice } from '../../../shared/lifecycle';
 import type { PrepareResult } from '../../../shared/records/models';
 import type { KeyChord } from '../../kit/commands/command';
 import type { PlanCanvasHandle } from '../../plans/canvas/planCanvasTypes';
@@ -33,6 +33,7 @@ import type { SnapPrefs } from '../../plans/snap/snapTypes';
 import type { DrawingToolSession } from '../../plans/tools/DrawingToolSession';
 import type { EditGhost as DrawnGhost, PreviewShape } from '../../plans/tools/previewShapes';
 import type { DrawingTool, ToolContext, ToolSpec, ToolUiState } from '../../plans/tools/toolTypes';
+import type { EditorIcon } from './chrome/icons/drawIcon';
 import type { AreaSelection } from './picking/areaSelection';
 
 /**
@@ -496,6 +497,8 @@ export interface ArchicadEditor {
   readonly areas: AreaSelection;
   /** Null while the tab lies behind another. */
   canvas(): PlanCanvasHandle | null;
+  /** After every frame of the plan: it may have been moved or zoomed. */
+  readonly drawn: Notice;
   /** Reads the whole project from Archicad again. */
   refresh(): Promise<void>;
   /** Loads again after a failure. */
@@ -526,7 +529,7 @@ export interface CommandContext {
 export interface EditorCommand {
   readonly id: string;
   readonly label: string;
-  readonly icon?: LucideIcon | ComponentType<{ readonly className?: string }>;
+  readonly icon?: EditorIcon;
   /** The first is the one that menus name. */
   readonly keys?: readonly KeyChord[];
   /** Without it, the tool or the dialog of this id; without either the command is shown, and is still to come. */

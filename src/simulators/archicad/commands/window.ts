@@ -5,7 +5,7 @@ import { type Command, type Commands, carryOut, done, elementOf } from './comman
 
 const settings = {
   scale: 100,
-  structureDisplay: 'EntireModel',
+  structureDisplay: 'EntireStructure',
   suspendGroups: false,
 } as const;
 

@@ -1,33 +1,108 @@
+import { useState } from 'react';
+import { cn } from '../../../kit/cn';
 import { LiveBadge } from '../../../models/live/LiveBadge';
 import { useArchicad, useArchicadSelector } from '../editorContext';
-
-const IDLE_HINT = 'Click an element to select it; drag it to move it.';
+import { countLabel } from '../edits/labels';
+import { HistoryPanel } from './HistoryPanel';
+import { AgentIcon, HistoryIcon, WarningIcon } from './icons/controls';
+import { LayerPopup } from './LayerPopup';
+import { statusPrompt } from './statusPrompt';
 
 /** What is to be done next, and how the project stands in Archicad. */
 export function StatusLine() {
-  const { edits } = useArchicad();
-  const hint = useArchicadSelector(({ toolUi }) => toolUi?.hint ?? IDLE_HINT);
-  const typed = useArchicadSelector(({ toolUi }) => toolUi?.typed);
+  const { src } = useArchicad();
+  const prompt = useArchicadSelector(statusPrompt);
+  const warning = useArchicadSelector(({ toolUi }) => toolUi?.warning);
   const live = useArchicadSelector((state) => state.live);
-  const isSending = useArchicadSelector(({ inflightIds }) => inflightIds.length > 0);
-  const held = useArchicadSelector(({ pending }) => pending.length);
-  const problem = live?.state === 'live' ? live.addonProblem : live?.message;
+  const plan = useArchicadSelector((state) => state.plan);
   return (
-    <div className="flex h-row shrink-0 items-center gap-3 border-t bg-surface px-2.5 text-ink-2 text-xs">
-      <span className="min-w-0 flex-1 truncate">{typed ? `${hint} ${typed}` : hint}</span>
-      {problem && (
-        <span title={problem} className="min-w-0 truncate text-warning">
-          {problem}
+    <div className="relative flex h-[25px] shrink-0 items-center gap-2.5 border-(--ac-separator) border-t-2 bg-(--ac-bar) px-2.5 text-(--ac-text-2) text-[11px]">
+      <span className="min-w-0 flex-1 truncate" title={prompt}>
+        {prompt}
+        {warning && <span className="text-(--ac-orange)"> · {warning}</span>}
+      </span>
+      <LastChange />
+      <EditsOnTheirWay />
+      {live?.agentBusy && (
+        <span title="Dolva is working in this project" className="flex shrink-0 items-center gap-1">
+          <AgentIcon /> Dolva is working
         </span>
       )}
-      {live?.agentBusy && <span className="shrink-0">Dolva is working in this project</span>}
+      {live?.addonProblem && (
+        <span
+          title={live.addonProblem}
+          className="flex max-w-[236px] shrink-0 items-center gap-1 text-(--ac-orange)"
+        >
+          <WarningIcon /> <span className="truncate">Archicad plugin</span>
+        </span>
+      )}
+      <span aria-hidden="true" className="h-3 w-px shrink-0 bg-(--ac-separator)" />
+      {live && plan && <LiveBadge status={live} className="h-4 px-1.5 text-[11px]" />}
+      {src !== '' && <HistoryButton />}
+      {plan && <LayerPopup layers={plan.layers} />}
+    </div>
+  );
+}
+
+const WRITERS: Readonly<Record<string, string>> = { archicad: 'Archicad', agent: 'Dolva' };
+
+function LastChange() {
+  const event = useArchicadSelector((state) => state.lastEvent);
+  if (event?.kind !== 'change' || event.ids.length === 0) return null;
+  const { ids, source, label, t } = event;
+  const by = WRITERS[source] ?? 'the editor';
+  const what = `${countLabel(ids.length, 'element')} changed by ${by}${label ? ` (${label})` : ''}`;
+  const text = `${what} · ${new Date(t).toLocaleTimeString()}`;
+  return (
+    <span
+      title={text}
+      className="hidden max-w-[40%] shrink-0 truncate text-(--ac-text-3) @[720px]/editor:block"
+    >
+      {text}
+    </span>
+  );
+}
+
+function EditsOnTheirWay() {
+  const { edits } = useArchicad();
+  const isSending = useArchicadSelector(({ inflightIds }) => inflightIds.length > 0);
+  const held = useArchicadSelector(({ pending }) => pending.length);
+  return (
+    <>
       {isSending && <span className="shrink-0">Sending to Archicad…</span>}
       {held > 0 && (
-        <button type="button" className="shrink-0 underline" onClick={() => void edits.applyPending()}>
-          {held === 1 ? '1 edit held' : `${held} edits held`}
+        <button
+          type="button"
+          title="Edits held until Dolva finishes working in this project"
+          className="shrink-0 underline"
+          onClick={() => void edits.applyPending()}
+        >
+          {held} queued
         </button>
       )}
-      {live && <LiveBadge status={live} className="h-5" />}
-    </div>
+    </>
+  );
+}
+
+function HistoryButton() {
+  const [isOpen, setIsOpen] = useState(false);
+  const counter = useArchicadSelector(({ live }) => live?.revision?.split('.')[1]);
+  return (
+    <>
+      <button
+        type="button"
+        title="History of changes"
+        aria-label="History of changes"
+        aria-expanded={isOpen}
+        className={cn(
+          'focus-inset flex h-full shrink-0 items-center gap-1 rounded-sm px-1.5 tabular-nums hover:bg-(--ac-hover)',
+          isOpen && 'bg-(--ac-open)',
+        )}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        <HistoryIcon /> {counter ?? '—'}
+      </button>
+      {isOpen && <HistoryPanel onClose={() => setIsOpen(false)} />}
+    </>
   );
 }

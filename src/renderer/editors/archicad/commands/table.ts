@@ -3,6 +3,7 @@ import { arrangeCommands } from './arrange';
 import { actionOf, commandContext, commandState } from './availability';
 import { elementCommands } from './elements';
 import { historyCommands } from './history';
+import { iconFor } from './icons';
 import { laterCommands } from './later';
 import { projectCommands } from './project';
 import { selectingCommands } from './selecting';
@@ -22,7 +23,7 @@ export const COMMANDS: readonly EditorCommand[] = [
   ...toolboxGroups.flatMap(({ tools }) => tools),
   ...toolbarCommands,
   ...laterCommands,
-];
+].map((command) => ({ ...iconFor(command.id), ...command }));
 
 const byId = new Map(COMMANDS.map((command) => [command.id, command]));
 

@@ -1,5 +1,6 @@
 import type { KeyChord } from '../../../kit/commands/command';
 import type { ArchicadEditor, EditorCommand } from '../editorTypes';
+import { iconFor } from './icons';
 
 const selects =
   (tool: 'arrow' | 'marquee') =>
@@ -9,13 +10,14 @@ const selects =
   };
 
 export const selectionTools: readonly EditorCommand[] = [
-  { id: 'tool.arrow', label: 'Arrow', run: selects('arrow') },
-  { id: 'tool.marquee', label: 'Marquee', run: selects('marquee') },
+  { id: 'tool.arrow', label: 'Arrow', ...iconFor('tool.arrow'), run: selects('arrow') },
+  { id: 'tool.marquee', label: 'Marquee', ...iconFor('tool.marquee'), run: selects('marquee') },
 ];
 
 const draws = (name: string, label: string, key?: KeyChord): EditorCommand => ({
   id: `tool.${name}`,
   label,
+  ...iconFor(`tool.${name}`),
   write: true,
   draws: true,
   ...(key && { keys: [key] }),

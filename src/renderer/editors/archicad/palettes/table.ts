@@ -1,7 +1,13 @@
+import { MenuBar } from '../chrome/MenuBar';
+import { QuickOptionsBar } from '../chrome/quickOptions/QuickOptionsBar';
+import { StandardToolbar } from '../chrome/StandardToolbar';
 import { ToolboxPalette } from '../chrome/ToolboxPalette';
 import type { EditorPalette } from '../editorTypes';
 
 /** The panels around the drawing, in the order in which they lie side by side. */
 export const PALETTES: readonly EditorPalette[] = [
   { id: 'toolbox', title: 'Toolbox', dock: 'left', Component: ToolboxPalette },
+  { id: 'menuBar', title: 'Menus', dock: 'top', Component: MenuBar },
+  { id: 'standardToolbar', title: 'Standard Toolbar', dock: 'top', Component: StandardToolbar },
+  { id: 'quickOptions', title: 'Quick Options', dock: 'bottom', Component: QuickOptionsBar },
 ];

@@ -100,6 +100,7 @@ function Drawing({ editor, place }: { readonly editor: TabEditor; readonly place
         cursor={isTooling || isArea ? 'crosshair' : null}
         onToolPointer={isArea ? areas.handlers : tools.handlers}
         overlay={overlay}
+        onViewChange={() => editor.drawn.emit()}
         {...(!isQuick && {
           pickHit: (shown, point, scale) => pickElementAt(shown, point, scale, (id) => elements.get(id)),
         })}

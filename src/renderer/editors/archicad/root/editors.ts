@@ -1,4 +1,4 @@
-import { Owner, type Stop } from '../../../../shared/lifecycle';
+import { Notice, Owner, type Stop } from '../../../../shared/lifecycle';
 import { EditorTabsStore } from '../../../app/tabs/EditorTabsStore';
 import { TabState } from '../../../app/tabs/TabState';
 import type { PlanCanvasHandle } from '../../../plans/canvas/planCanvasTypes';
@@ -41,6 +41,7 @@ export function createArchicadEditor(src: string): TabEditor {
     refresh: project.refresh,
     retry: project.retry,
     canvas: () => canvas,
+    drawn: new Notice(),
     planViews: new Map(),
     bindCanvas(handle) {
       canvas = handle;

@@ -114,3 +114,12 @@ export function storyForPlanTab(wished: number | null, plan: PlanDocument): Plan
     .concat(stories[0])
     .find((story) => story !== undefined);
 }
+
+/** 100 for 1:100: what the view that is shown is drawn for. */
+export function drawingScale(state: State): number {
+  const view = activeView(state);
+  if (view?.kind === 'database') return state.databases.get(view.databaseId)?.view?.scale ?? 100;
+  const index = view?.kind === 'plan' ? view.story : state.plan?.activeStory;
+  const story = state.plan?.stories.find((known) => known.index === index);
+  return state.windowScale ?? story?.viewScale ?? 100;
+}

@@ -1,0 +1,97 @@
+import { DropdownMenu, type Menubar } from 'radix-ui';
+import type { ReactNode } from 'react';
+import { cn } from '../../../kit/cn';
+import { shortcutText } from '../commands/availability';
+import { useAnyOn, useCommand } from '../commands/useCommand';
+import type { EditorCommand } from '../editorTypes';
+import { CheckIcon, MoreIcon } from './icons/controls';
+import type { MenuEntry } from './menuEntries';
+import { menuLook } from './menuLook';
+
+/** The same parts, whether the menu hangs from the menu bar or from a button. */
+type MenuParts = Pick<
+  typeof DropdownMenu | typeof Menubar,
+  'Item' | 'Portal' | 'Separator' | 'Sub' | 'SubContent' | 'SubTrigger'
+>;
+
+/** Lists with one of them keep their left column free, so that nothing moves when it is switched on. */
+const SWITCHES = ['view.snapGuides', 'std.grids'];
+
+export const MENU_SURFACE = cn('pop z-140 shadow-md', menuLook.surface);
+
+export interface MenuEntryListProps {
+  readonly entries: readonly MenuEntry[];
+  /** Those of a menu at a button, unless told otherwise. */
+  readonly parts?: MenuParts;
+  /** As in the menus of the toolbar. */
+  readonly icons?: boolean;
+  /** Whether the rows leave room for check marks; without it, when there may be one. */
+  readonly checks?: boolean;
+}
+
+export function MenuEntryList({ entries, parts = DropdownMenu, icons = false, checks }: MenuEntryListProps) {
+  const commands = entries.flatMap((entry) => (entry.kind === 'command' ? [entry.command] : []));
+  const isAnyOn = useAnyOn(commands);
+  const hasChecks = checks ?? (isAnyOn || commands.some(({ id }) => SWITCHES.includes(id)));
+  return entries.map((entry, at): ReactNode => {
+    switch (entry.kind) {
+      case 'command':
+        return (
+          <CommandItem
+            key={entry.command.id}
+            Item={parts.Item}
+            command={entry.command}
+            icons={icons}
+            checks={hasChecks}
+          />
+        );
+      case 'submenu':
+        return (
+          <parts.Sub key={entry.label}>
+            <parts.SubTrigger className={cn(menuLook.item, hasChecks && menuLook.checks)}>
+              {entry.label}
+              <MoreIcon className="ml-auto" />
+            </parts.SubTrigger>
+            <parts.Portal>
+              <parts.SubContent className={MENU_SURFACE} sideOffset={1} alignOffset={-6} collisionPadding={8}>
+                <MenuEntryList entries={entry.entries} parts={parts} icons={icons} />
+              </parts.SubContent>
+            </parts.Portal>
+          </parts.Sub>
+        );
+      default:
+        // biome-ignore lint/suspicious/noArrayIndexKey: lines between entries have nothing else.
+        return <parts.Separator key={at} className={menuLook.separator} />;
+    }
+  });
+}
+
+interface CommandItemProps {
+  readonly Item: MenuParts['Item'];
+  readonly command: EditorCommand;
+  readonly icons: boolean;
+  readonly checks: boolean;
+}
+
+function CommandItem({ Item, command, icons, checks }: CommandItemProps) {
+  const { label, title, disabled, isOn, run } = useCommand(command);
+  const { icon: Icon, keys: [chord] = [] } = command;
+  return (
+    <Item
+      {...(isOn && { role: 'menuitemcheckbox', 'aria-checked': true })}
+      title={title}
+      disabled={disabled}
+      className={cn(menuLook.item, checks && menuLook.checks)}
+      onSelect={run}
+    >
+      {isOn && <CheckIcon className={menuLook.check} />}
+      {icons && (
+        <span className="flex size-[17px] shrink-0 items-center justify-center">
+          {Icon && <Icon className="size-[17px]" />}
+        </span>
+      )}
+      <span className="truncate">{label}</span>
+      {chord && <span className={menuLook.shortcut}>{shortcutText(chord)}</span>}
+    </Item>
+  );
+}

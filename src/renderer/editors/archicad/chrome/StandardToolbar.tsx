@@ -1,0 +1,132 @@
+import { DropdownMenu, Toolbar } from 'radix-ui';
+import type { ComponentProps, ReactElement } from 'react';
+import { cn } from '../../../kit/cn';
+import { Hint } from '../../../kit/Tooltip';
+import { useCommand } from '../commands/useCommand';
+import { ChevronDownIcon } from './icons/controls';
+import { MENU_SURFACE, MenuEntryList } from './MenuEntryList';
+import type { MenuEntry } from './menuEntries';
+import { Strip } from './Strip';
+import { standardToolbar, type ToolbarItem } from './toolbarItems';
+
+export function StandardToolbar() {
+  return (
+    <Toolbar.Root asChild aria-label="Standard toolbar">
+      <Strip className="h-9 shrink-0 border-(--ac-separator) border-b pr-1 pl-0.5">
+        {standardToolbar.map((item, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the row never changes.
+          <Item key={at} item={item} />
+        ))}
+      </Strip>
+    </Toolbar.Root>
+  );
+}
+
+function Item({ item }: { readonly item: ToolbarItem }) {
+  switch (item.kind) {
+    case 'grip':
+      return (
+        <span aria-hidden="true" className="flex shrink-0 justify-end pr-[5px]" style={{ width: item.width }}>
+          <span className="h-3.5 w-0.5 rounded-full bg-(--ac-grab)" />
+        </span>
+      );
+    case 'separator':
+      return (
+        <span aria-hidden="true" className="flex shrink-0 justify-center" style={{ width: item.width }}>
+          <span className="h-[23px] w-px bg-(--ac-separator)" />
+        </span>
+      );
+    case 'button':
+      return <ToolbarButton {...item} />;
+    case 'menu':
+      return <ToolbarMenuButton {...item} />;
+  }
+}
+
+const BUTTON = cn(
+  'focus-inset flex h-[30px] shrink-0 items-center justify-center gap-1 rounded-[6px] font-medium text-(--ac-text) text-sm',
+  'hover:bg-(--ac-hover) active:bg-(--ac-pressed) aria-expanded:bg-(--ac-open)',
+);
+
+type ButtonItem = Extract<ToolbarItem, { kind: 'button' }>;
+
+function ToolbarButton({ command, width, text = false, more }: ButtonItem) {
+  const { label, title, disabled, isOn, run } = useCommand(command);
+  const { icon: Icon } = command;
+  return (
+    <>
+      <Hint content={title} side="bottom">
+        {/* Not disabled for good, or it could not tell why. */}
+        <Toolbar.Button
+          aria-label={label}
+          aria-disabled={disabled}
+          aria-pressed={isOn}
+          className={cn(
+            BUTTON,
+            isOn && 'bg-(--ac-pressed)',
+            disabled && 'text-(--ac-text-off) hover:bg-transparent active:bg-transparent',
+            disabled && isOn && 'bg-(--ac-hover)',
+          )}
+          style={{ width }}
+          onClick={(event) => {
+            run();
+            // Space and the letters of tools are for the drawing again.
+            if (event.detail > 0) event.currentTarget.blur();
+          }}
+        >
+          {Icon && <Icon className={cn('size-5 shrink-0 text-(--ac-icon)', disabled && 'opacity-50')} />}
+          {text && <span className="truncate">{label}</span>}
+        </Toolbar.Button>
+      </Hint>
+      {more && (
+        <ToolbarDropdown entries={more} title={`${label} options`}>
+          <Toolbar.Button aria-label={`${label} options`} className={cn(BUTTON, 'w-[17px]')}>
+            <ChevronDownIcon />
+          </Toolbar.Button>
+        </ToolbarDropdown>
+      )}
+    </>
+  );
+}
+
+type MenuItem = Extract<ToolbarItem, { kind: 'menu' }>;
+
+function ToolbarMenuButton({ label, icon: Icon, width, entries }: MenuItem) {
+  return (
+    <ToolbarDropdown entries={entries} title={label}>
+      <Toolbar.Button className={BUTTON} style={{ width }}>
+        {Icon && <Icon className="size-5 text-(--ac-icon)" />}
+        {label}
+        <ChevronDownIcon />
+      </Toolbar.Button>
+    </ToolbarDropdown>
+  );
+}
+
+interface ToolbarDropdownProps {
+  readonly entries: readonly MenuEntry[];
+  readonly title: string;
+  readonly children: ReactElement<ComponentProps<typeof Toolbar.Button>>;
+}
+
+function ToolbarDropdown({ entries, title, children }: ToolbarDropdownProps) {
+  return (
+    <DropdownMenu.Root modal={false}>
+      <Hint content={title} side="bottom">
+        <DropdownMenu.Trigger asChild>{children}</DropdownMenu.Trigger>
+      </Hint>
+      <DropdownMenu.Portal>
+        <DropdownMenu.Content
+          align="start"
+          alignOffset={-3}
+          sideOffset={5}
+          collisionPadding={8}
+          className={cn(MENU_SURFACE, 'max-h-(--radix-dropdown-menu-content-available-height)')}
+          onCloseAutoFocus={(event) => event.preventDefault()}
+        >
+          <MenuEntryList entries={entries} icons />
+        </DropdownMenu.Content>
+      </DropdownMenu.Portal>
+    </DropdownMenu.Root>
+  );
+}

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import type { ArchicadJournalLine } from '../../../../shared/cad/archicad/link';
+import { mergeHistoryLines } from './historyLines';
+
+type Line = Partial<ArchicadJournalLine> & { readonly at: number };
+
+const merged = (...lines: readonly Line[]) =>
+  mergeHistoryLines(
+    lines.map(({ at, ...line }) => ({
+      t: new Date(at * 1000).toISOString(),
+      ...{ writer: 'desktop', source: 'editor', kind: 'change', ids: ['wall'] },
+      ...line,
+    })),
+  ).map(({ t }) => Date.parse(t) / 1000);
+
+test('changes of the same elements by the same hand stand there once every 15 seconds', () => {
+  expect(merged({ at: 0 }, { at: 10 }, { at: 14 }, { at: 20 }, { at: 40 })).toEqual([0, 20, 40]);
+  const both = { at: 0, ids: ['wall', 'door'] };
+  expect(merged(both, { at: 5 }, { at: 6, ids: ['slab'] }, { at: 7, source: 'archicad' })).toEqual([0, 6, 7]);
+});
+
+test('what the agent wrote down itself stands there only when Dolva has not seen it, or when it failed', () => {
+  const seen = { at: 0, source: 'agent' };
+  const told = { source: 'agent', writer: 'script' };
+  expect(merged(seen, { at: 10, ...told }, { at: 11, ...told, result: 'failed' })).toEqual([0, 11]);
+  expect(merged(seen, { at: 15, ...told }, { at: 5, ...told, ids: ['slab'] })).toEqual([0, 15, 5]);
+});
+
+test('changes of nothing are left out, and openings stay', () => {
+  expect(merged({ at: 0, ids: [] }, { at: 1, kind: 'opened', ids: [] })).toEqual([1]);
+});

@@ -1,0 +1,170 @@
+import { DropdownMenu } from 'radix-ui';
+import type { ReactNode } from 'react';
+import { cn } from '../../../../kit/cn';
+import { useCommand } from '../../commands/useCommand';
+import { useArchicad, useArchicadSelector } from '../../editorContext';
+import type { EditorCommand } from '../../editorTypes';
+import { CheckIcon, ChevronDownIcon } from '../icons/controls';
+import type { EditorIcon } from '../icons/drawIcon';
+import { MENU_SURFACE } from '../MenuEntryList';
+import { menuLook } from '../menuLook';
+import { useWindowSetting } from './useWindowSetting';
+import { applyWindowSetting, type WindowSetting } from './windowSettings';
+
+const MENU = cn(
+  MENU_SURFACE,
+  'max-h-[min(386px,var(--radix-dropdown-menu-content-available-height))] min-w-[121px] max-w-[343px]',
+);
+
+export interface QuickOptionFieldProps {
+  readonly setting: WindowSetting;
+  readonly icon: EditorIcon;
+  /** Why it can't be set in this view, or from here at all. */
+  readonly unavailable: string | null;
+  /** What its icon opens. */
+  readonly command?: EditorCommand;
+  /** Shown while Archicad has told nothing. */
+  readonly fallback?: string;
+}
+
+export function QuickOptionField({ setting, icon, unavailable, command, fallback }: QuickOptionFieldProps) {
+  const { store } = useArchicad();
+  const isLive = useArchicadSelector(({ live }) => live?.state === 'live');
+  const isOn = isLive && unavailable === null;
+  const { known, hasFailed, applied, setApplied, readAgain } = useWindowSetting(setting, isOn);
+  const { label, note } = setting;
+
+  const current = known?.choices.find(({ value }) => value === known.current)?.label;
+  const off = unavailable === null ? (fallback ?? 'N/A') : 'N/A';
+  const value = isOn ? (applied ?? current ?? fallback ?? '—') : off;
+  const title = isOn ? `${label}: ${value}` : (unavailable ?? `${label}: open the project in Archicad`);
+  const isChosen = (choice: { readonly value: string; readonly label: string }) =>
+    applied === null ? choice.value === known?.current : choice.label === applied;
+
+  return (
+    <QuickOptionFrame
+      label={label}
+      icon={
+        isOn && command ? (
+          <IconButton command={command} icon={icon} />
+        ) : (
+          <FieldIcon icon={icon} title={title} />
+        )
+      }
+      value={value}
+      title={title}
+      disabled={!isOn}
+      onOpen={readAgain}
+    >
+      {hasFailed && <Line>Archicad did not answer.</Line>}
+      {!known && !hasFailed && <Line>Reading Archicad…</Line>}
+      {known?.choices.length === 0 && <Line>None in this project.</Line>}
+      {known?.choices.map((choice) => (
+        <DropdownMenu.Item
+          key={choice.value}
+          role="menuitemradio"
+          aria-checked={isChosen(choice)}
+          className={cn(menuLook.item, menuLook.checks)}
+          onSelect={() => applyWindowSetting(store, setting, choice, () => setApplied(choice.label))}
+        >
+          {isChosen(choice) && <CheckIcon className={menuLook.check} />}
+          <span className="truncate">{choice.label}</span>
+        </DropdownMenu.Item>
+      ))}
+      {note && (
+        <>
+          <DropdownMenu.Separator className={menuLook.separator} />
+          <p className={cn(menuLook.note, 'max-w-[278px]')}>{note}</p>
+        </>
+      )}
+    </QuickOptionFrame>
+  );
+}
+
+function Line({ children }: { readonly children: string }) {
+  return (
+    <DropdownMenu.Item disabled className={menuLook.item}>
+      {children}
+    </DropdownMenu.Item>
+  );
+}
+
+const ICON = 'flex h-4 w-6 shrink-0 items-center justify-center text-(--ac-icon)';
+
+function FieldIcon({ icon: Icon, title }: { readonly icon: EditorIcon; readonly title: string }) {
+  return (
+    <span title={title} className={ICON}>
+      <Icon className="max-h-4" />
+    </span>
+  );
+}
+
+function IconButton({ command, icon: Icon }: { readonly command: EditorCommand; readonly icon: EditorIcon }) {
+  const { label, title, disabled, run } = useCommand(command);
+  return (
+    <button
+      type="button"
+      aria-label={label}
+      title={title}
+      disabled={disabled}
+      className={cn(ICON, 'focus-inset rounded-sm hover:bg-(--ac-hover) disabled:opacity-50')}
+      onClick={run}
+    >
+      <Icon className="max-h-4" />
+    </button>
+  );
+}
+
+export interface QuickOptionFrameProps {
+  readonly label: string;
+  readonly icon: ReactNode;
+  readonly value: string;
+  readonly title: string;
+  readonly disabled: boolean;
+  onOpen?(): void;
+  /** Its menu, which opens above it. */
+  readonly children: ReactNode;
+}
+
+export function QuickOptionFrame({
+  label,
+  icon,
+  value,
+  title,
+  disabled,
+  onOpen,
+  children,
+}: QuickOptionFrameProps) {
+  return (
+    <div className="flex h-full min-w-[65px] flex-1 items-center border-(--ac-separator) border-l">
+      {icon}
+      <DropdownMenu.Root modal={false} onOpenChange={(isOpen) => isOpen && onOpen?.()}>
+        <DropdownMenu.Trigger
+          aria-label={`${label}: ${value}`}
+          title={title}
+          disabled={disabled}
+          className={cn(
+            'focus-inset flex h-full min-w-0 flex-1 items-center gap-0.5 pr-1 text-(--ac-text) enabled:hover:bg-(--ac-hover)',
+            'data-[state=open]:bg-(--ac-open) disabled:text-(--ac-text-off)',
+          )}
+        >
+          <span className="min-w-0 flex-1 truncate text-center">{value}</span>
+          <ChevronDownIcon className="shrink-0" />
+        </DropdownMenu.Trigger>
+        <DropdownMenu.Portal>
+          <DropdownMenu.Content
+            side="top"
+            align="start"
+            sideOffset={1}
+            alignOffset={-4}
+            collisionPadding={8}
+            className={MENU}
+            onCloseAutoFocus={(event) => event.preventDefault()}
+          >
+            {children}
+          </DropdownMenu.Content>
+        </DropdownMenu.Portal>
+      </DropdownMenu.Root>
+    </div>
+  );
+}

@@ -1,0 +1,165 @@
+import { archicadPluginSupports } from '../../../../../shared/cad/archicad/plugin';
+import { cn } from '../../../../kit/cn';
+import { commandOf } from '../../commands/table';
+import { useCommand } from '../../commands/useCommand';
+import { useArchicadSelector } from '../../editorContext';
+import type { ArchicadEditorState, NavigatorItem, ViewKind } from '../../editorTypes';
+import { activeView, drawingScale, viewKindOf } from '../../store/readers';
+import type { EditorIcon } from '../icons/drawIcon';
+import {
+  DesignOptionIcon,
+  LayerCombinationIcon,
+  ModelViewIcon,
+  OverrideIcon,
+  PenSetIcon,
+  RenovationIcon,
+  ScaleIcon,
+  StructureIcon,
+} from '../icons/quickOptions';
+import { Strip } from '../Strip';
+import { QuickOptionField } from './QuickOptionField';
+import { windowSettingOf } from './windowSettings';
+import { ZoomField } from './ZoomField';
+
+interface Row {
+  readonly setting: string;
+  readonly icon: EditorIcon;
+  readonly offIn?: readonly ViewKind[];
+  /** What its icon opens. */
+  readonly command?: string;
+  /** Older add-ons can't change it. */
+  readonly isFilter?: boolean;
+}
+
+const ROWS: readonly Row[] = [
+  { setting: 'qo.archicadScale', icon: ScaleIcon, offIn: ['layout'] },
+  { setting: 'qo.layerCombination', icon: LayerCombinationIcon, command: 'view.layers' },
+  {
+    setting: 'qo.structure',
+    icon: StructureIcon,
+    offIn: ['worksheet', 'layout'],
+    command: 'view.structureDisplay',
+  },
+  { setting: 'qo.penSet', icon: PenSetIcon, command: 'options.penSets' },
+  { setting: 'qo.mvo', icon: ModelViewIcon, offIn: ['layout'], command: 'view.mvo' },
+  { setting: 'qo.override', icon: OverrideIcon, offIn: ['layout'], command: 'view.overrides' },
+  { setting: 'qo.renovation', icon: RenovationIcon, offIn: ['layout'], isFilter: true },
+  {
+    setting: 'qo.designOption',
+    icon: DesignOptionIcon,
+    offIn: ['layout'],
+    command: 'design.designOptions',
+    isFilter: true,
+  },
+];
+
+/** How Archicad's window shows the project, to see and to change. */
+export function QuickOptionsBar() {
+  const view = useArchicadSelector((state) => viewKindOf(activeView(state)));
+  return (
+    <Strip
+      role="toolbar"
+      aria-label="Quick Options"
+      className="h-[18px] shrink-0 border-(--ac-separator) border-t text-[11px]"
+    >
+      <Buttons width={71} commands={['qo.zoomPrev', 'qo.zoomNext', 'qo.zoomIn']} />
+      {view === '3d' && <Buttons width={52} commands={['qo.orbit', 'qo.explore']} />}
+      {view === 'layout' && <LayoutPager />}
+      <ZoomField />
+      {ROWS.map((row) => (
+        <RowField key={row.setting} row={row} />
+      ))}
+    </Strip>
+  );
+}
+
+function RowField({ row }: { readonly row: Row }) {
+  const { setting: id, icon, command, offIn, isFilter } = row;
+  const setting = windowSettingOf(id);
+  const unavailable = useArchicadSelector((state) => {
+    if (offIn?.includes(viewKindOf(activeView(state)))) return `${setting.label}: not available in this view`;
+    const { live } = state;
+    const isOld = live?.state === 'live' && !archicadPluginSupports(live.addon?.version, 'viewFilters');
+    return isFilter && isOld ? `${setting.label}: update the Archicad plugin to set it from here` : null;
+  });
+  const fallback = useArchicadSelector((state) => {
+    if (id === 'qo.archicadScale') return `1:${Math.round(drawingScale(state))}`;
+    return (id === 'qo.penSet' && state.plan?.penTable) || undefined;
+  });
+  return (
+    <QuickOptionField
+      {...{ setting, icon, unavailable }}
+      {...(command !== undefined && { command: commandOf(command) })}
+      {...(fallback !== undefined && { fallback })}
+    />
+  );
+}
+
+interface ButtonsProps {
+  readonly width: number;
+  readonly commands: readonly string[];
+}
+
+function Buttons({ width, commands }: ButtonsProps) {
+  return (
+    <div className="flex shrink-0 justify-center" style={{ width }}>
+      {commands.map((id) => (
+        <QuickOptionButton key={id} id={id} />
+      ))}
+    </div>
+  );
+}
+
+function QuickOptionButton({ id }: { readonly id: string }) {
+  const command = commandOf(id);
+  const { label, title, disabled, run } = useCommand(command);
+  const { icon: Icon } = command;
+  return (
+    <button
+      type="button"
+      aria-label={label}
+      title={title}
+      disabled={disabled}
+      className={cn(
+        'focus-inset flex h-[17px] w-6 shrink-0 items-center justify-center rounded-sm text-(--ac-icon)',
+        'enabled:hover:bg-(--ac-hover) disabled:opacity-45',
+      )}
+      onClick={run}
+    >
+      {Icon && <Icon className="max-h-4" />}
+    </button>
+  );
+}
+
+/** Where the layout that is shown stands in the Layout Book. */
+function LayoutPager() {
+  const page = useArchicadSelector(layoutPage);
+  return (
+    <div className="flex w-[130px] shrink-0 items-center border-(--ac-separator) border-l">
+      <QuickOptionButton id="qo.pagePrev" />
+      <span className="flex-1 text-center tabular-nums">{page}</span>
+      <QuickOptionButton id="qo.pageNext" />
+    </div>
+  );
+}
+
+/** "2/5". */
+export function layoutPage(state: ArchicadEditorState): string {
+  const view = activeView(state);
+  if (view?.kind !== 'database') return '—';
+  const book = state.navTrees.get('LayoutBook');
+  const layouts = book?.status === 'ready' && book.root ? layoutsIn(book.root) : [];
+  const at = layouts.findIndex(
+    ({ id, sourceId }) => view.navItemId !== undefined && [id, sourceId].includes(view.navItemId),
+  );
+  if (at >= 0) return `${at + 1}/${layouts.length}`;
+  const known = state.plan?.databases?.filter(({ kind }) => kind === 'Layout') ?? [];
+  const id = view.databaseId.toUpperCase();
+  const place = known.findIndex(({ databaseId }) => databaseId.toUpperCase() === id);
+  return `${place < 0 ? '—' : place + 1}/${known.length}`;
+}
+
+const layoutsIn = (item: NavigatorItem): readonly NavigatorItem[] => [
+  ...(item.type === 'LayoutItem' ? [item] : []),
+  ...item.children.flatMap(layoutsIn),
+];

@@ -1,0 +1,48 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useArchicad, useArchicadSelector } from '../../editorContext';
+import { activeView } from '../../store/readers';
+import type { SettingChoices, WindowSetting } from './windowSettings';
+
+/** A setting as Archicad has it, read again with whatever may have changed it while `isOn`. */
+export function useWindowSetting(setting: WindowSetting, isOn: boolean) {
+  const { src, store } = useArchicad();
+  const viewId = useArchicadSelector((state) => activeView(state)?.id);
+  const tick = useArchicadSelector((state) => state.windowSettingTick);
+  const [known, setKnown] = useState<SettingChoices | null>(null);
+  const [hasFailed, setHasFailed] = useState(false);
+  /** What was chosen last, until Archicad confirms it. */
+  const [applied, setApplied] = useState<string | null>(null);
+  const latest = useRef(0);
+
+  async function load(): Promise<void> {
+    const mine = ++latest.current;
+    const answer = await setting.load(src).catch(() => null);
+    if (mine !== latest.current) return;
+    const isGood = answer && !answer.unread && (answer.choices.length > 0 || answer.current !== null);
+    if (isGood) setApplied(null);
+    setKnown((before) => (isGood || !before ? answer : before));
+    setHasFailed(answer === null);
+    const { live } = store.getState();
+    if (setting.id === 'qo.archicadScale' && answer?.current && live?.activeWindow === 'FloorPlan') {
+      store.setState({ windowScale: Number(answer.current) });
+    }
+  }
+  const loadNow = useEffectEvent(load);
+
+  const readWith = setting.isSlow ? null : viewId;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is read again with these.
+  useEffect(() => {
+    if (isOn) void loadNow();
+    return () => {
+      latest.current++;
+    };
+  }, [isOn, readWith, tick]);
+
+  return {
+    ...{ known, hasFailed, applied, setApplied },
+    readAgain() {
+      setHasFailed(false);
+      void load();
+    },
+  };
+}

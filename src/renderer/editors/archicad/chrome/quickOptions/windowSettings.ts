@@ -1,0 +1,239 @@
+import { toast } from 'sonner';
+import type { ArchicadUiRequest } from '../../../../../shared/cad/archicad/link';
+import { isRecord } from '../../../../../shared/isRecord';
+import { coreErrorMessage } from '../../../../app/backend/coreErrorMessage';
+import { type AttributeChoice, readArchicad, readAttributeChoices, recordsOf } from '../../archicadReads';
+import type { ArchicadEditorStore } from '../../editorTypes';
+import { activeView } from '../../store/readers';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** What a setting of Archicad's window may be, and what it is. */
+export interface SettingChoices {
+  readonly choices: readonly AttributeChoice[];
+  readonly current: string | null;
+  /** What may be chosen is known without Archicad; what it is now is not. */
+  readonly unread?: boolean;
+}
+
+/** Something that Archicad's own window shows in one way or another. None of it changes the project. */
+export interface WindowSetting {
+  readonly id: string;
+  readonly label: string;
+  readonly note?: string;
+  /** To be asked before it is changed. */
+  readonly confirm?: { readonly title: string; readonly description: string };
+  /** Takes Archicad too long to be read again with each view. */
+  readonly isSlow?: boolean;
+  /** Null when Archicad does not answer. */
+  readonly load: (path: string) => Promise<SettingChoices | null>;
+  readonly request: (value: string) => ArchicadUiRequest;
+}
+
+const DRAWING_SCALES = [1, 2, 5, 10, 20, 50, 100, 200, 500, 1000, 2000];
+
+const STRUCTURE_DISPLAY_CHOICES = [
+  { value: 'EntireStructure', label: 'Entire Model' },
+  { value: 'CoreOnly', label: 'Core Only' },
+  { value: 'WithoutFinishes', label: 'Without Finishes' },
+  { value: 'StructureOnly', label: 'Structure Only' },
+];
+
+export const MAIN_MODEL_ONLY = { value: 'main-model-only', label: 'Main Model Only' };
+
+const textOf = (value: unknown): string | null => (typeof value === 'string' && value !== '' ? value : null);
+
+const guidOf = (answer: Fields | null | undefined, key: string): string | null => {
+  const id = answer?.[key];
+  return isRecord(id) ? (textOf(id.guid)?.toUpperCase() ?? null) : null;
+};
+
+/** Of things that Archicad tells apart by their names. */
+const namesIn = (answer: Fields | null, list: string): readonly AttributeChoice[] =>
+  recordsOf(answer, list).flatMap((entry) => {
+    const name = textOf(entry?.name);
+    return name === null ? [] : [{ value: name, label: name }];
+  });
+
+const itemsIn = (answer: Fields | null, list: string, id: string): readonly AttributeChoice[] =>
+  recordsOf(answer, list).flatMap((entry) => {
+    const value = guidOf(entry, id);
+    return value === null ? [] : [{ value, label: textOf(entry?.name) ?? '' }];
+  });
+
+const windowSettings: readonly WindowSetting[] = [
+  {
+    id: 'qo.layerCombination',
+    label: 'Layer Combination',
+    note: "Archicad's layer settings change for the window; the layers this tab hides stay hidden.",
+    async load(path) {
+      const [choices, now] = await Promise.all([
+        readAttributeChoices(path, 'LayerCombination', {
+          command: 'GetLayerCombinations',
+          list: 'layerCombinations',
+          item: 'layerCombination',
+        }),
+        readArchicad(path, 'GetCurrentLayerCombination'),
+      ]);
+      return { choices, current: guidOf(now, 'layerCombinationId') };
+    },
+    request: (attributeId) => ({ route: 'layer_combination', body: { attributeId } }),
+  },
+  {
+    id: 'qo.archicadScale',
+    label: 'Drawing Scale',
+    async load(path) {
+      const now = await readArchicad(path, 'GetCurrentWindowDrawingScale');
+      if (!now) return null;
+      const current = Math.round(Number(now.scale)) || null;
+      const scales = new Set([...DRAWING_SCALES, ...(current === null ? [] : [current])]);
+      return {
+        choices: [...scales]
+          .sort((a, b) => a - b)
+          .map((scale) => ({ value: `${scale}`, label: `1:${scale}` })),
+        current: current === null ? null : `${current}`,
+      };
+    },
+    request: (scale) => ({ route: 'scale', body: { scale: Number(scale) } }),
+  },
+  {
+    id: 'qo.structure',
+    label: 'Partial Structure Display',
+    note: "Archicad's own Undo does not take this back; choose Entire Model to return.",
+    async load(path) {
+      const now = await readArchicad(path, 'GetStructureDisplay');
+      return {
+        choices: STRUCTURE_DISPLAY_CHOICES,
+        current: textOf(now?.structureDisplay),
+        unread: now === null,
+      };
+    },
+    request: (structureDisplay) => ({ route: 'structure_display', body: { structureDisplay } }),
+  },
+  {
+    id: 'qo.penSet',
+    label: 'Pen Set',
+    confirm: {
+      title: 'Change the pen set?',
+      description:
+        "Archicad's window stops following the pen set of the view it was opened from (its link to the saved view is dropped).",
+    },
+    async load(path) {
+      const [choices, now] = await Promise.all([
+        readAttributeChoices(path, 'PenTable', {
+          command: 'GetPenTables',
+          list: 'penTables',
+          item: 'penTable',
+        }),
+        readArchicad(path, 'GetCurrentPenTable'),
+      ]);
+      return { choices, current: guidOf(now, 'attributeId') };
+    },
+    request: (attributeId) => ({ route: 'pen_set', body: { attributeId } }),
+  },
+  {
+    id: 'qo.mvo',
+    label: 'Model View Options',
+    async load(path) {
+      const [all, now] = await Promise.all([
+        readArchicad(path, 'GetModelViewOptions'),
+        readArchicad(path, 'GetCurrentModelViewOption'),
+      ]);
+      return {
+        choices: namesIn(all, 'modelViewOptions'),
+        // Without a match the window has settings that were never saved.
+        current: now?.matchesCombination === false ? null : textOf(now?.name),
+      };
+    },
+    request: (name) => ({ route: 'model_view_options', body: { name } }),
+  },
+  {
+    id: 'qo.renovation',
+    label: 'Renovation Filter',
+    async load(path) {
+      const [all, now] = await Promise.all([
+        readArchicad(path, 'GetRenovationFilters'),
+        readArchicad(path, 'GetActiveRenovationFilter'),
+      ]);
+      if (!all) return null;
+      return {
+        choices: itemsIn(all, 'renovationFilters', 'renovationFilterId'),
+        current: guidOf(now, 'renovationFilterId'),
+      };
+    },
+    request: (attributeId) => ({ route: 'renovation_filter', body: { attributeId } }),
+  },
+  {
+    id: 'qo.designOption',
+    label: 'Design Option',
+    note: 'The combination of design options this window shows.',
+    isSlow: true,
+    async load(path) {
+      const [all, now] = await Promise.all([
+        readArchicad(path, 'GetDesignOptionCombinations'),
+        readArchicad(path, 'GetDesignOptionCombinationOfWindow'),
+      ]);
+      if (!all) return null;
+      const combinations = itemsIn(all, 'designOptionCombinations', 'designOptionCombinationId');
+      const isMainModel = now?.status === 'MainModelOnly';
+      return {
+        choices: [MAIN_MODEL_ONLY, ...combinations],
+        current: guidOf(now, 'designOptionCombinationId') ?? (isMainModel ? MAIN_MODEL_ONLY.value : null),
+      };
+    },
+    request: (attributeId) => ({ route: 'design_option_combination', body: { attributeId } }),
+  },
+  {
+    id: 'qo.override',
+    label: 'Graphic Override',
+    async load(path) {
+      const [all, now] = await Promise.all([
+        readArchicad(path, 'GetGraphicOverrideCombinations'),
+        readArchicad(path, 'GetActiveGraphicalOverrideCombination'),
+      ]);
+      return { choices: namesIn(all, 'graphicOverrideCombinations'), current: textOf(now?.name) };
+    },
+    request: (name) => ({ route: 'graphic_override', body: { name } }),
+  },
+];
+
+export function windowSettingOf(id: string): WindowSetting {
+  const setting = windowSettings.find((known) => known.id === id);
+  if (!setting) throw new Error(`No window setting ${id}`);
+  return setting;
+}
+
+/** Changes it in Archicad's window, which first comes to the story that the tab shows. */
+export function applyWindowSetting(
+  store: ArchicadEditorStore,
+  setting: WindowSetting,
+  choice: AttributeChoice,
+  onApplied?: () => void,
+): void {
+  const { confirm } = setting;
+  const apply = () => sendWindowSetting(store, setting, choice, onApplied);
+  if (confirm) store.setState({ confirm: { ...confirm, confirmLabel: 'Change', onConfirm: apply } });
+  else void apply();
+}
+
+async function sendWindowSetting(
+  store: ArchicadEditorStore,
+  { label, request }: WindowSetting,
+  choice: AttributeChoice,
+  onApplied?: () => void,
+): Promise<void> {
+  const state = store.getState();
+  const view = activeView(state);
+  const { route, body } = request(choice.value);
+  const answer = await dolva.archicad
+    .ui(state.src, { route, body: { ...body, ...(view?.kind === 'plan' && { storyIndex: view.story }) } })
+    .catch((error: unknown) => ({ ok: false as const, message: coreErrorMessage(error) }));
+  if (!answer.ok) {
+    toast.error(answer.message || `Archicad did not change the ${label.toLowerCase()}.`);
+    return;
+  }
+  if (route === 'scale' && view?.kind === 'plan') store.setState({ windowScale: Number(choice.value) });
+  state.bumpWindowSetting();
+  onApplied?.();
+  toast.message(`${label}: ${choice.label} in Archicad's window.`);
+}

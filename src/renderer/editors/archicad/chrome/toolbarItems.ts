@@ -1,0 +1,114 @@
+import { commandOf } from '../commands/table';
+import type { EditorCommand } from '../editorTypes';
+import type { EditorIcon } from './icons/drawIcon';
+import { GridsIcon, GuidesIcon } from './icons/editing';
+import { type MenuEntry, menuOf, renamed } from './menuEntries';
+
+/** Widths are pixels. */
+export type ToolbarItem =
+  | { readonly kind: 'grip' | 'separator'; readonly width: number }
+  | {
+      readonly kind: 'button';
+      readonly command: EditorCommand;
+      readonly width: number;
+      /** Its label is shown beside the icon. */
+      readonly text?: boolean;
+      /** What opens at the arrow beside it. */
+      readonly more?: readonly MenuEntry[];
+    }
+  | {
+      readonly kind: 'menu';
+      readonly label: string;
+      readonly icon?: EditorIcon;
+      readonly width: number;
+      readonly entries: readonly MenuEntry[];
+    };
+
+const guidesMenu = menuOf(
+  renamed('view.snapGuides', 'Snap Guides and Points'),
+  '-',
+  'guides.half',
+  'guides.divisions',
+  'guides.percent',
+  'guides.distance',
+  'guides.bestDivision',
+  renamed('options.snaps', 'Set Snap Point Values…'),
+  '-',
+  'guides.betweenNodes',
+  'guides.betweenIntersections',
+  'guides.alongElement',
+  '-',
+  'view.guideLines',
+  '-',
+  'std.guides',
+  'guides.removeAll',
+  'guides.erase',
+  '-',
+  'view.distanceGuides',
+  '-',
+  'guides.toRefLines',
+  'guides.toEdges',
+  '-',
+  'guides.toNominal',
+  'guides.toCenter',
+);
+const gridsMenu = menuOf('std.grids', renamed('view.gridSnapOptions', 'Grids & Background…'));
+const groupsMenu = menuOf('edit.group', 'edit.ungroup', '-', 'edit.suspendGroups');
+const dragMenu = menuOf('edit.drag', 'edit.dragCopy', 'edit.dragMultiple', 'edit.elevate');
+const rotateMenu = menuOf(
+  'edit.rotate',
+  'edit.quickRotateCw',
+  'edit.quickRotateCcw',
+  '-',
+  'edit.rotateCopy',
+  'edit.rotateMultiple',
+);
+const mirrorMenu = menuOf('edit.mirror', 'edit.mirrorCopy');
+
+const button = (id: string, width = 30): ToolbarItem => ({ kind: 'button', command: commandOf(id), width });
+const named = (id: string, width: number, more?: readonly MenuEntry[]): ToolbarItem => ({
+  ...{ kind: 'button', command: commandOf(id), width, text: true },
+  ...(more && { more }),
+});
+const line = (width: number): ToolbarItem => ({ kind: 'separator', width });
+const grip = (width: number): ToolbarItem => ({ kind: 'grip', width });
+const menu = (
+  label: string,
+  width: number,
+  entries: readonly MenuEntry[],
+  icon?: EditorIcon,
+): ToolbarItem => ({
+  ...{ kind: 'menu', label, width, entries },
+  ...(icon && { icon }),
+});
+
+export const standardToolbar: readonly ToolbarItem[] = [
+  grip(8),
+  button('std.home'),
+  line(11),
+  button('std.undo'),
+  button('std.redo'),
+  line(12),
+  button('std.findSelect'),
+  button('std.pickUp'),
+  button('std.inject'),
+  line(11),
+  menu('Guides', 98, guidesMenu, GuidesIcon),
+  menu('Grids', 89, gridsMenu, GridsIcon),
+  named('std.measure', 87),
+  button('std.groups'),
+  menu('Groups', 70, groupsMenu),
+  line(11),
+  button('std.trim'),
+  button('std.split'),
+  button('std.adjust'),
+  button('std.intersect'),
+  button('std.fillet'),
+  button('std.resize'),
+  button('std.trimRoof'),
+  grip(12),
+  named('std.drag', 68, dragMenu),
+  named('std.rotate', 77, rotateMenu),
+  named('std.mirror', 74, mirrorMenu),
+  named('std.multiply', 92),
+];
