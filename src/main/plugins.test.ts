@@ -3,7 +3,6 @@ import { temporaryFolder } from './agent/testing/temporaryFolder';
 import { noArchicad } from './archicad/testing/noArchicad';
 import { createBackend } from './backend';
 import { openPage } from './handlers/testing/openPage';
-import { createModelIndex } from './models/modelIndex/notYet';
 import { createPlugins } from './plugins';
 import { createRevit } from './revit/revit';
 import { testFacts as revitFacts } from './revit/testing/facts';
@@ -21,7 +20,7 @@ function open() {
   const needs = {
     ...{ settings, userData: home, backend: createBackend(), archicad: noArchicad() },
     ...{ revit: createRevit(revitFacts({ home })), rhino: createRhino({ platform: 'linux', home }) },
-    modelIndex: createModelIndex(home),
+    modelIndex: { releasePluginHolds: async () => {} },
   };
   const plugins = createPlugins(needs);
   return { ...needs, plugins, page: openPage({ plugins }) };

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { Owner } from '../shared/lifecycle';
 import type { DesktopShell } from '../shell/shell';
 import { createAgent } from './agent/agent';
+import { createProjectRoots } from './agent/projectRoots';
 import { createRunRegistry } from './agent/runRegistry';
 import { createSync } from './agent/sync/sync';
 import { createApp } from './app';
@@ -15,7 +16,7 @@ import { createFiles } from './files/files';
 import { createReceiver } from './handlers/receiver';
 import { webSearchAddress } from './localService';
 import { buildAppMenu } from './menu';
-import { createModelIndex } from './models/modelIndex/notYet';
+import { createModelIndex } from './models/modelIndex/createModelIndex';
 import { createModelLook } from './models/modelLook/notYet';
 import { createModels } from './models/models';
 import { createDesktop } from './os/desktop';
@@ -55,7 +56,7 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
   }
 
   const core = createCore(options);
-  const { windows, runs } = core;
+  const { windows, modelIndex } = core;
   shell.app.onSecondStart.on(() => {
     const window = windows.currentMainWindow();
     if (window?.state === 'minimized') window.restore();
@@ -64,8 +65,13 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
   shell.app.onAllWindowsClosed.on(() => {
     if (platform !== 'darwin') shell.app.quit();
   });
-  shell.app.onBeforeQuit.on(() => {
-    if (!runs.quitHeld()) cleanUp(core);
+  shell.app.onBeforeQuit.on((question) => {
+    const closing = question.refused ? null : modelIndex.letGo();
+    if (closing) {
+      question.refuse();
+      void closing.then(() => shell.app.quit());
+    }
+    if (!question.refused) cleanUp(core);
   });
 
   await shell.app.ready;
@@ -114,7 +120,11 @@ function createCore({ shell, platform, backendBase, links = {} }: StartOptions):
       noteModelChanged: (path, source) => modelIndex.noteModelChanged(path, source),
     });
   const rhino = links.rhino ?? createRhino({ platform, home });
-  const modelIndex = createModelIndex(home);
+  const modelIndex = createModelIndex({
+    ...{ platform, home, userData, settings, windows, archicad, revit },
+    projectRoots: createProjectRoots(settings),
+    adapters: [],
+  });
   const app = createApp({ shell, settings, platform, home, archicad });
   const plugins = createPlugins({ settings, userData, backend, archicad, revit, rhino, modelIndex });
 
@@ -144,7 +154,7 @@ function createCore({ shell, platform, backendBase, links = {} }: StartOptions):
 }
 
 function onAppReady(core: Core, platform: NodeJS.Platform): void {
-  const { shell, owner, windows, runs, updates, plugins, agent } = core;
+  const { shell, owner, windows, updates, plugins, agent } = core;
   if (platform === 'darwin') dressForMac(shell);
   shell.receive(createReceiver(windows, core));
   createBrowserGuards({ shell, platform, webSearch: webSearchAddress(process.env) }).start();
@@ -161,8 +171,8 @@ function onAppReady(core: Core, platform: NodeJS.Platform): void {
     if (!windows.currentMainWindow()) windows.createMainWindow();
   });
   // Registered last, so that every clean-up before it still finds what it cleans.
-  shell.app.onBeforeQuit.on(() => {
-    if (!runs.quitHeld()) owner.end();
+  shell.app.onBeforeQuit.on((question) => {
+    if (!question.refused) owner.end();
   });
 }
 

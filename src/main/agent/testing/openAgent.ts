@@ -6,7 +6,6 @@ import { ScriptedShell } from '../../../shell/scripted/ScriptedShell';
 import { createApp } from '../../app';
 import { noArchicad } from '../../archicad/testing/noArchicad';
 import { createBackend } from '../../backend';
-import { createModelIndex } from '../../models/modelIndex/notYet';
 import { installHelper } from '../../os/accessibility/testing/installHelper';
 import { createDesktop, type DesktopNeeds } from '../../os/desktop';
 import { runProcess } from '../../os/process';
@@ -55,7 +54,7 @@ export function openAgent(
     plugins: createPlugins({
       ...{ settings, userData: home, backend, archicad },
       ...{ revit: createRevit(revitFacts({ home })), rhino: createRhino({ platform, home }) },
-      modelIndex: createModelIndex(home),
+      modelIndex: { releasePluginHolds: async () => {} },
     }),
     runs: { anyRunsActive: () => false },
     keepRevitExtension: () => false,

@@ -54,6 +54,11 @@ export interface ModelIndex {
   releasePluginHolds(): Promise<void>;
   /** A document changed in its program. Never fails. */
   noteModelChanged(path: string, source: ChangeSource): void;
+  /**
+   * For a quit: has the programs close what they opened only for an index, which takes a few seconds at most. Null
+   * when there is nothing to close.
+   */
+  letGo(): Promise<void> | null;
   /** Closes the indexes, then the process that keeps them. */
   stop(): Promise<void>;
 }

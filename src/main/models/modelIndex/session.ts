@@ -87,7 +87,10 @@ export interface IndexSession {
   page(domain: IndexDomain, cursor: string | null): Promise<IndexPage>;
   /** A run of the agent works in the document; a build waits for it. */
   busy(): Promise<boolean>;
-  /** Asked every few seconds, so it must be cheap. */
+  /**
+   * Asked every few seconds, so it must be cheap. Fails once the session has lost its model: the program closed
+   * it, or the file it was read from is another one by now. Whoever keeps the session then connects anew.
+   */
   revision(): Promise<IndexRevision>;
   version(): Promise<IndexRevision & { readonly doc_version: DocVersion }>;
   changes(counter: number, session: string | null): Promise<IndexChangeList>;

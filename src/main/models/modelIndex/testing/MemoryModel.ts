@@ -33,6 +33,8 @@ const DOMAINS: readonly IndexDomain[] = ['document', 'catalog', 'elements', 'hea
 export class MemoryModel {
   readonly app: IndexApp;
   readonly file: string;
+  /** While it is closed nobody connects to it, and its sessions no longer tell their revision. */
+  isOpen = true;
   readonly #pageSize: number;
   readonly #elements = new Map<string, Kept>();
   #sets: IndexChangeSet[] = [];
@@ -114,7 +116,10 @@ export class MemoryModel {
         };
       },
       busy: async () => false,
-      revision: async () => this.revision,
+      revision: async () => {
+        if (!this.isOpen) throw new Error('The model is no longer open.');
+        return this.revision;
+      },
       version: async () => ({ ...this.revision, doc_version: docVersion() }),
       changes: async (counter, session) => ({
         ...this.revision,
@@ -153,7 +158,7 @@ export class MemoryModel {
   }
 }
 
-/** Connects to these models while they are in the list, and to no others. */
+/** Connects to these models while they are open. */
 export function memoryAdapter(
   models: readonly MemoryModel[],
   app: IndexApp,
@@ -164,7 +169,7 @@ export function memoryAdapter(
     extensions: [extension],
     accepts: (path) => extname(path).toLowerCase() === `.${extension}`,
     async connect(path) {
-      const model = models.find(({ file }) => file === path);
+      const model = models.find(({ file, isOpen }) => file === path && isOpen);
       if (model) return { ok: true, session: model.session() };
       return { ok: false, error: 'The model is not open.', waiting: true };
     },

@@ -1,0 +1,285 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { ModelIndexStatus } from '../../../shared/records/models';
+import { ScriptedShell } from '../../../shell/scripted/ScriptedShell';
+import { temporaryFolder } from '../../agent/testing/temporaryFolder';
+import { noArchicad } from '../../archicad/testing/noArchicad';
+import { createRevit } from '../../revit/revit';
+import { testFacts as revitFacts } from '../../revit/testing/facts';
+import { SettingsStore } from '../../settings';
+import { createModelIndex, type ModelIndexNeeds } from './createModelIndex';
+import type { ModelIndex } from './modelIndex';
+import { MemoryModel, memoryAdapter } from './testing/MemoryModel';
+import { storeInProcess } from './testing/storeInProcess';
+
+let home: string;
+let root: string;
+let house: MemoryModel;
+let index: ModelIndex;
+const opened: ModelIndex[] = [];
+
+beforeEach(() => {
+  home = temporaryFolder();
+  root = join(home, 'Project');
+  mkdirSync(root);
+  house = modelAt('House.3dm');
+  index = start();
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  for (const one of opened.splice(0)) await one.stop();
+});
+
+function modelAt(name: string, app: 'rhino' | 'revit' = 'rhino'): MemoryModel {
+  const file = join(root, name);
+  writeFileSync(file, name);
+  return new MemoryModel([{ id: 'A' }, { id: 'B' }, { id: 'C' }], { app, file });
+}
+
+/** As the app does when it starts. */
+function start(changes: Partial<ModelIndexNeeds> = {}): ModelIndex {
+  const shell = new ScriptedShell();
+  const settings = new SettingsStore(join(home, 'settings'));
+  const started = createModelIndex({
+    ...{ platform: 'linux', home, userData: home, settings, archicad: noArchicad() },
+    revit: createRevit(revitFacts({ home })),
+    windows: { mainWindows: () => [shell.windows.createMain()] },
+    projectRoots: { get: () => [root] },
+    adapters: [memoryAdapter([house], 'rhino', '3dm')],
+    store: storeInProcess(),
+    ...changes,
+  });
+  opened.push(started);
+  return started;
+}
+
+async function restart(changes?: Partial<ModelIndexNeeds>): Promise<void> {
+  await index.stop();
+  index = start(changes);
+}
+
+const statusOf = async (name = 'House.3dm') =>
+  (await index.status('p')).models.find((model) => model.name === name);
+const untilReady = (name?: string) =>
+  vi.waitFor(async () => expect(await statusOf(name)).toMatchObject({ state: 'ready' }), 5000);
+const countWalls = async () => {
+  const sql = "SELECT count(*) FROM entities WHERE kind = 'element'";
+  return (await index.query((await statusOf())?.file ?? '', { sql })).rows[0]?.[0];
+};
+const logged = () => {
+  const folder = join(home, 'Dolva', 'projects', 'p', 'logs');
+  return readdirSync(folder)
+    .map((name) => readFileSync(join(folder, name), 'utf8'))
+    .join('');
+};
+const manifestPath = () => join(home, 'Dolva', 'projects', 'p', 'project.json');
+
+test('a project is indexed once its user wants it, and the chat waits until then', async () => {
+  expect(await index.offer('p', [root])).toEqual({ indexing: false, declined: true, models: 0 });
+  expect((await index.addProjectModels('p')).models).toEqual([]);
+  expect(await index.projectIndexingOff('p')).toBe(true);
+
+  expect(await index.index('p', [root])).toMatchObject({ blocking: true, models: [{ name: 'House.3dm' }] });
+  await untilReady();
+  expect(await index.status('p')).toMatchObject({ blocking: false });
+  expect(await countWalls()).toBe(3);
+  expect(await index.offer('p', [root])).toEqual({ indexing: true, declined: false, models: 1 });
+  expect(logged()).toContain(`${house.file}: caught up to s1.0 (0 changed, 0 deleted)`);
+
+  await index.decline('p');
+  expect(await index.status('p')).toMatchObject({ models: [] });
+  expect((await index.addProjectModels('p')).models).toEqual([]);
+  expect(await index.offer('p', [root])).toEqual({ indexing: false, declined: true, models: 1 });
+});
+
+describe('an index that is ready', () => {
+  beforeEach(async () => {
+    await index.index('p', [root]);
+    await untilReady();
+  });
+
+  test('follows its model, and says whether it does', async () => {
+    house.add({ id: 'D' });
+    index.noteModelChanged(house.file, 'rhino');
+    await vi.waitFor(async () => expect(await countWalls()).toBe(4));
+    house.delete('A', 'B');
+    expect(await index.ensureFresh('p', house.file)).toEqual({
+      ...{ model: house.file, revision: 's1.2', fresh: true, live: true, pending: [] },
+    });
+    expect(await countWalls()).toBe(2);
+  });
+
+  test('answers in time, though its model is slow', async () => {
+    const adapter = memoryAdapter([house], 'rhino', '3dm');
+    await restart({ adapters: [{ ...adapter, connect: () => new Promise(() => {}) }] });
+    await index.addProjectModels('p');
+    expect(await index.ensureFresh('p', house.file, 50)).toMatchObject({ live: false, fresh: true });
+  });
+
+  test('stays good when its program closes the saved model, and is not when changes were lost', async () => {
+    house.save();
+    writeFileSync(house.file, 'saved');
+    expect(await index.ensureFresh('p', house.file)).toMatchObject({ fresh: true, live: true });
+    house.isOpen = false;
+    index.noteModelChanged(house.file, 'rhino');
+    expect(await index.ensureFresh('p', house.file)).toMatchObject({ fresh: false, live: false });
+  });
+
+  test('is there again at once after a restart, and catches up with what changed meanwhile', async () => {
+    await restart();
+    expect((await index.addProjectModels('p')).models).toMatchObject([{ state: 'ready', revision: 's1.0' }]);
+
+    house.delete('A');
+    writeFileSync(house.file, 'changed while Dolva was closed');
+    await restart();
+    expect((await index.addProjectModels('p')).models).toMatchObject([{ state: 'queued', usable: true }]);
+    await untilReady();
+    expect(await countWalls()).toBe(2);
+  });
+
+  test.each([
+    ['at the start', async () => index.addProjectModels('p')],
+    ['when it is asked', async () => countWalls().catch(() => {})],
+    ['when its model changed', async () => house.delete('A')],
+  ])('is built anew when it turns out to be damaged: %s', async (_name, use) => {
+    const file = (await statusOf())?.file ?? '';
+    await index.stop();
+    writeFileSync(file, Buffer.alloc(100_000, 'x'));
+    index = start();
+    await use();
+    await index.addProjectModels('p');
+    await index.ensureFresh('p', house.file);
+    await vi.waitFor(async () => expect(await countWalls()).toBeGreaterThan(1));
+    expect(logged()).toContain('index unreadable, rebuilding (The index of this model is damaged.)');
+  });
+
+  test('outlasts a drive that is not there just now', async () => {
+    const file = (await statusOf())?.file ?? '';
+    renameSync(root, `${root} away`);
+    await restart();
+    expect((await index.index('p', [root])).models).toEqual([]);
+    expect(existsSync(file)).toBe(true);
+    renameSync(`${root} away`, root);
+    await restart();
+    expect((await index.addProjectModels('p')).models).toMatchObject([{ state: 'ready' }]);
+
+    rmSync(house.file);
+    await restart();
+    expect((await index.addProjectModels('p')).models).toEqual([]);
+    expect(existsSync(file)).toBe(false);
+  });
+
+  test('is the only thing that a manifest can have deleted', async () => {
+    await index.stop();
+    const mine = join(home, 'thesis.sqlite');
+    writeFileSync(mine, '');
+    const manifest = JSON.parse(readFileSync(manifestPath(), 'utf8'));
+    manifest.models[0].file = '../../../thesis.sqlite';
+    manifest.models.push({ path: join(root, 'gone.3dm'), file: mine }, 'nonsense');
+    writeFileSync(manifestPath(), JSON.stringify(manifest));
+    index = start();
+    await index.index('p', [root]);
+    await index.rebuild('p', house.file);
+    await untilReady();
+    expect(existsSync(mine)).toBe(true);
+  });
+});
+
+test('a model that is not open is tried again, unless nobody wants it any more', async () => {
+  house.isOpen = false;
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  await index.index('p', [root]);
+  const state = (expected: string) =>
+    vi.waitFor(async () => {
+      await new Promise(setImmediate);
+      expect(await statusOf()).toMatchObject({ state: expected });
+    });
+  await state('waiting');
+  expect(await index.status('p')).toMatchObject({
+    blocking: true,
+    models: [{ error: 'The model is not open.', stage: null }],
+  });
+  expect(await index.skip('p', house.file)).toMatchObject({
+    blocking: false,
+    models: [{ state: 'waiting' }],
+  });
+  await index.retry('p', house.file);
+  await state('waiting');
+  house.isOpen = true;
+  vi.advanceTimersByTime(15_000);
+  await state('ready');
+});
+
+test('a build can be thrown away in its middle', async () => {
+  const adapter = memoryAdapter([house], 'rhino', '3dm');
+  let goOn = () => {};
+  const held = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  const connect = vi.fn(async () => ({
+    ok: true as const,
+    session: { ...house.session(), info: () => held.then(() => house.session().info()) },
+  }));
+  await restart({ adapters: [{ ...adapter, connect }] });
+  await index.index('p', [root]);
+  await vi.waitFor(async () => expect(await statusOf()).toMatchObject({ state: 'building' }));
+  expect((await index.rebuild('p', house.file)).models).toMatchObject([{ state: 'queued' }]);
+  goOn();
+  await untilReady();
+  expect(connect).toHaveBeenCalledTimes(2);
+  expect(await countWalls()).toBe(3);
+});
+
+test('what a program opened only for the index is closed before the app quits', async () => {
+  const adapter = memoryAdapter([house], 'rhino', '3dm');
+  const close = vi.fn(async () => {});
+  const session = { ...house.session(), background: true, close, busy: async () => true };
+  await restart({ adapters: [{ ...adapter, connect: async () => ({ ok: true, session }) }] });
+  expect(index.letGo()).toBe(null);
+  await index.index('p', [root]);
+  await vi.waitFor(() => expect(logged()).toContain('opened in the background in Rhino for indexing'));
+  await index.letGo();
+  expect(close).toHaveBeenCalledTimes(1);
+  expect(index.letGo()).toBe(null);
+});
+
+test('models wait for a plug-in, and the chat only where it can be installed', async () => {
+  const tower = modelAt('Tower.rvt', 'revit');
+  tower.isOpen = false;
+  const adapters = [memoryAdapter([tower], 'revit', 'rvt')];
+  await restart({ adapters });
+  const held = (plugin: object, error: string, blocking: boolean): Partial<ModelIndexStatus> =>
+    expect.objectContaining({
+      ...{ blocking, plugins: [{ plugin: 'revit', files: [tower.file], ...plugin }] },
+      models: [expect.objectContaining({ state: 'plugin', error })],
+    });
+  expect(await index.index('p', [root])).toEqual(
+    held({ installable: false }, 'Revit models are indexed on Windows only.', false),
+  );
+  // Only a simulated Revit can have it open here.
+  tower.isOpen = true;
+  await index.retry('p', tower.file);
+  await untilReady('Tower.rvt');
+  tower.isOpen = false;
+
+  await restart({ adapters, platform: 'win32' });
+  rmSync(manifestPath());
+  const advice = 'Needs the Revit plugin: install it in Settings → Plugins (or from the indexing screen).';
+  expect(await index.index('p', [root])).toEqual(held({ installable: true }, advice, true));
+  expect(await index.offer('p', [root])).toEqual({ indexing: false, declined: false, models: 1 });
+});
+
+test('models that come and go are noticed', async () => {
+  await index.index('p', [root]);
+  await untilReady();
+  const barn = modelAt('Barn.3dm');
+  for (const folder of ['Backup', '.hidden', 'new']) mkdirSync(join(root, folder));
+  for (const folder of ['Backup', '.hidden', 'new']) writeFileSync(join(root, folder, 'Shed.3dm'), '');
+  rmSync(house.file);
+  await vi.waitFor(async () => {
+    const { models } = await index.status('p');
+    expect(models.map(({ path }) => path).sort()).toEqual([barn.file, join(root, 'new', 'Shed.3dm')]);
+    expect(readFileSync(manifestPath(), 'utf8')).not.toContain('House.3dm');
+  }, 8000);
+}, 10_000);

@@ -1,0 +1,432 @@
+import { existsSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { basename } from 'node:path';
+import type { ModelIndexEntryStatus, ModelIndexState } from '../../../../shared/records/models';
+import { type BuildProgress, buildModelIndex } from '../buildModelIndex';
+import type { ModelFreshness } from '../modelIndex';
+import {
+  INDEX_DOMAINS,
+  type IndexPlugin,
+  INDEX_META_KEYS as KEYS,
+  MODEL_INDEX_SCHEMA_VERSION,
+} from '../schema';
+import type { IndexAdapter } from '../session';
+import type { IndexMeta } from '../store/calls';
+import { type IndexStore, isDamaged } from '../store/IndexStore';
+import { type IndexSyncResult, recordDocVersion, syncModelIndex } from '../syncModelIndex';
+import { Chain } from './Chain';
+import { ModelLink } from './ModelLink';
+import type { ManifestModel } from './ProjectFolder';
+import { within } from './within';
+
+const RETRY_MS = 15_000;
+const CATALOG = INDEX_DOMAINS.indexOf('catalog');
+
+/** What a model asks of its project. */
+export interface EntryNeeds {
+  readonly store: IndexStore;
+  log(text: string): void;
+  /** Tells the pages how things stand. */
+  tell(): void;
+  save(): Promise<void>;
+  /** Begins the work when all that was queued before has ended. */
+  queue(work: () => Promise<void>): void;
+  /** Its program lacks a plug-in. */
+  isHeld(entry: ModelEntry): Promise<boolean>;
+}
+
+interface FileState {
+  readonly size: number;
+  readonly mtimeMs: number;
+}
+
+/** One model of a project, with its index. What is done to the index happens one after another. */
+export class ModelEntry {
+  /** The user does not want it indexed. */
+  skipped: boolean;
+  /** The chat of the project waits for it. */
+  gate: boolean;
+  readonly path: string;
+  readonly adapter: IndexAdapter;
+  readonly #needs: EntryNeeds;
+  readonly link: ModelLink;
+  readonly #lane = new Chain();
+  readonly #closed = new AbortController();
+  #status: ModelIndexEntryStatus;
+  /** Of the model when its index was last brought up to date. */
+  #file: FileState | null = null;
+  #running: AbortController | null = null;
+  #isQueued = false;
+  #nextSync: { reason: string; done: Promise<void> } | null = null;
+  #retry: NodeJS.Timeout | undefined;
+
+  constructor(
+    needs: EntryNeeds,
+    adapter: IndexAdapter,
+    place: { readonly path: string; readonly file: string },
+    known: ManifestModel | null,
+    gate: boolean,
+  ) {
+    this.#needs = needs;
+    this.adapter = adapter;
+    this.path = place.path;
+    this.link = new ModelLink(adapter, place.path, (text) => needs.log(`${place.path}: ${text}`));
+    this.skipped = known?.skipped === true;
+    this.gate = gate;
+    this.#status = {
+      ...{ path: place.path, name: basename(place.path), app: adapter.app, file: place.file },
+      ...{ state: 'queued', usable: false, stage: null, domain: null, done: 0, total: null },
+      ...{ etaS: null, error: null },
+      ...{ revision: known?.revision ?? null, indexedAt: known?.indexedAt ?? null },
+    };
+  }
+
+  get status(): ModelIndexEntryStatus {
+    return this.#status;
+  }
+
+  get isClosed(): boolean {
+    return this.#closed.signal.aborted;
+  }
+
+  /** Finds out what is there from an earlier time. */
+  async load(known: ManifestModel | null, schemaVersion: number): Promise<void> {
+    const { store, log } = this.#needs;
+    const { file } = this.#status;
+    let meta: IndexMeta = {};
+    if (existsSync(file)) {
+      meta = await store.open(file).catch(async (error: unknown) => {
+        // A good index must not go because its process had to be ended.
+        if (isDamaged(error)) {
+          log(`${this.path}: index unreadable, rebuilding (${messageOf(error)})`);
+          await store.drop(file);
+        }
+        return {};
+      });
+    }
+    const isUsable = meta[KEYS.usable] === true;
+    const now = await fileStateOf(this.path);
+    const isCurrent = schemaVersion === MODEL_INDEX_SCHEMA_VERSION && isSameFile(known, now);
+    let state: ModelIndexState = this.skipped ? 'skipped' : 'queued';
+    if (meta[KEYS.complete] === true && isCurrent) {
+      state = meta[KEYS.dirty] === true ? 'stale' : 'ready';
+      this.gate = false;
+      // Only then: the manifest must not vouch for a file that was never read.
+      this.#file = now;
+    }
+    const revision = meta[KEYS.revision];
+    this.#set({ state, usable: isUsable, ...(typeof revision === 'string' ? { revision } : {}) });
+  }
+
+  manifest(nameOfIndexFile: (file: string) => string): ManifestModel {
+    const { path, app, file, state, revision, indexedAt } = this.#status;
+    return {
+      ...{ path, app, file: nameOfIndexFile(file), state, revision, indexedAt },
+      ...{ size: this.#file?.size ?? null, mtimeMs: this.#file?.mtimeMs ?? null },
+      ...(this.skipped ? { skipped: true } : {}),
+    };
+  }
+
+  /** The model can be read as things are. */
+  async isLive(): Promise<boolean> {
+    return (await this.link.live(this.#closed.signal).catch(() => null)) !== null;
+  }
+
+  /** Waits for a plug-in, or goes on when there is none to wait for. */
+  hold(plugin: IndexPlugin | null, message: string | null): void {
+    const isHeld = this.#status.state === 'plugin';
+    if (plugin === null) {
+      if (isHeld) this.#set({ state: 'queued', error: null });
+      return;
+    }
+    if (!isHeld) this.#needs.log(`${this.path}: waiting for the ${plugin} plugin`);
+    this.#set({ state: 'plugin', stage: null, error: message });
+  }
+
+  skip(): void {
+    this.skipped = true;
+    this.gate = false;
+    this.#needs.tell();
+  }
+
+  retry(): void {
+    this.skipped = false;
+    clearTimeout(this.#retry);
+    if (this.#status.state === 'building' || this.#status.state === 'syncing') {
+      this.#needs.tell();
+      return;
+    }
+    this.#set({ state: 'queued' });
+    this.queue();
+  }
+
+  /** Throws the index away, and with it what a build may be at. */
+  rebuild(): void {
+    this.#running?.abort();
+    this.skipped = false;
+    this.gate = false;
+    this.#startOver();
+  }
+
+  #startOver(): void {
+    clearTimeout(this.#retry);
+    this.#set({
+      ...{ state: 'queued', usable: false, stage: null, domain: null, done: 0, total: null, etaS: null },
+      ...{ error: null, revision: null, indexedAt: null },
+    });
+    this.#lane.run(() => this.#needs.store.drop(this.#status.file)).catch(() => {});
+    this.queue();
+  }
+
+  queue(): void {
+    if (this.#isQueued || this.isClosed) return;
+    this.#isQueued = true;
+    this.#needs.queue(() => this.#work());
+  }
+
+  async #work(): Promise<void> {
+    this.#isQueued = false;
+    if (this.#status.state === 'queued' && !this.skipped && (await this.#needs.isHeld(this))) return;
+    await this.#lane.run(() => this.#workNow());
+  }
+
+  /** Builds the index, or brings one up to date that was built before. */
+  async #workNow(): Promise<void> {
+    if (this.skipped || this.isClosed) return;
+    const { store, log } = this.#needs;
+    const { path } = this;
+    const { file } = this.#status;
+    const work = new AbortController();
+    this.#running = work;
+    const signal = AbortSignal.any([work.signal, this.#closed.signal]);
+    // Nobody waits for it, so no program is started for it.
+    const isCatchUp = !this.gate && this.#status.state === 'stale';
+    let isComplete = false;
+    try {
+      isComplete = existsSync(file) && (await store.meta(file))[KEYS.complete] === true;
+      const stage = `Connecting to ${this.link.label}`;
+      this.#set({ state: isComplete ? 'syncing' : 'building', stage, error: null });
+      const connected = await this.link.open(!isCatchUp, signal, (stage) => this.#set({ stage }));
+      if (!connected.ok) {
+        if (signal.aborted) return;
+        this.#set({ state: isCatchUp ? 'stale' : 'waiting', stage: null, error: connected.error });
+        if (isCatchUp) return;
+        log(`${path}: waiting: ${connected.error}`);
+        this.#retryLater();
+        return;
+      }
+      const { session } = connected;
+      if (!isComplete) {
+        log(`${path}: build started`);
+        const start = performance.now();
+        await buildModelIndex(store, file, session, this.#reporter(signal), signal);
+        log(`${path}: build done in ${Math.round((performance.now() - start) / 1000)} s`);
+      }
+      if (signal.aborted) return;
+      this.#set({ state: 'syncing', stage: 'Catching up with changes', etaS: null });
+      // Before the sync: a save during it must show later on.
+      const fileState = await fileStateOf(path);
+      const result = await syncModelIndex(store, file, session, isComplete ? 'open' : 'build');
+      if (signal.aborted) return;
+      const { revision, changed, deleted, reconciled } = result;
+      const how = reconciled ? ', reconciled' : '';
+      log(`${path}: caught up to ${revision} (${changed} changed, ${deleted} deleted${how})`);
+      this.gate = false;
+      await this.#ready(result, fileState);
+    } catch (error) {
+      if (signal.aborted) return;
+      if (isDamaged(error)) {
+        await this.#dropDamaged(error);
+        if (isComplete) {
+          this.#startOver();
+          return;
+        }
+      }
+      this.#set({ state: isCatchUp ? 'stale' : 'failed', stage: null, etaS: null, error: messageOf(error) });
+      log(`${path}: failed: ${messageOf(error)}`);
+      if (!isCatchUp) this.#retryLater();
+    } finally {
+      this.#running = null;
+      await this.link.close();
+    }
+  }
+
+  #reporter(signal: AbortSignal): (progress: BuildProgress) => void {
+    let first: { readonly at: number; readonly done: number } | null = null;
+    return ({ domain, stage, done, total }) => {
+      if (signal.aborted) return;
+      const now = performance.now();
+      first ??= { at: now, done };
+      const seconds = (now - first.at) / 1000;
+      const rate = seconds > 2 ? (done - first.done) / seconds : 0;
+      const usable = this.#status.usable || INDEX_DOMAINS.indexOf(domain) > CATALOG;
+      const etaS = rate > 0 ? Math.max(0, Math.round((total - done) / rate)) : null;
+      this.#set({ state: 'building', domain, stage, done, total, usable, etaS });
+    };
+  }
+
+  /**
+   * Takes in what has changed in the model, if its program or its file can be read as things are. Those that
+   * ask while one waits for its turn share it. Never fails.
+   */
+  sync(reason: string): Promise<void> {
+    if (this.#nextSync) {
+      // Only this one looks at the file, too.
+      if (reason === 'file') this.#nextSync.reason = reason;
+      return this.#nextSync.done;
+    }
+    const next = { reason, done: Promise.resolve() };
+    this.#nextSync = next;
+    next.done = this.#lane.run(async () => {
+      this.#nextSync = null;
+      if (!this.isClosed && this.isReady) await this.#syncNow(next.reason);
+    });
+    return next.done;
+  }
+
+  get isReady(): boolean {
+    return this.#status.state === 'ready' || this.#status.state === 'stale';
+  }
+
+  async #syncNow(reason: string): Promise<void> {
+    const { store, log } = this.#needs;
+    const { file } = this.#status;
+    try {
+      const wasLive = this.link.isKept;
+      const live = await this.link.live(this.#closed.signal);
+      if (!live) {
+        if (reason === 'file' || wasLive) await this.#checkFile(wasLive);
+        return;
+      }
+      const { session, revision } = live;
+      const fileState = await fileStateOf(this.path);
+      if (revision !== this.#status.revision) {
+        this.#set({ state: 'syncing', stage: 'Syncing changes' });
+        const result = await syncModelIndex(store, file, session, reason);
+        if (this.isClosed) return;
+        const { changed, deleted, reconciled } = result;
+        if (reconciled) log(`${this.path}: reconciled (${changed} changed, ${deleted} deleted)`);
+        await this.#ready(result, fileState);
+      } else if (reason === 'file') {
+        await recordDocVersion(store, file, session, revision);
+        await this.#ready(null, fileState);
+      } else if (this.#status.state === 'stale') await this.#ready(null, fileState);
+    } catch (error) {
+      if (this.isClosed) return;
+      this.link.forget();
+      if (isDamaged(error)) await this.replaceDamaged(error);
+      else this.#set({ state: 'stale', stage: null, error: messageOf(error) });
+    }
+  }
+
+  /** Without a program that could tell: did anything happen to the file, or was something never saved? */
+  async #checkFile(wasLive: boolean): Promise<void> {
+    const now = await fileStateOf(this.path);
+    const isOther = !isSameFile(this.#file, now);
+    const isUnsaved = wasLive && (await this.#needs.store.meta(this.#status.file))[KEYS.dirty] === true;
+    if (!isOther && !isUnsaved) return;
+    if (isOther) {
+      this.#needs.log(`${this.path}: changed on disk with no app holding it, catching up in the background`);
+    }
+    this.#set({ state: 'stale', stage: null, error: null });
+    this.queue();
+  }
+
+  /** Waits no longer than it is given. */
+  async freshen(timeoutMs: number): Promise<ModelFreshness> {
+    const until = performance.now() + timeoutMs;
+    const inTime = <Result>(work: Promise<Result>) => within(work, until - performance.now());
+    const { store } = this.#needs;
+    const { file } = this.#status;
+    const ask = () => inTime(this.link.live(this.#closed.signal).catch(() => null));
+
+    let live = await ask();
+    if (
+      live &&
+      live.revision !== this.#status.revision &&
+      (this.isReady || this.#status.state === 'syncing')
+    ) {
+      await inTime(this.sync('agent-read'));
+      live = await ask();
+    }
+    const meta = existsSync(file) ? await store.meta(file).catch((): IndexMeta => ({})) : {};
+    const { state, revision } = this.#status;
+    const stored = meta[KEYS.revision];
+    const isFresh = live
+      ? // A revision may move without any change to the elements; only the status follows then.
+        live.revision === stored || live.revision === revision
+      : state === 'ready' &&
+        meta[KEYS.dirty] !== true &&
+        isSameFile(this.#file, await fileStateOf(this.path));
+    return {
+      model: this.path,
+      revision: typeof stored === 'string' ? stored : revision,
+      fresh: isFresh,
+      live: Boolean(live),
+      pending: [],
+    };
+  }
+
+  async #ready(result: IndexSyncResult | null, fileState: FileState | null): Promise<void> {
+    if (fileState) this.#file = fileState;
+    this.#set({
+      ...{ state: 'ready', usable: true, stage: null, domain: null, etaS: null, error: null },
+      ...(result ? { revision: result.revision, indexedAt: new Date().toISOString() } : {}),
+    });
+    await this.#needs.save();
+  }
+
+  /** Somebody else has found the index damaged. */
+  async replaceDamaged(error: unknown): Promise<void> {
+    await this.#dropDamaged(error);
+    this.#startOver();
+  }
+
+  async #dropDamaged(error: unknown): Promise<void> {
+    this.#needs.log(`${this.path}: index unreadable, rebuilding (${messageOf(error)})`);
+    await this.#needs.store.drop(this.#status.file).catch(() => {});
+  }
+
+  #retryLater(): void {
+    clearTimeout(this.#retry);
+    this.#retry = setTimeout(() => {
+      const { state } = this.#status;
+      if (this.skipped || this.isClosed || (state !== 'waiting' && state !== 'failed')) return;
+      this.#set({ state: 'queued' });
+      this.queue();
+    }, RETRY_MS);
+    this.#retry.unref();
+  }
+
+  /** Ends what is under way, after which the index is closed, or goes with its model. */
+  close(then: 'keep' | 'drop'): void {
+    this.#closed.abort();
+    clearTimeout(this.#retry);
+    const { store } = this.#needs;
+    const { file } = this.#status;
+    this.#lane.run(() => (then === 'drop' ? store.drop(file) : store.close(file))).catch(() => {});
+  }
+
+  #set(fields: Partial<ModelIndexEntryStatus>): void {
+    if (this.isClosed) return;
+    this.#status = { ...this.#status, ...fields };
+    this.#needs.tell();
+  }
+}
+
+async function fileStateOf(path: string): Promise<FileState | null> {
+  return stat(path).then(
+    ({ size, mtimeMs }) => ({ size, mtimeMs }),
+    () => null,
+  );
+}
+
+/** False when either is not known. */
+function isSameFile(
+  a: { readonly size: number | null; readonly mtimeMs: number | null } | null,
+  b: FileState | null,
+): boolean {
+  return a !== null && b !== null && a.size === b.size && a.mtimeMs === b.mtimeMs;
+}
+
+const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
