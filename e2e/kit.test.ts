@@ -90,6 +90,47 @@ test('a context menu lies wholly in the window, and a submenu opens where there 
   await expect.poll(gaps).toEqual([]);
 });
 
+test('a menu at a point takes the keyboard until it is closed', async () => {
+  const { person } = gallery;
+  const { page } = person;
+  await gallery.show('editors/archicad/chrome/chrome');
+  const menus = () => page.$$eval('[role=menu]', (found) => found.length);
+  await person.press('Edit');
+  await person.press('Edit');
+  expect(await menus()).toBe(0);
+
+  await person.press('Edit');
+  // "Paste" can't be had.
+  await person.key('ArrowDown', 'ArrowDown');
+  await person.isOn('Delete⌫');
+  await person.key('Enter');
+  await person.sees('delete chosen');
+  await person.isOn('Edit');
+
+  await person.press('Layers in the corner');
+  const box = await page.$eval('[role=menu]', (menu) => menu.getBoundingClientRect().toJSON());
+  const { width, height } = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }));
+  expect(box).toMatchObject({ top: 8, bottom: height - 8, right: width - 8 });
+  await page.evaluate(() => addEventListener('keydown', ({ key }) => document.body.append(`${key} came by`)));
+  await person.key('Escape');
+  expect(await menus()).toBe(0);
+  expect(await person.shown()).not.toContain('came by');
+});
+
+test('a question can’t be left while its action runs', async () => {
+  const { person } = gallery;
+  await gallery.show('editors/archicad/chrome/chrome');
+  await person.press('Ask about a danger');
+  await person.press('Delete');
+  await person.key('Escape');
+  await person.page.mouse.click(5, 5);
+  const buttons = await person.page.$$eval('[role=dialog] button', (all) =>
+    all.map((button) => `${button.textContent} ${button.matches(':disabled')}`),
+  );
+  expect(buttons).toEqual(['Cancel true', 'Delete true']);
+  await person.page.waitForSelector('[role=dialog]', { hidden: true });
+});
+
 test('the window’s buttons follow what the system does to the window', async () => {
   const { person } = gallery;
   await gallery.show('kit/window');

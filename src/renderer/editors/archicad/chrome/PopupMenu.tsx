@@ -87,6 +87,7 @@ export function PopupMenu({
   }, []);
 
   const hasChecks = items.some((item) => item !== 'separator' && item.checked);
+  const hasIcons = items.some((item) => item !== 'separator' && item.icon);
   const drawn = (
     <div
       ref={menu}
@@ -124,7 +125,7 @@ export function PopupMenu({
             }}
           >
             {item.checked && <CheckIcon className={menuLook.check} />}
-            {item.icon && (
+            {hasIcons && (
               <span className="flex size-[17px] shrink-0 items-center justify-center [&_svg]:max-h-full [&_svg]:max-w-full">
                 {item.icon}
               </span>

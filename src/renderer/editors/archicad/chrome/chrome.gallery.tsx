@@ -1,5 +1,4 @@
 import { type ComponentType, useState } from 'react';
-import { Row } from '../../../kit/gallery/Row';
 import { ConfirmDialog } from './ConfirmDialog';
 import { DialogButton } from './dialogKit';
 import * as controls from './icons/controls';
@@ -9,7 +8,7 @@ import * as infoBox from './icons/infoBox';
 import * as quickOptions from './icons/quickOptions';
 import * as tools from './icons/tools';
 import * as views from './icons/views';
-import { PopupMenu } from './PopupMenu';
+import { PopupMenu, type PopupMenuItem, type PopupMenuProps } from './PopupMenu';
 
 const SIZES = [16, 20, 32] as const;
 
@@ -35,7 +34,7 @@ const sheet =
 function Dialogs() {
   const [open, setOpen] = useState<'delete' | 'apply' | null>(null);
   return (
-    <Row>
+    <div className="ac-chrome flex items-center gap-4">
       <DialogButton onClick={() => setOpen('apply')}>Ask</DialogButton>
       <DialogButton onClick={() => setOpen('delete')}>Ask about a danger</DialogButton>
       <ConfirmDialog
@@ -47,38 +46,43 @@ function Dialogs() {
         destructive={open === 'delete'}
         onConfirm={() => new Promise((done) => setTimeout(done, 1000))}
       />
-    </Row>
+    </div>
   );
 }
 
-function Menu() {
-  const [at, setAt] = useState<{ readonly x: number; readonly y: number } | null>(null);
+const ENTRIES: readonly PopupMenuItem[] = [
+  { id: 'drag', label: 'Drag', icon: <editing.DragIcon />, shortcut: '⌘D', checked: true },
+  { id: 'paste', label: 'Paste', disabled: true, title: 'Paste: nothing was copied' },
+  'separator',
+  { id: 'delete', label: 'Delete', icon: <views.DeleteIcon />, shortcut: '⌫' },
+];
+const LAYERS = Array.from({ length: 80 }, (_, at) => ({ id: `${at}`, label: `Layer ${at}` }));
+
+function Menus() {
+  const [menu, setMenu] = useState<Pick<PopupMenuProps, 'x' | 'y' | 'items'> | null>(null);
+  const [chosen, setChosen] = useState('Nothing');
   return (
-    <Row>
-      <DialogButton data-menu-toggle onClick={({ clientX: x, clientY: y }) => setAt(at ? null : { x, y })}>
-        Menu
+    <div className="ac-chrome flex items-center gap-4">
+      <DialogButton
+        data-menu-toggle
+        onClick={({ currentTarget: { offsetLeft: x, offsetTop: y } }) =>
+          setMenu(menu ? null : { x, y: y + 26, items: ENTRIES })
+        }
+      >
+        Edit
       </DialogButton>
-      {at && (
-        <PopupMenu
-          {...at}
-          fixed
-          items={[
-            { id: 'drag', label: 'Drag', icon: <tools.ArrowToolIcon />, shortcut: '⌘D', checked: true },
-            { id: 'paste', label: 'Paste', disabled: true, title: 'Paste: nothing was copied' },
-            'separator',
-            { id: 'delete', label: 'Delete', icon: <views.DeleteIcon />, shortcut: '⌫' },
-          ]}
-          onChoose={() => {}}
-          onClose={() => setAt(null)}
-        />
-      )}
-    </Row>
+      <DialogButton onClick={() => setMenu({ x: innerWidth, y: innerHeight, items: LAYERS })}>
+        Layers in the corner
+      </DialogButton>
+      <output>{chosen} chosen</output>
+      {menu && <PopupMenu {...menu} fixed onChoose={setChosen} onClose={() => setMenu(null)} />}
+    </div>
   );
 }
 
 export default {
   Dialogs,
-  Menu,
+  Menus,
   'Tools of the Toolbox': sheet(tools),
   'Commands of the toolbar, the menus and the pet palette': sheet(editing),
   'Quick Options': sheet(quickOptions),

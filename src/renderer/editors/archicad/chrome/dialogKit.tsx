@@ -11,7 +11,7 @@ export function ArchicadDialog({ className, showCloseButton = false, ...rest }: 
   return (
     <DialogContent
       showCloseButton={showCloseButton}
-      overlayClassName="bg-transparent"
+      overlayClassName="bg-transparent!"
       className={cn(
         'ac-chrome flex flex-col gap-0 overflow-hidden rounded-[11px] border border-(--ac-edge) bg-(--ac-bar) p-0 text-sm shadow-md',
         className,
