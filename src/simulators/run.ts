@@ -1,17 +1,32 @@
+import { homedir, tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { startArchicadSimulator } from './archicad/startArchicadSimulator';
 import type { RunningProgram } from './frame/startProgram';
+import { startRevitSimulator } from './revit/startRevitSimulator';
 import { type RunOptions, runOptions } from './runOptions';
 
 const programs: Readonly<
   Record<
     string,
-    (options: RunOptions) => Promise<{ readonly running: RunningProgram; readonly told: string }>
+    (options: RunOptions) => Promise<{
+      readonly running: RunningProgram;
+      readonly told: string;
+      /** One that can be made to fail. */
+      readonly command: string;
+    }>
   >
 > = {
   archicad: async (options) => {
     const running = await startArchicadSimulator(options);
     const { name, path, elements } = running.house;
-    return { running, told: `“${name}” (${path ?? 'never saved'}) with ${elements.size} elements` };
+    const told = `“${name}” (${path ?? 'never saved'}) with ${elements.size} elements`;
+    return { running, told, command: 'MoveElements' };
+  },
+  revit: async (options) => {
+    const project = options.project ?? join(tmpdir(), 'House.rvt');
+    const running = await startRevitSimulator({ ...options, project, home: homedir() });
+    const { title, path, elements } = running.document;
+    return { running, told: `“${title}” (${path}) with ${elements.size} elements`, command: 'ops' };
   },
 };
 
@@ -22,7 +37,6 @@ const examples = [
   ['undo', {}],
   ['dialog', { title: 'Save As' }],
   ['dialog', { title: null }],
-  ['fail', { command: 'MoveElements', message: 'No', times: 1 }],
 ] as const;
 
 /** What `npm run simulate` does. Answers whether something runs now. */
@@ -34,10 +48,11 @@ export async function simulate(args: readonly string[]): Promise<boolean> {
     console.error(`There are: ${Object.keys(programs).join(', ')}`);
     return false;
   }
-  const { running, told } = await start(options);
+  const { running, told, command } = await start(options);
   const address = `http://127.0.0.1:${running.port}`;
   console.log(`${address} has ${told} open. Act as its user, or make it fail:`);
-  for (const [action, fields] of examples) {
+  const failure = ['fail', { command, message: 'No', times: 1 }] as const;
+  for (const [action, fields] of [...examples, failure]) {
     console.log(`  curl ${address}/_sim/${action} -d '${JSON.stringify(fields)}'`);
   }
   console.log(

@@ -1,4 +1,4 @@
-import { request } from 'node:http';
+import { postEvent } from '../frame/postEvent';
 import type { Changes, Project } from './Project';
 import { type Fields, reference } from './values';
 
@@ -102,27 +102,8 @@ export class Archicad {
     for (const client of this.clients) {
       const body = bodyFor(client.wants);
       // One after the other: a client must not hear of a deletion before the element.
-      if (body) this.telling = this.telling.then(() => post(client, body));
+      if (body)
+        this.telling = this.telling.then(() => postEvent({ ...client, path: '/element_notification' }, body));
     }
   }
-}
-
-/** A client that is gone or silent misses it, as it would with the real program. */
-function post({ host, port }: Client, body: Fields): Promise<void> {
-  return new Promise((resolve) => {
-    const headers = { 'Content-Type': 'application/json' };
-    const sent = request({
-      host,
-      port,
-      method: 'POST',
-      path: '/element_notification',
-      headers,
-      agent: false,
-    });
-    sent.setTimeout(2000, () => sent.destroy());
-    sent.on('close', resolve);
-    sent.on('error', () => {});
-    sent.on('response', (response) => response.resume());
-    sent.end(JSON.stringify(body));
-  });
 }

@@ -1,0 +1,278 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { type CategoryId, type Element, type ElementType, isPlaced, type Shape } from './elements';
+
+/** One step of Revit's own undo list. */
+interface Transaction {
+  readonly name: string;
+  readonly before: readonly (readonly [id: number, element: Element | undefined])[];
+}
+
+export interface ChangeSet {
+  readonly counter: number;
+  readonly revision: string;
+  readonly at: string;
+  readonly source: 'editor' | 'agent' | 'revit';
+  readonly added: readonly number[];
+  readonly modified: readonly number[];
+  readonly deleted: readonly number[];
+  readonly transaction: string;
+  readonly operation: 'TransactionCommitted' | 'TransactionUndone' | 'TransactionRedone';
+}
+
+type NewElement = Pick<Element, 'category' | 'shape'> & Partial<Omit<Element, 'id' | 'uniqueId' | 'version'>>;
+
+const SETS_KEPT = 200;
+const FIRST_ID = 300_001;
+
+/** Everything of one open project. */
+export class Document {
+  readonly serial: number;
+  /** New at each opening. */
+  readonly session = randomBytes(4).toString('hex');
+  path: string;
+  title: string;
+  isWorkshared = false;
+  /** In milliseconds since 1970. */
+  savedAt: number | null = null;
+  syncedAt: number | null = null;
+  saves = 1;
+  isModified = false;
+  counter = 0;
+  /** The view that it shows. */
+  activeView: number | null = null;
+  selection: readonly number[] = [];
+  /** In the order of their making. */
+  types: readonly ElementType[] = [];
+  sets: readonly ChangeSet[] = [];
+
+  private readonly all = new Map<number, Element>();
+  private readonly hosted = new Map<number, Set<number>>();
+  private undoable: readonly Transaction[] = [];
+  private redoable: readonly Transaction[] = [];
+  private before: Map<number, Element | undefined> | null = null;
+  private nextId = FIRST_ID;
+
+  constructor(path: string, title: string, serial: number) {
+    this.path = path;
+    this.title = title;
+    this.serial = serial;
+  }
+
+  get revision(): string {
+    const digest = createHash('sha1').update(`${this.session} ${this.counter}`).digest('hex').slice(0, 8);
+    return `${this.session}.${this.counter}.${digest}`;
+  }
+
+  get elements(): ReadonlyMap<number, Element> {
+    return this.all;
+  }
+
+  hostedBy(id: number): readonly Element[] {
+    return [...(this.hosted.get(id) ?? [])].flatMap((other) => this.all.get(other) ?? []);
+  }
+
+  typeOf({ type }: Element): ElementType | null {
+    return this.types.find(({ id }) => id === type) ?? null;
+  }
+
+  /** Makes the type when there is none of that name yet. */
+  typeFor(type: Pick<ElementType, 'category' | 'family' | 'name'> & Partial<ElementType>): ElementType {
+    const { category, family, name } = type;
+    const ofCategory = this.types.filter((other) => other.category === category);
+    const known = ofCategory.find((other) => other.family === family && other.name === name);
+    if (known) return known;
+    const made = { placement: null, dims: {}, ...type, id: this.nextId, isDefault: ofCategory.length === 0 };
+    this.nextId += 1;
+    this.types = [...this.types, made];
+    return made;
+  }
+
+  /** Levels from the lowest up. */
+  levels(): readonly (Element & { readonly shape: Extract<Shape, { kind: 'level' }> })[] {
+    return this.ofKind('level').toSorted((a, b) => a.shape.elevation - b.shape.elevation || a.id - b.id);
+  }
+
+  views(): readonly (Element & { readonly shape: Extract<Shape, { kind: 'view' }> })[] {
+    return this.ofKind('view');
+  }
+
+  elevationOf(level: number | null): number {
+    const shape = level === null ? undefined : this.all.get(level)?.shape;
+    return shape?.kind === 'level' ? shape.elevation : 0;
+  }
+
+  private ofKind<Kind extends 'level' | 'view'>(kind: Kind) {
+    const categoriesOfKind: readonly CategoryId[] =
+      kind === 'level' ? ['OST_Levels'] : ['OST_Views', 'OST_Sheets'];
+    return categoriesOfKind.flatMap((category) =>
+      [...(this.byCategory.get(category) ?? [])].flatMap((id) => {
+        const element = this.all.get(id);
+        return element && element.shape.kind === kind
+          ? [element as Element & { readonly shape: Extract<Shape, { kind: Kind }> }]
+          : [];
+      }),
+    );
+  }
+
+  private readonly byCategory = new Map<CategoryId, Set<number>>();
+
+  /** One step of the user's undo, whatever `work` does to the elements; nothing at all when it fails. */
+  change(transaction: string, source: ChangeSet['source'], work: () => void): ChangeSet | null {
+    if (this.before) throw new Error('a change is under way');
+    const before = new Map<number, Element | undefined>();
+    this.before = before;
+    this.counter += 1;
+    try {
+      work();
+    } catch (error) {
+      this.restore([...before]);
+      this.counter -= 1;
+      throw error;
+    } finally {
+      this.before = null;
+    }
+    if (before.size === 0) {
+      this.counter -= 1;
+      return null;
+    }
+    this.undoable = [...this.undoable, { name: transaction, before: [...before] }];
+    this.redoable = [];
+    return this.note(before, transaction, source, 'TransactionCommitted');
+  }
+
+  /** Null when there is nothing to take back. */
+  undo(source: ChangeSet['source']): ChangeSet | null {
+    const step = this.undoable.at(-1);
+    if (!step) return null;
+    this.undoable = this.undoable.slice(0, -1);
+    const before = this.step(step);
+    this.redoable = [...this.redoable, { name: step.name, before: [...before] }];
+    return this.note(before, step.name, source, 'TransactionUndone');
+  }
+
+  redo(source: ChangeSet['source']): ChangeSet | null {
+    const step = this.redoable.at(-1);
+    if (!step) return null;
+    this.redoable = this.redoable.slice(0, -1);
+    const before = this.step(step);
+    this.undoable = [...this.undoable, { name: step.name, before: [...before] }];
+    return this.note(before, step.name, source, 'TransactionRedone');
+  }
+
+  get canUndo(): boolean {
+    return this.undoable.length > 0;
+  }
+
+  get canRedo(): boolean {
+    return this.redoable.length > 0;
+  }
+
+  /** What the seed put in can't be taken back. */
+  forgetHistory(): void {
+    [this.undoable, this.redoable, this.sets] = [[], [], []];
+    this.isModified = false;
+  }
+
+  add(element: NewElement): Element {
+    const id = this.nextId;
+    this.nextId += 1;
+    const digits = createHash('sha1').update(`${this.title} ${id}`).digest('hex');
+    const guid = [8, 12, 16, 20, 32]
+      .map((end, place) => digits.slice([0, 8, 12, 16, 20][place], end))
+      .join('-');
+    return this.put({
+      ...{ type: null, name: '', level: null, view: null, host: null, pinned: false, values: {} },
+      ...element,
+      id,
+      uniqueId: `${guid}-${id.toString(16).padStart(8, '0')}`,
+    });
+  }
+
+  put(element: Omit<Element, 'version'>): Element {
+    this.remember(element.id);
+    const stored = { ...element, version: this.counter };
+    this.store(stored);
+    return stored;
+  }
+
+  /** Takes along what hangs on it. Answers all that went. */
+  remove(id: number): readonly number[] {
+    if (!this.all.has(id)) return [];
+    this.remember(id);
+    const hanging = this.dependentsOf(id);
+    this.drop(id);
+    return [id, ...hanging.flatMap((other) => this.remove(other))];
+  }
+
+  /** What goes with an element; with a level all that stands on it, with a view all that is written there. */
+  dependentsOf(id: number): readonly number[] {
+    const kind = this.all.get(id)?.shape.kind;
+    const hanging = [...(this.hosted.get(id) ?? [])];
+    if (kind !== 'level' && kind !== 'view') return hanging;
+    const field = kind === 'level' ? 'level' : 'view';
+    return [...this.all.values()].filter((other) => other[field] === id).map((other) => other.id);
+  }
+
+  private step({ before }: Transaction): ReadonlyMap<number, Element | undefined> {
+    const now = new Map(before.map(([id]) => [id, this.all.get(id)]));
+    this.counter += 1;
+    this.restore(before);
+    return now;
+  }
+
+  private note(
+    before: ReadonlyMap<number, Element | undefined>,
+    transaction: string,
+    source: ChangeSet['source'],
+    operation: ChangeSet['operation'],
+  ): ChangeSet {
+    const ids = [...before.keys()];
+    const had = (id: number) => before.get(id) !== undefined;
+    const set: ChangeSet = {
+      ...{ counter: this.counter, revision: this.revision, at: new Date().toISOString() },
+      ...{ source, transaction, operation },
+      added: ids.filter((id) => !had(id) && this.all.has(id)),
+      modified: ids.filter((id) => had(id) && this.all.has(id)),
+      deleted: ids.filter((id) => had(id) && !this.all.has(id)),
+    };
+    this.isModified = true;
+    this.sets = [...this.sets, set].slice(-SETS_KEPT);
+    return set;
+  }
+
+  private restore(before: Transaction['before']): void {
+    for (const [id, element] of before) {
+      if (element) this.store({ ...element, version: this.counter });
+      else this.drop(id);
+    }
+  }
+
+  private remember(id: number): void {
+    if (this.before && !this.before.has(id)) this.before.set(id, this.all.get(id));
+  }
+
+  private store(element: Element): void {
+    this.drop(element.id, true);
+    this.all.set(element.id, element);
+    addTo(this.byCategory, element.category, element.id);
+    if (element.host !== null) addTo(this.hosted, element.host, element.id);
+  }
+
+  private drop(id: number, isReplaced = false): void {
+    const old = this.all.get(id);
+    if (!old) return;
+    if (old.host !== null) this.hosted.get(old.host)?.delete(id);
+    if (isReplaced) return;
+    this.byCategory.get(old.category)?.delete(id);
+    this.all.delete(id);
+  }
+}
+
+function addTo<Key>(map: Map<Key, Set<number>>, key: Key, id: number): void {
+  const ids = map.get(key);
+  if (ids) ids.add(id);
+  else map.set(key, new Set([id]));
+}
+
+export const placedElements = (document: Document): readonly Element[] =>
+  [...document.elements.values()].filter(isPlaced);

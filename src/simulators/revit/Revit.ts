@@ -1,0 +1,117 @@
+import { randomBytes } from 'node:crypto';
+import { type Listener, postEvent } from '../frame/postEvent';
+import type { ChangeSet, Document } from './Document';
+
+/** Said to a client as the bridge says it. */
+export class Refusal extends Error {
+  constructor(
+    readonly status: number,
+    readonly code: string,
+    message: string,
+    readonly detail?: unknown,
+  ) {
+    super(message);
+  }
+}
+
+interface Subscriber extends Listener {
+  readonly id: string;
+  readonly events: readonly string[];
+  readonly document: Document | null;
+  readonly until: number;
+}
+
+/** The running program: what it has open, and who listens. */
+export class Revit {
+  readonly session = randomBytes(4).toString('hex');
+  readonly startedAt = Date.now();
+  port = 0;
+  /** What writes have to show; null when they need nothing. */
+  token: string | null = null;
+  documents: readonly Document[] = [];
+  front: Document | null = null;
+  /** The title of the dialog that keeps it from answering. */
+  dialog: string | null = null;
+  busyFrom = 0;
+  busyUntil = 0;
+  /** Older bridges can't cut exactly, nor read views of their own. */
+  phase = 5;
+  cutsExactly = true;
+  /** The answers to batches, by their keys: one that is sent twice is carried out once. */
+  readonly answered = new Map<string, object>();
+
+  private subscribers: readonly Subscriber[] = [];
+  private telling: Promise<void> = Promise.resolve();
+  private opened = 0;
+
+  get isBusy(): boolean {
+    return Date.now() < this.busyUntil;
+  }
+
+  /** Throws while its user has to finish something first. */
+  checkFree(): void {
+    if (this.dialog !== null) {
+      throw new Refusal(503, 'busy', 'Revit shows a dialog', { modal: { open: true, title: this.dialog } });
+    }
+    if (this.isBusy) throw new Refusal(503, 'busy', 'Revit is busy');
+  }
+
+  nextSerial(): number {
+    this.opened += 1;
+    return this.opened;
+  }
+
+  show(document: Document): void {
+    this.documents = [...this.documents.filter((other) => other !== document), document].toSorted(
+      (a, b) => a.serial - b.serial,
+    );
+    this.front = document;
+  }
+
+  close(document: Document): void {
+    this.tell('doc-closing', document);
+    this.documents = this.documents.filter((other) => other !== document);
+    if (this.front === document) this.front = this.documents[0] ?? null;
+  }
+
+  /** One that subscribes again from the same place takes the place of the earlier one. */
+  subscribe(subscriber: Omit<Subscriber, 'id'>): string {
+    this.unsubscribe(subscriber);
+    const id = `${subscriber.port}-${randomBytes(3).toString('hex')}`;
+    this.subscribers = [...this.subscribers, { ...subscriber, id }];
+    return id;
+  }
+
+  unsubscribe(gone: string | Pick<Listener, 'port' | 'path'>): void {
+    this.subscribers = this.subscribers.filter((known) =>
+      typeof gone === 'string' ? known.id !== gone : known.port !== gone.port || known.path !== gone.path,
+    );
+  }
+
+  /** Tells of a change when there was one. */
+  tellOfChange(document: Document, set: ChangeSet | null): ChangeSet | null {
+    if (!set) return null;
+    const { added, modified, deleted, transaction, operation, source } = set;
+    this.tell('doc-changed', document, {
+      ...{ added, modified, deleted, transactions: [transaction], operation },
+      ...(source === 'agent' && { dolva: true }),
+    });
+    return set;
+  }
+
+  tell(event: string, document: Document, data: object = {}): void {
+    const { path, serial, isWorkshared, revision } = document;
+    const body = {
+      ...{ event, document: { path, serial, is_workshared: isWorkshared } },
+      ...{ port: this.port, revision, data },
+    };
+    for (const subscriber of this.subscribers) {
+      const { events, until, document: wanted } = subscriber;
+      // Whoever followed a document hears of it when it is opened again.
+      const isWanted = wanted === null || wanted.path === path;
+      if (!isWanted || !events.includes(event) || until < Date.now()) continue;
+      // One after the other: nobody must hear of a deletion before the element.
+      this.telling = this.telling.then(() => postEvent(subscriber, body));
+    }
+  }
+}

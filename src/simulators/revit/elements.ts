@@ -1,0 +1,176 @@
+import type { Point, Ring } from '../geometry/points';
+import type { Corner } from '../geometry/solids';
+
+/** What an element looks like. Heights are in metres above its level unless told otherwise. */
+export type Shape =
+  | {
+      readonly kind: 'wall';
+      readonly a: Point;
+      readonly b: Point;
+      /** For a curved one; above zero when it turns left on its way from `a` to `b`. */
+      readonly angle: number;
+      /** How far its faces lie from the line between its ends. */
+      readonly left: number;
+      readonly right: number;
+      /** Its outside is to the right of its way. */
+      readonly flipped: boolean;
+      readonly bottom: number;
+      readonly height: number;
+    }
+  | {
+      readonly kind: 'opening';
+      /** From the beginning of its wall to its middle. */
+      readonly along: number;
+      readonly width: number;
+      readonly height: number;
+      readonly sill: number;
+      /** Hinged at the side nearer to the wall's end. */
+      readonly handFlipped: boolean;
+      /** Opens to the right of the wall's way. */
+      readonly facingFlipped: boolean;
+    }
+  | {
+      readonly kind: 'plate';
+      readonly outline: Ring;
+      readonly holes: readonly Ring[];
+      readonly top: number;
+      readonly thickness: number;
+    }
+  /** Heights above project zero. */
+  | { readonly kind: 'roof'; readonly corners: readonly Corner[]; readonly thickness: number }
+  /** Without an outline it lies in no enclosed region. */
+  | { readonly kind: 'room'; readonly at: Point; readonly outline: Ring; readonly height: number }
+  | {
+      readonly kind: 'column';
+      readonly at: Point;
+      readonly width: number;
+      readonly depth: number;
+      readonly angle: number;
+      readonly round: boolean;
+      readonly bottom: number;
+      readonly height: number;
+    }
+  | {
+      readonly kind: 'beam';
+      readonly a: Point;
+      readonly b: Point;
+      readonly width: number;
+      readonly depth: number;
+      readonly top: number;
+    }
+  /** A duct or a pipe; its ends lie at heights above project zero. */
+  | {
+      readonly kind: 'run';
+      readonly a: Corner;
+      readonly b: Corner;
+      /** Of a round one its diameter. */
+      readonly width: number;
+      readonly height: number;
+      readonly isRound: boolean;
+      readonly system: string;
+    }
+  | { readonly kind: 'stair'; readonly from: Point; readonly to: Point; readonly width: number }
+  | { readonly kind: 'railing'; readonly line: Ring; readonly height: number }
+  | {
+      readonly kind: 'object';
+      readonly at: Point;
+      readonly angle: number;
+      readonly size: { readonly x: number; readonly y: number; readonly z: number };
+      readonly bottom: number;
+    }
+  | { readonly kind: 'grid'; readonly a: Point; readonly b: Point }
+  | {
+      readonly kind: 'text';
+      readonly at: Point;
+      readonly text: string;
+      readonly mm: number;
+      readonly leader?: Point;
+    }
+  | { readonly kind: 'lines'; readonly points: Ring }
+  | { readonly kind: 'region'; readonly outline: Ring }
+  | { readonly kind: 'dimension'; readonly points: Ring; readonly way: Point; readonly line: Point }
+  | { readonly kind: 'spot'; readonly at: Point; readonly level: number }
+  /** Names the element that it hangs on. */
+  | { readonly kind: 'tag'; readonly at: Point }
+  /** Above project zero. */
+  | { readonly kind: 'level'; readonly elevation: number }
+  | {
+      readonly kind: 'view';
+      readonly type: 'FloorPlan' | 'CeilingPlan' | 'Section' | 'ThreeD' | 'DrawingSheet';
+      readonly scale: number;
+      readonly isTemplate: boolean;
+      /** The number of a sheet, or the id of the one that a view lies on. */
+      readonly number?: string;
+      readonly sheet?: number;
+    };
+
+export type ShapeKind = Shape['kind'];
+
+export interface Element {
+  readonly id: number;
+  readonly uniqueId: string;
+  readonly category: CategoryId;
+  /** Null for what has no type, such as a room. */
+  readonly type: number | null;
+  readonly name: string;
+  readonly level: number | null;
+  /** The view that it is written onto. */
+  readonly view: number | null;
+  /** It goes when this one is deleted. */
+  readonly host: number | null;
+  readonly pinned: boolean;
+  /** Parameters that say nothing of the shape, by their built-in names. */
+  readonly values: Readonly<Record<string, unknown>>;
+  readonly shape: Shape;
+  /** The number of the change that made it so. */
+  readonly version: number;
+}
+
+/** Revit's built-in categories, with their names and the classes of their elements. */
+export const categories = {
+  OST_Walls: { name: 'Walls', class: 'Wall' },
+  OST_Doors: { name: 'Doors', class: 'FamilyInstance' },
+  OST_Windows: { name: 'Windows', class: 'FamilyInstance' },
+  OST_Floors: { name: 'Floors', class: 'Floor' },
+  OST_Roofs: { name: 'Roofs', class: 'FootPrintRoof' },
+  OST_Rooms: { name: 'Rooms', class: 'Room' },
+  OST_Columns: { name: 'Columns', class: 'FamilyInstance' },
+  OST_StructuralFraming: { name: 'Structural Framing', class: 'FamilyInstance' },
+  OST_DuctCurves: { name: 'Ducts', class: 'Duct' },
+  OST_PipeCurves: { name: 'Pipes', class: 'Pipe' },
+  OST_Stairs: { name: 'Stairs', class: 'Stairs' },
+  OST_StairsRailing: { name: 'Railings', class: 'Railing' },
+  OST_Furniture: { name: 'Furniture', class: 'FamilyInstance' },
+  OST_PlumbingFixtures: { name: 'Plumbing Fixtures', class: 'FamilyInstance' },
+  OST_LightingFixtures: { name: 'Lighting Fixtures', class: 'FamilyInstance' },
+  OST_Planting: { name: 'Planting', class: 'FamilyInstance' },
+  OST_Grids: { name: 'Grids', class: 'Grid' },
+  OST_TextNotes: { name: 'Text Notes', class: 'TextNote' },
+  OST_Lines: { name: 'Lines', class: 'DetailLine' },
+  OST_DetailComponents: { name: 'Detail Items', class: 'FilledRegion' },
+  OST_Dimensions: { name: 'Dimensions', class: 'Dimension' },
+  OST_SpotElevations: { name: 'Spot Elevations', class: 'SpotDimension' },
+  OST_DoorTags: { name: 'Door Tags', class: 'IndependentTag' },
+  OST_Levels: { name: 'Levels', class: 'Level' },
+  OST_Views: { name: 'Views', class: 'View' },
+  OST_Sheets: { name: 'Sheets', class: 'ViewSheet' },
+} as const;
+
+export type CategoryId = keyof typeof categories;
+
+export const isCategory = (id: string): id is CategoryId => Object.hasOwn(categories, id);
+
+/** The elements that a plan, a model or an index have to do with, and not the levels and views themselves. */
+export const isPlaced = ({ shape }: Element): boolean => shape.kind !== 'level' && shape.kind !== 'view';
+
+export interface ElementType {
+  readonly id: number;
+  readonly category: CategoryId;
+  readonly family: string;
+  readonly name: string;
+  readonly isDefault: boolean;
+  /** How its family is placed, for those that have one. */
+  readonly placement: string | null;
+  /** In metres, by the names that Revit's interface gives them. */
+  readonly dims: Readonly<Record<string, number>>;
+}

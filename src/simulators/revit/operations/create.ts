@@ -1,0 +1,304 @@
+import { numberOf, recordOf, textOf } from '../../frame/values';
+import { courseLength } from '../../geometry/curves';
+import {
+  cross,
+  distance,
+  dot,
+  leftOf,
+  minus,
+  type Point,
+  point,
+  type Ring,
+  rectangle,
+  unit,
+} from '../../geometry/points';
+import type { Corner } from '../../geometry/solids';
+import type { Document } from '../Document';
+import { type CategoryId, categories, type Element, type ElementType } from '../elements';
+import { withParameter } from '../parameters';
+import { Refusal } from '../Revit';
+import { outlineOf } from '../shapes';
+import { systems } from './lookups';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** Resolves what another operation of the batch has made. */
+export type Made = (reference: Fields) => number | null;
+
+type Maker = (document: Document, data: Fields, made: Made) => readonly Element[];
+
+const refuse = (message: string, code = 'bad_data') => new Refusal(422, code, message);
+
+function pointIn(value: unknown): Point | null {
+  const [x, y] = Array.isArray(value) ? value : [];
+  return typeof x === 'number' && typeof y === 'number' ? { x, y } : null;
+}
+
+function requiredPoint(value: unknown, name: string): Point {
+  const at = pointIn(value);
+  if (!at) throw refuse(`${name} must be a point`);
+  return at;
+}
+
+const ringIn = (value: unknown): Ring =>
+  Array.isArray(value) ? value.flatMap((entry) => pointIn(entry) ?? []) : [];
+
+/** An element that must be of one of these kinds, by `{ id }` or a bare number. */
+function requiredElement(document: Document, value: unknown, kind: Element['shape']['kind']): Element {
+  const id = numberOf(recordOf(value).id ?? value, -1);
+  const element = document.elements.get(id);
+  if (element?.shape.kind !== kind) throw refuse(`There is no ${kind} ${id}`, 'not_found');
+  return element;
+}
+
+function typeIn(document: Document, data: Fields, category: CategoryId): ElementType {
+  const id = recordOf(data.type).id;
+  const types = document.types.filter((type) => type.category === category);
+  const found =
+    id === undefined ? types.find(({ isDefault }) => isDefault) : types.find((type) => type.id === id);
+  if (found) return found;
+  throw new Refusal(422, 'not_found', `${categories[category].name} have no type ${id ?? ''}`.trim(), {
+    candidates: types.map(({ name }) => name),
+  });
+}
+
+/** A wall between each two points, round and round when it is closed. */
+const walls: Maker = (document, data) => {
+  const level = requiredElement(document, data.level, 'level');
+  const type = typeIn(document, data, 'OST_Walls');
+  const width = type.dims.width_m ?? 0.2;
+  const { a, b } = recordOf(data.line);
+  const points =
+    data.points === undefined
+      ? [requiredPoint(a, 'line.a'), requiredPoint(b, 'line.b')]
+      : ringIn(data.points);
+  const way = data.closed === true ? [...points, ...points.slice(0, 1)] : points;
+  const flipped = data.flip === true;
+  const place = textOf(data.location_line, 'Wall Centerline');
+  const outside = /exterior/i.test(place) ? 0 : /interior/i.test(place) ? width : width / 2;
+  const left = flipped ? width - outside : outside;
+  const height = heightFrom(document, data, level, 3);
+  return way.slice(1).map((to, index) => {
+    const from = way[index] ?? to;
+    if (distance(from, to) < 0.01) throw refuse('The wall is too short', 'too_short');
+    return document.add({
+      ...{ category: 'OST_Walls', type: type.id, level: level.id },
+      shape: {
+        ...{ kind: 'wall', a: from, b: to, angle: 0, left, right: width - left, flipped, height },
+        bottom: numberOf(data.base_offset),
+      },
+    });
+  });
+};
+
+function heightFrom(document: Document, data: Fields, level: Element, otherwise: number): number {
+  if (data.top_level === undefined) return numberOf(data.height, otherwise);
+  const top = requiredElement(document, data.top_level, 'level');
+  const between = document.elevationOf(top.id) - document.elevationOf(level.id);
+  return between + numberOf(data.top_offset) - numberOf(data.base_offset);
+}
+
+const openings =
+  (category: 'OST_Doors' | 'OST_Windows'): Maker =>
+  (document, data, made) => {
+    const host = requiredElement(document, made(recordOf(data.host_id)) ?? data.host_id, 'wall');
+    const { shape } = host;
+    if (shape.kind !== 'wall') return [];
+    const { dims, id: type } = typeIn(document, data, category);
+    const [width, height] = [dims.width_m ?? 0.9, dims.height_m ?? 2.1];
+    const way = unit(minus(shape.b, shape.a));
+    const along = dot(minus(requiredPoint(data.point, 'point'), shape.a), way);
+    if (along < width / 2 || along > courseLength(shape) - width / 2) {
+      throw refuse("Can't cut instance out of Wall.", 'failed');
+    }
+    const overlaps = document.hostedBy(host.id).some(({ shape: other }) => {
+      return other.kind === 'opening' && Math.abs(other.along - along) < (other.width + width) / 2;
+    });
+    if (overlaps) throw refuse('Instances overlap.', 'failed');
+    const facing = pointIn(data.facing) ?? leftOf(way);
+    const hand = pointIn(data.hand) ?? way;
+    return [
+      document.add({
+        ...{ category, type, level: host.level, host: host.id },
+        shape: {
+          ...{ kind: 'opening', along, width, height },
+          sill: numberOf(data.sill_height, dims.sill_m ?? 0),
+          handFlipped: dot(hand, way) > 0,
+          facingFlipped: cross(way, facing) < 0,
+        },
+      }),
+    ];
+  };
+
+const column: Maker = (document, data) => {
+  const level = requiredElement(document, data.level, 'level');
+  const { id: type, dims, family } = typeIn(document, data, 'OST_Columns');
+  const width = dims.width_m ?? 0.3;
+  return [
+    document.add({
+      ...{ category: 'OST_Columns', type, level: level.id },
+      shape: {
+        ...{ kind: 'column', at: requiredPoint(data.point, 'point'), width, depth: dims.depth_m ?? width },
+        ...{ angle: (numberOf(data.rotation_deg) * Math.PI) / 180, round: /round/i.test(family) },
+        ...{ bottom: numberOf(data.base_offset), height: heightFrom(document, data, level, 3) },
+      },
+    }),
+  ];
+};
+
+const floor: Maker = (document, data) => {
+  const level = requiredElement(document, data.level, 'level');
+  const [outline = [], ...holes] = data.outline ? [ringIn(data.outline)] : listOf(data.loops).map(ringIn);
+  if (outline.length < 3) throw refuse('The outline needs three points');
+  const { id: type, name } = typeIn(document, data, 'OST_Floors');
+  const thickness = Number(/\d+$/.exec(name)?.[0] ?? 200) / 1000;
+  return [
+    document.add({
+      ...{ category: 'OST_Floors', type, level: level.id },
+      shape: { kind: 'plate', outline, holes, top: numberOf(data.offset), thickness },
+    }),
+  ];
+};
+
+const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+
+const room: Maker = (document, data) => {
+  const level = requiredElement(document, data.level, 'level');
+  const at = requiredPoint(data.point, 'point');
+  return [
+    document.add({
+      ...{ category: 'OST_Rooms', level: level.id, name: textOf(data.name, 'Room') },
+      values: { ROOM_NAME: textOf(data.name, 'Room'), ROOM_NUMBER: textOf(data.number) },
+      shape: { kind: 'room', at, outline: regionAround(document, level, at), height: 2.5 },
+    }),
+  ];
+};
+
+/** As far as one can walk from a point to each side; empty where nothing ends the way. */
+function regionAround(document: Document, level: Element, from: Point): Ring {
+  const edges = [...document.elements.values()]
+    .filter((element) => element.shape.kind === 'wall' && element.level === level.id)
+    .map((wall) => outlineOf(document, wall))
+    .flatMap((ring) => ring.map((a, index) => [a, ring[(index + 1) % ring.length] ?? a] as const));
+  const reach = (way: Point): number =>
+    Math.min(
+      ...edges.flatMap(([a, b]) => {
+        const turn = cross(way, minus(b, a));
+        if (Math.abs(turn) < 1e-9) return [];
+        const far = cross(minus(a, from), minus(b, a)) / turn;
+        const share = cross(minus(a, from), way) / turn;
+        return far > 0 && share >= 0 && share <= 1 ? [far] : [];
+      }),
+    );
+  const [east, north, west, south] = [point(1, 0), point(0, 1), point(-1, 0), point(0, -1)].map(reach);
+  const isClosed = [east, north, west, south].every((far) => Number.isFinite(far));
+  if (!isClosed) return [];
+  const x = (by = 0) => from.x + by;
+  const y = (by = 0) => from.y + by;
+  return rectangle(x(-(west ?? 0)), y(-(south ?? 0)), x(east), y(north));
+}
+
+const level: Maker = (document, data) => {
+  const name = textOf(data.name);
+  const isTaken = document.levels().some((other) => other.name === name);
+  if (name === '' || isTaken) throw refuse(`The name "${name}" is already in use`, 'name_in_use');
+  const made = document.add({
+    ...{ category: 'OST_Levels', name },
+    shape: { kind: 'level', elevation: numberOf(data.elevation) },
+  });
+  const view = (type: 'FloorPlan' | 'CeilingPlan', title: string) =>
+    document.add({
+      ...{ category: 'OST_Views', name: title, level: made.id },
+      shape: { kind: 'view', type, scale: 100, isTemplate: false },
+    });
+  if (data.plan_view === true) view('FloorPlan', name);
+  if (data.ceiling_plan === true) view('CeilingPlan', `${name} Ceiling`);
+  return [made];
+};
+
+const grid: Maker = (document, data) => {
+  const { a, b } = recordOf(data.line);
+  return [
+    document.add({
+      ...{ category: 'OST_Grids', type: typeIn(document, data, 'OST_Grids').id, name: textOf(data.name) },
+      // A grid shows on every level; it is kept with the lowest.
+      level: document.levels()[0]?.id ?? null,
+      shape: { kind: 'grid', a: requiredPoint(a, 'line.a'), b: requiredPoint(b, 'line.b') },
+    }),
+  ];
+};
+
+const text: Maker = (document, data) => {
+  const view = requiredElement(document, data.view, 'view');
+  const type = typeIn(document, data, 'OST_TextNotes');
+  const leader = pointIn(recordOf(data.leader).to);
+  return [
+    document.add({
+      ...{ category: 'OST_TextNotes', type: type.id, level: view.level, view: view.id },
+      shape: {
+        ...{ kind: 'text', at: requiredPoint(data.point, 'point'), text: textOf(data.text) },
+        ...{ mm: Number.parseFloat(type.name) || 2.5, ...(leader && { leader }) },
+      },
+    }),
+  ];
+};
+
+/** Its ends are points, or connectors of other runs. */
+const run =
+  (category: 'OST_DuctCurves' | 'OST_PipeCurves'): Maker =>
+  (document, data, made) => {
+    const on = requiredElement(document, data.level, 'level');
+    const height = document.elevationOf(on.id) + numberOf(data.offset, 2.5);
+    const end = (value: unknown, name: string): Corner => {
+      const reference = recordOf(value);
+      const id = made(reference) ?? reference.element_id;
+      if (id !== undefined && id !== null) {
+        const { shape } = requiredElement(document, id, 'run');
+        const isStart = reference.connector === 'start' || reference.connector === 0;
+        if (shape.kind === 'run') return isStart ? shape.a : shape.b;
+      }
+      const z = Array.isArray(value) ? value[2] : undefined;
+      return { ...requiredPoint(value, name), z: numberOf(z, height) };
+    };
+    const { id: type, dims } = typeIn(document, data, category);
+    const isRound = data.width === undefined;
+    const width = numberOf(data.width ?? data.diameter, dims.diameter_m ?? 0.1);
+    const [a, b] = [end(data.from, 'from'), end(data.to, 'to')];
+    const system = systems[category].find(({ id }) => id === recordOf(data.system_type).id)?.name;
+    return [
+      document.add({
+        ...{ category, type, level: on.id },
+        shape: {
+          ...{ kind: 'run', a, b, width, height: numberOf(data.height, width), isRound },
+          system: system ?? 'Undefined',
+        },
+      }),
+    ];
+  };
+
+const makers: Readonly<Record<string, Maker>> = {
+  Wall: walls,
+  Door: openings('OST_Doors'),
+  Window: openings('OST_Windows'),
+  Column: column,
+  Floor: floor,
+  Room: room,
+  Level: level,
+  Grid: grid,
+  Text: text,
+  Duct: run('OST_DuctCurves'),
+  Pipe: run('OST_PipeCurves'),
+};
+
+export function create(document: Document, kind: string, data: Fields, made: Made): readonly Element[] {
+  const make = makers[kind];
+  if (!make) throw new Refusal(400, 'unsupported_kind', `This bridge can't make a ${kind}`);
+  return make(document, data, made).map((element) => {
+    const values = Object.entries(recordOf(data.parameters));
+    const filled = values.reduce(
+      (given, [key, value]) => (key.startsWith('ROOM_') ? given : withParameter(document, given, key, value)),
+      element,
+    );
+    return filled === element ? element : document.put(filled);
+  });
+}

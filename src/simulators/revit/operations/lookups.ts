@@ -1,0 +1,44 @@
+import type { Document } from '../Document';
+import { Refusal } from '../Revit';
+
+export interface Item {
+  readonly id: number;
+  readonly name: string;
+}
+
+export const systems: Readonly<Record<'OST_DuctCurves' | 'OST_PipeCurves', readonly Item[]>> = {
+  OST_DuctCurves: [
+    { id: 801, name: 'Supply Air' },
+    { id: 802, name: 'Return Air' },
+    { id: 803, name: 'Exhaust Air' },
+  ],
+  OST_PipeCurves: [
+    { id: 811, name: 'Domestic Cold Water' },
+    { id: 812, name: 'Domestic Hot Water' },
+    { id: 813, name: 'Sanitary' },
+  ],
+};
+
+/** Lists of a project that are no elements of its model. */
+export function lookUp(document: Document, what: unknown, category: unknown): readonly Item[] {
+  switch (what) {
+    case 'phases':
+      return [
+        { id: 1, name: 'Existing' },
+        { id: 2, name: 'New Construction' },
+      ];
+    case 'worksets':
+      return document.isWorkshared
+        ? [
+            { id: 1, name: 'Workset1' },
+            { id: 2, name: 'Shared Levels and Grids' },
+          ]
+        : [];
+    case 'line_styles':
+      return ['Thin Lines', 'Medium Lines', 'Wide Lines'].map((name, index) => ({ id: 821 + index, name }));
+    case 'systems':
+      return category === 'pipe' ? systems.OST_PipeCurves : systems.OST_DuctCurves;
+    default:
+      throw new Refusal(422, 'not_found', `There is nothing to look up under "${String(what)}"`);
+  }
+}

@@ -1,0 +1,77 @@
+import { dot, minus, type Point, plus, type Ring, turned, unit } from '../../geometry/points';
+import type { Corner } from '../../geometry/solids';
+import type { Document } from '../Document';
+import type { Element, Shape } from '../elements';
+
+export interface Motion {
+  readonly to: (at: Point) => Point;
+  /** Counter-clockwise. */
+  readonly turn: number;
+  readonly rise: number;
+}
+
+export const movedBy = (by: Point, rise = 0): Motion => ({ to: (at) => plus(at, by), turn: 0, rise });
+
+export const turnedBy = (turn: number, around: Point): Motion => ({
+  ...{ turn, rise: 0 },
+  to: (at) => turned(at, turn, around),
+});
+
+/** A door slides along its wall, and can't leave it. */
+export function moved(document: Document, element: Element, motion: Motion): Element {
+  const { shape, host } = element;
+  if (shape.kind !== 'opening') return { ...element, shape: movedShape(shape, motion) };
+  const wall = host === null ? undefined : document.elements.get(host)?.shape;
+  if (wall?.kind !== 'wall') return element;
+  const way = unit(minus(wall.b, wall.a));
+  const shift = dot(minus(motion.to(wall.a), wall.a), way);
+  const { along, sill } = shape;
+  return { ...element, shape: { ...shape, along: along + shift, sill: sill + motion.rise } };
+}
+
+function movedShape(shape: Exclude<Shape, { kind: 'opening' }>, { to, turn, rise }: Motion): Shape {
+  const ring = (points: Ring): Ring => points.map(to);
+  const corner = (at: Corner): Corner => ({ ...to(at), z: at.z + rise });
+  switch (shape.kind) {
+    case 'wall':
+      return { ...shape, a: to(shape.a), b: to(shape.b), bottom: shape.bottom + rise };
+    case 'beam':
+      return { ...shape, a: to(shape.a), b: to(shape.b), top: shape.top + rise };
+    case 'grid':
+      return { ...shape, a: to(shape.a), b: to(shape.b) };
+    case 'run':
+      return { ...shape, a: corner(shape.a), b: corner(shape.b) };
+    case 'plate':
+      return {
+        ...shape,
+        outline: ring(shape.outline),
+        holes: shape.holes.map(ring),
+        top: shape.top + rise,
+      };
+    case 'roof':
+      return { ...shape, corners: shape.corners.map(corner) };
+    case 'room':
+      return { ...shape, at: to(shape.at), outline: ring(shape.outline) };
+    case 'column':
+    case 'object':
+      return { ...shape, at: to(shape.at), angle: shape.angle + turn, bottom: shape.bottom + rise };
+    case 'stair':
+      return { ...shape, from: to(shape.from), to: to(shape.to) };
+    case 'railing':
+      return { ...shape, line: ring(shape.line) };
+    case 'text':
+    case 'spot':
+    case 'tag':
+      return { ...shape, at: to(shape.at) };
+    case 'lines':
+      return { ...shape, points: ring(shape.points) };
+    case 'region':
+      return { ...shape, outline: ring(shape.outline) };
+    case 'dimension':
+      return { ...shape, points: ring(shape.points), line: to(shape.line), way: turned(shape.way, turn) };
+    case 'level':
+      return { ...shape, elevation: shape.elevation + rise };
+    case 'view':
+      return shape;
+  }
+}

@@ -1,0 +1,179 @@
+import { courseLength } from '../geometry/curves';
+import { distance } from '../geometry/points';
+import type { Document } from './Document';
+import { type Element, isPlaced, type Shape, type ShapeKind } from './elements';
+import { areaOf } from './planRecords';
+import { Refusal } from './Revit';
+
+type Value = number | string | null;
+
+/** One that can't be written is worked out from the rest. */
+interface Parameter {
+  readonly key: string;
+  readonly name: string;
+  readonly group: string;
+  readonly storage: 'double' | 'integer' | 'string' | 'element';
+  readonly unit?: 'm' | 'm2';
+  readonly isOf: (element: Element) => boolean;
+  readonly read: (element: Element, document: Document) => Value;
+  readonly write?: (element: Element, value: Value, document: Document) => Element;
+}
+
+const ofKind =
+  (...kinds: readonly ShapeKind[]) =>
+  ({ shape }: Element): boolean =>
+    kinds.includes(shape.kind);
+
+/** Kept as it stands, without a say in the element's shape. */
+const kept = (
+  key: string,
+  name: string,
+  group: string,
+  storage: Parameter['storage'],
+  isOf: Parameter['isOf'],
+  otherwise: Value = null,
+): Parameter => ({
+  ...{ key, name, group, storage, isOf },
+  read: ({ values }) => (values[key] as Value | undefined) ?? otherwise,
+  write: (element, value) => ({ ...element, values: { ...element.values, [key]: value } }),
+});
+
+/** A length that is a field of the shape. */
+function length<Kind extends ShapeKind>(
+  kind: Kind,
+  key: string,
+  name: string,
+  field: keyof Extract<Shape, { readonly kind: Kind }>,
+): Parameter {
+  return {
+    ...{ key, name, group: 'Constraints', storage: 'double', unit: 'm', isOf: ofKind(kind) },
+    read: ({ shape }) => Number((shape as Extract<Shape, { kind: Kind }>)[field]),
+    // `isOf` has seen that it is of this kind, whose field is a number.
+    write: (element, value) => ({ ...element, shape: { ...element.shape, [field]: value } as Shape }),
+  };
+}
+
+const named = (key: string, name: string, isOf: Parameter['isOf']): Parameter => ({
+  ...{ key, name, group: 'Identity Data', storage: 'string', isOf },
+  read: (element) => element.name,
+  write: (element, value, document) => {
+    const isTaken = [...document.elements.values()].some(
+      (other) => other.id !== element.id && other.category === element.category && other.name === value,
+    );
+    if (isTaken) throw new Refusal(422, 'name_in_use', `The name "${value}" is already in use`);
+    return { ...element, name: String(value) };
+  },
+});
+
+const parameters: readonly Parameter[] = [
+  kept('ALL_MODEL_MARK', 'Mark', 'Identity Data', 'string', isPlaced, ''),
+  kept('ALL_MODEL_INSTANCE_COMMENTS', 'Comments', 'Identity Data', 'string', isPlaced, ''),
+  kept('PHASE_CREATED', 'Phase Created', 'Phasing', 'element', isPlaced, 2),
+  kept('ELEM_PARTITION_PARAM', 'Workset', 'Identity Data', 'integer', isPlaced, 1),
+  {
+    ...{ key: 'WALL_BASE_CONSTRAINT', name: 'Base Constraint', group: 'Constraints', storage: 'element' },
+    isOf: ofKind('wall'),
+    read: ({ level }) => level,
+    write: (element, value) => ({ ...element, level: Number(value) }),
+  },
+  length('wall', 'WALL_BASE_OFFSET', 'Base Offset', 'bottom'),
+  length('wall', 'WALL_USER_HEIGHT_PARAM', 'Unconnected Height', 'height'),
+  {
+    ...{ key: 'CURVE_ELEM_LENGTH', name: 'Length', group: 'Dimensions', storage: 'double', unit: 'm' },
+    isOf: ofKind('wall', 'run', 'beam', 'grid'),
+    read: ({ shape }) => lengthOf(shape),
+  },
+  length('opening', 'INSTANCE_SILL_HEIGHT_PARAM', 'Sill Height', 'sill'),
+  length('object', 'INSTANCE_ELEVATION_PARAM', 'Elevation from Level', 'bottom'),
+  length('column', 'FAMILY_BASE_LEVEL_OFFSET_PARAM', 'Base Offset', 'bottom'),
+  {
+    ...{
+      key: 'RBS_CURVE_DIAMETER_PARAM',
+      name: 'Diameter',
+      group: 'Dimensions',
+      storage: 'double',
+      unit: 'm',
+    },
+    isOf: ({ shape }) => shape.kind === 'run' && shape.isRound,
+    read: ({ shape }) => (shape.kind === 'run' ? shape.width : 0),
+    write: (element, value) =>
+      element.shape.kind === 'run'
+        ? { ...element, shape: { ...element.shape, width: Number(value), height: Number(value) } }
+        : element,
+  },
+  length('level', 'LEVEL_ELEV', 'Elevation', 'elevation'),
+  length('plate', 'FLOOR_HEIGHTABOVELEVEL_PARAM', 'Height Offset From Level', 'top'),
+  {
+    ...{ key: 'HOST_AREA_COMPUTED', name: 'Area', group: 'Dimensions', storage: 'double', unit: 'm2' },
+    isOf: ofKind('plate'),
+    read: ({ shape }) => (shape.kind === 'plate' ? areaOf(shape.outline) : 0),
+  },
+  {
+    ...{ key: 'ROOM_AREA', name: 'Area', group: 'Dimensions', storage: 'double', unit: 'm2' },
+    isOf: ofKind('room'),
+    read: ({ shape }) => (shape.kind === 'room' ? areaOf(shape.outline) : 0),
+  },
+  kept('ROOM_NUMBER', 'Number', 'Identity Data', 'string', ofKind('room'), ''),
+  kept('ROOM_NAME', 'Name', 'Identity Data', 'string', ofKind('room'), 'Room'),
+  named('DATUM_TEXT', 'Name', ofKind('level', 'grid')),
+  named('VIEW_NAME', 'View Name', ofKind('view')),
+];
+
+function lengthOf(shape: Shape): number {
+  if (shape.kind === 'wall') return courseLength(shape);
+  if (shape.kind === 'run') {
+    return Math.hypot(distance(shape.a, shape.b), shape.a.z - shape.b.z);
+  }
+  return shape.kind === 'beam' || shape.kind === 'grid' ? distance(shape.a, shape.b) : 0;
+}
+
+const shown = (value: Value, unit: Parameter['unit']): string => {
+  if (value === null) return '';
+  if (typeof value === 'string' || !unit) return String(value);
+  return unit === 'm' ? `${Math.round(value * 1000)}` : `${value.toFixed(2)} m²`;
+};
+
+export function parametersOf(document: Document, element: Element) {
+  return Object.fromEntries(
+    parameters
+      .filter(({ isOf }) => isOf(element))
+      .map(({ key, name, group, storage, unit = null, read, write }) => {
+        const value = read(element, document);
+        const display = shown(value, unit ?? undefined);
+        return [key, { name, group, storage, unit, value, display, read_only: !write, is_type: false }];
+      }),
+  );
+}
+
+const typeNames: Readonly<Record<string, readonly [key: string, name: string]>> = {
+  width_m: ['FAMILY_WIDTH_PARAM', 'Width'],
+  height_m: ['FAMILY_HEIGHT_PARAM', 'Height'],
+  depth_m: ['FAMILY_DEPTH_PARAM', 'Depth'],
+  sill_m: ['WINDOW_SILL_PARAM', 'Default Sill Height'],
+  diameter_m: ['RBS_CURVE_DIAMETER_PARAM', 'Diameter'],
+};
+
+export function typeParametersOf(document: Document, element: Element) {
+  return Object.fromEntries(
+    Object.entries(document.typeOf(element)?.dims ?? {}).map(([dim, value]) => {
+      const [key, name] = typeNames[dim] ?? [dim, dim];
+      const display = shown(value, 'm');
+      const kind = { group: 'Dimensions', storage: 'double', unit: 'm', read_only: false, is_type: true };
+      return [key, { name, value, display, ...kind }];
+    }),
+  );
+}
+
+/** A value as a request holds it: an element's comes in a record with its id. */
+export function withParameter(document: Document, element: Element, key: string, given: unknown): Element {
+  const parameter = parameters.find((known) => known.key === key && known.isOf(element));
+  if (!parameter) throw new Refusal(422, 'not_found', `The element has no parameter ${key}`);
+  if (!parameter.write) throw new Refusal(422, 'read_only', `${parameter.name} is read-only`);
+  const value =
+    typeof given === 'object' && given !== null && 'id' in given ? Number(given.id) : (given as Value);
+  const isNumber = parameter.storage !== 'string';
+  if (isNumber ? typeof value !== 'number' || !Number.isFinite(value) : typeof value !== 'string') {
+    throw new Refusal(422, 'bad_value', `${parameter.name} takes ${isNumber ? 'a number' : 'a text'}`);
+  }
+  return parameter.write(element, value, document);
+}

@@ -1,0 +1,344 @@
+import { alongCourse, courseLength } from '../geometry/curves';
+import {
+  distance,
+  dot,
+  leftOf,
+  middle,
+  minus,
+  type Point,
+  plus,
+  polar,
+  type Ring,
+  signedArea,
+  turned,
+  unit,
+} from '../geometry/points';
+import type { Corner } from '../geometry/solids';
+import { strokesOf } from '../house/symbols';
+import type { Document } from './Document';
+import { categories, type Element, type Shape } from './elements';
+import { boxOf, heightsOf, outlineOf, placeOf, pointInWall, wallFaces } from './shapes';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** One plan as it is read: what lies on a level, through one of its views. */
+export interface PlanView {
+  readonly level: Element;
+  /** Null for a level without such a view. */
+  readonly view: Element | null;
+  readonly kind: 'floor' | 'ceiling';
+  /** Above project zero. */
+  readonly cut: number;
+}
+
+const round = (value: number): number => Math.round(value * 1e5) / 1e5;
+const xy = ({ x, y }: Point) => [round(x), round(y)];
+const xyz = ({ x, y, z }: Corner) => [round(x), round(y), round(z)];
+const line = (ring: Ring) => ring.map(xy);
+const loop = (ring: Ring) => line([...ring, ...ring.slice(0, 1)]);
+
+const recordKinds: Partial<Record<Shape['kind'], string>> = {
+  plate: 'floor',
+  run: 'mep',
+  object: 'instance',
+  lines: 'line',
+};
+
+/** Elements that show on the floor above as well. */
+export function isSeenFrom(document: Document, element: Element, { level, cut }: PlanView): boolean {
+  if (element.level === level.id) return true;
+  const { kind } = element.shape;
+  const [bottom, top] = heightsOf(document, element);
+  if (kind === 'stair') return Math.abs(top - document.elevationOf(level.id)) < 0.3;
+  return (kind === 'wall' || kind === 'column') && bottom < cut && top > cut;
+}
+
+const notOnCeilings = new Set<Shape['kind']>(['plate', 'stair', 'railing', 'grid']);
+
+export function isShown(document: Document, element: Element, plan: PlanView): boolean {
+  const { shape, view, category } = element;
+  if (view !== null) return view === plan.view?.id;
+  if (shape.kind === 'level' || shape.kind === 'view') return false;
+  if (shape.kind === 'grid') return plan.kind === 'floor';
+  if (plan.kind === 'ceiling') {
+    const isHung = shape.kind !== 'object' || category === 'OST_LightingFixtures';
+    if (notOnCeilings.has(shape.kind) || !isHung) return false;
+  }
+  return isSeenFrom(document, element, plan);
+}
+
+/** The element as the interface tells it to whoever draws a plan. */
+export function planRecord(document: Document, element: Element, plan: PlanView): Fields {
+  const { id, uniqueId, category, shape, name, view } = element;
+  const type = document.typeOf(element);
+  const [bottom, top] = heightsOf(document, element);
+  const isStood = boxOf(document, element);
+  const rep = bottom >= plan.cut ? 'overhead' : top <= plan.cut ? 'projected' : 'cut';
+  return {
+    id,
+    uid: uniqueId,
+    kind: recordKinds[shape.kind] ?? shape.kind,
+    level_id: plan.level.id,
+    owner_view: view,
+    category: categories[category].name,
+    builtin: category,
+    family: type?.family ?? null,
+    type: type?.name ?? (name || null),
+    type_id: type?.id ?? null,
+    ...(isStood && { bbox: isStood, rep }),
+    ...shapeFields(document, element, plan),
+  };
+}
+
+function shapeFields(document: Document, element: Element, plan: PlanView): Fields {
+  const { shape, values, name } = element;
+  const base = document.elevationOf(element.level);
+  switch (shape.kind) {
+    case 'wall': {
+      const { a, b, angle, left, right, flipped, bottom } = shape;
+      const course = { a, b, angle };
+      const half = alongCourse(course, courseLength(course) / 2);
+      const z = base + bottom;
+      return {
+        cut_polys: wallFaces(document, element, plan.cut - base).map((ring) => ({ outer: loop(ring) })),
+        line: {
+          ...{ a: [...xy(a), z], b: [...xy(b), z] },
+          ...(angle !== 0 && { mid: [...xy(half.at), z] }),
+          ...{
+            width_m: left + right,
+            left_m: left,
+            right_m: right,
+            key_ref: left === right ? 0 : 2,
+            flipped,
+          },
+          orientation: xy(turned(leftOf(half.way), flipped ? Math.PI : 0)),
+        },
+      };
+    }
+    case 'opening':
+      return openingFields(document, element, shape);
+    case 'plate':
+      return {
+        outline: loop(shape.outline),
+        holes: shape.holes.map(loop),
+        props: { thickness_m: shape.thickness },
+      };
+    case 'roof':
+      return { outline: loop(shape.corners), holes: [], props: { thickness_m: shape.thickness } };
+    case 'room':
+      return {
+        outline: loop(shape.outline),
+        holes: [],
+        point: xy(shape.at),
+        room: { name: values.ROOM_NAME ?? name, number: values.ROOM_NUMBER ?? '', stamp: xy(shape.at) },
+      };
+    case 'column':
+      return {
+        point: xy(shape.at),
+        rotation_deg: degrees(shape.angle),
+        cut: [loop(outlineOf(document, element))],
+      };
+    case 'beam': {
+      const z = base + shape.top - shape.depth / 2;
+      return {
+        line: {
+          ...{ a: [...xy(shape.a), z], b: [...xy(shape.b), z] },
+          ...{ width_m: shape.width, height_m: shape.depth },
+        },
+      };
+    }
+    case 'run': {
+      const { a, b, width, height, isRound, system } = shape;
+      const isVertical = distance(a, b) < 0.001;
+      return {
+        line: {
+          ...{ a: xyz(a), b: xyz(b), system, ...sectionOf(width, height, isRound) },
+          ...{ domain: element.category === 'OST_PipeCurves' ? 'piping' : 'hvac', vertical: isVertical },
+        },
+        connectors: connectorsOf(document, element, shape),
+      };
+    }
+    case 'stair':
+      return stairFields(element, shape, plan, base);
+    case 'railing':
+      return { railing: { path: line(shape.line), closed: false } };
+    case 'object':
+      return {
+        point: xy(shape.at),
+        rotation_deg: degrees(shape.angle),
+        symbol: objectSymbol(document.typeOf(element)?.family ?? '', shape),
+      };
+    case 'grid':
+      return { text: name, symbol: [line([shape.a, shape.b])], line: { a: xy(shape.a), b: xy(shape.b) } };
+    case 'text':
+      return {
+        ...{ point: xy(shape.at), text: shape.text, size_mm: shape.mm },
+        ...(shape.leader && { leader: { end: xy(shape.leader) } }),
+      };
+    case 'lines':
+      return { symbol: [line(shape.points)], line_style: 'Thin Lines' };
+    case 'region':
+      return { loops: [loop(shape.outline)], solid: false, pattern: document.typeOf(element)?.name ?? null };
+    case 'dimension':
+      return dimensionFields(shape);
+    case 'spot': {
+      const text = `${shape.level < 0 ? '−' : '±'}${Math.abs(shape.level).toFixed(2)}`;
+      return { point: xy(shape.at), text, size_mm: 2 };
+    }
+    case 'tag': {
+      const host = element.host === null ? undefined : document.elements.get(element.host);
+      const end = host ? middleOf(outlineOf(document, host)) : null;
+      return {
+        ...{ point: xy(shape.at), text: String(host?.values.ALL_MODEL_MARK ?? ''), size_mm: 2.5 },
+        ...{ tagged: host ? [host.id] : [], ...(end && { leader: { end: xy(end) } }) },
+      };
+    }
+    default:
+      return {};
+  }
+}
+
+const degrees = (angle: number): number => round((angle * 180) / Math.PI);
+
+const middleOf = (ring: Ring): Point | null => {
+  const [first, opposite] = [ring[0], ring[Math.floor(ring.length / 2)]];
+  return first && opposite ? middle(first, opposite) : null;
+};
+
+/** With the lines of its family: a leaf and its swing, or a frame and a pane. */
+function openingFields(
+  document: Document,
+  element: Element,
+  shape: Extract<Shape, { kind: 'opening' }>,
+): Fields {
+  const place = placeOf(document, element);
+  if (!place) return {};
+  const { along, width, height, sill, handFlipped, facingFlipped } = shape;
+  const { left, right } = place.wall;
+  const at = (position: number, side: number) => pointInWall(place, position, side);
+  const [from, to] = [along - width / 2, along + width / 2];
+  const pane = (left - right) / 2;
+  const symbol =
+    element.category === 'OST_Doors'
+      ? swing(
+          at(handFlipped ? to : from, facingFlipped ? -right : left),
+          at(handFlipped ? from : to, facingFlipped ? -right : left),
+          handFlipped === facingFlipped ? 1 : -1,
+        )
+      : [
+          line([at(from, left), at(to, left)]),
+          line([at(from, -right), at(to, -right)]),
+          line([at(from, pane), at(to, pane)]),
+        ];
+  return {
+    cut: [loop(outlineOf(document, element))],
+    symbol,
+    point: xy(at(along, 0)),
+    opening: {
+      ...{ host_id: element.host, width_m: width, height_m: height, sill_m: sill },
+      ...{ flipped_hand: handFlipped, flipped_facing: facingFlipped },
+    },
+  };
+}
+
+function swing(hinge: Point, latch: Point, turn: 1 | -1) {
+  const start = Math.atan2(latch.y - hinge.y, latch.x - hinge.x);
+  const width = distance(hinge, latch);
+  const arc = Array.from({ length: 13 }, (_, step) =>
+    polar(hinge, width, start + (turn * step * Math.PI) / 24),
+  );
+  return [line([hinge, ...arc.slice(-1)]), line(arc)];
+}
+
+function objectSymbol(family: string, { at, angle, size }: Extract<Shape, { kind: 'object' }>) {
+  const place = (ring: Ring) => line(ring.map((from) => plus(at, turned(from, angle))));
+  return strokesOf(family, size.x, size.y).map((stroke) => {
+    if (stroke.kind === 'path') {
+      return place(stroke.isClosed ? [...stroke.points, ...stroke.points.slice(0, 1)] : stroke.points);
+    }
+    return place(
+      Array.from({ length: 25 }, (_, step) => polar(stroke.center, stroke.radius, (step * Math.PI) / 12)),
+    );
+  });
+}
+
+/** Seen from the floor above, the whole flight lies below; on its own floor the cut crosses it. */
+function stairFields(
+  { values, level }: Element,
+  { from, to, width }: Extract<Shape, { kind: 'stair' }>,
+  plan: PlanView,
+  base: number,
+): Fields {
+  const risers = Number(values.STAIRS_ACTUAL_NUM_RISERS ?? 16);
+  const rise = Number(values.STAIRS_TOTAL_HEIGHT ?? 2.9);
+  const isOwn = level === plan.level.id;
+  const side = leftOf(unit(minus(to, from)));
+  const footprint = [1, -1].flatMap((sign) => {
+    const ends = [plus(from, side, (sign * width) / 2), plus(to, side, (sign * width) / 2)];
+    return sign > 0 ? ends : ends.toReversed();
+  });
+  return {
+    stair: {
+      runs: [
+        {
+          ...{ footprint: loop(footprint), path: line([from, to]), up: isOwn, width_m: width, risers },
+          cut_t: isOwn ? round((plan.cut - base) / rise) : null,
+        },
+      ],
+      ...{ landings: [], cut_z: isOwn ? plan.cut : null, risers },
+    },
+  };
+}
+
+const sectionOf = (width: number, height: number, isRound: boolean) =>
+  isRound
+    ? { shape: 'Round', diameter_m: width }
+    : { shape: 'Rectangular', width_m: width, height_m: height };
+
+/** Two runs that end in one point are connected. */
+function connectorsOf(document: Document, { id }: Element, run: Extract<Shape, { kind: 'run' }>) {
+  const others = [...document.elements.values()].flatMap(({ id: other, shape }) =>
+    shape.kind === 'run' && other !== id ? [shape.a, shape.b] : [],
+  );
+  const near = (one: Corner, other: Corner) =>
+    distance(one, other) < 0.002 && Math.abs(one.z - other.z) < 0.002;
+  return [run.a, run.b].map((origin, index) => {
+    const from = index === 0 ? run.b : run.a;
+    const length = Math.hypot(origin.x - from.x, origin.y - from.y, origin.z - from.z) || 1;
+    return {
+      index,
+      origin: xyz(origin),
+      direction: [origin.x - from.x, origin.y - from.y, origin.z - from.z].map((part) =>
+        round(part / length),
+      ),
+      ...{ domain: 'hvac', system: run.system },
+      ...(run.isRound
+        ? { shape: 'Round', radius_m: run.width / 2 }
+        : { shape: 'Rectangular', width_m: run.width, height_m: run.height }),
+      is_connected: others.some((other) => near(origin, other)),
+    };
+  });
+}
+
+function dimensionFields({ points, way, line: on }: Extract<Shape, { kind: 'dimension' }>): Fields {
+  const onLine = points
+    .map((at) => plus(on, way, dot(minus(at, on), way)))
+    .toSorted((one, other) => dot(minus(one, other), way));
+  const up = leftOf(way);
+  const segments = onLine.flatMap((a, place) => {
+    const b = onLine[place + 1];
+    if (!b) return [];
+    const value = distance(a, b);
+    const text = String(Math.round(value * 1000));
+    return [
+      { value_m: round(value), text, text_point: xy(plus(middle(a, b), up, 0.25)), a: xy(a), b: xy(b) },
+    ];
+  });
+  const [first, last] = [onLine[0], onLine.at(-1)];
+  return {
+    ...{ segments, rotation_deg: degrees(Math.atan2(way.y, way.x)), size_mm: 2 },
+    ...(first && last && { line: { a: xy(first), b: xy(last) } }),
+  };
+}
+
+export const areaOf = (ring: Ring): number => Math.abs(signedArea(ring));

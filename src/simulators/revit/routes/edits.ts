@@ -1,0 +1,49 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { numberOf, recordOf, textOf } from '../../frame/values';
+import type { Document } from '../Document';
+import { runBatch, staleness } from '../operations/runBatch';
+import type { Revit } from '../Revit';
+import { type Asked, documentIn, type Route, write } from './route';
+
+/** Revit takes a step back when it next has time, after it has answered. */
+const IDLE_MS = 30;
+
+function edit(revit: Revit, asked: Asked) {
+  const document = documentIn(revit, asked);
+  const key = textOf(asked.body.key);
+  const before = revit.answered.get(key);
+  if (before) return { ...before, replayed: true };
+  const revision_before = document.revision;
+  const { results, set } = runBatch(document, asked.body);
+  revit.tellOfChange(document, set);
+  const reply = {
+    ...{ applied: true, replayed: false, results, warnings: [] },
+    ...{ revision_before, revision_after: document.revision },
+  };
+  if (set && key !== '') revit.answered.set(key, reply);
+  return reply;
+}
+
+const step = (kind: 'undo' | 'redo') => (revit: Revit, asked: Asked) => {
+  const document = documentIn(revit, asked);
+  const { steps, expected } = asked.body;
+  const { revision } = recordOf(expected);
+  // Somebody else's change would be taken back instead.
+  if (typeof revision === 'string' && revision !== document.revision) throw staleness(document, revision);
+  const posted = kind === 'undo' ? document.canUndo : document.canRedo;
+  if (posted) void takeSteps(revit, document, kind, numberOf(steps, 1));
+  return { posted, revision_before: document.revision };
+};
+
+async function takeSteps(revit: Revit, document: Document, kind: 'undo' | 'redo', steps: number) {
+  await wait(IDLE_MS);
+  for (let count = 0; count < steps; count += 1) {
+    revit.tellOfChange(document, document[kind]('revit'));
+  }
+}
+
+export const editRoutes: Readonly<Record<string, Route>> = {
+  ops: write(edit),
+  undo: write(step('undo')),
+  redo: write(step('redo')),
+};

@@ -1,0 +1,160 @@
+import { numberOf, textOf } from '../../frame/values';
+import type { Document } from '../Document';
+import type { Element } from '../elements';
+import { isShown, type PlanView, planRecord } from '../planRecords';
+import { Refusal, type Revit } from '../Revit';
+import { cutWith } from '../shapes';
+import { type Asked, documentIn, type Route, read } from './route';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+const CUT = { floor: 1.2, ceiling: 2.3 } as const;
+
+const sheetOf = (document: Document, view: Element | null) => {
+  const shape = view?.shape;
+  const sheet = shape?.kind === 'view' && shape.sheet ? document.elements.get(shape.sheet) : undefined;
+  return sheet?.shape.kind === 'view' ? { number: sheet.shape.number ?? '', name: sheet.name } : null;
+};
+
+/** The level through one of its views: the one that was asked for, or the first of that kind. */
+function planOf(revit: Revit, document: Document, level: Element, { view_kind, view_ids }: Fields): PlanView {
+  const kind = view_kind === 'ceiling' ? 'ceiling' : 'floor';
+  const type = kind === 'ceiling' ? 'CeilingPlan' : 'FloorPlan';
+  const views = document
+    .views()
+    .filter(({ level: own, shape }) => own === level.id && shape.type === type && !shape.isTemplate);
+  const wanted: readonly unknown[] = Array.isArray(view_ids) && revit.phase >= 5 ? view_ids : [];
+  const view = views.find(({ id }) => wanted.includes(id)) ?? views[0] ?? null;
+  return { level, view, kind, cut: document.elevationOf(level.id) + CUT[kind] };
+}
+
+function header(document: Document, { level, view, kind, cut }: PlanView) {
+  const elevation = document.elevationOf(level.id);
+  return {
+    ...{ id: level.id, name: level.name, elevation_m: elevation, project_elevation_m: elevation },
+    ...{ cut_z_m: cut, view_id: view?.id ?? null, view_name: view?.name ?? null, view_kind: kind },
+    scale: view?.shape.kind === 'view' ? view.shape.scale : null,
+    sheet: sheetOf(document, view),
+  };
+}
+
+const shown = new WeakMap<
+  Document,
+  { readonly counter: number; readonly lists: Map<string, readonly Element[]> }
+>();
+
+/** Listed once for all pages of a read. */
+function shownOn(document: Document, plan: PlanView): readonly Element[] {
+  let known = shown.get(document);
+  if (known?.counter !== document.counter) {
+    known = { counter: document.counter, lists: new Map() };
+    shown.set(document, known);
+  }
+  const key = `${plan.level.id} ${plan.kind} ${plan.view?.id}`;
+  const list =
+    known.lists.get(key) ?? [...document.elements.values()].filter((each) => isShown(document, each, plan));
+  known.lists.set(key, list);
+  return list;
+}
+
+function levelPage(revit: Revit, document: Document, body: Fields) {
+  const { level_ids, cursor, limit } = body;
+  const level = document.levels().find(({ id }) => Array.isArray(level_ids) && level_ids.includes(id));
+  if (!level) throw new Refusal(404, 'not_found', 'There is no such level');
+  const plan = planOf(revit, document, level, body);
+  const all = plan.view === null && plan.kind === 'ceiling' ? [] : shownOn(document, plan);
+  const from = Number(textOf(cursor, '0'));
+  const to = from + numberOf(limit, 300);
+  return {
+    revision: document.revision,
+    ...(from === 0 && { plan: { levels: [header(document, plan)] } }),
+    elements: all.slice(from, to).map((element) => planRecord(document, element, plan)),
+    warnings: [],
+    stats: { level_done: Math.min(to, all.length), level_total: all.length },
+    next_cursor: to < all.length ? String(to) : null,
+  };
+}
+
+/** What looks different with these: doors with their walls, walls with their doors and neighbours. */
+const alsoChanged = (document: Document, element: Element): readonly number[] =>
+  [...document.hostedBy(element.id), ...cutWith(document, element)].map(({ id }) => id);
+
+function givenIds(revit: Revit, document: Document, ids: readonly unknown[], body: Fields) {
+  const elementOf = (id: unknown) => document.elements.get(numberOf(id, -1)) ?? [];
+  const asked = ids.flatMap(elementOf);
+  const expanded = [...new Set(asked.flatMap((element) => alsoChanged(document, element)))].filter(
+    (id) => !ids.includes(id),
+  );
+  const plans = document.levels().map((level) => planOf(revit, document, level, body));
+  const records = [...asked, ...expanded.flatMap(elementOf)].flatMap((element) => {
+    const seen = plans.filter((plan) => isShown(document, element, plan));
+    const { view, level } = element;
+    // What is written onto another view is told as well, with its owner.
+    const own = plans.find((plan) => plan.level.id === level);
+    const isElsewhere = seen.length === 0 && view !== null && body.view_ids === undefined;
+    return (isElsewhere && own ? [own] : seen).map((plan) => ({
+      plan,
+      record: planRecord(document, element, plan),
+    }));
+  });
+  const touched = new Set(records.map(({ plan }) => plan));
+  const levelsAsked = new Set(asked.filter(({ shape }) => shape.kind === 'level').map(({ id }) => id));
+  return {
+    revision: document.revision,
+    levels: plans
+      .filter((plan) => touched.has(plan) || levelsAsked.has(plan.level.id))
+      .map((plan) => header(document, plan)),
+    level_index: plans.map(({ level, view }) => ({
+      ...{ id: level.id, name: level.name, elevation_m: document.elevationOf(level.id) },
+      view_id: view?.id ?? null,
+    })),
+    elements: records.map(({ record }) => record),
+    expanded,
+  };
+}
+
+function readPlan(revit: Revit, asked: Asked) {
+  const document = documentIn(revit, asked);
+  const { body } = asked;
+  if (body.cut_mode === 'exact' && !revit.cutsExactly) {
+    throw new Refusal(400, 'bad_request', 'There is no cut_mode "exact"');
+  }
+  return Array.isArray(body.ids)
+    ? givenIds(revit, document, body.ids, body)
+    : levelPage(revit, document, body);
+}
+
+export const planRoutes: Readonly<Record<string, Route>> = {
+  levels: read((revit, asked) => {
+    const document = documentIn(revit, asked);
+    const views = document.views().filter(({ shape }) => shape.type === 'FloorPlan');
+    return {
+      levels: document.levels().map(({ id, name, shape }) => ({
+        ...{ id, name, elevation_m: shape.elevation, project_elevation_m: shape.elevation },
+        plan_view_ids: views.filter(({ level }) => level === id).map((view) => view.id),
+      })),
+    };
+  }),
+  views: read((revit, asked) => {
+    const document = documentIn(revit, asked);
+    return {
+      views: document.views().map((view) => {
+        const { type, scale, isTemplate, number } = view.shape;
+        const placed = sheetOf(document, view);
+        const isSheet = type === 'DrawingSheet';
+        return {
+          ...{ id: view.id, name: view.name, type, is_template: isTemplate, level_id: view.level, scale },
+          ...{
+            is_active: document.activeView === view.id,
+            detail_level: 'Medium',
+            discipline: 'Architectural',
+          },
+          view_family: type,
+          sheet: isSheet ? { number, name: view.name } : placed,
+          placed_on: placed && { sheet_number: placed.number, sheet_name: placed.name },
+        };
+      }),
+    };
+  }),
+  'snapshot/plan': read(readPlan, 'POST'),
+};

@@ -1,0 +1,131 @@
+import { existsSync } from 'node:fs';
+import { basename } from 'node:path';
+import { numberOf, textOf } from '../../frame/values';
+import type { Document } from '../Document';
+import { saveDocumentFile } from '../documentFile';
+import { Refusal, type Revit } from '../Revit';
+import { seedDocument } from '../seed';
+import { type Asked, documentIn, type Route, read, write } from './route';
+
+/** What Revit has in front, as the interface names it. */
+export function activeView({ front }: Revit) {
+  const view = front?.views().find(({ id }) => id === front.activeView);
+  if (!view) return null;
+  return { id: view.id, name: view.name, type: view.shape.type, level_id: view.level };
+}
+
+const seconds = (time: number | null): number | null => (time === null ? null : time / 1000);
+
+const listed = (revit: Revit) =>
+  revit.documents.map((document) => ({
+    ...{ path: document.path, title: document.title, active: document === revit.front },
+    ...{ serial: document.serial, revision: document.revision, is_workshared: document.isWorkshared },
+    ...{ saved_at: seconds(document.savedAt), synced_at: seconds(document.syncedAt) },
+  }));
+
+export function openDocument(revit: Revit, path: string): Document {
+  const open = revit.documents.find((document) => document.path.toLowerCase() === path.toLowerCase());
+  if (open) {
+    revit.show(open);
+    return open;
+  }
+  if (!existsSync(path)) throw new Refusal(404, 'file_not_found', `There is no file ${path}`);
+  const document = seedDocument(path, basename(path).replace(/\.[^.]+$/, ''), revit.nextSerial());
+  revit.show(document);
+  revit.tell('doc-opened', document);
+  return document;
+}
+
+export function saveDocument(revit: Revit, document: Document, isSync: boolean): void {
+  saveDocumentFile(document.path);
+  document.savedAt = Date.now();
+  document.saves += 1;
+  document.isModified = false;
+  if (isSync) document.syncedAt = document.savedAt;
+  revit.tell(isSync ? 'doc-synced' : 'doc-saved', document);
+}
+
+/** Changes what Revit shows, and tells of it. */
+export function activateView(revit: Revit, document: Document, view: number): void {
+  if (!document.views().some(({ id }) => id === view)) {
+    throw new Refusal(404, 'not_found', `There is no view ${view}`);
+  }
+  document.activeView = view;
+  revit.tell('view-activated', document, { view: activeView(revit) });
+}
+
+function inFront(revit: Revit, asked: Asked): Document {
+  const document = documentIn(revit, asked);
+  if (document === revit.front) return document;
+  if (asked.body.activate_document !== true) {
+    throw new Refusal(409, 'document_not_active', `Revit shows ${revit.front?.title ?? 'nothing'}`);
+  }
+  revit.show(document);
+  return document;
+}
+
+export const programRoutes: Readonly<Record<string, Route>> = {
+  status: {
+    ...{ method: 'GET', isAlwaysFree: true },
+    answer: (revit) => ({
+      bridge: { session: revit.session, implemented_phase: revit.phase },
+      revit: { pid: process.pid, version: '2025' },
+      modal: { open: revit.dialog !== null, title: revit.dialog },
+      api: {
+        running_for_s: revit.isBusy ? (Date.now() - revit.busyFrom) / 1000 : 0,
+        inflight: revit.isBusy ? 1 : 0,
+        served_age_s: 0,
+      },
+      active_view: activeView(revit),
+      documents: listed(revit),
+    }),
+  },
+  documents: read((revit) => ({ documents: listed(revit) })),
+  revision: read((revit, asked) => {
+    const { serial, path, revision, counter, session } = documentIn(revit, asked);
+    return { revision, counter, session, document: { serial, path } };
+  }),
+  open: write((revit, { body }) => {
+    const { path, serial, title } = openDocument(revit, textOf(body.path));
+    return { document: { path, serial, title } };
+  }),
+  reload: write(() => ({ reloaded: true })),
+  save: write((revit, asked) => {
+    const document = documentIn(revit, asked);
+    const isSync = asked.body.sync === true && document.isWorkshared;
+    saveDocument(revit, document, isSync);
+    return { saved: true, synced: isSync, revision: document.revision };
+  }),
+  activate_view: write((revit, asked) => {
+    const document = inFront(revit, asked);
+    const { view, id = view } = asked.body;
+    activateView(revit, document, numberOf(id, -1));
+    return { ok: true };
+  }),
+  select: write((revit, asked) => {
+    const document = inFront(revit, asked);
+    const { ids, element_ids: others = ids } = asked.body;
+    const selection = Array.isArray(others) ? others.map(Number) : [];
+    document.selection = selection.filter((id) => document.elements.has(id));
+    return { ok: true, selected: document.selection.length };
+  }),
+  'notify/subscribe': read((revit, asked) => {
+    const { host, port, path, events, ttl_s } = asked.body;
+    const isHere = host === undefined || host === '127.0.0.1' || host === 'localhost';
+    if (!isHere || numberOf(port) < 1)
+      throw new Refusal(400, 'bad_request', 'Events go to this machine alone');
+    const named = asked.body.document;
+    const document = named === undefined || named === null ? null : documentIn(revit, asked);
+    const subscriber_id = revit.subscribe({
+      ...{ host: '127.0.0.1', port: numberOf(port), path: textOf(path, '/'), document },
+      events: Array.isArray(events) ? events.map(String) : [],
+      until: Date.now() + numberOf(ttl_s, 3600) * 1000,
+    });
+    return { subscriber_id };
+  }, 'POST'),
+  'notify/unsubscribe': read((revit, { body }) => {
+    const { subscriber_id: id, port, path } = body;
+    revit.unsubscribe(typeof id === 'string' ? id : { port: numberOf(port), path: textOf(path) });
+    return { ok: true };
+  }, 'POST'),
+};

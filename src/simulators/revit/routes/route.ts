@@ -1,0 +1,37 @@
+import { recordOf } from '../../frame/values';
+import type { Document } from '../Document';
+import { Refusal, type Revit } from '../Revit';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+export interface Asked {
+  /** Of a query all values are texts. */
+  readonly query: Fields;
+  readonly body: Fields;
+}
+
+export interface Route {
+  readonly method: 'GET' | 'POST';
+  /** Changes something, so it has to show the token. */
+  readonly isWrite?: boolean;
+  /** Answers while Revit is busy, too. */
+  readonly isAlwaysFree?: boolean;
+  readonly answer: (revit: Revit, asked: Asked) => object | Promise<object>;
+}
+
+/** By its path or its serial, as a text, a number or a record; the one in front when none is named. */
+export function documentIn(revit: Revit, { query, body }: Asked): Document {
+  const named = query.document ?? body.document;
+  const { path, serial } = recordOf(named);
+  const wanted = path ?? serial ?? (typeof named === 'object' ? undefined : named);
+  if (wanted === undefined && revit.front) return revit.front;
+  const same = (document: Document) =>
+    String(document.serial) === String(wanted) ||
+    document.path.toLowerCase() === String(wanted).toLowerCase();
+  const found = revit.documents.find(same);
+  if (!found) throw new Refusal(404, 'document_not_found', `Revit doesn't have ${String(wanted)} open`);
+  return found;
+}
+
+export const read = (answer: Route['answer'], method: Route['method'] = 'GET'): Route => ({ method, answer });
+export const write = (answer: Route['answer']): Route => ({ method: 'POST', isWrite: true, answer });

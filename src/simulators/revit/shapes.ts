@@ -1,0 +1,263 @@
+import { alongCourse, courseLength } from '../geometry/curves';
+import {
+  band,
+  boundsOf,
+  contains,
+  distance,
+  type Point,
+  plus,
+  polar,
+  type Ring,
+  turned,
+  turnedRectangle,
+} from '../geometry/points';
+import type { Solid } from '../geometry/solids';
+import {
+  type Gap,
+  openingRing,
+  type PlaceInWall,
+  type WallBody,
+  WallNet,
+  wallRings,
+} from '../geometry/walls';
+import { openingFilling, stairSteps } from '../house/fittings';
+import { furnitureOf } from '../house/furniture';
+import type { Document } from './Document';
+import type { Element, Shape } from './elements';
+
+export interface Box {
+  readonly min: readonly [number, number, number];
+  readonly max: readonly [number, number, number];
+}
+
+type WallShape = Extract<Shape, { kind: 'wall' }>;
+
+const bodyOfWall = (id: number, { a, b, angle, left, right }: WallShape): WallBody => ({
+  ...{ id: String(id), course: { a, b, angle }, left, right },
+});
+
+/** Made anew after any change, since a wall's corners hang on its neighbours. */
+const nets = new WeakMap<
+  Document,
+  { readonly counter: number; readonly byLevel: Map<number | null, WallNet> }
+>();
+
+function netOf(document: Document, level: number | null): WallNet {
+  let known = nets.get(document);
+  if (known?.counter !== document.counter) {
+    const bodies = new Map<number | null, WallBody[]>();
+    for (const { id, level: own, shape } of document.elements.values()) {
+      if (shape.kind !== 'wall') continue;
+      const there = bodies.get(own);
+      if (there) there.push(bodyOfWall(id, shape));
+      else bodies.set(own, [bodyOfWall(id, shape)]);
+    }
+    const byLevel = new Map([...bodies].map(([own, walls]) => [own, new WallNet(walls)]));
+    known = { counter: document.counter, byLevel };
+    nets.set(document, known);
+  }
+  return known.byLevel.get(level) ?? new WallNet([]);
+}
+
+/** The walls that are cut differently with it: that of a door, and those that end where this one does. */
+export function cutWith(document: Document, element: Element): readonly Element[] {
+  const { shape, host } = element;
+  if (shape.kind === 'opening') return [document.elements.get(host ?? -1) ?? []].flat();
+  if (shape.kind !== 'wall') return [];
+  const touches = (at: Point) => distance(at, shape.a) < 0.002 || distance(at, shape.b) < 0.002;
+  return [...document.elements.values()].filter(
+    (other) =>
+      other.shape.kind === 'wall' &&
+      other.id !== element.id &&
+      other.level === element.level &&
+      (touches(other.shape.a) || touches(other.shape.b)),
+  );
+}
+
+export function placeOf(document: Document, { host, shape }: Element): PlaceInWall | null {
+  const owner = host === null ? undefined : document.elements.get(host);
+  if (shape.kind !== 'opening' || owner?.shape.kind !== 'wall') return null;
+  return { wall: bodyOfWall(owner.id, owner.shape), along: shape.along, width: shape.width };
+}
+
+/** The faces of a wall at a height above its level, between the openings that are there. */
+export function wallFaces(document: Document, wall: Element, height: number): readonly Ring[] {
+  const { shape, id, level } = wall;
+  if (shape.kind !== 'wall') return [];
+  const gaps = document.hostedBy(id).flatMap(({ shape: hole }): readonly Gap[] => {
+    if (hole.kind !== 'opening' || hole.sill >= height || hole.sill + hole.height <= height) return [];
+    return [[hole.along - hole.width / 2, hole.along + hole.width / 2]];
+  });
+  return wallRings(bodyOfWall(id, shape), netOf(document, level), gaps, [shape.left + shape.right]);
+}
+
+/** What the element covers, seen from above; empty for what is only drawn. */
+export function outlineOf(document: Document, element: Element): Ring {
+  const { shape, id, level } = element;
+  switch (shape.kind) {
+    case 'wall':
+      return (
+        wallRings(bodyOfWall(id, shape), netOf(document, level), [], [shape.left + shape.right])[0] ?? []
+      );
+    case 'opening': {
+      const place = placeOf(document, element);
+      return place ? openingRing(place) : [];
+    }
+    case 'plate':
+    case 'room':
+      return shape.outline;
+    case 'roof':
+      return shape.corners;
+    case 'column':
+      return shape.round
+        ? Array.from({ length: 24 }, (_, step) => polar(shape.at, shape.width / 2, (step * Math.PI) / 12))
+        : turnedRectangle(shape.at, shape.width, shape.depth, shape.angle);
+    case 'beam':
+      return band([shape.a, shape.b], shape.width);
+    case 'run':
+      return distance(shape.a, shape.b) < 0.001
+        ? turnedRectangle(shape.a, shape.width, shape.height, 0)
+        : band([shape.a, shape.b], shape.width);
+    case 'stair':
+      return band([shape.from, shape.to], shape.width);
+    case 'railing':
+      return band(shape.line, 0.05);
+    case 'object':
+      return turnedRectangle(shape.at, shape.size.x, shape.size.y, shape.angle);
+    default:
+      return [];
+  }
+}
+
+/** From where to where it stands, above project zero. */
+export function heightsOf(document: Document, element: Element): readonly [bottom: number, top: number] {
+  const { shape, level, values } = element;
+  const base = document.elevationOf(level);
+  const from = (bottom: number, height: number) => [base + bottom, base + bottom + height] as const;
+  switch (shape.kind) {
+    case 'wall':
+    case 'column':
+      return from(shape.bottom, shape.height);
+    case 'opening':
+      return from(shape.sill, shape.height);
+    case 'plate':
+      return from(shape.top - shape.thickness, shape.thickness);
+    case 'roof': {
+      const heights = shape.corners.map(({ z }) => z);
+      return [Math.min(...heights) - shape.thickness, Math.max(...heights)];
+    }
+    case 'room':
+    case 'railing':
+      return from(0, shape.height);
+    case 'beam':
+      return from(shape.top - shape.depth, shape.depth);
+    case 'run': {
+      const half = distance(shape.a, shape.b) < 0.001 ? 0 : shape.height / 2;
+      return [Math.min(shape.a.z, shape.b.z) - half, Math.max(shape.a.z, shape.b.z) + half];
+    }
+    case 'stair':
+      return from(0, Number(values.STAIRS_TOTAL_HEIGHT ?? 2.9));
+    case 'object':
+      return from(shape.bottom, shape.size.z);
+    default:
+      return [base, base];
+  }
+}
+
+/** Null for what is only drawn. */
+export function boxOf(document: Document, element: Element): Box | null {
+  const bounds = boundsOf(outlineOf(document, element));
+  if (!bounds) return null;
+  const [bottom, top] = heightsOf(document, element);
+  return { min: [bounds.xMin, bounds.yMin, bottom], max: [bounds.xMax, bounds.yMax, top] };
+}
+
+export const areaHolds = (document: Document, element: Element, at: Point): boolean =>
+  contains(outlineOf(document, element), at);
+
+const surfaces: Partial<Record<Shape['kind'], string>> = {
+  wall: 'White Render',
+  column: 'Oak',
+  beam: 'Oak',
+  run: 'Steel',
+};
+
+/** The element as the 3D view shows it, its openings cut out; nothing for rooms and what is only drawn. */
+export function solidsOf(document: Document, element: Element): readonly Solid[] {
+  const { shape, category } = element;
+  const [bottom, top] = heightsOf(document, element);
+  const prism = (outline: Ring, surface: string, from = bottom, to = top): Solid => ({
+    ...{ kind: 'prism', surface, outline, bottom: from, top: to },
+  });
+  switch (shape.kind) {
+    case 'wall':
+      return wallSolids(document, element, shape, prism);
+    case 'opening': {
+      const place = placeOf(document, element);
+      return place ? openingFilling(place, category === 'OST_Doors', bottom, top) : [];
+    }
+    case 'plate': {
+      const { outline, holes } = shape;
+      return [{ ...prism(outline, 'Concrete'), kind: 'prism', outline, holes, bottom, top }];
+    }
+    case 'roof':
+      return [{ ...shape, kind: 'plate', surface: 'Clay Tiles' }];
+    case 'stair': {
+      const risers = Number(element.values.STAIRS_ACTUAL_NUM_RISERS ?? 16);
+      return stairSteps({ ...shape, risers }, bottom, top);
+    }
+    case 'railing':
+      return [
+        prism(band(shape.line, 0.05), 'Steel', top - 0.05),
+        prism(band(shape.line, 0.015), 'Glass', bottom + 0.05, top - 0.05),
+      ];
+    case 'object': {
+      const { x, y, z } = shape.size;
+      const part = document.typeOf(element)?.family ?? '';
+      return furnitureOf(part, x, y, z).map((solid) => {
+        if (solid.kind === 'plate') return solid;
+        const outline = solid.outline.map((at) => plus(shape.at, turned(at, shape.angle)));
+        return { ...solid, outline, bottom: solid.bottom + bottom, top: solid.top + bottom };
+      });
+    }
+    case 'column':
+    case 'beam':
+    case 'run':
+      return [prism(outlineOf(document, element), surfaces[shape.kind] ?? 'White')];
+    default:
+      return [];
+  }
+}
+
+/** Whole between the openings, and what is left below and above each. */
+function wallSolids(
+  document: Document,
+  wall: Element,
+  shape: WallShape,
+  prism: (outline: Ring, surface: string, from?: number, to?: number) => Solid,
+): readonly Solid[] {
+  const [bottom, top] = heightsOf(document, wall);
+  const body = bodyOfWall(wall.id, shape);
+  const all = courseLength(body.course);
+  const holes = document
+    .hostedBy(wall.id)
+    .flatMap(({ shape: hole }) => (hole.kind === 'opening' ? [hole] : []));
+  const gaps = holes.map(({ along, width }): Gap => [along - width / 2, along + width / 2]);
+  const surface = surfaces.wall ?? '';
+  const whole = wallRings(body, netOf(document, wall.level), gaps, [shape.left + shape.right]);
+  return [
+    ...whole.map((ring) => prism(ring, surface)),
+    ...holes.flatMap(({ along, width, sill, height }) => {
+      const ring = openingRing({ wall: body, along: Math.min(all, along), width });
+      const [low, high] = [bottom + sill, bottom + sill + height];
+      return [
+        ...(low > bottom + 0.001 ? [prism(ring, surface, bottom, low)] : []),
+        ...(high < top - 0.001 ? [prism(ring, surface, high, top)] : []),
+      ];
+    }),
+  ];
+}
+
+/** The point that lies so far along a wall and so far to its left. */
+export const pointInWall = ({ wall }: PlaceInWall, along: number, left: number): Point =>
+  alongCourse(wall.course, along, left).at;

@@ -1,0 +1,83 @@
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { temporaryFolder } from '../../main/agent/testing/temporaryFolder';
+import { EventServer } from '../../main/cad/EventServer';
+import { createRevitBridge, revitRequest } from '../../main/revit/bridge';
+import { testFacts } from '../../main/revit/testing/facts';
+import { type RevitSimulator, startRevitSimulator } from './startRevitSimulator';
+
+let home: string;
+let simulator: RevitSimulator;
+beforeEach(async () => {
+  home = temporaryFolder();
+  simulator = await startRevitSimulator({ port: 0, project: join(home, 'House.rvt'), home });
+});
+afterEach(() => simulator.stop());
+
+const documentNow = () => ({ document: { path: simulator.document.path } });
+const post = (route: string, body: object) =>
+  createRevitBridge(testFacts({ home })).revitPost(simulator.port, route, { ...documentNow(), ...body });
+
+interface PlanReply {
+  readonly elements: readonly {
+    readonly id: number;
+    readonly kind: string;
+    readonly cut_polys?: unknown[];
+  }[];
+  readonly next_cursor: string | null;
+  readonly expanded: readonly number[];
+  readonly revision: string;
+}
+const plan = async (body: object) =>
+  (await revitRequest(simulator.port, 'POST', 'snapshot/plan', {
+    body: { ...documentNow(), ...body },
+  })) as unknown as PlanReply;
+
+test('a plan comes page by page', async () => {
+  const [level] = simulator.document.levels();
+  const whole = await plan({ level_ids: [level?.id] });
+  const first = await plan({ level_ids: [level?.id], limit: 50 });
+  const second = await plan({ level_ids: [level?.id], limit: 50, cursor: first.next_cursor });
+  expect([...first.elements, ...second.elements]).toEqual(whole.elements);
+  expect(second.next_cursor).toBeNull();
+});
+
+test('a change is told alike by the reply, the event, the status and the plan', async () => {
+  const events = vi.fn();
+  const server = new EventServer('/dolva/event', events);
+  await server.start();
+  await post('notify/subscribe', { port: server.port, path: '/dolva/event', events: ['doc-changed'] });
+  const [door, wall] = [simulator.idOf('D-02'), simulator.idOf('IW-02')];
+  const before = await plan({ ids: [wall] });
+  const remove = { op: 'revit.delete', key: 'a', element_ids: [wall], cascade: 'refuse' };
+  const batch = { key: 'one', operations: [remove], expected: { revision: before.revision } };
+  await expect(post('ops', batch)).rejects.toMatchObject({
+    status: 422,
+    detail: { results: [{ error: { code: 'cascade_refused', detail: { cascade: [door] } } }] },
+  });
+  const removeDoor = { ...batch, operations: [{ ...remove, element_ids: [door] }] };
+  const reply = await post('ops', removeDoor);
+  const after = await plan({ ids: [wall, door] });
+  expect(after.revision).toBe(reply.revision_after);
+  expect(
+    [before, after].map(({ elements }) => elements.find(({ id }) => id === wall)?.cut_polys?.length),
+  ).toEqual([2, 1]);
+  expect(after.elements.some(({ id }) => id === door)).toBe(false);
+  await vi.waitFor(() => expect(events).toHaveBeenCalled());
+  expect(events.mock.calls).toMatchObject([
+    [
+      {
+        revision: after.revision,
+        data: { deleted: [door], modified: [wall], operation: 'TransactionCommitted' },
+      },
+    ],
+  ]);
+  expect(await post('ops', removeDoor)).toMatchObject({ replayed: true });
+  expect(simulator.document.revision).toBe(after.revision);
+  const late = { ...batch, key: 'two', operations: [{ ...remove, element_ids: [wall], cascade: 'allow' }] };
+  await expect(post('ops', late)).rejects.toMatchObject({
+    code: 'precondition_failed',
+    detail: { current: after.revision },
+  });
+  server.stop();
+});

@@ -1,0 +1,107 @@
+import type { Action } from '../frame/program';
+import { numberOf, textOf } from '../frame/values';
+import type { ChangeSet, Document } from './Document';
+import type { Element } from './elements';
+import { runBatch } from './operations/runBatch';
+import { withParameter } from './parameters';
+import type { Revit } from './Revit';
+import { activateView, openDocument, saveDocument } from './routes/program';
+
+/** Elements by their ids, by the marks that people know them by, or by their names. */
+export function elementNamed(document: Document, name: unknown): Element {
+  const all = [...document.elements.values()];
+  const found =
+    document.elements.get(Number(name)) ??
+    all.find(({ values }) => values.ALL_MODEL_MARK === name) ??
+    all.find((element) => element.name === name);
+  if (!found) throw new Error(`there is no element "${String(name)}"`);
+  return found;
+}
+
+/** What a person does in the program itself. */
+export function userActions(revit: Revit): Readonly<Record<string, Action>> {
+  const document = (): Document => {
+    if (!revit.front) throw new Error('no document is open');
+    return revit.front;
+  };
+  const named = (ids: unknown) =>
+    (Array.isArray(ids) ? ids : [ids]).map((id) => elementNamed(document(), id));
+  const told = (set: ChangeSet | null) => revit.tellOfChange(document(), set);
+  /** The same operations that the interface knows, but in the name of Revit's own user. */
+  const run = (operation: object, transaction: string) => {
+    const { set } = runBatch(document(), { operations: [operation] }, { name: transaction, source: 'revit' });
+    return told(set);
+  };
+  const update = (ids: unknown, changes: object, transaction: string) =>
+    run({ op: 'revit.update', element_ids: named(ids).map(({ id }) => id), changes }, transaction);
+
+  return {
+    elements: () =>
+      [...document().elements.values()].map(({ id, category, name, values, level }) => ({
+        ...{ id, category, level, name: name || values.ALL_MODEL_MARK },
+      })),
+    move: ({ ids, by }) => {
+      const [x, y, z] = Array.isArray(by) ? by : [];
+      return update(ids, { move: { by: [numberOf(x), numberOf(y), numberOf(z)] } }, 'Move');
+    },
+    /** Parameters by their built-in names. */
+    set: ({ ids, ...values }) => update(ids, { set: values }, 'Modify element attributes'),
+    rename: ({ ids, to }) =>
+      told(
+        document().change('Rename', 'revit', () => {
+          for (const element of named(ids)) {
+            document().put(withParameter(document(), element, nameKeyOf(element), textOf(to)));
+          }
+        }),
+      ),
+    delete: ({ ids }) => {
+      const element_ids = named(ids).map(({ id }) => id);
+      return run({ op: 'revit.delete', element_ids, cascade: 'allow' }, 'Delete Selection');
+    },
+    /** From the fields that the interface's own operation takes. */
+    draw: ({ kind = 'Wall', ...data }) => {
+      const [level] = document().levels();
+      const fields = { level: { id: level?.id }, line: { a: [1, -5], b: [4, -5] }, ...data };
+      return run({ op: 'revit.create', key: 'drawn', kind, data: fields }, `Create ${textOf(kind)}`);
+    },
+    undo: () => told(document().undo('revit')),
+    redo: () => told(document().redo('revit')),
+    save: () => saveDocument(revit, document(), false),
+    sync: () => saveDocument(revit, document(), document().isWorkshared),
+    share: ({ shared = true }) => {
+      document().isWorkshared = shared === true;
+    },
+    view: ({ name }) => activateView(revit, document(), viewNamed(document(), name)),
+    dialog: ({ title }) => {
+      revit.dialog = title === null ? null : textOf(title, 'Save Project');
+    },
+    /** Told as a long command once it has run for more than twenty seconds, which `since` can pretend. */
+    busy: ({ seconds, since }) => {
+      revit.busyFrom = Date.now() - numberOf(since) * 1000;
+      revit.busyUntil = Date.now() + numberOf(seconds, 10) * 1000;
+    },
+    token: ({ token }) => {
+      revit.token = token === null ? null : textOf(token, 'another');
+    },
+    bridge: ({ phase, cutsExactly }) => {
+      revit.phase = numberOf(phase, revit.phase);
+      revit.cutsExactly = typeof cutsExactly === 'boolean' ? cutsExactly : revit.cutsExactly;
+    },
+    close: () => revit.close(document()),
+    open: ({ path }) => {
+      const { serial } = openDocument(revit, textOf(path));
+      return { serial };
+    },
+  };
+}
+
+const nameKeyOf = ({ shape }: Element): string => {
+  if (shape.kind === 'view') return 'VIEW_NAME';
+  return shape.kind === 'room' ? 'ROOM_NAME' : 'DATUM_TEXT';
+};
+
+function viewNamed(document: Document, name: unknown): number {
+  const view = document.views().find((known) => known.name === name || known.id === name);
+  if (!view) throw new Error(`there is no view "${String(name)}"`);
+  return view.id;
+}
