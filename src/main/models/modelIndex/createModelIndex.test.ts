@@ -151,7 +151,7 @@ describe('an index that is ready', () => {
     await index.addProjectModels('p');
     await index.ensureFresh('p', house.file);
     await vi.waitFor(async () => expect(await countWalls()).toBeGreaterThan(1));
-    expect(logged()).toContain('index unreadable, rebuilding (The index of this model is damaged.)');
+    expect(logged()).toContain('index unreadable, rebuilding (The index of this model was damaged.');
   });
 
   test('outlasts a drive that is not there just now', async () => {

@@ -190,65 +190,65 @@ export class ModelEntry {
     await this.#lane.run(() => this.#workNow());
   }
 
-  /** Builds the index, or brings one up to date that was built before. */
   async #workNow(): Promise<void> {
     if (this.skipped || this.isClosed) return;
-    const { store, log } = this.#needs;
-    const { path } = this;
-    const { file } = this.#status;
     const work = new AbortController();
     this.#running = work;
     const signal = AbortSignal.any([work.signal, this.#closed.signal]);
     // Nobody waits for it, so no program is started for it.
     const isCatchUp = !this.gate && this.#status.state === 'stale';
-    let isComplete = false;
     try {
-      isComplete = existsSync(file) && (await store.meta(file))[KEYS.complete] === true;
-      const stage = `Connecting to ${this.link.label}`;
-      this.#set({ state: isComplete ? 'syncing' : 'building', stage, error: null });
-      const connected = await this.link.open(!isCatchUp, signal, (stage) => this.#set({ stage }));
-      if (!connected.ok) {
-        if (signal.aborted) return;
-        this.#set({ state: isCatchUp ? 'stale' : 'waiting', stage: null, error: connected.error });
-        if (isCatchUp) return;
-        log(`${path}: waiting: ${connected.error}`);
-        this.#retryLater();
-        return;
-      }
-      const { session } = connected;
-      if (!isComplete) {
-        log(`${path}: build started`);
-        const start = performance.now();
-        await buildModelIndex(store, file, session, this.#reporter(signal), signal);
-        log(`${path}: build done in ${Math.round((performance.now() - start) / 1000)} s`);
-      }
-      if (signal.aborted) return;
-      this.#set({ state: 'syncing', stage: 'Catching up with changes', etaS: null });
-      // Before the sync: a save during it must show later on.
-      const fileState = await fileStateOf(path);
-      const result = await syncModelIndex(store, file, session, isComplete ? 'open' : 'build');
-      if (signal.aborted) return;
-      const { revision, changed, deleted, reconciled } = result;
-      const how = reconciled ? ', reconciled' : '';
-      log(`${path}: caught up to ${revision} (${changed} changed, ${deleted} deleted${how})`);
-      this.gate = false;
-      await this.#ready(result, fileState);
+      const error = await this.#buildOrSync(!isCatchUp, signal);
+      if (error === null || signal.aborted) return;
+      this.#set({ state: isCatchUp ? 'stale' : 'waiting', stage: null, error });
+      if (isCatchUp) return;
+      this.#needs.log(`${this.path}: waiting: ${error}`);
+      this.#retryLater();
     } catch (error) {
       if (signal.aborted) return;
-      if (isDamaged(error)) {
-        await this.#dropDamaged(error);
-        if (isComplete) {
-          this.#startOver();
-          return;
-        }
-      }
-      this.#set({ state: isCatchUp ? 'stale' : 'failed', stage: null, etaS: null, error: messageOf(error) });
-      log(`${path}: failed: ${messageOf(error)}`);
-      if (!isCatchUp) this.#retryLater();
+      const isLost = isDamaged(error);
+      if (isLost) await this.#dropDamaged(error);
+      const state = isCatchUp && !isLost ? 'stale' : 'failed';
+      this.#set({ state, stage: null, etaS: null, error: messageOf(error) });
+      this.#needs.log(`${this.path}: failed: ${messageOf(error)}`);
+      if (state === 'failed') this.#retryLater();
     } finally {
       this.#running = null;
       await this.link.close();
     }
+  }
+
+  /** Answers why the model can't be read just now, or null. */
+  async #buildOrSync(allowLaunch: boolean, signal: AbortSignal): Promise<string | null> {
+    const { store } = this.#needs;
+    const { file } = this.#status;
+    const log = (text: string) => this.#needs.log(`${this.path}: ${text}`);
+    const isComplete = existsSync(file) && (await store.meta(file))[KEYS.complete] === true;
+    const stage = `Connecting to ${this.link.label}`;
+    this.#set({ state: isComplete ? 'syncing' : 'building', stage, error: null });
+    const connected = await this.link.open(allowLaunch, signal, (stage) => this.#set({ stage }));
+    if (!connected.ok) return connected.error;
+
+    const { session } = connected;
+    if (!isComplete) {
+      log('build started');
+      const start = performance.now();
+      await buildModelIndex(store, file, session, this.#reporter(signal), signal);
+      log(`build done in ${Math.round((performance.now() - start) / 1000)} s`);
+    }
+    if (signal.aborted) return null;
+    this.#set({ state: 'syncing', stage: 'Catching up with changes', etaS: null });
+    // Before the sync: a save during it must show later on.
+    const fileState = await fileStateOf(this.path);
+    const result = await syncModelIndex(store, file, session, isComplete ? 'open' : 'build');
+    if (signal.aborted) return null;
+    const { revision, changed, deleted, reconciled } = result;
+    log(
+      `caught up to ${revision} (${changed} changed, ${deleted} deleted${reconciled ? ', reconciled' : ''})`,
+    );
+    this.gate = false;
+    await this.#ready(result, fileState);
+    return null;
   }
 
   #reporter(signal: AbortSignal): (progress: BuildProgress) => void {
@@ -292,9 +292,9 @@ export class ModelEntry {
     const { store, log } = this.#needs;
     const { file } = this.#status;
     try {
-      const wasLive = this.link.isKept;
       const live = await this.link.live(this.#closed.signal);
       if (!live) {
+        const wasLive = this.link.takeLoss();
         if (reason === 'file' || wasLive) await this.#checkFile(wasLive);
         return;
       }
@@ -347,7 +347,9 @@ export class ModelEntry {
       (this.isReady || this.#status.state === 'syncing')
     ) {
       await inTime(this.sync('agent-read'));
-      live = await ask();
+      const now = await ask();
+      // Undefined when the time is over: then what was seen before counts.
+      if (now !== undefined) live = now;
     }
     const meta = existsSync(file) ? await store.meta(file).catch((): IndexMeta => ({})) : {};
     const { state, revision } = this.#status;

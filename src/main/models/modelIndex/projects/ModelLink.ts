@@ -12,6 +12,7 @@ export class ModelLink {
   readonly #adapter: IndexAdapter;
   readonly #path: string;
   readonly #log: (text: string) => void;
+  #hasLost = false;
   #session: IndexSession | null = null;
   /** The one that has the program keep the model open, unseen. */
   #background: IndexSession | null = null;
@@ -23,8 +24,11 @@ export class ModelLink {
     this.#log = log;
   }
 
-  get isKept(): boolean {
-    return this.#session !== null;
+  /** Whether a kept session has lost its model since this was asked last. */
+  takeLoss(): boolean {
+    const hasLost = this.#hasLost;
+    this.#hasLost = false;
+    return hasLost;
   }
 
   get hasBackground(): boolean {
@@ -97,7 +101,10 @@ export class ModelLink {
       const { revision } = await session.revision();
       return { session, revision };
     } catch {
-      if (this.#session === session) this.forget();
+      if (this.#session === session) {
+        this.forget();
+        this.#hasLost = true;
+      }
       return null;
     }
   }

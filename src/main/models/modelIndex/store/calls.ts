@@ -29,8 +29,8 @@ export interface IndexQueryResult {
   readonly truncated: boolean;
 }
 
-/** Whoever gets it lets the index go and builds it anew. */
-export const INDEX_DAMAGED = 'The index of this model is damaged.';
+/** Whoever gets it sees to it. */
+export const INDEX_DAMAGED = 'The index of this model was damaged. It is being built anew.';
 export const DISK_FULL = 'There is no room left on the disk for the index of this model.';
 
 /** What the process of the indexes can be asked. */

@@ -47,7 +47,7 @@ export function explained<Result>(work: () => Result): Result {
     const code = error instanceof Error && 'code' in error ? String(error.code) : '';
     // The last one: somebody has moved or deleted the file while it was open.
     if (/^SQLITE_(CORRUPT|NOTADB|READONLY_DBMOVED)/.test(code)) throw new Error(INDEX_DAMAGED);
-    if (code === 'SQLITE_FULL') throw new Error(DISK_FULL);
+    if (/^(SQLITE_FULL|SQLITE_IOERR_SHMSIZE|ENOSPC)$/.test(code)) throw new Error(DISK_FULL);
     throw error;
   }
 }
