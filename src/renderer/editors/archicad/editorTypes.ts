@@ -414,6 +414,8 @@ export interface ArchicadEditorState {
 
   /** The command whose dialog is open. */
   readonly openDialog: string | null;
+  /** The Navigator's item that it is about; null for none in particular. */
+  readonly dialogItem: NavigatorItem | null;
   readonly settingsOpen: boolean;
   /** The field that Selection Settings opens at. */
   readonly settingsFocus: string | null;

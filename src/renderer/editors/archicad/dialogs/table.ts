@@ -1,9 +1,14 @@
 import { WINDOW_SETTING_COMMANDS, WindowSettingDialog } from '../chrome/quickOptions/WindowSettingDialog';
 import type { EditorDialog } from '../editorTypes';
+import { StoriesDialog } from '../stories/StoriesDialog';
+import { DuplicateWorksheetDialog, NewWorksheetDialog } from '../views/WorksheetDialogs';
 import { Confirmation } from './Confirmation';
 
 /** All that can open over the editor. */
 export const DIALOGS: readonly EditorDialog[] = [
   { id: 'confirm', Component: Confirmation },
   { id: 'windowSetting', Component: WindowSettingDialog, opensWith: WINDOW_SETTING_COMMANDS },
+  { id: 'stories', opensWith: ['design.stories'], Component: StoriesDialog },
+  { id: 'newWorksheet', opensWith: ['document.newWorksheet'], Component: NewWorksheetDialog },
+  { id: 'duplicateWorksheet', opensWith: ['nav.duplicate'], Component: DuplicateWorksheetDialog },
 ];

@@ -3,6 +3,7 @@ import { QuickOptionsBar } from '../chrome/quickOptions/QuickOptionsBar';
 import { StandardToolbar } from '../chrome/StandardToolbar';
 import { ToolboxPalette } from '../chrome/ToolboxPalette';
 import type { EditorPalette } from '../editorTypes';
+import { NavigatorPalette } from '../navigator/NavigatorPalette';
 
 /** The panels around the drawing, in the order in which they lie side by side. */
 export const PALETTES: readonly EditorPalette[] = [
@@ -10,4 +11,5 @@ export const PALETTES: readonly EditorPalette[] = [
   { id: 'menuBar', title: 'Menus', dock: 'top', Component: MenuBar },
   { id: 'standardToolbar', title: 'Standard Toolbar', dock: 'top', Component: StandardToolbar },
   { id: 'quickOptions', title: 'Quick Options', dock: 'bottom', Component: QuickOptionsBar },
+  { id: 'navigator', title: 'Navigator', dock: 'right', Component: NavigatorPalette },
 ];

@@ -78,6 +78,7 @@ const EMPTY: Omit<ArchicadEditorState, 'src'> = {
   groupsSuspended: false,
 
   openDialog: null,
+  dialogItem: null,
   settingsOpen: false,
   settingsFocus: null,
   toolSettingsOpen: null,

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { type FieldUnit, infoUnits, numberIn } from './units';
+
+test.each<[FieldUnit, number, string]>([
+  ['mm', 0.12345, '123.5'],
+  ['mm', -0.00001, '0'],
+  ['deg', Math.PI / 2, '90'],
+  ['num', 0.0000004, '0'],
+  ['num', 0.000001, '0.000001'],
+  ['pen', 3, '3'],
+])('in %s, %d reads "%s"', (unit, value, text) => {
+  expect(infoUnits[unit].toText(value)).toBe(text);
+});
+
+test.each<[string, number | null]>([
+  ['1,5', 1.5],
+  [' -2. ', -2],
+  ['1e3', 1000],
+  ['1.2.3', null],
+  ['0x10', null],
+  ['ten', null],
+  ['', null],
+])('"%s" is typed for %s', (text, number) => {
+  expect(numberIn(text)).toBe(number);
+});

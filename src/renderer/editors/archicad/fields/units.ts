@@ -1,0 +1,35 @@
+export type FieldUnit = 'mm' | 'deg' | 'num' | 'pen';
+
+interface Unit {
+  readonly toText: (value: number) => string;
+  /** What is stored for a number that somebody types. */
+  readonly toValue: (typed: number) => number;
+}
+
+/** Never with an exponent, and without a negative zero. */
+function numberText(value: number): string {
+  const text = String(value === 0 ? 0 : value);
+  return text.includes('e') ? value.toFixed(20).replace(/\.?0+$/, '') : text;
+}
+
+const rounded = (value: number, steps: number) => numberText(Math.round(value * steps) / steps);
+
+/** How numbers of the model are shown and typed. */
+export const infoUnits: Readonly<Record<FieldUnit, Unit>> = {
+  mm: { toText: (metres) => rounded(metres * 1000, 10), toValue: (typed) => typed / 1000 },
+  deg: {
+    toText: (angle) => rounded((angle * 180) / Math.PI, 100),
+    toValue: (typed) => (typed * Math.PI) / 180,
+  },
+  num: { toText: (value) => rounded(value, 1e6), toValue: (typed) => typed },
+  pen: { toText: numberText, toValue: (typed) => typed },
+};
+
+/** What somebody has typed, with a comma or a point; null when that is no number. */
+export function numberIn(text: string): number | null {
+  const plain = text.trim().replace(',', '.');
+  // `Number` also reads "0x10" and "Infinity".
+  return /^[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$/i.test(plain) && Number.isFinite(Number(plain))
+    ? Number(plain)
+    : null;
+}

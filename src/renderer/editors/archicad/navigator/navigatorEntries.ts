@@ -1,0 +1,331 @@
+import { archicadPluginSupports, worksheetRenameMessage } from '../../../../shared/cad/archicad/plugin';
+import type { PlanDocument } from '../../../../shared/cad/plan';
+import {
+  DeleteIcon,
+  NewFolderIcon,
+  NewLayoutIcon,
+  NewMasterLayoutIcon,
+  NewStoryIcon,
+  NewSubsetIcon,
+  NewWorksheetIcon,
+  PlaceOnLayoutIcon,
+  RenameIcon,
+  SaveViewIcon,
+  SettingsIcon,
+  StorySettingsIcon,
+  UpdateIcon,
+  ViewpointSettingsIcon,
+} from '../chrome/icons/views';
+import { type CommandState, commandState } from '../commands/availability';
+import { WRITES } from '../commands/flags';
+import { commandOf } from '../commands/table';
+import type {
+  ArchicadEditor,
+  CommandContext,
+  EditorCommand,
+  NavigatorItem,
+  NavigatorMapId,
+} from '../editorTypes';
+import { STORY_LIMIT_TEXT } from '../stories/stories';
+import {
+  isLocalNode,
+  isMarkedWorksheet,
+  isStoriesFolder,
+  isWorksheetsFolder,
+  MODEL_ITEM_TYPES,
+  navNodeShowsView,
+  OPENABLE_ITEM_TYPES,
+  storyIndexOfNode,
+} from './navigatorTree';
+
+/** Something that can be done to an item of the Navigator. */
+export interface NavigatorEntry {
+  readonly command: EditorCommand;
+  /** Why it can't be done to this item, though such a command could be had. */
+  readonly refusal?: string | null;
+}
+
+export type NavigatorMenu = readonly (NavigatorEntry | 'separator')[];
+
+/** Where an item stands, and what only the palette can do with it. */
+export interface NavigatorPlace {
+  readonly editor: ArchicadEditor;
+  readonly map: NavigatorMapId;
+  readonly isRoot: boolean;
+  collapse(item: NavigatorItem): void;
+  rename(): void;
+}
+
+const NEEDS_ARCHICAD = 'needs the project open in Archicad';
+
+const VIEW_NOUNS: Readonly<Record<string, readonly [noun: string, settings: string]>> = {
+  SectionItem: ['Section', 'nav.settings.section'],
+  ElevationItem: ['Elevation', 'nav.settings.elevation'],
+  InteriorElevationItem: ['Interior Elevation', 'nav.settings.interiorElevation'],
+  DetailDrawingItem: ['Detail', 'nav.settings.detail'],
+};
+
+const LATER_ICONS: Readonly<Record<string, EditorCommand['icon']>> = {
+  'nav.newFolder': NewFolderIcon,
+  'nav.newSubset': NewSubsetIcon,
+  'nav.newMaster': NewMasterLayoutIcon,
+  'nav.update': UpdateIcon,
+  'nav.viewSettings': SettingsIcon,
+  'nav.masterSettings': SettingsIcon,
+  'nav.publisherDelete': DeleteIcon,
+  'nav.settings.section': ViewpointSettingsIcon,
+  'nav.settings.elevation': ViewpointSettingsIcon,
+  'nav.settings.interiorElevation': ViewpointSettingsIcon,
+  'nav.settings.detail': ViewpointSettingsIcon,
+  'document.newLayout': NewLayoutIcon,
+  'document.layoutSettings': SettingsIcon,
+  'document.placeOnLayout': PlaceOnLayoutIcon,
+};
+
+/** Whether it can be had now, and what its tooltip says. */
+export function entryState({ command, refusal }: NavigatorEntry, context: CommandContext): CommandState {
+  const state = commandState(command, context);
+  return state.disabled || !refusal ? state : { disabled: true, title: `${command.label}: ${refusal}` };
+}
+
+/** Known from Archicad, and still to come here. */
+function later(id: string, label = commandOf(id).label): NavigatorEntry {
+  const icon = LATER_ICONS[id];
+  return { command: { ...commandOf(id), label, ...(icon && { icon }) } };
+}
+
+// Rules
+
+export function canRenameNavItem(item: NavigatorItem, map: NavigatorMapId): boolean {
+  const { type } = item;
+  if (isLocalNode(item) || ['ProjectItem', 'BookItem', 'MasterFolderItem'].includes(type)) return false;
+  return map !== 'ProjectMap' || type in VIEW_NOUNS || type === 'WorksheetDrawingItem';
+}
+
+export function worksheetRenameRefusal(
+  item: NavigatorItem,
+  map: NavigatorMapId,
+  version: string | null | undefined,
+): string | null {
+  if (map !== 'ProjectMap' || item.type !== 'WorksheetDrawingItem') return null;
+  if (archicadPluginSupports(version, 'worksheetRename')) return null;
+  return worksheetRenameMessage(isMarkedWorksheet(item, map));
+}
+
+export function canDeleteNavItem(item: NavigatorItem, map: NavigatorMapId): boolean {
+  const { type } = item;
+  if (isLocalNode(item)) return false;
+  switch (map) {
+    case 'ProjectMap':
+      return type === 'WorksheetDrawingItem';
+    case 'PublicViewMap':
+      return type !== 'ProjectItem';
+    case 'LayoutBook':
+      return type === 'LayoutItem' || type === 'MasterLayoutItem';
+    case 'PublisherSets':
+      return false;
+    default:
+      return map satisfies never;
+  }
+}
+
+export function storyDeleteRefusal(item: NavigatorItem, plan: PlanDocument | null): string | null {
+  const indices = (plan?.stories ?? []).map(({ index }) => index);
+  if (indices.length < 2) return 'a project keeps at least one story';
+  const index = storyIndexOfNode(item);
+  return index === Math.max(...indices) || index === Math.min(...indices) ? null : STORY_LIMIT_TEXT;
+}
+
+const isStoryPlace = (item: NavigatorItem): boolean => item.type === 'StoryItem' || isStoriesFolder(item);
+
+// What can be done
+
+/** Everything that the Navigator offers for an item, made for it. */
+function entriesFor(item: NavigatorItem, { editor, map, collapse, rename }: NavigatorPlace) {
+  const { store, navigator } = editor;
+  const { plan, live, openViews } = store.getState();
+  const openStories = (story: NavigatorItem | null) => () =>
+    store.setState({ openDialog: 'design.stories', dialogItem: story });
+  const stories = commandOf('design.stories');
+  const newWorksheet = commandOf('document.newWorksheet');
+  const open = () => void navigator.open(item);
+  const deletion = (label: string): NavigatorEntry => ({
+    command: { id: 'nav.delete', label, icon: DeleteIcon, ...WRITES, run: () => navigator.remove(item, map) },
+    refusal: isMarkedWorksheet(item, map) ? 'delete its marker on the floor plan' : null,
+  });
+  const canSave = map === 'ProjectMap' && OPENABLE_ITEM_TYPES.has(item.type) && !isLocalNode(item);
+  const saveView: readonly NavigatorEntry[] = canSave
+    ? [
+        {
+          command: {
+            ...{ id: 'nav.clone', label: 'Save Current View…', icon: SaveViewIcon, ...WRITES },
+            run: () => void navigator.saveView(item),
+          },
+        },
+      ]
+    : [];
+  return {
+    open: { command: { id: 'nav.open', label: 'Open', run: open } },
+    openInNewTab: { command: { id: 'nav.open', label: 'Open in New Tab', run: open } },
+    collapse: {
+      command: { id: 'nav.collapse', label: 'Collapse all below', run: () => collapse(item) },
+    },
+    rename: (noun: string): NavigatorEntry => ({
+      command: { id: 'nav.rename', label: `Rename ${noun}…`, icon: RenameIcon, ...WRITES, run: rename },
+      refusal: isLocalNode(item) ? NEEDS_ARCHICAD : worksheetRenameRefusal(item, map, live?.addon?.version),
+    }),
+    delete: (noun: string) => (canDeleteNavItem(item, map) ? [deletion(`Delete ${noun}`)] : []),
+    deletion,
+    saveView,
+    save: [...saveView, later('document.placeOnLayout')],
+    rebuild: {
+      command: {
+        ...{ id: 'nav.rebuild', label: 'Rebuild', ...WRITES, project: true },
+        run: () => navigator.rebuild(item),
+      },
+      refusal: openViews.some((view) => navNodeShowsView(item, view)) ? null : 'open it in a tab first',
+    },
+    newStory: {
+      command: {
+        ...stories,
+        label: 'Create New Story…',
+        icon: NewStoryIcon,
+        keys: [],
+        run: openStories(null),
+      },
+    },
+    storySettings: { command: { ...stories, icon: StorySettingsIcon, run: openStories(null) } },
+    deleteStory: (label: string): NavigatorEntry => ({
+      command: { id: 'nav.delete', label, icon: DeleteIcon, ...WRITES, run: openStories(item) },
+      refusal: storyDeleteRefusal(item, plan),
+    }),
+    newWorksheet: { command: { ...newWorksheet, icon: NewWorksheetIcon } },
+    duplicate: {
+      command: {
+        ...{ id: 'nav.duplicate', label: 'Duplicate', ...WRITES },
+        run: () => store.setState({ openDialog: 'nav.duplicate', dialogItem: item }),
+      },
+      refusal: isLocalNode(item) ? NEEDS_ARCHICAD : null,
+    },
+  };
+}
+
+/** The menu of an item; none for an empty one. */
+export function navItemMenu(item: NavigatorItem, place: NavigatorPlace): NavigatorMenu {
+  const { map, isRoot } = place;
+  const { type, children } = item;
+  if (isRoot || map === 'PublisherSets') return [];
+  const can = entriesFor(item, place);
+  const [noun, settings] = VIEW_NOUNS[type] ?? [];
+  if (map === 'ProjectMap') {
+    if (type === 'StoryItem') {
+      return [
+        ...[
+          can.open,
+          'separator' as const,
+          can.newStory,
+          can.rename('Story'),
+          can.deleteStory('Delete this Story'),
+        ],
+        ...['separator' as const, ...can.save, 'separator' as const, can.storySettings],
+      ];
+    }
+    if (type === 'WorksheetDrawingItem') {
+      return [
+        ...[can.open, can.openInNewTab, 'separator' as const, can.newWorksheet, can.duplicate],
+        ...[can.rename('Worksheet'), ...can.delete('Worksheet'), 'separator' as const, can.rebuild],
+        ...['separator' as const, ...can.save],
+      ];
+    }
+    if (isStoriesFolder(item)) {
+      return [can.newStory, 'separator', can.collapse, 'separator', can.storySettings];
+    }
+    if (isWorksheetsFolder(item)) return [can.newWorksheet, 'separator', can.collapse];
+    if (MODEL_ITEM_TYPES.has(type) || type === 'DocumentFrom3DItem') {
+      return can.saveView.length > 0 ? [can.open, 'separator', ...can.saveView] : [can.open];
+    }
+  }
+  if (noun && settings) {
+    return [
+      ...[can.open, can.openInNewTab, 'separator' as const, can.rename(noun), ...can.delete(noun)],
+      ...['separator' as const, can.rebuild, 'separator' as const, ...can.save],
+      ...['separator' as const, later(settings)],
+    ];
+  }
+  if (map === 'LayoutBook' && type === 'LayoutItem') {
+    return [
+      ...[can.open, can.openInNewTab, 'separator' as const, later('document.newLayout')],
+      ...[later('nav.newSubset', 'Create New Subset…'), can.rename('Layout'), ...can.delete('Layout')],
+      ...['separator' as const, later('nav.update'), 'separator' as const, later('document.layoutSettings')],
+    ];
+  }
+  if (map === 'LayoutBook' && type === 'MasterLayoutItem') {
+    return [
+      ...[can.open, can.openInNewTab, 'separator' as const, later('nav.newMaster')],
+      ...[can.rename('Master'), ...can.delete('Master'), 'separator' as const, later('nav.masterSettings')],
+    ];
+  }
+  const collapse = children.length > 0 ? [can.collapse] : [];
+  const [first, rest] = OPENABLE_ITEM_TYPES.has(type)
+    ? [[can.open], [...(canRenameNavItem(item, map) ? [can.rename('View')] : []), ...can.delete('View')]]
+    : [collapse, map === 'PublicViewMap' ? can.delete('Folder') : []];
+  return first.length > 0 && rest.length > 0 ? [...first, 'separator', ...rest] : [...first, ...rest];
+}
+
+/** The buttons under the tree. One without an item that it could act on stands there without effect. */
+export function navigatorTools(
+  item: NavigatorItem | null,
+  place: NavigatorPlace,
+): readonly (NavigatorEntry & { readonly isIdle?: boolean })[] {
+  const { map, isRoot } = place;
+  // What concerns no item in particular needs one in name only.
+  const can = entriesFor(item ?? NO_ITEM, place);
+  const chosen = isRoot ? null : item;
+  const isIdle = !chosen || !canDeleteNavItem(chosen, map);
+  const deletion = { ...can.deletion('Delete'), isIdle };
+  switch (map) {
+    case 'ProjectMap': {
+      const isStory = chosen !== null && isStoryPlace(chosen);
+      const isWorksheet = !chosen || chosen.type === 'WorksheetDrawingItem' || isWorksheetsFolder(chosen);
+      return [
+        isStory ? can.newStory : { ...can.newWorksheet, isIdle: !isWorksheet },
+        later('nav.newFolder'),
+        { ...can.storySettings, isIdle: !isStory },
+        chosen?.type === 'StoryItem' ? can.deleteStory('Delete') : deletion,
+      ];
+    }
+    case 'LayoutBook':
+      return [
+        ...[
+          'document.newLayout',
+          'nav.newMaster',
+          'nav.newSubset',
+          'document.layoutSettings',
+          'nav.update',
+        ].map((id) => later(id)),
+        deletion,
+      ];
+    case 'PublisherSets':
+      return [later('nav.newFolder'), later('nav.publisherDelete')];
+    case 'PublicViewMap':
+      return [later('nav.newFolder'), later('nav.viewSettings'), deletion];
+    default:
+      return map satisfies never;
+  }
+}
+
+const NO_ITEM: NavigatorItem = {
+  ...{ id: '', type: '', name: '', uiId: '', prefix: '' },
+  ...{ sourceId: null, isIndependent: null, children: [] },
+};
+
+/** The settings that belong to an item; only those of stories can be had yet. */
+export function navSettingsEntry(item: NavigatorItem, place: NavigatorPlace): NavigatorEntry | null {
+  const { map, isRoot } = place;
+  if (map === 'ProjectMap' && !isRoot && isStoryPlace(item)) return entriesFor(item, place).storySettings;
+  const id =
+    VIEW_NOUNS[item.type]?.[1] ??
+    { LayoutItem: 'document.layoutSettings', MasterLayoutItem: 'nav.masterSettings' }[item.type] ??
+    (map === 'PublicViewMap' ? 'nav.viewSettings' : null);
+  return id === null ? null : later(id);
+}

@@ -1,0 +1,45 @@
+import { useEffect, useState } from 'react';
+import { readArchicad, recordsOf } from '../archicadReads';
+import { useArchicad } from '../editorContext';
+import type { NavigatorItem, NavigatorMapId } from '../editorTypes';
+import { isLocalNode } from './navigatorTree';
+
+export interface LayoutInfo {
+  /** The name of the layout's master. */
+  readonly master: string | null;
+  /** "420 / 297", in millimetres. */
+  readonly size: string | null;
+}
+
+const UNKNOWN: LayoutInfo = { master: null, size: null };
+
+export function isLayoutBookEntry({ type }: NavigatorItem, map: NavigatorMapId): boolean {
+  return map === 'LayoutBook' && (type === 'LayoutItem' || type === 'MasterLayoutItem');
+}
+
+/** Of the selected layout. */
+export function useLayoutInfo(item: NavigatorItem | null, map: NavigatorMapId): LayoutInfo {
+  const { src } = useArchicad();
+  const asked = item && isLayoutBookEntry(item, map) && !isLocalNode(item) ? item.id : null;
+  const [found, setFound] = useState<{ readonly of: string; readonly info: LayoutInfo } | null>(null);
+  useEffect(() => {
+    if (asked === null) return;
+    let isCurrent = true;
+    const layoutDatabaseIds = [{ navigatorItemId: { guid: asked } }];
+    void readArchicad(src, 'GetLayoutSettings', { layoutDatabaseIds }).then((answer) => {
+      const settings = recordsOf(answer, 'layoutSettings')[0];
+      if (!isCurrent || !settings) return;
+      const { masterLayoutName, horizontalSize: width, verticalSize: height } = settings;
+      const isSized = typeof width === 'number' && typeof height === 'number';
+      const info = {
+        master: typeof masterLayoutName === 'string' && masterLayoutName !== '' ? masterLayoutName : null,
+        size: isSized ? `${Math.round(width)} / ${Math.round(height)}` : null,
+      };
+      setFound({ of: asked, info });
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [src, asked]);
+  return found?.of === asked ? found.info : UNKNOWN;
+}

@@ -1,0 +1,218 @@
+import { useEffect, useState } from 'react';
+import { cn } from '../../../kit/cn';
+import { Dialog, DialogDescription } from '../../../kit/Dialog';
+import { ArchicadDialog, DialogButton, DialogFooter, DialogTitleBar } from '../chrome/dialogKit';
+import { useArchicad, useArchicadSelector } from '../editorContext';
+import { keepsDraft, NumberField, TextField } from '../fields/fields';
+import { storyIndexOfNode } from '../navigator/navigatorTree';
+import {
+  deletionQuestion,
+  readStories,
+  removedStories,
+  STORY_LIMIT_TEXT,
+  type Stories,
+  type Story,
+  storiesDiffer,
+  storyEdits,
+  withoutHeights,
+} from './stories';
+
+/** Opens for the whole project, or for a story that is to go. */
+export function StoriesDialog() {
+  const isOpen = useArchicadSelector(({ openDialog }) => openDialog === 'design.stories');
+  return isOpen ? <StorySettings /> : null;
+}
+
+function StorySettings() {
+  const { src, store, edits } = useArchicad();
+  const [before, setBefore] = useState<Stories | null>(null);
+  const [stories, setStories] = useState<Stories>([]);
+  const [isUnanswered, setIsUnanswered] = useState(false);
+  const [isTyping, setIsTyping] = useState(false);
+  const [selected, setSelected] = useState<number | null>(() => {
+    const { dialogItem } = store.getState();
+    return dialogItem && storyIndexOfNode(dialogItem);
+  });
+  useEffect(() => {
+    let isCurrent = true;
+    void readStories(src).then((read) => {
+      if (!isCurrent) return;
+      setBefore(read);
+      setStories(read ?? []);
+      setIsUnanswered(read === null);
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [src]);
+
+  const close = () => store.setState({ openDialog: null, dialogItem: null });
+  const isChanged = before !== null && storiesDiffer(before, stories);
+
+  function apply(): void {
+    if (!before) return;
+    close();
+    // A field that was left with the press on this button may have changed nothing.
+    if (!isChanged) return;
+    const removed = removedStories(before, stories, store.getState().plan?.elements ?? []);
+    const allowDelete = removed.length > 0;
+    const op = {
+      op: 'ac.stories' as const,
+      stories: withoutHeights(stories),
+      ...(allowDelete && { allowDelete }),
+    };
+    const run = () => void edits.runEdit({ type: 'ops', ops: [op], label: 'Change the stories' });
+    if (!allowDelete) run();
+    else {
+      const question = { ...deletionQuestion(removed), confirmLabel: 'Delete', destructive: true };
+      store.setState({ confirm: { ...question, onConfirm: run } });
+    }
+  }
+
+  const [top, bottom] = [stories.at(-1)?.index, stories[0]?.index];
+  const isEnd = selected !== null && (selected === top || selected === bottom);
+  const why = (place: string) => `Select the ${place} (${STORY_LIMIT_TEXT})`;
+  return (
+    <Dialog open onOpenChange={close}>
+      <ArchicadDialog
+        className="sm:max-w-[600px]"
+        onEscapeKeyDown={keepsDraft}
+        onInput={() => setIsTyping(true)}
+        onBlur={() => setIsTyping(false)}
+      >
+        <DialogTitleBar title="Story Settings" />
+        <DialogDescription className="px-3 pt-3 text-(--ac-text-2) text-sm">
+          A new height moves the stories above it. {STORY_LIMIT_TEXT}.
+        </DialogDescription>
+        <div className="m-3 max-h-[322px] overflow-y-auto rounded-[6px] border border-(--ac-edge)">
+          <table className="w-full border-collapse text-sm">
+            <thead className="sticky top-0 z-10 bg-(--ac-band) text-(--ac-text-2) text-xs">
+              <tr className="h-[22px] text-left *:px-2 *:font-medium">
+                <th className="w-10 text-right">No.</th>
+                <th>Name</th>
+                <th className="text-right">Elevation (mm)</th>
+                <th className="text-right">Height (mm)</th>
+                <th className="text-center">On Sections</th>
+              </tr>
+            </thead>
+            <tbody>
+              {stories.toReversed().map((story) => (
+                <StoryRow
+                  key={story.index}
+                  story={story}
+                  isTop={story.index === top}
+                  isSelected={story.index === selected}
+                  onSelect={() => setSelected(story.index)}
+                  onChange={(change) => setStories(change)}
+                />
+              ))}
+            </tbody>
+          </table>
+          {stories.length === 0 && (
+            <p className="px-3 py-4 text-center text-(--ac-text-2)">
+              {isUnanswered
+                ? 'Archicad did not answer which stories the project has. Close this, and open it again in a moment.'
+                : 'Reading Archicad…'}
+            </p>
+          )}
+        </div>
+        <DialogFooter>
+          <DialogButton
+            disabled={selected === null || selected !== top}
+            title={selected === null || selected !== top ? why('top story') : undefined}
+            className="disabled:pointer-events-auto"
+            onClick={() => setStories(storyEdits.insertAbove)}
+          >
+            Insert Above
+          </DialogButton>
+          <DialogButton
+            disabled={selected === null || selected !== bottom}
+            title={selected === null || selected !== bottom ? why('bottom story') : undefined}
+            className="disabled:pointer-events-auto"
+            onClick={() => setStories(storyEdits.insertBelow)}
+          >
+            Insert Below
+          </DialogButton>
+          <DialogButton
+            disabled={!isEnd || stories.length < 2}
+            title={isEnd ? undefined : why('top or bottom story')}
+            className="mr-auto disabled:pointer-events-auto"
+            onClick={() => {
+              if (selected !== null) setStories((now) => storyEdits.remove(now, selected));
+              setSelected(null);
+            }}
+          >
+            Delete
+          </DialogButton>
+          <DialogButton onClick={close}>Cancel</DialogButton>
+          <DialogButton primary disabled={!isChanged && !isTyping} onClick={apply}>
+            OK
+          </DialogButton>
+        </DialogFooter>
+      </ArchicadDialog>
+    </Dialog>
+  );
+}
+
+interface StoryRowProps {
+  readonly story: Story;
+  readonly isTop: boolean;
+  readonly isSelected: boolean;
+  onSelect(): void;
+  onChange(change: (stories: Stories) => Stories): void;
+}
+
+function StoryRow({ story, isTop, isSelected, onSelect, onChange }: StoryRowProps) {
+  const { index, name, level, height, dispOnSections } = story;
+  const change = <Value,>(edit: (stories: Stories, index: number, value: Value) => Stories, value: Value) => {
+    onChange((stories) => edit(stories, index, value));
+    return true;
+  };
+  const label = name || `Story ${index}`;
+  return (
+    <tr
+      aria-selected={isSelected}
+      className={cn('h-7 border-(--ac-separator) border-t *:px-2', isSelected && 'bg-(--ac-selected)')}
+      onClick={onSelect}
+      onFocus={onSelect}
+    >
+      <td className="text-right text-(--ac-text-3) tabular-nums">{index}</td>
+      <td>
+        <TextField
+          aria-label={`Name of ${label}`}
+          width={180}
+          allowEmpty={false}
+          value={name}
+          onCommit={(text) => change(storyEdits.name, text)}
+        />
+      </td>
+      <td className="text-right">
+        <NumberField
+          aria-label={`Elevation of ${label}`}
+          width={90}
+          value={level}
+          onCommit={(metres) => change(storyEdits.level, metres)}
+        />
+      </td>
+      <td className="text-right">
+        <NumberField
+          aria-label={`Height of ${label}`}
+          width={90}
+          value={height}
+          disabled={isTop}
+          {...(isTop && { title: 'The top story has no story above it to measure to' })}
+          onCommit={(metres) => metres > 0 && change(storyEdits.height, metres)}
+        />
+      </td>
+      <td className="text-center">
+        <input
+          type="checkbox"
+          aria-label={`${label} on sections`}
+          className="accent-(--ac-accent)"
+          checked={dispOnSections}
+          onChange={({ target }) => change(storyEdits.onSections, target.checked)}
+        />
+      </td>
+    </tr>
+  );
+}
