@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { cn } from '../../../kit/cn';
 import {
   DropdownMenu,
@@ -120,8 +121,13 @@ function ViewTab({ view, title, isActive, isFirst, endsBeforeActive, canClose }:
   const { store } = useArchicad();
   const { activateView, closeView } = store.getState();
   const Icon = iconOfView(view);
+  const tab = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (isActive) tab.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }, [isActive]);
   return (
     <div
+      ref={tab}
       className={cn(
         'group relative flex min-w-[103px] flex-1 border-(--ac-edge)',
         isActive ? 'bg-(--ac-tab-active) text-(--ac-text)' : 'text-(--ac-text-2) hover:bg-(--ac-tab-hover)',

@@ -100,7 +100,7 @@ export function NavigatorTree(props: NavigatorTreeProps) {
   }
 
   return (
-    <div role="tree" aria-label={label} className="min-w-fit py-0.5" onKeyDown={onKeyDown}>
+    <div role="tree" aria-label={label} className="py-0.5" onKeyDown={onKeyDown}>
       {rows.map(({ item, depth, isOpen }) => (
         <TreeRow
           key={item.id}
