@@ -60,7 +60,13 @@ const script = (name, entry) => ({
 /** Node programs, with those of their threads beside them; their packages stay outside the bundle. */
 const program = (name, entry, threads = {}) => ({
   ...common,
-  define: { __APP_VERSION__: JSON.stringify(version) },
+  define: {
+    __APP_VERSION__: JSON.stringify(version),
+    __ARCHICAD_ADDON_RELEASE__: JSON.stringify({
+      address: process.env.DOLVA_ADDON_RELEASE ?? '',
+      digests: process.env.DOLVA_ADDON_DIGESTS ?? '',
+    }),
+  },
   build: {
     ssr: true,
     outDir: at(`dist/${name}`),

@@ -67,7 +67,7 @@ export function createPlugins(needs: PluginNeeds): Plugins {
 
   const archicad: CadPlugins['archicad'] = {
     status: async () => ({
-      ...addon.status(userData, isOn('pluginsArchicad')),
+      ...(await addon.status(userData, isOn('pluginsArchicad'))),
       loaded: await addon.loaded(),
     }),
     install: async ({ resolveConflicts } = { resolveConflicts: false }) =>

@@ -1,8 +1,7 @@
 import type { ShellDialogs } from '../../shell/shell';
 import { limitOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
-import type { ArchicadAddon } from './addon/addon';
-import { createArchicadAddon } from './addon/notYet';
+import { type ArchicadAddon, createArchicadAddon } from './addon/addon';
 import { archicadCall, withArchicadLock } from './bridge';
 import { createArchicadEdits } from './edits/edits';
 import { createArchicadInstances } from './instances';
@@ -69,7 +68,7 @@ export function createArchicad(facts: ArchicadNeeds): Archicad {
     showInArchicad: instances.showInArchicad,
     prepareArchicadPlan: plans.prepareArchicadPlan,
     cancelArchicadPlan: plans.cancelArchicadPlan,
-    addon: createArchicadAddon(instances),
+    addon: createArchicadAddon(facts, instances),
     stop: watches.stopAllArchicadWatches,
     handlers: archicadHandlers({ ...instances, ...journals, ...plans, ...watches, ...edits, ...routes }),
   };

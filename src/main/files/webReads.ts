@@ -65,7 +65,7 @@ async function bytesOf(response: Response, largest: number, onProgress: () => vo
 }
 
 /** In words for the user: a request without an answer says "fetch failed", and the reason stands behind that. */
-function reasonOf(error: unknown): Error {
+export function reasonOf(error: unknown): Error {
   const { message, cause } = error instanceof Error ? error : new Error(String(error));
   return new Error((cause instanceof Error && cause.message) || message);
 }

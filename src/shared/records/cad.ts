@@ -40,7 +40,7 @@ export interface ArchicadAddonStatus {
   readonly copies: readonly {
     readonly archicad: number;
     readonly libraryPath: string;
-    readonly addOnPath: string;
+    readonly addOnPath: string | null;
     readonly listedIn: string | null;
     readonly listWaiting: boolean;
   }[];

@@ -1,11 +1,27 @@
+import { REQUIRED_ARCHICAD_PLUGIN } from '../../../shared/cad/archicad/plugin';
 import type { ArchicadAddonStatus } from '../../../shared/records/cad';
-import type { LoadedAddon } from '../parts';
+import { createPython } from '../../os/python';
+import { createTaskQueue } from '../../taskQueue';
+import type { ArchicadFacts, ArchicadInstances, LoadedAddon } from '../parts';
+import { createAddonList } from './addonList';
+import { type ArchicadTarget, archicadAddOnsFolders, conflictsIn } from './conflicts';
+import { type AddonTools, installArchicadAddon, removeArchicadAddon } from './installAddon';
+import {
+  type AddonInstall,
+  addonFolder,
+  earlierInstalls,
+  libraryFolder,
+  readAddonInstall,
+} from './installRecord';
+import { createListChanges } from './listChanges';
+import { ADDON_RELEASE, type AddonRelease } from './release';
+import { createShapely } from './shapely';
 
 /** Dolva's add-on inside Archicad. */
 export interface ArchicadAddon {
   /** The running Archicads whose add-on answers. */
   loaded(): Promise<readonly LoadedAddon[]>;
-  status(userData: string, enabled: boolean): ArchicadAddonStatus;
+  status(userData: string, enabled: boolean): Promise<ArchicadAddonStatus>;
   /** Throws when it fails. */
   enable(options: {
     readonly userData: string;
@@ -15,4 +31,96 @@ export interface ArchicadAddon {
   disable(options: { readonly userData: string }): Promise<ArchicadAddonStatus>;
   /** Brings it up to date; called at the app's start while it is switched on. */
   start(options: { readonly userData: string }): Promise<void>;
+}
+
+export interface AddonOptions {
+  readonly release?: AddonRelease;
+  readonly fetch?: typeof fetch;
+  readonly findTargets?: () => Promise<readonly ArchicadTarget[]>;
+}
+
+export function createArchicadAddon(
+  facts: Pick<ArchicadFacts, 'platform' | 'home' | 'env' | 'runProcess'>,
+  { archicadAddonsLoaded }: Pick<ArchicadInstances, 'archicadAddonsLoaded'>,
+  {
+    release = ADDON_RELEASE,
+    fetch = globalThis.fetch,
+    findTargets = () => archicadAddOnsFolders(facts),
+  }: AddonOptions = {},
+): ArchicadAddon {
+  const { platform, home, env, runProcess } = facts;
+  const list = createAddonList(runProcess);
+  const changes = createListChanges(runProcess);
+  const tools: AddonTools = { platform, home, runProcess, release, fetch, list, changes };
+  const shapelyStatus = createShapely(runProcess, createPython(platform, env, runProcess));
+  const inTurn = createTaskQueue();
+
+  const statusOf = async (
+    userData: string,
+    enabled: boolean,
+    install: AddonInstall | null,
+  ): Promise<ArchicadAddonStatus> => {
+    const copies = install?.copies ?? [];
+    return {
+      enabled,
+      // Without copies it only tells what was set aside before an installation failed.
+      installed: copies.length > 0,
+      version: REQUIRED_ARCHICAD_PLUGIN,
+      libraryPath: libraryFolder(userData),
+      copies: copies.map((copy) => ({
+        ...copy,
+        listWaiting: copy.listedIn !== null && changes.listChangeWaiting(copy.listedIn),
+      })),
+      skillsUpdated: false,
+      conflicts: await conflictsIn(await findTargets()),
+      loaded: [],
+      error: null,
+    };
+  };
+
+  const enable: ArchicadAddon['enable'] = async ({ userData, resolveConflicts }) => {
+    const status = await inTurn(async () => {
+      const install = await installArchicadAddon(tools, userData, await findTargets(), resolveConflicts);
+      return statusOf(userData, true, install);
+    });
+    return { ...status, shapely: await shapelyStatus() };
+  };
+
+  /** Null when there was nothing to bring up to date. */
+  const migrateAddonInstall = async (userData: string): Promise<ArchicadAddonStatus | null> => {
+    const install = await readAddonInstall(userData);
+    if (install && install.copies.length > 0) return null;
+    const earlier = await earlierInstalls(userData);
+    return earlier.length > 0 ? enable({ userData, resolveConflicts: false }) : null;
+  };
+
+  /** A change that still waited for an Archicad to quit was lost with the app. */
+  const relistAddonManagerEntries = async (userData: string): Promise<void> => {
+    if (platform !== 'darwin') return;
+    const install = await readAddonInstall(userData);
+    for (const { archicad, libraryPath, listedIn } of install?.copies ?? []) {
+      if (!listedIn || (await list.isListedInAddonManager(listedIn, libraryPath))) continue;
+      await changes.deferListChange(archicad, listedIn, () =>
+        list.listInAddonManager(listedIn, libraryPath, addonFolder(userData)),
+      );
+    }
+  };
+
+  return {
+    loaded: archicadAddonsLoaded,
+    status: async (userData, enabled) => statusOf(userData, enabled, await readAddonInstall(userData)),
+    enable,
+    disable: ({ userData }) =>
+      inTurn(async () => statusOf(userData, false, await removeArchicadAddon(tools, userData))),
+    async start({ userData }) {
+      const migrated = await migrateAddonInstall(userData);
+      if (!migrated) {
+        await inTurn(() => relistAddonManagerEntries(userData)).catch((error: unknown) =>
+          console.error('[archicad] relist failed', error),
+        );
+      }
+      const { error } = migrated?.shapely ?? (await shapelyStatus());
+      if (error) console.error('[archicad] shapely:', error);
+    },
+  };
 }

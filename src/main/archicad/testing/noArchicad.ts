@@ -1,7 +1,8 @@
 import { recordedCalls } from '../../handlers/testing/openPage';
-import { createArchicadAddon } from '../addon/notYet';
+import { createArchicadAddon } from '../addon/addon';
 import type { Archicad } from '../archicad';
 import { archicadHandlers } from '../archicad';
+import { testFacts } from './facts';
 
 const refuse = () => Promise.reject(new Error('There is no Archicad.'));
 
@@ -10,7 +11,7 @@ export function noArchicad(): Archicad {
   const failed = (path: string) => ({ status: 'failed', app: 'archicad', path, message: 'No Archicad.' });
   return {
     handlers: archicadHandlers(recordedCalls<Parameters<typeof archicadHandlers>[0]>().part),
-    addon: createArchicadAddon({ archicadAddonsLoaded: async () => [] }),
+    addon: createArchicadAddon(testFacts(), { archicadAddonsLoaded: async () => [] }),
     showInArchicad: async () => 'There is no Archicad.',
     ensureArchicadDocument: async (path) => ({ ok: false, result: failed(path) }),
     cancelArchicadOpen: () => {},

@@ -37,7 +37,10 @@ export function createIndexPlugins(facts: PluginFacts): IndexPlugins {
         settings.getSetting('pluginsRevit') === true && (await revit.plugin.status(userData, true)).installed
       );
     }
-    return settings.getSetting('pluginsArchicad') === true && archicad.addon.status(userData, true).installed;
+    return (
+      settings.getSetting('pluginsArchicad') === true &&
+      (await archicad.addon.status(userData, true)).installed
+    );
   };
 
   return {

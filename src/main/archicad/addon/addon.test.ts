@@ -1,0 +1,223 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { cp } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { temporaryFolder } from '../../agent/testing/temporaryFolder';
+import { testFacts } from '../testing/facts';
+import { createArchicadAddon } from './addon';
+import { macPrograms } from './testing/macPrograms';
+import { type ReleaseAnswer, releaseFile, serveRelease } from './testing/releaseServer';
+
+// Root may write everywhere, so a folder that refuses copies has to be played.
+vi.mock('node:fs/promises', { spy: true });
+
+const REFUSED = Object.assign(new Error('EACCES: permission denied'), { code: 'EACCES' });
+const refuseCopies = () => vi.mocked(cp).mockRejectedValue(REFUSED);
+
+const instances = { archicadAddonsLoaded: async () => [] };
+const winFile = (version: number) => `DolvaArchicad_AC${version}_Win.apx`;
+const macFile = (version: number) => `DolvaArchicad_AC${version}_Mac.bundle`;
+const DOMAIN = 'com.graphisoft.AC 28.0.0 INT R1';
+
+let root: string;
+let userData: string;
+beforeEach(() => {
+  root = temporaryFolder();
+  userData = join(root, 'data');
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+});
+afterEach(() => {
+  vi.mocked(cp).mockReset();
+  vi.useRealTimers();
+});
+
+const addOnsOf = (version: number) => join(root, `Graphisoft/Archicad ${version}/Add-Ons`);
+const namesIn = (folder: string) => (existsSync(folder) ? readdirSync(folder).sort() : null);
+
+/** Makes Archicads with these files among their add-ons. */
+function installArchicads(archicads: Readonly<Record<number, readonly string[]>>) {
+  for (const [version, names] of Object.entries(archicads)) {
+    mkdirSync(addOnsOf(Number(version)), { recursive: true });
+    for (const name of names) writeFileSync(join(addOnsOf(Number(version)), name), name);
+  }
+}
+
+async function windows(answers: Record<string, ReleaseAnswer> = {}) {
+  const { asked, ...source } = await serveRelease([27, 28, 30].map(winFile), answers);
+  const facts = testFacts({ platform: 'win32', env: { ProgramFiles: root, DOLVA_PYTHON: 'python' } });
+  return { asked, addon: createArchicadAddon(facts, instances, source) };
+}
+
+test('each installed Archicad gets its add-on, which is fetched once and stays when switched off', async () => {
+  installArchicads({ 26: [], 27: [], 28: ['Own.apx'] });
+  const { asked, addon } = await windows();
+  const status = await addon.enable({ userData, resolveConflicts: false });
+  const copies = [27, 28].map((archicad) => ({
+    archicad,
+    libraryPath: join(userData, `plugins/archicad/dolva-1.7.4-dolva.8/AC${archicad}`, winFile(archicad)),
+    addOnPath: join(addOnsOf(archicad), winFile(archicad)),
+    ...{ listedIn: null, listWaiting: false },
+  }));
+  expect(status).toMatchObject({ enabled: true, installed: true, copies, conflicts: [], error: null });
+  expect(status.shapely?.error).toMatch(/^Shapely was not installed/);
+  expect([26, 27, 28].map((version) => namesIn(addOnsOf(version)))).toEqual([
+    [],
+    [winFile(27)],
+    [winFile(28), 'Own.apx'],
+  ]);
+  expect(readFileSync(join(addOnsOf(28), winFile(28)))).toEqual(releaseFile(winFile(28)));
+
+  writeFileSync(join(addOnsOf(27), winFile(27)), 'an older one');
+  await addon.enable({ userData, resolveConflicts: false });
+  expect(readFileSync(join(addOnsOf(27), winFile(27)))).toEqual(releaseFile(winFile(27)));
+  expect(asked).toHaveLength(2);
+
+  expect(await addon.disable({ userData })).toMatchObject({ enabled: false, installed: true, copies });
+  expect(await addon.status(userData, false)).toMatchObject({ enabled: false, installed: true, copies });
+  expect(namesIn(addOnsOf(27))).toEqual([winFile(27)]);
+});
+
+test('without an Archicad, the newest add-on is ready in the library', async () => {
+  const { addon } = await windows();
+  const { copies } = await addon.enable({ userData, resolveConflicts: false });
+  expect(copies).toMatchObject([{ archicad: 30, addOnPath: null, listedIn: null }]);
+  expect(existsSync(copies[0]?.libraryPath ?? '')).toBe(true);
+});
+
+test('other add-ons are put aside when asked for, and all of them come back', async () => {
+  const active = 'TapirAddOn_AC27_Win.apx';
+  const off = `${active}.dolva-disabled`;
+  const alone = 'TapirAddOn_AC28_Win.apx';
+  installArchicads({ 27: [active, off], 28: [`${alone}.dolva-disabled`] });
+  const { addon } = await windows();
+  const { conflicts } = await addon.enable({ userData, resolveConflicts: false });
+  expect(conflicts.map(({ archicad }) => archicad)).toEqual([27, 27, 28]);
+
+  expect((await addon.enable({ userData, resolveConflicts: true })).conflicts).toEqual([]);
+  expect([27, 28].map((version) => namesIn(addOnsOf(version)))).toEqual([[winFile(27)], [winFile(28)]]);
+  // The user installs it anew meanwhile, and it has to make room again.
+  writeFileSync(join(addOnsOf(28), alone), 'newer');
+  await addon.enable({ userData, resolveConflicts: true });
+
+  await addon.disable({ userData });
+  expect([27, 28].map((version) => namesIn(addOnsOf(version)))).toEqual([[active, off], [alone]]);
+  expect(readFileSync(join(addOnsOf(27), off), 'utf8')).toBe(off);
+  expect(readFileSync(join(addOnsOf(28), alone), 'utf8')).toBe('newer');
+  expect(namesIn(join(userData, 'plugins/archicad/set-aside/AC28'))).toEqual([alone]);
+});
+
+test('an upgrade takes the place of what earlier versions installed, and still owes what they set aside', async () => {
+  const old = 'TapirAddOn_AC27_Win.apx';
+  installArchicads({ 27: [old] });
+  const plugins = join(userData, 'plugins/archicad');
+  const aside = { archicad: 27, from: join(addOnsOf(27), 'Own.apx'), to: join(plugins, 'set-aside/Own.apx') };
+  const library = join(plugins, 'tapir-1.7.3');
+  for (const folder of [library, join(plugins, 'set-aside')]) mkdirSync(folder, { recursive: true });
+  writeFileSync(aside.to, 'own');
+  const copy = { archicad: 27, libraryPath: library, addOnPath: join(addOnsOf(27), old) };
+  const record = { version: '1.7.3', libraryPath: library, copies: [copy, 'odd'], disabled: [aside, {}] };
+  writeFileSync(join(library, 'install.json'), JSON.stringify(record));
+
+  const { asked, addon } = await windows();
+  await addon.start({ userData });
+  expect(namesIn(addOnsOf(27))).toEqual([winFile(27)]);
+  expect(namesIn(plugins)).toEqual(['dolva-1.7.4-dolva.8', 'set-aside']);
+  await addon.start({ userData });
+  expect(asked).toHaveLength(1);
+  await addon.disable({ userData });
+  expect(namesIn(addOnsOf(27))).toEqual(['Own.apx']);
+});
+
+const FAILED = "Could not download Dolva's Archicad plugin 1.7.4-dolva.8";
+const path = `/v1/${winFile(27)}`;
+test.each<readonly [ReleaseAnswer, message: string]>([
+  [{ status: 503, body: Buffer.from('') }, `${FAILED} (HTTP 503).`],
+  [{ body: Buffer.from('short') }, 'The Archicad plugin download was empty.'],
+  [{ body: releaseFile('something else entirely') }, `${FAILED}. What came is not the file`],
+  [{ status: 302, location: 'http://releases.test/x' }, `${FAILED}. http://releases.test is not a secure`],
+  [{ status: 302, location: path }, `${FAILED}. The server only leads`],
+])('%#: nothing but the released file gets near an Archicad', async (answer, message) => {
+  const other = 'TapirAddOn_AC27_Win.apx';
+  installArchicads({ 27: [winFile(27), other] });
+  const { addon } = await windows({ [path]: answer });
+  await expect(addon.enable({ userData, resolveConflicts: true })).rejects.toThrow(message);
+  expect(namesIn(addOnsOf(27))).toEqual([winFile(27), other]);
+  expect((await addon.status(userData, false)).installed).toBe(false);
+});
+
+test('a build that can’t check the add-on installs none, and neither does Linux', async () => {
+  const facts = testFacts({ platform: 'win32', env: {} });
+  const release = { address: 'https://releases.test', digests: '' };
+  const unchecked = createArchicadAddon(facts, instances, { release });
+  const options = { userData, resolveConflicts: false };
+  await expect(unchecked.enable(options)).rejects.toThrow('This build of Dolva does not know');
+  const linux = createArchicadAddon(testFacts(), instances);
+  await expect(linux.enable(options)).rejects.toThrow('can be installed on macOS and Windows.');
+});
+
+test('an Archicad that takes no copy keeps the add-ons that it has', async () => {
+  const other = 'TapirAddOn_AC27_Win.apx';
+  installArchicads({ 27: [winFile(27), other] });
+  const { addon } = await windows();
+  refuseCopies();
+  const message = `Could not copy Dolva's Archicad plugin into ${addOnsOf(27)}. This account may not write there.`;
+  await expect(addon.enable({ userData, resolveConflicts: true })).rejects.toThrow(message);
+  expect(namesIn(addOnsOf(27))).toEqual([winFile(27), other]);
+  expect(readFileSync(join(addOnsOf(27), winFile(27)), 'utf8')).toBe(winFile(27));
+  expect((await addon.status(userData, false)).installed).toBe(false);
+});
+
+async function mac() {
+  installArchicads({ 28: [] });
+  writeFileSync(join(addOnsOf(28), '../ProductVersion.xml'), '<prefspostfix>28.0.0 INT R1</prefspostfix>');
+  const programs = macPrograms();
+  const source = await serveRelease([`DolvaArchicad_AC28_Mac.zip`]);
+  const facts = testFacts({ platform: 'darwin', home: root, runProcess: programs.runProcess });
+  const findTargets = async () => [{ version: 28, addOnsDir: addOnsOf(28) }];
+  const open = () => createArchicadAddon(facts, instances, { ...source, findTargets });
+  const listed = () => programs.listOf(DOMAIN)?.Include?.['Include Number'] ?? 0;
+  return { ...programs, open, listed };
+}
+
+test('a Mac whose Add-Ons folder refuses copies lists the add-on, once Archicad has quit', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  const { open, running, listed } = await mac();
+  const addon = open();
+  const enable = () => addon.enable({ userData, resolveConflicts: false });
+  refuseCopies();
+  running.add(28);
+  expect((await enable()).copies).toMatchObject([{ addOnPath: null, listedIn: DOMAIN, listWaiting: true }]);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(listed()).toBe(0);
+  running.clear();
+  vi.advanceTimersByTime(3000);
+  await vi.waitUntil(() => listed() === 1);
+  expect((await addon.status(userData, true)).copies).toMatchObject([{ listWaiting: false }]);
+  expect(vi.getTimerCount()).toBe(0);
+
+  // The folder has been opened to this account.
+  vi.mocked(cp).mockReset();
+  expect((await enable()).copies).toMatchObject([{ addOnPath: expect.any(String), listedIn: null }]);
+  expect(namesIn(addOnsOf(28))).toEqual([macFile(28)]);
+  expect(listed()).toBe(0);
+});
+
+test('a listing that was lost with the app is made at its next start', async () => {
+  const { open, running, listed } = await mac();
+  refuseCopies();
+  running.add(28);
+  await open().enable({ userData, resolveConflicts: false });
+  running.clear();
+  await open().start({ userData });
+  expect(listed()).toBe(1);
+});
+
+test('an earlier copy that this Mac account can’t replace is told, and one that is the same will do', async () => {
+  const { open } = await mac();
+  const enable = () => open().enable({ userData, resolveConflicts: false });
+  const { copies } = await enable();
+  refuseCopies();
+  expect((await enable()).copies).toEqual(copies);
+  writeFileSync(join(addOnsOf(28), macFile(28), 'Contents/Info.plist'), 'older');
+  await expect(enable()).rejects.toThrow(`Remove ${macFile(28)} from that folder`);
+});

@@ -1,0 +1,190 @@
+import { existsSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import type { ArchicadFacts } from '../parts';
+import { codeOf, isSameAddOn, removeAddOn, replaceAddOn } from './addOnFiles';
+import { type AddonList, addonManagerPrefs } from './addonList';
+import { type ArchicadTarget, conflictsIn, giveBack, placeAside, setAside } from './conflicts';
+import {
+  type AddonCopy,
+  type AddonInstall,
+  addonFolder,
+  earlierInstalls,
+  libraryFolder,
+  readAddonInstall,
+  writeAddonInstall,
+} from './installRecord';
+import type { ListChanges } from './listChanges';
+import { type AddonSource, fetchAddonBundle } from './release';
+
+export interface AddonTools extends AddonSource, Pick<ArchicadFacts, 'home'> {
+  readonly list: AddonList;
+  readonly changes: ListChanges;
+}
+
+const XATTR_MS = 30_000;
+
+/**
+ * Puts the add-on into each Archicad. All of them are fetched before anything is touched, and then one Archicad
+ * after the other is changed over: one that can't be keeps the add-ons that it has.
+ */
+export async function installArchicadAddon(
+  tools: AddonTools,
+  userData: string,
+  found: readonly ArchicadTarget[],
+  resolveConflicts: boolean,
+): Promise<AddonInstall> {
+  if (tools.platform !== 'darwin' && tools.platform !== 'win32') {
+    throw new Error('The Archicad plugin can be installed on macOS and Windows.');
+  }
+  const library = libraryFolder(userData);
+  const targets = found.length > 0 ? found : [{ version: 30, addOnsDir: null }];
+  const files = new Map<ArchicadTarget, string>();
+  for (const target of targets) {
+    const file = await fetchAddonBundle(tools, library, target.version);
+    await clearQuarantine(tools, file);
+    files.set(target, file);
+  }
+
+  const earlier = await earlierInstalls(userData);
+  const earlierCopies = earlier.flatMap(({ copies }) => copies.flatMap(({ addOnPath }) => addOnPath ?? []));
+  let disabled = await owedAddons(userData);
+  const copies: AddonCopy[] = [];
+  for (const [target, file] of files) {
+    const conflicts = resolveConflicts ? await conflictsIn([target]) : [];
+    const before = disabled;
+    try {
+      for (const conflict of conflicts) {
+        if (earlierCopies.includes(conflict.path)) continue;
+        const addon = placeAside(userData, conflict);
+        disabled = [...disabled, addon];
+        // Written before it moves: whatever ends the app in between, the way back is known.
+        await writeAddonInstall(userData, { copies, disabled });
+        await setAside(conflict, addon);
+      }
+      copies.push(await placeCopy(tools, userData, target, file));
+    } catch (error) {
+      if (disabled !== before) {
+        const back = await giveBack(disabled.slice(before.length));
+        await writeAddonInstall(userData, { copies, disabled: [...before, ...back] });
+      }
+      throw error;
+    }
+  }
+  await writeAddonInstall(userData, { copies, disabled });
+
+  const current = new Set(copies.map(({ addOnPath }) => addOnPath));
+  const left = earlierCopies.filter((path) => !current.has(path)).map(removeAddOn);
+  const folders = earlier.map(({ folder }) => rm(folder, { recursive: true, force: true }));
+  await Promise.allSettled([...left, ...folders]);
+  return { copies, disabled };
+}
+
+/** Takes the add-on out again where it had replaced others, and gives those back. Elsewhere it stays. */
+export async function removeArchicadAddon(
+  { list, changes }: AddonTools,
+  userData: string,
+): Promise<AddonInstall | null> {
+  const install = await readAddonInstall(userData);
+  const disabled = await owedAddons(userData);
+  if (disabled.length === 0) return install;
+  const earlier = await earlierInstalls(userData);
+  const copies = [install, ...earlier].flatMap((one) => one?.copies ?? []);
+  const kept = new Set<string>();
+  for (const { archicad, addOnPath, listedIn } of copies) {
+    if (addOnPath) {
+      await removeAddOn(addOnPath).catch((error: Error) => {
+        kept.add(addOnPath);
+        // Both at once would keep each other from loading.
+        if (!disabled.some((addon) => addon.archicad === archicad)) return;
+        throw new Error(
+          `Could not remove Dolva's Archicad plugin from ${dirname(addOnPath)}. ${error.message}`,
+        );
+      });
+    }
+    if (listedIn) {
+      await changes
+        .deferListChange(archicad, listedIn, () => list.unlistAddonManager(listedIn, addonFolder(userData)))
+        .catch((error: unknown) => console.error('[archicad-addon] could not unlist', listedIn, error));
+    }
+  }
+  const back = await giveBack(disabled);
+  if (!install) return null;
+  const left: AddonInstall = {
+    copies: install.copies.map((copy) => ({
+      ...copy,
+      addOnPath: copy.addOnPath && kept.has(copy.addOnPath) ? copy.addOnPath : null,
+      listedIn: null,
+    })),
+    disabled: back,
+  };
+  await writeAddonInstall(userData, left);
+  return left;
+}
+
+/** All that were ever set aside and are still there. */
+async function owedAddons(userData: string): Promise<AddonInstall['disabled']> {
+  const installs = [...(await earlierInstalls(userData)), await readAddonInstall(userData)];
+  const addons = installs.flatMap((install) => install?.disabled ?? []).filter(({ to }) => existsSync(to));
+  return [...new Map(addons.map((addon) => [addon.to, addon])).values()];
+}
+
+async function placeCopy(
+  tools: AddonTools,
+  userData: string,
+  { version, addOnsDir }: ArchicadTarget,
+  file: string,
+): Promise<AddonCopy> {
+  const { platform, home, list, changes } = tools;
+  const copy: AddonCopy = { archicad: version, libraryPath: file, addOnPath: null, listedIn: null };
+  if (addOnsDir === null) return copy;
+  const addOnPath = join(addOnsDir, basename(file));
+  const domain =
+    platform === 'darwin'
+      ? await addonManagerPrefs(dirname(addOnsDir), join(home, 'Library', 'Preferences'))
+      : null;
+  const ours = addonFolder(userData);
+  try {
+    // Another account may have put it there, for all.
+    if (!(await isSameAddOn(file, addOnPath))) await replaceAddOn(file, addOnPath);
+  } catch (error) {
+    const isRefused = ['EACCES', 'EPERM'].includes(codeOf(error) ?? '');
+    if (domain === null || !isRefused) {
+      const reason = isRefused
+        ? `This account may not write there. Let an administrator copy ${file} into that folder, then switch the plugin on again.`
+        : error instanceof Error && error.message;
+      throw new Error(`Could not copy Dolva's Archicad plugin into ${addOnsDir}. ${reason}`);
+    }
+    if (existsSync(addOnPath)) {
+      throw new Error(
+        `Archicad ${version}'s Add-Ons folder (${addOnsDir}) has an earlier copy of Dolva's Archicad plugin, and this macOS account cannot replace or remove it (the folder usually belongs to the account that installed Archicad). Remove ${basename(file)} from that folder with that account or an administrator, then install again.`,
+      );
+    }
+    await changes.deferListChange(version, domain, () => list.listInAddonManager(domain, file, ours));
+    return { ...copy, listedIn: domain };
+  }
+  await clearQuarantine(tools, addOnPath);
+  if (domain !== null) await unlist(tools, version, domain, ours);
+  return { ...copy, addOnPath };
+}
+
+/** Listed as well, it would be loaded twice. */
+async function unlist({ list, changes }: AddonTools, version: number, domain: string, folder: string) {
+  try {
+    const isListed = changes.listChangeWaiting(domain) || (await list.addonListHasEntriesIn(domain, folder));
+    if (!isListed) return;
+    await changes.deferListChange(version, domain, () => list.unlistAddonManager(domain, folder));
+  } catch (error) {
+    console.error('[archicad] could not read the add-on list', domain, error);
+  }
+}
+
+/** macOS asks about what came from the web, and Archicad has no answer. */
+async function clearQuarantine({ platform, runProcess }: AddonTools, path: string): Promise<void> {
+  if (platform !== 'darwin') return;
+  await runProcess({
+    file: 'xattr',
+    args: ['-dr', 'com.apple.quarantine', path],
+    timeoutMs: XATTR_MS,
+  });
+}

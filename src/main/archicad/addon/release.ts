@@ -1,0 +1,124 @@
+import { existsSync } from 'node:fs';
+import { chmod, mkdir, rename, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { REQUIRED_ARCHICAD_PLUGIN } from '../../../shared/cad/archicad/plugin';
+import { sha256Of } from '../../files/sha256';
+import { reasonOf } from '../../files/webReads';
+import { complaintOf, type RunProcess } from '../../os/process';
+
+/** Where the required version of the add-on is had from. */
+export interface AddonRelease {
+  /** Its files lie beneath it. */
+  readonly address: string;
+  /** What `sha256sum` prints for these files. */
+  readonly digests: string;
+}
+
+/** Put in by the build. */
+declare const __ARCHICAD_ADDON_RELEASE__: AddonRelease | undefined;
+
+export const ADDON_RELEASE: AddonRelease =
+  typeof __ARCHICAD_ADDON_RELEASE__ === 'undefined'
+    ? { address: '', digests: '' }
+    : __ARCHICAD_ADDON_RELEASE__;
+
+export interface AddonSource {
+  readonly platform: NodeJS.Platform;
+  readonly runProcess: RunProcess;
+  readonly release: AddonRelease;
+  readonly fetch: typeof fetch;
+}
+
+const DOWNLOAD_MS = 120_000;
+const UNPACK_MS = 120_000;
+const MOST_REDIRECTS = 10;
+const SMALLEST = 1000;
+const HEADERS = { 'User-Agent': 'Dolva', Accept: 'application/octet-stream' };
+
+/** The add-on for one version of Archicad, from the library folder or else from the web. */
+export async function fetchAddonBundle(source: AddonSource, library: string, version: number) {
+  const isMac = source.platform === 'darwin';
+  const name = `DolvaArchicad_AC${version}_${isMac ? 'Mac' : 'Win'}`;
+  const file = isMac ? `${name}.bundle` : `${name}.apx`;
+  const folder = join(library, `AC${version}`);
+  if (existsSync(join(folder, file))) return join(folder, file);
+
+  const staging = join(library, `.tmp-AC${version}`);
+  await rm(staging, { recursive: true, force: true });
+  await mkdir(staging, { recursive: true });
+  try {
+    if (isMac) {
+      const archive = join(staging, `${name}.zip`);
+      await writeFile(archive, await download(source, `${name}.zip`));
+      const unpacked = await source.runProcess({
+        file: 'ditto',
+        args: ['-x', '-k', archive, staging],
+        timeoutMs: UNPACK_MS,
+      });
+      if (unpacked.exit_code !== 0) {
+        throw new Error(`Could not unpack Dolva's Archicad plugin. ${complaintOf(unpacked)}`);
+      }
+      await rm(archive);
+    } else {
+      await writeFile(join(staging, file), await download(source, file));
+    }
+    if (!existsSync(join(staging, file))) {
+      throw new Error(`The Archicad plugin archive did not contain ${file}.`);
+    }
+    const program = join(staging, file, 'Contents/MacOS', name);
+    if (isMac && existsSync(program)) await chmod(program, 0o755);
+    await rm(folder, { recursive: true, force: true });
+    await rename(staging, folder);
+  } finally {
+    await rm(staging, { recursive: true, force: true });
+  }
+  return join(folder, file);
+}
+
+/** Archicad runs what this answers, so only the very files of the release will do. */
+async function download({ release, fetch }: AddonSource, name: string): Promise<Uint8Array> {
+  const expected = digestIn(release.digests, name);
+  if (!release.address || !expected) {
+    throw new Error(
+      `This build of Dolva does not know where to get its Archicad plugin (${name}) and how to check it. Install a released version of Dolva, then switch the plugin on again.`,
+    );
+  }
+  const failed = `Could not download Dolva's Archicad plugin ${REQUIRED_ARCHICAD_PLUGIN}`;
+  const address = `${release.address.replace(/\/$/, '')}/${name}`;
+  const { ok, status, bytes } = await read(fetch, address).catch((error: unknown) => {
+    throw new Error(`${failed}. ${reasonOf(error).message}`);
+  });
+  if (!ok) throw new Error(`${failed} (HTTP ${status}).`);
+  if (bytes.length < SMALLEST) throw new Error('The Archicad plugin download was empty.');
+  if (name.endsWith('.zip') && !(bytes[0] === 0x50 && bytes[1] === 0x4b)) {
+    throw new Error('The Archicad plugin download was not an archive.');
+  }
+  if (sha256Of(bytes) !== expected) {
+    throw new Error(
+      `${failed}. What came is not the file that this version of Dolva was released with. Try again on another network, or update Dolva.`,
+    );
+  }
+  return bytes;
+}
+
+function digestIn(digests: string, name: string): string | null {
+  const lines = digests.matchAll(/\b([0-9a-f]{64})\s+\*?(\S+)/gi);
+  const [, digest] = [...lines].find(([, , file]) => file === name) ?? [];
+  return digest?.toLowerCase() ?? null;
+}
+
+/** Follows redirects by itself: each one could lead away from https. */
+async function read(get: typeof fetch, address: string) {
+  const signal = AbortSignal.timeout(DOWNLOAD_MS);
+  let url = new URL(address);
+  for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects += 1) {
+    if (url.protocol !== 'https:') throw new Error(`${url.origin} is not a secure address (https).`);
+    const response = await get(url, { redirect: 'manual', headers: HEADERS, signal });
+    const { ok, status, headers } = response;
+    const next = status >= 300 && status < 400 && headers.get('location');
+    if (!next) return { ok, status, bytes: new Uint8Array(await response.arrayBuffer()) };
+    await response.body?.cancel();
+    url = new URL(next, url);
+  }
+  throw new Error('The server only leads from one address to the next.');
+}
