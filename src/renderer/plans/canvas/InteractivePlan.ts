@@ -39,6 +39,8 @@ export class InteractivePlan implements PlanCanvasHandle {
   #view = FIRST_VIEW;
   #drawnView = FIRST_VIEW;
   #hasFitted = false;
+  /** As long as nobody has moved or zoomed it. */
+  #fittedView: PlanView | null = null;
 
   #gesture: GestureState = AT_REST;
   #box: OpenBox | null = null;
@@ -110,6 +112,7 @@ export class InteractivePlan implements PlanCanvasHandle {
     const view = scene && fittedView(scene.bounds, clientWidth, clientHeight);
     if (!view) return;
     this.#view = view;
+    this.#fittedView = view;
     this.#hasFitted = true;
     this.#draw();
   }
@@ -223,7 +226,8 @@ export class InteractivePlan implements PlanCanvasHandle {
   }
 
   #resize(): void {
-    if (!this.#hasFitted && this.#props.scene) this.fit();
+    const isWhole = !this.#hasFitted || this.#view === this.#fittedView;
+    if (isWhole && this.#props.scene) this.fit();
     // At once: a frame later the old picture would have been stretched.
     else this.#draw();
   }

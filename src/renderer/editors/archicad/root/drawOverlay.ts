@@ -1,12 +1,8 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
-import {
-  drawHoveredElement,
-  drawSelectedElements,
-  drawTransformedElements,
-} from '../../../plans/draw/highlights';
-import { drawEndpointHandles, drawPreviewLines, drawVertexHandles } from '../../../plans/draw/overlays';
-import { type DrawingContext, planToScreen, setStroke, toScreenPixels } from '../../../plans/draw/screen';
-import type { PlanPaper, PlanPointer, PlanView } from '../../../plans/planTypes';
+import { drawHoveredElement, drawTransformedElements } from '../../../plans/draw/highlights';
+import { drawEndpointHandles } from '../../../plans/draw/overlays';
+import { planToScreen, setStroke, toScreenPixels } from '../../../plans/draw/screen';
+import type { PlanPointer } from '../../../plans/planTypes';
 import { drawEditGhosts } from '../../../plans/tools/previewShapes';
 import { REACH_PX } from '../canvas/canvasActions';
 import { type SelectionHandles, shownElements } from '../canvas/selectionHandles';
@@ -15,14 +11,8 @@ import { hitSnapPoints } from '../geometry/hits';
 import { mirrorPoint, rotatePoint } from '../geometry/points';
 import { activeDatabaseId } from '../store/readers';
 import { shownStory } from '../tools/toolSession';
+import { type OverlayCanvas, overlayPicturesOf } from './overlayPictures';
 import type { ShownScene } from './useShownScene';
-
-interface Canvas {
-  readonly ctx: DrawingContext;
-  readonly view: PlanView;
-  readonly ratio: number;
-  readonly paper: PlanPaper;
-}
 
 export interface OverlayScene extends ShownScene {
   readonly handles: SelectionHandles;
@@ -34,22 +24,24 @@ export interface OverlayScene extends ShownScene {
 export function drawOverlay(
   { store, tools, areas }: ArchicadEditor,
   scene: OverlayScene,
-  canvas: Canvas,
+  canvas: OverlayCanvas,
 ): void {
   const { ctx, view, ratio, paper } = canvas;
   const { whole, moving, handles } = scene;
   const state = store.getState();
   const { selected, moved, added, modifyTool } = state;
   const isModifying = modifyTool !== null;
+  const pictures = overlayPicturesOf(canvas);
   if (whole && selected.length > 0) {
-    if (isModifying) drawSelectedElements(ctx, whole, new Set(selected), view, ratio, paper);
-    drawPreviewLines(ctx, handles.outlines, view, ratio, isModifying);
-    drawVertexHandles(ctx, handles.nodes, handles.special, view, ratio, paper, isModifying);
+    pictures.showSelection(canvas, { scene: whole, selected, handles, isModifying });
   }
   drawHovered(state, scene, canvas);
   if (whole && moved) {
-    for (const [ids, map] of movesOf(moved, moving)) {
-      drawTransformedElements(ctx, whole, ids, map, view, ratio, paper);
+    if ('by' in moved) pictures.showMoving(canvas, { scene: whole, ids: moving }, moved.by);
+    else {
+      for (const [ids, map] of movesOf(moved, moving)) {
+        drawTransformedElements(ctx, whole, ids, map, view, ratio, paper);
+      }
     }
   }
   const story = shownStory(state);
@@ -65,7 +57,7 @@ export function drawOverlay(
 function drawHovered(
   state: ArchicadEditorState,
   { whole, pointer }: OverlayScene,
-  { ctx, view, ratio, paper }: Canvas,
+  { ctx, view, ratio, paper }: OverlayCanvas,
 ): void {
   const { hovered, tool, modifyTool, drawTool, areaDraft } = state;
   const isIdle = tool === 'arrow' && modifyTool === null && drawTool === null && areaDraft === null;
@@ -80,7 +72,7 @@ function drawHovered(
 function drawReferenceLines(
   state: ArchicadEditorState,
   story: number,
-  { ctx, view, ratio, paper }: Canvas,
+  { ctx, view, ratio, paper }: OverlayCanvas,
 ): void {
   toScreenPixels(ctx, ratio);
   setStroke(ctx, paper.dark ? 'rgba(120,200,255,0.9)' : 'rgba(20,110,200,0.9)', 1, [5, 3]);
@@ -94,16 +86,15 @@ function drawReferenceLines(
 }
 type PointMap = (point: PlanPoint) => PlanPoint;
 
-/** Which elements go where. */
+/** Which elements go where, unless all go the same way. */
 function movesOf(
-  moved: MovedState,
+  moved: Exclude<MovedState, { readonly by: unknown }>,
   moving: ReadonlySet<string>,
 ): readonly (readonly [ids: ReadonlySet<string>, map: PointMap])[] {
   const shift =
     ([dx, dy]: readonly [number, number]): PointMap =>
     ({ x, y }) => ({ x: x + dx, y: y + dy });
   if ('offsets' in moved) return [...moved.offsets].map(([id, by]) => [new Set([id]), shift(by)] as const);
-  if ('by' in moved) return [[moving, shift(moved.by)]];
   if ('rotate' in moved) {
     const [x, y] = moved.rotate.origin;
     return [[moving, (point) => rotatePoint(point, { x, y }, moved.rotate.angle)]];

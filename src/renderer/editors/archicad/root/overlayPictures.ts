@@ -1,0 +1,90 @@
+import { KeptPicture } from '../../../plans/canvas/KeptPicture';
+import { drawSelectedElements, drawTransformedElements } from '../../../plans/draw/highlights';
+import { drawPreviewLines, drawVertexHandles } from '../../../plans/draw/overlays';
+import type { Surface } from '../../../plans/draw/screen';
+import type { PlanPaper, PlanScene, PlanView } from '../../../plans/planTypes';
+import type { SelectionHandles } from '../canvas/selectionHandles';
+
+/** What the editor draws over a plan, and where. */
+export interface OverlayCanvas {
+  readonly ctx: Surface['ctx'];
+  readonly view: PlanView;
+  readonly ratio: number;
+  readonly paper: PlanPaper;
+}
+
+interface Selection {
+  readonly scene: PlanScene;
+  readonly selected: readonly string[];
+  readonly handles: SelectionHandles;
+  /** They are being changed. */
+  readonly isModifying: boolean;
+}
+
+interface Moving {
+  readonly scene: PlanScene;
+  readonly ids: ReadonlySet<string>;
+}
+
+/** At once: a picture takes slices, of which these need only one. */
+function drawSelection(
+  { ctx, view, ratio, paper }: Surface,
+  { scene, selected, handles, isModifying }: Selection,
+): Iterable<void> {
+  if (isModifying) drawSelectedElements(ctx, scene, new Set(selected), view, ratio, paper);
+  drawPreviewLines(ctx, handles.outlines, view, ratio, isModifying);
+  drawVertexHandles(ctx, handles.nodes, handles.special, view, ratio, paper, isModifying);
+  return [];
+}
+
+function drawMoving({ ctx, view, ratio, paper }: Surface, { scene, ids }: Moving): Iterable<void> {
+  drawTransformedElements(ctx, scene, ids, (point) => point, view, ratio, paper);
+  return [];
+}
+
+/** Hundreds of elements may follow the pointer: they are drawn once, and then only their picture moves. */
+class OverlayPictures {
+  readonly #selection = new KeptPicture<Selection>(drawSelection);
+  readonly #moving = new KeptPicture<Moving>(drawMoving);
+  #lastSelection: Selection | null = null;
+  #lastMoving: Moving | null = null;
+
+  showSelection(canvas: OverlayCanvas, selection: Selection): void {
+    this.#lastSelection = kept(this.#lastSelection, selection);
+    show(this.#selection, canvas, this.#lastSelection, canvas.view);
+  }
+
+  /** `by` is how far they are from their place, in metres. */
+  showMoving(canvas: OverlayCanvas, moving: Moving, [dx, dy]: readonly [number, number]): void {
+    const { ox, oy, scale } = canvas.view;
+    this.#lastMoving = kept(this.#lastMoving, moving);
+    show(this.#moving, canvas, this.#lastMoving, { scale, ox: ox + dx * scale, oy: oy - dy * scale });
+  }
+}
+
+const pictures = new WeakMap<object, OverlayPictures>();
+
+export function overlayPicturesOf({ ctx }: OverlayCanvas): OverlayPictures {
+  const known = pictures.get(ctx.canvas) ?? new OverlayPictures();
+  pictures.set(ctx.canvas, known);
+  return known;
+}
+
+function show<Content extends object>(
+  picture: KeptPicture<Content>,
+  { ctx, view, ratio, paper }: OverlayCanvas,
+  content: Content,
+  place: PlanView,
+): void {
+  const { width, height } = ctx.canvas;
+  picture.prepare({ content, view, paper, width, height, ratio }, Number.POSITIVE_INFINITY);
+  ctx.save();
+  picture.show(ctx, place);
+  ctx.restore();
+}
+
+/** The last record, if nothing in it has changed: pictures tell what they show by its identity. */
+function kept<Content extends object>(last: Content | null, next: Content): Content {
+  const names = Object.keys(next) as (keyof Content)[];
+  return last && names.every((name) => last[name] === next[name]) ? last : next;
+}
