@@ -1,3 +1,4 @@
+import { surfaces } from '../house/surfaces';
 import { type Fields, guidFor } from './values';
 
 /** Carries every field that any command answers; both kinds of commands read the same table. */
@@ -91,10 +92,10 @@ function composite(
   };
 }
 
-const surface = (red: number, green: number, blue: number, transparency = 0): Fields => ({
-  surfaceColor: { red, green, blue },
-  transparency,
-});
+function surface(name: keyof typeof surfaces): Fields {
+  const { red, green, blue, transparency } = surfaces[name];
+  return { surfaceColor: { red, green, blue }, transparency: transparency * 100 };
+}
 
 /** Covered with a picture of the library, so many metres wide and high. */
 const pictured = (surface: Fields, name: string, size: number, more: Fields = {}): Fields => ({
@@ -180,20 +181,20 @@ const tables: Readonly<Record<string, Readonly<Record<string, Fields>>>> = {
   },
   Profile: { 'Steel I 200': {}, 'Timber 16 x 24': {} },
   Surface: {
-    'White Render': surface(0.95, 0.94, 0.91),
-    Brick: pictured(surface(0.72, 0.42, 0.32), 'Brick Wall', 0.5),
-    Oak: pictured(surface(0.74, 0.57, 0.38), 'oak planks.png', 0.8),
-    'Clay Tiles': pictured(surface(0.55, 0.31, 0.25), 'Roof Tiles', 1, { rotationAngle: 90 }),
-    Concrete: surface(0.7, 0.7, 0.68),
-    Glass: surface(0.7, 0.85, 0.9, 70),
-    Leaves: pictured(surface(0.42, 0.58, 0.36), 'Leaves', 0.4, {
+    'White Render': surface('White Render'),
+    Brick: pictured(surface('Brick'), 'Brick Wall', 0.5),
+    Oak: pictured(surface('Oak'), 'oak planks.png', 0.8),
+    'Clay Tiles': pictured(surface('Clay Tiles'), 'Roof Tiles', 1, { rotationAngle: 90 }),
+    Concrete: surface('Concrete'),
+    Glass: surface('Glass'),
+    Leaves: pictured(surface('Leaves'), 'Leaves', 0.4, {
       ...{ useAlphaChannel: true, alphaChannelChangesTransparency: true },
     }),
-    White: surface(0.93, 0.93, 0.92),
-    Textile: pictured(surface(0.45, 0.52, 0.56), 'Woven', 0.1, {
+    White: surface('White'),
+    Textile: pictured(surface('Textile'), 'Woven', 0.1, {
       ...{ useAlphaChannel: true, alphaChannelChangesSurfaceColor: true },
     }),
-    Steel: surface(0.55, 0.57, 0.6),
+    Steel: surface('Steel'),
   },
   Layer: {
     'Structure - Walls': layer(),

@@ -36,6 +36,10 @@ export class Document {
   savedAt: number | null = null;
   syncedAt: number | null = null;
   saves = 1;
+  /** Of the last change that was saved. */
+  savedCounter = 0;
+  /** Opened to be read, without anybody seeing it. */
+  isBackground = false;
   isModified = false;
   counter = 0;
   /** The view that it shows. */
@@ -171,6 +175,7 @@ export class Document {
   forgetHistory(): void {
     [this.undoable, this.redoable, this.sets] = [[], [], []];
     this.isModified = false;
+    this.savedCounter = this.counter;
   }
 
   add(element: NewElement): Element {

@@ -1,9 +1,12 @@
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { Box3 } from 'three';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../../main/agent/testing/temporaryFolder';
 import { EventServer } from '../../main/cad/EventServer';
 import { createRevitBridge, revitRequest } from '../../main/revit/bridge';
 import { testFacts } from '../../main/revit/testing/facts';
+import { loadGltf } from '../../renderer/models/loading/gltf/gltfLoader';
 import { type RevitSimulator, startRevitSimulator } from './startRevitSimulator';
 
 let home: string;
@@ -80,4 +83,40 @@ test('a change is told alike by the reply, the event, the status and the plan', 
     detail: { current: after.revision },
   });
   server.stop();
+});
+
+test('a moved element is in the same place in the plan, the model and the index, until it is taken back', async () => {
+  const id = simulator.idOf('F-01');
+  const output = { dir: home, prefix: 'patch-1' };
+  const seen = async () => {
+    const { elements } = await plan({ ids: [id] });
+    const patch = await post('snapshot/3d', { element_ids: [id], output });
+    const { elements: described } = await post('elements/details', { ids: [id] });
+    const { batches } = await post('index/ids', { ids: [String(id)] });
+    const model = await loadGltf(new Uint8Array(readFileSync(join(home, 'patch-1.glb'))));
+    const { min, max } = new Box3().setFromObject(model.root);
+    expect(patch).toMatchObject({ done: true, ids_with_nodes: [id] });
+    const places = [
+      (elements[0] as { readonly bbox?: object }).bbox,
+      (described as readonly { readonly bbox: object }[])[0]?.bbox,
+      { min: [min.x, -max.z, min.y], max: [max.x, -min.z, max.y] },
+    ];
+    const box = (
+      batches as readonly { readonly geometry: readonly { readonly bbox: readonly number[] }[] }[]
+    )[0];
+    const [bounds = []] = box?.geometry.map(({ bbox }) => bbox) ?? [];
+    return [...places, { min: bounds.slice(0, 3), max: bounds.slice(3) }].map((place) =>
+      JSON.stringify(place, (_key, value) => (typeof value === 'number' ? Math.round(value * 1000) : value)),
+    );
+  };
+  const before = await seen();
+  expect(new Set(before).size).toBe(1);
+  const moved = { op: 'revit.update', element_ids: [id], changes: { move: { by: [1, 0.5, 0] } } };
+  await post('ops', { key: 'move', operations: [moved] });
+  const after = await seen();
+  expect(new Set(after).size).toBe(1);
+  expect(after[0]).not.toBe(before[0]);
+  expect(await post('undo', { steps: 1 })).toMatchObject({ posted: true });
+  await vi.waitFor(async () => expect(await seen()).toEqual(before));
+  expect(await post('undo', { steps: 1 })).toMatchObject({ posted: false });
 });

@@ -8,7 +8,11 @@ import { largeBuilding } from '../house/largeBuilding';
 import type { Document } from './Document';
 import { saveDocumentFile } from './documentFile';
 import { Refusal, Revit } from './Revit';
+import { captureRoutes } from './routes/capture';
 import { editRoutes } from './routes/edits';
+import { elementRoutes } from './routes/elements';
+import { indexRoutes } from './routes/modelIndex';
+import { modelRoutes } from './routes/models';
 import { planRoutes } from './routes/plans';
 import { programRoutes } from './routes/program';
 import type { Route } from './routes/route';
@@ -77,7 +81,10 @@ function tokenIn(home: string): string {
   return token;
 }
 
-const routes: Readonly<Record<string, Route>> = { ...programRoutes, ...planRoutes, ...editRoutes };
+const routes: Readonly<Record<string, Route>> = {
+  ...{ ...programRoutes, ...elementRoutes, ...planRoutes, ...modelRoutes },
+  ...{ ...editRoutes, ...captureRoutes, ...indexRoutes },
+};
 
 function revitProgram(revit: Revit): SimulatedProgram {
   return {

@@ -17,13 +17,13 @@ const sheetOf = (document: Document, view: Element | null) => {
 };
 
 /** The level through one of its views: the one that was asked for, or the first of that kind. */
-function planOf(revit: Revit, document: Document, level: Element, { view_kind, view_ids }: Fields): PlanView {
+export function planOf(document: Document, level: Element, { view_kind, view_ids }: Fields): PlanView {
   const kind = view_kind === 'ceiling' ? 'ceiling' : 'floor';
   const type = kind === 'ceiling' ? 'CeilingPlan' : 'FloorPlan';
   const views = document
     .views()
     .filter(({ level: own, shape }) => own === level.id && shape.type === type && !shape.isTemplate);
-  const wanted: readonly unknown[] = Array.isArray(view_ids) && revit.phase >= 5 ? view_ids : [];
+  const wanted: readonly unknown[] = Array.isArray(view_ids) ? view_ids : [];
   const view = views.find(({ id }) => wanted.includes(id)) ?? views[0] ?? null;
   return { level, view, kind, cut: document.elevationOf(level.id) + CUT[kind] };
 }
@@ -57,11 +57,11 @@ function shownOn(document: Document, plan: PlanView): readonly Element[] {
   return list;
 }
 
-function levelPage(revit: Revit, document: Document, body: Fields) {
+function levelPage(document: Document, body: Fields) {
   const { level_ids, cursor, limit } = body;
   const level = document.levels().find(({ id }) => Array.isArray(level_ids) && level_ids.includes(id));
   if (!level) throw new Refusal(404, 'not_found', 'There is no such level');
-  const plan = planOf(revit, document, level, body);
+  const plan = planOf(document, level, body);
   const all = plan.view === null && plan.kind === 'ceiling' ? [] : shownOn(document, plan);
   const from = Number(textOf(cursor, '0'));
   const to = from + numberOf(limit, 300);
@@ -79,13 +79,13 @@ function levelPage(revit: Revit, document: Document, body: Fields) {
 const alsoChanged = (document: Document, element: Element): readonly number[] =>
   [...document.hostedBy(element.id), ...cutWith(document, element)].map(({ id }) => id);
 
-function givenIds(revit: Revit, document: Document, ids: readonly unknown[], body: Fields) {
+function givenIds(document: Document, ids: readonly unknown[], body: Fields) {
   const elementOf = (id: unknown) => document.elements.get(numberOf(id, -1)) ?? [];
   const asked = ids.flatMap(elementOf);
   const expanded = [...new Set(asked.flatMap((element) => alsoChanged(document, element)))].filter(
     (id) => !ids.includes(id),
   );
-  const plans = document.levels().map((level) => planOf(revit, document, level, body));
+  const plans = document.levels().map((level) => planOf(document, level, body));
   const records = [...asked, ...expanded.flatMap(elementOf)].flatMap((element) => {
     const seen = plans.filter((plan) => isShown(document, element, plan));
     const { view, level } = element;
@@ -115,13 +115,13 @@ function givenIds(revit: Revit, document: Document, ids: readonly unknown[], bod
 
 function readPlan(revit: Revit, asked: Asked) {
   const document = documentIn(revit, asked);
-  const { body } = asked;
+  // Older bridges read each level through its first view alone.
+  const { view_ids, ...rest } = asked.body;
+  const body = revit.phase >= 5 ? asked.body : rest;
   if (body.cut_mode === 'exact' && !revit.cutsExactly) {
     throw new Refusal(400, 'bad_request', 'There is no cut_mode "exact"');
   }
-  return Array.isArray(body.ids)
-    ? givenIds(revit, document, body.ids, body)
-    : levelPage(revit, document, body);
+  return Array.isArray(body.ids) ? givenIds(document, body.ids, body) : levelPage(document, body);
 }
 
 export const planRoutes: Readonly<Record<string, Route>> = {

@@ -41,6 +41,7 @@ export function saveDocument(revit: Revit, document: Document, isSync: boolean):
   document.savedAt = Date.now();
   document.saves += 1;
   document.isModified = false;
+  document.savedCounter = document.counter;
   if (isSync) document.syncedAt = document.savedAt;
   revit.tell(isSync ? 'doc-synced' : 'doc-saved', document);
 }

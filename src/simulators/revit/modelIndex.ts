@@ -1,0 +1,189 @@
+import { courseLength } from '../geometry/curves';
+import { type Document, placedElements } from './Document';
+import { categories, type Element } from './elements';
+import { parametersOf } from './parameters';
+import { areaOf } from './planRecords';
+import { boxOf, outlineOf } from './shapes';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+const idText = (id: number | null): string | null => (id === null ? null : String(id));
+
+export const versionOf = ({ version }: Element): string => String(version);
+
+function entityOf(document: Document, element: Element): Fields {
+  const { id, uniqueId, category, name, type, level, host, view, shape } = element;
+  const kinds: Partial<Record<Element['shape']['kind'], string>> = {
+    ...{ level: 'level', view: 'view', grid: 'grid', room: 'room' },
+    ...{ text: 'annotation', tag: 'annotation', dimension: 'annotation', spot: 'annotation' },
+  };
+  return {
+    ...{ id: String(id), unique_id: uniqueId, kind: kinds[shape.kind] ?? 'element', category },
+    ...{ class: categories[category].class, name: name || document.typeOf(element)?.name },
+    ...{ type: idText(type), level: idText(level), parent: idText(host), owner_view: idText(view) },
+    version: versionOf(element),
+  };
+}
+
+/** Everything of these elements but the outlines of rooms. */
+export function elementsBatch(document: Document, elements: readonly Element[]): Fields {
+  const keys = new Map<string, Fields>();
+  const props = elements.flatMap((element) =>
+    Object.entries(parametersOf(document, element)).map(([key, parameter]) => {
+      const { name, group, storage, unit, value, display, read_only } = parameter;
+      keys.set(key, { key, name, group, unit, storage });
+      const ref = storage === 'element' && value !== null ? String(value) : null;
+      return [
+        element.id.toString(),
+        key,
+        typeof value === 'number' ? value : null,
+        display,
+        ref,
+        read_only ? 1 : 0,
+      ];
+    }),
+  );
+  return {
+    domain: 'elements',
+    subjects: elements.map(({ id }) => String(id)),
+    entities: elements.map((element) => entityOf(document, element)),
+    prop_keys: [...keys.values()],
+    props,
+    geometry: elements.flatMap((element) => geometryOf(document, element)),
+    relations: elements.flatMap(({ id, host }) =>
+      host === null ? [] : [[String(id), 'hosted_by', String(host), null]],
+    ),
+  };
+}
+
+function geometryOf(document: Document, element: Element): readonly Fields[] {
+  const box = boxOf(document, element);
+  if (!box) return [];
+  const { shape } = element;
+  const isArea = shape.kind === 'plate' || shape.kind === 'room';
+  return [
+    {
+      id: String(element.id),
+      bbox: [...box.min, ...box.max],
+      loc: { kind: shape.kind === 'wall' || shape.kind === 'run' ? 'line' : 'point' },
+      ...(shape.kind === 'wall' && { length: courseLength(shape) }),
+      ...(isArea && { area: areaOf(shape.outline) }),
+      elevation: box.min[2],
+    },
+  ];
+}
+
+/** The outlines of rooms, and the walls around each. */
+export function spatialBatch(document: Document, elements: readonly Element[]): Fields {
+  const rooms = elements.filter(({ shape }) => shape.kind === 'room');
+  const walls = placedElements(document).filter(({ shape }) => shape.kind === 'wall');
+  return {
+    domain: 'spatial',
+    subjects: rooms.map(({ id }) => String(id)),
+    shapes: rooms.map((room) => ({
+      ...{ id: String(room.id), role: 'boundary', loop: 0 },
+      points: outlineOf(document, room).map(({ x, y }) => [x, y]),
+    })),
+    relations: rooms.flatMap((room) => {
+      const box = boxOf(document, room);
+      return walls
+        .filter((wall) => {
+          const other = wall.level === room.level ? boxOf(document, wall) : null;
+          const near = (axis: 0 | 1) =>
+            box &&
+            other &&
+            box.min[axis] <= other.max[axis] + 0.01 &&
+            other.min[axis] <= box.max[axis] + 0.01;
+          return near(0) && near(1);
+        })
+        .map((wall) => [String(room.id), 'bounded_by', String(wall.id), null]);
+    }),
+  };
+}
+
+const documentBatch = (document: Document): Fields => ({
+  domain: 'document',
+  subjects: ['document'],
+  entities: [{ id: 'document', kind: 'document', class: 'Document', name: document.title }],
+  meta: { units: 'm' },
+});
+
+/** Levels, views and the categories themselves. */
+function catalogBatch(document: Document, elements: readonly Element[], withCategories: boolean): Fields {
+  const named = withCategories ? Object.entries(categories) : [];
+  return {
+    domain: 'catalog',
+    subjects: [...elements.map(({ id }) => String(id)), ...named.map(([id]) => id)],
+    entities: [
+      ...elements.map((element) => entityOf(document, element)),
+      ...named.map(([id, { name }]) => ({ id, kind: 'category', name })),
+    ],
+  };
+}
+
+function typesBatch(document: Document): Fields {
+  const keyed = (dim: string) => ({ key: `TYPE_${dim}`, name: dim.replace(/_m$/, ''), group: 'Dimensions' });
+  const dims = document.types.flatMap((type) =>
+    Object.entries(type.dims).map(([dim, value]) => ({ id: String(type.id), dim, value })),
+  );
+  const walls = document.types.filter(({ category }) => category === 'OST_Walls');
+  return {
+    domain: 'types',
+    subjects: document.types.map(({ id }) => String(id)),
+    entities: document.types.map(({ id, category, family, name }) => ({
+      ...{ id: String(id), kind: 'type', category, name, extra: { family } },
+    })),
+    prop_keys: [...new Set(dims.map(({ dim }) => dim))].map((dim) => ({
+      ...{ ...keyed(dim), unit: 'm', storage: 'double' },
+    })),
+    props: dims.map(({ id, dim, value }) => [id, keyed(dim).key, value, String(value), null, 0]),
+    layers: walls.flatMap(({ id, dims: { width_m: width = 0 } }) => [
+      [String(id), 0, 'Finish', null, 0.015],
+      [String(id), 1, 'Structure', null, width - 0.015],
+    ]),
+  };
+}
+
+function healthBatch(document: Document): Fields {
+  const ids = ['IW-01', 'IW-02'].flatMap((mark) => {
+    const wall = placedElements(document).find(({ values }) => values.ALL_MODEL_MARK === mark);
+    return wall ? [String(wall.id)] : [];
+  });
+  const text = 'Walls overlap. One of them may be ignored when Revit finds room boundaries.';
+  return {
+    domain: 'health',
+    issues: ids.length === 2 ? [{ key: 'overlap', severity: 'warning', text, ids }] : [],
+  };
+}
+
+const inCatalog = ({ shape }: Element): boolean => shape.kind === 'level' || shape.kind === 'view';
+const catalogOf = (document: Document) => [...document.elements.values()].filter(inCatalog);
+const isRoom = ({ shape }: Element): boolean => shape.kind === 'room';
+
+interface Domain {
+  /** What its pages are cut from; one page where there are none. */
+  readonly items: (document: Document) => readonly Element[];
+  readonly batch: (document: Document, items: readonly Element[]) => Fields;
+}
+
+export const indexDomains: Readonly<Record<string, Domain>> = {
+  document: { items: () => [], batch: documentBatch },
+  catalog: { items: () => [], batch: (document) => catalogBatch(document, catalogOf(document), true) },
+  types: { items: () => [], batch: typesBatch },
+  elements: { items: placedElements, batch: elementsBatch },
+  spatial: { items: (document) => placedElements(document).filter(isRoom), batch: spatialBatch },
+  health: { items: () => [], batch: healthBatch },
+};
+
+/** Writes anew what still exists of these, each in its own domain, and deletes the rest. */
+export function batchesFor(document: Document, ids: readonly string[]): readonly Fields[] {
+  const elements = ids.flatMap((id) => document.elements.get(Number(id)) ?? []);
+  const placed = elements.filter((element) => !inCatalog(element));
+  const deleted = ids.filter((id) => !document.elements.has(Number(id)));
+  const catalog = elements.filter(inCatalog);
+  return [
+    { ...elementsBatch(document, placed), deleted },
+    ...(placed.some(isRoom) ? [spatialBatch(document, placed)] : []),
+    ...(catalog.length > 0 ? [catalogBatch(document, catalog, false)] : []),
+  ];
+}

@@ -1,0 +1,105 @@
+import { numberOf, recordOf, recordsOf, textOf } from '../../frame/values';
+import { type Document, placedElements } from '../Document';
+import { detailsOf } from '../details';
+import { categories, type Element, isCategory } from '../elements';
+import { type Asked, documentIn, type Route, read } from './route';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+const countIn = (document: Document, category: string): number =>
+  placedElements(document).filter((element) => element.category === category).length;
+
+const listIn = (value: unknown): readonly string[] =>
+  typeof value === 'string' ? value.split(',').filter((entry) => entry !== '') : [];
+
+function brief({ id, uniqueId, category, name, level, type, values }: Element) {
+  return {
+    ...{ id, unique_id: uniqueId, level_id: level, type_id: type, name },
+    ...{
+      category: { builtin: category, name: categories[category].name },
+      mark: values.ALL_MODEL_MARK ?? null,
+    },
+  };
+}
+
+/** All parameters, or those that were asked for by name. */
+function withParameters(details: ReturnType<typeof detailsOf>, wanted: unknown): Fields {
+  if (!Array.isArray(wanted)) return details;
+  const parameters = Object.entries(details.parameters).filter(
+    ([key, { name }]) => wanted.includes(key) || wanted.includes(name),
+  );
+  return { ...details, parameters: Object.fromEntries(parameters) };
+}
+
+/** Every field that is given has to fit. */
+function queried(document: Document, filter: Fields): readonly Element[] {
+  const wanted = [filter.category, filter.categories].flat().filter((entry) => entry !== undefined);
+  const { level = filter.level_id, type = filter.type_id } = filter;
+  const idOf = (value: unknown) => numberOf(recordOf(value).id ?? value, -1);
+  return placedElements(document).filter(
+    (element) =>
+      (wanted.length === 0 ||
+        wanted.some((one) => textOf(recordOf(one).builtin ?? one) === element.category)) &&
+      (level === undefined || idOf(level) === element.level) &&
+      (type === undefined || idOf(type) === element.type),
+  );
+}
+
+export const elementRoutes: Readonly<Record<string, Route>> = {
+  categories: read((revit, asked) => {
+    const document = documentIn(revit, asked);
+    return {
+      categories: Object.entries(categories).map(([builtin, { name }]) => ({
+        ...{ builtin, name },
+        ...(asked.query.counts !== undefined && { count: countIn(document, builtin) }),
+      })),
+    };
+  }),
+  types: read((revit, asked) => {
+    const { category, class: ofClass, categories: several } = asked.query;
+    const wanted = [...listIn(category), ...listIn(several)];
+    const isWanted = (id: keyof typeof categories) =>
+      (wanted.length === 0 || wanted.includes(id) || wanted.includes(categories[id].name)) &&
+      (ofClass === undefined || categories[id].class === ofClass);
+    return {
+      types: documentIn(revit, asked)
+        .types.filter((type) => isWanted(type.category))
+        .map(({ id, name, family, category: builtin, dims, placement, isDefault }) => ({
+          ...{ id, name, family, category: { builtin, name: categories[builtin].name } },
+          ...{ dims, placement, is_default: isDefault, shape: dims.diameter_m ? 'Round' : null },
+        })),
+    };
+  }),
+  inventory: read((revit, asked) => {
+    const document = documentIn(revit, asked);
+    const counts = Object.keys(categories).map((builtin) => ({ builtin, count: countIn(document, builtin) }));
+    return { categories: counts.filter(({ count }) => count > 0), levels: document.levels().length };
+  }),
+  elements: read((revit, asked) => {
+    const { category, limit } = asked.query;
+    const document = documentIn(revit, asked);
+    const found = queried(document, { ...(isCategory(textOf(category)) && { category }) });
+    return { elements: found.slice(0, Number(limit ?? 1000)).map(brief), total: found.length };
+  }),
+  transforms: read(() => ({
+    ...{ project_base_point: [0, 0, 0], survey_point: [0, 0, 0], true_north_deg: 0 },
+  })),
+  'elements/details': read((revit, asked) => {
+    const document = documentIn(revit, asked);
+    const { ids, parameters } = asked.body;
+    const elements = (Array.isArray(ids) ? ids : []).flatMap((id) => document.elements.get(Number(id)) ?? []);
+    return {
+      elements: elements.map((element) => withParameters(detailsOf(document, element), parameters)),
+      revision: document.revision,
+    };
+  }, 'POST'),
+  'elements/query': read((revit, asked: Asked) => {
+    const { filter = asked.body, limit } = asked.body;
+    const document = documentIn(revit, asked);
+    const found = recordsOf([filter]).flatMap((each) => queried(document, each));
+    return {
+      elements: found.slice(0, numberOf(limit, 1000)).map(brief),
+      ...{ total: found.length, revision: document.revision },
+    };
+  }, 'POST'),
+};
