@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { cn } from '../../../kit/cn';
 import {
   DropdownMenu,
@@ -6,6 +6,8 @@ import {
   DropdownMenuContent,
   DropdownMenuTrigger,
 } from '../../../kit/Menu';
+import { commandOf } from '../commands/table';
+import { useCommand } from '../commands/useCommand';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { EditorView } from '../editorTypes';
 import { activeView, planViewOf, viewTabTitle } from '../store/readers';
@@ -52,15 +54,9 @@ export function ViewTabBar() {
   const { openView } = store.getState();
   return (
     <div className="flex h-[22px] shrink-0 border-(--ac-edge) border-b bg-(--ac-tab) text-(--ac-icon)">
-      <button
-        type="button"
-        disabled
-        title="Show Windows Overview: coming soon"
-        aria-label="Show Windows Overview"
-        className="flex w-8 shrink-0 items-center justify-center border-(--ac-edge) border-r *:opacity-45"
-      >
+      <RowButton id="window.overview" className="w-8 border-r">
         <WindowsOverviewIcon />
-      </button>
+      </RowButton>
       <div
         role="tablist"
         aria-label="Views"
@@ -94,17 +90,38 @@ export function ViewTabBar() {
           ))}
         </DropdownMenuContent>
       </DropdownMenu>
-      <button
-        type="button"
-        disabled
-        title="Navigator: coming soon"
-        aria-label="Navigator"
-        className="flex w-[49px] shrink-0 items-center justify-center gap-1 border-(--ac-edge) border-l *:opacity-45"
-      >
+      <RowButton id="nav.popup" className="w-[49px] gap-1 border-l">
         <NavigatorIcon />
         <ChevronDownIcon />
-      </button>
+      </RowButton>
     </div>
+  );
+}
+
+interface RowButtonProps {
+  /** Of its command. */
+  readonly id: string;
+  readonly className: string;
+  readonly children: ReactNode;
+}
+
+function RowButton({ id, className, children }: RowButtonProps) {
+  const { label, title, disabled, run } = useCommand(commandOf(id));
+  return (
+    <button
+      type="button"
+      aria-label={label}
+      title={title}
+      disabled={disabled}
+      className={cn(
+        'focus-inset flex shrink-0 items-center justify-center border-(--ac-edge)',
+        disabled ? '*:opacity-45' : 'hover:bg-(--ac-hover)',
+        className,
+      )}
+      onClick={run}
+    >
+      {children}
+    </button>
   );
 }
 
