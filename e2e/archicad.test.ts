@@ -68,8 +68,7 @@ test('a wall is dragged, put back and moved by others while its project is open 
   await plan.drag(moved, WALL);
   await app.process.until('the wall is back', () => Math.abs(wallX() - WALL.x) < 0.1);
 
-  await person.press('Stories');
-  await person.press('1. Upper Floor', 'menuitemcheckbox');
+  await person.page.locator('::-p-aria([name="1. Upper Floor"][role="treeitem"])').click({ count: 2 });
   await person.page.waitForSelector('canvas[aria-label="Floor plan of Upper Floor"]');
 
   archicad.act('quit');

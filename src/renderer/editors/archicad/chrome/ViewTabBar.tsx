@@ -1,16 +1,10 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { cn } from '../../../kit/cn';
-import {
-  DropdownMenu,
-  DropdownMenuCheckboxItem,
-  DropdownMenuContent,
-  DropdownMenuTrigger,
-} from '../../../kit/Menu';
 import { commandOf } from '../commands/table';
 import { useCommand } from '../commands/useCommand';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { EditorView } from '../editorTypes';
-import { activeView, planViewOf, viewTabTitle } from '../store/readers';
+import { activeView, viewTabTitle } from '../store/readers';
 import { ChevronDownIcon, CloseIcon } from './icons/controls';
 import type { EditorIcon } from './icons/drawIcon';
 import {
@@ -44,16 +38,14 @@ function iconOfView(view: EditorView): EditorIcon {
   return view.kind === '3d' ? View3dIcon : FloorPlanIcon;
 }
 
-/** The views that are open, and the stories of the house to open others. */
+/** The views that are open. */
 export function ViewTabBar() {
-  const { store } = useArchicad();
   const views = useArchicadSelector((state) => state.openViews);
   const active = useArchicadSelector(activeView);
   const plan = useArchicadSelector((state) => state.plan);
   if (!plan) return null;
-  const { openView } = store.getState();
   return (
-    <div className="flex h-[22px] shrink-0 border-(--ac-edge) border-b bg-(--ac-tab) text-(--ac-icon)">
+    <div className="@container flex h-[22px] shrink-0 border-(--ac-edge) border-b bg-(--ac-tab) text-(--ac-icon)">
       <RowButton id="window.overview" className="w-8 border-r">
         <WindowsOverviewIcon />
       </RowButton>
@@ -74,22 +66,6 @@ export function ViewTabBar() {
           />
         ))}
       </div>
-      <DropdownMenu>
-        <DropdownMenuTrigger className="focus-inset flex shrink-0 items-center gap-1 border-(--ac-edge) border-l px-2.5 text-(--ac-text-2) text-xs hover:bg-(--ac-hover)">
-          Stories <ChevronDownIcon />
-        </DropdownMenuTrigger>
-        <DropdownMenuContent align="end" className="min-w-44">
-          {plan.stories.toReversed().map((story) => (
-            <DropdownMenuCheckboxItem
-              key={story.index}
-              checked={active?.kind === 'plan' && active.story === story.index}
-              onSelect={() => openView(planViewOf(story))}
-            >
-              {viewTabTitle(planViewOf(story), plan)}
-            </DropdownMenuCheckboxItem>
-          ))}
-        </DropdownMenuContent>
-      </DropdownMenu>
       <RowButton id="nav.popup" className="w-[49px] gap-1 border-l">
         <NavigatorIcon />
         <ChevronDownIcon />
@@ -114,7 +90,8 @@ function RowButton({ id, className, children }: RowButtonProps) {
       title={title}
       disabled={disabled}
       className={cn(
-        'focus-inset flex shrink-0 items-center justify-center border-(--ac-edge)',
+        // Where there is little room, the tabs need it more.
+        'focus-inset @max-[220px]:hidden flex shrink-0 items-center justify-center border-(--ac-edge)',
         disabled ? '*:opacity-45' : 'hover:bg-(--ac-hover)',
         className,
       )}
