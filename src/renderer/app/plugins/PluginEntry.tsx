@@ -25,7 +25,10 @@ export function PluginEntry({
 }: PluginEntryProps) {
   const { statuses, loaded, busy } = plugins;
   const { enabled, installed } = statuses[kind];
-  const isInstalled = enabled && installed;
+  const isBusy = busy.has(kind);
+  const isInstalled = enabled && installed && !isBusy;
+  const busyText = enabled ? 'Updating…' : 'Installing…';
+  const state = isInstalled ? 'Installed' : 'Not installed';
   return (
     <SettingEntry
       leading={<HostIcon kind={kind} className="size-7" />}
@@ -33,10 +36,10 @@ export function PluginEntry({
       description={description}
       control={
         <>
-          {loaded && <StatusPill ok={isInstalled}>{isInstalled ? 'Installed' : 'Not installed'}</StatusPill>}
+          {loaded && <StatusPill ok={isInstalled}>{isBusy ? busyText : state}</StatusPill>}
           <ToggleSwitch
             checked={enabled}
-            disabled={!loaded || busy.has(kind) || unavailable}
+            disabled={!loaded || isBusy || unavailable}
             label={`Turn ${title} ${enabled ? 'off' : 'on'}`}
             onClick={onSwitch}
           />
