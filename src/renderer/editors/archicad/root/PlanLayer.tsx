@@ -11,6 +11,7 @@ import { areaSelectionMode } from '../picking/areaSelection';
 import { pickElementAt } from '../picking/pickElementAt';
 import { activeView } from '../store/readers';
 import { useArchicadUiPrefs } from '../uiPrefs';
+import { EmptyNote } from './DrawingNotes';
 import { drawOverlay } from './drawOverlay';
 import type { TabEditor } from './editors';
 import { useShownScene } from './useShownScene';
@@ -120,6 +121,7 @@ function Drawing({ editor, place }: { readonly editor: TabEditor; readonly place
         }}
         onBoxPending={(boxPending) => store.setState({ boxPending })}
       />
+      <EmptyNote scene={scene.whole} />
       {menuAt && <CanvasMenu at={menuAt.screen} onClose={() => setMenuAt(null)} />}
     </>
   );
