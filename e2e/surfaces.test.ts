@@ -1,0 +1,51 @@
+import { PNG } from 'pngjs';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { Gallery } from './driver/Gallery';
+
+let gallery: Gallery;
+beforeAll(async () => {
+  gallery = await Gallery.start();
+});
+afterAll(() => gallery?.end());
+
+/** Whatever the light makes of it. */
+function nameOf([red = 0, green = 0, blue = 0]: Iterable<number> & {
+  readonly [at: number]: number;
+}): string {
+  const parts = [red, green, blue].map((part) => (part > 100 ? 1 : 0)).join('');
+  return { '100': 'red', '010': 'green', '001': 'blue', '110': 'yellow', '111': 'paper' }[parts] ?? 'dark';
+}
+
+test('surfaces show their pictures upright, and what lies behind them where they are transparent', async () => {
+  const { page } = gallery.person;
+  await page.setViewport({ width: 1300, height: 600 });
+  await gallery.show('models/surfaces/surfaces');
+  const area = await page.waitForSelector('[data-shown]');
+  const boxes = async () => {
+    const { width, height, data } = PNG.sync.read(Buffer.from((await area?.screenshot()) ?? []));
+    const colourAt = (x: number, y: number) => {
+      const pixel = (Math.round(y) * width + Math.round(x)) * 4;
+      return nameOf(data.subarray(pixel, pixel + 3));
+    };
+    // Six boxes a metre wide, with a metre between them.
+    const metre = width / 12;
+    return [0, 1, 2, 3, 4, 5].map((at) => {
+      const middle = width / 2 + (at * 2 - 5) * metre * 0.93;
+      const quarter = metre / 4;
+      return [-1, 1].flatMap((down) =>
+        [-1, 1].map((right) => colourAt(middle + right * quarter, height / 2 + down * quarter)),
+      );
+    });
+  };
+  await vi.waitFor(async () => {
+    expect(await boxes()).toEqual([
+      ['green', 'green', 'green', 'green'],
+      ['blue', 'blue', 'red', 'green'],
+      ['blue', 'blue', 'red', 'paper'],
+      ['green', 'green', 'green', 'green'],
+      ['yellow', 'yellow', 'yellow', 'yellow'],
+      ['blue', 'blue', 'red', 'dark'],
+    ]);
+  }, 10_000);
+  expect(gallery.errors).toEqual([]);
+});

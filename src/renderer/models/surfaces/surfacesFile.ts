@@ -1,0 +1,66 @@
+import {
+  type ArchicadSurface,
+  type ObjectTexture,
+  SURFACES_FILE,
+  type SurfaceFaces,
+  type SurfaceTexture,
+} from '../../../shared/cad/archicad/surfaces';
+import { isRecord } from '../../../shared/isRecord';
+import { readFileBytes } from '../../app/files/fileBytes';
+import { isHttpUrl } from '../../app/tabs/tabKinds';
+
+export interface ModelSurfaces {
+  /** Faces name them by their places; one that can't be understood keeps its place. */
+  readonly surfaces: readonly (ArchicadSurface | undefined)[];
+  readonly objects: readonly ObjectTexture[];
+  readonly faces: readonly SurfaceFaces[];
+}
+
+/** The path or the web address of a file in the model's folder, or below it. */
+export function fileBesideModel(model: string, name: string): string {
+  if (!isHttpUrl(model)) return model.replace(/[^/\\]*$/, '') + name;
+  return new URL(name.split('/').map(encodeURIComponent).join('/'), model).href;
+}
+
+/** Empty lists for a model that has no such file. */
+export async function readSurfacesFile(model: string, signal?: AbortSignal): Promise<ModelSurfaces> {
+  let file: unknown;
+  try {
+    const bytes = await readFileBytes(fileBesideModel(model, SURFACES_FILE), signal);
+    file = JSON.parse(new TextDecoder().decode(bytes));
+  } catch {
+    // Exported without, or by a program that knows of none.
+  }
+  const { surfaces, objects, faces } = isRecord(file) ? file : {};
+  return {
+    surfaces: listOf(surfaces).map((surface) => (isSurface(surface) ? surface : undefined)),
+    objects: listOf(objects).filter(isObjectTexture),
+    faces: listOf(faces).filter(isSurfaceFaces),
+  };
+}
+
+const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+
+const areNumbers = (value: unknown, count: number): boolean =>
+  listOf(value).length === count && listOf(value).every((part) => typeof part === 'number');
+
+function isTexture(value: unknown): value is SurfaceTexture {
+  return isRecord(value) && areNumbers([value.xSize, value.ySize, value.rotation], 3);
+}
+
+function isSurface(value: unknown): value is ArchicadSurface {
+  if (!isRecord(value) || typeof value.name !== 'string' || !areNumbers(value.color, 3)) return false;
+  return value.texture === undefined || isTexture(value.texture);
+}
+
+const isObjectTexture = (value: unknown): value is ObjectTexture =>
+  isRecord(value) &&
+  typeof value.guid === 'string' &&
+  typeof value.material === 'string' &&
+  isTexture(value.texture);
+
+const isSurfaceFaces = (value: unknown): value is SurfaceFaces =>
+  isRecord(value) &&
+  typeof value.guid === 'string' &&
+  areNumbers(value.box, 6) &&
+  listOf(value.planes).every((plane) => areNumbers(plane, 5));
