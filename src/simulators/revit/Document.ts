@@ -21,6 +21,14 @@ export interface ChangeSet {
 
 type NewElement = Pick<Element, 'category' | 'shape'> & Partial<Omit<Element, 'id' | 'uniqueId' | 'version'>>;
 
+/** What a file holds. */
+export interface Content {
+  readonly types: readonly ElementType[];
+  readonly elements: readonly Element[];
+  readonly nextId: number;
+  readonly saves: number;
+}
+
 const SETS_KEPT = 200;
 const FIRST_ID = 300_001;
 
@@ -171,7 +179,18 @@ export class Document {
     return this.redoable.length > 0;
   }
 
-  /** What the seed put in can't be taken back. */
+  /** As it is now, for the file. */
+  content(): Content {
+    const { types, nextId, saves } = this;
+    return { types, elements: [...this.all.values()], nextId, saves };
+  }
+
+  fill({ types, elements, nextId, saves }: Content): void {
+    [this.types, this.nextId, this.saves] = [types, nextId, saves];
+    for (const element of elements) this.store({ ...element, version: this.counter });
+  }
+
+  /** What was there at its opening can't be taken back. */
   forgetHistory(): void {
     [this.undoable, this.redoable, this.sets] = [[], [], []];
     this.isModified = false;

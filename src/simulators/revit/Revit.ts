@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { type Listener, postEvent } from '../frame/postEvent';
-import type { ChangeSet, Document } from './Document';
+import type { ChangeSet, Content, Document } from './Document';
 
 /** Said to a client as the bridge says it. */
 export class Refusal extends Error {
@@ -29,6 +29,8 @@ export class Revit {
   /** What writes have to show; null when they need nothing. */
   token: string | null = null;
   documents: readonly Document[] = [];
+  /** What the files hold that it has saved, by their paths in lower case. */
+  readonly saved = new Map<string, Content>();
   front: Document | null = null;
   /** The title of the dialog that keeps it from answering. */
   dialog: string | null = null;

@@ -2,7 +2,7 @@ import { arcSteps, withArcs } from '../geometry/curves';
 import { dot, middle, minus, type Point, plus, point, polar, type Ring, unit } from '../geometry/points';
 import { house } from '../house/house';
 import type { DimensionPoint, House, HousePart, Opening, Roof, Wall, WallBuild } from '../house/records';
-import { Document } from './Document';
+import { type Content, Document } from './Document';
 import type { CategoryId, Element, Shape } from './elements';
 
 /** Inside and outside faces as the house tells them: outer walls lie within their line, the others about it. */
@@ -43,6 +43,17 @@ export function wallShape(
 export function seedDocument(path: string, title: string, serial: number, building: House = house): Document {
   const document = new Document(path, title, serial);
   document.change('Open', 'revit', () => fill(document, building));
+  return begun(document);
+}
+
+/** The project as it was saved. */
+export function reopened(path: string, title: string, serial: number, content: Content): Document {
+  const document = new Document(path, title, serial);
+  document.fill(content);
+  return begun(document);
+}
+
+function begun(document: Document): Document {
   document.activeView = document.views().find(({ level }) => level !== null)?.id ?? null;
   document.forgetHistory();
   return document;

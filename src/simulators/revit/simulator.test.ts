@@ -17,7 +17,7 @@ beforeEach(async () => {
 });
 afterEach(() => simulator.stop());
 
-const documentNow = () => ({ document: { path: simulator.document.path } });
+const documentNow = () => ({ document: { path: simulator.revit.front?.path } });
 const post = (route: string, body: object) =>
   createRevitBridge(testFacts({ home })).revitPost(simulator.port, route, { ...documentNow(), ...body });
 
@@ -119,4 +119,17 @@ test('a moved element is in the same place in the plan, the model and the index,
   expect(await post('undo', { steps: 1 })).toMatchObject({ posted: true });
   await vi.waitFor(async () => expect(await seen()).toEqual(before));
   expect(await post('undo', { steps: 1 })).toMatchObject({ posted: false });
+});
+
+test('a document that is opened again is as it was saved, in a session of its own', async () => {
+  const { path, session } = simulator.document;
+  simulator.act('delete', { ids: ['D-02'] });
+  simulator.act('save');
+  simulator.act('delete', { ids: ['D-03'] });
+  simulator.act('close');
+  expect((await revitRequest(simulator.port, 'GET', 'status')).documents).toEqual([]);
+  await post('open', { path });
+  expect(simulator.document.session).not.toBe(session);
+  expect(() => simulator.idOf('D-02')).toThrow('no element');
+  expect(simulator.idOf('D-03')).toBeGreaterThan(0);
 });

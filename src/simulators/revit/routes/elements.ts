@@ -34,12 +34,13 @@ function withParameters(details: ReturnType<typeof detailsOf>, wanted: unknown):
 /** Every field that is given has to fit. */
 function queried(document: Document, filter: Fields): readonly Element[] {
   const wanted = [filter.category, filter.categories].flat().filter((entry) => entry !== undefined);
-  const { level = filter.level_id, type = filter.type_id } = filter;
+  const { level = filter.level_id, type = filter.type_id, class: ofClass } = filter;
   const idOf = (value: unknown) => numberOf(recordOf(value).id ?? value, -1);
   return placedElements(document).filter(
     (element) =>
       (wanted.length === 0 ||
         wanted.some((one) => textOf(recordOf(one).builtin ?? one) === element.category)) &&
+      (ofClass === undefined || ofClass === categories[element.category].class) &&
       (level === undefined || idOf(level) === element.level) &&
       (type === undefined || idOf(type) === element.type),
   );
@@ -60,7 +61,7 @@ export const elementRoutes: Readonly<Record<string, Route>> = {
     const wanted = [...listIn(category), ...listIn(several)];
     const isWanted = (id: keyof typeof categories) =>
       (wanted.length === 0 || wanted.includes(id) || wanted.includes(categories[id].name)) &&
-      (ofClass === undefined || categories[id].class === ofClass);
+      (ofClass === undefined || `${categories[id].class}Type` === ofClass);
     return {
       types: documentIn(revit, asked)
         .types.filter((type) => isWanted(type.category))
@@ -94,11 +95,17 @@ export const elementRoutes: Readonly<Record<string, Route>> = {
     };
   }, 'POST'),
   'elements/query': read((revit, asked: Asked) => {
-    const { filter = asked.body, limit } = asked.body;
+    const { filter = asked.body, limit, parameters } = asked.body;
     const document = documentIn(revit, asked);
     const found = recordsOf([filter]).flatMap((each) => queried(document, each));
     return {
-      elements: found.slice(0, numberOf(limit, 1000)).map(brief),
+      elements: found
+        .slice(0, numberOf(limit, 1000))
+        .map((element) =>
+          parameters === undefined
+            ? brief(element)
+            : withParameters(detailsOf(document, element), parameters),
+        ),
       ...{ total: found.length, revision: document.revision },
     };
   }, 'POST'),

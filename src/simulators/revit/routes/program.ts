@@ -4,7 +4,7 @@ import { numberOf, textOf } from '../../frame/values';
 import type { Document } from '../Document';
 import { saveDocumentFile } from '../documentFile';
 import { Refusal, type Revit } from '../Revit';
-import { seedDocument } from '../seed';
+import { reopened, seedDocument } from '../seed';
 import { type Asked, documentIn, type Route, read, write } from './route';
 
 /** What Revit has in front, as the interface names it. */
@@ -30,7 +30,11 @@ export function openDocument(revit: Revit, path: string): Document {
     return open;
   }
   if (!existsSync(path)) throw new Refusal(404, 'file_not_found', `There is no file ${path}`);
-  const document = seedDocument(path, basename(path).replace(/\.[^.]+$/, ''), revit.nextSerial());
+  const title = basename(path).replace(/\.[^.]+$/, '');
+  const saved = revit.saved.get(path.toLowerCase());
+  const document = saved
+    ? reopened(path, title, revit.nextSerial(), saved)
+    : seedDocument(path, title, revit.nextSerial());
   revit.show(document);
   revit.tell('doc-opened', document);
   return document;
@@ -43,6 +47,7 @@ export function saveDocument(revit: Revit, document: Document, isSync: boolean):
   document.isModified = false;
   document.savedCounter = document.counter;
   if (isSync) document.syncedAt = document.savedAt;
+  revit.saved.set(document.path.toLowerCase(), document.content());
   revit.tell(isSync ? 'doc-synced' : 'doc-saved', document);
 }
 

@@ -1,0 +1,21 @@
+import { expect, test, vi } from 'vitest';
+import { ScriptedShell } from '../../shell/scripted/ScriptedShell';
+import { createRevitPages } from './pages';
+import { testFacts } from './testing/facts';
+
+test('pages that watch a document hear of it once, as does the one that only asked, each under its own path', () => {
+  const shell = new ScriptedShell();
+  const [watching, asking] = [shell.windows.createMain().page, shell.windows.createMain().page];
+  const pages = createRevitPages(testFacts({ home: '/home/ada' }));
+  const onLast = vi.fn();
+  pages.add('~/House.rvt', watching, onLast);
+  const patch = { elements: [], removed: [], revision: 'r1' };
+  const push = (page: typeof asking) =>
+    pages.push('/home/ada/House.rvt', 'MODELS_REVIT_PATCH', patch, { page, path: 'house.rvt' });
+  push(asking);
+  push(watching);
+  const told = ({ pushed }: typeof asking) => pushed.map(([, record]) => (record as { path: string }).path);
+  expect([told(watching), told(asking)]).toEqual([['~/House.rvt', '~/House.rvt'], ['house.rvt']]);
+  pages.remove('/home/ada/house.rvt', watching);
+  expect(onLast).toHaveBeenCalledOnce();
+});
