@@ -24,8 +24,8 @@ import type { RunProcess } from '../os/process';
 
 /*
  * How the parts of the link see each other. Each is made by a function of its own file, from these facts and
- * the parts that it uses; `revit.ts` puts them together. Paths are those that pages named, unless told
- * otherwise, and element ids are Revit's own numbers.
+ * the parts that it uses; `revit.ts` puts them together. The bridge and the opener take expanded paths, all others
+ * paths as pages name them. Element ids are Revit's own numbers.
  */
 
 export interface RevitFacts {

@@ -59,6 +59,7 @@ export class Document {
 
   private readonly all = new Map<number, Element>();
   private readonly hosted = new Map<number, Set<number>>();
+  private readonly byCategory = new Map<CategoryId, Set<number>>();
   private undoable: readonly Transaction[] = [];
   private redoable: readonly Transaction[] = [];
   private before: Map<number, Element | undefined> | null = null;
@@ -125,8 +126,6 @@ export class Document {
       }),
     );
   }
-
-  private readonly byCategory = new Map<CategoryId, Set<number>>();
 
   /** One step of the user's undo, whatever `work` does to the elements; nothing at all when it fails. */
   change(transaction: string, source: ChangeSet['source'], work: () => void): ChangeSet | null {

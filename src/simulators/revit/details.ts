@@ -9,7 +9,7 @@ export type Location =
   | { readonly kind: 'point'; readonly point: Place }
   | { readonly kind: 'line' | 'arc'; readonly a: Place; readonly b: Place };
 
-export function locationOf(document: Document, element: Element): Location | null {
+function locationOf(document: Document, element: Element): Location | null {
   const { shape } = element;
   const base = document.elevationOf(element.level);
   switch (shape.kind) {

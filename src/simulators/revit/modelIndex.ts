@@ -26,7 +26,7 @@ function entityOf(document: Document, element: Element): Fields {
 }
 
 /** Everything of these elements but the outlines of rooms. */
-export function elementsBatch(document: Document, elements: readonly Element[]): Fields {
+function elementsBatch(document: Document, elements: readonly Element[]): Fields {
   const keys = new Map<string, Fields>();
   const props = elements.flatMap((element) =>
     Object.entries(parametersOf(document, element)).map(([key, parameter]) => {
@@ -74,7 +74,7 @@ function geometryOf(document: Document, element: Element): readonly Fields[] {
 }
 
 /** The outlines of rooms, and the walls around each. */
-export function spatialBatch(document: Document, elements: readonly Element[]): Fields {
+function spatialBatch(document: Document, elements: readonly Element[]): Fields {
   const rooms = elements.filter(({ shape }) => shape.kind === 'room');
   const walls = placedElements(document).filter(({ shape }) => shape.kind === 'wall');
   return {

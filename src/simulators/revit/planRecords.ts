@@ -45,7 +45,7 @@ const recordKinds: Partial<Record<Shape['kind'], string>> = {
 };
 
 /** Elements that show on the floor above as well. */
-export function isSeenFrom(document: Document, element: Element, { level, cut }: PlanView): boolean {
+function isSeenFrom(document: Document, element: Element, { level, cut }: PlanView): boolean {
   if (element.level === level.id) return true;
   const { kind } = element.shape;
   const [bottom, top] = heightsOf(document, element);

@@ -30,7 +30,7 @@ type Made = Pick<Element, 'category' | 'shape'> &
     readonly isDrafted?: boolean;
   };
 
-export function wallShape(
+function wallShape(
   { a, b, angle = 0 }: Pick<Wall, 'a' | 'b' | 'angle'>,
   faces: { readonly left: number; readonly right: number; readonly flipped: boolean },
   height: number,

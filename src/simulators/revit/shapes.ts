@@ -2,7 +2,6 @@ import { alongCourse, courseLength } from '../geometry/curves';
 import {
   band,
   boundsOf,
-  contains,
   distance,
   type Point,
   plus,
@@ -171,9 +170,6 @@ export function boxOf(document: Document, element: Element): Box | null {
   const [bottom, top] = heightsOf(document, element);
   return { min: [bounds.xMin, bounds.yMin, bottom], max: [bounds.xMax, bounds.yMax, top] };
 }
-
-export const areaHolds = (document: Document, element: Element, at: Point): boolean =>
-  contains(outlineOf(document, element), at);
 
 const surfaces: Partial<Record<Shape['kind'], string>> = {
   wall: 'White Render',

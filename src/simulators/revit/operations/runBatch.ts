@@ -175,7 +175,7 @@ function changed(document: Document, element: Element, changes: Fields): Element
 const numbersOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
 /** Takes the sizes of its new type. */
-export function withType(document: Document, element: Element, id: number): Element {
+function withType(document: Document, element: Element, id: number): Element {
   const type = document.types.find((other) => other.id === id);
   if (type?.category !== element.category) throw new Refusal(422, 'not_found', `There is no such type ${id}`);
   const { shape } = element;
