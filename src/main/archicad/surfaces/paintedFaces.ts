@@ -37,14 +37,16 @@ export async function readPaintedFaces(
   /** By upper-case GUID. */
   surfaceNames: ReadonlyMap<string, string>,
 ): Promise<readonly PaintedFace[]> {
+  // Also for the lists: an Archicad that hangs would take a minute for each.
+  const end = Date.now() + BUDGET_MS;
   const guids: string[] = [];
   for (const elementType of TYPES) {
+    if (Date.now() >= end) break;
     const { elements } = await call('GetElementsByType', { elementType }).catch(() => ({ elements: [] }));
     guids.push(...elementGuids(elements).slice(0, MOST_ELEMENTS - guids.length));
   }
   const faces: PaintedFace[] = [];
   const failures: unknown[] = [];
-  const end = Date.now() + BUDGET_MS;
   for (let start = 0; start < guids.length && Date.now() < end; start += ELEMENTS_A_CALL) {
     const batch = guids.slice(start, start + ELEMENTS_A_CALL);
     try {
