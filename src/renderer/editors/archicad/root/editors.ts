@@ -8,7 +8,7 @@ import { createArchicadEdits } from '../edits/createArchicadEdits';
 import { followNavigator } from '../navigator/followNavigator';
 import { createAreaSelection } from '../picking/areaSelection';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
-import { createToolSession } from '../tools/toolSession';
+import { createToolSession, endUnfitTools } from '../tools/toolSession';
 import { ArchicadUiPrefs } from '../uiPrefs';
 import { followProject } from './followProject';
 import { mirrorSelection } from './mirrorSelection';
@@ -27,6 +27,7 @@ export function createArchicadEditor(src: string): TabEditor {
   owner.own(edits.end);
   const tools = createToolSession(store, edits);
   owner.own(() => tools.dispose());
+  owner.own(endUnfitTools(store, tools));
   owner.own(mirrorSelection(store));
   const project = followProject(store);
   owner.own(project.end);

@@ -1,6 +1,7 @@
 import { toast } from 'sonner';
 import { archicadPluginSupports } from '../../../../shared/cad/archicad/plugin';
 import type { PlanStory } from '../../../../shared/cad/plan';
+import type { Stop } from '../../../../shared/lifecycle';
 import { snapIndexFor } from '../../../plans/snap/snapIndexFor';
 import { DrawingToolSession } from '../../../plans/tools/DrawingToolSession';
 import type { ToolSpec } from '../../../plans/tools/toolTypes';
@@ -74,6 +75,14 @@ export function createToolSession(
     setLastPlaced: (lastPlaced) => store.setState({ lastPlaced }),
     selectPlaced: (placed) => state().setSelected(placed),
     subscribe: store.subscribe,
+  });
+}
+
+/** Ends a tool that can't go on: another view came in front, or nothing can be written any more. */
+export function endUnfitTools(store: ArchicadEditorStore, tools: DrawingToolSession<State>): Stop {
+  return store.subscribe((now, before) => {
+    const tool = now.activeViewId !== before.activeViewId || now.live !== before.live ? tools.active() : null;
+    if (tool && toolRefusal(now, tool.spec as ArchicadToolSpec) !== null) tools.stop('exit');
   });
 }
 
