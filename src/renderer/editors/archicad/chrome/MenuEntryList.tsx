@@ -91,7 +91,11 @@ function CommandItem({ Item, command, icons, checks }: CommandItemProps) {
         </span>
       )}
       <span className="truncate">{label}</span>
-      {chord && <span className={menuLook.shortcut}>{shortcutText(chord)}</span>}
+      {chord && (
+        <span aria-hidden="true" className={menuLook.shortcut}>
+          {shortcutText(chord)}
+        </span>
+      )}
     </Item>
   );
 }

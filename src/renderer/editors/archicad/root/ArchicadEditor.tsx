@@ -2,6 +2,9 @@ import { useEffect, useRef } from 'react';
 import type { ViewerProps } from '../../../app/tabs/viewer';
 import { cn } from '../../../kit/cn';
 import { useTabKeys } from '../../../kit/commands/keys';
+import { HoverInfo } from '../canvas/HoverInfo';
+import { SnapPointOptions } from '../canvas/SnapPointOptions';
+import { StoryPicker3D } from '../canvas/StoryPicker3D';
 import { CanvasNotice } from '../chrome/CanvasNotice';
 import { EditorFrame } from '../chrome/EditorFrame';
 import { StatusLine } from '../chrome/StatusLine';
@@ -42,13 +45,16 @@ function DrawingArea({ editor }: { readonly editor: TabEditor }) {
       {isReady && (
         <div inert={is3d} className={cn('absolute inset-0', is3d && 'invisible')}>
           <PlanLayer editor={editor} />
+          <HoverInfo />
         </div>
       )}
       <div className="absolute inset-0 empty:hidden">
         <EditorStatePanel />
       </div>
       {is3d && <ModelLayer />}
+      {is3d && <StoryPicker3D />}
       {isReady && <DrawingNotes />}
+      <SnapPointOptions />
       <CanvasNotice />
     </div>
   );

@@ -2,6 +2,7 @@ import { useEffect, useMemo, useRef } from 'react';
 import { ifcGuidToUuid, uuidToIfcGuid } from '../../../../shared/cad/ifcGuid';
 import { useViewerContext } from '../../../app/tabs/viewer';
 import { ErrorState } from '../../../kit/states';
+import type { SceneElement } from '../../../models/elements/SceneElement';
 import { ModelStatePanel } from '../../../models/viewer/ModelStatePanel';
 import { useModelView } from '../../../models/viewer/modelView';
 import { useLoadedModel } from '../../../models/viewer/useLoadedModel';
@@ -36,6 +37,18 @@ function Model({ tab }: { readonly tab: NonNullable<ReturnType<typeof useViewerC
   usePicking(viewport, loaded, (id, additive) =>
     store.getState().pick(id === null ? null : (ifcGuidToUuid(id) ?? id), additive),
   );
+
+  const story = useArchicadSelector(({ plan, story3d }) =>
+    plan?.stories.find(({ index }) => index === story3d),
+  );
+  useEffect(() => {
+    const wanted = story?.ifcId && uuidToIfcGuid(story.ifcId);
+    const isOnStory = ({ ref: { storeyId, storey } }: SceneElement) =>
+      (!storeyId && !storey) || (storyId ? storeyId === wanted : storey === story?.name);
+    loaded?.scene.setFilter(story ? isOnStory : null);
+    viewport?.requestRender();
+  }, [loaded, viewport, story]);
+
   const isReady = loaded !== null;
   useEffect(() => {
     store.setState({ modelReady: isReady });

@@ -5,6 +5,7 @@ import { planToScreen, setStroke, toScreenPixels } from '../../../plans/draw/scr
 import type { PlanPointer } from '../../../plans/planTypes';
 import { drawEditGhosts } from '../../../plans/tools/previewShapes';
 import { REACH_PX } from '../canvas/canvasActions';
+import { drawGuides } from '../canvas/drawGuides';
 import { type SelectionHandles, shownElements } from '../canvas/selectionHandles';
 import type { ArchicadEditor, ArchicadEditorState, MovedState } from '../editorTypes';
 import { hitSnapPoints } from '../geometry/hits';
@@ -47,6 +48,7 @@ export function drawOverlay(
   const story = shownStory(state);
   if (story) {
     drawEditGhosts(ctx, [...added.values()], story.index, view, ratio, paper);
+    drawGuides(ctx, state.guides.get(story.index) ?? [], view, ratio, paper);
     if (state.showRefLines && activeDatabaseId(state) === null)
       drawReferenceLines(state, story.index, canvas);
   }

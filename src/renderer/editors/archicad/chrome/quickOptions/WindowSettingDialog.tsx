@@ -69,10 +69,10 @@ function Choices({ setting, onClose }: ChoicesProps) {
   const status =
     known === 'reading' ? 'Reading Archicad…' : known ? 'None in this project.' : 'Archicad did not answer.';
   return (
-    <ArchicadDialog className="max-w-[407px]">
+    <ArchicadDialog className="sm:max-w-[407px]">
       <DialogTitleBar title={label} />
       <div className="flex min-h-0 flex-col gap-2 p-3">
-        <DialogDescription>{note ?? "Archicad's window for this tab."}</DialogDescription>
+        <DialogDescription className="text-sm">{note ?? "Archicad's window for this tab."}</DialogDescription>
         <div
           role="listbox"
           aria-label={label}

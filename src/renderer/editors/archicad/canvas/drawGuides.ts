@@ -1,0 +1,42 @@
+import type { PlanPoint } from '../../../../shared/cad/plan';
+import {
+  type DrawingContext,
+  planToScreen,
+  setStroke,
+  toScreenPixels,
+  wholeCanvas,
+} from '../../../plans/draw/screen';
+import type { PlanPaper, PlanView } from '../../../plans/planTypes';
+
+const DASH = [6, 4];
+const DASH_LENGTH = 10;
+
+/** Draws endless lines through two points each. */
+export function drawGuides(
+  ctx: DrawingContext,
+  guides: readonly (readonly [PlanPoint, PlanPoint])[],
+  view: PlanView,
+  ratio: number,
+  paper: PlanPaper,
+): void {
+  if (guides.length === 0) return;
+  toScreenPixels(ctx, ratio);
+  setStroke(ctx, paper.dark ? 'rgba(255,170,90,0.75)' : 'rgba(220,110,20,0.75)', 1, DASH);
+  const { x1: width, y1: height } = wholeCanvas(ctx, ratio);
+  const reach = Math.hypot(width, height);
+  for (const [a, b] of guides) {
+    const [ax, ay] = planToScreen(view, a);
+    const [bx, by] = planToScreen(view, b);
+    const length = Math.hypot(bx - ax, by - ay);
+    if (length === 0) continue;
+    const [dx, dy] = [(bx - ax) / length, (by - ay) / length];
+    // No further than the canvas: of a line across the whole country, each dash would be drawn.
+    const middle = (width / 2 - ax) * dx + (height / 2 - ay) * dy;
+    const from = Math.floor((middle - reach) / DASH_LENGTH) * DASH_LENGTH;
+    ctx.beginPath();
+    ctx.moveTo(ax + dx * from, ay + dy * from);
+    ctx.lineTo(ax + dx * (middle + reach), ay + dy * (middle + reach));
+    ctx.stroke();
+  }
+  ctx.setLineDash([]);
+}

@@ -1,0 +1,70 @@
+import type { PlanDocument, PlanElement, PlanPoint } from '../../../../shared/cad/plan';
+import { pointInRing } from '../../../../shared/geometry/rings';
+import { elementContours } from '../geometry/contours';
+import { nearestWitness } from '../geometry/hits';
+
+const TYPE_NAMES: Readonly<Record<string, string>> = {
+  Hatch: 'Fill',
+  PolyLine: 'Polyline',
+  CurtainWall: 'Curtain Wall',
+  LinearDimension: 'Dimension',
+  LevelDimension: 'Level Dimension',
+  RadialDimension: 'Radial Dimension',
+  AngleDimension: 'Angle Dimension',
+};
+
+export const hoverName = (type: string): string => TYPE_NAMES[type] ?? type;
+
+const mm = (metres: number | undefined) => (metres === undefined ? undefined : Math.round(metres * 1000));
+
+const nameIn = (list: readonly { readonly guid: string; readonly name: string }[], guid?: string | null) =>
+  list.find((entry) => entry.guid === guid)?.name;
+
+/** What people tell an element by; lengths are millimetres. */
+export function hoverLines(element: PlanElement, plan: PlanDocument): readonly string[] {
+  const { composite, material, zone, hatch, wall, slab, opening, object, box, id, layer } = element;
+  const zoneName = zone && [zone.number, zone.name].filter(Boolean).join(' ');
+  const boxHeight = box && box.zMax - box.zMin;
+  const lines: readonly (readonly [label: string, value: string | number | undefined])[] = [
+    ['Structure', nameIn(plan.composites, composite) ?? nameIn(plan.materials, material)],
+    ['Zone', zoneName],
+    ['Fill Pattern', nameIn(plan.fills, hatch?.fill)],
+    ['Thickness', mm(wall?.width)],
+    ['Height', wall && mm(wall.height ?? boxHeight)],
+    ['Elevation', mm(slab?.level)],
+    ['Thickness', mm(slab?.thickness)],
+    ['Name', opening?.libPart],
+    ['W/H', opening && `${mm(opening.width)} / ${mm(opening.height)}`],
+    ['Sill to Wall base', mm(opening?.sillHeight)],
+    ['Library Part', opening ? undefined : object?.libPart],
+    ['ID', id],
+    ['Layer', plan.layers.find(({ index }) => index === layer)?.name],
+  ];
+  return lines.flatMap(([label, value]) =>
+    value === undefined || value === '' ? [] : [`${label}: ${value}`],
+  );
+}
+
+export interface HoveredPart {
+  readonly element: PlanElement;
+  /** Which part of it lies under the pointer, where that matters. */
+  readonly lead?: string;
+}
+
+/** Of a dimension its witness lines, and of an area its holes, can be taken hold of by themselves. */
+export function hoveredPart(
+  hovered: PlanElement,
+  selected: readonly PlanElement[],
+  point: PlanPoint,
+  reach: number,
+): HoveredPart {
+  if (nearestWitness(hovered, point, reach) !== null) {
+    return { element: hovered, lead: 'Witness Line of:' };
+  }
+  const holed = [...selected, hovered].find((element) =>
+    elementContours(element)
+      .slice(1)
+      .some(({ pts }) => pointInRing(point, pts)),
+  );
+  return holed ? { element: holed, lead: 'Inner polygon of:' } : { element: hovered };
+}
