@@ -24,7 +24,7 @@ import type {
   ViewDatabase,
   ViewDrawing,
 } from '../../../shared/cad/plan';
-import type { Notice } from '../../../shared/lifecycle';
+import type { Notice, Stop } from '../../../shared/lifecycle';
 import type { PrepareResult } from '../../../shared/records/models';
 import type { KeyChord } from '../../kit/commands/command';
 import type { PlanCanvasHandle } from '../../plans/canvas/planCanvasTypes';
@@ -499,6 +499,9 @@ export interface ArchicadEditor {
   readonly areas: AreaSelection;
   /** Null while the tab lies behind another. */
   canvas(): PlanCanvasHandle | null;
+  /** The 3D view, while it is shown. */
+  model(): Pick<PlanCanvasHandle, 'fit' | 'capturePng'> | null;
+  bindModel(model: Pick<PlanCanvasHandle, 'fit' | 'capturePng'>): Stop;
   /** After every frame of the plan: it may have been moved or zoomed. */
   readonly drawn: Notice;
   /** Reads the whole project from Archicad again. */

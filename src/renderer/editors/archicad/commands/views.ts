@@ -37,7 +37,7 @@ const toggleSnapOptions = ({ store }: ArchicadEditor) =>
 
 /** What is shown, and how. */
 export const viewCommands: readonly EditorCommand[] = [
-  { id: 'view.fit', label: 'Fit in Window', run: (editor) => editor.canvas()?.fit() },
+  { id: 'view.fit', label: 'Fit in Window', run: ({ model, canvas }) => (model() ?? canvas())?.fit() },
   { id: 'window.floorPlan', label: 'Stories', run: openFloorPlan },
   { id: 'window.3d', label: '3D', run: ({ store }) => store.getState().openView(VIEW_3D) },
   { id: 'document.sections', label: 'Sections', run: navigates('ProjectMap') },

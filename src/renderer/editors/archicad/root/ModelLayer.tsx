@@ -21,9 +21,10 @@ export function ModelLayer() {
 }
 
 function Model({ tab }: { readonly tab: NonNullable<ReturnType<typeof useViewerContext>> }) {
-  const { store } = useArchicad();
+  const { store, bindModel } = useArchicad();
   const surface = useRef<HTMLElement>(null);
   const { viewport, failed } = useModelViewport(surface);
+  useEffect(() => (viewport ? bindModel(viewport) : undefined), [viewport, bindModel]);
   const refresh = useArchicadSelector((editor) => editor.modelRefresh);
   // Under another name, since what was kept for the tab is old.
   const source = refresh === 0 ? tab : { ...tab, id: `${tab.id} ${refresh}` };
@@ -44,7 +45,7 @@ function Model({ tab }: { readonly tab: NonNullable<ReturnType<typeof useViewerC
   useEffect(() => {
     const wanted = story?.ifcId && uuidToIfcGuid(story.ifcId);
     const isOnStory = ({ ref: { storeyId, storey } }: SceneElement) =>
-      (!storeyId && !storey) || (storyId ? storeyId === wanted : storey === story?.name);
+      (!storeyId && !storey) || (storeyId ? storeyId === wanted : storey === story?.name);
     loaded?.scene.setFilter(story ? isOnStory : null);
     viewport?.requestRender();
   }, [loaded, viewport, story]);

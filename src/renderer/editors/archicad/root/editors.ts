@@ -33,6 +33,7 @@ export function createArchicadEditor(src: string): TabEditor {
   owner.own(project.end);
   void ArchicadUiPrefs.getState().hydrate();
   let canvas: PlanCanvasHandle | null = null;
+  let model: ReturnType<ArchicadEditor['model']> = null;
   const navigator = followNavigator(store, edits, () => canvas !== null);
   owner.own(navigator.end);
   const areas = createAreaSelection(store, () => canvas);
@@ -42,6 +43,13 @@ export function createArchicadEditor(src: string): TabEditor {
     refresh: project.refresh,
     retry: project.retry,
     canvas: () => canvas,
+    model: () => model,
+    bindModel(shown) {
+      model = shown;
+      return () => {
+        if (model === shown) model = null;
+      };
+    },
     drawn: new Notice(),
     planViews: new Map(),
     bindCanvas(handle) {
