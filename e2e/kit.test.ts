@@ -53,6 +53,8 @@ test('a key goes to a menu, a field, the document that is shown, and only then t
     return person.page.$eval('[role=status]', ({ textContent }) => textContent);
   };
   expect(await takerOf('nowhere', 'KeyW')).toBe('document');
+  await person.click('Explorer');
+  expect(await takerOf('nowhere', 'KeyW')).toBe('page');
   expect(await takerOf('Draw in Plan', 'KeyW')).toBe('document');
   expect(await takerOf('Draw in Plan', 'Enter')).toBe('button');
   expect(await takerOf('Draw in Plan', 'KeyW', 'Control', 'Alt')).toBe('page');

@@ -25,6 +25,7 @@ function Order() {
       <div inert className="opacity-40">
         <Document name="Behind" take={() => take('a document behind')} />
       </div>
+      <aside>Explorer</aside>
       <input aria-label="Message" placeholder="Message" className="border" />
       <DropdownMenu>
         <DropdownMenuTrigger>Menu</DropdownMenuTrigger>

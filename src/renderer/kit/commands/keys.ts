@@ -37,6 +37,13 @@ function onKeyDown(event: KeyboardEvent): void {
   if (taken) event.preventDefault();
 }
 
+/** Whether the pointer was pressed last in a pane beside the documents: whoever reads there means no document. */
+let isBeside = false;
+
+function onPointerDown({ target }: Event): void {
+  isBeside = target instanceof Element && target.closest('aside') !== null;
+}
+
 /** Null when nothing has the keyboard. */
 function focusedElement({ target }: Event): Element | null {
   // Elements alone have it, and not the document or the window.
@@ -47,17 +54,22 @@ function focusedElement({ target }: Event): Element | null {
 function offerToTab(event: KeyboardEvent, focused: Element | null): boolean {
   return [...tabListeners].some(
     // Documents behind the one that is shown are inert.
-    ({ root, handle }) => (focused ? root.contains(focused) : !root.closest('[inert]')) && handle(event),
+    ({ root, handle }) =>
+      (focused ? root.contains(focused) : !isBeside && !root.closest('[inert]')) && handle(event),
   );
 }
 
 function listen<Listener>(listeners: Set<Listener>, listener: Listener): Stop {
   // Adding it a second time changes nothing.
   window.addEventListener('keydown', onKeyDown);
+  window.addEventListener('pointerdown', onPointerDown, true);
   listeners.add(listener);
   return () => {
     listeners.delete(listener);
-    if (tabListeners.size + pageListeners.size === 0) window.removeEventListener('keydown', onKeyDown);
+    if (tabListeners.size + pageListeners.size === 0) {
+      window.removeEventListener('keydown', onKeyDown);
+      window.removeEventListener('pointerdown', onPointerDown, true);
+    }
   };
 }
 

@@ -1,12 +1,27 @@
+import { type RefObject, useEffect } from 'react';
 import { toast } from 'sonner';
 import { matchesChord } from '../../../kit/commands/command';
+import { useTabKeys } from '../../../kit/commands/keys';
 import type { ArchicadEditor, ArchicadEditorState, ArchicadEditorStore } from '../editorTypes';
 import { activeView } from '../store/readers';
 import { actionOf } from './availability';
 import { COMMANDS, runCommand } from './table';
 
-/** What a key does in the editor once the running tool has left it. Answers whether it was used. */
-export function runKeyOf(editor: ArchicadEditor, event: KeyboardEvent): boolean {
+/** Keys that are pressed in the editor, or while nothing has the keyboard. */
+export function useEditorKeys(frame: RefObject<HTMLElement | null>, editor: ArchicadEditor): void {
+  useTabKeys(frame, (event) => editor.tools.onKey(event) || runKeyOf(editor, event));
+  useEffect(() => {
+    // Wherever it is pressed: beside Quick Rotate, nobody wants to lose the page by it. The commands hear it first.
+    const keepPage = (event: KeyboardEvent) => {
+      if (matchesChord('Mod+R', event) || matchesChord('Mod+Shift+R', event)) event.preventDefault();
+    };
+    window.addEventListener('keydown', keepPage);
+    return () => window.removeEventListener('keydown', keepPage);
+  }, []);
+}
+
+/** What a key does once the running tool has left it. Answers whether it was used. */
+function runKeyOf(editor: ArchicadEditor, event: KeyboardEvent): boolean {
   const { store } = editor;
   if (editor.areas.onKey(event)) return true;
   if (event.key === 'Escape') return stepBack(editor);

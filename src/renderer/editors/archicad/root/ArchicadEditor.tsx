@@ -1,14 +1,13 @@
 import { useEffect, useRef } from 'react';
 import type { ViewerProps } from '../../../app/tabs/viewer';
 import { cn } from '../../../kit/cn';
-import { useTabKeys } from '../../../kit/commands/keys';
 import { HoverInfo } from '../canvas/HoverInfo';
 import { SnapPointOptions } from '../canvas/SnapPointOptions';
 import { StoryPicker3D } from '../canvas/StoryPicker3D';
 import { CanvasNotice } from '../chrome/CanvasNotice';
 import { EditorFrame } from '../chrome/EditorFrame';
 import { StatusLine } from '../chrome/StatusLine';
-import { runKeyOf } from '../commands/keys';
+import { useEditorKeys } from '../commands/keys';
 import { DIALOGS } from '../dialogs/table';
 import { ArchicadEditorContext, useArchicadSelector } from '../editorContext';
 import { activeView } from '../store/readers';
@@ -22,7 +21,7 @@ import { PlanLayer } from './PlanLayer';
 export function ArchicadEditor({ tab }: ViewerProps) {
   const editor = archicadEditors.of(tab.id);
   const frame = useRef<HTMLDivElement>(null);
-  useTabKeys(frame, (event) => editor.tools.onKey(event) || runKeyOf(editor, event));
+  useEditorKeys(frame, editor);
   return (
     <ArchicadEditorContext value={editor}>
       <EditorFrame ref={frame} drawing={<DrawingArea editor={editor} />} statusLine={<StatusLine />}>
