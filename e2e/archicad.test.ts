@@ -26,7 +26,8 @@ function wallX(): number {
   return isRecord(begin) && typeof begin.x === 'number' ? begin.x : Number.NaN;
 }
 
-test('a wall is dragged, put back and moved by others while its project is open in Archicad', async () => {
+/** Opens the simulated house in a new app. */
+async function openHouse() {
   app = await App.start();
   const { person } = app;
   await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
@@ -36,14 +37,18 @@ test('a wall is dragged, put back and moved by others while its project is open 
   await person.click('House.pln');
   await person.sees('Live');
   await person.sees('0. Ground Floor');
-  const plan = await ShownPlan.of(app, project);
+  return { app, person, project, archicad, plan: await ShownPlan.of(app, project) };
+}
+
+test('a wall is dragged, put back and moved by others while its project is open in Archicad', async () => {
+  const { app, person, project, plan, archicad: program } = await openHouse();
 
   await plan.click(WALL);
-  await app.process.until('Archicad selects the wall, too', () => archicad?.house.selection.size === 1);
+  await app.process.until('Archicad selects the wall, too', () => program.house.selection.size === 1);
   await plan.drag(WALL, { x: WALL.x + 1, y: WALL.y });
   await app.process.until('the wall has moved', () => wallX() !== WALL.x);
   expect(wallX()).toBeCloseTo(WALL.x + 1, 1);
-  const sent = () => archicad?.requests.filter(({ command }) => command === 'MoveElements').length;
+  const sent = () => program.requests.filter(({ command }) => command === 'MoveElements').length;
   expect(sent()).toBe(1);
 
   await person.page.waitForFunction(() => !document.body.innerText.includes('Sending to Archicad'));
@@ -55,13 +60,13 @@ test('a wall is dragged, put back and moved by others while its project is open 
 
   // What somebody moves meanwhile can be taken hold of in its new place.
   await person.key('Escape');
-  await app.process.until('nothing is selected', () => archicad?.house.selection.size === 0);
+  await app.process.until('nothing is selected', () => program.house.selection.size === 0);
   await person.click('notes.txt');
   await person.sees('Ask about the stairs');
-  archicad.act('move', { ids: [WALL.id], by: [1.5, 0] });
+  program.act('move', { ids: [WALL.id], by: [1.5, 0] });
   await person.press('House.pln', 'tab');
   const moved = { ...WALL, x: WALL.x + 1.5 };
-  for (let look = 0; look < 10 && !archicad.house.selection.has(wall()?.guid ?? ''); look++) {
+  for (let look = 0; look < 10 && !program.house.selection.has(wall()?.guid ?? ''); look++) {
     await plan.click(moved);
     await wait(600);
   }
@@ -71,10 +76,41 @@ test('a wall is dragged, put back and moved by others while its project is open 
   await person.page.locator('::-p-aria([name="1. Upper Floor"][role="treeitem"])').click({ count: 2 });
   await person.page.waitForSelector('canvas[aria-label="Floor plan of Upper Floor"]');
 
-  archicad.act('quit');
+  program.act('quit');
   await person.sees('Not live');
   expect(await person.page.$('canvas[aria-label="Floor plan of Upper Floor"]')).not.toBeNull();
   archicad = await startArchicadSimulator({ project });
   await person.page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await person.sees(/^Live$/m);
+});
+
+test('commands reach Archicad from menus, keys and the toolbar, as do the settings of its window', async () => {
+  const { app, person, archicad, plan } = await openHouse();
+  const arrives = (command: string) =>
+    app.process.until(`${command} arrives`, () => archicad.requests.some((sent) => sent.command === command));
+
+  await plan.click(WALL);
+  await app.process.until('Archicad selects the wall, too', () => archicad.house.selection.size === 1);
+  await person.press('Edit', 'menuitem');
+  await person.page.locator('::-p-aria([name="Locking"][role="menuitem"])').hover();
+  await person.press('Lock', 'menuitem');
+  await arrives('LockElements');
+  await person.press('Undo Lock');
+  await arrives('UnlockElements');
+
+  // What is pressed while somebody reads in the chat is not meant for the wall.
+  await person.click('What are we building');
+  await person.key('Delete');
+  await plan.click(WALL);
+  await person.page.keyboard.down('Control');
+  await person.key('KeyR');
+  await person.page.keyboard.up('Control');
+  await arrives('RotateElements');
+  expect(wall()).toBeDefined();
+  await person.page.waitForSelector('::-p-aria([name="Undo Quick Rotate Counter-Clockwise"])');
+
+  await person.press('Drawing Scale: 1:100');
+  await person.press('1:50', 'menuitemradio');
+  await person.sees("Drawing Scale: 1:50 in Archicad's window.");
+  await arrives('SetCurrentWindowDrawingScale');
 });
