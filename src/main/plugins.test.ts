@@ -6,7 +6,8 @@ import { openPage } from './handlers/testing/openPage';
 import { createPlugins } from './plugins';
 import { createRevit } from './revit/revit';
 import { testFacts as revitFacts } from './revit/testing/facts';
-import { createRhino } from './rhino/notYet';
+import { createRhino } from './rhino/rhino';
+import { testFacts as rhinoFacts } from './rhino/testing/facts';
 import { SettingsStore } from './settings';
 
 let links: ReturnType<typeof open>;
@@ -19,7 +20,7 @@ function open() {
   const settings = new SettingsStore(home);
   const needs = {
     ...{ settings, userData: home, backend: createBackend(), archicad: noArchicad() },
-    ...{ revit: createRevit(revitFacts({ home })), rhino: createRhino({ platform: 'linux', home }) },
+    ...{ revit: createRevit(revitFacts({ home })), rhino: createRhino(rhinoFacts({ home })) },
     modelIndex: { releasePluginHolds: async () => {} },
   };
   const plugins = createPlugins(needs);

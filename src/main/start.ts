@@ -25,7 +25,8 @@ import { createPlugins } from './plugins';
 import { createProjectFolders } from './projectFolders/projectFolders';
 import { REVIT_PORTS } from './revit/bridge';
 import { createRevit } from './revit/revit';
-import { createRhino } from './rhino/notYet';
+import { RHINO_PORTS } from './rhino/bridge';
+import { createRhino } from './rhino/rhino';
 import { SettingsStore } from './settings';
 import { createTerminals } from './terminals/terminals';
 import { createUpdates } from './updates/updates';
@@ -119,7 +120,18 @@ function createCore({ shell, platform, backendBase, links = {} }: StartOptions):
       isPluginEnabled: () => settings.getSetting('pluginsRevit') === true,
       noteModelChanged: (path, source) => modelIndex.noteModelChanged(path, source),
     });
-  const rhino = links.rhino ?? createRhino({ platform, home });
+  const rhino =
+    links.rhino ??
+    createRhino({
+      ...{ platform, home, env, runProcess },
+      agentWork: new AgentWork(home, 'rhino-state.json'),
+      ports: RHINO_PORTS,
+      shippedPlugin: shell.app.packaged
+        ? join(shell.app.folders.resources, 'rhino', 'dolva-rhino')
+        : // Developers build it beside the app's own code.
+          join(import.meta.dirname, '../../../add-ons/rhino/dist/dolva-rhino'),
+      noteModelChanged: (path, source) => modelIndex.noteModelChanged(path, source),
+    });
   const modelIndex = createModelIndex({
     ...{ platform, home, userData, settings, windows, archicad, revit },
     projectRoots: createProjectRoots(settings),

@@ -9,7 +9,8 @@ import { openPage } from '../handlers/testing/openPage';
 import type { ProcessResult, RunProcessOptions } from '../os/process';
 import { createRevit } from '../revit/revit';
 import { testFacts as revitFacts } from '../revit/testing/facts';
-import { createRhino } from '../rhino/notYet';
+import { createRhino } from '../rhino/rhino';
+import { testFacts as rhinoFacts } from '../rhino/testing/facts';
 import { createModels } from './models';
 
 const MIB = 1024 * 1024;
@@ -43,7 +44,7 @@ function open(
     ...{
       archicad: noArchicad(),
       revit: createRevit(revitFacts({ home })),
-      rhino: createRhino({ platform: 'linux', home }),
+      rhino: createRhino(rhinoFacts({ home })),
     },
   });
   const heard: string[] = [];
@@ -172,7 +173,7 @@ test('plans go to the program of the file', async () => {
   const models = createModels({
     ...{ home, owner, platform: 'linux', env: {}, runProcess: async () => ended },
     workspaces: createWorkspaces(home),
-    rhino: createRhino({ platform: 'linux', home }),
+    rhino: createRhino(rhinoFacts({ home })),
     revit: {
       ...revit,
       async prepareRevitPlan() {

@@ -62,7 +62,7 @@ export function createModels(facts: ModelsNeeds): Models {
     const { path, progress, signal, force } = request;
     switch (extension) {
       case '3dm':
-        return rhino.prepare3D(path, progress, force);
+        return rhino.prepareRhino3D(path, progress, signal, force);
       case 'blend':
         return blender.convert(path, progress);
       case 'pln':

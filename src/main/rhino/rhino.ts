@@ -1,102 +1,107 @@
 import { mkdir } from 'node:fs/promises';
-import { join } from 'node:path';
+import type { RhinoOpsResult } from '../../shared/cad/rhino/operations';
 import { isRecord } from '../../shared/isRecord';
-import type {
-  CadAnswer,
-  CadRequest,
-  JournalLine,
-  LiveState,
-  OpsBatch,
-  RhinoPluginStatus,
-} from '../../shared/records/cad';
-import type { PrepareResult } from '../../shared/records/models';
-import type { ShellPage } from '../../shell/shell';
 import { expandUserPath } from '../agent/paths/expandUserPath';
 import { limitOf, textOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
-import type { PrepareProgressListener } from '../models/prepareRequest';
-import { runProcess } from '../os/process';
-
-export type RhinoEditKind = 'undo' | 'redo' | 'save' | 'command';
-
-/** Dolva's plug-in inside Rhino. */
-export interface RhinoPlugin {
-  status(enabled: boolean): Promise<RhinoPluginStatus>;
-  /** A Rhino that can't take the plug-in is told in the answer's `error`; other failures throw. */
-  install(): Promise<RhinoPluginStatus>;
-  remove(): Promise<RhinoPluginStatus>;
-  upgrade(): Promise<void>;
-}
+import { createRhinoBridge } from './bridge';
+import { rhinoCacheFile } from './cache';
+import { createRhinoJournals } from './journal';
+import { createRhinoEditorCalls, createRhinoLive } from './live/notYet';
+import { createRhinoModels } from './models/notYet';
+import { createRhinoOpener, createRhinoPlugin } from './opening/notYet';
+import type {
+  RhinoBridge,
+  RhinoEditorCalls,
+  RhinoFacts,
+  RhinoJournals,
+  RhinoLive,
+  RhinoModels,
+  RhinoOpener,
+  RhinoPlugin,
+} from './parts';
+import { recordOf } from './records';
 
 /** The link to the running Rhinos and the plug-in inside them. */
-export interface Rhino {
+export interface Rhino
+  extends Pick<RhinoModels, 'prepareRhino3D' | 'readRhinoPackage'>,
+    Pick<RhinoBridge, 'findRhinoHolder' | 'rhinoAgentBusy'> {
   readonly handlers: HandlersOf<'rhino'>;
   readonly plugin: RhinoPlugin;
-  watch(path: string, page: ShellPage): Promise<LiveState>;
-  unwatch(path: string, page: ShellPage): void;
-  prepare3D(path: string, progress: PrepareProgressListener, force: boolean): Promise<PrepareResult>;
-  patch3D(path: string): Promise<CadAnswer>;
-  readPackage(path: string): Promise<CadAnswer>;
-  open(path: string, options: CadRequest): Promise<CadAnswer>;
-  read(path: string, route: string, body: CadRequest): Promise<CadAnswer>;
-  ui(path: string, route: string, body: CadRequest): Promise<CadAnswer>;
-  edit(path: string, route: RhinoEditKind, body: CadRequest, kind: RhinoEditKind): Promise<CadAnswer>;
-  ops(path: string, batch: OpsBatch): Promise<CadAnswer>;
-  changes(path: string, limit?: number): Promise<readonly JournalLine[]>;
-  /** The folder of everything kept about a document. */
-  cacheFolderOf(path: string): string;
   /** Ends all watches. */
   stop(): Promise<void>;
 }
 
-export interface RhinoFacts {
-  readonly platform: NodeJS.Platform;
-  readonly home: string;
-  readonly env?: NodeJS.ProcessEnv;
+export function createRhino(facts: RhinoFacts): Rhino {
+  const bridge = createRhinoBridge(facts);
+  const journals = createRhinoJournals(facts);
+  const plugin = createRhinoPlugin();
+  const opener = createRhinoOpener();
+  const models = createRhinoModels();
+  const live = createRhinoLive();
+  const calls = createRhinoEditorCalls();
+  return {
+    plugin,
+    findRhinoHolder: bridge.findRhinoHolder,
+    rhinoAgentBusy: bridge.rhinoAgentBusy,
+    prepareRhino3D: models.prepareRhino3D,
+    readRhinoPackage: models.readRhinoPackage,
+    stop: live.stopAllRhinoLiveLinks,
+    handlers: rhinoHandlers({ ...journals, ...opener, ...models, ...live, ...calls }, facts),
+  };
 }
 
+type ServingParts = Pick<RhinoJournals, 'readRhinoJournal'> &
+  RhinoOpener &
+  Pick<RhinoModels, 'readRhinoPackage' | 'patchRhino3D'> &
+  Pick<RhinoLive, 'watchRhinoDocument' | 'unwatchRhinoDocument'> &
+  RhinoEditorCalls;
+
+/** Rhino's own answer goes to the page as it stands, where the channel tells what it has. */
+const handedOn = <Reply>(answer: Promise<RhinoOpsResult>) => answer as Promise<RhinoOpsResult<Reply>>;
+
 export function rhinoHandlers(
-  rhino: Omit<Rhino, 'handlers'>,
-  { platform, home, env = process.env }: RhinoFacts,
+  parts: ServingParts,
+  { home, env }: Pick<RhinoFacts, 'home' | 'env'>,
 ): HandlersOf<'rhino'> {
   return {
-    MODELS_RHINO_WATCH: ({ page }, path) => rhino.watch(path, page),
-    MODELS_RHINO_UNWATCH: ({ page }, path) => rhino.unwatch(path, page),
-    MODELS_RHINO_PATCH_3D: (_caller, path) => rhino.patch3D(path),
+    MODELS_RHINO_WATCH: ({ page }, path) => parts.watchRhinoDocument(path, page),
+    MODELS_RHINO_UNWATCH: ({ page }, path) => parts.unwatchRhinoDocument(path, page),
+    MODELS_RHINO_PATCH_3D: ({ page }, path) => parts.patchRhino3D(path, page),
 
-    RHINO_READ: (_caller, path) => rhino.readPackage(path),
-    RHINO_OPEN: (_caller, path, options) => rhino.open(path, options ?? {}),
-    RHINO_CHANGES: (_caller, path, limit) => rhino.changes(path, limitOf(limit)),
+    RHINO_READ: (_caller, path) => parts.readRhinoPackage(path),
+    RHINO_OPEN: (_caller, path, options) => parts.openInRhino(path, { force: options?.force === true }),
+    RHINO_CHANGES: (_caller, path, count) => parts.readRhinoJournal(path, limitOf(count)),
 
-    RHINO_PANEL: (_caller, path, panel) => rhino.read(path, 'panel', { panel }),
-    RHINO_DETAILS: (_caller, path, ids) => rhino.read(path, 'details', { ids }),
-    RHINO_SNAPS: (_caller, path, ids) => rhino.read(path, 'snaps', { ids }),
-    RHINO_CLOSEST: (_caller, path, ids, point) => rhino.read(path, 'closest', { ids, point }),
+    RHINO_PANEL: (_caller, path, panel) => handedOn(parts.rhinoReadCall(path, 'panel', { panel })),
+    RHINO_DETAILS: (_caller, path, ids) => handedOn(parts.rhinoReadCall(path, 'details', { ids })),
+    RHINO_SNAPS: (_caller, path, ids) => handedOn(parts.rhinoReadCall(path, 'snaps', { ids })),
+    RHINO_CLOSEST: (_caller, path, ids, point) =>
+      handedOn(parts.rhinoReadCall(path, 'closest', { ids, point })),
     RHINO_CAPTURE: async (_caller, path, request) => {
-      const folder = join(rhino.cacheFolderOf(expandUserPath(textOf(path), home, env)), 'views');
+      const document = expandUserPath(textOf(path), home, env);
       // Rhino tells why when it can't write there.
-      await mkdir(folder, { recursive: true }).catch(() => {});
+      await mkdir(rhinoCacheFile(document, home, 'views'), { recursive: true }).catch(() => {});
       const view = textOf(isRecord(request) ? request.view : '') || 'active';
-      const output = join(folder, `${view.replace(/[^A-Za-z0-9_-]+/g, '_')}.png`);
-      return rhino.read(path, 'capture', { ...request, output });
+      const name = `${view.replace(/[^A-Za-z0-9_-]+/g, '_')}.png`;
+      const output = rhinoCacheFile(document, home, `views/${name}`);
+      return parts.rhinoReadCall(path, 'capture', { ...request, output });
     },
 
-    RHINO_OPS: (_caller, path, batch) => rhino.ops(path, batch),
-    RHINO_UNDO: (_caller, path) => rhino.edit(path, 'undo', {}, 'undo'),
-    RHINO_REDO: (_caller, path) => rhino.edit(path, 'redo', {}, 'redo'),
-    RHINO_SAVE: (_caller, path) => rhino.edit(path, 'save', {}, 'save'),
-    RHINO_COMMAND: (_caller, path, request) => rhino.edit(path, 'command', request, 'command'),
+    RHINO_OPS: (_caller, path, batch) => handedOn(parts.rhinoOpsCall(path, batch)),
+    RHINO_UNDO: (_caller, path) => parts.rhinoEditCall(path, 'undo', {}),
+    RHINO_REDO: (_caller, path) => parts.rhinoEditCall(path, 'redo', {}),
+    RHINO_SAVE: (_caller, path) => parts.rhinoEditCall(path, 'save', {}),
+    RHINO_COMMAND: (_caller, path, request) => parts.rhinoEditCall(path, 'command', recordOf(request)),
 
-    RHINO_SELECT: (_caller, path, ids, add) => rhino.ui(path, 'select', { ids, add: add === true }),
-    RHINO_VIEW: (_caller, path, request) => rhino.ui(path, 'view', request),
-    RHINO_ENTER: (_caller, path) => rhino.ui(path, 'command/enter', {}),
+    RHINO_SELECT: (_caller, path, ids, add) => parts.rhinoUiCall(path, 'select', { ids, add: add === true }),
+    RHINO_VIEW: (_caller, path, request) => parts.rhinoUiCall(path, 'view', recordOf(request)),
+    RHINO_ENTER: (_caller, path) => parts.rhinoUiCall(path, 'command/enter', {}),
     RHINO_SHOW: async (_caller, path, target) => {
       const answer = await (target?.panel
-        ? rhino.ui(path, 'panel/open', { panel: target.panel })
-        : rhino.ui(path, 'command', { script: target?.script, label: 'Open in Rhino' }));
-      if (answer.status === 'ok' && platform === 'darwin') {
-        await runProcess({ file: 'open', args: ['-a', 'Rhino 8'], timeoutMs: 10_000 });
-      }
+        ? parts.rhinoUiCall(path, 'panel/open', { panel: target.panel })
+        : parts.rhinoUiCall(path, 'command', { script: target?.script, label: 'Open in Rhino' }));
+      if (answer.status === 'ok') await parts.bringRhinoToFront();
       return answer;
     },
   };

@@ -1,37 +1,3 @@
-/** What a CAD or model call answers: a short status, a sentence for the user, and what came back. */
-export interface CadAnswer {
-  readonly status: string;
-  readonly message?: string;
-  readonly result?: unknown;
-  readonly [field: string]: unknown;
-}
-
-/** A request whose body the CAD link reads; its fields belong to the link. */
-export type CadRequest = Readonly<Record<string, unknown>>;
-
-export interface OpsBatch extends CadRequest {
-  readonly operations: readonly CadRequest[];
-}
-
-/** One line of a document's change journal. */
-export type JournalLine = Readonly<Record<string, unknown>>;
-
-/** Something that happened to a live document, for the pages that watch it. */
-export interface LiveNotice {
-  readonly path: string;
-  readonly [field: string]: unknown;
-}
-
-/** Whether a document is followed in its own program; told to whoever starts to watch it, and at each change. */
-export interface LiveState extends LiveNotice {
-  readonly state: 'offline' | 'live';
-  readonly message: string;
-  readonly revision: string | null;
-  /** An agent run is working in the document. */
-  readonly agentBusy: boolean;
-  readonly port: number | null;
-}
-
 export interface ArchicadAddonStatus {
   readonly enabled: boolean;
   readonly installed: boolean;

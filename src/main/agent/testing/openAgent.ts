@@ -12,7 +12,8 @@ import { runProcess } from '../../os/process';
 import { createPlugins } from '../../plugins';
 import { createRevit } from '../../revit/revit';
 import { testFacts as revitFacts } from '../../revit/testing/facts';
-import { createRhino } from '../../rhino/notYet';
+import { createRhino } from '../../rhino/rhino';
+import { testFacts as rhinoFacts } from '../../rhino/testing/facts';
 import { SettingsStore } from '../../settings';
 import { type AgentNeeds, createAgent } from '../agent';
 import { temporaryFolder } from './temporaryFolder';
@@ -53,7 +54,7 @@ export function openAgent(
     desktop: createDesktop({ platform, shell, owner, runProcess, anyGateOpen: () => false, ...changes }),
     plugins: createPlugins({
       ...{ settings, userData: home, backend, archicad },
-      ...{ revit: createRevit(revitFacts({ home })), rhino: createRhino({ platform, home }) },
+      ...{ revit: createRevit(revitFacts({ home })), rhino: createRhino(rhinoFacts({ home })) },
       modelIndex: { releasePluginHolds: async () => {} },
     }),
     runs: { anyRunsActive: () => false },

@@ -1,4 +1,4 @@
-import type { LiveState } from '../../../shared/records/cad';
+import type { LiveState } from '../../../shared/cad/live';
 import { cn } from '../../kit/cn';
 
 export interface LiveBadgeProps {

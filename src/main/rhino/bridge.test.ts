@@ -1,0 +1,70 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { expect, test } from 'vitest';
+import { temporaryFolder } from '../agent/testing/temporaryFolder';
+// A bridge that says whatever a test wants to hear; that of Revit is asked in the same way.
+import { answerAsRevit as answerAsBridge, type RevitAnswer } from '../revit/testing/answerAsRevit';
+import { createRhinoBridge, rhinoRequest } from './bridge';
+import { testFacts } from './testing/facts';
+
+test.each<[string, RevitAnswer, object | null]>([
+  ['no answer', { body: '' }, null],
+  ['blanks', { body: ' ' }, { code: 'bad_reply', status: 200 }],
+  ['a failure that is no JSON', { status: 502, body: '<html>' }, { code: 'bad_reply', status: 502 }],
+  ['a failure without words', { status: 500, body: {} }, { code: 'failed', message: 'Rhino answered 500' }],
+  [
+    'a failure in its own words',
+    { status: 409, body: { error: { code: 'stale', message: 'Changed', detail: { ids: ['a'] } } } },
+    { code: 'stale', status: 409, message: 'Changed', detail: { ids: ['a'] } },
+  ],
+  ['an answer that stops', { body: '{"a":', stalls: true }, { code: 'timeout', status: 0 }],
+])('%s', async (_case, answer, expected) => {
+  const { port } = await answerAsBridge(() => answer);
+  const got = await rhinoRequest(port, 'GET', 'status', { timeoutMs: 200 }).catch((error: unknown) => error);
+  if (expected === null) expect(got).toBeNull();
+  else expect(got).toMatchObject(expected);
+});
+
+test('a write shows the token, and reads it anew after Rhino has refused it', async () => {
+  const home = temporaryFolder();
+  const { rhinoTokenPath, rhinoWrite } = createRhinoBridge(testFacts({ home }));
+  const write = (token: string) => {
+    mkdirSync(dirname(rhinoTokenPath), { recursive: true });
+    writeFileSync(rhinoTokenPath, ` ${token}\n`);
+  };
+  let valid: string | undefined;
+  // The refusal is no JSON: the token has to go all the same.
+  const { port, asked } = await answerAsBridge(({ token }) =>
+    token === valid ? { body: { ok: true } } : { status: 401, body: 'who?' },
+  );
+  const edit = () => rhinoWrite(port, 'undo', '/a.3dm', { steps: 1, document: 'other' });
+  await edit();
+  write('one');
+  valid = 'one';
+  await edit();
+  write('two');
+  valid = 'two';
+  await expect(edit()).rejects.toMatchObject({ status: 401 });
+  expect(await edit()).toEqual({ ok: true });
+  expect(asked.map(({ token }) => token)).toEqual([undefined, 'one', 'one', 'two']);
+  expect(asked[0]?.body).toEqual({ steps: 1, document: '/a.3dm' });
+});
+
+test('a document belongs to the first Rhino that lists it, whatever its plug-in', async () => {
+  const path = '/home/ada/House.3dm';
+  const answer = (status: object) => answerAsBridge(() => ({ body: status }));
+  const other = await answer({ dolva: '1', documents: [{ path }] });
+  const broken = await answer({ dolva: 1, protocol: 1, documents: [null, { path: 7 }, 'x'] });
+  const old = await answer({
+    dolva: 1,
+    protocol: 2,
+    documents: [{ path: '/home/ada/house.3dm', serial: 4 }],
+  });
+  const second = await answer({ dolva: 1, protocol: 1, documents: [{ path }] });
+  const ports = [other, broken, old, second].map(({ port }) => port);
+  const bridge = createRhinoBridge(testFacts({ ports }));
+  expect((await bridge.listRhinoInstances()).map(({ port }) => port)).toEqual(ports.slice(1));
+  const holder = { port: old.port, document: { serial: 4 }, instance: { outdated: true } };
+  expect(await bridge.findRhinoHolder(path)).toMatchObject(holder);
+  expect(await bridge.findRhinoHolder('/home/ada/Barn.3dm')).toBeNull();
+});
