@@ -31,6 +31,10 @@ export class ShownPlan {
     await this.app.person.page.mouse.click(...this.at(point));
   }
 
+  async double(point: PlanPoint): Promise<void> {
+    await this.app.person.page.mouse.click(...this.at(point), { count: 2 });
+  }
+
   async drag(from: PlanPoint, to: PlanPoint): Promise<void> {
     const { mouse } = this.app.person.page;
     await mouse.move(...this.at(from));

@@ -17,7 +17,7 @@ type ModelView = ElementsAttachment['view'];
 const WITHOUT_PROJECT = 'Create a project to start a chat.';
 
 /** The chat that is shown, or a new one; null when there can't be any, of which the user is told. */
-async function targetChat(withoutProject: string): Promise<string | null> {
+export async function targetChat(withoutProject = WITHOUT_PROJECT): Promise<string | null> {
   const { selectedChatId, defaultProjectId } = ProjectsStore.getState();
   if (selectedChatId) return selectedChatId;
   const projectId = defaultProjectId();

@@ -111,8 +111,9 @@ export function textBoxCorners({ text, label }: PlanElement, scale?: number): Te
   if (!written || !scale || boxWidth <= 0 || boxHeight <= 0) return null;
   const [width, height] = [boxWidth * scale, boxHeight * scale];
   const place = anchor ?? (text ? 'LeftTop' : 'LeftMiddle');
-  const x = place.startsWith('Left') ? 0 : place.startsWith('Right') ? -width : -width / 2;
-  const y = place.endsWith('Top') ? -height : place.endsWith('Bottom') ? 0 : -height / 2;
+  // "LeftTop" as well as "TopLeft".
+  const x = place.includes('Left') ? 0 : place.includes('Right') ? -width : -width / 2;
+  const y = place.includes('Top') ? -height : place.includes('Bottom') ? 0 : -height / 2;
   const { position } = written;
   const at = (dx: number, dy: number) =>
     rotatePoint({ x: position.x + dx, y: position.y + dy }, position, angle ?? text?.angle ?? 0);

@@ -3,8 +3,10 @@ import { PlanCanvas } from '../../../plans/canvas/PlanCanvas';
 import type { PlanCanvasHandle } from '../../../plans/canvas/planCanvasTypes';
 import type { DrawingContext } from '../../../plans/draw/screen';
 import type { PlanPaper, PlanPointer, PlanView } from '../../../plans/planTypes';
+import { Annotations } from '../canvas/Annotations';
 import { CanvasMenu } from '../canvas/CanvasMenu';
 import { canvasActions } from '../canvas/canvasActions';
+import { InPlaceTextEditor } from '../canvas/InPlaceTextEditor';
 import { selectionHandles, shownElements } from '../canvas/selectionHandles';
 import { useArchicadSelector } from '../editorContext';
 import { areaSelectionMode } from '../picking/areaSelection';
@@ -122,6 +124,8 @@ function Drawing({ editor, place }: { readonly editor: TabEditor; readonly place
         onBoxPending={(boxPending) => store.setState({ boxPending })}
       />
       <EmptyNote scene={scene.whole} />
+      <Annotations />
+      <InPlaceTextEditor />
       {menuAt && <CanvasMenu at={menuAt.screen} onClose={() => setMenuAt(null)} />}
     </>
   );

@@ -1,0 +1,84 @@
+import type { PlanElement, PlanPoint } from '../../../../shared/cad/plan';
+import { pointDistance } from '../../../../shared/geometry/rings';
+import type { PlanScene } from '../../../plans/planTypes';
+import type { ArchicadEditor, EditSpec, InPlaceText, TextChanges } from '../editorTypes';
+import { elementHotspots } from '../geometry/hotspots';
+import { activeDatabaseId } from '../store/readers';
+import { paperMillimetre, pointOnElementText, selectedIn, shownElements } from './selectionHandles';
+
+const USUAL_HEIGHT_MM = 2.5;
+
+/** The selected text at a point. Its nodes are there to be moved by. */
+export function textAt(
+  { store }: ArchicadEditor,
+  scene: PlanScene,
+  point: PlanPoint,
+  tolerance: number,
+): PlanElement | null {
+  const state = store.getState();
+  const scale = paperMillimetre(state);
+  const isWritten = ({ text, label }: PlanElement) => text ?? (label && label.labelClass !== 'Symbol');
+  const element = selectedIn(state, scene).find(
+    (each) => isWritten(each) && pointOnElementText(each, point, scale, scene),
+  );
+  if (!element) return null;
+  const { nodes } = elementHotspots(element, shownElements(state), undefined, scale);
+  return nodes.some((node) => pointDistance(node, point) <= tolerance) ? null : element;
+}
+
+/** Lets somebody type on the plan what a text says. */
+export function editText({ store, edits }: ArchicadEditor, element: PlanElement): void {
+  const { text, label, guid } = element;
+  const block = text ?? label;
+  if (!block) return;
+  const { style = {}, runs = 1 } = block;
+  const { bold, italic, underline, font, justification } = style;
+  const initial = {
+    text: block.text.replace(/\r\n?/g, '\n'),
+    ...{ bold: bold === true, italic: italic === true, underline: underline === true },
+    heightMm: style.height ?? text?.height ?? USUAL_HEIGHT_MM,
+  };
+  // Another view may be shown by the time that it is done.
+  const databaseId = activeDatabaseId(store.getState());
+  const inPlaceText: InPlaceText = {
+    ...initial,
+    at: block.position,
+    anchor: style.anchor ?? (text ? 'LeftTop' : 'LeftMiddle'),
+    angle: style.angle ?? text?.angle ?? 0,
+    ...(font !== undefined && { font }),
+    ...(justification !== undefined && { justification }),
+    prompt: 'Type Text.',
+    onCommit(typed, changes) {
+      const spec = textEditSpec(element, initial, typed, changes);
+      if (!spec) return;
+      if (runs > 1) {
+        store.getState().setCanvasNotice('This text has several styles: the Archicad plugin gives it one.');
+      }
+      void edits.runEdit(spec, [guid], databaseId);
+    },
+    onCancel() {},
+  };
+  store.setState({ inPlaceText });
+}
+
+/** Null where nothing has changed, or nothing would be left of the text. */
+export function textEditSpec(
+  { label }: Pick<PlanElement, 'label'>,
+  initial: Required<TextChanges> & { readonly text: string },
+  text: string,
+  { bold, italic, underline, heightMm }: TextChanges,
+): EditSpec | null {
+  if (text.trim() === '') return null;
+  const style = {
+    ...(bold !== undefined && bold !== initial.bold && { bold }),
+    ...(italic !== undefined && italic !== initial.italic && { italic }),
+    ...(underline !== undefined && underline !== initial.underline && { underline }),
+    ...(heightMm !== undefined &&
+      heightMm > 0 &&
+      Math.abs(heightMm - initial.heightMm) > 1e-6 && { height: heightMm }),
+  };
+  const fields = { ...(text !== initial.text && { text }), ...(Object.keys(style).length > 0 && { style }) };
+  if (Object.keys(fields).length === 0) return null;
+  const type = label ? 'Label' : 'Text';
+  return { type: 'modify', fields: { [type]: fields }, label: `Edit ${type}` };
+}
