@@ -1,9 +1,11 @@
 import type { ShellDialogs } from '../../shell/shell';
 import { limitOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
+import type { IndexAdapter } from '../models/modelIndex/session';
 import { type ArchicadAddon, createArchicadAddon } from './addon/addon';
 import { archicadCall, withArchicadLock } from './bridge';
 import { createArchicadEdits } from './edits/edits';
+import { createArchicadIndexAdapter } from './indexing/indexAdapter';
 import { createArchicadInstances } from './instances';
 import { createArchicadJournals } from './journal/journals';
 import { createArchicadOpener } from './opener';
@@ -43,6 +45,8 @@ export interface Archicad
     Pick<ArchicadPlans, 'prepareArchicadPlan' | 'cancelArchicadPlan'> {
   readonly handlers: HandlersOf<'archicad'>;
   readonly addon: ArchicadAddon;
+  /** Reads projects for their index. */
+  readonly indexAdapter: IndexAdapter;
   /** Ends all watches. */
   stop(): Promise<void>;
 }
@@ -69,6 +73,7 @@ export function createArchicad(facts: ArchicadNeeds): Archicad {
     prepareArchicadPlan: plans.prepareArchicadPlan,
     cancelArchicadPlan: plans.cancelArchicadPlan,
     addon: createArchicadAddon(facts, instances),
+    indexAdapter: createArchicadIndexAdapter(facts, { instances, journals, opener, watches }),
     stop: watches.stopAllArchicadWatches,
     handlers: archicadHandlers({ ...instances, ...journals, ...plans, ...watches, ...edits, ...routes }),
   };

@@ -22,6 +22,10 @@ export const textIfAny = (value: unknown): string | undefined => textOr(value, u
 /** For lists whose places count, which `recordsOf` would shift. */
 export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
+/** For answers that consist of one list, which each command names in its own way. */
+export const listIn = (answer: Readonly<Record<string, unknown>>): readonly unknown[] =>
+  listOf(Object.values(answer).find(Array.isArray));
+
 /** The GUID in a reference to an element or an attribute, spelled as Archicad does. */
 export function guidOf(reference: unknown): string | null {
   if (!isRecord(reference)) return null;

@@ -187,8 +187,9 @@ export class Journal implements ArchicadJournal {
   }
 
   async freshen(): Promise<void> {
-    if (this.#checks.isFresh) return;
+    // What was reported since the last check must not be missing from what somebody reads now.
     this.#flush();
+    if (this.#checks.isFresh) return;
     await this.check('read');
   }
 

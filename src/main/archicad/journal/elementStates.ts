@@ -1,5 +1,5 @@
 import { ArchicadBridgeError, elementsOf, floorPlanGuids, recordsOf, tapirCall } from '../bridge';
-import { guidOf, ownerGuidOf } from '../values';
+import { guidOf, listIn, ownerGuidOf } from '../values';
 import { guidsOf, upperGuid } from './references';
 
 const CAPTURE_MS = 60_000;
@@ -76,9 +76,4 @@ export async function ownersOf(port: number, guids: readonly string[]): Promise<
   return recordsOf(listIn(answer))
     .filter(({ hierarchicalElementType }) => hierarchicalElementType === 'ChildElement')
     .flatMap(({ ownerElementId }) => upperGuid(ownerGuidOf(ownerElementId)) ?? []);
-}
-
-/** For answers that consist of one list. */
-function listIn(answer: Readonly<Record<string, unknown>>): unknown {
-  return Object.values(answer).find(Array.isArray);
 }

@@ -1,4 +1,5 @@
 import { recordedCalls } from '../../handlers/testing/openPage';
+import { memoryAdapter } from '../../models/modelIndex/testing/MemoryModel';
 import { createArchicadAddon } from '../addon/addon';
 import type { Archicad } from '../archicad';
 import { archicadHandlers } from '../archicad';
@@ -12,6 +13,7 @@ export function noArchicad(): Archicad {
   return {
     handlers: archicadHandlers(recordedCalls<Parameters<typeof archicadHandlers>[0]>().part),
     addon: createArchicadAddon(testFacts(), { archicadAddonsLoaded: async () => [] }),
+    indexAdapter: memoryAdapter([], 'archicad', 'pln'),
     showInArchicad: async () => 'There is no Archicad.',
     ensureArchicadDocument: async (path) => ({ ok: false, result: failed(path) }),
     cancelArchicadOpen: () => {},

@@ -11,6 +11,7 @@ import { geometryEdits } from './geometry';
 import { libraryCommands } from './library';
 import { modelCommands } from './model';
 import { navigator, officialNavigator } from './navigator';
+import { neighbourReads } from './neighbours';
 import { officialProjectCommands, projectCommands } from './project';
 import { projectSettings } from './projectSettings';
 import { officialPropertyReads, propertyCommands } from './properties';
@@ -45,6 +46,7 @@ export const addOnCommands = joined(
   settings,
   favorites,
   relations,
+  neighbourReads,
   viewCommands,
   navigator,
   modelCommands,

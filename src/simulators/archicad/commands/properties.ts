@@ -4,7 +4,17 @@ import { type Archicad, REFUSED, Refusal } from '../Archicad';
 import { type Element, keptWithProject, type Project } from '../Project';
 import { bodyOf } from '../shape/shapes';
 import { wallBody } from '../shape/walls';
-import { type Fields, guidFor, guidOf, newGuid, recordOf, recordsOf, reference, textOf } from '../values';
+import {
+  type Fields,
+  guidFor,
+  guidOf,
+  newGuid,
+  numberOf,
+  recordOf,
+  recordsOf,
+  reference,
+  textOf,
+} from '../values';
 import { type Commands, carryOut, changeable, each, elementOf, requiredText } from './command';
 import { keep } from './settings';
 
@@ -151,8 +161,28 @@ function measure(project: Project, element: Element): Fields {
     volume: area * height,
     height,
     perimeter,
-    ...(wall && { length: courseLength(wall.course) }),
+    ...(wall && {
+      length: courseLength(wall.course),
+      skins: skinQuantities(project, element, area * height),
+    }),
   };
+}
+
+/** None for an element that is of one material. */
+function compositeSkins(project: Project, { details }: Element): readonly Fields[] {
+  const composite = project.attributes
+    .get('Composite')
+    ?.find(({ guid }) => guid === guidOf(details.compositeId));
+  return recordsOf(composite?.fields.compositeSkins).map((entry) => recordOf(entry.compositeSkin));
+}
+
+function skinQuantities(project: Project, element: Element, volume: number): readonly Fields[] {
+  const skins = compositeSkins(project, element);
+  const total = skins.reduce((sum, { thickness }) => sum + numberOf(thickness), 0);
+  return skins.map(({ buildingMaterialId, thickness, isCore }) => ({
+    ...{ buildingMaterialId, isCore, projectedArea: volume / total },
+    volume: (volume * numberOf(thickness)) / total,
+  }));
 }
 
 /** What people note about elements, and what Archicad works out of them. */
@@ -238,14 +268,9 @@ export const propertyCommands: Commands = {
 };
 
 /** One for each skin, or one for the whole element. */
-function componentsOf(project: Project, { details }: Element): readonly (string | null)[] {
-  const composite = project.attributes
-    .get('Composite')
-    ?.find(({ guid }) => guid === guidOf(details.compositeId));
-  const skins = recordsOf(composite?.fields.compositeSkins).map(({ compositeSkin }) =>
-    recordOf(compositeSkin),
-  );
-  const materials = skins.length > 0 ? skins : [details];
+function componentsOf(project: Project, element: Element): readonly (string | null)[] {
+  const skins = compositeSkins(project, element);
+  const materials = skins.length > 0 ? skins : [element.details];
   return materials.map(({ buildingMaterialId }) =>
     attributeName(project, 'BuildingMaterial', buildingMaterialId),
   );

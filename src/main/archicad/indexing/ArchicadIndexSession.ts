@@ -1,0 +1,298 @@
+import type { IndexBatch } from '../../models/modelIndex/batch';
+import type { IndexDomain } from '../../models/modelIndex/schema';
+import type {
+  IndexFingerprint,
+  IndexIdsResult,
+  IndexPage,
+  IndexRevision,
+  IndexSession,
+  IndexSessionInfo,
+} from '../../models/modelIndex/session';
+import { withArchicadLock } from '../bridge';
+import { upperGuid } from '../journal/references';
+import type { ArchicadJournal } from '../parts';
+import { readPlanElementsFull } from '../plan/elements';
+import { ArchicadCommandSession } from './ArchicadCommandSession';
+import { readCatalogue, readDocument, readLinks, readTypes, readViews, titleOf } from './catalogue';
+import { type MepElement, readMepPorts } from './mep';
+import { ProjectFacts } from './ProjectFacts';
+import { readPropertyValues } from './properties';
+import { readDigestInputs, readEntities } from './readEntities';
+import {
+  JOINED_TYPES,
+  readElementRelations,
+  readSubelements,
+  readZoneBoundaries,
+  TYPES_WITH_PARTS,
+} from './relations';
+import { elementShapeStamp } from './versions';
+
+const ADAPTER_VERSION = 2;
+const PAGE = 250;
+const FINGERPRINT_PAGE = 500;
+
+const MEP_KEYS = ['type', 'domain'].map((field) => ({
+  ...{ key: `mep:${field}`, name: `MEP ${field}`, group: 'MEP', storage: 'string' },
+}));
+
+interface ListedDomain {
+  readonly stage: string;
+  readonly list: () => Promise<readonly string[]>;
+  readonly read: (ids: readonly string[]) => Promise<IndexBatch>;
+}
+
+export interface OpenedProject {
+  readonly file: string;
+  /** Of the Archicad that holds the project. */
+  readonly port: number;
+  readonly journal: ArchicadJournal;
+  /** The project was opened for the index alone. */
+  readonly background: boolean;
+  readonly isBusy: () => Promise<boolean>;
+  readonly close: () => Promise<void>;
+}
+
+/** Reads a project out of the Archicad that has it open. */
+export class ArchicadIndexSession implements IndexSession {
+  readonly app = 'archicad';
+  readonly file: string;
+  readonly background: boolean;
+  readonly #opened: OpenedProject;
+  readonly #io: ArchicadCommandSession;
+  readonly #project: ProjectFacts;
+  /**
+   * What a pass goes through. Cursors count from the front, so the list must stay while elements come and go: one
+   * that moved up would never be read.
+   */
+  readonly #passes = new Map<string, readonly string[]>();
+
+  constructor(opened: OpenedProject) {
+    this.#opened = opened;
+    this.file = opened.file;
+    this.background = opened.background;
+    this.#io = new ArchicadCommandSession(opened.port);
+    this.#project = new ProjectFacts(this.#io, opened.journal);
+  }
+
+  async info(): Promise<IndexSessionInfo> {
+    const { journal, port } = this.#opened;
+    const revision = journal.revision();
+    const counts = { document: 1, catalog: 1, types: 1, views: 1, links: 1 };
+    return {
+      ...revision,
+      adapter_version: ADAPTER_VERSION,
+      domains: [...Object.keys(counts), ...Object.keys(this.#listed)],
+      counts: {
+        ...counts,
+        elements: (await this.#project.guids()).length,
+        spatial: (await this.#idsOfTypes(new Set(['Zone']))).length,
+        mep: (await this.#project.mep()).size,
+        relations: (await this.#relationSubjects()).length,
+      },
+      document: { serial: revision.serial ?? String(port), title: titleOf(this.file), path: this.file },
+      doc_version: await journal.version(),
+    };
+  }
+
+  async page(domain: IndexDomain, cursor: string | null): Promise<IndexPage> {
+    const revision = this.#opened.journal.revision();
+    const listed = Object.hasOwn(this.#listed, domain) ? this.#listed[domain] : undefined;
+    if (!listed) {
+      const batch = await this.#whole(domain);
+      return { ...revision, batch, next_cursor: null, progress: { done: 1, total: 1 } };
+    }
+    const { ids, next, done, total } = await this.#slice(domain, cursor, PAGE, listed.list);
+    const batch = await listed.read(ids);
+    return { ...revision, batch, next_cursor: next, progress: { done, total, stage: listed.stage } };
+  }
+
+  #whole(domain: IndexDomain): Promise<IndexBatch> | IndexBatch {
+    switch (domain) {
+      case 'document':
+        return readDocument(this.#io, this.file);
+      case 'catalog':
+        return readCatalogue(this.#project);
+      case 'types':
+        return readTypes(this.#io);
+      case 'views':
+        return readViews(this.#io);
+      case 'links':
+        return readLinks(this.#io);
+      default:
+        return { domain, subjects: [] };
+    }
+  }
+
+  readonly #listed: Partial<Record<IndexDomain, ListedDomain>> = {
+    elements: {
+      stage: 'Reading elements',
+      list: () => this.#project.guids(),
+      read: async (ids) => (await readEntities(this.#project, ids, false)).batch,
+    },
+    spatial: {
+      stage: 'Reading zone boundaries',
+      list: () => this.#idsOfTypes(new Set(['Zone'])),
+      read: (ids) => this.#spatialBatch(ids),
+    },
+    mep: {
+      stage: 'Reading MEP ports',
+      list: async () => [...(await this.#project.mep()).keys()].sort(),
+      read: async (ids) => this.#mepBatch(ids, await this.#project.mep()),
+    },
+    relations: {
+      stage: 'Reading joins and parts',
+      list: () => this.#relationSubjects(),
+      read: async (ids) => this.#relationsBatch(ids, await this.#project.types()),
+    },
+  };
+
+  async #slice(pass: string, cursor: string | null, size: number, list: () => Promise<readonly string[]>) {
+    const all = (cursor === null ? undefined : this.#passes.get(pass)) ?? (await list());
+    const from = Number(cursor ?? 0);
+    const done = Math.min(from + size, all.length);
+    const isLast = done >= all.length;
+    if (isLast) this.#passes.delete(pass);
+    else this.#passes.set(pass, all);
+    return { ids: all.slice(from, done), next: isLast ? null : String(done), done, total: all.length };
+  }
+
+  async #idsOfTypes(wanted: ReadonlySet<string>): Promise<readonly string[]> {
+    const types = await this.#project.types();
+    return (await this.#project.guids()).filter((id) => wanted.has(types.get(id) ?? ''));
+  }
+
+  #relationSubjects(): Promise<readonly string[]> {
+    return this.#idsOfTypes(new Set([...JOINED_TYPES, ...TYPES_WITH_PARTS]));
+  }
+
+  async #relationsBatch(
+    subjects: readonly string[],
+    types: ReadonlyMap<string, string>,
+  ): Promise<IndexBatch> {
+    const typed = (wanted: ReadonlySet<string>) => subjects.filter((id) => wanted.has(types.get(id) ?? ''));
+    const joins = await readElementRelations(this.#io, typed(JOINED_TYPES));
+    const parts = await readSubelements(this.#io, typed(TYPES_WITH_PARTS));
+    return { domain: 'relations', subjects, relations: [...joins, ...parts] };
+  }
+
+  async #spatialBatch(subjects: readonly string[]): Promise<IndexBatch> {
+    return { domain: 'spatial', subjects, relations: await readZoneBoundaries(this.#io, subjects) };
+  }
+
+  async #mepBatch(
+    subjects: readonly string[],
+    elements: ReadonlyMap<string, MepElement>,
+  ): Promise<IndexBatch> {
+    const props = subjects.flatMap((id) => {
+      const { type = null, domain = null } = elements.get(id) ?? {};
+      return [
+        ...(type ? [[id, 'mep:type', null, type, null, 1] as const] : []),
+        ...(domain ? [[id, 'mep:domain', null, domain, null, 1] as const] : []),
+      ];
+    });
+    const ports = await readMepPorts(this.#io, subjects);
+    return { domain: 'mep', subjects, prop_keys: MEP_KEYS, props, ...ports };
+  }
+
+  async busy(): Promise<boolean> {
+    return !this.background && (await this.#opened.isBusy());
+  }
+
+  async revision(): Promise<IndexRevision> {
+    const { journal, port } = this.#opened;
+    await journal.freshen();
+    if (journal.status().port !== port) throw new Error('The project is no longer open in this Archicad.');
+    return journal.revision();
+  }
+
+  async version() {
+    const { journal } = this.#opened;
+    return { ...journal.revision(), doc_version: await journal.version() };
+  }
+
+  async changes(counter: number, session: string | null) {
+    return this.#opened.journal.changesSince(counter, session);
+  }
+
+  async changedSince() {
+    return { supported: false };
+  }
+
+  async ids(asked: readonly string[]): Promise<IndexIdsResult> {
+    const revision = this.#opened.journal.revision();
+    const ids = [...new Set(asked.flatMap((id) => upperGuid(id) ?? []))];
+    // Without the list each is asked about, and those that are gone are found out then.
+    const present = await this.#project.guids().then(
+      (guids) => new Set(guids),
+      () => new Set(ids),
+    );
+    const batches: IndexBatch[] = [];
+    const gone = ids.filter((id) => !present.has(id));
+    if (gone.length > 0) batches.push({ domain: 'elements', subjects: [], deleted: gone });
+    const seen = new Set(ids);
+    const work = ids.filter((id) => present.has(id));
+    while (work.length > 0) {
+      for (const batch of await this.#readWhole(work.splice(0, PAGE))) {
+        batches.push(batch);
+        // What is read anew takes its parts along: Archicad reports only the whole as changed.
+        for (const [, relation, part] of batch.relations ?? []) {
+          if (relation !== 'has_part' || seen.has(part)) continue;
+          seen.add(part);
+          work.push(part);
+        }
+      }
+    }
+    if (batches.length === 0) batches.push({ domain: 'elements', full: true });
+    return { ...revision, batches };
+  }
+
+  /** All domains' rows of a few elements. */
+  async #readWhole(ids: readonly string[]): Promise<readonly IndexBatch[]> {
+    const { batch, types } = await readEntities(this.#project, ids, true);
+    const related = [...types].flatMap(([id, type]) =>
+      JOINED_TYPES.has(type) || TYPES_WITH_PARTS.has(type) ? [id] : [],
+    );
+    const zones = [...types].flatMap(([id, type]) => (type === 'Zone' ? [id] : []));
+    const mep = await this.#project.mep();
+    const ofMep = [...types.keys()].filter((id) => mep.has(id));
+    return [
+      batch,
+      ...(related.length > 0 ? [await this.#relationsBatch(related, types)] : []),
+      ...(zones.length > 0 ? [await this.#spatialBatch(zones)] : []),
+      ...(ofMep.length > 0 ? [await this.#mepBatch(ofMep, mep)] : []),
+    ];
+  }
+
+  async fingerprint(cursor: string | null): Promise<IndexFingerprint> {
+    const { journal } = this.#opened;
+    const revision = journal.revision();
+    const page = await this.#slice('fingerprint', cursor, FINGERPRINT_PAGE, () => this.#project.guids());
+    const { ids, next, done, total } = page;
+    const stamps = (await this.#project.stamps(ids)) ?? (await this.#shapeStamps(ids));
+    const stamped = ids.filter((id) => stamps.has(id));
+    const { digestOf } = await readDigestInputs(this.#project, stamped, async () =>
+      readPropertyValues(this.#io, stamped, (await this.#project.sets()).digest),
+    );
+    const ending = this.#project.hasPlugin() ? '' : 'p';
+    return {
+      ...revision,
+      rows: ids.map((id) => {
+        const stamp = stamps.get(id);
+        return [id, stamp === undefined ? '' : `${stamp}.${digestOf(id)}${ending}`] as const;
+      }),
+      next_cursor: next,
+      progress: { done, total },
+      doc_version: await journal.version(),
+    };
+  }
+
+  async #shapeStamps(ids: readonly string[]): Promise<ReadonlyMap<string, string>> {
+    const { port } = this.#opened;
+    const { elements } = await withArchicadLock(port, () => readPlanElementsFull(port, ids));
+    return new Map([...elements].map(([id, element]) => [id, elementShapeStamp(element)]));
+  }
+
+  close(): Promise<void> {
+    return this.#opened.close();
+  }
+}

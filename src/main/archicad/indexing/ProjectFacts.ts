@@ -1,0 +1,146 @@
+import type { IndexPropKey } from '../../models/modelIndex/batch';
+import { ArchicadBridgeError, elementsOf, floorPlanGuids, withArchicadLock } from '../bridge';
+import type { ArchicadJournal } from '../parts';
+import { textOr } from '../values';
+import { type ArchicadCommandSession, byElement } from './ArchicadCommandSession';
+import { type NamedGuid, readClassificationSystems } from './assignments';
+import { type MepElement, readMepElements } from './mep';
+import { type PropertyDefinition, propertyKey, readPropertyDefinitions } from './properties';
+import { fieldsOf } from './values';
+import { readModificationStamps } from './versions';
+
+export interface PropertySets {
+  readonly all: readonly PropertyDefinition[];
+  /** Any element may have them. */
+  readonly perElement: readonly PropertyDefinition[];
+  /** Only some types of elements have them. */
+  readonly perType: readonly PropertyDefinition[];
+  /** A change of these is a change of the element. */
+  readonly digest: readonly PropertyDefinition[];
+}
+
+/** By the GUIDs of the properties. */
+export type ProjectPropertyKeys = ReadonlyMap<
+  string,
+  { readonly key: IndexPropKey; readonly isReadOnly: boolean }
+>;
+
+const LIST_MS = 120_000;
+const TYPES_AT_ONCE = 2000;
+
+/**
+ * What a session knows about its project: lists of elements for as long as the journal's revision stands, and
+ * what hardly ever changes until the session ends. Everything is read when somebody first asks for it.
+ */
+export class ProjectFacts {
+  /** By type of element: the properties that such elements have. */
+  readonly learned = new Map<string, ReadonlySet<string>>();
+  readonly #lasting = new Map<string, Promise<unknown>>();
+  readonly #current = new Map<string, Promise<unknown>>();
+  #revision = '';
+  #hasStamps: boolean | null = null;
+
+  constructor(
+    readonly io: ArchicadCommandSession,
+    private readonly journal: Pick<ArchicadJournal, 'revision' | 'status'>,
+  ) {}
+
+  /** Without the right add-on Archicad tells less about its elements. */
+  readonly hasPlugin = (): boolean => this.journal.status().addon?.ok === true;
+
+  /** Every element on the floor plan, in an order that stays. */
+  readonly guids = (): Promise<readonly string[]> =>
+    this.#now('guids', async () => {
+      const { port } = this.io;
+      const guids = await withArchicadLock(port, () => floorPlanGuids(port, LIST_MS));
+      return [...new Set(guids)].sort();
+    });
+
+  readonly types = (): Promise<ReadonlyMap<string, string>> =>
+    this.#now('types', async () => {
+      const guids = await this.guids();
+      const types = new Map<string, string>();
+      for (let start = 0; start < guids.length; start += TYPES_AT_ONCE) {
+        const slice = guids.slice(start, start + TYPES_AT_ONCE);
+        const answer = await this.io.tryOfficial('GetTypesOfElements', { elements: elementsOf(slice) });
+        const told = byElement(slice, answer, (entry) =>
+          textOr(fieldsOf(entry.typeOfElement ?? entry).elementType, null),
+        );
+        for (const [guid, type] of told) types.set(guid, type);
+      }
+      return types;
+    });
+
+  readonly mep = (): Promise<ReadonlyMap<string, MepElement>> =>
+    this.#now(
+      'mep',
+      async () => new Map((await readMepElements(this.io)).map((element) => [element.guid, element])),
+    );
+
+  readonly sets = (): Promise<PropertySets> =>
+    this.#once('sets', async () => {
+      const all = await readPropertyDefinitions(this.io).catch((error: unknown) => {
+        const { code } = error instanceof ArchicadBridgeError ? error : {};
+        if (code === 'command_failed' || code === 'not_registered') return [];
+        throw error;
+      });
+      return {
+        all,
+        perElement: all.filter(({ source }) => source !== 'StaticBuiltIn'),
+        perType: all.filter(({ source }) => source === 'StaticBuiltIn'),
+        digest: all.filter(({ source, expression }) => source === 'Custom' && !expression),
+      };
+    });
+
+  readonly propertyKeys = (): Promise<ProjectPropertyKeys> =>
+    this.#once('propertyKeys', async () => {
+      const { all } = await this.sets();
+      return new Map(
+        all.map((property) => {
+          const { guid, editable, expression, source } = property;
+          const isReadOnly = !editable || expression || source !== 'Custom';
+          return [guid, { key: propertyKey(property), isReadOnly }];
+        }),
+      );
+    });
+
+  readonly systems = (): Promise<readonly NamedGuid[]> =>
+    this.#once('systems', () => readClassificationSystems(this.io));
+
+  /** Null when this Archicad gives none. */
+  readonly stamps = async (ids: readonly string[]): Promise<ReadonlyMap<string, string> | null> => {
+    if (this.#hasStamps === false) return null;
+    const stamps = await readModificationStamps(this.io, ids);
+    if (stamps) this.#hasStamps = true;
+    else if (!this.io.has('GetModificationStampsOfElements')) this.#hasStamps = false;
+    return stamps;
+  };
+
+  #once<Value>(name: string, read: () => Promise<Value>): Promise<Value> {
+    return kept(this.#lasting, name, read);
+  }
+
+  #now<Value>(name: string, read: () => Promise<Value>): Promise<Value> {
+    const { revision } = this.journal.revision();
+    if (revision !== this.#revision) this.#current.clear();
+    this.#revision = revision;
+    return kept(this.#current, name, read);
+  }
+}
+
+/** A reading that failed is done again. */
+function kept<Value>(
+  cache: Map<string, Promise<unknown>>,
+  name: string,
+  read: () => Promise<Value>,
+): Promise<Value> {
+  // Each name is read in one place only.
+  const known = cache.get(name) as Promise<Value> | undefined;
+  if (known) return known;
+  const reading = read();
+  cache.set(name, reading);
+  reading.catch(() => {
+    if (cache.get(name) === reading) cache.delete(name);
+  });
+  return reading;
+}

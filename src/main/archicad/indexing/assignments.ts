@@ -1,0 +1,134 @@
+import { recordsOf } from '../bridge';
+import { textOr } from '../values';
+import { type ArchicadCommandSession, askAbout } from './ArchicadCommandSession';
+import { fieldsOf, humanizeKey, upperGuidOf } from './values';
+
+/*
+ * What elements are assigned to: classifications, categories, design options and groups. A GUID that is null or
+ * missing assigns to nothing.
+ */
+
+export interface NamedGuid {
+  readonly guid: string;
+  readonly name: string;
+}
+
+export interface CategoryValue extends NamedGuid {
+  /** Of the category, such as "StructuralFunction". */
+  readonly type: string;
+}
+
+export interface DesignOption extends NamedGuid {
+  readonly code: string | null;
+  /** The name of the set that it belongs to. */
+  readonly set: string | null;
+}
+
+export interface DesignOptionSet extends NamedGuid {
+  readonly options: readonly string[];
+}
+
+export interface ElementCategory extends NamedGuid {
+  readonly type: string;
+  readonly values: readonly NamedGuid[];
+}
+
+/** By the GUIDs of the classification systems. */
+export type Classifications = ReadonlyMap<string, string>;
+
+export async function readClassificationSystems(io: ArchicadCommandSession): Promise<readonly NamedGuid[]> {
+  const answer = await io.tryTapir('GetClassificationSystems');
+  return recordsOf(answer?.classificationSystems).flatMap((entry) => {
+    const guid = upperGuidOf(entry.classificationSystemId);
+    return guid ? [{ guid, name: textOr(entry.name, guid) }] : [];
+  });
+}
+
+export async function readClassifications(
+  io: ArchicadCommandSession,
+  ids: readonly string[],
+  systems: readonly NamedGuid[],
+): Promise<ReadonlyMap<string, Classifications>> {
+  if (systems.length === 0) return new Map();
+  const classificationSystemIds = systems.map(({ guid }) => ({ classificationSystemId: { guid } }));
+  const read = ({ classificationIds }: Readonly<Record<string, unknown>>): Classifications => {
+    const items = new Map<string, string>();
+    recordsOf(classificationIds).forEach((entry, place) => {
+      const id = entry.classificationId ? fieldsOf(entry.classificationId) : entry;
+      const system = upperGuidOf(id.classificationSystemId) ?? systems[place]?.guid;
+      const item = upperGuidOf(id.classificationItemId);
+      if (system && item) items.set(system, item);
+    });
+    return items;
+  };
+  return askAbout(io, 'GetClassificationsOfElements', ids, read, { classificationSystemIds });
+}
+
+export function readElementCategories(
+  io: ArchicadCommandSession,
+  ids: readonly string[],
+): Promise<ReadonlyMap<string, readonly CategoryValue[]>> {
+  return askAbout(io, 'GetCategoryValuesOfElements', ids, ({ categoryValues }) =>
+    recordsOf(categoryValues).flatMap((entry) => {
+      const guid = upperGuidOf(entry.categoryValueId);
+      const type = textOr(entry.type, null);
+      return guid && type ? [{ guid, type, name: textOr(entry.name, guid) }] : [];
+    }),
+  );
+}
+
+export function readDesignOptionOfElements(
+  io: ArchicadCommandSession,
+  ids: readonly string[],
+): Promise<ReadonlyMap<string, DesignOption>> {
+  return askAbout(io, 'GetDesignOptionForElements', ids, (entry) =>
+    entry.status === undefined || entry.status === 'LinkedToDesignOption' ? designOptionOf(entry) : null,
+  );
+}
+
+function designOptionOf(entry: Readonly<Record<string, unknown>>): DesignOption | null {
+  const guid = upperGuidOf(entry.designOptionId);
+  if (!guid) return null;
+  const { name, id, ownerSetName } = entry;
+  return { guid, name: textOr(name, ''), code: textOr(id, null), set: textOr(ownerSetName, null) };
+}
+
+export function readGroupsOfElements(
+  io: ArchicadCommandSession,
+  ids: readonly string[],
+): Promise<ReadonlyMap<string, string>> {
+  return askAbout(io, 'GetGroupsOfElements', ids, ({ groupId }) => upperGuidOf(groupId));
+}
+
+export async function readDesignOptionSets(io: ArchicadCommandSession): Promise<{
+  readonly sets: readonly DesignOptionSet[];
+  readonly options: readonly DesignOption[];
+}> {
+  const sets = recordsOf((await io.tryTapir('GetDesignOptionSets'))?.designOptionSets);
+  const options = recordsOf((await io.tryTapir('GetDesignOptions'))?.designOptions);
+  return {
+    sets: sets.flatMap((entry) => {
+      const guid = upperGuidOf(entry.designOptionSetId);
+      if (!guid) return [];
+      const members = recordsOf(entry.designOptions).flatMap(
+        ({ designOptionId }) => upperGuidOf(designOptionId) ?? [],
+      );
+      return [{ guid, name: textOr(entry.name, ''), options: members }];
+    }),
+    options: options.flatMap((entry) => designOptionOf(entry) ?? []),
+  };
+}
+
+export async function readCategoryCatalogue(io: ArchicadCommandSession): Promise<readonly ElementCategory[]> {
+  const answer = await io.tryTapir('GetElementCategories');
+  return recordsOf(answer?.categories).flatMap((entry) => {
+    const guid = upperGuidOf(entry.categoryId);
+    if (!guid) return [];
+    const type = textOr(entry.type, '');
+    const values = recordsOf(entry.values).flatMap((value) => {
+      const id = upperGuidOf(value.categoryValueId);
+      return id ? [{ guid: id, name: textOr(value.name, id) }] : [];
+    });
+    return [{ guid, type, name: textOr(entry.name, humanizeKey(type)), values }];
+  });
+}

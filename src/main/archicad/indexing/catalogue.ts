@@ -1,0 +1,232 @@
+import { createHash } from 'node:crypto';
+import { basename, extname } from 'node:path';
+import type { IndexBatch, IndexEntity } from '../../models/modelIndex/batch';
+import { ArchicadBridgeError, recordsOf, withArchicadLock } from '../bridge';
+import { readProjectAttributes } from '../plan/attributes';
+import { readPlanStories } from '../plan/stories';
+import { listIn, numberOr, textOr } from '../values';
+import type { ArchicadCommandSession, Fields } from './ArchicadCommandSession';
+import { readCategoryCatalogue, readDesignOptionSets } from './assignments';
+import type { ProjectFacts } from './ProjectFacts';
+import { catalogueId, fieldsOf, joinedName, upperGuidOf } from './values';
+
+/* What a project has beside its elements: each domain fits one batch. */
+
+const TREE_MS = 60_000;
+
+export const titleOf = (file: string): string => basename(file, extname(file));
+
+export async function readDocument(io: ArchicadCommandSession, file: string): Promise<IndexBatch> {
+  const stories = await withArchicadLock(io.port, () => readPlanStories(io.port));
+  const answer = await io.tryTapir('GetProjectInfoFields');
+  const fields = recordsOf(answer && listIn(answer)).flatMap((field) => {
+    const name = textOr(field.projectInfoName, null) ?? textOr(field.projectInfoId, null);
+    return name === null ? [] : [[name, field.projectInfoValue] as const];
+  });
+  const project: IndexEntity = {
+    ...{ id: 'doc', kind: 'document', name: titleOf(file) },
+    extra: { path: file, fields: Object.fromEntries(fields) },
+  };
+  const levels = stories.map(({ index, name, height }): IndexEntity => {
+    return { id: `story:${index}`, kind: 'level', name, extra: { index, height } };
+  });
+  return {
+    ...batchOf('document', [project, ...levels]),
+    geometry: stories.map(({ index, level }) => ({ id: `story:${index}`, elevation: level })),
+    meta: { units: 'm', app: 'archicad', path: file },
+  };
+}
+
+const batchOf = (domain: IndexBatch['domain'], entities: readonly IndexEntity[]): IndexBatch => ({
+  ...{ domain, entities, subjects: entities.map(({ id }) => id) },
+});
+
+/** Each type of attributes with the kind that an index takes it for. */
+const ATTRIBUTES = [
+  ['Layer', 'workset', 'layer'],
+  ['LayerCombination', 'filter', 'layercomb'],
+  ['BuildingMaterial', 'material', 'mat'],
+  ['Surface', 'material', 'surface'],
+  ['Composite', 'type', 'comp'],
+  ['Profile', 'type', 'profile'],
+  ['Fill', 'pattern', 'fill'],
+  ['Line', 'pattern', 'line'],
+  ['ZoneCategory', 'category', 'zonecat'],
+  ['MEPSystem', 'system', 'mepsys'],
+] as const;
+
+export async function readCatalogue(project: ProjectFacts): Promise<IndexBatch> {
+  const { io } = project;
+  const entities: IndexEntity[] = [];
+  for (const [attributeType, kind, prefix] of ATTRIBUTES) {
+    const answer = await io.tryTapir('GetAttributesByType', { attributeType });
+    for (const entry of recordsOf(answer?.attributes)) {
+      const guid = upperGuidOf(entry);
+      // Elements name their layer by its number.
+      const id = prefix === 'layer' ? `layer:${numberOr(entry.index, 0)}` : catalogueId(prefix, guid);
+      if (!guid || !id) continue;
+      const { modificationTime } = entry;
+      entities.push({
+        ...{ id, kind, class: attributeType, name: textOr(entry.name, null), unique_id: guid },
+        version: modificationTime == null ? null : String(modificationTime),
+      });
+    }
+  }
+  for (const { guid, name } of await project.systems()) {
+    const id = `cls:${guid}`;
+    entities.push({ id, kind: 'category', class: 'ClassificationSystem', name });
+    const classificationSystemId = { guid };
+    const answer = await io.tryOfficial('GetAllClassificationsInSystem', { classificationSystemId });
+    entities.push(...classificationItems(answer?.classificationItems, id, name));
+  }
+  for (const { guid, name, type, values } of await readCategoryCatalogue(io)) {
+    const parent = `elcat:${guid}`;
+    entities.push({ id: parent, kind: 'category', class: 'ElementCategory', name, extra: { type } });
+    for (const value of values) {
+      const common = { kind: 'category', class: 'ElementCategoryValue', parent };
+      entities.push({ ...common, id: `catval:${value.guid}`, name: value.name });
+    }
+  }
+  entities.push(...(await designOptions(io)));
+  const keys = await project.propertyKeys();
+  return { ...batchOf('catalog', entities), prop_keys: [...keys.values()].map(({ key }) => key) };
+}
+
+function classificationItems(list: unknown, parent: string, system: string): readonly IndexEntity[] {
+  return recordsOf(list).flatMap((entry) => {
+    const item = entry.classificationItem ? fieldsOf(entry.classificationItem) : entry;
+    const id = catalogueId('clsitem', item.classificationItemId);
+    if (!id) return [];
+    const code = textOr(item.id, null);
+    const name = joinedName(code, item.name);
+    const entity = {
+      id,
+      kind: 'category',
+      class: 'ClassificationItem',
+      name,
+      parent,
+      extra: { code, system },
+    };
+    return [entity, ...classificationItems(item.children, id, system)];
+  });
+}
+
+async function designOptions(io: ArchicadCommandSession): Promise<readonly IndexEntity[]> {
+  const { sets, options } = await readDesignOptionSets(io);
+  return [
+    ...sets.map(({ guid, name }): IndexEntity => {
+      return { id: `optset:${guid}`, kind: 'option', class: 'DesignOptionSet', name };
+    }),
+    ...options.map(({ guid, name, code, set }): IndexEntity => {
+      const owner = sets.find((one) => one.options.includes(guid)) ?? sets.find((one) => one.name === set);
+      const parent = owner ? `optset:${owner.guid}` : null;
+      const common = { id: `opt:${guid}`, kind: 'option', class: 'DesignOption', parent };
+      return { ...common, name: joinedName(code, name), extra: { code, set } };
+    }),
+  ];
+}
+
+/** Favorites, and what composites consist of; their entities stand in the catalogue. */
+export async function readTypes(io: ArchicadCommandSession): Promise<IndexBatch> {
+  const folders = await io.tryTapir('GetFavoriteFolders');
+  const favorites = favoriteEntities(folders?.rootFolder, '', null);
+  const { attributes } = await withArchicadLock(io.port, () => readProjectAttributes(io.port));
+  const { composites } = attributes;
+  const ids = composites.map(({ guid }) => `comp:${guid.toUpperCase()}`);
+  return {
+    ...{ domain: 'types', entities: favorites },
+    subjects: [...favorites.map(({ id }) => id), ...ids],
+    layers: composites.flatMap(({ skins }, place) =>
+      skins.map(({ material, thickness, core }, skin) => {
+        const composite = ids[place] ?? '';
+        return [composite, skin, core ? 'core' : 'skin', catalogueId('mat', material), thickness] as const;
+      }),
+    ),
+  };
+}
+
+function favoriteEntities(folder: unknown, path: string, parent: string | null): readonly IndexEntity[] {
+  const { name, favorites, subFolders } = fieldsOf(folder);
+  // The one that holds all others has no path.
+  const id = path ? `favfolder:${path}` : null;
+  const own = id ? [{ id, kind: 'other', class: 'FavoriteFolder', name: textOr(name, path), parent }] : [];
+  const listed = Array.isArray(favorites) ? favorites : [];
+  return [
+    ...own,
+    ...listed.flatMap((favorite: unknown) => {
+      const title = textOr(favorite, null) ?? textOr(fieldsOf(favorite).name, null);
+      return title === null
+        ? []
+        : [{ id: `fav:${title}`, kind: 'type', class: 'Favorite', name: title, parent: id }];
+    }),
+    ...recordsOf(subFolders).flatMap((child) => {
+      const title = textOr(child.name, '');
+      return favoriteEntities(child, path ? `${path}/${title}` : title, id);
+    }),
+  ];
+}
+
+const MAPS = [
+  ['ProjectMap', 'view'],
+  ['PublicViewMap', 'view'],
+  ['LayoutBook', 'sheet'],
+] as const;
+
+export async function readViews(io: ArchicadCommandSession): Promise<IndexBatch> {
+  const entities: IndexEntity[] = [];
+  for (const [map, kind] of MAPS) {
+    const answer = await io
+      .tryTapir('GetNavigatorItemTree', { navigatorMapId: map }, TREE_MS)
+      .catch(noneIfLate);
+    entities.push(...navigatorEntities(answer?.navigatorItemTree, map, kind, null));
+  }
+  return batchOf('views', entities);
+}
+
+/** A map may be too much for one answer: the index is better off without it than unfinished for ever. */
+function noneIfLate(error: unknown): null {
+  if (error instanceof ArchicadBridgeError && error.code === 'timeout') return null;
+  throw error;
+}
+
+function navigatorEntities(
+  entry: unknown,
+  map: string,
+  kind: 'view' | 'sheet',
+  parent: string | null,
+): readonly IndexEntity[] {
+  const wrapped = fieldsOf(entry);
+  const item = wrapped.navigatorItem ? fieldsOf(wrapped.navigatorItem) : wrapped;
+  const id = catalogueId('nav', item.navigatorItemId);
+  const type = textOr(item.type, '');
+  const name = item.name === '???' ? null : item.name;
+  const own: readonly IndexEntity[] = id
+    ? [
+        {
+          ...{ id, class: type, name: joinedName(item.uiId, name), parent },
+          kind: type === 'LayoutItem' ? 'sheet' : /Folder|Root|Subset/i.test(type) ? 'other' : kind,
+          extra: { map, source: upperGuidOf(item.sourceNavigatorItemId) },
+        },
+      ]
+    : [];
+  const children = recordsOf(item.children).flatMap((child) =>
+    navigatorEntities(child, map, kind, id ?? parent),
+  );
+  return [...own, ...children];
+}
+
+export async function readLinks(io: ArchicadCommandSession): Promise<IndexBatch> {
+  const answer = await io.tryTapir('GetHotlinks');
+  return batchOf('links', hotlinkEntities(answer?.hotlinks, null));
+}
+
+function hotlinkEntities(list: unknown, parent: string | null): readonly IndexEntity[] {
+  return recordsOf(list).flatMap((hotlink: Fields) => {
+    const location = textOr(hotlink.location, null);
+    const id = location && `hotlink:${createHash('sha1').update(location).digest('hex').slice(0, 12)}`;
+    // Archicad on Windows writes paths in its own way, wherever this runs.
+    const name = location?.split(/[\\/]/).at(-1) || location;
+    const own = id ? [{ id, kind: 'link', class: 'Hotlink', name, parent, extra: { location } }] : [];
+    return [...own, ...hotlinkEntities(hotlink.children, id ?? parent)];
+  });
+}

@@ -1,0 +1,143 @@
+import type { PlanElement, PlanPoint, PlanRing } from '../../../shared/cad/plan';
+import type { IndexGeometry, IndexShape } from '../../models/modelIndex/batch';
+import { numberOr, ringOf } from '../values';
+import type { Fields } from './ArchicadCommandSession';
+import type { Quantities } from './parameters';
+import type { RelationRow } from './relations';
+import { catalogueId } from './values';
+
+/* What the record that a plan has of an element says to an index. */
+
+const KINDS: Readonly<Record<string, string>> = {
+  Zone: 'room',
+  GridElement: 'grid',
+  Group: 'group',
+  Hotlink: 'link',
+  ...kind('view', 'CutPlane Elevation InteriorElevation Detail Worksheet'),
+  ...kind(
+    'annotation',
+    `Text Label Dimension LevelDimension RadialDimension AngleDimension Hatch Line Arc Circle PolyLine Spline
+      Hotspot ChangeMarker`,
+  ),
+};
+
+function kind(name: string, types: string): Readonly<Record<string, string>> {
+  return Object.fromEntries(types.split(/\s+/).map((type) => [type, name]));
+}
+
+export const elementKind = (type: string): string => KINDS[type] ?? 'element';
+
+/** What else there is to say of an element, by its type. */
+export function planElementIndexFields(element: PlanElement): Fields {
+  const { drawIndex, zone, opening, column, beam, object } = element;
+  const plate = element.slab ?? element.roof;
+  const text = element.text?.text ?? element.label?.text;
+  return {
+    drawIndex,
+    ...(zone && { number: zone.number, zoneName: zone.name }),
+    ...(opening && {
+      ...{ width: opening.width, height: opening.height, sillHeight: opening.sillHeight },
+      libPart: opening.libPart ?? null,
+    }),
+    ...(column && {
+      ...{ width: column.width, depth: column.depth, height: column.height, circle: column.circle },
+    }),
+    ...(beam && { width: beam.width, height: beam.height }),
+    ...(plate && { thickness: plate.thickness, level: plate.level }),
+    ...(object && { libPart: object.libPart ?? null, dimensions: object.dimensions }),
+    ...(text && { text }),
+  };
+}
+
+/** The composite or the library part that it is made of. */
+export function elementTypeRef({ composite, object, opening }: PlanElement): string | null {
+  const part = object?.libPart ?? opening?.libPart;
+  return catalogueId('comp', composite) ?? (part ? `lib:${part}` : null);
+}
+
+export function elementGeometry(
+  id: string,
+  element: PlanElement,
+  details: Fields | undefined,
+  quantities: Quantities | undefined,
+): IndexGeometry {
+  const { box } = element;
+  const measured = (...names: readonly string[]): number | null =>
+    names.map((name) => quantities?.values.get(name)).find((value) => value !== undefined) ?? null;
+  const veneered = measured('coreVolume', 'veneerVolume') === null ? null : sumOf(measured);
+  return {
+    id,
+    bbox: box ? [box.xMin, box.yMin, box.zMin, box.xMax, box.yMax, box.zMax] : null,
+    elevation: box?.zMin ?? null,
+    loc: locationOf(element, details ?? {}),
+    length: measured('length', 'centerLength', 'referenceLineLength'),
+    area: measured('netArea', 'area', 'floorPlanArea'),
+    volume: measured('volume', 'grossVolume') ?? veneered,
+  };
+}
+
+const sumOf = (measured: (name: string) => number | null): number =>
+  (measured('coreVolume') ?? 0) + (measured('veneerVolume') ?? 0);
+
+function locationOf(element: PlanElement, details: Fields): IndexGeometry['loc'] {
+  const { column, object, beam, line, polyline } = element;
+  const z = element.box?.zMin ?? null;
+  const point = (at: PlanPoint, height: number | null) => [at.x, at.y, height ?? 0];
+  const straight = (from: PlanPoint, to: PlanPoint, height: number | null) => ({
+    ...{ kind: 'line', from: point(from, height), to: point(to, height) },
+  });
+  const curve = (points: PlanRing) => ({ kind: 'curve', points: points.map((at) => point(at, z)) });
+  if (column) return { kind: 'point', at: point(column.origin, column.z), rotation: column.angle };
+  if (object) return { kind: 'point', at: point(object.origin, z), rotation: object.angle };
+  if (beam) return straight(beam.begin, beam.end, beam.z);
+  if (line) return straight(line.begin, line.end, z);
+  if (polyline && polyline.points.length >= 2) return curve(polyline.points);
+  const [from, to] = ringOf([details.begCoordinate, details.endCoordinate]);
+  if (from && to && Math.abs(numberOr(details.arcAngle, 0)) <= 1e-9) return straight(from, to, z);
+  const referenceLine = ringOf(details.referenceLine);
+  return referenceLine.length >= 2 ? curve(referenceLine) : null;
+}
+
+export function elementShapes(id: string, element: PlanElement): readonly IndexShape[] {
+  const { zone, slab, roof, mesh, hatch, box } = element;
+  const area = zone ?? slab ?? roof ?? mesh ?? hatch;
+  if (!area) return [];
+  const z = (slab ?? roof ?? mesh)?.level ?? box?.zMin ?? 0;
+  const role = zone ? 'boundary' : 'footprint';
+  return [area.outline, ...area.holes].flatMap((ring, loop) =>
+    ring.length < 3 ? [] : [{ id, role, loop, points: ring.map(({ x, y }) => [x, y, z]) }],
+  );
+}
+
+export function elementRelationRows(
+  id: string,
+  element: PlanElement,
+  group: string | null,
+): readonly RelationRow[] {
+  const { opening, material, zone, type, parent, dimension, levelDimension } = element;
+  const row = (rel: string, to: string | null | undefined, data: Fields | null = null): RelationRow[] =>
+    to ? [[id, rel, to, data]] : [];
+  const measured = [...(dimension?.witnesses.map(({ base }) => base) ?? []), levelDimension?.owner];
+  return [
+    ...row('hosted_by', (opening?.owner ?? (type === 'Opening' ? parent : null))?.toUpperCase()),
+    ...row('other', catalogueId('mat', material), { rel: 'material' }),
+    ...row('other', catalogueId('zonecat', zone?.category), { rel: 'zone_category' }),
+    ...row('in_group', group),
+    ...row('tags', type === 'Label' ? parent?.toUpperCase() : null),
+    ...[...new Set(measured.map((base) => base?.toUpperCase()))].flatMap((base) =>
+      row('dimension_ref', base),
+    ),
+  ];
+}
+
+/** Of elements made of several skins: how much of each building material. */
+export function skinsByMaterial(
+  quantities: Quantities | undefined,
+): ReadonlyMap<string, { readonly area: number; readonly volume: number }> {
+  const sums = new Map<string, { readonly area: number; readonly volume: number }>();
+  for (const { material, area, volume } of quantities?.skins ?? []) {
+    const before = sums.get(material) ?? { area: 0, volume: 0 };
+    sums.set(material, { area: before.area + (area ?? 0), volume: before.volume + (volume ?? 0) });
+  }
+  return sums;
+}

@@ -1,0 +1,82 @@
+import { basename, extname } from 'node:path';
+import { sameDocument } from '../../cad/documents';
+import type { IndexAdapter, IndexConnectResult } from '../../models/modelIndex/session';
+import type {
+  ArchicadFacts,
+  ArchicadInstances,
+  ArchicadJournals,
+  ArchicadOpener,
+  ArchicadWatches,
+} from '../parts';
+import { ArchicadIndexSession } from './ArchicadIndexSession';
+
+interface IndexedArchicad {
+  readonly instances: ArchicadInstances;
+  readonly journals: ArchicadJournals;
+  readonly opener: Pick<ArchicadOpener, 'ensureArchicadDocument' | 'releaseOpenedArchicad'>;
+  readonly watches: Pick<ArchicadWatches, 'archicadViewerWatching'>;
+}
+
+const waiting = (error: string): IndexConnectResult => ({ ok: false, error, waiting: true });
+
+const BACKUP = /\sbackup$/i;
+
+export function createArchicadIndexAdapter(
+  { agentWork }: Pick<ArchicadFacts, 'agentWork'>,
+  { instances, journals, opener, watches }: IndexedArchicad,
+): IndexAdapter {
+  const follow = async (file: string) => {
+    const journal = await journals.journalFor(file, 'index');
+    if (journal.status().port === null) await journal.reconnect();
+    return journal;
+  };
+  const isBusy = (file: string) => agentWork.isBusy(file);
+
+  return {
+    app: 'archicad',
+    extensions: ['pln'],
+    accepts(path) {
+      const name = basename(path, extname(path));
+      return extname(path).toLowerCase() === '.pln' && !name.startsWith('~') && !BACKUP.test(name);
+    },
+
+    async connect(file, { allowLaunch, allowBackground, report, signal }) {
+      const running = await instances.archicadInstances();
+      const holder = running.find(({ projectPath }) => sameDocument(projectPath, file));
+      if (holder) {
+        const { port } = holder;
+        const journal = await follow(file);
+        const opened = { file, port, journal, background: false, isBusy: () => isBusy(file) };
+        return { ok: true, session: new ArchicadIndexSession({ ...opened, close: async () => {} }) };
+      }
+      // A busy one says only what it had open before.
+      if (running.some(({ busy, lastProject }) => busy && sameDocument(lastProject?.path, file))) {
+        return waiting('Archicad is busy');
+      }
+      const mayOpen =
+        allowLaunch || (allowBackground && running.length > 0 && running.every(({ empty }) => empty));
+      if (!mayOpen) return waiting('The project is not open in Archicad.');
+
+      report('Opening the project in Archicad');
+      const answer = await opener.ensureArchicadDocument(file, report, signal);
+      if (!answer.ok) {
+        const { status, message } = answer.result;
+        return waiting(status === 'ready' || !message ? 'Archicad did not open the project.' : message);
+      }
+      const { instance, opened } = answer;
+      const { port } = instance;
+      const journal = await follow(file);
+      const background = opened !== 'held';
+      // Nobody has worked there yet.
+      if (background) journal.assumeClean();
+      const close = async () => {
+        if (!background || watches.archicadViewerWatching(file) || (await isBusy(file))) return;
+        // Also when nobody can say: work that was never saved would be lost.
+        if ((await journal.version()).modified !== false) return;
+        await opener.releaseOpenedArchicad(port, file, opened);
+      };
+      const session = { file, port, journal, background, isBusy: () => isBusy(file), close };
+      return { ok: true, session: new ArchicadIndexSession(session) };
+    },
+  };
+}

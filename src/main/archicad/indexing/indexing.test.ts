@@ -1,0 +1,274 @@
+import { join } from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
+import { FLOOR_PLAN } from '../../../simulators/archicad/Project';
+import { partGuid } from '../../../simulators/archicad/seed';
+import { startArchicadSimulator } from '../../../simulators/archicad/startArchicadSimulator';
+import { temporaryFolder } from '../../agent/testing/temporaryFolder';
+import { buildModelIndex } from '../../models/modelIndex/buildModelIndex';
+import type { IndexConnectResult, IndexSession } from '../../models/modelIndex/session';
+import { syncModelIndex } from '../../models/modelIndex/syncModelIndex';
+import { storeInProcess } from '../../models/modelIndex/testing/storeInProcess';
+import { createArchicadInstances } from '../instances';
+import { createArchicadJournals } from '../journal/journals';
+import type { ArchicadOpener } from '../parts';
+import { testFacts } from '../testing/facts';
+import { createArchicadIndexAdapter } from './indexAdapter';
+
+const ends: (() => Promise<void>)[] = [];
+afterEach(async () => {
+  for (const end of ends.splice(0)) await end();
+});
+
+const launching = { allowLaunch: true, allowBackground: true, report: () => {} };
+const looking = { allowLaunch: false, allowBackground: false, report: () => {} };
+
+/** The simulated house, open in Archicad, and the way by which its index reads it. */
+async function openHouse(elements?: number) {
+  const home = temporaryFolder();
+  const file = join(home, 'House.pln');
+  const archicad = await startArchicadSimulator({ port: 0, project: file, elements });
+  const facts = testFacts({ home });
+  const instances = createArchicadInstances(facts, [archicad.port]);
+  const journals = createArchicadJournals(facts, instances);
+  ends.push(async () => {
+    await journals.stopAllJournals();
+    await archicad.stop();
+  });
+  const opener = {
+    ensureArchicadDocument: vi.fn<ArchicadOpener['ensureArchicadDocument']>(),
+    releaseOpenedArchicad: vi.fn<ArchicadOpener['releaseOpenedArchicad']>(async () => {}),
+  };
+  const watches = { archicadViewerWatching: vi.fn(() => false) };
+  const adapter = createArchicadIndexAdapter(facts, { instances, journals, opener, watches });
+  const connect = () => connected(adapter.connect(file, looking));
+  return { home, file, archicad, instances, journals, opener, watches, adapter, connect };
+}
+
+test('indexes a house, and takes in what happens to it afterwards', async () => {
+  const { home, archicad, connect } = await openHouse();
+  const session = await connect();
+  const store = storeInProcess();
+  ends.push(() => store.stop());
+  const index = join(home, 'House.sqlite');
+  await buildModelIndex(store, index, session, () => {}, new AbortController().signal);
+  const rows = async (sql: string, ...params: readonly unknown[]) =>
+    (await store.query(index, { sql, params })).rows;
+  const wall = partGuid('wall', 'IW-01');
+
+  expect(
+    await rows(
+      `SELECT e.name, l.name, w.name, g.length, g.loc_kind FROM entities e
+        JOIN entities l ON l.native_id = e.level_ref
+        JOIN entities w ON w.native_id = e.workset_ref JOIN geometry g ON g.eid = e.eid
+        WHERE e.native_id = ?`,
+      wall,
+    ),
+  ).toMatchInlineSnapshot(`
+    [
+      [
+        "IW-01",
+        "Ground Floor",
+        "Structure - Walls",
+        7.67,
+        "line",
+      ],
+    ]
+  `);
+  // Through which doors of the wall does one get from which room into which?
+  expect(
+    await rows(
+      `SELECT d.name, a.name, b.name FROM entities d
+        JOIN relations h ON h.from_eid = d.eid AND h.rel = 'hosted_by' AND h.to_ref = ?
+        JOIN relations f ON f.from_eid = d.eid AND f.rel = 'from_room' JOIN entities a ON a.native_id = f.to_ref
+        JOIN relations t ON t.from_eid = d.eid AND t.rel = 'to_room' JOIN entities b ON b.native_id = t.to_ref
+        ORDER BY d.name`,
+      wall,
+    ),
+  ).toMatchInlineSnapshot(`
+    [
+      [
+        "D-03",
+        "Study",
+        "Hall",
+      ],
+      [
+        "D-04",
+        "Bath",
+        "Hall",
+      ],
+      [
+        "D-05",
+        "Utility",
+        "Hall",
+      ],
+    ]
+  `);
+  expect(
+    await rows(
+      `SELECT DISTINCT z.name FROM relations r JOIN entities z ON z.eid = r.from_eid
+        WHERE r.rel = 'bounded_by' AND r.to_ref = ? ORDER BY 1`,
+      wall,
+    ),
+  ).toMatchInlineSnapshot(`
+    [
+      [
+        "Bath",
+      ],
+      [
+        "Hall",
+      ],
+      [
+        "Kitchen",
+      ],
+      [
+        "Study",
+      ],
+      [
+        "Utility",
+      ],
+    ]
+  `);
+
+  const { revision } = await session.revision();
+  archicad.act('change', { ids: ['IW-01'], id: 'IW-99' });
+  archicad.act('delete', { ids: ['D-03'] });
+  await vi.waitFor(async () => expect((await session.revision()).revision).not.toBe(revision));
+  const { changed, deleted, reconciled } = await syncModelIndex(store, index, session);
+  expect({ changed, deleted, reconciled }).toEqual({ changed: 1, deleted: 1, reconciled: false });
+  const names = "SELECT name FROM entities WHERE native_id = ? OR name = 'D-03'";
+  expect(await rows(names, wall)).toEqual([['IW-99']]);
+
+  // Whoever lost track of the changes compares versions, and finds them as they were written.
+  await store.setMeta(index, { revision: 'another', revision_counter: null, doc_version: null });
+  expect(await syncModelIndex(store, index, session)).toMatchObject({
+    reconciled: true,
+    changed: 0,
+    deleted: 0,
+  });
+});
+
+test('reads every element in a pass during which others are deleted', async () => {
+  const { archicad, connect } = await openHouse(600);
+  const session = await connect();
+  const read: string[] = [];
+  let cursor: string | null = null;
+  do {
+    const page = await session.page('elements', cursor);
+    read.push(...(page.batch.subjects ?? []));
+    cursor = page.next_cursor;
+    if (read.length <= 250) archicad.act('delete', { ids: read.slice(0, 3) });
+  } while (cursor !== null);
+  const left = archicad.house.elementsIn(FLOOR_PLAN.guid).map(({ guid }) => guid);
+  expect(left.filter((id) => !read.includes(id))).toEqual([]);
+});
+
+test('reads named elements with all there is to know of them, and says which are gone', async () => {
+  const { archicad, connect } = await openHouse();
+  const session = await connect();
+  const [wall, zone, gone] = [partGuid('wall', 'IW-01'), partGuid('zone', '0.1'), partGuid('lamp', 'L-01')];
+  archicad.act('delete', { ids: [gone] });
+  const { batches } = await session.ids([wall.toLowerCase(), wall, zone, gone, 'story:0']);
+  expect(batches.map(({ domain, subjects, deleted }) => [domain, subjects, deleted])).toEqual([
+    ['elements', [], [gone]],
+    ['elements', [wall, zone], []],
+    ['relations', [wall], undefined],
+    ['spatial', [zone], undefined],
+  ]);
+});
+
+test('asks once for what this Archicad lacks, and marks elements that it tells less about', async () => {
+  const { archicad, connect } = await openHouse();
+  archicad.act('addOn', { version: '1.2.3' });
+  const session = await connect();
+  for (const domain of ['mep', 'mep'] as const) await session.page(domain, null);
+  expect(archicad.requests.filter(({ command }) => command === 'GetMEPElements')).toHaveLength(1);
+  const { rows } = await session.fingerprint(null);
+  expect(rows.every(([, version]) => /^s\d+\.[\da-f]{10}p$/.test(version))).toBe(true);
+});
+
+test('fails a page that a dialog keeps back, instead of leaving its rows out', async () => {
+  const { archicad, connect } = await openHouse();
+  const session = await connect();
+  archicad.act('dialog', { title: 'Save As' });
+  for (const domain of ['catalog', 'types', 'elements', 'views'] as const) {
+    await expect(session.page(domain, null), domain).rejects.toThrow('Save As');
+  }
+  archicad.act('dialog', { title: null });
+  expect((await session.page('catalog', null)).batch.entities?.length).toBeGreaterThan(50);
+});
+
+test.each([
+  ['/p/House.pln', true],
+  ['/p/HOUSE.PLN', true],
+  ['/p/~House.pln', false],
+  ['/p/House Backup.pln', false],
+  ['/p/Backup.pln', true],
+  ['/p/House.bpn', false],
+])('takes %s for a project: %s', async (path, isProject) => {
+  const { adapter } = await openHouse();
+  expect(adapter.accepts(path)).toBe(isProject);
+});
+
+test('connects only to what is open, unless it may open something', async () => {
+  const { archicad, adapter, opener, file } = await openHouse();
+  const session = await connected(adapter.connect(file, looking));
+  archicad.act('open', { path: null });
+  await vi.waitFor(() => expect(session.revision()).rejects.toThrow('no longer open'));
+  const error = 'The project is not open in Archicad.';
+  expect(await adapter.connect(file, looking)).toEqual({ ok: false, error, waiting: true });
+  // Another project is open there, which must stay.
+  const background = { ...looking, allowBackground: true };
+  expect(await adapter.connect(file, background)).toEqual({ ok: false, error, waiting: true });
+  const result = { status: 'failed', app: 'archicad', path: file, message: 'Archicad is too old.' } as const;
+  opener.ensureArchicadDocument.mockResolvedValue({ ok: false, result });
+  expect(await adapter.connect(file, launching)).toMatchObject({
+    error: 'Archicad is too old.',
+    waiting: true,
+  });
+});
+
+test.each([
+  ['closes a project that it had opened', () => {}, 1],
+  [
+    'leaves it open where somebody has changed it',
+    (house: House): void => void house.archicad.act('delete', { ids: ['D-03'] }),
+    0,
+  ],
+  [
+    'leaves it open where its stories were edited',
+    (house: House): void => void house.archicad.act('stories', { stories: house.archicad.house.stories }),
+    0,
+  ],
+  [
+    'leaves it open where a page shows it',
+    (house: House): void => void house.watches.archicadViewerWatching.mockReturnValue(true),
+    0,
+  ],
+] as const)('%s', async (_what, work, closings) => {
+  const house = await openHouse();
+  const { adapter, opener, instances, journals, file, archicad } = house;
+  archicad.act('close');
+  opener.ensureArchicadDocument.mockImplementation(async () => {
+    archicad.act('open', { path: file });
+    const [instance] = await instances.archicadInstances();
+    if (!instance) throw new Error('there is no Archicad');
+    return { ok: true, instance, opened: 'emptyInstance' };
+  });
+  const session = await connected(adapter.connect(file, launching));
+  expect(session.background).toBe(true);
+  work(house);
+  await vi.waitFor(async () => {
+    const { modified } = (await journals.runningJournal(file)?.version()) ?? {};
+    expect(modified).toBe(closings === 0 && !house.watches.archicadViewerWatching());
+  });
+  await session.close();
+  expect(opener.releaseOpenedArchicad).toHaveBeenCalledTimes(closings);
+});
+
+type House = Awaited<ReturnType<typeof openHouse>>;
+
+async function connected(connecting: Promise<IndexConnectResult>): Promise<IndexSession> {
+  const answer = await connecting;
+  if (!answer.ok) throw new Error(answer.error);
+  return answer.session;
+}

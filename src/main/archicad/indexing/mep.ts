@@ -1,0 +1,76 @@
+import type { IndexBatch, IndexPort } from '../../models/modelIndex/batch';
+import { recordsOf } from '../bridge';
+import { listIn, numberOr, textOr } from '../values';
+import { type ArchicadCommandSession, askAbout, type Fields } from './ArchicadCommandSession';
+import type { RelationRow } from './relations';
+import { catalogueId, upperGuidOf } from './values';
+
+/** A duct, a pipe or a piece of equipment. */
+export interface MepElement {
+  readonly guid: string;
+  readonly type: string | null;
+  readonly domain: string | null;
+}
+
+export interface MepPorts {
+  readonly ports: readonly IndexPort[];
+  readonly port_links: NonNullable<IndexBatch['port_links']>;
+  readonly relations: readonly RelationRow[];
+}
+
+export async function readMepElements(io: ArchicadCommandSession): Promise<readonly MepElement[]> {
+  const answer = await io.tryTapir('GetMEPElements');
+  return recordsOf(answer && listIn(answer)).flatMap((entry) => {
+    const guid = upperGuidOf(entry.elementId);
+    return guid ? [{ guid, type: textOr(entry.type, null), domain: textOr(entry.domain, null) }] : [];
+  });
+}
+
+/** Where MEP elements are open to each other, what is connected there, and which systems they belong to. */
+export async function readMepPorts(io: ArchicadCommandSession, ids: readonly string[]): Promise<MepPorts> {
+  const byId = await askAbout(io, 'GetMEPPorts', ids, ({ ports }) => recordsOf(ports));
+  const all = [...byId].flatMap(([id, ports]) =>
+    ports.flatMap((port) => {
+      const guid = upperGuidOf(port.portId);
+      return guid ? [{ id, port: guid, told: port }] : [];
+    }),
+  );
+  const memberships = new Map(
+    all.flatMap(({ id, told }) => {
+      const system = catalogueId('mepsys', told.systemId);
+      return system ? [[`${id} ${system}`, [id, 'member_of_system', system, null] as const]] : [];
+    }),
+  );
+  return {
+    ports: all.map(({ id, port, told }) => portRow(id, port, told)),
+    port_links: all.flatMap(({ id, port, told }) => {
+      const [other, otherPort] = [upperGuidOf(told.connectedElementId), upperGuidOf(told.connectedPortId)];
+      return other && otherPort ? [[id, port, other, otherPort] as const] : [];
+    }),
+    relations: [...memberships.values()],
+  };
+}
+
+const FLOWS: Readonly<Record<string, string>> = { FlowIn: 'in', FlowOut: 'out' };
+
+function portRow(id: string, port: string, told: Fields): IndexPort {
+  const { name, nominalSize, connectionStyle, isPhysicallyConnected } = told;
+  const shape = textOr(told.shape, null);
+  const [width, height] = [numberOr(told.width, null), numberOr(told.height, null)];
+  const isRound = /circ|round/i.test(shape ?? '');
+  return {
+    ...{ id, port, domain: textOr(told.domain, null), shape },
+    ...(isRound ? { d: width } : { w: width, h: height }),
+    ...{ origin: pointOf(told.position), dir: pointOf(told.direction) },
+    flow: FLOWS[textOr(told.flow, '')] ?? null,
+    system: catalogueId('mepsys', told.systemId),
+    connected: typeof isPhysicallyConnected === 'boolean' ? isPhysicallyConnected : null,
+    extra: { name, nominalSize, connectionStyle },
+  };
+}
+
+function pointOf(value: unknown): IndexPort['origin'] {
+  const [point] = recordsOf([value]);
+  const [x, y] = [numberOr(point?.x, null), numberOr(point?.y, null)];
+  return x === null || y === null ? null : [x, y, numberOr(point?.z, 0)];
+}

@@ -1,0 +1,220 @@
+import type { IndexPropKey } from '../../models/modelIndex/batch';
+import { elementsOf, recordsOf } from '../bridge';
+import { guidOf, listIn, NULL_GUID, numberOr, textOr } from '../values';
+import { type ArchicadCommandSession, askAbout, byElement, type Fields } from './ArchicadCommandSession';
+import { booleanCell } from './properties';
+import { fieldsOf, humanizeKey, type KeyedValue, upperGuidOf, type ValueCell } from './values';
+
+export interface Quantities {
+  readonly values: ReadonlyMap<string, number>;
+  readonly skins: readonly SkinQuantity[];
+}
+
+export interface SkinQuantity {
+  readonly material: string;
+  readonly volume: number | null;
+  readonly area: number | null;
+  readonly core: boolean;
+  readonly finish: boolean;
+}
+
+const MOST_ARRAY_TEXT = 500;
+const DEGREE = Math.PI / 180;
+
+/** What Archicad measures on elements. All at once is much faster, but then one of them can spoil it for all. */
+export async function readQuantities(
+  io: ArchicadCommandSession,
+  ids: readonly string[],
+): Promise<ReadonlyMap<string, Quantities>> {
+  if (ids.length === 0) return new Map();
+  const elements = elementsOf(ids);
+  const command = 'GetQuantitiesOfElements';
+  const atOnce = await io.tryTapir(command, { elements, calculateInOneCall: true });
+  const isSpoiled = atOnce !== null && listIn(atOnce).every((entry) => fieldsOf(entry).error !== undefined);
+  return byElement(ids, isSpoiled ? await io.tryTapir(command, { elements }) : atOnce, quantitiesOf);
+}
+
+function quantitiesOf({ quantities }: Fields): Quantities {
+  const fields = fieldsOf(quantities);
+  const values = Object.entries(fields).flatMap(([name, value]) =>
+    typeof value === 'number' && Number.isFinite(value) ? [[name, value] as const] : [],
+  );
+  const skins = recordsOf(fields.skins).flatMap((skin) => {
+    const material = upperGuidOf(skin.buildingMaterialId);
+    if (!material) return [];
+    const [volume, area] = [numberOr(skin.volume, null), numberOr(skin.projectedArea, null)];
+    return [{ material, volume, area, core: skin.isCore === true, finish: skin.isFinish === true }];
+  });
+  return { values: new Map(values), skins };
+}
+
+export function quantityKey(name: string): IndexPropKey {
+  return {
+    key: `qty:${name}`,
+    name: humanizeKey(name),
+    group: 'Quantities',
+    unit: /volume/i.test(name)
+      ? 'm3'
+      : /surface|area/i.test(name)
+        ? 'm2'
+        : /length|perimeter|height/i.test(name)
+          ? 'm'
+          : null,
+    storage: /number$/i.test(name) ? 'integer' : 'double',
+  };
+}
+
+const GDL_UNITS: Readonly<Record<string, string>> = { Length: 'm', Angle: 'rad' };
+const GDL_INTEGERS = new Set<unknown>([
+  ...['Integer', 'Boolean', 'LineType', 'Material', 'FillPattern', 'PenColor'],
+  ...['BuildingMaterial', 'Profile', 'LightSwitch'],
+]);
+/** The size of every library part, which many of them hide from their users. */
+const GDL_SIZES = new Set(['A', 'B', 'ZZYZX']);
+
+export function readGdlParameters(
+  io: ArchicadCommandSession,
+  ids: readonly string[],
+): Promise<ReadonlyMap<string, readonly KeyedValue[]>> {
+  return askAbout(io, 'GetGDLParametersOfElements', ids, ({ parameters }) =>
+    recordsOf(parameters).flatMap((parameter) => gdlValue(parameter) ?? []),
+  );
+}
+
+export function gdlValue(parameter: Fields): KeyedValue | null {
+  const { type, value, flags } = parameter;
+  const name = textOr(parameter.name, null);
+  const isHidden = Array.isArray(flags) && flags.includes('Hidden');
+  if (name === null || type === 'Title' || type === 'Separator') return null;
+  if (isHidden && !GDL_SIZES.has(name)) return null;
+  const cell = gdlCell(type, value, textOr(parameter.valueDescription, null));
+  if (!cell) return null;
+  const key = {
+    key: `gdl:${name}`,
+    name: textOr(parameter.displayName, name),
+    group: 'GDL parameters',
+    unit: GDL_UNITS[textOr(type, '')] ?? null,
+    storage: type === 'String' ? 'string' : GDL_INTEGERS.has(type) ? 'integer' : 'double',
+    extra: { gdl: name },
+  };
+  return { key, cell };
+}
+
+function gdlCell(type: unknown, value: unknown, description: string | null): ValueCell | null {
+  if (Array.isArray(value)) return { num: null, text: JSON.stringify(value).slice(0, MOST_ARRAY_TEXT) };
+  if (typeof value === 'boolean') return { num: value ? 1 : 0, text: description };
+  if (typeof value !== 'number') {
+    const text = textOr(value, null);
+    return text === null ? null : { num: null, text };
+  }
+  return { num: type === 'Angle' ? value * DEGREE : value, text: description };
+}
+
+export function readIfcProperties(
+  io: ArchicadCommandSession,
+  ids: readonly string[],
+): Promise<ReadonlyMap<string, readonly KeyedValue[]>> {
+  return askAbout(io, 'GetIFCPropertiesOfElements', ids, (entry) =>
+    recordsOf(listIn(entry)).flatMap((property) => ifcValue(property) ?? []),
+  );
+}
+
+export function ifcValue(property: Fields): KeyedValue | null {
+  const name = textOr(property.name, null);
+  const { value } = property;
+  const text = typeof value === 'number' || typeof value === 'boolean' ? String(value) : textOr(value, null);
+  if (name === null || text === null) return null;
+  const set = textOr(property.propertySetName, '');
+  const ifcType = textOr(property.valueType, null);
+  const isNumeric =
+    /real|integer|measure|count|number/i.test(ifcType ?? '') && /^-?\d+(\.\d+)?(e-?\d+)?$/i.test(text.trim());
+  const key = {
+    key: `ifc:${set}.${name}`,
+    name,
+    group: set ? `IFC: ${set}` : 'IFC',
+    storage: isNumeric ? 'double' : 'string',
+    extra: { ifcType },
+  };
+  return { key, cell: { num: isNumeric ? Number(text) : null, text } };
+}
+
+export interface SettingValue extends KeyedValue {
+  /** The id of what the setting names. */
+  readonly ref: string | null;
+}
+
+/** These are told as geometry. */
+const SHAPE_FIELDS = new Set([
+  ...['polygonOutline', 'polygonArcs', 'floorPlanPolygons', 'holes', 'coordinates', 'contour', 'points'],
+  ...['arcs', 'segmentHeights'],
+]);
+const MOST_LISTED = 12;
+const DEEPEST = 3;
+
+/** What a setting names, by the words in its own name. */
+const REFERENCES: readonly (readonly [name: RegExp, prefix: string])[] = [
+  [/buildingMaterial/i, 'mat'],
+  [/composite/i, 'comp'],
+  [/profile/i, 'profile'],
+  [/material|surface/i, 'surface'],
+  [/lineType/i, 'line'],
+  [/fill/i, 'fill'],
+  [/zoneCategory/i, 'zonecat'],
+  [/mepSystem/i, 'mepsys'],
+];
+
+/** Everything that Archicad tells about an element of its type, as values under dotted names. */
+export function readElementSettings(details: Fields): readonly SettingValue[] {
+  const found: SettingValue[] = [];
+  const walk = (fields: Fields, path: string, depth: number) => {
+    for (const [name, value] of Object.entries(fields)) {
+      if (SHAPE_FIELDS.has(name) || value === null || value === undefined || namesNothing(value)) continue;
+      const at = path ? `${path}.${name}` : name;
+      const setting = settingOf(at, name, value);
+      if (setting) found.push(setting);
+      else if (typeof value === 'object' && !Array.isArray(value) && depth < DEEPEST) {
+        walk(fieldsOf(value), at, depth + 1);
+      }
+    }
+  };
+  walk(details, '', 0);
+  return found;
+}
+
+const namesNothing = (value: unknown): boolean => guidOf(value) === NULL_GUID;
+
+function settingOf(path: string, name: string, value: unknown): SettingValue | null {
+  const setting = (storage: string, cell: ValueCell, ref: string | null = null): SettingValue => ({
+    key: {
+      ...{ key: `detail:${path}`, name: humanizeKey(path.replaceAll('.', ' ')), group: 'Element settings' },
+      ...{ unit: storage === 'double' ? settingUnit(path) : null, storage },
+    },
+    cell,
+    ref,
+  });
+  if (typeof value === 'number') {
+    const isCounted = Number.isInteger(value) && /index|pen|count|number|priority|sequence/i.test(name);
+    return setting(isCounted ? 'integer' : 'double', { num: value, text: null });
+  }
+  if (typeof value === 'boolean') return setting('integer', booleanCell(value));
+  if (typeof value === 'string') return value === '' ? null : setting('string', { num: null, text: value });
+  if (Array.isArray(value)) {
+    const isShort = value.length > 0 && value.length <= MOST_LISTED;
+    const isPlain = value.every((item) => typeof item === 'number' || typeof item === 'string');
+    return isShort && isPlain ? setting('string', { num: null, text: value.join('; ') }) : null;
+  }
+  const record = fieldsOf(value);
+  const guid = Object.keys(record).length <= 2 ? upperGuidOf(record) : null;
+  if (guid === null) return null;
+  const prefix = REFERENCES.find(([pattern]) => pattern.test(name))?.[1];
+  return setting('ref', { num: null, text: guid }, prefix ? `${prefix}:${guid}` : guid);
+}
+
+function settingUnit(path: string): string | null {
+  if (/angle|alpha|beta|rotation|slant|pitch/i.test(path)) return 'rad';
+  const isLength =
+    /height|thickness|offset|width|length|depth|radius|elevation|level|coordinate|size|distance|gap/i.test(
+      path,
+    );
+  return isLength || /((^|\.)[xyz]|[a-z][XYZ])$/.test(path) ? 'm' : null;
+}

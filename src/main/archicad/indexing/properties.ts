@@ -1,0 +1,209 @@
+import { isRecord } from '../../../shared/isRecord';
+import type { IndexPropKey } from '../../models/modelIndex/batch';
+import { elementsOf, recordsOf } from '../bridge';
+import { listOf, textOr } from '../values';
+import { type ArchicadCommandSession, byElement, type Fields } from './ArchicadCommandSession';
+import { fieldsOf, plainNumber, upperGuidOf, type ValueCell } from './values';
+
+export interface PropertyDefinition {
+  readonly guid: string;
+  readonly name: string;
+  readonly group: string | null;
+  /** Custom ones belong to the project, static ones to a type of elements. */
+  readonly source: 'Custom' | 'DynamicBuiltIn' | 'StaticBuiltIn';
+  readonly valueType: string;
+  readonly collection: string;
+  readonly measure: string;
+  readonly editable: boolean;
+  /** Archicad works its value out. */
+  readonly expression: boolean;
+  /** What a choice is called, by that name and by the one that no language changes. */
+  readonly enums: ReadonlyMap<string, string>;
+}
+
+/** By the GUIDs of the properties that the element has; null where it has no value. */
+export type PropertyValues = ReadonlyMap<string, ValueCell | null>;
+
+const PROPERTIES_AT_ONCE = 150;
+const SAMPLES = 3;
+
+const UNITS: Readonly<Record<string, string>> = { Length: 'm', Area: 'm2', Volume: 'm3', Angle: 'rad' };
+
+export async function readPropertyDefinitions(
+  io: ArchicadCommandSession,
+): Promise<readonly PropertyDefinition[]> {
+  const { properties } = await io.tapir('GetAllProperties');
+  return recordsOf(properties).flatMap((entry) => {
+    const guid = upperGuidOf(entry.propertyId);
+    if (!guid) return [];
+    const { propertyType } = entry;
+    return [
+      {
+        guid,
+        name: textOr(entry.propertyName, guid),
+        group: textOr(entry.propertyGroupName, null),
+        source:
+          propertyType === 'Custom' || propertyType === 'DynamicBuiltIn' ? propertyType : 'StaticBuiltIn',
+        valueType: textOr(entry.propertyValueType, ''),
+        collection: textOr(entry.propertyCollectionType, 'Single'),
+        measure: textOr(entry.propertyMeasureType, ''),
+        editable: entry.propertyIsEditable === true,
+        expression: entry.isExpressionBased === true,
+        enums: choicesOf(entry.possibleEnumValues),
+      },
+    ];
+  });
+}
+
+function choicesOf(list: unknown): ReadonlyMap<string, string> {
+  const names = new Map<string, string>();
+  for (const entry of recordsOf(list)) {
+    const { displayValue, nonLocalizedValue } = isRecord(entry.enumValue) ? entry.enumValue : entry;
+    const shown = textOr(displayValue, null);
+    if (shown === null) continue;
+    names.set(shown, shown);
+    const constant = textOr(nonLocalizedValue, null);
+    if (constant !== null) names.set(constant, shown);
+  }
+  return names;
+}
+
+export function propertyKey(property: PropertyDefinition): IndexPropKey {
+  const { guid, name, group, source, valueType, collection, measure, expression } = property;
+  const isText = ['List', 'MultipleChoiceEnumeration', 'SingleChoiceEnumeration'].includes(collection);
+  const isNumbered = collection !== 'List' && collection !== 'MultipleChoiceEnumeration';
+  return {
+    ...{ key: guid, name, group },
+    unit: isNumbered ? (UNITS[measure] ?? null) : null,
+    storage:
+      isText || valueType === 'String' || valueType === 'Guid'
+        ? 'string'
+        : valueType === 'Integer' || valueType === 'Boolean'
+          ? 'integer'
+          : 'double',
+    project: source === 'Custom',
+    extra: {
+      source,
+      ...(expression && { expression }),
+      ...(collection !== 'Single' && { collection }),
+    },
+  };
+}
+
+export async function readPropertyValues(
+  io: ArchicadCommandSession,
+  ids: readonly string[],
+  definitions: readonly PropertyDefinition[],
+): Promise<ReadonlyMap<string, PropertyValues>> {
+  const values = new Map(ids.map((id) => [id, new Map<string, ValueCell | null>()]));
+  if (ids.length === 0) return values;
+  const elements = elementsOf(ids);
+  for (let start = 0; start < definitions.length; start += PROPERTIES_AT_ONCE) {
+    const slice = definitions.slice(start, start + PROPERTIES_AT_ONCE);
+    const properties = slice.map(({ guid }) => ({ propertyId: { guid } }));
+    const command = 'GetPropertyValuesOfElements';
+    const own = await io.tryOfficial(command, { elements, properties });
+    const answer = own ?? (await io.tryTapir(command, { elements, properties, includeAvailability: true }));
+    const read = own ? officialCell : addOnCell;
+    byElement(ids, answer, ({ propertyValues }, id) => {
+      const entries = listOf(propertyValues);
+      slice.forEach((definition, place) => {
+        const entry = entries[place];
+        const cell = isRecord(entry) && !entry.error ? read(entry, definition) : undefined;
+        if (cell !== undefined) values.get(id)?.set(definition.guid, cell);
+      });
+      return null;
+    });
+  }
+  return values;
+}
+
+/** Undefined when the element can't have the property. */
+type CellReader = (entry: Fields, definition: PropertyDefinition) => ValueCell | null | undefined;
+
+const officialCell: CellReader = ({ propertyValue }, definition) =>
+  propertyValueCell(propertyValue, definition);
+
+const addOnCell: CellReader = ({ isAvailable, propertyValue }, { valueType, measure }) => {
+  if (isAvailable === false) return undefined;
+  const text = textOr(fieldsOf(propertyValue).value, '').trim();
+  if (text === '') return null;
+  // With a measure the text is in the project's units, which only Archicad knows.
+  const isPlain = isNumberType(valueType) && ['', 'Undefined', 'Default'].includes(measure);
+  return { num: isPlain ? plainNumber(text) : null, text };
+};
+
+const isNumberType = (valueType: string): boolean => valueType === 'Integer' || valueType === 'Real';
+
+/** Of an answer of Archicad itself. */
+export function propertyValueCell(
+  propertyValue: unknown,
+  { valueType, enums }: Pick<PropertyDefinition, 'valueType' | 'enums'>,
+): ValueCell | null | undefined {
+  const { status, type, value } = fieldsOf(propertyValue);
+  if (!isRecord(propertyValue) || status === 'notAvailable') return undefined;
+  if (status !== 'normal') return null;
+  const kind = textOr(type, '');
+  if (kind === 'string') return textCell(value);
+  if (kind === 'boolean') return typeof value === 'boolean' ? booleanCell(value) : null;
+  if (kind === 'singleEnum') {
+    const text = chosenText(value, enums);
+    if (text === null) return null;
+    return { num: isNumberType(valueType) ? plainNumber(text) : null, text };
+  }
+  if (kind === 'multiEnum') {
+    return textCell(
+      listOf(value)
+        .flatMap((choice) => chosenText(choice, enums) ?? [])
+        .join('; '),
+    );
+  }
+  if (kind.endsWith('List')) return textCell(listOf(value).map(listedText).join('; '));
+  return typeof value === 'number' && Number.isFinite(value) ? { num: value, text: null } : null;
+}
+
+const textCell = (value: unknown): ValueCell | null => {
+  const text = textOr(value, null);
+  return text === null ? null : { num: null, text };
+};
+
+export const booleanCell = (value: boolean): ValueCell => ({
+  num: value ? 1 : 0,
+  text: value ? 'Yes' : 'No',
+});
+
+const listedText = (item: unknown): string =>
+  typeof item === 'boolean' ? (item ? 'Yes' : 'No') : String(item ?? '');
+
+function chosenText(choice: unknown, enums: ReadonlyMap<string, string>): string | null {
+  const entry = fieldsOf(choice);
+  const { displayValue, nonLocalizedValue } = isRecord(entry.enumValue) ? entry.enumValue : entry;
+  const shown = textOr(displayValue, null);
+  const constant = textOr(nonLocalizedValue, null);
+  return shown ?? (constant === null ? null : (enums.get(constant) ?? constant));
+}
+
+/**
+ * Which properties the elements of a type have at all, learned from a few of them: most of Archicad's hundreds
+ * belong to one type each. Types that `learned` has are not asked about again.
+ */
+export async function samplePropertyAvailability(
+  io: ArchicadCommandSession,
+  idsByType: ReadonlyMap<string, readonly string[]>,
+  perType: readonly PropertyDefinition[],
+  learned: Map<string, ReadonlySet<string>>,
+): Promise<void> {
+  for (const [type, ids] of idsByType) {
+    if (learned.has(type)) continue;
+    const samples = await readPropertyValues(io, spread(ids), perType);
+    learned.set(type, new Set([...samples.values()].flatMap((values) => [...values.keys()])));
+  }
+}
+
+function spread(ids: readonly string[]): readonly string[] {
+  if (ids.length <= SAMPLES) return ids;
+  return Array.from({ length: SAMPLES }, (_, k) => {
+    const place = Math.round((k * (ids.length - 1)) / (SAMPLES - 1));
+    return ids[place] ?? '';
+  });
+}

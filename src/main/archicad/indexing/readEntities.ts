@@ -1,0 +1,249 @@
+import type { PlanElement } from '../../../shared/cad/plan';
+import type {
+  IndexBatch,
+  IndexEntity,
+  IndexGeometry,
+  IndexProp,
+  IndexPropKey,
+} from '../../models/modelIndex/batch';
+import { withArchicadLock } from '../bridge';
+import { readPlanElementsFull } from '../plan/elements';
+import { textOr } from '../values';
+import { askAbout, type Fields } from './ArchicadCommandSession';
+import {
+  type DesignOption,
+  readClassifications,
+  readDesignOptionOfElements,
+  readElementCategories,
+  readGroupsOfElements,
+} from './assignments';
+import {
+  elementGeometry,
+  elementKind,
+  elementRelationRows,
+  elementShapes,
+  elementTypeRef,
+  planElementIndexFields,
+  skinsByMaterial,
+} from './elementRows';
+import type { ProjectFacts, ProjectPropertyKeys } from './ProjectFacts';
+import {
+  quantityKey,
+  readElementSettings,
+  readGdlParameters,
+  readIfcProperties,
+  readQuantities,
+} from './parameters';
+import { type PropertyValues, readPropertyValues, samplePropertyAvailability } from './properties';
+import { humanizeKey, type KeyedValue, type ValueCell } from './values';
+import { type DigestInputs, elementDigest, elementShapeStamp } from './versions';
+
+const MEASURED = new Set([
+  ...['Wall', 'Column', 'Beam', 'Slab', 'Roof', 'Shell', 'Morph', 'Zone', 'ColumnSegment', 'BeamSegment'],
+]);
+const FROM_LIBRARY = new Set(['Object', 'Lamp', 'Door', 'Window', 'Skylight']);
+
+export interface ReadEntities {
+  readonly batch: IndexBatch;
+  /** Those that Archicad no longer has. */
+  readonly missing: readonly string[];
+  readonly types: ReadonlyMap<string, string>;
+}
+
+/** What an element's version is made of, beside its stamp. */
+export async function readDigestInputs(
+  { io, sets, systems }: ProjectFacts,
+  ids: readonly string[],
+  readProperties: () => Promise<ReadonlyMap<string, PropertyValues>>,
+): Promise<{
+  readonly of: (id: string) => DigestInputs;
+  readonly digestOf: (id: string) => string;
+  readonly options: ReadonlyMap<string, DesignOption>;
+}> {
+  const digestProperties = new Set((await sets()).digest.map(({ guid }) => guid));
+  const properties = await readProperties();
+  const classifications = await readClassifications(io, ids, await systems());
+  const categories = await readElementCategories(io, ids);
+  const options = await readDesignOptionOfElements(io, ids);
+  const groups = await readGroupsOfElements(io, ids);
+  const of = (id: string): DigestInputs => ({
+    classifications: classifications.get(id),
+    categories: categories.get(id),
+    properties: properties.get(id),
+    option: options.get(id)?.guid,
+    group: groups.get(id),
+  });
+  return { of, digestOf: (id) => elementDigest(of(id), digestProperties), options };
+}
+
+/** Everything that an index holds of elements, except how they relate to those that they touch. */
+export async function readEntities(
+  project: ProjectFacts,
+  ids: readonly string[],
+  isFull: boolean,
+): Promise<ReadEntities> {
+  if (ids.length === 0) return { batch: { domain: 'elements', full: isFull }, missing: [], types: new Map() };
+  const { io, hasPlugin } = project;
+  const { elements, details } = await withArchicadLock(io.port, () =>
+    readPlanElementsFull(io.port, ids, { detailsForAll: hasPlugin() }),
+  );
+  const found = ids.filter((id) => elements.has(id));
+  const typed = (types: ReadonlySet<string>) => found.filter((id) => types.has(elements.get(id)?.type ?? ''));
+
+  const assigned = await readDigestInputs(project, found, () => readAllProperties(project, found, elements));
+  const ifcIds = await askAbout(io, 'GetIFCIdsOfElements', found, ({ ifcId }) => textOr(ifcId, null));
+  const quantities = await readQuantities(io, typed(MEASURED));
+  const parameters = await readGdlParameters(io, typed(FROM_LIBRARY));
+  const ifcProperties = await readIfcProperties(io, found);
+  const stamps = await project.stamps(found);
+
+  const rows = new ElementRows(await project.propertyKeys(), await project.systems());
+  const geometry: IndexGeometry[] = [];
+  const groups = new Set<string>();
+  for (const id of found) {
+    const element = elements.get(id);
+    if (!element) continue;
+    const { classifications, categories = [], properties, option, group } = assigned.of(id);
+    const groupId = group ? `group:${group}` : null;
+    if (groupId) groups.add(groupId);
+    const measured = quantities.get(id);
+    const stamp = stamps?.get(id) ?? elementShapeStamp(element);
+    rows.entities.push({
+      ...{ id, unique_id: id, kind: elementKind(element.type), ifc_guid: ifcIds.get(id) },
+      ...{ category: element.type, class: element.type, name: element.zone?.name || element.id || null },
+      type: elementTypeRef(element),
+      level: `story:${element.story}`,
+      workset: `layer:${element.layer}`,
+      group: groupId,
+      design_option: option ? `opt:${option}` : null,
+      extra: planElementIndexFields(element),
+      version: `${stamp}.${assigned.digestOf(id)}${hasPlugin() ? '' : 'p'}`,
+    });
+    if (element.id) rows.put(id, ELEMENT_ID, { num: null, text: element.id });
+    rows.put(id, DRAW_INDEX, { num: element.drawIndex, text: null }, { readOnly: true });
+    rows.putProperties(id, properties);
+    for (const [system, item] of classifications ?? []) rows.putClassification(id, system, item);
+    for (const { type, guid, name } of categories) {
+      const key = { key: `category:${type}`, name: humanizeKey(type), group: 'Categories', storage: 'ref' };
+      rows.put(id, key, { num: null, text: name }, { ref: `catval:${guid}` });
+    }
+    rows.putAll(id, parameters.get(id), false);
+    rows.putAll(id, ifcProperties.get(id), true);
+    for (const { key, cell, ref } of readElementSettings(details.get(id) ?? NOTHING)) {
+      rows.put(id, key, ref ? { ...cell, text: null } : cell, { ref });
+    }
+    for (const [name, value] of measured?.values ?? []) {
+      rows.put(id, quantityKey(name), { num: value, text: null }, { readOnly: true });
+    }
+    geometry.push(elementGeometry(id, element, details.get(id), measured));
+  }
+
+  const missing = ids.filter((id) => !elements.has(id));
+  const groupEntities = [...groups].map((id): IndexEntity => {
+    return { id, kind: 'group', class: 'Group', name: 'Group', unique_id: id.slice('group:'.length) };
+  });
+  const each = <Row>(read: (id: string, element: PlanElement) => readonly Row[]): readonly Row[] =>
+    found.flatMap((id) => {
+      const element = elements.get(id);
+      return element ? read(id, element) : [];
+    });
+  const batch: IndexBatch = {
+    domain: 'elements',
+    full: isFull,
+    subjects: [...found, ...groups],
+    entities: [...rows.entities, ...groupEntities],
+    prop_keys: [...rows.keys.values()],
+    props: rows.props,
+    geometry,
+    shapes: each(elementShapes),
+    relations: each((id, element) => {
+      const group = assigned.of(id).group;
+      return elementRelationRows(id, element, group ? `group:${group}` : null);
+    }),
+    materials: found.flatMap((id) =>
+      [...skinsByMaterial(quantities.get(id))].map(
+        ([material, { area, volume }]) => [id, `mat:${material}`, area, volume] as const,
+      ),
+    ),
+    ...(isFull && { deleted: missing }),
+  };
+  return { batch, missing, types: new Map(found.map((id) => [id, elements.get(id)?.type ?? ''])) };
+}
+
+const NOTHING: Fields = {};
+
+/** Those that any element may have for all of them, the others for the types that have them. */
+async function readAllProperties(
+  { io, sets, learned }: ProjectFacts,
+  ids: readonly string[],
+  elements: ReadonlyMap<string, PlanElement>,
+): Promise<ReadonlyMap<string, PropertyValues>> {
+  const { perElement, perType } = await sets();
+  const values = new Map(await readPropertyValues(io, ids, perElement));
+  if (perType.length === 0) return values;
+  const idsByType = new Map<string, string[]>();
+  for (const id of ids) {
+    const type = elements.get(id)?.type ?? '';
+    const same = idsByType.get(type);
+    if (same) same.push(id);
+    else idsByType.set(type, [id]);
+  }
+  await samplePropertyAvailability(io, idsByType, perType, learned);
+  for (const [type, same] of idsByType) {
+    const known = learned.get(type);
+    const available = perType.filter(({ guid }) => known?.has(guid));
+    for (const [id, more] of await readPropertyValues(io, same, available)) {
+      values.set(id, new Map([...(values.get(id) ?? []), ...more]));
+    }
+  }
+  return values;
+}
+
+const ELEMENT_ID: IndexPropKey = {
+  ...{ key: 'element_id', name: 'Element ID', group: 'Identity', storage: 'string' },
+};
+const DRAW_INDEX: IndexPropKey = {
+  ...{ key: 'draw_index', name: 'Draw order', group: 'Identity', storage: 'integer' },
+};
+
+/** Gathers rows, and each of their keys once. */
+class ElementRows {
+  readonly entities: IndexEntity[] = [];
+  readonly props: IndexProp[] = [];
+  readonly keys = new Map<string, IndexPropKey>();
+  readonly #systemNames: ReadonlyMap<string, string>;
+
+  constructor(
+    private readonly propertyKeys: ProjectPropertyKeys,
+    systems: readonly { readonly guid: string; readonly name: string }[],
+  ) {
+    this.#systemNames = new Map(systems.map(({ guid, name }) => [guid, name]));
+  }
+
+  put(
+    id: string,
+    key: IndexPropKey,
+    { num, text }: ValueCell,
+    { ref = null, readOnly = false }: { readonly ref?: string | null; readonly readOnly?: boolean } = {},
+  ): void {
+    if (!this.keys.has(key.key)) this.keys.set(key.key, key);
+    this.props.push([id, key.key, num, text, ref, Number(readOnly)]);
+  }
+
+  putAll(id: string, values: readonly KeyedValue[] | undefined, readOnly: boolean): void {
+    for (const { key, cell } of values ?? []) this.put(id, key, cell, { readOnly });
+  }
+
+  putProperties(id: string, values: PropertyValues | undefined): void {
+    for (const [guid, cell] of values ?? []) {
+      const known = this.propertyKeys.get(guid);
+      if (cell && known) this.put(id, known.key, cell, { readOnly: known.isReadOnly });
+    }
+  }
+
+  putClassification(id: string, system: string, item: string): void {
+    const name = `Classification (${this.#systemNames.get(system) ?? system})`;
+    const key = { key: `classification:${system}`, name, group: 'Classification', storage: 'ref' };
+    this.put(id, key, { num: null, text: null }, { ref: `clsitem:${item}` });
+  }
+}

@@ -1,0 +1,47 @@
+import { isRecord } from '../../../shared/isRecord';
+import type { IndexPropKey } from '../../models/modelIndex/batch';
+import { guidOf, NULL_GUID, textOr } from '../values';
+
+/** A value as an index keeps it: its number in SI units, and what Archicad shows. */
+export interface ValueCell {
+  readonly num: number | null;
+  readonly text: string | null;
+}
+
+/** A value with the key that it is kept under. */
+export interface KeyedValue {
+  readonly key: IndexPropKey;
+  readonly cell: ValueCell;
+}
+
+/** "netWallArea" as "Net wall area". */
+export function humanizeKey(key: string): string {
+  const words = key
+    .replace(/([a-z\d])([A-Z])/g, '$1 $2')
+    .replaceAll('_', ' ')
+    .toLowerCase();
+  return words.charAt(0).toUpperCase() + words.slice(1);
+}
+
+/** As all ids of an index are spelled; null for Archicad's "none". */
+export function upperGuidOf(reference: unknown): string | null {
+  const guid = typeof reference === 'string' && reference !== '' ? reference : guidOf(reference);
+  return guid === null || guid === NULL_GUID ? null : guid.toUpperCase();
+}
+
+/** The id of something that stands in a catalogue, such as "mat:" and the GUID of a building material. */
+export function catalogueId(prefix: string, reference: unknown): string | null {
+  const guid = upperGuidOf(reference);
+  return guid === null ? null : `${prefix}:${guid}`;
+}
+
+/** A number that is written out, with nothing else. */
+export function plainNumber(text: string): number | null {
+  return /^-?\d+(\.\d+)?$/.test(text) ? Number(text) : null;
+}
+
+export const fieldsOf = (value: unknown): Readonly<Record<string, unknown>> => (isRecord(value) ? value : {});
+
+/** Such as a classification's code and name. */
+export const joinedName = (...parts: readonly unknown[]): string | null =>
+  parts.flatMap((part) => textOr(part, null)?.trim() || []).join(' ') || null;
