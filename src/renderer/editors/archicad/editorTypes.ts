@@ -591,6 +591,26 @@ export interface DrawToolKind {
   /** The first is the default, unless `defaultMethod` names another. */
   readonly methods: readonly { readonly id: string; readonly label: string }[];
   readonly defaultMethod?: string;
+  /** Whether it draws in worksheets, too; where people would expect it to, a text tells why it does not. */
+  readonly worksheets?: true | string;
+  readonly settings: readonly ToolSetting[];
+}
+
+/** One of the settings that new elements start from. */
+export interface ToolSetting {
+  readonly key: string;
+  readonly label: string;
+  /** Lengths are metres and angles radians; a layer is its index, and a library part its name. */
+  readonly kind: InfoField['kind'] | 'bool' | 'layer' | 'structure' | 'refLine' | 'fill' | 'library';
+  /** The Info Box offers it while the tool is in hand. */
+  readonly info?: boolean;
+  readonly min?: number;
+  readonly max?: number;
+  /** `story` is the one that is drawn on, if any. */
+  readonly options?: (plan: PlanDocument, story: number | null) => readonly FieldOption[];
+  /** What Archicad's own settings of the tool say. Absent where they say nothing of it. */
+  readonly fromDefaults?: (defaults: Fields) => unknown;
+  readonly blocked?: (plan: PlanDocument) => string | null;
 }
 
 // Fields of selected elements

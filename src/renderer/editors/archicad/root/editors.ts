@@ -8,6 +8,7 @@ import { createArchicadEdits } from '../edits/createArchicadEdits';
 import { followNavigator } from '../navigator/followNavigator';
 import { createAreaSelection } from '../picking/areaSelection';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
+import { followDrawSettings } from '../tools/settings/followDrawSettings';
 import { createToolSession, endUnfitTools } from '../tools/toolSession';
 import { ArchicadUiPrefs } from '../uiPrefs';
 import { followProject } from './followProject';
@@ -28,6 +29,7 @@ export function createArchicadEditor(src: string): TabEditor {
   const tools = createToolSession(store, edits);
   owner.own(() => tools.dispose());
   owner.own(endUnfitTools(store, tools));
+  owner.own(followDrawSettings(store));
   owner.own(mirrorSelection(store));
   const project = followProject(store);
   owner.own(project.end);

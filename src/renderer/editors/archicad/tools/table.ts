@@ -1,8 +1,19 @@
 import type { ArchicadToolSpec } from '../editorTypes';
 import { dragTool } from './drag';
+import { doorTool, windowTool } from './openings/doorWindow';
+import { beamTool } from './segments/beam';
+import { lineTool } from './segments/line';
+import { wallTool } from './segments/wall';
 
 /** Each serves the commands that bear its `ribbonId`. */
-export const TOOLS: readonly ArchicadToolSpec[] = [dragTool()];
+export const TOOLS: readonly ArchicadToolSpec[] = [
+  dragTool(),
+  wallTool,
+  beamTool,
+  doorTool,
+  windowTool,
+  lineTool,
+];
 
 const nameIn = (command: string) => command.split('.')[1];
 
@@ -13,3 +24,7 @@ export function toolForCommand(command: string): ArchicadToolSpec | undefined {
   const tool = TOOLS.find(({ ribbonId }) => isSameCommand(ribbonId, command));
   return tool && { ...tool, ribbonId: command };
 }
+
+/** By its own name, as the store keeps it. */
+export const toolOf = (name: string | null): ArchicadToolSpec | undefined =>
+  TOOLS.find(({ tool }) => tool === name);

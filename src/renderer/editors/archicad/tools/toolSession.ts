@@ -12,7 +12,14 @@ import type {
   ArchicadToolContext,
   ArchicadToolSpec,
 } from '../editorTypes';
-import { activePlan, activeView, isPlanOrWorksheetView, liveWriteBlock } from '../store/readers';
+import {
+  activePlan,
+  activeView,
+  isPlanOrWorksheetView,
+  isWorksheetView,
+  liveWriteBlock,
+} from '../store/readers';
+import { initialDrawSettings, resolveToolValues } from './settings/toolSettings';
 
 type State = ArchicadEditorState;
 
@@ -41,19 +48,15 @@ export function createToolSession(
       if (refusal) toast.message(refusal);
       return refusal === null;
     },
-    makeTool(spec, session) {
+    makeTool(spec, handle) {
       running = ours(spec);
       const { tool, draws } = running;
-      const settings = () =>
-        state().drawSettings[tool] ?? {
-          method: draws?.defaultMethod ?? draws?.methods[0]?.id ?? '',
-          values: {},
-        };
+      const settings = () => state().drawSettings[tool] ?? initialDrawSettings({ draws });
       const defaults = () => state().toolDefaults[tool] ?? null;
       const context: ArchicadToolContext = {
-        ...session,
+        ...handle,
         ...{ store, edits, settings, defaults },
-        values: () => ({ ...defaults(), ...settings().values }),
+        values: () => resolveToolValues(draws?.settings ?? [], settings().values, defaults()),
         storyElements() {
           const index = shownStory(state())?.index;
           return activePlan(state())?.elements.filter(({ story }) => story === index) ?? [];
@@ -86,6 +89,12 @@ export function endUnfitTools(store: ArchicadEditorStore, tools: DrawingToolSess
   });
 }
 
+const SCALE_WITHOUT_CANVAS = 20;
+
+/** In pixels a metre. */
+export const scaleOf = ({ canvas }: Pick<ArchicadToolContext, 'canvas'>): number =>
+  canvas()?.view().scale ?? SCALE_WITHOUT_CANVAS;
+
 /** The story that tools work on; a worksheet has one of its own. */
 export function shownStory(state: State): PlanStory | null {
   const view = activeView(state);
@@ -97,9 +106,23 @@ export function shownStory(state: State): PlanStory | null {
 
 /** Why a tool can't be used now. */
 export function toolRefusal(state: State, { label, draws, selectionFree }: ArchicadToolSpec): string | null {
-  if (!shownStory(state)) return `${label} works on a floor plan or a worksheet: open one first.`;
-  if (draws?.kind === null) return null;
+  const view = activeView(state);
   const writeBlock = liveWriteBlock(state.live);
-  if (writeBlock) return writeBlock;
-  return draws || selectionFree || state.selected.length > 0 ? null : 'Select elements first.';
+  if (!draws) {
+    if (!shownStory(state)) return `${label} works on a floor plan or a worksheet: open one first.`;
+    return (
+      writeBlock ?? (selectionFree || state.selected.length > 0 ? null : `${label}: select elements first.`)
+    );
+  }
+  const { kind, worksheets } = draws;
+  if (isWorksheetView(view) && worksheets !== true) {
+    return worksheets ?? `${label} belongs to the floor plan: worksheets take 2D elements only.`;
+  }
+  if (!isPlanOrWorksheetView(view)) {
+    const where = worksheets === true ? 'a floor plan or a worksheet' : 'a floor plan';
+    return `${label} works on ${where}: open one first.`;
+  }
+  if (kind === null) return null;
+  if (state.live?.state !== 'live') return `${label}: open the project in Archicad to draw in it.`;
+  return writeBlock && `${label}: ${writeBlock}`;
 }

@@ -1,0 +1,93 @@
+import type { PlanDocument } from '../../../../shared/cad/plan';
+import type { FieldOption } from '../editorTypes';
+import { infoUnits } from './units';
+
+/** What the settings of elements and of tools can be. */
+
+export const noPluginCommandText = (name: string): string =>
+  `${name}: the Archicad plugin has no command for this`;
+
+export const FLOOR_PLAN_DISPLAY_OPTIONS: readonly FieldOption[] = [
+  { value: 'Standard', label: 'Projected' },
+  { value: 'StandardWithAbstract', label: 'Projected with Overhead' },
+  { value: 'CutOnly', label: 'Cut Only' },
+  { value: 'OutLinesOnly', label: 'Outlines Only' },
+  { value: 'AbstractAll', label: 'Overhead All' },
+];
+
+export const SHOW_PROJECTION_OPTIONS: readonly FieldOption[] = [
+  { value: 'ToFloorPlanRange', label: 'To Floor Plan Range' },
+  { value: 'ToAbsoluteLimit', label: 'To Absolute Display Limit' },
+  { value: 'EntireElement', label: 'Entire Element' },
+];
+
+export type StructureType = 'Basic' | 'Composite' | 'Profile';
+
+export const STRUCTURE_TYPES: readonly { readonly value: StructureType; readonly label: string }[] = [
+  { value: 'Basic', label: 'Basic' },
+  { value: 'Composite', label: 'Composite' },
+  { value: 'Profile', label: 'Complex Profile' },
+];
+
+/** What a structure is called in choices, as in "composite:" and the composite's GUID. */
+export const STRUCTURE_PREFIX: Readonly<Record<StructureType, string>> = {
+  Basic: 'material',
+  Composite: 'composite',
+  Profile: 'profile',
+};
+
+/** What elements of a type can be built of; of one kind of structure only, if it is named. */
+export function structureChoices(
+  plan: PlanDocument,
+  elementType: string,
+  only?: StructureType,
+): readonly FieldOption[] {
+  const choice = (kind: StructureType, guid: string, label: string) => ({
+    value: `${STRUCTURE_PREFIX[kind]}:${guid.toUpperCase()}`,
+    label,
+  });
+  const of = {
+    Composite: () =>
+      plan.composites
+        .filter(({ useWith }) => !useWith || useWith.includes(elementType))
+        .map(({ guid, name, totalThickness }) =>
+          choice('Composite', guid, `${name} (${infoUnits.mm.toText(totalThickness)})`),
+        ),
+    Basic: () => plan.materials.map(({ guid, name }) => choice('Basic', guid, name)),
+    Profile: () =>
+      elementType === 'Wall' ? plan.profiles.map(({ guid, name }) => choice('Profile', guid, name)) : [],
+  };
+  return only ? of[only]() : [...of.Composite(), ...of.Basic(), ...of.Profile()];
+}
+
+/** Which stories above their own walls can reach up to. `homes` are the stories on which they stand. */
+export function topLinkChoices(plan: PlanDocument, homes: readonly number[]): readonly FieldOption[] {
+  const indices = plan.stories.map(({ index }) => index);
+  const top = indices.length > 0 ? Math.max(...indices) : 0;
+  const base = homes.length > 0 ? Math.max(...homes) : Math.min(top, ...indices);
+  const home = new Set(homes).size === 1 ? homes[0] : undefined;
+  const links = Array.from({ length: Math.max(0, top - base) }, (_, at) => {
+    const above = at + 1;
+    const story = home === undefined ? undefined : plan.stories.find(({ index }) => index === home + above);
+    const relative = `Home + ${above}`;
+    return { value: String(above), label: story ? `${story.index}. ${story.name} (${relative})` : relative };
+  });
+  return [
+    ...links,
+    { value: '0', label: 'Not Linked' },
+    {
+      value: 'selectStory',
+      label: 'Select Story...',
+      disabled: true,
+      title: noPluginCommandText('Select Story'),
+    },
+  ];
+}
+
+export function lineTypeOptions({ lineTypes }: PlanDocument): readonly FieldOption[] {
+  return lineTypes.map(({ guid, name }) => ({ value: guid.toUpperCase(), label: name }));
+}
+
+export function lineTypesBlock({ lineTypes }: PlanDocument): string | null {
+  return lineTypes.length > 0 ? null : 'Line types could not be read from Archicad.';
+}

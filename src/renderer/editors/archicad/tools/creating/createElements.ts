@@ -1,0 +1,64 @@
+import type { PlanStory } from '../../../../../shared/cad/plan';
+import type { PreviewShape } from '../../../../plans/tools/previewShapes';
+import type { ArchicadToolContext, CreateResult } from '../../editorTypes';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** What the data of a new element are made from. */
+export interface PayloadContext {
+  readonly story: PlanStory;
+  /** What the user has set; Archicad adds its own settings to what is left out. */
+  readonly values: Fields;
+  /** With Archicad's own settings, for what has to be reckoned here. */
+  readonly resolved: Fields;
+  /** New openings can bring their library part without changing Archicad's own settings. */
+  readonly keepsOpeningDefaults: boolean;
+}
+
+/** Null without a story to draw on. */
+export function payloadContext(context: ArchicadToolContext): PayloadContext | null {
+  const story = context.story();
+  return (
+    story && {
+      story,
+      values: context.settings().values,
+      resolved: context.values(),
+      keepsOpeningDefaults: context.supports('openingDefaultsRestored'),
+    }
+  );
+}
+
+export interface Creation {
+  /** The type of the new elements. */
+  readonly kind: string;
+  readonly label: string;
+  /** Answers the data of each new element. */
+  readonly items: (context: PayloadContext) => readonly Fields[];
+  /** Drawn until Archicad has made them. */
+  readonly ghost: readonly PreviewShape[];
+  /** What they are placed in. */
+  readonly hostIds?: readonly string[];
+}
+
+/** Tools need not wait for it: what comes next can be drawn meanwhile. */
+export async function createElements(
+  context: ArchicadToolContext,
+  { kind, label, items, ghost, hostIds = [] }: Creation,
+): Promise<CreateResult> {
+  const payload = payloadContext(context);
+  const made = payload ? items(payload) : [];
+  if (!payload || made.length === 0) return { status: 'failed', created: [] };
+  const result = await context.edits.runCreate({
+    ...{ type: 'create', key: crypto.randomUUID(), label, kind, items: made, ghost },
+    story: payload.story.index,
+    ...(hostIds.length > 0 && { hostIds }),
+  });
+  context.placed(result.created.filter((id) => id !== null));
+  context.redraw();
+  return result;
+}
+
+/** "a wall", "an object", "3 walls". */
+export function countedNoun(count: number, noun: string): string {
+  return count === 1 ? `${/^[aeiou]/i.test(noun) ? 'an' : 'a'} ${noun}` : `${count} ${noun}s`;
+}

@@ -1,0 +1,54 @@
+import { type PlanPoint, WORKSHEET_STORY } from '../../../../../shared/cad/plan';
+import { STRUCTURE_PREFIX } from '../../fields/choices';
+import { numberValue, textValue } from '../../fields/values';
+import type { PayloadContext } from './createElements';
+
+/** Parts of the data from which Archicad makes elements. Fields that are undefined never reach it. */
+
+type Fields = Readonly<Record<string, unknown>>;
+
+const rounded = (value: number, steps: number) => Math.round(value * steps) / steps;
+
+/** To a thousandth of a millimetre. */
+export const round6 = (value: number): number => rounded(value, 1e6);
+
+export const roundedPoint = ({ x, y }: PlanPoint): PlanPoint => ({ x: round6(x), y: round6(y) });
+
+/** The height of something that is set as an offset to its story. */
+export function heightOf({ story, values, resolved }: PayloadContext, key: string): number {
+  return round6(story.level + (numberValue(values[key]) ?? numberValue(resolved[key]) ?? 0));
+}
+
+export const layerAndFavorite = ({ values }: PayloadContext): Fields => ({
+  layerIndex: numberValue(values.layerIndex),
+  favoriteName: textValue(values.favoriteName),
+});
+
+export const STRUCTURE_IDS = {
+  Basic: 'buildingMaterialId',
+  Composite: 'compositeId',
+  Profile: 'profileId',
+} as const;
+
+/** Of a choice such as "composite:" and a GUID; a thickness alone makes it a basic structure. */
+export function structurePayload(choice: unknown, thickness?: number): Fields {
+  const [prefix, guid] = textValue(choice)?.split(':') ?? [];
+  if (prefix === undefined) return thickness === undefined ? {} : { structureType: 'Basic' };
+  for (const structureType of ['Basic', 'Composite', 'Profile'] as const) {
+    if (prefix === STRUCTURE_PREFIX[structureType]) {
+      return { structureType, [STRUCTURE_IDS[structureType]]: { guid } };
+    }
+  }
+  return {};
+}
+
+/** What all drafting elements have. In a worksheet they belong to no story. */
+export const draftingPayload = (context: PayloadContext): Fields => ({
+  ...(context.story.index !== WORKSHEET_STORY && { floorInd: context.story.index }),
+  ...layerAndFavorite(context),
+});
+
+export function linePenAndType({ values }: PayloadContext): Fields {
+  const guid = textValue(values.lineTypeId);
+  return { linePenIndex: numberValue(values.linePenIndex), lineTypeId: guid && { guid } };
+}

@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest';
+import type { PlanElement } from '../../../../../shared/cad/plan';
+import { at } from '../../../../plans/testing/house';
+import { planElement } from '../../../../plans/testing/planOf';
+import { ToolHand } from '../testing/ToolHand';
+import { doorTool, windowTool } from './doorWindow';
+
+const wall = (guid: string, length: number, y: number): PlanElement =>
+  planElement('Wall', guid, {
+    wall: { a: at(0, y), b: at(length, y), z: 0, width: 0.3, left: 0.15, right: 0.15, flipped: false },
+  });
+
+const WALLS = [wall('long', 8, 0), wall('short', 0.5, 5)];
+
+test('a door hangs where the second click is, and Tab turns its reveal', () => {
+  const hand = new ToolHand(WALLS);
+  hand.take(doorTool);
+  // A little off the wall, and so near its end that the door would not fit.
+  hand.click([0.2, 0.2]);
+  expect(hand.hint).toMatch(/^Click to choose Door Opening Direction/);
+  hand.key('Tab');
+  hand.click([2, 1]);
+  expect(hand.created[0]).toMatchObject({
+    ...{ kind: 'Door', label: 'Place a door', hostIds: ['long'] },
+    items: [
+      { ownerWallId: { guid: 'long' }, centerOffset: 0.45, oSide: true, reflected: false, refSide: false },
+    ],
+  });
+  hand.click([4.05, 0], [3, -1]);
+  const second = { centerOffset: 4, oSide: false, reflected: false, refSide: false };
+  expect(hand.created[1]?.items).toMatchObject([second]);
+});
+
+test('no window goes into a wall that is too short, or where another one is', () => {
+  const door = planElement('Door', 'D', {
+    box: { xMin: 2, xMax: 3, yMin: -0.15, yMax: 0.15, zMin: 0, zMax: 2 },
+    opening: {
+      ...{ kind: 'door', owner: 'long', width: 1, height: 2, sillHeight: 0, centerOffset: 2.5 },
+      ...{ reflected: false, oSide: true, refSide: true },
+    },
+  });
+  const hand = new ToolHand([...WALLS, door]);
+  hand.take(windowTool);
+  hand.click([0.25, 5]);
+  expect(hand.store.getState().toolUi?.warning).toBe('The opening is wider than the wall is long');
+  hand.click([3.2, 0]);
+  expect(hand.store.getState().toolUi).toMatchObject({
+    ...{ phase: 'place', warning: 'Another door or window is in the way' },
+  });
+});
+
+test('an older plugin gets the favorite once the door is there, and no library part', () => {
+  const hand = new ToolHand(WALLS);
+  hand.setLive({ addon: { kind: 'tapir', version: '1.7.4', ok: false } });
+  hand.take(doorTool, 'place', { favoriteName: 'Oak', libraryPartName: 'Door 27' });
+  hand.click([2, 0], [2, 1]);
+  const [item] = hand.created[0]?.items ?? [];
+  expect(item).toMatchObject({ post: { favorite: 'Oak' } });
+  expect(item).not.toHaveProperty('libraryPartName');
+});

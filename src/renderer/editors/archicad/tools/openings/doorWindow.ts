@@ -1,0 +1,180 @@
+import {
+  checkOpeningPlacement,
+  type OpeningPlacement,
+  openingRangesOnWall,
+  wallUnderPoint,
+} from '../../../../plans/rooms/wallHits';
+import { drawWallEndDimensions } from '../../../../plans/tools/dimensionLines';
+import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
+import type { ToolPointer } from '../../../../plans/tools/toolTypes';
+import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { OPENING_PROBLEMS } from '../../edits/openingSlides';
+import { numberValue, textValue } from '../../fields/values';
+import { type DoorHand, openingSideFromHand } from '../../geometry/openings';
+import { createElements, type PayloadContext } from '../creating/createElements';
+import { round6 } from '../creating/payloads';
+import { LIBRARY_PART_SETTING, toolSetting } from '../settings/toolSettings';
+import { scaleOf } from '../toolSession';
+import { DOOR_HANDS, handMarker, openingShapes } from './openingShapes';
+
+type Kind = 'door' | 'window';
+type Fields = Readonly<Record<string, unknown>>;
+
+const WALL_REACH_PX = 14;
+const MIDDLE_REACH_PX = 10;
+const USUAL_WIDTH = { door: 0.9, window: 1.2 };
+
+function opensWalls(tool: Kind, label: 'Door' | 'Window'): ArchicadToolSpec {
+  return {
+    ...{ tool, label, ribbonId: `tool.${tool}` },
+    draws: {
+      ...{ kind: label, defaultsType: label },
+      methods: [{ id: 'place', label: 'Place in Wall' }],
+      settings: [
+        LIBRARY_PART_SETTING,
+        toolSetting('length', 'width', 'Width', { info: true, from: 'width' }),
+        toolSetting('length', 'height', 'Height', { info: true, from: 'height' }),
+        toolSetting('length', 'sillHeight', 'Sill', { info: true, from: 'sillHeight' }),
+      ],
+    },
+    create: (context, spec) => createOpeningTool(context, spec, tool),
+  };
+}
+
+export const doorTool = opensWalls('door', 'Door');
+export const windowTool = opensWalls('window', 'Window');
+
+/** Hangs openings in straight walls: the first click tells where, the second how they open. */
+function createOpeningTool(context: ArchicadToolContext, spec: ArchicadToolSpec, kind: Kind): ArchicadTool {
+  let hovered: OpeningPlacement | null = null;
+  let chosen: OpeningPlacement | null = null;
+  let hand: DoorHand = { side: 'right', hinge: 'start' };
+  let turnsReveal = false;
+
+  function placementAt({ raw }: ToolPointer): OpeningPlacement | null {
+    const scale = scaleOf(context);
+    const elements = context.storyElements();
+    const hit = wallUnderPoint(elements, raw, WALL_REACH_PX / scale);
+    const width = numberValue(context.values().width) ?? USUAL_WIDTH[kind];
+    const taken = hit && openingRangesOnWall(elements, hit);
+    return taken && checkOpeningPlacement(hit, width, scale, taken, MIDDLE_REACH_PX);
+  }
+
+  function drop(): void {
+    [hovered, chosen, turnsReveal] = [null, null, false];
+  }
+
+  function create(placement: OpeningPlacement): void {
+    const { hit, along } = placement;
+    const { refSide, ...flags } = openingSideFromHand(hand);
+    const side = { ...flags, refSide: refSide !== turnsReveal };
+    void createElements(context, {
+      kind: spec.draws?.kind ?? '',
+      label: `Place a ${kind}`,
+      items: (payload) => [openingPayload(payload, hit.el.guid, along, side)],
+      ghost: openingShapes(kind, placement, hand),
+      hostIds: [hit.el.guid],
+    });
+    drop();
+  }
+
+  return {
+    spec,
+    // It finds its wall by itself.
+    noSnaps: true,
+    start: () =>
+      context.storyElements().some(({ wall }) => wall && !wall.arc)
+        ? undefined
+        : `There is no straight wall on this story for a ${kind}.`,
+    down(pointer) {
+      if (chosen) {
+        hand = handTowards(pointer, chosen);
+        create(chosen);
+        return;
+      }
+      const placement = placementAt(pointer);
+      if (!placement || placement.problem) return;
+      chosen = placement;
+      hand = handTowards(pointer, placement);
+    },
+    move(pointer) {
+      if (chosen) hand = handTowards(pointer, chosen);
+      else hovered = placementAt(pointer);
+    },
+    up: () => {},
+    escape() {
+      if (!chosen) return 'exit';
+      drop();
+      return 'consumed';
+    },
+    key: () => false,
+    tab() {
+      if (chosen) turnsReveal = !turnsReveal;
+      return chosen !== null;
+    },
+    anchor: () => null,
+    overlay({ ctx, view, dpr, paper }) {
+      const placement = chosen ?? hovered;
+      if (!placement) return;
+      const { hit, along, width, problem } = placement;
+      const shapes = openingShapes(kind, placement, hand, chosen ? turnsReveal : undefined);
+      drawPreviewShapes(ctx, shapes, view, dpr, paper, problem ? 'refused' : 'place');
+      drawWallEndDimensions(ctx, hit.a, hit.b, along - width / 2, along + width / 2, view, dpr, paper);
+      if (!chosen) return;
+      for (const choice of DOOR_HANDS) {
+        const isCurrent = choice.side === hand.side && choice.hinge === hand.hinge;
+        const marker = handMarker(placement, choice, view.scale);
+        drawPreviewShapes(ctx, marker, view, dpr, paper, isCurrent ? 'place' : 'edit');
+      }
+    },
+    ui() {
+      if (chosen) {
+        return {
+          phase: 'swing',
+          hint: `Click to choose ${spec.label} Opening Direction and Orientation. Press Tab to change Reveal Side.`,
+        };
+      }
+      return {
+        phase: 'place',
+        hint: `Click on a Wall to Place ${spec.label} Centerpoint.`,
+        warning: hovered?.problem ? OPENING_PROBLEMS[hovered.problem] : null,
+      };
+    },
+    onStoreChange(state, previous) {
+      if (state.activeViewId !== previous.activeViewId) drop();
+    },
+    dispose: drop,
+  };
+}
+
+/** The side of the wall on which the pointer is, and the end of the opening that is nearer to it. */
+function handTowards({ raw }: ToolPointer, { hit: { a, b, length }, along }: OpeningPlacement): DoorHand {
+  const [dx, dy] = [(b.x - a.x) / length, (b.y - a.y) / length];
+  const [x, y] = [raw.x - a.x, raw.y - a.y];
+  return {
+    side: dx * y - dy * x >= 0 ? 'left' : 'right',
+    hinge: dx * x + dy * y < along ? 'start' : 'end',
+  };
+}
+
+export function openingPayload(
+  { values, keepsOpeningDefaults }: PayloadContext,
+  wall: string,
+  along: number,
+  side: ReturnType<typeof openingSideFromHand>,
+): Fields {
+  const favoriteName = textValue(values.favoriteName);
+  const libraryPartName = textValue(values.libraryPartName);
+  return {
+    ownerWallId: { guid: wall },
+    centerOffset: round6(Math.max(0, along)),
+    ...side,
+    width: numberValue(values.width),
+    height: numberValue(values.height),
+    sillHeight: numberValue(values.sillHeight),
+    // Older plugins would leave Archicad's own tool set to what one door was made of.
+    ...(keepsOpeningDefaults
+      ? { favoriteName, libraryPartName }
+      : favoriteName && { post: { favorite: favoriteName } }),
+  };
+}

@@ -1,0 +1,60 @@
+import { arcFromChord, arcToPrimitive } from '../../../../../shared/geometry/arcs';
+import { wallPolygon } from '../../../../plans/rooms/wallHits';
+import type { PreviewShape } from '../../../../plans/tools/previewShapes';
+import type { ArchicadToolSpec } from '../../editorTypes';
+import { numberValue } from '../../fields/values';
+import type { PayloadContext } from '../creating/createElements';
+import { heightOf, layerAndFavorite, round6, roundedPoint } from '../creating/payloads';
+import { LAYER_SETTING, toolSetting } from '../settings/toolSettings';
+import type { Segment } from './segments';
+import { segmentTool } from './segmentTool';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+const USUAL_WIDTH = 0.3;
+
+export const beamTool: ArchicadToolSpec = {
+  tool: 'beam',
+  ribbonId: 'tool.beam',
+  label: 'Beam',
+  draws: {
+    kind: 'Beam',
+    defaultsType: 'Beam',
+    methods: [
+      { id: 'chain', label: 'Chained' },
+      { id: 'single', label: 'Single' },
+      { id: 'arcCentre', label: 'Arc: Centre' },
+      { id: 'arc3', label: 'Arc: 3 Points' },
+    ],
+    settings: [
+      toolSetting('length', 'width', 'Width', { info: true, from: 'width' }),
+      toolSetting('length', 'height', 'Height', { info: true, from: 'height' }),
+      toolSetting('length', 'level', 'Reference Line Offset to Story', { info: true, from: 'level' }),
+      LAYER_SETTING,
+    ],
+  },
+  create: segmentTool({ noun: 'beam', curves: true, payload: beamPayload, ghost: beamGhost }),
+};
+
+function beamGhost({ a, b, arcAngle }: Segment, { width }: Fields): PreviewShape {
+  const arc = arcFromChord(a, b, arcAngle);
+  return arc
+    ? arcToPrimitive(arc)
+    : { kind: 'poly', rings: [wallPolygon(a, b, numberValue(width) ?? USUAL_WIDTH)] };
+}
+
+/** Like walls, curved beams always turn to the left. */
+export function beamPayload(context: PayloadContext, { a, b, arcAngle }: Segment): Fields {
+  const { story, values } = context;
+  const isTurned = arcAngle < 0;
+  return {
+    begCoordinate: roundedPoint(isTurned ? b : a),
+    endCoordinate: roundedPoint(isTurned ? a : b),
+    zCoordinate: heightOf(context, 'level'),
+    floorIndex: story.index,
+    width: numberValue(values.width),
+    height: numberValue(values.height),
+    ...(arcAngle !== 0 && { arcAngle: round6(Math.abs(arcAngle)) }),
+    ...layerAndFavorite(context),
+  };
+}

@@ -1,0 +1,34 @@
+import type { ArchicadToolSpec } from '../../editorTypes';
+import { draftingPayload, linePenAndType, roundedPoint } from '../creating/payloads';
+import { LINE_SETTINGS } from '../settings/toolSettings';
+import { segmentTool } from './segmentTool';
+
+export const lineTool: ArchicadToolSpec = {
+  tool: 'line',
+  ribbonId: 'tool.line',
+  label: 'Line',
+  draws: {
+    kind: 'Line',
+    defaultsType: 'Line',
+    worksheets: true,
+    methods: [
+      { id: 'chain', label: 'Chained' },
+      { id: 'single', label: 'Single' },
+      { id: 'rectangle', label: 'Rectangle' },
+      { id: 'rotatedRect', label: 'Rotated Rectangle' },
+    ],
+    settings: LINE_SETTINGS,
+  },
+  create: segmentTool({
+    noun: 'line',
+    curves: false,
+    payload: (context, { a, b }) => ({
+      begCoordinate: roundedPoint(a),
+      endCoordinate: roundedPoint(b),
+      ...linePenAndType(context),
+      ...draftingPayload(context),
+    }),
+    ghost: ({ a, b }) => ({ kind: 'path', points: [a, b] }),
+    prompt: (label, hasPoints) => (hasPoints ? undefined : `Enter First Node of ${label}.`),
+  }),
+};

@@ -1,0 +1,177 @@
+import { toast } from 'sonner';
+import { expect, test, vi } from 'vitest';
+import { at } from '../../../../plans/testing/house';
+import { planElement } from '../../../../plans/testing/planOf';
+import { ToolHand } from '../testing/ToolHand';
+import { beamTool } from './beam';
+import { lineTool } from './line';
+import { wallTool } from './wall';
+
+type Point = readonly [x: number, y: number];
+
+const A: Point = [0, 0];
+const B: Point = [4, 0];
+const C: Point = [4, 3];
+
+/** From where to where each new element goes. */
+const runsOf = ({ created }: ToolHand) =>
+  created.map(({ items }) =>
+    items.map(({ begCoordinate, endCoordinate }) => [begCoordinate, endCoordinate].flatMap(pointOf)),
+  );
+const pointOf = (point: unknown) =>
+  Object.values(point as { x: number; y: number }).map((value) => value + 0);
+
+test.each<[string, string, (hand: ToolHand) => void, number[][]]>([
+  [
+    'Enter ends a chain',
+    'chain',
+    (hand) => [hand.click(A, B, C), hand.key('Enter')],
+    [
+      [0, 0, 4, 0],
+      [4, 0, 4, 3],
+    ],
+  ],
+  [
+    'a double click ends it',
+    'chain',
+    (hand) => hand.click(A, B, C, C),
+    [
+      [0, 0, 4, 0],
+      [4, 0, 4, 3],
+    ],
+  ],
+  [
+    'the first point closes it',
+    'chain',
+    (hand) => hand.click(A, B, C, [0.05, 0]),
+    [
+      [0, 0, 4, 0],
+      [4, 0, 4, 3],
+      [4, 3, 0, 0],
+    ],
+  ],
+  [
+    'Backspace takes the last point back',
+    'chain',
+    (hand) => [hand.click(A, B, [9, 9]), hand.key('Backspace'), hand.click(C), hand.key('Enter')],
+    [
+      [0, 0, 4, 0],
+      [4, 0, 4, 3],
+    ],
+  ],
+  ['two clicks make a single one', 'single', (hand) => hand.click(A, B), [[0, 0, 4, 0]]],
+  [
+    'a length is typed',
+    'single',
+    (hand) => [hand.click(A), hand.move(7, 0), hand.key('2', '4', '0', '0', 'Enter')],
+    [[0, 0, 2.4, 0]],
+  ],
+  [
+    'a rectangle runs clockwise from its first corner',
+    'rectangle',
+    (hand) => hand.click(A, C),
+    [
+      [0, 0, 0, 3],
+      [0, 3, 4, 3],
+      [4, 3, 4, 0],
+      [4, 0, 0, 0],
+    ],
+  ],
+  [
+    'a turned rectangle stands on its base',
+    'rotatedRect',
+    (hand) => hand.click(A, [2, 2], [0, 2]),
+    [
+      [0, 0, -1, 1],
+      [-1, 1, 1, 3],
+      [1, 3, 2, 2],
+      [2, 2, 0, 0],
+    ],
+  ],
+])('walls: %s', (_, method, draw, expected) => {
+  const hand = new ToolHand();
+  hand.take(wallTool, method);
+  draw(hand);
+  expect(runsOf(hand)).toEqual([expected]);
+  expect(hand.created[0]?.ghost).toHaveLength(expected.length);
+  expect(hand.hint).toMatch(/^Enter First Node of Wall\.$|· Esc cancels$/);
+});
+
+test('an arc about a centre follows the pointer past the half turn, and goes to Archicad turning to the left', () => {
+  const hand = new ToolHand();
+  hand.take(wallTool, 'arcCentre');
+  hand.click(A, [1, 0]);
+  for (const [x, y] of [
+    [0, -1],
+    [-1, -0.1],
+    [-0.1, 1],
+  ] as const)
+    hand.move(x, y);
+  hand.click([0, 5]);
+  expect(runsOf(hand)[0]?.[0]?.map(Math.round)).toEqual([0, 1, 1, 0]);
+  expect(hand.created[0]?.items[0]).toMatchObject({ arcAngle: expect.closeTo(1.5 * Math.PI), flipped: true });
+});
+
+test('a chain goes on in a curve, of which the first piece has no direction to go on from', () => {
+  const hand = new ToolHand();
+  hand.take(beamTool);
+  hand.key('a');
+  hand.click(A, B, [6, 2]);
+  hand.key('Enter');
+  const [first, second] = hand.created[0]?.items ?? [];
+  expect(first?.arcAngle).toBeUndefined();
+  expect(second?.arcAngle).toBeCloseTo(Math.PI / 2);
+});
+
+test('Escape gives up the chain, then the tool, and selects what was drawn', async () => {
+  const hand = new ToolHand();
+  hand.take(lineTool);
+  hand.click(A, B);
+  hand.key('Enter');
+  await Promise.resolve();
+  hand.click(A, B, C);
+  hand.tools.escape();
+  expect(hand.created).toHaveLength(1);
+  expect(hand.store.getState().drawTool).toBe('line');
+  await vi.waitFor(() => expect(hand.store.getState().lastPlaced).toEqual(['new 0']));
+  hand.tools.escape();
+  expect(hand.store.getState()).toMatchObject({ drawTool: null, selected: ['new 0'] });
+});
+
+test('a wall takes what was set, leaves the rest to Archicad, and is drawn as thick as it will be', () => {
+  const hand = new ToolHand();
+  const details = { begThickness: 0.2, referenceLineLocation: 'Outside', flipped: false };
+  hand.store.getState().setToolDefaults('wall', { layerIndex: 3, details });
+  hand.take(wallTool, 'single', { structure: 'composite:C1', topLink: '1', height: 2.5, thickness: null });
+  hand.click(A, B);
+  const [wall] = hand.created;
+  expect(JSON.parse(JSON.stringify(wall?.items[0]))).toEqual({
+    begCoordinate: at(0, 0),
+    endCoordinate: at(4, 0),
+    floorIndex: 0,
+    flipped: false,
+    height: 2.5,
+    structureType: 'Composite',
+    compositeId: { guid: 'C1' },
+    post: { modify: { relativeTopStory: 1 } },
+  });
+  const ys = wall?.ghost
+    .flatMap((shape) => (shape.kind === 'poly' ? shape.rings.flat() : []))
+    .map(({ y }) => y);
+  expect([Math.min(...(ys ?? [])), Math.max(...(ys ?? []))]).toEqual([-0.2, 0]);
+});
+
+test('a wall ends where another one does, and it is told when Archicad will not join them', () => {
+  const tell = vi.spyOn(toast, 'message').mockReturnValue('');
+  const geometry = { a: at(0, 0), b: at(0, 5), z: 0, width: 0.3, left: 0.15, right: 0.15, flipped: false };
+  const layer = (index: number, intersectionGroup: number) => ({
+    ...{ guid: `${index}`, index, name: '', hidden: false, intersectionGroup },
+  });
+  const hand = new ToolHand([planElement('Wall', 'W', { layer: 1, wall: geometry })], {
+    layers: [layer(1, 1), layer(2, 2)],
+  });
+  hand.take(wallTool, 'single', { layerIndex: 2 });
+  hand.click([0.06, 5.03], B);
+  expect(runsOf(hand)).toEqual([[[0, 5, 4, 0]]]);
+  expect(tell.mock.calls).toEqual([[expect.stringContaining('will not join these walls')]]);
+});

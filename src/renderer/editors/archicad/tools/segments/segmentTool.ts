@@ -1,0 +1,198 @@
+import type { PlanPoint } from '../../../../../shared/cad/plan';
+import { arcThroughSweep } from '../../../../../shared/geometry/arcs';
+import { pointDistance } from '../../../../../shared/geometry/rings';
+import { drawRubberBand } from '../../../../plans/draw/overlays';
+import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
+import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
+import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
+import { formatMillimetres } from '../../../../plans/tools/typedLength';
+import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { unitVector } from '../../geometry/points';
+import { countedNoun, createElements, type PayloadContext } from '../creating/createElements';
+import { scaleOf } from '../toolSession';
+import { completedShape, continued, type Segment, straight } from './segments';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** What becomes of the segments that somebody draws. */
+export interface SegmentKind {
+  readonly noun: string;
+  readonly curves: boolean;
+  payload(context: PayloadContext, segment: Segment): Fields;
+  ghost(segment: Segment, values: Fields): PreviewShape;
+  /** Where a click comes to lie; it may warn of what lies there. */
+  place?(context: ArchicadToolContext, point: PlanPoint, isClick: boolean): PlanPoint;
+  /** Archicad's own words, in place of the hint. */
+  prompt?(label: string, hasPoints: boolean): string | undefined;
+}
+
+/** Shorter ones are slips of the hand. */
+const SHORTEST = 0.01;
+
+const HINTS: Readonly<Record<string, (noun: string) => readonly string[]>> = {
+  single: (noun) => [`Click the ${noun}'s start`, `Click the ${noun}'s end · type a length`],
+  rectangle: () => ['Click the first corner', 'Click the opposite corner'],
+  rotatedRect: () => ['Click the start of the base', 'Click the end of the base', 'Click to give the depth'],
+  arcCentre: () => ['Click the centre', 'Click the start of the arc', 'Click the end of the arc'],
+  arc3: () => ['Click the start of the arc', 'Click the end of the arc', 'Click a point on the arc'],
+};
+
+/** Draws in straight and curved pieces, one by one or in a chain that is made as a whole. */
+export function segmentTool(kind: SegmentKind): ArchicadToolSpec['create'] {
+  return (context, spec) => drawsSegments(context, spec, kind);
+}
+
+function drawsSegments(
+  context: ArchicadToolContext,
+  spec: ArchicadToolSpec,
+  kind: SegmentKind,
+): ArchicadTool {
+  let points: readonly PlanPoint[] = [];
+  let chain: readonly Segment[] = [];
+  let cursor: PlanPoint | null = null;
+  /** What has begun goes on as it is, whatever is chosen meanwhile. */
+  let begun = '';
+  let isCurving = false;
+  /** Of an arc about a centre: past the half turn it must not flip to the other side. */
+  let sweep = 0;
+  const isDoubleClick = doubleClickDetector();
+
+  const method = () => {
+    const chosen = points.length > 0 ? begun : context.settings().method;
+    return !kind.curves && chosen.startsWith('arc') ? 'chain' : chosen;
+  };
+  const isChain = () => !(method() in HINTS);
+  const reset = () => {
+    [points, chain, sweep] = [[], [], 0];
+  };
+  const place = (point: PlanPoint, isClick: boolean) => kind.place?.(context, point, isClick) ?? point;
+
+  function create(segments: readonly Segment[]): void {
+    reset();
+    const drawn = segments.filter(({ a, b }) => pointDistance(a, b) >= SHORTEST);
+    void createElements(context, {
+      kind: spec.draws?.kind ?? '',
+      label: `Draw ${countedNoun(drawn.length, kind.noun)}`,
+      items: (payload) => drawn.map((segment) => kind.payload(payload, segment)),
+      ghost: ghostsOf(drawn),
+    });
+  }
+
+  const ghostsOf = (segments: readonly Segment[]) => {
+    const values = context.values();
+    return segments.map((segment) => kind.ghost(segment, values));
+  };
+
+  function next(from: PlanPoint, to: PlanPoint): Segment {
+    return (isCurving && continued(chain.at(-1), to)) || straight(from, to);
+  }
+
+  function extendChain(point: PlanPoint): void {
+    const [first, last] = [points[0], points.at(-1)];
+    if (first && last && chain.length >= 2 && nearPoint(first, point, scaleOf(context))) {
+      create([...chain, straight(last, first)]);
+      return;
+    }
+    if (last && pointDistance(last, point) < SHORTEST) return;
+    if (last) chain = [...chain, next(last, point)];
+    points = [...points, point];
+  }
+
+  function add(point: PlanPoint): void {
+    begun = method();
+    const shape = isChain() ? null : completedShape(method(), points, point, sweep);
+    if (isChain()) extendChain(point);
+    else if (shape) create(shape);
+    else [points, sweep] = [[...points, point], 0];
+    cursor = point;
+  }
+
+  /** What would be made if the next click were where the pointer is. */
+  function pending(at: PlanPoint): readonly PreviewShape[] {
+    const [first, last] = [points[0], points.at(-1)];
+    if (!first || !last) return [];
+    if (isChain()) return ghostsOf([next(last, at)]);
+    const shape = completedShape(method(), points, at, sweep);
+    if (shape) return ghostsOf(shape);
+    if (method() === 'arcCentre') return [{ kind: 'path', points: [first, at], dash: true }];
+    return ghostsOf([straight(last, at)]);
+  }
+
+  function drawLength({ ctx, view, dpr, paper }: ToolOverlay): void {
+    const last = points.at(-1);
+    if (!cursor || !last || ['rectangle', 'arcCentre', 'arc3'].includes(method())) return;
+    const typed = context.typed();
+    if (typed !== null) drawDimensionLine(ctx, last, cursor, '', typed, view, dpr, paper);
+    else {
+      const length = `${formatMillimetres(pointDistance(last, cursor))} mm`;
+      drawRubberBand(ctx, last, cursor, length, view, dpr, paper);
+    }
+  }
+
+  function hint(): string {
+    const steps = HINTS[method()]?.(kind.noun);
+    if (steps) return steps[Math.min(points.length, steps.length - 1)] ?? '';
+    if (points.length === 0) return `Click the ${kind.noun}'s start`;
+    const curve = kind.curves ? ` · A: ${isCurving ? 'straight' : 'tangential arc'}` : '';
+    return `Click the next point · click the first point to close · Enter or double-click ends${curve}`;
+  }
+
+  return {
+    spec,
+    start: () => undefined,
+    down({ point, screen }) {
+      if (isChain() && isDoubleClick(screen) && chain.length > 0) create(chain);
+      else add(place(point, true));
+    },
+    move({ point }) {
+      cursor = place(point, false);
+      const [centre, from] = points;
+      if (method() === 'arcCentre' && centre && from) {
+        sweep = arcThroughSweep(centre, from, cursor, sweep).sweep;
+      }
+    },
+    up: () => {},
+    escape() {
+      if (points.length === 0) return 'exit';
+      reset();
+      return 'consumed';
+    },
+    key({ key }) {
+      if (key === 'Enter' && isChain() && chain.length > 0) create(chain);
+      else if (key === 'Backspace' && points.length > 0) {
+        points = points.slice(0, -1);
+        chain = chain.slice(0, Math.max(0, points.length - 1));
+      } else if (key.toLowerCase() === 'a' && isChain() && kind.curves) isCurving = !isCurving;
+      else return false;
+      return true;
+    },
+    anchor: () => points.at(-1) ?? null,
+    commitTyped(metres) {
+      const last = points.at(-1);
+      const unit = last && cursor && unitVector({ x: cursor.x - last.x, y: cursor.y - last.y });
+      if (!last || !unit) return false;
+      add({ x: last.x + unit.x * metres, y: last.y + unit.y * metres });
+      return true;
+    },
+    extraSnaps: () => points.slice(0, 1).map((point) => ({ ...point, kind: 'endpoint' })),
+    overlay(overlay) {
+      const shapes = [...ghostsOf(chain), ...(cursor ? pending(cursor) : [])];
+      drawPreviewShapes(overlay.ctx, shapes, overlay.view, overlay.dpr, overlay.paper, 'place');
+      drawLength(overlay);
+    },
+    ui() {
+      const hasPoints = points.length > 0;
+      const prompt = ['chain', 'single'].includes(method()) && kind.prompt?.(spec.label, hasPoints);
+      return {
+        phase: hasPoints ? 'next' : 'start',
+        hint: prompt || `${hint()} · Esc cancels`,
+        chain: chain.length,
+      };
+    },
+    onStoreChange(state, previous) {
+      if (state.activeViewId !== previous.activeViewId) reset();
+    },
+    dispose: reset,
+  };
+}

@@ -1,0 +1,124 @@
+import { arcOffsetBand, segmentNormal } from '../../../../../shared/geometry/arcs';
+import { isRecord } from '../../../../../shared/isRecord';
+import type { PreviewShape } from '../../../../plans/tools/previewShapes';
+import type { ArchicadToolSpec } from '../../editorTypes';
+import { FLOOR_PLAN_DISPLAY_OPTIONS, SHOW_PROJECTION_OPTIONS, topLinkChoices } from '../../fields/choices';
+import { boolValue, numberValue, textValue } from '../../fields/values';
+import { wallFaceOffsets } from '../../geometry/openings';
+import { roundCoord, roundPoint } from '../../geometry/points';
+import type { PayloadContext } from '../creating/createElements';
+import { layerAndFavorite, structurePayload } from '../creating/payloads';
+import { LAYER_SETTING, penSetting, structureSetting, toolSetting } from '../settings/toolSettings';
+import type { Segment } from './segments';
+import { segmentTool } from './segmentTool';
+import { snapToWallEnd, warnOfJoinGroups } from './wallEnds';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+const USUAL_THICKNESS = 0.3;
+
+export const wallTool: ArchicadToolSpec = {
+  tool: 'wall',
+  ribbonId: 'tool.wall',
+  label: 'Wall',
+  draws: {
+    kind: 'Wall',
+    defaultsType: 'Wall',
+    methods: [
+      { id: 'chain', label: 'Chained' },
+      { id: 'single', label: 'Single' },
+      { id: 'rectangle', label: 'Rectangle' },
+      { id: 'rotatedRect', label: 'Rotated Rectangle' },
+      { id: 'arcCentre', label: 'Arc: Centre' },
+      { id: 'arc3', label: 'Arc: 3 Points' },
+    ],
+    settings: [
+      structureSetting('Wall'),
+      toolSetting('length', 'thickness', 'Thickness', { info: true, from: 'begThickness' }),
+      toolSetting('length', 'height', 'Height', { info: true, from: 'height' }),
+      toolSetting('length', 'bottomOffset', 'Bottom Offset', { info: true, from: 'bottomOffset' }),
+      toolSetting('select', 'topLink', 'Top Link', {
+        info: true,
+        options: (plan, story) => topLinkChoices(plan, story === null ? [] : [story]),
+        fromDefaults: ({ details }) => {
+          const link = isRecord(details) ? numberValue(details.relativeTopStory) : undefined;
+          return link?.toString();
+        },
+      }),
+      toolSetting('length', 'topOffset', 'Top Offset', { from: 'topOffset' }),
+      toolSetting('refLine', 'referenceLineLocation', 'Reference Line', {
+        info: true,
+        from: 'referenceLineLocation',
+      }),
+      toolSetting('length', 'offset', 'Reference Line Offset', { from: 'offset' }),
+      toolSetting('bool', 'flipped', 'Flipped', { info: true, from: 'flipped' }),
+      toolSetting('select', 'displayOption', 'Floor Plan Display', {
+        options: () => FLOOR_PLAN_DISPLAY_OPTIONS,
+        from: 'displayOption',
+      }),
+      toolSetting('select', 'viewDepthLimitation', 'Show Projection', {
+        options: () => SHOW_PROJECTION_OPTIONS,
+        from: 'viewDepthLimitation',
+      }),
+      penSetting('contourPen', 'Cut Line Pen', { info: false }),
+      LAYER_SETTING,
+    ],
+  },
+  create: segmentTool({
+    noun: 'wall',
+    curves: true,
+    payload: wallPayload,
+    ghost: wallGhost,
+    place(context, point, isClick) {
+      const placed = snapToWallEnd(context, point);
+      if (isClick) warnOfJoinGroups(context, context.values().layerIndex, placed);
+      return placed;
+    },
+    prompt: (label, hasPoints) => (hasPoints ? 'Complete Wall.' : `Enter First Node of ${label}.`),
+  }),
+};
+
+/** Between the faces that a wall of these settings would have. */
+export function wallGhost({ a, b, arcAngle }: Segment, values: Fields): PreviewShape {
+  const { left, right } = wallFaceOffsets(
+    textValue(values.referenceLineLocation),
+    values.flipped === true,
+    numberValue(values.thickness) ?? USUAL_THICKNESS,
+    numberValue(values.offset),
+  );
+  const curved = arcOffsetBand(a, b, arcAngle, left, right);
+  if (curved.length > 0) return { kind: 'poly', rings: [curved] };
+  const normal = segmentNormal(a, b);
+  const aside = ({ x, y }: Segment['a'], way: number) => ({ x: x + normal.x * way, y: y + normal.y * way });
+  const from = aside(a, left);
+  return { kind: 'poly', rings: [[from, aside(b, left), aside(b, -right), aside(a, -right), from]] };
+}
+
+/** Archicad's curved walls turn to the left: one that turns to the right starts at its other end, with its sides changed. */
+export function wallPayload(context: PayloadContext, { a, b, arcAngle }: Segment): Fields {
+  const { story, values, resolved } = context;
+  const isTurned = arcAngle < 0;
+  const flipped = boolValue(values.flipped) ?? boolValue(resolved.flipped) ?? false;
+  const thickness = numberValue(values.thickness);
+  const topLink = Number(textValue(values.topLink) ?? 0) || 0;
+  return {
+    begCoordinate: roundPoint(isTurned ? b : a),
+    endCoordinate: roundPoint(isTurned ? a : b),
+    ...(arcAngle !== 0 && { arcAngle: roundCoord(Math.abs(arcAngle)) }),
+    floorIndex: story.index,
+    flipped: flipped !== isTurned,
+    zCoordinate: numberValue(values.bottomOffset),
+    height: numberValue(values.height),
+    thickness,
+    referenceLineLocation: textValue(values.referenceLineLocation),
+    offset: numberValue(values.offset),
+    displayOption: textValue(values.displayOption),
+    viewDepthLimitation: textValue(values.viewDepthLimitation),
+    contourPen: numberValue(values.contourPen),
+    ...structurePayload(values.structure, thickness),
+    ...layerAndFavorite(context),
+    ...(topLink !== 0 && {
+      post: { modify: { relativeTopStory: topLink, topOffset: numberValue(values.topOffset) } },
+    }),
+  };
+}

@@ -1,0 +1,58 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ArchicadLiveState } from '../../../../../shared/cad/archicad/link';
+import { fakeDolva } from '../../../../dev/fakeDolva';
+import { createArchicadEditorStore } from '../../store/createArchicadEditorStore';
+import { followDrawSettings } from './followDrawSettings';
+
+const KEY = 'ui.archicad.toolSettings';
+const WALL = { method: 'single', values: { height: 2.5 } };
+const asked = vi.fn();
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  asked.mockReset();
+  const call = async (request: { command: string; parameters: { elementTypes: string[] } }) => {
+    asked(request.command);
+    const entry = (type: string) =>
+      type === 'Door' ? { error: { message: 'No doors' } } : { layerIndex: 1, details: { type } };
+    return { ok: true as const, result: { defaults: request.parameters.elementTypes.map(entry) } };
+  };
+  globalThis.dolva = fakeDolva({ archicad: { call: call as never } }).api;
+});
+afterEach(() => vi.useRealTimers());
+
+test('the settings of 40 projects are kept, also those made just before a tab goes', async () => {
+  const damaged = { wall: WALL, beam: 'none', line: { method: 3 } };
+  const old = Object.entries({ '/mine.pln': damaged }).concat(
+    Array.from({ length: 40 }, (_, at) => [`/${at}.pln`, { wall: WALL } as never]),
+  );
+  await dolva.store.set(KEY, Object.fromEntries(old.reverse()));
+  const store = createArchicadEditorStore('/mine.pln');
+  const end = followDrawSettings(store);
+  await vi.waitFor(() => expect(store.getState().drawSettings).toEqual({ wall: WALL }));
+  const door = { method: 'place', values: { width: 1 } };
+  store.getState().setDrawSettings('door', door);
+  end();
+  await vi.advanceTimersByTimeAsync(0);
+  const kept = (await dolva.store.get(KEY)) as Record<string, unknown>;
+  expect(Object.keys(kept)).toHaveLength(40);
+  expect(Object.entries(kept)[0]).toEqual(['/mine.pln', { wall: WALL, door }]);
+});
+
+test("Archicad's own settings of the tools are read with the project, and again for the next tool", async () => {
+  const store = createArchicadEditorStore('/mine.pln');
+  const end = followDrawSettings(store);
+  const addon = { kind: 'dolva', version: '1.7.4-dolva.7', ok: true };
+  store.getState().setLive({ state: 'live', addon, revision: '1' } as ArchicadLiveState);
+  await vi.waitFor(() =>
+    expect(store.getState().toolDefaults).toMatchObject({
+      wall: { layerIndex: 1, details: { type: 'Wall' } },
+    }),
+  );
+  expect(store.getState().toolDefaults).not.toHaveProperty('door');
+  store.getState().setLive({ state: 'live', addon, revision: '2' } as ArchicadLiveState);
+  expect(asked).toHaveBeenCalledTimes(1);
+  store.getState().setDrawTool('wall');
+  expect(asked).toHaveBeenCalledTimes(2);
+  end();
+});

@@ -1,0 +1,145 @@
+import { archicadPluginSupports } from '../../../../../shared/cad/archicad/plugin';
+import { isRecord } from '../../../../../shared/isRecord';
+import { Owner, type Stop } from '../../../../../shared/lifecycle';
+import { keptSettings } from '../../../../app/settings/keptSettings';
+import { elementRefs, readArchicad, recordsOf } from '../../archicadReads';
+import type { ArchicadEditorState, ArchicadEditorStore, DrawSettings } from '../../editorTypes';
+import { TOOLS, toolOf } from '../table';
+
+type Fields = Readonly<Record<string, unknown>>;
+type ByTool = Readonly<Record<string, DrawSettings>>;
+
+const SAVE_AFTER_MS = 400;
+const MOST_PROJECTS = 40;
+/** Of these, only newer plugins can tell them. */
+const MODEL_TYPES = ['Shell', 'Stair', 'Railing', 'CurtainWall', 'Morph', 'Skylight'];
+
+/** By project, the one that was used last first. */
+const KEPT = keptSettings({
+  projects: [
+    'ui.archicad.toolSettings',
+    (stored): Readonly<Record<string, ByTool>> =>
+      mapRecord(stored, (tools) => mapRecord(tools, drawSettingsIn)),
+  ],
+});
+
+/** Without the entries that are none. */
+function mapRecord<Value>(stored: unknown, read: (entry: unknown) => Value | null): Record<string, Value> {
+  const entries = Object.entries(isRecord(stored) ? stored : {});
+  return Object.fromEntries(
+    entries.flatMap(([name, entry]) => {
+      const value = read(entry);
+      return value === null ? [] : [[name, value]];
+    }),
+  );
+}
+
+function drawSettingsIn(stored: unknown): DrawSettings | null {
+  const { method, values } = isRecord(stored) ? stored : {};
+  return typeof method === 'string' && isRecord(values) ? { method, values } : null;
+}
+
+/** Keeps what the tools of a project are set to, and knows what Archicad's own are. */
+export function followDrawSettings(store: ArchicadEditorStore): Stop {
+  const { src } = store.getState();
+  const owner = new Owner(`tool settings of ${src}`);
+  owner.own(keepDrawSettings(src, store));
+  owner.own(followToolDefaults(src, store));
+  return owner.end;
+}
+
+function keepDrawSettings(src: string, store: ArchicadEditorStore): Stop {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let isEnded = false;
+
+  function save(): void {
+    timer = undefined;
+    const { drawSettings } = store.getState();
+    void KEPT.change('projects', ({ [src]: before, ...others }) => {
+      // What another tab of the project has set stays.
+      const own: readonly [string, ByTool] = [src, { ...before, ...drawSettings }];
+      return Object.fromEntries([own, ...Object.entries(others)].slice(0, MOST_PROJECTS));
+    }).catch((error: unknown) => console.error('The tool settings could not be saved', error));
+  }
+
+  const unsubscribe = store.subscribe((now, before) => {
+    if (now.drawSettings === before.drawSettings) return;
+    clearTimeout(timer);
+    timer = setTimeout(save, SAVE_AFTER_MS);
+  });
+  void KEPT.load().then(
+    ({ projects: { [src]: kept } }) => {
+      // What was set meanwhile goes before.
+      if (kept && !isEnded)
+        store.setState(({ drawSettings }) => ({ drawSettings: { ...kept, ...drawSettings } }));
+    },
+    () => {},
+  );
+  return () => {
+    isEnded = true;
+    unsubscribe();
+    if (timer === undefined) return;
+    clearTimeout(timer);
+    save();
+  };
+}
+
+function followToolDefaults(src: string, store: ArchicadEditorStore): Stop {
+  const version = ({ live }: ArchicadEditorState) =>
+    live?.state === 'live' ? live.addon?.version : undefined;
+  /** What makes Archicad's answer another one. */
+  const occasion = (state: ArchicadEditorState) =>
+    [
+      version(state),
+      state.drawTool,
+      state.toolSettingsOpen,
+      !canReadAll(version(state)) && state.lastPlaced.at(-1),
+    ].join();
+  let latest = 0;
+
+  async function read(state: ArchicadEditorState): Promise<void> {
+    const run = ++latest;
+    const found = canReadAll(version(state))
+      ? await readAll(src, version(state))
+      : await readLastPlaced(src, state);
+    if (run === latest && Object.keys(found).length > 0) {
+      store.setState(({ toolDefaults }) => ({ toolDefaults: { ...toolDefaults, ...found } }));
+    }
+  }
+
+  const stop = store.subscribe((now, before) => {
+    if (version(now) !== undefined && occasion(now) !== occasion(before)) void read(now);
+  });
+  return () => {
+    latest++;
+    stop();
+  };
+}
+
+const canReadAll = (version: string | undefined) => archicadPluginSupports(version, 'elementDefaults');
+
+async function readAll(src: string, version: string | undefined): Promise<Readonly<Record<string, Fields>>> {
+  const knowsModels = archicadPluginSupports(version, 'modelDefaults');
+  const wanted = TOOLS.flatMap(({ draws }) => draws?.defaultsType ?? []);
+  const elementTypes = [...new Set(wanted)].filter((type) => knowsModels || !MODEL_TYPES.includes(type));
+  const defaults = recordsOf(await readArchicad(src, 'GetElementDefaults', { elementTypes }), 'defaults');
+  return Object.fromEntries(
+    TOOLS.flatMap(({ tool, draws }) => {
+      const entry = draws?.defaultsType ? defaults[elementTypes.indexOf(draws.defaultsType)] : undefined;
+      return entry && !entry.error ? [[tool, entry]] : [];
+    }),
+  );
+}
+
+/** Older plugins tell nothing of tools, but what one has just made was made with its settings. */
+async function readLastPlaced(
+  src: string,
+  { drawTool, toolSettingsOpen, lastPlaced }: ArchicadEditorState,
+): Promise<Readonly<Record<string, Fields>>> {
+  const tool = toolOf(drawTool ?? toolSettingsOpen);
+  const last = lastPlaced.at(-1);
+  if (!tool?.draws?.defaultsType || last === undefined) return {};
+  const answer = await readArchicad(src, 'GetDetailsOfElements', { elements: elementRefs([last]) });
+  const [entry] = recordsOf(answer, 'detailsOfElements');
+  return entry && !entry.error && entry.type === tool.draws.defaultsType ? { [tool.tool]: entry } : {};
+}

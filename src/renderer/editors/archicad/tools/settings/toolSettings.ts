@@ -1,0 +1,88 @@
+import { isRecord } from '../../../../../shared/isRecord';
+import type { ArchicadToolSpec, DrawSettings, ToolSetting } from '../../editorTypes';
+import { lineTypeOptions, lineTypesBlock, STRUCTURE_PREFIX, structureChoices } from '../../fields/choices';
+import { guidValue } from '../../fields/values';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** `from` names the detail in which Archicad keeps its own value. */
+interface SettingOptions extends Omit<ToolSetting, 'key' | 'label' | 'kind'> {
+  readonly from?: string;
+}
+
+export function toolSetting(
+  kind: ToolSetting['kind'],
+  key: string,
+  label: string,
+  { from, ...options }: SettingOptions = {},
+): ToolSetting {
+  const reads = from !== undefined && { fromDefaults: (defaults: Fields) => detailsOf(defaults)[from] };
+  return { ...{ kind, key, label }, ...reads, ...options };
+}
+
+/** Archicad tells an element's layer beside its details. */
+const detailsOf = ({ details }: Fields): Fields => (isRecord(details) ? details : {});
+
+export const LAYER_SETTING = toolSetting('layer', 'layerIndex', 'Layer', {
+  info: true,
+  fromDefaults: ({ layerIndex }) => layerIndex,
+});
+
+export const structureSetting = (elementType: string): ToolSetting =>
+  toolSetting('structure', 'structure', 'Structure', {
+    info: true,
+    options: (plan) => structureChoices(plan, elementType),
+    fromDefaults: (defaults) => structureIn(detailsOf(defaults)),
+  });
+
+/** As choices name it. */
+export function structureIn(details: Fields): string | undefined {
+  const { structureType, compositeId, profileId, buildingMaterialId } = details;
+  const composite = structureType === 'Composite' && guidValue(compositeId);
+  if (composite) return `${STRUCTURE_PREFIX.Composite}:${composite}`;
+  const profile = structureType === 'Profile' && guidValue(profileId);
+  if (profile) return `${STRUCTURE_PREFIX.Profile}:${profile}`;
+  const material = guidValue(buildingMaterialId);
+  return material && `${STRUCTURE_PREFIX.Basic}:${material}`;
+}
+
+export const penSetting = (key: string, label: string, options: SettingOptions = {}): ToolSetting =>
+  toolSetting('pen', key, label, { info: true, min: 1, max: 255, from: key, ...options });
+
+export const LIBRARY_PART_SETTING = toolSetting('library', 'libraryPartName', 'Library Part', {
+  info: true,
+  fromDefaults(defaults) {
+    const { libPart } = detailsOf(defaults);
+    return isRecord(libPart) ? libPart.name : undefined;
+  },
+});
+
+/** Of all that is drawn with lines. */
+export const LINE_SETTINGS: readonly ToolSetting[] = [
+  toolSetting('select', 'lineTypeId', 'Line Type', {
+    info: true,
+    options: lineTypeOptions,
+    blocked: lineTypesBlock,
+    fromDefaults: (defaults) => guidValue(detailsOf(defaults).lineTypeId),
+  }),
+  penSetting('linePenIndex', 'Pen'),
+  LAYER_SETTING,
+];
+
+export function initialDrawSettings({ draws }: Pick<ArchicadToolSpec, 'draws'>): DrawSettings {
+  return { method: draws?.defaultMethod ?? draws?.methods[0]?.id ?? '', values: {} };
+}
+
+/** What the user has set, else what Archicad would take; undefined where neither is known. */
+export function toolValue(setting: ToolSetting, values: Fields, defaults: Fields | null): unknown {
+  return values[setting.key] ?? (defaults ? setting.fromDefaults?.(defaults) : undefined);
+}
+
+export function resolveToolValues(
+  settings: readonly ToolSetting[],
+  values: Fields,
+  defaults: Fields | null,
+): Fields {
+  const known = settings.map((setting) => [setting.key, toolValue(setting, values, defaults)]);
+  return { ...values, ...Object.fromEntries(known.filter(([, value]) => value !== undefined)) };
+}
