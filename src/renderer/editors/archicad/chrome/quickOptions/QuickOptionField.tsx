@@ -136,7 +136,7 @@ export function QuickOptionFrame({
   children,
 }: QuickOptionFrameProps) {
   return (
-    <div className="flex h-full min-w-[65px] flex-1 items-center border-(--ac-separator) border-l">
+    <div className="@container/field flex h-full min-w-[65px] flex-1 items-center border-(--ac-separator) border-l">
       {icon}
       <DropdownMenu.Root modal={false} onOpenChange={(isOpen) => isOpen && onOpen?.()}>
         <DropdownMenu.Trigger
@@ -144,12 +144,13 @@ export function QuickOptionFrame({
           title={title}
           disabled={disabled}
           className={cn(
-            'focus-inset flex h-full min-w-0 flex-1 items-center gap-0.5 pr-1 text-(--ac-text) enabled:hover:bg-(--ac-hover)',
+            'focus-inset flex h-full min-w-0 flex-1 items-center gap-0.5 pr-0.5 text-(--ac-text) enabled:hover:bg-(--ac-hover)',
             'data-[state=open]:bg-(--ac-open) disabled:text-(--ac-text-off)',
           )}
         >
           <span className="min-w-0 flex-1 truncate text-center">{value}</span>
-          <ChevronDownIcon className="shrink-0" />
+          {/* Where there is little room, the value has it. */}
+          <ChevronDownIcon className="hidden shrink-0 @[84px]/field:block" />
         </DropdownMenu.Trigger>
         <DropdownMenu.Portal>
           <DropdownMenu.Content
