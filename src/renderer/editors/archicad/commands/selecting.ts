@@ -1,21 +1,18 @@
 import type { ArchicadEditor, EditorCommand } from '../editorTypes';
-import { activeDatabaseId, activePlan } from '../store/readers';
-import { shownStory } from '../tools/toolSession';
 import { WRITES } from './flags';
 
+/** Wider than any project. */
+const FAR = 1e7;
+const EVERYWHERE = [
+  { x: -FAR, y: -FAR },
+  { x: FAR, y: -FAR },
+  { x: FAR, y: FAR },
+  { x: -FAR, y: FAR },
+];
+
 /** Nothing that is hidden, since nobody would see what they change. */
-function selectAll({ store }: ArchicadEditor): void {
-  const state = store.getState();
-  const story = shownStory(state);
-  const isWorksheet = activeDatabaseId(state) !== null;
-  const hidden = new Set([
-    ...state.hiddenLayers,
-    ...(state.plan?.layers ?? []).filter((layer) => layer.hidden).map(({ index }) => index),
-  ]);
-  const shown = (activePlan(state)?.elements ?? []).filter(
-    (element) => (isWorksheet || element.story === story?.index) && !hidden.has(element.layer),
-  );
-  state.setSelected(shown.map(({ guid }) => guid).filter((id) => !state.hiddenIds.includes(id)));
+function selectAll({ store, canvas }: ArchicadEditor): void {
+  store.getState().setSelected(canvas()?.areaElements(EVERYWHERE, 'rtl') ?? []);
 }
 
 /** What is selected, and what its settings are. Those without `run` wait for a dialog of their id. */
