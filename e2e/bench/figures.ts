@@ -1,3 +1,4 @@
+import { archicadDrag } from './archicadDrag';
 import { archicadPlan } from './archicadPlan';
 import { listing, scrolling } from './explorer';
 import type { Figure } from './figure';
@@ -23,6 +24,7 @@ export const FIGURES: readonly Figure[] = [
   archicadPlan,
   planScene,
   plan,
+  archicadDrag,
   indexBuild,
   indexChange,
   indexQuery,

@@ -10,7 +10,8 @@ import type { App } from './App';
 export class ShownPlan {
   private constructor(
     private readonly app: App,
-    private readonly at: (point: PlanPoint) => readonly [x: number, y: number],
+    /** In the window. */
+    readonly place: (point: PlanPoint) => readonly [x: number, y: number],
   ) {}
 
   static async of(app: App, project: string, story = 0): Promise<ShownPlan> {
@@ -28,7 +29,7 @@ export class ShownPlan {
   }
 
   async click(point: PlanPoint): Promise<void> {
-    await this.app.person.page.mouse.click(...this.at(point));
+    await this.app.person.page.mouse.click(...this.place(point));
   }
 
   async double(point: PlanPoint): Promise<void> {
@@ -37,9 +38,9 @@ export class ShownPlan {
 
   async drag(from: PlanPoint, to: PlanPoint): Promise<void> {
     const { mouse } = this.app.person.page;
-    await mouse.move(...this.at(from));
+    await mouse.move(...this.place(from));
     await mouse.down();
-    await mouse.move(...this.at(to), { steps: 8 });
+    await mouse.move(...this.place(to), { steps: 8 });
     await mouse.up();
   }
 }
