@@ -33,7 +33,7 @@ export class ShownPlan {
   }
 
   async double(point: PlanPoint): Promise<void> {
-    await this.app.person.page.mouse.click(...this.at(point), { count: 2 });
+    await this.app.person.page.mouse.click(...this.place(point), { count: 2 });
   }
 
   async drag(from: PlanPoint, to: PlanPoint): Promise<void> {
