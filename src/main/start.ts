@@ -142,7 +142,7 @@ function createCore({ shell, platform, backendBase, links = {} }: StartOptions):
 
   const agent = createAgent({
     ...{ platform, home, env, settings, windows, owner, runProcess },
-    ...{ app, backend, desktop, plugins, runs },
+    ...{ app, backend, desktop, plugins, modelIndex, runs },
     keepRevitExtension: () => !revit.plugin.retirable(),
   });
   const { workspaces } = agent.services;

@@ -44,6 +44,7 @@ export interface AgentNeeds extends UserCommandFacts {
   readonly backend: Pick<Backend, 'askBackend' | 'onAccessToken'>;
   readonly desktop: Desktop;
   readonly plugins: CadPlugins;
+  readonly modelIndex: ToolServices['modelIndex'];
   readonly runs: Pick<RunRegistry, 'anyRunsActive'>;
   /** Whether Revit still loads Dolva's extension from where earlier versions kept it, among the scripts. */
   readonly keepRevitExtension: () => boolean;
@@ -68,7 +69,7 @@ export function createAgent(needs: AgentNeeds): Agent {
 
   const services: ToolServices = {
     ...{ platform, home, env, runProcess, backend, desktop },
-    ...{ app: needs.app, plugins: needs.plugins },
+    ...{ app: needs.app, plugins: needs.plugins, modelIndex: needs.modelIndex },
     ...{ paths, projectRoots, workspaces, shells, terminal, skills, userCommands },
     python: createPython(platform, env, runProcess),
     refuseWhenStopped(runId) {

@@ -6,6 +6,7 @@ import { ScriptedShell } from '../../../shell/scripted/ScriptedShell';
 import { createApp } from '../../app';
 import { noArchicad } from '../../archicad/testing/noArchicad';
 import { createBackend } from '../../backend';
+import { createModelIndex } from '../../models/modelIndex/createModelIndex';
 import { installHelper } from '../../os/accessibility/testing/installHelper';
 import { createDesktop, type DesktopNeeds } from '../../os/desktop';
 import { runProcess } from '../../os/process';
@@ -16,6 +17,7 @@ import { createRhino } from '../../rhino/rhino';
 import { testFacts as rhinoFacts } from '../../rhino/testing/facts';
 import { SettingsStore } from '../../settings';
 import { type AgentNeeds, createAgent } from '../agent';
+import { createProjectRoots } from '../projectRoots';
 import { temporaryFolder } from './temporaryFolder';
 
 const owners: Owner[] = [];
@@ -45,18 +47,24 @@ export function openAgent(
   const window = shell.windows.createMain();
   const archicad = noArchicad();
   const backend = createBackend();
+  const revit = createRevit(revitFacts({ home }));
+  const windows = { mainWindows: () => [window] };
+  const modelIndex = createModelIndex({
+    ...{ platform, home, userData: home, settings, windows, archicad, revit },
+    ...{ projectRoots: createProjectRoots(settings), adapters: [] },
+  });
   const agent = createAgent({
     ...{ platform, home, settings, owner, runProcess, backend },
     // Commands run in a login shell, which would read the start files of whoever runs the tests.
     env: { ...process.env, HOME: home },
-    windows: { mainWindows: () => [window] },
+    windows,
     app: createApp({ shell, settings, platform, home, archicad }),
     desktop: createDesktop({ platform, shell, owner, runProcess, anyGateOpen: () => false, ...changes }),
     plugins: createPlugins({
-      ...{ settings, userData: home, backend, archicad },
-      ...{ revit: createRevit(revitFacts({ home })), rhino: createRhino(rhinoFacts({ home })) },
-      modelIndex: { releasePluginHolds: async () => {} },
+      ...{ settings, userData: home, backend, archicad, revit, modelIndex },
+      rhino: createRhino(rhinoFacts({ home })),
     }),
+    modelIndex,
     runs: { anyRunsActive: () => false },
     keepRevitExtension: () => false,
     ...changes,

@@ -12,6 +12,8 @@ import { readFileTool } from './files/readFileTool';
 import { searchFilesTool } from './files/search/searchFilesTool';
 import { saveGeneratedImageTool } from './images/saveGeneratedImageTool';
 import { viewImageTool } from './images/viewImageTool';
+import { modelIndexStatus, modelQuery, modelSearch } from './modelIndex/indexTools';
+import { modelGet } from './modelIndex/modelGet';
 import { nativeTestTool } from './nativeTest/nativeTestTool';
 import { installPluginTool, pluginStatusTool } from './plugins/pluginTools';
 import type { FunctionTool, ToolWorker } from './tool';
@@ -28,10 +30,10 @@ const FUNCTION_TOOLS: Readonly<Record<string, FunctionTool | null>> = {
   save_user_command: saveUserCommandTool,
   native_test: (...given) => nativeTestTool(...given, toolNamed('look_at_model')),
   look_at_model: null,
-  model_index_status: null,
-  model_query: null,
-  model_get: null,
-  model_search: null,
+  model_index_status: modelIndexStatus,
+  model_query: modelQuery,
+  model_get: modelGet,
+  model_search: modelSearch,
   open_in_app: openInAppTool,
   open_app: openInAppTool,
   list_windows: listWindowsTool,

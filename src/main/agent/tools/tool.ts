@@ -11,6 +11,7 @@ import type { SkillsFolder } from '../skills/SkillsFolder';
 import type { TerminalStream } from '../terminalStream';
 import type { UserCommands } from '../userCommands/userCommands';
 import type { Workspaces } from '../workspace';
+import type { IndexReading } from './modelIndex/findModel';
 import type { ToolCall, ToolPayload } from './toolCall';
 
 /** What the agent's tools work with, by subject. */
@@ -36,6 +37,7 @@ export interface ToolServices {
   readonly backend: Pick<Backend, 'askBackend'>;
   readonly desktop: Desktop;
   readonly plugins: CadPlugins;
+  readonly modelIndex: IndexReading;
 }
 
 /** Does the work of one kind of tool call. What it throws becomes the call's failure. */

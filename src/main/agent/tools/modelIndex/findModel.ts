@@ -1,0 +1,91 @@
+import { basename } from 'node:path';
+import type { ToolExecContext } from '../../../../shared/records/tools';
+import type { IndexedModel, ModelIndex } from '../../../models/modelIndex/modelIndex';
+import type { FunctionTool } from '../tool';
+
+/** What the agent's tools need of the index. */
+export type IndexReading = Pick<
+  ModelIndex,
+  'addProjectModels' | 'indexedModels' | 'projectIndexingOff' | 'ensureFresh' | 'query'
+>;
+
+/** Says something to the agent: its call counts as answered. */
+export class ModelQueryError extends Error {
+  override readonly name = 'ModelQueryError';
+}
+
+export const INDEXING_OFF_NOTE =
+  'Indexing is off for this project: the user chose to skip it. Read the model live with native_test.';
+
+type Project = Pick<ToolExecContext, 'project_id'>;
+
+/** A tool whose `ModelQueryError`s are answers. */
+export const telling =
+  (tool: FunctionTool): FunctionTool =>
+  async (...given) => {
+    try {
+      return await tool(...given);
+    } catch (error) {
+      if (error instanceof ModelQueryError) return { output: { error: error.message } };
+      throw error;
+    }
+  };
+
+/** `refresh` looks for new models first, which also happens when none are known. */
+export async function projectModelsOf(
+  index: IndexReading,
+  { project_id }: Project,
+  refresh = false,
+): Promise<readonly IndexedModel[]> {
+  if (!project_id) throw new ModelQueryError('This run has no project, so there is no model index.');
+  const known = index.indexedModels(project_id);
+  if (!refresh && known.length > 0) return known;
+  await index.addProjectModels(project_id);
+  return index.indexedModels(project_id);
+}
+
+/** By its path, its file's name or a part of that, whichever fits first. */
+export function findModelByName(models: readonly IndexedModel[], given: string): IndexedModel | undefined {
+  const name = given.toLowerCase();
+  const fileName = ({ path }: IndexedModel) => basename(path).toLowerCase();
+  return (
+    models.find(({ path }) => path.toLowerCase() === name) ??
+    models.find((model) => fileName(model) === name) ??
+    models.find((model) => fileName(model).includes(name))
+  );
+}
+
+/** The model that the agent means, which has to have an index by now. */
+export async function resolveIndexedModel(
+  index: IndexReading,
+  project: Project,
+  given: unknown,
+): Promise<IndexedModel> {
+  const name = typeof given === 'string' ? given.trim() : '';
+  let models = await projectModelsOf(index, project);
+  if (models.length === 0) throw await noModels(index, project);
+  let model = name ? findModelByName(models, name) : models[0];
+  if (!name && models.length > 1) {
+    throw new ModelQueryError(`The project has ${models.length} models; pass \`model\`: ${pathsOf(models)}`);
+  }
+  if (!model) {
+    models = await projectModelsOf(index, project, true);
+    model = findModelByName(models, name);
+  }
+  if (!model) throw new ModelQueryError(`No indexed model matches ${name}. Models: ${pathsOf(models)}`);
+  const { usable, state, stage, error } = model.status;
+  if (usable) return model;
+  const why = [state, stage, error].filter(Boolean).join(': ');
+  throw new ModelQueryError(
+    `The index of ${basename(model.path)} is not usable yet (${why}). Read the model live with native_test meanwhile.`,
+  );
+}
+
+const pathsOf = (models: readonly IndexedModel[]): string => models.map(({ path }) => path).join(', ');
+
+async function noModels(index: IndexReading, { project_id }: Project): Promise<ModelQueryError> {
+  const isOff = await index.projectIndexingOff(project_id ?? '');
+  return new ModelQueryError(
+    isOff ? INDEXING_OFF_NOTE : 'This project has no indexed models (no .rvt or .pln found in its folders).',
+  );
+}

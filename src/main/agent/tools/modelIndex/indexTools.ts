@@ -1,0 +1,133 @@
+import { isRecord } from '../../../../shared/isRecord';
+import type { IndexedModel } from '../../../models/modelIndex/modelIndex';
+import { MODEL_INDEX_SCHEMA_TEXT } from '../../../models/modelIndex/schemaText';
+import type { IndexQueryResult } from '../../../models/modelIndex/store/calls';
+import type { IndexQuery } from '../../../models/modelIndex/store/IndexStore';
+import { buildEntityFilterQuery, readOnlySqlGuard } from './entityFilter';
+import {
+  INDEXING_OFF_NOTE,
+  type IndexReading,
+  ModelQueryError,
+  projectModelsOf,
+  resolveIndexedModel,
+  telling,
+} from './findModel';
+
+type Row = Readonly<Record<string, unknown>>;
+
+const MOST_KINDS = 50;
+const MOST_COLUMNS = 30;
+
+export const rowsToObjects = ({
+  columns,
+  rows,
+}: Pick<IndexQueryResult, 'columns' | 'rows'>): readonly Row[] =>
+  rows.map((row) => Object.fromEntries(columns.map((column, place) => [column, row[place]])));
+
+/** A whole number between 1 and the most; 0 and what is no number become the usual one. */
+function capOf(value: unknown, usual: number, most: number): number {
+  const number = Math.trunc(Number(value)) || usual;
+  return Math.min(Math.max(number, 1), most);
+}
+
+const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+/** Which models have an index, in which state, and what an index looks like. */
+export const modelIndexStatus = telling(async (_args, { context }, { modelIndex }) => {
+  const models = await projectModelsOf(modelIndex, context, true);
+  if (models.length === 0 && (await modelIndex.projectIndexingOff(context.project_id ?? ''))) {
+    return { output: { models: [], indexing: 'off', note: INDEXING_OFF_NOTE } };
+  }
+  const described = await Promise.all(models.map((model) => describe(modelIndex, model)));
+  return { output: { models: described, tables: MODEL_INDEX_SCHEMA_TEXT } };
+});
+
+async function describe(index: IndexReading, model: IndexedModel): Promise<Row> {
+  const { path, status, projectId, file } = model;
+  const { app, state, usable, revision, indexedAt, stage, error, done, total } = status;
+  const known = {
+    ...{ model: path, app, state, usable, revision, index_file: file, indexed_at: indexedAt },
+    ...(stage && { stage }),
+    ...(error && { error }),
+    ...(state === 'building' && { progress: { done, total } }),
+  };
+  if (!usable) return known;
+  try {
+    const freshness = await index.ensureFresh(projectId, path);
+    const sql = 'SELECT kind, count(*) AS n FROM entities GROUP BY kind ORDER BY n DESC';
+    const { rows } = await index.query(file, { sql, maxRows: MOST_KINDS });
+    return { ...known, freshness, entities: Object.fromEntries(rows) };
+  } catch (failure) {
+    return { ...known, error: messageOf(failure) };
+  }
+}
+
+/** Rows of entities by a filter, or by a statement of the agent's own. */
+export const modelQuery = telling(async (args, { context }, { modelIndex }) => {
+  const model = await resolveIndexedModel(modelIndex, context, args.model);
+  const freshness = await modelIndex.ensureFresh(model.projectId, model.path);
+  const maxRows = capOf(args.limit, 200, 2000);
+  const own = typeof args.sql === 'string' && args.sql.trim() !== '' ? readOnlySqlGuard(args.sql) : null;
+  const query = own
+    ? { sql: own, params: Array.isArray(args.params) ? args.params : [] }
+    : buildEntityFilterQuery(
+        isRecord(args.filter) ? args.filter : {},
+        textsIn(args.params_out).slice(0, MOST_COLUMNS),
+        // One more than are answered, which tells whether there are more.
+        maxRows + 1,
+        Math.max(0, Math.trunc(Number(args.offset)) || 0),
+      );
+  const found = await queryOr('SQL error', modelIndex, model, { ...query, maxRows });
+  const rows = rowsToObjects(found);
+  return {
+    output: {
+      ...{ model: model.path, freshness, count: rows.length, truncated: found.truncated, rows },
+      ...(own === null && { sql: query.sql }),
+    },
+  };
+});
+
+export const textsIn = (list: unknown): readonly string[] =>
+  Array.isArray(list) ? list.map((item) => String(item ?? '').trim()).filter((text) => text !== '') : [];
+
+/** A query that fails is told to the agent, who may have written it. */
+async function queryOr(
+  what: string,
+  index: IndexReading,
+  { file }: IndexedModel,
+  query: IndexQuery,
+): Promise<IndexQueryResult> {
+  try {
+    return await index.query(file, query);
+  } catch (error) {
+    throw new ModelQueryError(`${what}: ${messageOf(error)}`);
+  }
+}
+
+/** Entities by the words in their names and values. */
+export const modelSearch = telling(async (args, { context }, { modelIndex }) => {
+  const model = await resolveIndexedModel(modelIndex, context, args.model);
+  const freshness = await modelIndex.ensureFresh(model.projectId, model.path);
+  const text = typeof args.text === 'string' ? args.text.trim() : '';
+  if (text === '') throw new ModelQueryError('Pass `text`.');
+  const maxRows = capOf(args.limit, 50, 500);
+  const kind = typeof args.kind === 'string' ? args.kind.trim() : '';
+  const sql = [
+    "SELECT e.native_id AS id, e.kind, e.category, e.name, snippet(search, 1, '[', ']', '…', 10) AS match",
+    'FROM search JOIN entities e ON e.eid = search.rowid',
+    `WHERE search MATCH ?${kind ? ' AND e.kind = ?' : ''}`,
+    'ORDER BY rank LIMIT ?',
+  ].join('\n');
+  const search = (words: string) =>
+    queryOr('Search error', modelIndex, model, {
+      ...{ sql, params: [words, ...(kind ? [kind] : []), maxRows], maxRows },
+    });
+  const found = await search(text).catch((error: unknown) =>
+    // What is no valid query is looked for as it stands.
+    search(`"${text.replaceAll('"', '""')}"`).catch(() => {
+      throw error;
+    }),
+  );
+  const results = rowsToObjects(found);
+  return { output: { model: model.path, freshness, count: results.length, results } };
+});

@@ -1,0 +1,242 @@
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import type { ModelIndexEntryStatus } from '../../../../shared/records/models';
+import type { IndexBatch } from '../../../models/modelIndex/batch';
+import type { IndexedModel } from '../../../models/modelIndex/modelIndex';
+import type { IndexStore } from '../../../models/modelIndex/store/IndexStore';
+import { storeInProcess } from '../../../models/modelIndex/testing/storeInProcess';
+import { openAgent } from '../../testing/openAgent';
+import { temporaryFolder } from '../../testing/temporaryFolder';
+import type { IndexReading } from './findModel';
+
+const BATCH: IndexBatch = {
+  domain: 'elements',
+  entities: [
+    {
+      id: 'W1',
+      kind: 'element',
+      category: 'OST_Walls',
+      class: 'Wall',
+      name: 'North',
+      type: 'T',
+      level: 'L0',
+    },
+    { id: 'W2', kind: 'element', category: 'OST_Walls', class: 'Wall', name: 'South "A"', level: 'L0' },
+    {
+      id: 'D1',
+      kind: 'element',
+      category: 'OST_Doors',
+      class: 'Door',
+      name: 'Entrance',
+      extra: { width: 1 },
+    },
+    { id: 'T', kind: 'type', name: 'Brick 36' },
+    { id: 'L0', kind: 'level', name: 'Ground Floor' },
+  ],
+  prop_keys: [
+    { key: 'FIRE', name: 'Fire Rating' },
+    { key: 'WIDTH', name: 'Width', unit: 'm' },
+    { key: 'HOST', name: 'HOST' },
+  ],
+  props: [
+    ['T', 'FIRE', null, 'F30', null, 0],
+    ['W1', 'FIRE', null, 'F90', null, 0],
+    ['T', 'WIDTH', 0.365, '36.5 cm', null, 0],
+    ['D1', 'WIDTH', 1.1, null, null, 0],
+    ['D1', 'HOST', null, 'North', 'W1', 0],
+  ],
+  geometry: [
+    { id: 'W1', bbox: [0, 0, 0, 10, 0.4, 3], loc: { kind: 'line' }, length: 10 },
+    { id: 'W2', bbox: [0, 8, 0, 10, 8.4, 3] },
+  ],
+  relations: [['D1', 'hosted_by', 'W1', null]],
+  issues: [{ key: 'overlap', severity: 'warning', text: 'Walls overlap.', ids: ['W1'] }],
+};
+
+let store: IndexStore;
+let models: IndexedModel[];
+let call: (name: string, args?: object, projectId?: string | null) => Promise<unknown>;
+let isOff = false;
+
+beforeEach(async () => {
+  store = storeInProcess();
+  isOff = false;
+  models = [modelAt('/p/House.rvt')];
+  for (const { file } of models) await store.apply(file, { batches: [BATCH] });
+  const modelIndex: IndexReading = {
+    indexedModels: () => models,
+    addProjectModels: async (projectId) => ({
+      ...{ projectId, folder: '', models: [], blocking: false, plugins: [] },
+    }),
+    projectIndexingOff: async () => isOff,
+    ensureFresh: async (_id, model) => ({ model, revision: 'r1', fresh: true, live: true, pending: [] }),
+    query: (file, query) => store.query(file, query),
+  };
+  const { call: ask } = openAgent({ modelIndex });
+  call = async (name, args = {}, project_id = 'p') => {
+    const answer = await ask('function', { name, arguments: args }, { project_id });
+    // What a function answers stands in `output`.
+    return answer.ok ? (answer.result as { output: unknown }).output : answer;
+  };
+});
+afterEach(() => store.stop());
+
+function modelAt(path: string, status: Partial<ModelIndexEntryStatus> = {}): IndexedModel {
+  const file = join(temporaryFolder(), 'index.sqlite');
+  const known: ModelIndexEntryStatus = {
+    ...{ path, name: path, app: 'revit', state: 'ready', usable: true, stage: null, domain: null },
+    ...{ done: 0, total: null, etaS: null, error: null, revision: 'r1', file, indexedAt: null },
+  };
+  return { projectId: 'p', path, file, status: { ...known, ...status } };
+}
+
+const ids = async (filter: object) => {
+  const { rows } = (await call('model_query', { filter })) as { rows: { id: string }[] };
+  return rows.map(({ id }) => id);
+};
+
+test.each([
+  [{ kind: 'level' }, ['L0']],
+  [{ category: 'Walls' }, ['W1', 'W2']],
+  [{ category: 'OST_Doors' }, ['D1']],
+  [{ level: 'Ground Floor', name_contains: 'nor' }, ['W1']],
+  [{ type: 'Brick 36' }, ['W1']],
+  [{ ids: ['D1', 'W2', 'gone'] }, ['W2', 'D1']],
+  // The type's value counts for the elements, too.
+  [{ where: [{ param: 'Fire Rating', value: 'F30' }] }, ['W1', 'T']],
+  [{ class: 'Wall', where: [{ param: 'FIRE', op: 'missing' }] }, ['W2']],
+  [{ where: [{ param: 'Width', op: '>', value: 1 }] }, ['D1']],
+  [{ where: [{ param: 'Width', op: 'contains', value: '36' }] }, ['W1', 'T']],
+  [{ bbox: [0, 7, 0, 20, 20, 1] }, ['W2']],
+  [{ related: { rel: 'hosted_by', to: 'W1' } }, ['D1']],
+  [{ related: { rel: 'hosted_by', to: 'W2' } }, []],
+])('finds what fits %j', async (filter, found) => {
+  expect(await ids(filter)).toEqual(found);
+});
+
+test('gives the parameters that are asked for as columns, the own value before that of the type', async () => {
+  const args = { filter: { class: 'Wall' }, params_out: ['Fire Rating', 'a "b"', 'WIDTH'] };
+  expect(await call('model_query', args)).toMatchObject({
+    rows: [
+      { name: 'North', type_name: 'Brick 36', 'Fire Rating': 'F90', 'a "b"': null, WIDTH: '36.5 cm' },
+      { name: 'South "A"', 'Fire Rating': null },
+    ],
+  });
+});
+
+test('says whether there are more rows than it gives', async () => {
+  const counts = async (args: object) => {
+    const { count, truncated } = (await call('model_query', args)) as { count: number; truncated: boolean };
+    return [count, truncated];
+  };
+  expect(await counts({ limit: 2, filter: { kind: 'element' } })).toEqual([2, true]);
+  expect(await counts({ limit: 3, filter: { kind: 'element' } })).toEqual([3, false]);
+  expect(await counts({ limit: 0, offset: 4 })).toEqual([1, false]);
+  const sql =
+    'WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 9999) SELECT i FROM n';
+  expect(await counts({ limit: 5000, sql })).toEqual([2000, true]);
+});
+
+test.each([
+  ['-- walls first\nSELECT name FROM entities WHERE native_id = ?;', { rows: [{ name: 'North' }] }],
+  ["/* both */ SELECT 'a; b' AS name", { rows: [{ name: 'a; b' }] }],
+  ['SELECT 1; SELECT 2', { error: 'Only one statement per call.' }],
+  ['DELETE FROM entities', { error: 'Only one read-only statement (SELECT / WITH) is allowed.' }],
+  ['PRAGMA user_version = 9', { error: 'Only one read-only statement (SELECT / WITH) is allowed.' }],
+  ['WITH x AS (SELECT 1) DELETE FROM entities', { error: expect.stringMatching(/^SQL error: /) }],
+  ['SELECT unknown', { error: 'SQL error: no such column: unknown' }],
+])('runs the agent’s own statement only where it reads: %s', async (sql, answer) => {
+  expect(await call('model_query', { sql, params: sql.includes('?') ? ['W1'] : [] })).toMatchObject(answer);
+  expect(await ids({ class: 'Wall' })).toHaveLength(2);
+});
+
+test('tells everything about an entity, and which ids it does not know', async () => {
+  const got = await call('model_get', { ids: ['W1', 'X', 'D1'] });
+  expect(got).toMatchObject({ missing: ['X'], freshness: { fresh: true } });
+  const { entities } = got as { entities: { id: string }[] };
+  const entity = (wanted: string) => entities.find(({ id }) => id === wanted);
+  expect(entity('W1')).toEqual({
+    ...{ id: 'W1', kind: 'element', category: 'OST_Walls', class: 'Wall', name: 'North' },
+    ...{ type_ref: 'T', level_ref: 'L0' },
+    params: { 'Fire Rating (FIRE)': 'F90' },
+    type_params: {
+      'Fire Rating (FIRE)': 'F30',
+      'Width (WIDTH)': { value: 0.365, unit: 'm', text: '36.5 cm' },
+    },
+    geometry: {
+      ...{ minx: 0, miny: 0, minz: 0, maxx: 10, maxy: 0.4, maxz: 3 },
+      ...{ loc_kind: 'line', loc: { kind: 'line' }, length: 10 },
+    },
+    referenced_by: [{ rel: 'hosted_by', from: 'D1', kind: 'element', name: 'Entrance' }],
+    warnings: [{ severity: 'warning', text: 'Walls overlap.' }],
+  });
+  expect(entity('D1')).toMatchObject({
+    extra: { width: 1 },
+    params: { HOST: { ref: 'W1', text: 'North' }, 'Width (WIDTH)': { value: 1.1, unit: 'm' } },
+    relations: [{ rel: 'hosted_by', to: 'W1' }],
+  });
+  expect(await call('model_get', { ids: ['W1'], include: ['issues'] })).not.toHaveProperty(
+    'entities.0.params',
+  );
+});
+
+test('searches names and values, also for what is no valid query', async () => {
+  const found = async (text: string) => {
+    const { results } = (await call('model_search', { text })) as {
+      results: { id: string; match: string }[];
+    };
+    return results.map(({ id, match }) => [id, match]);
+  };
+  expect(await found('f90 OR entrance')).toEqual(
+    expect.arrayContaining([
+      ['W1', '[F90]'],
+      ['D1', ''],
+    ]),
+  );
+  expect(await found('south "a')).toEqual([['W2', '']]);
+  expect(await call('model_search', { text: ' ' })).toEqual({ error: 'Pass `text`.' });
+});
+
+describe('which model', () => {
+  test('goes by a part of its name, and has to be said where there are several', async () => {
+    const house = models[0]?.path;
+    models.push(modelAt('/p/Garage.pln', { usable: false, state: 'building', stage: 'Reading elements' }));
+    expect(await call('model_query', { model: 'HOUSE' })).toMatchObject({ model: house });
+    expect(await call('model_query')).toEqual({
+      error: 'The project has 2 models; pass `model`: /p/House.rvt, /p/Garage.pln',
+    });
+    expect(await call('model_query', { model: 'shed' })).toEqual({
+      error: 'No indexed model matches shed. Models: /p/House.rvt, /p/Garage.pln',
+    });
+    expect(await call('model_query', { model: 'garage' })).toEqual({
+      error:
+        'The index of Garage.pln is not usable yet (building: Reading elements). Read the model live with native_test meanwhile.',
+    });
+  });
+
+  test('says why there is none', async () => {
+    models = [];
+    expect(await call('model_query')).toMatchObject({ error: /no indexed models/ });
+    expect(await call('model_query', {}, null)).toMatchObject({ error: /no project/ });
+    isOff = true;
+    expect(await call('model_query')).toMatchObject({ error: /skip it/ });
+    expect(await call('model_index_status')).toMatchObject({ models: [], indexing: 'off' });
+  });
+});
+
+test('describes the indexes, and the tables to ask with all of their columns', async () => {
+  models.push(modelAt('/p/Garage.pln', { usable: false, state: 'building', done: 3, total: 9 }));
+  const status = (await call('model_index_status')) as { models: object[]; tables: string };
+  expect(status.models).toMatchObject([
+    { model: '/p/House.rvt', entities: { element: 3, type: 1, level: 1 }, freshness: { fresh: true } },
+    { model: '/p/Garage.pln', progress: { done: 3, total: 9 } },
+  ]);
+  const { rows } = await store.query(models[0]?.file ?? '', {
+    sql: `SELECT t.name, group_concat(c.name, ', ') FROM pragma_table_list t, pragma_table_info(t.name) c
+      WHERE t.schema = 'main' AND t.type IN ('table', 'virtual') AND t.name NOT LIKE 'sqlite_%' AND t.name != 'changes' GROUP BY t.name`,
+  });
+  const missing = rows
+    .map(([name, columns]) => `${name}(${columns})`)
+    .filter((table) => !status.tables.includes(table));
+  expect(missing).toEqual([]);
+});
