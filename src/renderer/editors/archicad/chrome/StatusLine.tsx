@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import type { ArchicadLiveState } from '../../../../shared/cad/archicad/link';
 import { cn } from '../../../kit/cn';
 import { LiveBadge } from '../../../models/live/LiveBadge';
 import { useArchicad, useArchicadSelector } from '../editorContext';
@@ -28,19 +29,30 @@ export function StatusLine() {
           <AgentIcon /> Dolva is working
         </span>
       )}
-      {live?.addonProblem && (
-        <span
-          title={live.addonProblem}
-          className="flex max-w-[236px] shrink-0 items-center gap-1 text-(--ac-orange)"
-        >
-          <WarningIcon /> <span className="truncate">Archicad plugin</span>
-        </span>
-      )}
+      {live && <Problem live={live} />}
       <span aria-hidden="true" className="h-3 w-px shrink-0 bg-(--ac-separator)" />
       {live && plan && <LiveBadge status={live} className="h-4 px-1.5 text-[11px]" />}
       {src !== '' && <HistoryButton />}
       {plan && <LayerPopup layers={plan.layers} />}
     </div>
+  );
+}
+
+/** Why the project can't be worked on; all of it when it can't be followed at all. */
+function Problem({ live: { state, message, addonProblem } }: { readonly live: ArchicadLiveState }) {
+  const problem = state === 'live' ? addonProblem : message;
+  if (!problem) return null;
+  return (
+    <span
+      title={problem}
+      className={cn(
+        'flex items-center gap-1 text-(--ac-orange)',
+        state === 'live' ? 'max-w-[236px] shrink-0' : 'min-w-0 max-w-[45%]',
+      )}
+    >
+      <WarningIcon className="shrink-0" />
+      <span className="truncate">{state === 'live' ? 'Archicad plugin' : problem}</span>
+    </span>
   );
 }
 
