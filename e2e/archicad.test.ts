@@ -114,3 +114,26 @@ test('commands reach Archicad from menus, keys and the toolbar, as do the settin
   await person.sees("Drawing Scale: 1:50 in Archicad's window.");
   await arrives('SetCurrentWindowDrawingScale');
 });
+
+test('sections open from the Navigator, where worksheets are made and stories get other names', async () => {
+  const { app, person, archicad: program } = await openHouse();
+  await person.press('S-01 Section A', 'treeitem');
+  await person.key('Enter');
+  await person.page.waitForSelector('canvas[aria-label="Floor plan of Section A"]');
+
+  await person.press('WS-01 Wall Detail (Independent)', 'treeitem');
+  await person.press('New Independent Worksheet…');
+  await person.page.waitForSelector('::-p-aria([name="New Worksheet"][role="dialog"])');
+  await person.page.keyboard.type('Kitchen');
+  await person.key('Enter');
+  await person.sees('This worksheet is empty');
+  await person.sees('WS-02 Kitchen (Independent)');
+
+  await person.press('1. Upper Floor', 'treeitem');
+  await person.fill('Name', 'Attic');
+  await person.key('Enter');
+  await app.process.until('Archicad has the new name', () =>
+    program.house.stories.some(({ name }) => name === 'Attic'),
+  );
+  await person.sees('1. Attic');
+});

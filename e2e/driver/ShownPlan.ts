@@ -32,10 +32,6 @@ export class ShownPlan {
     await this.app.person.page.mouse.click(...this.place(point));
   }
 
-  async double(point: PlanPoint): Promise<void> {
-    await this.app.person.page.mouse.click(...this.place(point), { count: 2 });
-  }
-
   async drag(from: PlanPoint, to: PlanPoint): Promise<void> {
     const { mouse } = this.app.person.page;
     await mouse.move(...this.place(from));
