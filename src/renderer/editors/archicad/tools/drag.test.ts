@@ -1,54 +1,93 @@
-import { beforeEach, expect, test, vi } from 'vitest';
-import type { ArchicadLiveState } from '../../../../shared/cad/archicad/link';
-import type { PlanPointer } from '../../../plans/planTypes';
+import { beforeEach, expect, test } from 'vitest';
+import type { PlanElement } from '../../../../shared/cad/plan';
 import { at } from '../../../plans/testing/house';
-import { planElement, planOf } from '../../../plans/testing/planOf';
-import type { DrawingToolSession } from '../../../plans/tools/DrawingToolSession';
-import type { ArchicadEditorState, ArchicadEditorStore, ArchicadEdits } from '../editorTypes';
-import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
+import { planElement } from '../../../plans/testing/planOf';
 import { dragTool } from './drag';
-import { createToolSession, endUnfitTools } from './toolSession';
+import { ToolHand } from './testing/ToolHand';
 
-let store: ArchicadEditorStore;
-let tools: DrawingToolSession<ArchicadEditorState>;
-const runEdit = vi.fn<ArchicadEdits['runEdit']>(async () => null);
-
-const pointer = (x: number, y: number, shift = false): PlanPointer => ({
-  ...{ plan: at(x, y), screen: at(20 * x, -20 * y), button: 0, buttons: 1 },
-  ...{ shift, ctrl: false, alt: false, hit: null },
+const WALL = planElement('Wall', 'wall', {
+  wall: { a: at(0, 0), b: at(8, 0), z: 0, width: 0.3, left: 0.15, right: 0.15, flipped: false },
 });
-const state = () => store.getState();
+
+/** An opening a metre wide. */
+const door = (guid: string, centerOffset: number): PlanElement =>
+  planElement('Door', guid, {
+    box: { xMin: centerOffset - 0.5, xMax: centerOffset + 0.5, yMin: -0.1, yMax: 0.1, zMin: 0, zMax: 2 },
+    opening: {
+      ...{ kind: 'door', owner: 'wall', width: 1, height: 2, sillHeight: 0, centerOffset },
+      ...{ reflected: false, oSide: true, refSide: true },
+    },
+  });
+
+let hand: ToolHand;
+const state = () => hand.store.getState();
 
 beforeEach(() => {
-  runEdit.mockClear();
-  store = createArchicadEditorStore('/house.pln');
-  state().setPlan(planOf([planElement('Wall', 'a')]), null);
-  state().setLive({ state: 'live', tracking: true } as ArchicadLiveState);
-  state().setSelected(['a']);
-  tools = createToolSession(store, { runEdit } as unknown as ArchicadEdits);
-  endUnfitTools(store, tools);
+  hand = new ToolHand([planElement('Line', 'line'), WALL, door('D', 2), door('E', 5)]);
+  state().setSelected(['line']);
 });
 
 test('what is dragged follows the pointer and is moved once, where it is let go', () => {
-  tools.start(dragTool(pointer(1, 1)));
-  tools.handlers.move(pointer(2, 1.5));
-  expect(state()).toMatchObject({ modifyTool: 'drag', moved: { ids: ['a'], by: [1, 0.5] } });
-  tools.handlers.move(pointer(3, 1.5, true));
+  hand.tools.start(dragTool(hand.pointer(1, 1)));
+  hand.move(2, 1.5);
+  expect(state()).toMatchObject({ modifyTool: 'drag', moved: { ids: ['line'], by: [1, 0.5] } });
+  hand.move(3, 1.5, { shift: true });
   expect(state().moved).toMatchObject({ by: [2, 0] });
-  tools.handlers.down(pointer(3, 1.5, true));
-  tools.handlers.up(pointer(3, 1.5));
-  expect(runEdit.mock.calls).toEqual([[{ type: 'move', by: [2, 0, 0] }, ['a']]]);
+  // The canvas tells of the press only once it is over.
+  hand.tools.handlers.down(hand.pointer(3, 1.5, { shift: true }));
+  hand.release(3, 1.5);
+  expect(hand.edited).toEqual([{ spec: { type: 'move', by: [2, 0, 0] }, ids: ['line'] }]);
   expect(state()).toMatchObject({ modifyTool: null, moved: null });
 });
 
 test.each([
-  ['is given up', () => tools.escape()],
+  ['is given up', () => hand.tools.escape()],
   ['loses its plan', () => state().activateView('3d')],
-  ['can no longer be sent', () => state().setLive({ state: 'offline' } as ArchicadLiveState)],
+  ['can no longer be sent', () => hand.setLive({ state: 'offline' })],
+  ['loses its selection', () => state().setSelected(['wall'])],
 ])('a drag that %s leaves everything in its place', (_what, end) => {
-  tools.start(dragTool(pointer(1, 1)));
-  tools.handlers.move(pointer(2, 1));
+  hand.tools.start(dragTool(hand.pointer(1, 1)));
+  hand.move(2, 1);
   end();
   expect(state()).toMatchObject({ modifyTool: null, moved: null, toolUi: null });
-  expect(runEdit).not.toHaveBeenCalled();
+  expect(hand.edited).toEqual([]);
+});
+
+test('a door slides along its wall, stops at its end, and does not go into another one', () => {
+  state().setSelected(['E']);
+  hand.tools.start(dragTool());
+  hand.click([0, 0]);
+  hand.move(9, 3);
+  expect([...(state().moved as { offsets: ReadonlyMap<string, unknown> }).offsets]).toEqual([
+    ['E', [2.5, 0]],
+  ]);
+  hand.click([-3, 0]);
+  expect(state().toolUi?.warning).toBe('Another door or window is in the way');
+  expect(hand.edited).toEqual([]);
+  hand.key('5', '0', '0', 'Enter');
+  expect(hand.edited).toMatchObject([{ spec: { by: [-0.5, expect.closeTo(0), 0] }, ids: ['E'] }]);
+});
+
+test('copies leave the selection where it is; several go on until a click falls on the last', async () => {
+  hand.tools.start(dragTool(undefined, 'copy'));
+  hand.click([0, 0], [1, 0]);
+  expect(hand.edited.splice(0)).toMatchObject([{ spec: { by: [1, 0, 0], copy: true } }]);
+
+  hand.tools.start(dragTool());
+  hand.click([0, 0]);
+  for (const [x, y] of [
+    [1, 0],
+    [2, 0],
+    [2, 0],
+  ] as const) {
+    hand.press(x, y, { alt: true, ctrl: true });
+    hand.release(x, y);
+    expect(state().moved).toBeNull();
+  }
+  expect(state()).toMatchObject({ modifyTool: null, copyMode: 'move' });
+  await new Promise((done) => setTimeout(done));
+  expect(hand.edited.map(({ spec }) => spec)).toMatchObject([
+    { by: [1, 0, 0], copy: true, keepSelection: true },
+    { by: [2, 0, 0], copy: true, keepSelection: true },
+  ]);
 });

@@ -1,60 +1,282 @@
-import type { PlanPoint } from '../../../../shared/cad/plan';
-import type { PlanPointer } from '../../../plans/planTypes';
-import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../editorTypes';
+import type { PlanDocument, PlanPoint } from '../../../../shared/cad/plan';
+import { pointDistance } from '../../../../shared/geometry/rings';
+import { drawMovedElements } from '../../../plans/draw/highlights';
+import { drawRubberBand } from '../../../plans/draw/overlays';
+import type { PlanPointer, ScreenPoint } from '../../../plans/planTypes';
+import { drawDimensionLine, drawWallEndDimensions } from '../../../plans/tools/dimensionLines';
+import type { ToolOverlay, ToolPointer } from '../../../plans/tools/toolTypes';
+import { formatMillimetres } from '../../../plans/tools/typedLength';
+import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, CopyMode } from '../editorTypes';
+import {
+  alongWall,
+  classifyOpeningMoves,
+  type FittedOpening,
+  fitOpeningAt,
+  OPENING_PROBLEMS,
+  type OpeningMoves,
+  openingsOverlap,
+} from '../edits/openingSlides';
+import { withOwnedIds } from '../geometry/openings';
 import { dragVector, roundCoord, unitVector } from '../geometry/points';
+import { activePlan } from '../store/readers';
+import { scaleOf } from './toolSession';
 
-/** Moves the selection by a way between two points. A drag that has begun already brings the first. */
-export function dragTool(seed?: PlanPointer): ArchicadToolSpec {
+const DRAGS = {
+  move: { ribbonId: 'edit.drag', label: 'Drag' },
+  copy: { ribbonId: 'edit.dragCopy', label: 'Drag a Copy' },
+  multiple: { ribbonId: 'edit.dragMultiple', label: 'Drag Multiple Copies' },
+} as const;
+
+/** A press and a release so near each other are a click. */
+const CLICK_PX = 4;
+const MIDDLE_REACH_PX = 10;
+const SHORTEST = 1e-4;
+
+/** Moves or copies the selection by a way between two points. A drag that has begun already brings the first. */
+export function dragTool(seed?: PlanPointer, mode: CopyMode = 'move'): ArchicadToolSpec {
   return {
     tool: 'drag',
-    ribbonId: 'edit.drag',
-    label: 'Drag',
-    create: (context, spec) => createDrag(context, spec, seed),
+    ...DRAGS[mode],
+    create: (context, spec) => createDrag(context, spec, mode, seed),
   };
 }
 
-function createDrag(context: ArchicadToolContext, spec: ArchicadToolSpec, seed?: PlanPointer): ArchicadTool {
+/** Where everything would go if it were let go now. */
+interface Dragged {
+  readonly way: PlanPoint;
+  /** Doors and windows that go along their walls. */
+  readonly openings: readonly FittedOpening[];
+  /** How far each element goes that does not simply go the whole way. */
+  readonly offsets: ReadonlyMap<string, PlanPoint>;
+  readonly problem: string | null;
+}
+
+const scaled = ({ x, y }: PlanPoint, by: number): PlanPoint => ({ x: x * by, y: y * by });
+
+function createDrag(
+  context: ArchicadToolContext,
+  spec: ArchicadToolSpec,
+  initialMode: CopyMode,
+  seed?: PlanPointer,
+): ArchicadTool {
   const { store, edits } = context;
   const { selected } = store.getState();
+  let mode = initialMode;
   let from: PlanPoint | null = seed?.plan ?? null;
-  let way: PlanPoint = { x: 0, y: 0 };
+  let to: PlanPoint | null = null;
+  let pressedAt: ScreenPoint | null = null;
+  let held = { shift: false, alt: false };
+  /** In drags that make several copies. */
+  let copies: readonly Dragged[] = [];
+  let lastCopyAt: ScreenPoint | null = null;
+  let sending: Promise<unknown> = Promise.resolve();
+  let kept: readonly string[] = selected;
 
-  const drop = ({ x, y }: PlanPoint) => {
+  let known: { readonly of: PlanDocument; readonly moves: OpeningMoves } | null = null;
+  function openingMoves(): OpeningMoves {
+    const plan = activePlan(store.getState());
+    if (!plan) return { slides: [], free: selected, carried: [], refusal: null };
+    if (known?.of !== plan) known = { of: plan, moves: classifyOpeningMoves(plan, selected) };
+    return known.moves;
+  }
+
+  const isCopy = () => mode !== 'move' || held.alt;
+
+  function draggedTo(start: PlanPoint, point: PlanPoint, snaps = true): Dragged {
+    const { slides, free } = openingMoves();
+    const isLone = slides.length === 1 && free.length === 0;
+    const way = dragVector(start, point, held.shift && free.length > 0);
+    const openings = slides.map((slide) => ({
+      slide,
+      fit: fitOpeningAt(slide, alongWall(slide, [way.x, way.y]), {
+        scale: scaleOf(context),
+        tolerancePx: isLone && snaps ? MIDDLE_REACH_PX : 0,
+        copy: isCopy(),
+      }),
+    }));
+    const slid = openings.map(
+      ({ slide, fit }) => [slide.el.guid, scaled(slide.dir, fit.along - slide.from)] as const,
+    );
+    const problem = openings.find(({ fit }) => fit.problem)?.fit.problem;
+    return {
+      // Archicad is told how far it goes and not where the hand was.
+      way: (isLone && slid[0]?.[1]) || way,
+      openings,
+      offsets: new Map(slid),
+      problem: problem || openingsOverlap(openings) ? OPENING_PROBLEMS[problem ?? 'overlap'] : null,
+    };
+  }
+
+  const now = () => (from && to ? draggedTo(from, to) : null);
+
+  /** What is moved follows the pointer itself; copies are drawn over what stays. */
+  function show(): void {
+    const dragged = isCopy() ? null : now();
+    if (!dragged) {
+      takeBack();
+      return;
+    }
+    const { way, offsets } = dragged;
+    const pair = ({ x, y }: PlanPoint) => [x, y] as const;
+    const until = Number.POSITIVE_INFINITY;
+    if (offsets.size === 0) store.setState({ moved: { ids: selected, by: pair(way), until } });
+    else {
+      const all = new Map([...offsetsOf(dragged)].map(([id, by]) => [id, pair(by)]));
+      store.setState({ moved: { ids: selected, offsets: all, until } });
+    }
+  }
+
+  function offsetsOf({ way, offsets }: Dragged): ReadonlyMap<string, PlanPoint> {
+    const elements = activePlan(store.getState())?.elements ?? [];
+    const free = [...withOwnedIds(elements, openingMoves().free)];
+    return new Map([...free.map((id) => [id, way] as const), ...offsets]);
+  }
+
+  function takeBack(): void {
+    if (store.getState().moved?.until === Number.POSITIVE_INFINITY) store.setState({ moved: null });
+  }
+
+  function drop(dragged: Dragged, screen?: ScreenPoint): void {
+    if (mode === 'multiple') {
+      dropCopy(dragged, screen);
+      return;
+    }
+    if (dragged.problem) return;
+    const copy = isCopy();
     context.exit();
-    const by = [roundCoord(x), roundCoord(y), 0] as const;
-    if (by[0] !== 0 || by[1] !== 0) void edits.runEdit({ type: 'move', by }, selected);
-  };
+    const by = vectorOf(dragged);
+    if (by) void edits.runEdit({ type: 'move', by, ...(copy && { copy }) }, selected);
+  }
+
+  /** One after the other, since each joins the selection. */
+  function dropCopy(dragged: Dragged, screen?: ScreenPoint): void {
+    if (screen && lastCopyAt && pointDistance(screen, lastCopyAt) <= CLICK_PX) {
+      context.exit();
+      return;
+    }
+    const by = vectorOf(dragged);
+    if (dragged.problem || !by) return;
+    lastCopyAt = screen ?? null;
+    copies = [...copies, dragged];
+    const send = async () => {
+      const outcome = await edits.runEdit(
+        { type: 'move', by, copy: true, keepSelection: true, label: 'Drag & Multiply' },
+        selected,
+      );
+      if (outcome?.status === 'ok') keep(outcome.result.created);
+    };
+    const done = () => {
+      copies = copies.filter((copy) => copy !== dragged);
+      context.redraw();
+    };
+    sending = sending.then(send).then(done, done);
+  }
+
+  function keep(created: readonly string[]): void {
+    const state = store.getState();
+    if (!selected.every((id) => state.selected.includes(id))) return;
+    kept = [...new Set([...kept, ...created])];
+    state.setSelected([...new Set([...state.selected, ...created])]);
+  }
+
+  function hold({ shift, alt, ctrl }: ToolPointer, isPress: boolean): void {
+    held = { shift, alt };
+    if (!isPress || !alt || !ctrl || mode === 'multiple') return;
+    mode = 'multiple';
+    store.setState({ copyMode: mode });
+  }
+
+  function drawDragged(dragged: Dragged, { ctx, view, dpr, paper, scene }: ToolOverlay): void {
+    if (!scene) return;
+    const alike = new Map<PlanPoint, Set<string>>();
+    for (const [id, by] of offsetsOf(dragged)) alike.set(by, (alike.get(by) ?? new Set()).add(id));
+    for (const [by, ids] of alike) drawMovedElements(ctx, scene, ids, by, view, dpr, paper);
+  }
+
   return {
     spec,
     // What was picked up anywhere on an element has no point that could be snapped.
     noSnaps: seed !== undefined,
-    start: () => undefined,
-    down({ point, shift }) {
-      if (from) drop(dragVector(from, point, shift));
-      else from = point;
+    start() {
+      const { refusal } = openingMoves();
+      if (refusal) return refusal;
+      store.setState({ copyMode: mode });
+      return undefined;
     },
-    move({ point, shift }) {
+    down(pointer) {
+      hold(pointer, true);
+      const { point, screen } = pointer;
+      if (from) drop(draggedTo(from, point), screen);
+      else [from, to, pressedAt] = [point, point, screen];
+    },
+    move(pointer) {
+      hold(pointer, false);
       if (!from) return;
-      way = dragVector(from, point, shift);
-      const by = [way.x, way.y] as const;
-      store.setState({ moved: { ids: selected, by, until: Number.POSITIVE_INFINITY } });
+      to = pointer.point;
+      show();
     },
-    up: () => {},
-    escape: () => 'exit',
+    up(pointer) {
+      hold(pointer, true);
+      const start = pressedAt;
+      pressedAt = null;
+      if (from && start && pointDistance(start, pointer.screen) > CLICK_PX) {
+        drop(draggedTo(from, pointer.point), pointer.screen);
+      }
+    },
+    escape() {
+      if (!from || seed || lastCopyAt) return 'exit';
+      from = null;
+      takeBack();
+      return 'consumed';
+    },
     key: () => false,
     anchor: () => from,
     commitTyped(metres) {
-      const unit = unitVector(way);
-      if (unit) drop({ x: unit.x * metres, y: unit.y * metres });
-      return unit !== null;
+      const dragged = now();
+      if (!from || !dragged) return false;
+      const { slides, free } = openingMoves();
+      const along = free.length === 0 ? slides[0] : undefined;
+      const { x, y } = dragged.way;
+      const unit = along ? scaled(along.dir, alongWall(along, [x, y]) < 0 ? -1 : 1) : unitVector(dragged.way);
+      if (!unit) return false;
+      drop(draggedTo(from, { x: from.x + unit.x * metres, y: from.y + unit.y * metres }, false));
+      return true;
     },
-    overlay: () => {},
-    ui: () =>
-      from
-        ? { phase: 'end', hint: 'Enter End Point of Drag Vector.' }
-        : { phase: 'start', hint: 'Enter First Point of Drag Vector.' },
-    dispose() {
-      if (store.getState().moved?.until === Number.POSITIVE_INFINITY) store.setState({ moved: null });
+    overlay(overlay) {
+      for (const copy of copies) drawDragged(copy, overlay);
+      const dragged = now();
+      if (!from || !dragged) return;
+      if (isCopy()) drawDragged(dragged, overlay);
+      const { ctx, view, dpr, paper } = overlay;
+      const { way, openings } = dragged;
+      for (const { fit } of openings) {
+        const { hit, along, width } = fit;
+        drawWallEndDimensions(ctx, hit.a, hit.b, along - width / 2, along + width / 2, view, dpr, paper);
+      }
+      const end = { x: from.x + way.x, y: from.y + way.y };
+      const typed = context.typed();
+      if (typed !== null) drawDimensionLine(ctx, from, end, '', typed, view, dpr, paper);
+      else {
+        const length = `${formatMillimetres(pointDistance(from, end))} mm`;
+        drawRubberBand(ctx, from, end, length, view, dpr, paper);
+      }
     },
+    ui() {
+      if (!from) return { phase: 'start', hint: 'Enter Drag Reference Point.' };
+      const copying = mode === 'multiple' ? ' [Drag Multiple Copies]' : '';
+      return { phase: 'end', hint: `Enter Drag-to Point.${copying}`, warning: now()?.problem ?? null };
+    },
+    onStoreChange(state, previous) {
+      if (state.selected === previous.selected) return;
+      const known = new Set(kept);
+      const isOurs = state.selected.length >= selected.length && state.selected.every((id) => known.has(id));
+      // Whoever selects something else has other plans.
+      if (!isOurs) context.exit();
+    },
+    dispose: takeBack,
   };
+}
+
+function vectorOf({ way }: Dragged) {
+  return Math.hypot(way.x, way.y) < SHORTEST ? null : ([roundCoord(way.x), roundCoord(way.y), 0] as const);
 }

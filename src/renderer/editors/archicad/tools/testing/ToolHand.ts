@@ -5,7 +5,7 @@ import { planOf } from '../../../../plans/testing/planOf';
 import type { ArchicadEdits, ArchicadToolSpec, CreateSpec, EditSpec } from '../../editorTypes';
 import { createArchicadEditorStore } from '../../store/createArchicadEditorStore';
 import { initialDrawSettings } from '../settings/toolSettings';
-import { createToolSession } from '../toolSession';
+import { createToolSession, endUnfitTools } from '../toolSession';
 
 /** So many pixels are a metre. */
 const SCALE = 100;
@@ -16,7 +16,7 @@ type Held = Partial<Pick<PlanPointer, 'shift' | 'alt' | 'ctrl'>>;
 export class ToolHand {
   readonly store = createArchicadEditorStore('/house.pln');
   readonly created: CreateSpec[] = [];
-  readonly edited: EditSpec[] = [];
+  readonly edited: { readonly spec: EditSpec; readonly ids: readonly string[] | undefined }[] = [];
   readonly tools;
 
   constructor(elements: readonly PlanElement[] = [], changes: Partial<PlanDocument> = {}) {
@@ -25,13 +25,14 @@ export class ToolHand {
         this.created.push(spec);
         return { status: 'applied', created: spec.items.map((_, at) => `new ${at}`) };
       },
-      runEdit: async (spec) => {
-        this.edited.push(spec);
+      runEdit: async (spec, ids) => {
+        this.edited.push({ spec, ids });
         return null;
       },
     };
     // Tools use no other of them.
     this.tools = createToolSession(this.store, edits as ArchicadEdits);
+    endUnfitTools(this.store, this.tools);
     this.store.getState().setPlan(planOf(elements, changes), null);
     this.store.setState({ snapPrefs: { off: true, kinds: {}, angleStep: 0 } });
     this.setLive();
@@ -52,17 +53,23 @@ export class ToolHand {
     this.tools.start(tool);
   }
 
+  pointer(x: number, y: number, held: Held = {}): PlanPointer {
+    const screen = { x: x * SCALE, y: -y * SCALE };
+    const none = { button: 0, buttons: 1, shift: false, alt: false, ctrl: false, hit: null };
+    return { plan: { x, y }, screen, ...none, ...held };
+  }
+
   move(x: number, y: number, held: Held = {}): void {
-    this.tools.handlers.move(this.#at(x, y, held));
+    this.tools.handlers.move(this.pointer(x, y, held));
   }
 
   press(x: number, y: number, held: Held = {}): void {
     this.move(x, y, held);
-    this.tools.handlers.down(this.#at(x, y, held));
+    this.tools.handlers.down(this.pointer(x, y, held));
   }
 
   release(x: number, y: number, held: Held = {}): void {
-    this.tools.handlers.up(this.#at(x, y, held));
+    this.tools.handlers.up(this.pointer(x, y, held));
   }
 
   click(...points: readonly (readonly [x: number, y: number])[]): void {
@@ -79,11 +86,5 @@ export class ToolHand {
   /** What the status line asks for. */
   get hint(): string | undefined {
     return this.store.getState().toolUi?.hint;
-  }
-
-  #at(x: number, y: number, held: Held): PlanPointer {
-    const screen = { x: x * SCALE, y: -y * SCALE };
-    const none = { button: 0, buttons: 1, shift: false, alt: false, ctrl: false, hit: null };
-    return { plan: { x, y }, screen, ...none, ...held };
   }
 }
