@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { startArchicadSimulator } from './archicad/startArchicadSimulator';
 import type { RunningProgram } from './frame/startProgram';
 import { startRevitSimulator } from './revit/startRevitSimulator';
+import { startRhinoSimulator } from './rhino/startRhinoSimulator';
 import { type RunOptions, runOptions } from './runOptions';
 
 const programs: Readonly<
@@ -27,6 +28,12 @@ const programs: Readonly<
     const running = await startRevitSimulator({ ...options, project, home: homedir() });
     const { title, path, elements } = running.document;
     return { running, told: `“${title}” (${path}) with ${elements.size} elements`, command: 'ops' };
+  },
+  rhino: async (options) => {
+    const project = options.project ?? join(tmpdir(), 'House.3dm');
+    const running = await startRhinoSimulator({ ...options, project, home: homedir() });
+    const { title, path, state } = running.document;
+    return { running, told: `“${title}” (${path}) with ${state.objects.size} objects`, command: 'ops' };
   },
 };
 

@@ -1,0 +1,191 @@
+import type { RhinoColor, RhinoPoint } from './document';
+
+/** Where a document's 3D model lies: its points are moved by the origin, then scaled to metres. */
+export interface RhinoModelFrame {
+  /** Metres for each unit of the model. */
+  readonly scale: number;
+  readonly origin: RhinoPoint;
+}
+
+/** Red, green, blue and opacity, from 0 to 1. */
+export type GlbColor = readonly [red: number, green: number, blue: number, alpha: number];
+
+export interface RhinoModelMesh {
+  readonly positions: Float32Array;
+  readonly normals: Float32Array | null;
+  readonly indices: Uint32Array;
+  readonly color: GlbColor;
+}
+
+/** Separate segments, two points each. */
+export interface RhinoModelLines {
+  readonly positions: Float32Array;
+  readonly color: GlbColor;
+}
+
+/** One object as the viewer draws it, in its coordinates: metres, Y up. */
+export interface RhinoModelNode {
+  readonly id: string;
+  readonly extras: {
+    readonly id: string;
+    readonly name: string;
+    /** The path of its layer. */
+    readonly layer: string;
+    readonly layer_id: string;
+    readonly type: string;
+    readonly hidden: boolean;
+  };
+  readonly meshes: readonly RhinoModelMesh[];
+  readonly lines: readonly RhinoModelLines[];
+}
+
+export interface RhinoSceneExtras {
+  readonly units: string;
+  readonly unit_scale_m: number;
+  readonly origin: RhinoPoint;
+}
+
+/** Beyond that, single precision would show: the model is moved to the origin. */
+const FAR = 100_000;
+
+export function rhinoFrameAround(
+  bounds: readonly [min: RhinoPoint, max: RhinoPoint] | null,
+  scale: number,
+): RhinoModelFrame {
+  const [min, max] = bounds ?? [
+    [0, 0, 0],
+    [0, 0, 0],
+  ];
+  const center = [(min[0] + max[0]) / 2, (min[1] + max[1]) / 2, (min[2] + max[2]) / 2] as const;
+  const isNear = center.every((value) => Math.abs(value) < FAR);
+  const [x, y, z] = center;
+  return { scale, origin: isNear ? [0, 0, 0] : [Math.round(x), Math.round(y), Math.round(z)] };
+}
+
+export function rhinoViewerPoint(
+  { scale, origin }: RhinoModelFrame,
+  x: number,
+  y: number,
+  z: number,
+): RhinoPoint {
+  return [(x - origin[0]) * scale, (z - origin[2]) * scale, -(y - origin[1]) * scale];
+}
+
+const UNCOLORED: RhinoColor = [200, 203, 210];
+const EDGE_SHADE = 0.35;
+
+const shown = ([red, green, blue]: RhinoColor): GlbColor => [red / 255, green / 255, blue / 255, 1];
+
+/** Of faces, their edges, and lines that bound none. New objects are black, and bodies would hide their shape. */
+export function rhinoDisplayColors(color: RhinoColor) {
+  const faces = shown(color.every((part) => part === 0) ? UNCOLORED : color);
+  const [red, green, blue] = faces;
+  const edges: GlbColor = [red * EDGE_SHADE, green * EDGE_SHADE, blue * EDGE_SHADE, 1];
+  return { faces, edges, lines: shown(color) };
+}
+
+const FLOATS = 5126;
+const INTEGERS = 5125;
+const VERTICES = 34_962;
+const INDICES = 34_963;
+const TRIANGLES = 4;
+const LINES = 1;
+
+/** One file with a node for each object that has something to draw. */
+export function writeRhinoGlb(nodes: readonly RhinoModelNode[], extras: RhinoSceneExtras): Uint8Array {
+  const arrays: (Float32Array | Uint32Array)[] = [];
+  const bufferViews: object[] = [];
+  const accessors: object[] = [];
+  const materials: object[] = [];
+  const materialOf = new Map<string, number>();
+  let byteLength = 0;
+
+  const add = (array: Float32Array | Uint32Array, target: number, accessor: object) => {
+    bufferViews.push({ buffer: 0, byteOffset: byteLength, byteLength: array.byteLength, target });
+    arrays.push(array);
+    // Nothing but numbers of four bytes is stored, so every one begins where it has to.
+    byteLength += array.byteLength;
+    return accessors.push({ bufferView: bufferViews.length - 1, ...accessor }) - 1;
+  };
+  const addVectors = (array: Float32Array, more = {}) =>
+    add(array, VERTICES, { componentType: FLOATS, count: array.length / 3, type: 'VEC3', ...more });
+  const material = (color: GlbColor) => {
+    const key = color.map((part) => part.toFixed(3)).join();
+    const known = materialOf.get(key);
+    if (known !== undefined) return known;
+    const pbrMetallicRoughness = { baseColorFactor: color, metallicFactor: 0, roughnessFactor: 0.8 };
+    materialOf.set(key, materials.length);
+    return materials.push({ pbrMetallicRoughness, doubleSided: true }) - 1;
+  };
+
+  const drawn = nodes.filter(({ meshes, lines }) => meshes.length + lines.length > 0);
+  const meshes = drawn.map((node) => ({
+    primitives: [
+      ...node.meshes.map(({ positions, normals, indices, color }) => ({
+        attributes: {
+          POSITION: addVectors(positions, boundsOf(positions)),
+          ...(normals && { NORMAL: addVectors(normals) }),
+        },
+        indices: add(indices, INDICES, { componentType: INTEGERS, count: indices.length, type: 'SCALAR' }),
+        material: material(color),
+        mode: TRIANGLES,
+      })),
+      ...node.lines.map(({ positions, color }) => ({
+        attributes: { POSITION: addVectors(positions, boundsOf(positions)) },
+        material: material(color),
+        mode: LINES,
+      })),
+    ],
+  }));
+  const json = JSON.stringify({
+    asset: { version: '2.0', generator: 'Dolva rhinoFile' },
+    scene: 0,
+    scenes: [{ nodes: [...drawn.keys()], extras }],
+    nodes: drawn.map(({ id, extras: own }, mesh) => ({ name: id, mesh, extras: own })),
+    // The format has no empty lists.
+    ...(drawn.length > 0 && { meshes, materials, accessors, bufferViews, buffers: [{ byteLength }] }),
+  });
+  return joined(json, arrays, byteLength);
+}
+
+const HEADER = 12;
+const CHUNK_HEADER = 8;
+
+function joined(json: string, arrays: readonly (Float32Array | Uint32Array)[], byteLength: number) {
+  // Escaped, every character is one byte.
+  const text = json.replace(
+    /[^\0-\x7f]/g,
+    (sign) => `\\u${sign.charCodeAt(0).toString(16).padStart(4, '0')}`,
+  );
+  const padded = text.padEnd(Math.ceil(text.length / 4) * 4, ' ');
+  const binary = HEADER + CHUNK_HEADER + padded.length;
+  const file = new Uint8Array(binary + (byteLength > 0 ? CHUNK_HEADER + byteLength : 0));
+  const numbers = new DataView(file.buffer);
+  const write = (offset: number, ...values: readonly number[]) => {
+    for (const [place, value] of values.entries()) numbers.setUint32(offset + 4 * place, value, true);
+  };
+  write(0, 0x46546c67, 2, file.length, padded.length, 0x4e4f534a);
+  for (let place = 0; place < padded.length; place += 1) {
+    file[HEADER + CHUNK_HEADER + place] = padded.charCodeAt(place);
+  }
+  if (byteLength === 0) return file;
+  write(binary, byteLength, 0x004e4942);
+  let offset = binary + CHUNK_HEADER;
+  for (const array of arrays) {
+    file.set(new Uint8Array(array.buffer, array.byteOffset, array.byteLength), offset);
+    offset += array.byteLength;
+  }
+  return file;
+}
+
+function boundsOf(positions: Float32Array) {
+  const min = [Infinity, Infinity, Infinity];
+  const max = [-Infinity, -Infinity, -Infinity];
+  for (let place = 0; place < positions.length; place += 1) {
+    const value = positions[place] ?? 0;
+    const axis = place % 3;
+    if (value < (min[axis] ?? 0)) min[axis] = value;
+    if (value > (max[axis] ?? 0)) max[axis] = value;
+  }
+  return { min, max };
+}

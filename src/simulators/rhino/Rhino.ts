@@ -1,0 +1,143 @@
+import { randomBytes } from 'node:crypto';
+import type { RhinoCommandState } from '../../shared/cad/rhino/link';
+import { postEvent } from '../frame/postEvent';
+import type { ChangeSet, Document } from './Document';
+
+/** Said to a client as the plug-in says it. */
+export class Refusal extends Error {
+  constructor(
+    readonly status: number,
+    readonly code: string,
+    message: string,
+    readonly detail?: unknown,
+  ) {
+    super(message);
+  }
+}
+
+interface Subscriber {
+  readonly id: string;
+  readonly port: number;
+  readonly path: string;
+  readonly document: Document;
+  readonly until: number;
+}
+
+const MOST_IDS = 5000;
+const IDLE: RhinoCommandState = { active: false, depth: 0, name: null, prompt: '', dialog: false };
+
+/** The running program: what it has open, and who listens. */
+export class Rhino {
+  /** What changes have to show; null when they need nothing. */
+  token: string | null = null;
+  documents: readonly Document[] = [];
+  front: Document | null = null;
+  version = '1.0.0';
+  protocol = 1;
+  /** What it waits for its user to finish. */
+  command: RhinoCommandState = IDLE;
+  /** The key of the command that runs. */
+  commandKey = '';
+  busyUntil = 0;
+  /** Everything that its command line has shown. */
+  history: readonly string[] = [];
+  /** The answers to batches, by their keys: one that is sent twice is carried out once. */
+  readonly answered = new Map<string, object>();
+
+  private subscribers: readonly Subscriber[] = [];
+  private telling: Promise<void> = Promise.resolve();
+  private opened = 0;
+  private selections = 0;
+
+  /** Throws while its user has to finish something first. */
+  checkFree(): void {
+    if (this.command.dialog) throw new Refusal(409, 'dialog', 'Rhino is showing a dialog.');
+    if (Date.now() < this.busyUntil) throw new Refusal(503, 'busy', 'Rhino is busy.');
+  }
+
+  /** Changes also have to wait for a command. */
+  checkIdle(): void {
+    const { active, name, prompt } = this.command;
+    if (!active) return;
+    throw new Refusal(409, 'command_running', `The command ${name} is running in Rhino.`, { prompt });
+  }
+
+  nextSerial(): number {
+    this.opened += 1;
+    return this.opened;
+  }
+
+  show(document: Document): void {
+    this.documents = [...this.documents.filter((other) => other !== document), document];
+    this.front = document;
+  }
+
+  close(document: Document): void {
+    this.tell({ type: 'document', state: 'closed' }, document);
+    this.documents = this.documents.filter((other) => other !== document);
+    this.subscribers = this.subscribers.filter((subscriber) => subscriber.document !== document);
+    if (this.front === document) this.front = this.documents[0] ?? null;
+  }
+
+  /** One that subscribes again from the same place takes the place of the earlier one. */
+  subscribe(subscriber: Omit<Subscriber, 'id'>): string {
+    const { port, path } = subscriber;
+    this.subscribers = this.subscribers.filter((known) => known.port !== port || known.path !== path);
+    const id = randomBytes(4).toString('hex');
+    this.subscribers = [...this.subscribers, { ...subscriber, id }];
+    return id;
+  }
+
+  unsubscribe(id: string): void {
+    this.subscribers = this.subscribers.filter((known) => known.id !== id);
+  }
+
+  select(document: Document, ids: readonly string[]): void {
+    document.selection = [...new Set(ids)].filter((id) => document.state.objects.has(id));
+    this.selections += 1;
+    const selected = document.selection;
+    const truncated = selected.length > MOST_IDS;
+    const event = { type: 'selection', seq: this.selections, ids: selected.slice(0, MOST_IDS), truncated };
+    this.tell(event, document);
+  }
+
+  /** Tells of a change when there was one. */
+  tellOfChange(document: Document, set: ChangeSet | null): ChangeSet | null {
+    if (!set) return null;
+    const { added, modified, deleted, tables, counter, revision, source, label } = set;
+    const cut = (ids: readonly string[]) => ids.slice(0, MOST_IDS);
+    this.tell(
+      {
+        ...{ type: 'doc-changed', counter, revision, tables, source, label },
+        ...{ added: cut(added), modified: cut(modified), deleted: cut(deleted) },
+        ids_capped: Math.max(added.length, modified.length, deleted.length) > MOST_IDS,
+      },
+      document,
+    );
+    return set;
+  }
+
+  startCommand(name: string, prompt: string, key: string, dialog = false): void {
+    this.command = { active: true, depth: 1, name, prompt, dialog };
+    this.commandKey = key;
+    this.tell({ type: 'command', ...this.command });
+  }
+
+  endCommand(output: readonly string[], ok = true): void {
+    this.command = IDLE;
+    this.history = [...this.history, ...output];
+    this.tell({ type: 'command', ...this.command });
+    this.tell({ type: 'command-finished', key: this.commandKey, ok, output });
+  }
+
+  /** Without a document all hear of it. */
+  tell(event: object, document?: Document): void {
+    for (const subscriber of this.subscribers) {
+      if (subscriber.until < Date.now() || (document && subscriber.document !== document)) continue;
+      const body = { ...event, ...(document && { document: document.serial }) };
+      const { port, path } = subscriber;
+      // One after the other: nobody must hear of a deletion before the object.
+      this.telling = this.telling.then(() => postEvent({ host: '127.0.0.1', port, path }, body));
+    }
+  }
+}

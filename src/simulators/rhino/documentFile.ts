@@ -1,0 +1,178 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { crc32 } from 'node:zlib';
+import loadLibrary, { type Brep, type GeometryBase, type ObjectAttributes, type RhinoModule } from 'rhino3dm';
+import type { RhinoPoint } from '../../shared/cad/rhino/document';
+import { type Matrix, moved } from './matrix';
+import { Refusal } from './Rhino';
+import { drawingIn } from './records';
+import { type Drawing, drawingOf, type Shape } from './shapes';
+import type { State, Thing } from './state';
+
+/** Under it the document's whole state stands in the file: what is read again is what was saved. */
+const STATE_KEY = 'dolva-simulator';
+
+const library = loadLibrary();
+
+/** Null for a file that another program wrote. */
+export async function readDocumentFile(path: string): Promise<State | null> {
+  const { File3dm } = await library;
+  const file = File3dm.fromByteArray(new Uint8Array(readFileSync(path)));
+  if (!file) return null;
+  const strings = file.strings();
+  for (let index = 0; index < strings.count; index += 1) {
+    const [key, value] = strings.get(index) as unknown as readonly string[];
+    if (key !== STATE_KEY || value === undefined) continue;
+    const state = JSON.parse(value);
+    return { ...state, objects: new Map(state.objects) };
+  }
+  return null;
+}
+
+/** Throws rather than replace a model that somebody has made. */
+export async function saveDocumentFile(path: string, state: State): Promise<void> {
+  if (existsSync(path) && !(await readDocumentFile(path))) {
+    throw new Refusal(422, 'rejected', `${path} holds something real, so it stays as it is`);
+  }
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, fileOf(await library, state));
+}
+
+function fileOf(rhino: RhinoModule, state: State): Uint8Array {
+  const file = new rhino.File3dm();
+  file.settings().modelUnitSystem = rhino.UnitSystem.Millimeters;
+  file.settings().modelAbsoluteTolerance = 0.01;
+  for (const { id, name, parent, color, visible, locked } of state.layers) {
+    const layer = new rhino.Layer();
+    Object.assign(layer, { id, name, visible, locked, color: rgba(color) });
+    if (parent !== null) layer.parentLayerId = parent;
+    file.layers().add(layer);
+  }
+  for (const { id, name, color, transparency } of state.materials) {
+    const material = new rhino.Material();
+    Object.assign(material, { id, name, transparency, diffuseColor: rgba(color) });
+    file.materials().add(material);
+  }
+  const blocks = new Map(
+    state.blocks.map(({ id, name, description, shapes }) => {
+      const parts = shapes.flatMap(
+        (shape) =>
+          geometryOf(
+            rhino,
+            shape,
+            drawingOf(shape, () => []),
+          ) ?? [],
+      );
+      const attributes = parts.map(() => new rhino.ObjectAttributes());
+      const index = file.instanceDefinitions().add(name, description, '', '', [0, 0, 0], parts, attributes);
+      return [id, file.instanceDefinitions().findIndex(index).id];
+    }),
+  );
+  const ids = [...state.objects.values()].flatMap((thing) => {
+    const attributes = attributesOf(rhino, state, thing);
+    const { shape } = thing;
+    if (shape.kind === 'instance') {
+      const place = xform(rhino, shape.matrix);
+      const reference = made(rhino.InstanceReference, blocks.get(shape.block) ?? '', place);
+      return [[file.objects().addInstanceObject(reference, attributes), thing.id] as const];
+    }
+    const geometry = geometryOf(rhino, shape, drawingIn(state, thing));
+    return geometry ? [[file.objects().add(geometry, attributes), thing.id] as const] : [];
+  });
+  file.strings().set(STATE_KEY, JSON.stringify({ ...state, objects: [...state.objects] }));
+  return withIds(Buffer.from(file.toByteArray()), ids);
+}
+
+/** For what the library's types say can be made of nothing. */
+const made = <Made>(what: new () => Made, ...from: readonly unknown[]): Made => Reflect.construct(what, from);
+
+const rgba = ([r, g, b]: readonly number[]) => ({ r, g, b, a: 255 });
+
+function xform(rhino: RhinoModule, matrix: Matrix) {
+  const transform = new rhino.Transform(1);
+  const cells = matrix.map((value, place) => [`m${Math.floor(place / 4)}${place % 4}`, value]);
+  return Object.assign(transform, Object.fromEntries(cells));
+}
+
+function attributesOf(rhino: RhinoModule, state: State, thing: Thing): ObjectAttributes {
+  const attributes = new rhino.ObjectAttributes();
+  const { color_source, object_color } = thing.attributes;
+  attributes.name = thing.name;
+  attributes.visible = !thing.hidden;
+  attributes.layerIndex = state.layers.findIndex(({ id }) => id === thing.layer);
+  Object.assign(attributes, { objectColor: rgba(object_color) });
+  if (color_source === 'object') attributes.colorSource = rhino.ObjectColorSource.ColorFromObject;
+  for (const [key, value] of Object.entries(thing.userText)) attributes.setUserString(key, value);
+  return attributes;
+}
+
+/** Null for what the library can't write. */
+function geometryOf(rhino: RhinoModule, shape: Shape, drawing: Drawing): GeometryBase | null {
+  const at = (point: RhinoPoint) => [...moved(shape.matrix, point)];
+  switch (shape.kind) {
+    case 'point':
+      return new rhino.Point(at([0, 0, 0]));
+    case 'dot':
+      return made(rhino.TextDot, shape.text, at([0, 0, 0]));
+    case 'curve':
+      return new rhino.PolylineCurve(shape.points.map(at));
+    case 'prism':
+      return prismOf(rhino, shape, drawing);
+    case 'sphere':
+    case 'cone':
+      return meshOf(rhino, drawing);
+    case 'instance':
+      return null;
+  }
+}
+
+function prismOf(
+  rhino: RhinoModule,
+  { outline, holes, height, matrix }: Extract<Shape, { kind: 'prism' }>,
+  drawing: Drawing,
+): Brep {
+  const ring = (points: typeof outline) =>
+    new rhino.PolylineCurve([...points, ...points.slice(0, 1)].map(({ x, y }) => [x, y, 0]));
+  const extrusion = rhino.Extrusion.create(ring(outline), height, true);
+  for (const hole of holes) extrusion.addInnerProfile(ring(hole));
+  const brep = extrusion.toBrep(true);
+  brep.transform(xform(rhino, matrix));
+  // As Rhino keeps the meshes that it has drawn, but all at the first face.
+  const face = brep.faces().get(0) as unknown as { setMesh(mesh: unknown, type: unknown): boolean };
+  face.setMesh(meshOf(rhino, drawing), rhino.MeshType.Render);
+  return brep;
+}
+
+function meshOf(rhino: RhinoModule, { triangles }: Drawing) {
+  const mesh = new rhino.Mesh();
+  for (const [place, triangle] of triangles.entries()) {
+    for (const [x, y, z] of triangle) mesh.vertices().add(x, y, z);
+    mesh.faces().addTriFace(place * 3, place * 3 + 1, place * 3 + 2);
+  }
+  mesh.normals().computeNormals();
+  return mesh;
+}
+
+const CHUNK_HEADER = 8;
+
+/** The library gives every object that it writes an id of its own, but Rhino keeps them. */
+function withIds(file: Buffer, ids: readonly (readonly [written: string, own: string])[]): Uint8Array {
+  let from = 0;
+  for (const [written, own] of ids) {
+    const at = file.indexOf(bytesOf(written), from);
+    if (at < 0) throw new Error('an object is missing in the file');
+    bytesOf(own).copy(file, at);
+    // The id comes first in its record, behind a byte that tells the version; a checksum ends the record.
+    const begin = at - 1;
+    const end = begin + Number(file.readBigUInt64LE(begin - CHUNK_HEADER)) - 4;
+    file.writeUInt32LE(crc32(file.subarray(begin, end)), end);
+    from = end;
+  }
+  return file;
+}
+
+/** The first three of its parts are numbers, and stored as such. */
+function bytesOf(id: string): Buffer {
+  const [a = '', b = '', c = '', ...others] = id.split('-').map((part) => Buffer.from(part, 'hex'));
+  return Buffer.concat([...[a, b, c].map((part) => Buffer.from(part).reverse()), ...others]);
+}

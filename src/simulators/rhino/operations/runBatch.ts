@@ -1,0 +1,42 @@
+import { numberOf, recordOf, recordsOf, textOf } from '../../frame/values';
+import type { ChangeSet, Document } from '../Document';
+import { Refusal } from '../Rhino';
+import { layerOperations } from './layers';
+import { objectOperations } from './objects';
+import { type Done, type Fields, idsIn, refuse } from './operation';
+import { tableOperations } from './tables';
+
+const operations = { ...objectOperations, ...layerOperations, ...tableOperations };
+
+/** All operations or none. */
+export function runBatch(
+  document: Document,
+  batch: Fields,
+  source: ChangeSet['source'],
+): { readonly results: readonly object[]; readonly set: ChangeSet | null } {
+  const asked = recordsOf(batch.operations);
+  checkUnchanged(document, asked, recordOf(batch.expected));
+  const results: object[] = [];
+  const next = asked.reduce((state, fields) => {
+    const op = textOf(fields.op);
+    const run = Object.hasOwn(operations, op) ? operations[op] : undefined;
+    const { state: after, result = {} }: Done = run
+      ? run(state, fields)
+      : refuse(`This plug-in can't carry out ${op}.`, 'unsupported');
+    results.push(result);
+    return after;
+  }, document.state);
+  return { results, set: document.change(textOf(batch.label, 'Edit'), source, next) };
+}
+
+/** Whoever edits must have seen the last change of each object. */
+function checkUnchanged(document: Document, asked: readonly Fields[], expected: Fields): void {
+  if (expected.counter === undefined) return;
+  const counter = numberOf(expected.counter);
+  const ids = asked.flatMap(({ ids: own, curve, source }) => [...idsIn(own), ...idsIn([curve, source])]);
+  const isReopened = typeof expected.session === 'string' && expected.session !== document.session;
+  const stale = isReopened ? ids : ids.filter((id) => document.versionOf(id) > counter);
+  if (isReopened || stale.length > 0) {
+    throw new Refusal(409, 'stale', 'The model has changed in Rhino since.', { ids: stale });
+  }
+}

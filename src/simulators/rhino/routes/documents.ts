@@ -1,0 +1,83 @@
+import { numberOf, textOf } from '../../frame/values';
+import { idsIn, pointOf } from '../operations/operation';
+import { Refusal, type Rhino } from '../Rhino';
+import { catalogRecord, detailsRecord, drawingIn, objectRecord, panelData } from '../records';
+import { closestPoint, snapPointsOf } from '../shapes';
+import { type Asked, documentIn, type Route, read } from './route';
+
+function thingsNamed(rhino: Rhino, asked: Asked) {
+  const { state } = documentIn(rhino, asked);
+  const things = idsIn(asked.body.ids).flatMap((id) => state.objects.get(id) ?? []);
+  return { state, things };
+}
+
+export const documentRoutes: Readonly<Record<string, Route>> = {
+  status: {
+    ...{ method: 'GET', isAlwaysFree: true },
+    answer: ({ protocol, version, command, documents }) => ({
+      ...{ dolva: 1, protocol, version, command: command.active ? command : null },
+      documents: documents.map(({ path, serial, session, revision, counter, isModified, saves }) => ({
+        ...{ path, serial, session, revision, counter, modified: isModified, saves },
+      })),
+    }),
+  },
+  catalog: read((rhino, asked) => catalogRecord(documentIn(rhino, asked), asked.body.commands === true)),
+  objects: read((rhino, asked) => {
+    const { state } = documentIn(rhino, asked);
+    const [offset, limit] = [numberOf(asked.body.offset), numberOf(asked.body.limit, 2000)];
+    const page = [...state.objects.values()].slice(offset, offset + limit);
+    return { total: state.objects.size, objects: page.map((thing) => objectRecord(state, thing)) };
+  }),
+  records: read((rhino, asked) => {
+    const { revision, counter } = documentIn(rhino, asked);
+    const { state, things } = thingsNamed(rhino, asked);
+    return { revision, counter, objects: things.map((thing) => objectRecord(state, thing)) };
+  }),
+  changes: {
+    method: 'GET',
+    answer: (rhino, asked) => {
+      const { sets, counter, revision, session } = documentIn(rhino, asked);
+      const since = Number(asked.query.since ?? 0);
+      const later = sets.filter((set) => set.counter > since);
+      const complete = since === counter || later[0]?.counter === since + 1;
+      return { complete, session, counter, revision, sets: later };
+    },
+  },
+  panel: read((rhino, asked) => {
+    const name = textOf(asked.body.panel);
+    const data = panelData(rhino, documentIn(rhino, asked), name);
+    if (data === null) throw new Refusal(422, 'unsupported', `There is no panel ${name}.`);
+    return { data };
+  }),
+  details: read((rhino, asked) => {
+    const { state, things } = thingsNamed(rhino, asked);
+    return { objects: things.map((thing) => detailsRecord(state, thing)) };
+  }),
+  snaps: read((rhino, asked) => {
+    const { state, things } = thingsNamed(rhino, asked);
+    return {
+      objects: things.map((thing) => ({
+        id: thing.id,
+        points: snapPointsOf(thing.shape, drawingIn(state, thing)),
+      })),
+    };
+  }),
+  closest: read((rhino, asked) => {
+    const { state, things } = thingsNamed(rhino, asked);
+    const lines = things.flatMap((thing) => drawingIn(state, thing).lines);
+    return { point: closestPoint(lines, pointOf(asked.body, 'point')) };
+  }),
+  'events/subscribe': read((rhino, asked) => {
+    const { port, path, ttl_s } = asked.body;
+    if (numberOf(port) < 1) throw new Refusal(400, 'rejected', 'Events need a port.');
+    const subscriber_id = rhino.subscribe({
+      ...{ port: numberOf(port), path: textOf(path, '/'), document: documentIn(rhino, asked) },
+      until: Date.now() + numberOf(ttl_s, 3600) * 1000,
+    });
+    return { subscriber_id };
+  }),
+  'events/unsubscribe': read((rhino, { body }) => {
+    rhino.unsubscribe(textOf(body.subscriber_id));
+    return { ok: true };
+  }),
+};

@@ -1,0 +1,98 @@
+import { randomUUID } from 'node:crypto';
+import { textOf } from '../../frame/values';
+import type { Document } from '../Document';
+import { saveDocumentFile } from '../documentFile';
+import { idsIn, withoutThings } from '../operations/operation';
+import { runBatch } from '../operations/runBatch';
+import { Refusal, type Rhino } from '../Rhino';
+import { COMMANDS } from '../records';
+import { type Asked, documentIn, type Route, write } from './route';
+
+function edit(rhino: Rhino, asked: Asked): object {
+  rhino.checkIdle();
+  const document = documentIn(rhino, asked);
+  const key = textOf(asked.body.key);
+  const before = rhino.answered.get(key);
+  if (before) return { ...before, replayed: true };
+  const { results, set } = runBatch(document, asked.body, 'editor');
+  rhino.tellOfChange(document, set);
+  const { counter, revision } = document;
+  const reply = { results, counter, revision, replayed: false };
+  if (key !== '') rhino.answered.set(key, reply);
+  return reply;
+}
+
+const step =
+  (kind: 'undo' | 'redo') =>
+  (rhino: Rhino, asked: Asked): object => {
+    rhino.checkIdle();
+    const document = documentIn(rhino, asked);
+    const set = rhino.tellOfChange(document, document[kind]('editor'));
+    if (!set) throw new Refusal(422, 'undo_unavailable', `There is nothing to ${kind}.`);
+    return { counter: set.counter, revision: set.revision, label: set.label };
+  };
+
+export async function saveDocument(rhino: Rhino, document: Document): Promise<void> {
+  await saveDocumentFile(document.path, document.state);
+  document.saves += 1;
+  document.isModified = false;
+  rhino.tell({ type: 'document', state: 'saved' }, document);
+}
+
+/** What is typed into the command line; underscores and hyphens before a name only say how it is meant. */
+export function runCommand(rhino: Rhino, document: Document, script: string, key = randomUUID()): string {
+  rhino.checkIdle();
+  const typed = script.trim().replace(/^[_!\-'\s]+/, '');
+  const name = COMMANDS.find((known) => known.toLowerCase() === typed.toLowerCase());
+  rhino.history = [...rhino.history, `Command: ${typed}`];
+  rhino.startCommand(name ?? typed, name === 'Wait' ? 'Press Enter to go on' : '', key);
+  const { state, selection } = document;
+  switch (name) {
+    case 'Wait':
+      return key;
+    case 'SelAll':
+      rhino.select(document, [...state.objects.keys()]);
+      rhino.endCommand([`${state.objects.size} objects added to selection.`]);
+      return key;
+    case 'SelNone':
+      rhino.select(document, []);
+      rhino.endCommand([]);
+      return key;
+    case 'Delete':
+      rhino.tellOfChange(document, document.change('Delete', 'rhino', withoutThings(state, selection)));
+      rhino.endCommand([`${selection.length} objects deleted.`]);
+      return key;
+    default:
+      rhino.endCommand([`Unknown command: ${typed}`], false);
+      return key;
+  }
+}
+
+export const editRoutes: Readonly<Record<string, Route>> = {
+  ops: write(edit),
+  undo: write(step('undo')),
+  redo: write(step('redo')),
+  save: write(async (rhino, asked) => {
+    rhino.checkIdle();
+    const document = documentIn(rhino, asked);
+    await saveDocument(rhino, document);
+    return { saved: true, revision: document.revision };
+  }),
+  command: write((rhino, asked) => {
+    const key = runCommand(rhino, documentIn(rhino, asked), textOf(asked.body.script));
+    return { ok: true, key };
+  }),
+  'command/enter': write((rhino) => {
+    if (rhino.command.active) rhino.endCommand(['Done.']);
+    return { ok: true };
+  }),
+  select: write((rhino, asked) => {
+    const document = documentIn(rhino, asked);
+    const ids = idsIn(asked.body.ids);
+    rhino.select(document, asked.body.add === true ? [...document.selection, ...ids] : ids);
+    return { ok: true, selected: document.selection.length };
+  }),
+  // Its own window is nothing that anybody sees.
+  view: write((rhino, asked) => ({ ok: true, document: documentIn(rhino, asked).serial })),
+  'panel/open': write((rhino, asked) => ({ ok: true, document: documentIn(rhino, asked).serial })),
+};

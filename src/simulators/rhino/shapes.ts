@@ -1,0 +1,209 @@
+import type { RhinoPoint, RhinoSnapPoints } from '../../shared/cad/rhino/document';
+import type { Ring } from '../geometry/points';
+import type { Solid } from '../geometry/solids';
+import { trianglesOf } from '../geometry/triangles';
+import { combined, dot, type Matrix, minus, moved, unit } from './matrix';
+
+/** What an object looks like before its matrix puts it in its place. */
+export type Shape = { readonly matrix: Matrix } & (
+  | { readonly kind: 'point' }
+  | { readonly kind: 'dot'; readonly text: string }
+  | {
+      readonly kind: 'curve';
+      readonly points: readonly RhinoPoint[];
+      /** Of a circle or an arc; its corners are none. */
+      readonly center?: RhinoPoint;
+    }
+  /** Stands on the plane of its outline. */
+  | {
+      readonly kind: 'prism';
+      readonly outline: Ring;
+      readonly holes: readonly Ring[];
+      readonly height: number;
+    }
+  | { readonly kind: 'sphere'; readonly radius: number }
+  | { readonly kind: 'cone'; readonly radius: number; readonly height: number }
+  | { readonly kind: 'instance'; readonly block: string }
+);
+
+/** The names that Rhino gives them. */
+export const typeNames: Readonly<Record<Shape['kind'], readonly [type: string, description: string]>> = {
+  point: ['Point', 'point'],
+  dot: ['TextDot', 'text dot'],
+  curve: ['Curve', 'curve'],
+  prism: ['Brep', 'closed solid polysurface'],
+  sphere: ['Mesh', 'closed mesh'],
+  cone: ['Mesh', 'closed mesh'],
+  instance: ['InstanceReference', 'block instance'],
+};
+
+export interface Drawing {
+  /** Three corners each, counter-clockwise as seen from outside. */
+  readonly triangles: readonly (readonly [RhinoPoint, RhinoPoint, RhinoPoint])[];
+  readonly lines: readonly (readonly RhinoPoint[])[];
+}
+
+const EMPTY: Drawing = { triangles: [], lines: [] };
+/** Edges stand only where two sides meet at more than that. */
+const SMOOTH = Math.cos((20 * Math.PI) / 180);
+
+/** The shape where it stands. Blocks are looked up by their ids. */
+export function drawingOf(shape: Shape, blockShapes: (id: string) => readonly Shape[]): Drawing {
+  const local = localDrawing(shape, blockShapes);
+  const place = (point: RhinoPoint) => moved(shape.matrix, point);
+  return {
+    triangles: local.triangles.map(([a, b, c]) => [place(a), place(b), place(c)] as const),
+    lines: local.lines.map((line) => line.map(place)),
+  };
+}
+
+function localDrawing(shape: Shape, blockShapes: (id: string) => readonly Shape[]): Drawing {
+  switch (shape.kind) {
+    case 'point':
+    case 'dot':
+      return EMPTY;
+    case 'curve':
+      return { triangles: [], lines: [shape.points] };
+    case 'prism':
+      return prism(shape);
+    case 'sphere':
+    case 'cone':
+      return { triangles: turned(shape), lines: [] };
+    case 'instance': {
+      const parts = blockShapes(shape.block).map((part) => drawingOf(part, blockShapes));
+      return {
+        triangles: parts.flatMap(({ triangles }) => triangles),
+        lines: parts.flatMap(({ lines }) => lines),
+      };
+    }
+  }
+}
+
+function prism({ outline, holes, height }: Extract<Shape, { kind: 'prism' }>): Drawing {
+  const solid: Solid = { kind: 'prism', surface: '', outline, holes, bottom: 0, top: height };
+  const lines = [outline, ...holes].flatMap((ring) => {
+    const at = (z: number) => [...ring, ...ring.slice(0, 1)].map(({ x, y }): RhinoPoint => [x, y, z]);
+    const corners = ring.filter((corner, place) => {
+      const before = ring.at(place - 1) ?? corner;
+      const after = ring[(place + 1) % ring.length] ?? corner;
+      const way = (a: typeof corner, b: typeof corner) => unit([b.x - a.x, b.y - a.y, 0]);
+      return dot(way(before, corner), way(corner, after)) < SMOOTH;
+    });
+    return [
+      at(0),
+      at(height),
+      ...corners.map(({ x, y }): readonly RhinoPoint[] => [
+        [x, y, 0],
+        [x, y, height],
+      ]),
+    ];
+  });
+  const triangles = trianglesOf(solid).map(([a, b, c]) => {
+    const point = ({ x, y, z }: typeof a): RhinoPoint => [x, y, z];
+    return [point(a), point(b), point(c)] as const;
+  });
+  return { triangles, lines };
+}
+
+const STEPS = 24;
+
+/** A profile turned about the upright axis. */
+function turned(shape: Extract<Shape, { kind: 'sphere' | 'cone' }>): Drawing['triangles'] {
+  const { radius } = shape;
+  const profile =
+    shape.kind === 'cone'
+      ? [
+          [0, 0],
+          [radius, 0],
+          [0, shape.height],
+        ]
+      : Array.from({ length: 13 }, (_, step) => {
+          const angle = (step * Math.PI) / 12 - Math.PI / 2;
+          return [radius * Math.cos(angle), radius * Math.sin(angle)];
+        });
+  const at = (step: number, [r = 0, z = 0]: readonly number[] = []): RhinoPoint => {
+    const angle = (step * 2 * Math.PI) / STEPS;
+    return [r * Math.cos(angle), r * Math.sin(angle), z];
+  };
+  return Array.from({ length: STEPS }, (_, step) =>
+    profile.slice(1).flatMap((upper, place) => {
+      const lower = profile[place];
+      const [a, b, c, d] = [at(step, lower), at(step + 1, lower), at(step + 1, upper), at(step, upper)];
+      return [[a, b, c] as const, [a, c, d] as const];
+    }),
+  )
+    .flat()
+    .filter(([a, b, c]) => [a, b, c].every((p, place, all) => distance(p, all[(place + 1) % 3] ?? p) > 1e-9));
+}
+
+const distance = (a: RhinoPoint, b: RhinoPoint): number => Math.hypot(...minus(a, b));
+
+export function boundsOf(shape: Shape, drawing: Drawing): readonly [RhinoPoint, RhinoPoint] {
+  const points = [...drawing.triangles.flat(), ...drawing.lines.flat()];
+  if (points.length === 0) points.push(moved(shape.matrix, [0, 0, 0]));
+  const axis = (place: 0 | 1 | 2, choose: typeof Math.min, from: number) =>
+    points.reduce((found, point) => choose(found, point[place]), from);
+  const corner = (choose: typeof Math.min, from: number): RhinoPoint => [
+    ...([axis(0, choose, from), axis(1, choose, from), axis(2, choose, from)] as const),
+  ];
+  return [corner(Math.min, Infinity), corner(Math.max, -Infinity)];
+}
+
+/** The ends and middles of its edges, and what is round has a center. */
+export function snapPointsOf(shape: Shape, { lines }: Drawing): RhinoSnapPoints['points'] {
+  if (shape.kind === 'point' || shape.kind === 'dot') {
+    return [{ kind: 'point', p: moved(shape.matrix, [0, 0, 0]) }];
+  }
+  const middle = (a: RhinoPoint, b: RhinoPoint): RhinoPoint => [
+    ...([(a[0] + b[0]) / 2, (a[1] + b[1]) / 2, (a[2] + b[2]) / 2] as const),
+  ];
+  if (shape.kind === 'curve' && shape.center) {
+    const [line = []] = lines;
+    const [first, last] = [line[0], line.at(-1)];
+    const isClosed = first && last && distance(first, last) < 1e-6;
+    const quarters = line.filter((_, place) => place % ((line.length - 1) / 4) === 0).slice(1);
+    const center = { kind: 'center', p: moved(shape.matrix, shape.center) } as const;
+    if (isClosed) return [center, ...quarters.map((p) => ({ kind: 'quad', p }) as const)];
+    const half = line[Math.floor(line.length / 2)];
+    return [
+      center,
+      ...[first, last].flatMap((p) => (p ? [{ kind: 'end', p } as const] : [])),
+      ...(half ? [{ kind: 'mid', p: half } as const] : []),
+    ];
+  }
+  const seen = new Set<string>();
+  return lines.flatMap((line) =>
+    line.flatMap((p, place) => {
+      const next = line[place + 1];
+      const points = [
+        { kind: 'end', p } as const,
+        ...(next ? [{ kind: 'mid', p: middle(p, next) } as const] : []),
+      ];
+      return points.filter((snap) => {
+        const key = `${snap.kind} ${snap.p.map((value) => value.toFixed(3)).join()}`;
+        return !seen.has(key) && seen.add(key);
+      });
+    }),
+  );
+}
+
+/** The nearest point on the edges. */
+export function closestPoint(lines: Drawing['lines'], to: RhinoPoint): RhinoPoint | null {
+  let [best, nearest]: [RhinoPoint | null, number] = [null, Infinity];
+  for (const line of lines) {
+    line.forEach((a, place) => {
+      const b = line[place + 1] ?? a;
+      const way = minus(b, a);
+      const share = Math.min(1, Math.max(0, dot(minus(to, a), way) / (dot(way, way) || 1)));
+      const at: RhinoPoint = [a[0] + way[0] * share, a[1] + way[1] * share, a[2] + way[2] * share];
+      const away = distance(at, to);
+      if (away < nearest) [best, nearest] = [at, away];
+    });
+  }
+  return best;
+}
+
+export const transformed = (shape: Shape, matrix: Matrix): Shape => ({
+  ...shape,
+  matrix: combined(matrix, shape.matrix),
+});

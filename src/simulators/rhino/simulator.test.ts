@@ -1,0 +1,121 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { Box3 } from 'three';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { temporaryFolder } from '../../main/agent/testing/temporaryFolder';
+import { EventServer } from '../../main/cad/EventServer';
+import { createRhinoBridge, rhinoRequest } from '../../main/rhino/bridge';
+import { rhinoCatalogOf, rhinoObjectsOf } from '../../main/rhino/records';
+import { testFacts } from '../../main/rhino/testing/facts';
+import { loadGltf } from '../../renderer/models/loading/gltf/gltfLoader';
+import { type RhinoSimulator, startRhinoSimulator } from './startRhinoSimulator';
+
+let home: string;
+let simulator: RhinoSimulator;
+beforeEach(async () => {
+  home = temporaryFolder();
+  simulator = await startRhinoSimulator({ port: 0, project: join(home, 'House.3dm'), home });
+});
+afterEach(() => simulator.stop());
+
+const read = async (route: string, body: object = {}) =>
+  (await rhinoRequest(simulator.port, 'POST', route, {
+    body: { document: simulator.document.path, ...body },
+  })) as Readonly<Record<string, unknown>>;
+const write = (route: string, body: object = {}) => {
+  const { rhinoWrite } = createRhinoBridge(testFacts({ home }));
+  return rhinoWrite(simulator.port, route, simulator.document.path, { ...body });
+};
+const move = (ids: readonly string[], x: number) => ({
+  op: 'rh.transform',
+  ids,
+  matrix: [1, 0, 0, x, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1],
+});
+const recordOf = async (id: string) => rhinoObjectsOf((await read('records', { ids: [id] })).objects)[0];
+
+test('a change is told alike by the reply, the event, the status and the record', async () => {
+  const events = vi.fn();
+  const server = new EventServer('/dolva/event', events);
+  await server.start();
+  const { path, serial, session } = simulator.document;
+  await read('events/subscribe', { port: server.port, path: '/dolva/event', document: serial });
+  const id = simulator.idOf('C-01');
+  const before = await recordOf(id);
+  const expected = { session, counter: 0 };
+  const batch = { key: 'a', label: 'Move', operations: [move([id], 500)], expected };
+  expect(await write('ops', batch)).toMatchObject({ counter: 1, replayed: false });
+  expect(await write('ops', batch)).toMatchObject({ counter: 1, replayed: true });
+  await expect(write('ops', { ...batch, key: 'b' })).rejects.toMatchObject({
+    code: 'stale',
+    detail: { ids: [id] },
+  });
+  const after = await recordOf(id);
+  expect(after?.bounds?.[0][0]).toBeCloseTo((before?.bounds?.[0][0] ?? 0) + 500);
+  expect(after?.geometry_crc).not.toBe(before?.geometry_crc);
+  expect(await rhinoRequest(simulator.port, 'GET', 'status')).toMatchObject({
+    documents: [{ path, serial, counter: 1, modified: true }],
+  });
+  await vi.waitFor(() =>
+    expect(events).toHaveBeenCalledWith(
+      expect.objectContaining({ type: 'doc-changed', modified: [id], counter: 1, source: 'editor' }),
+    ),
+  );
+  server.stop();
+});
+
+test('a document is opened as it was saved', async () => {
+  const { path, state, session } = simulator.document;
+  const id = simulator.idOf('C-01');
+  await write('ops', { operations: [{ op: 'rh.attributes', ids: [id], set: { name: 'Post' } }] });
+  await write('save');
+  simulator.act('close');
+  await simulator.act('open', { path });
+  expect(simulator.document.session).not.toBe(session);
+  expect(simulator.document.state.objects.size).toBe(state.objects.size);
+  expect(simulator.idOf('Post')).toBe(id);
+});
+
+test('edits wait for a command', async () => {
+  const edit = { operations: [{ op: 'rh.delete', ids: [simulator.idOf('C-01')] }] };
+  await write('command', { script: '_Wait' });
+  await expect(write('ops', edit)).rejects.toMatchObject({
+    code: 'command_running',
+    detail: { prompt: 'Press Enter to go on' },
+  });
+  await write('command/enter');
+  await write('ops', edit);
+  await write('undo');
+  await expect(write('undo')).rejects.toMatchObject({ code: 'undo_unavailable' });
+  const catalog = rhinoCatalogOf(await read('catalog', { commands: true }));
+  expect(catalog).toMatchObject({ units: 'Millimeters', counter: 2, commands: expect.any(Array) });
+});
+
+test('the 3D model comes in steps, and its changes in the same place', async () => {
+  const snapshot = async (request: object) => {
+    let reply = await read('snapshot/3d', request);
+    expect(reply).toMatchObject({ done: false, total: expect.any(Number) });
+    while (reply.done !== true) reply = await read('snapshot/3d', { job: reply.job });
+    return reply;
+  };
+  const [column, text, gone] = ['C-01', 'TX-01', 'C-02'].map((name) => simulator.idOf(name));
+  const whole = await snapshot({ output: { dir: home, prefix: 'model' } });
+  expect(whole).toMatchObject({ path: join(home, 'model.glb'), origin: [0, 0, 0], removed: [] });
+  const { root } = await loadGltf(new Uint8Array(readFileSync(String(whole.path))));
+  const object = root.getObjectByName(column ?? '');
+  expect(object?.userData).toMatchObject({ name: 'C-01', layer: 'Ground Floor::Structure', type: 'Brep' });
+  const { min, max } = new Box3().setFromObject(object ?? root);
+  const bounds = (await recordOf(column ?? ''))?.bounds ?? [];
+  const expected = bounds.map(([x, y, z]) => [x / 1000, z / 1000, -y / 1000]);
+  expect([min.x, max.y, max.z]).toEqual([
+    expect.closeTo(expected[0]?.[0] ?? 0),
+    expect.closeTo(expected[1]?.[1] ?? 0),
+    expect.closeTo(expected[0]?.[2] ?? 0),
+  ]);
+
+  await write('ops', { operations: [{ op: 'rh.delete', ids: [gone] }] });
+  const patch = { ids: [column, text, gone], origin: [0, 0, 0], output: { dir: home, prefix: 'patch-1' } };
+  expect(await snapshot(patch)).toMatchObject({
+    ...{ path: join(home, 'patch-1.glb'), ids: [column], empty: [text], removed: [gone] },
+  });
+  expect(await snapshot({ ...patch, ids: [gone] })).toMatchObject({ path: '', removed: [gone] });
+});

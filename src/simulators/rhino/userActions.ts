@@ -1,0 +1,90 @@
+import type { Action, Fields } from '../frame/program';
+import { numberOf, textOf } from '../frame/values';
+import type { Document } from './Document';
+import { translation } from './matrix';
+import { openDocument } from './openDocument';
+import { idsIn } from './operations/operation';
+import { runBatch } from './operations/runBatch';
+import type { Rhino } from './Rhino';
+import { layerPath, UNITS } from './records';
+import { runCommand, saveDocument } from './routes/edits';
+
+/** By their ids or by the names that people know them by; a wall has several pieces of one name. */
+export function idsNamed({ state }: Document, names: unknown): readonly string[] {
+  return (Array.isArray(names) ? names : [names]).flatMap((name) => {
+    if (state.objects.has(textOf(name))) return [textOf(name)];
+    const found = [...state.objects.values()].filter((thing) => thing.name === name).map(({ id }) => id);
+    if (found.length === 0) throw new Error(`there is no object "${String(name)}"`);
+    return found;
+  });
+}
+
+/** What a person does in the program itself. */
+export function userActions(rhino: Rhino): Readonly<Record<string, Action>> {
+  const document = (): Document => {
+    if (!rhino.front) throw new Error('no document is open');
+    return rhino.front;
+  };
+  /** The same operations that the interface knows, but in the name of Rhino's own user. */
+  const run = (label: string, operation: Fields) => {
+    const { results, set } = runBatch(document(), { label, operations: [operation] }, 'rhino');
+    rhino.tellOfChange(document(), set);
+    return results[0];
+  };
+  const layerNamed = (name: unknown): string => {
+    const { state } = document();
+    const layer = state.layers.find(({ id, name: own }) =>
+      [id, own, layerPath(state, id)].includes(textOf(name)),
+    );
+    if (!layer) throw new Error(`there is no layer "${String(name)}"`);
+    return layer.id;
+  };
+
+  return {
+    elements: () =>
+      [...document().state.objects.values()].map(({ id, name, shape, layer }) => ({
+        ...{ id, name, kind: shape.kind, layer: layerPath(document().state, layer) },
+      })),
+    /** In metres, as in all simulated programs. */
+    move: ({ ids, by }) => {
+      const [x, y, z] = Array.isArray(by) ? by : [];
+      const units = (length: unknown) => numberOf(length) / UNITS.scale;
+      const matrix = translation([units(x), units(y), units(z)]);
+      return run('Move', { op: 'rh.transform', ids: idsNamed(document(), ids), matrix });
+    },
+    delete: ({ ids }) => run('Delete', { op: 'rh.delete', ids: idsNamed(document(), ids) }),
+    /** Attributes by the names that the interface gives them. */
+    set: ({ ids, ...set }) => run('Properties', { op: 'rh.attributes', ids: idsNamed(document(), ids), set }),
+    draw: ({ kind = 'box', ...fields }) => {
+      const corners = kind === 'box' ? { min: [0, -6000, 0], max: [2000, -4000, 1000] } : {};
+      return run(`Create ${textOf(kind)}`, { op: 'rh.create', kind, ...corners, ...fields });
+    },
+    layer: ({ name, ...changes }) =>
+      run('Layer', { op: 'rh.layer.update', id: layerNamed(name), ...changes }),
+    undo: () => rhino.tellOfChange(document(), document().undo('rhino')),
+    redo: () => rhino.tellOfChange(document(), document().redo('rhino')),
+    save: () => saveDocument(rhino, document()),
+    select: ({ ids }) => rhino.select(document(), idsIn(ids).length > 0 ? idsNamed(document(), ids) : []),
+    type: ({ script }) => runCommand(rhino, document(), textOf(script)),
+    enter: () => {
+      if (rhino.command.active) rhino.endCommand([]);
+    },
+    dialog: ({ title }) => {
+      if (title === null) rhino.endCommand([]);
+      else rhino.startCommand(textOf(title, 'Options'), '', 'dialog', true);
+    },
+    busy: ({ seconds }) => {
+      rhino.busyUntil = Date.now() + numberOf(seconds, 10) * 1000;
+    },
+    token: ({ token }) => {
+      rhino.token = token === null ? null : textOf(token, 'another');
+    },
+    /** Of the plug-in. */
+    plugin: ({ protocol, version }) => {
+      rhino.protocol = numberOf(protocol, rhino.protocol);
+      rhino.version = textOf(version, rhino.version);
+    },
+    close: () => rhino.close(document()),
+    open: async ({ path }) => ({ serial: (await openDocument(rhino, textOf(path))).serial }),
+  };
+}
