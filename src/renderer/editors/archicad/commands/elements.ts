@@ -18,7 +18,7 @@ export function selectedElements({ store }: ArchicadEditor) {
 }
 
 /** "an element", "3 elements". */
-const some = (count: number, noun: string) =>
+export const some = (count: number, noun: string) =>
   count === 1 ? `${/^[aeiou]/.test(noun) ? 'an' : 'a'} ${noun}` : countLabel(count, noun);
 
 const runs =

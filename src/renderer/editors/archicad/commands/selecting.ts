@@ -1,4 +1,5 @@
 import type { ArchicadEditor, EditorCommand } from '../editorTypes';
+import { inject, pickUp } from '../picking/pickUp';
 import { WRITES } from './flags';
 
 /** Wider than any project. */
@@ -20,6 +21,6 @@ export const selectingCommands: readonly EditorCommand[] = [
   { id: 'edit.selectAll', label: 'Select All', keys: ['Mod+A'], run: selectAll },
   { id: 'edit.findSelect', label: 'Find & Select…', keys: ['Mod+F'], idleOnly: true },
   { id: 'edit.elementSettings', label: 'Selection Settings…', keys: ['Mod+T'], needsSelection: true },
-  { id: 'std.pickUp', label: 'Pick Up Parameters', idleOnly: true },
-  { id: 'std.inject', label: 'Inject Parameters', ...WRITES },
+  { id: 'std.pickUp', label: 'Pick Up Parameters', idleOnly: true, run: (editor) => void pickUp(editor) },
+  { id: 'std.inject', label: 'Inject Parameters', ...WRITES, run: inject },
 ];

@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import { planElement, planOf } from '../../../plans/testing/planOf';
+import type { FieldValue, InfoField } from '../editorTypes';
+import { injectParameters, pickedSettings, pickUpFields } from './pickUp';
+
+/** A setting that Archicad keeps under its own key. */
+const field = (key: string, more: Partial<InfoField> = {}): InfoField => ({
+  ...{ key, label: key, kind: 'length' },
+  read: (details) => details?.[key] as FieldValue | undefined,
+  edit: (type, value) => ({ type: 'modify', fields: { [type]: { [key]: value } } }),
+  ...more,
+});
+
+const FIELDS: readonly InfoField[] = [
+  field('relativeTopStory'),
+  field('height', { refuse: (value) => (Number(value) > 9 ? 'too high' : null) }),
+  field('name', { kind: 'text' }),
+  field('own', { inject: false }),
+  field('flipped', { blocked: () => 'not of this one' }),
+  field('GLASS', { edit: (_, value) => ({ type: 'gdl', params: [{ name: 'GLASS', value }] }) }),
+];
+
+const walls = ['a', 'b'].map((guid) => planElement('Wall', guid, { layer: 2 }));
+const [wall = planElement('Wall', 'a')] = walls;
+const plan = planOf(walls);
+const details = { relativeTopStory: 1, height: 3, name: 'x', own: 1, flipped: 1, GLASS: 0.2 };
+
+test('an element gives away the settings that others can have', () => {
+  const picked = pickUpFields(wall, details, plan, FIELDS);
+  expect(picked).toEqual({ type: 'Wall', layer: 2, values: { relativeTopStory: 1, height: 3, GLASS: 0.2 } });
+  expect(pickUpFields(wall, undefined, plan, FIELDS).values).toEqual({});
+});
+
+test('its tool draws with them, by the method that it had', () => {
+  const picked = { type: 'Wall', layer: 2, values: { height: 3, structureId: 'composite:X', other: 1 } };
+  const before = { wall: { method: 'chained', values: { height: 2, thickness: 0.3 } } };
+  expect(pickedSettings(picked, before)).toMatchObject({
+    tool: 'wall',
+    settings: {
+      method: 'chained',
+      values: { height: 3, thickness: 0.3, structure: 'composite:X', layerIndex: 2 },
+    },
+  });
+  expect(pickedSettings(picked, before)?.settings.values).not.toHaveProperty('other');
+  expect(pickedSettings({ ...picked, type: 'Morph' }, before)).toBeNull();
+});
+
+test('all that is injected becomes few operations, and a height frees a wall from its story', () => {
+  const picked = pickUpFields(wall, details, plan, FIELDS);
+  const ids = ['a', 'b'];
+  const expected = [
+    { op: 'ac.modify', elementType: 'Wall', ids, fields: { height: 3 } },
+    { op: 'ac.gdl', ids, params: [{ name: 'GLASS', value: 0.2 }] },
+  ];
+  expect(injectParameters(picked, walls, plan, FIELDS)).toEqual(expected);
+  expect(injectParameters({ ...picked, layer: 5 }, walls, plan, FIELDS)).toEqual([
+    ...expected,
+    { op: 'ac.header', ids, set: { layerIndex: 5 } },
+  ]);
+  const high = { ...picked, values: { height: 10 } };
+  expect(injectParameters(high, walls, plan, FIELDS)).toBe('too high');
+});

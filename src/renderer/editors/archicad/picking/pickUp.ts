@@ -1,0 +1,149 @@
+import { toast } from 'sonner';
+import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
+import type { PlanDocument, PlanElement } from '../../../../shared/cad/plan';
+import { isRecord } from '../../../../shared/isRecord';
+import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
+import { selectedElements, some } from '../commands/elements';
+import type {
+  ArchicadEditor,
+  ArchicadEditorState,
+  DrawSettings,
+  EditSpec,
+  FieldContext,
+  FieldValue,
+  InfoField,
+  PickedParameters,
+} from '../editorTypes';
+import { editOperations, mergeEditSpecs } from '../edits/operations';
+import { infoFieldsOf } from '../fields/infoFields';
+import { activePlan } from '../store/readers';
+import { initialDrawSettings } from '../tools/settings/toolSettings';
+import { TOOLS } from '../tools/table';
+
+type Fields = Readonly<Record<string, unknown>>;
+type PlanElements = readonly PlanElement[];
+
+/** What makes one element another one is never carried over. */
+const carried = (fields: readonly InfoField[]) =>
+  fields.filter(({ kind, inject }) => kind !== 'text' && inject !== false);
+
+/** The settings of an element that others can be given. Without `details`, as far as the plan knows them. */
+export function pickUpFields(
+  element: PlanElement,
+  details: Fields | undefined,
+  plan: PlanDocument,
+  fields = infoFieldsOf(element.type),
+): PickedParameters {
+  const context: FieldContext = {
+    ...{ plan, elements: [element] },
+    details: new Map(details ? [[element.guid, details]] : []),
+  };
+  const values: Record<string, FieldValue> = {};
+  for (const { key, hidden, blocked, read } of carried(fields)) {
+    if (hidden?.(context) || blocked?.(context)) continue;
+    const value = read(details, element);
+    if (value !== undefined) values[key] = value;
+  }
+  return { type: element.type, layer: element.layer, values };
+}
+
+/** The tool that draws such elements, set as the one that was picked up; null when there is none. */
+export function pickedSettings(
+  { type, layer, values }: PickedParameters,
+  drawSettings: ArchicadEditorState['drawSettings'],
+): { readonly tool: string; readonly label: string; readonly settings: DrawSettings } | null {
+  const spec = TOOLS.find(({ draws }) => draws?.kind === type);
+  if (!spec) return null;
+  const { tool, label, draws } = spec;
+  const before = drawSettings[tool] ?? initialDrawSettings(spec);
+  const picked: Record<string, unknown> = { ...values, structure: values.structureId, layerIndex: layer };
+  const known = (draws?.settings ?? []).flatMap(({ key }) =>
+    picked[key] === undefined ? [] : [[key, picked[key]] as const],
+  );
+  return { tool, label, settings: { ...before, values: { ...before.values, ...Object.fromEntries(known) } } };
+}
+
+/** What gives the targets, which are of the picked type, the picked settings; or why they can't have them. */
+export function injectParameters(
+  { type, layer, values }: PickedParameters,
+  targets: PlanElements,
+  plan: PlanDocument,
+  fields = infoFieldsOf(type),
+): readonly ArchicadOp[] | string {
+  const context: FieldContext = { plan, elements: targets, details: new Map() };
+  const given = carried(fields).flatMap((field) => {
+    const value = values[field.key];
+    return value === undefined ? [] : [{ field, value }];
+  });
+  for (const { field, value } of given) {
+    const refusal = field.refuse?.(value, context);
+    if (refusal) return refusal;
+  }
+  const edits = mergeEditSpecs(
+    given
+      .filter(({ field }) => !field.hidden?.(context))
+      .map(({ field, value }) => field.edit(type, value, context)),
+  );
+  const settings = edits.flatMap((spec) => (spec.type === 'modify' ? withoutTopLink(spec) : []));
+  const others = edits.filter((spec) => spec.type !== 'modify');
+  const toLayer: readonly EditSpec[] = targets.some((element) => element.layer !== layer)
+    ? [{ type: 'header', set: { layerIndex: layer } }]
+    : [];
+  const ids = targets.map(({ guid }) => guid);
+  const types = new Map(ids.map((id) => [id, type]));
+  return [...settings, ...others, ...toLayer].flatMap((spec) => editOperations(spec, ids, types));
+}
+
+/** With a height of its own, a wall no longer reaches up to a story. */
+function withoutTopLink(spec: Extract<EditSpec, { type: 'modify' }>): EditSpec {
+  const fields = Object.entries(spec.fields).map(([type, { relativeTopStory, ...others }]) => [
+    type,
+    'height' in others || relativeTopStory === undefined ? others : { ...others, relativeTopStory },
+  ]);
+  return { ...spec, fields: Object.fromEntries(fields) };
+}
+
+export async function pickUp(editor: ArchicadEditor): Promise<void> {
+  const { src, store } = editor;
+  const plan = activePlan(store.getState());
+  const [element, ...more] = selectedElements(editor);
+  if (!plan || !element || more.length > 0) {
+    toast.message('Pick Up Parameters: select one element.');
+    return;
+  }
+  const answer = await readArchicad(src, 'GetDetailsOfElements', { elements: elementRefs([element.guid]) });
+  const [entry] = recordsOf(answer, 'detailsOfElements');
+  const details = !entry?.error && isRecord(entry?.details) ? entry.details : undefined;
+  const picked = pickUpFields(element, details, plan);
+  store.setState({ picked });
+  const drawing = pickedSettings(picked, store.getState().drawSettings);
+  if (drawing) store.getState().setDrawSettings(drawing.tool, drawing.settings);
+  const type = element.type.toLowerCase();
+  const tool = drawing ? `: the ${drawing.label} tool draws with them` : '';
+  toast.message(`Picked up the ${type}'s settings${tool}. Inject gives them to other ${type}s.`);
+}
+
+export function inject(editor: ArchicadEditor): void {
+  const { store, edits } = editor;
+  const state = store.getState();
+  const plan = activePlan(state);
+  const { picked } = state;
+  const tell = (text: string) => void toast.message(`Inject Parameters: ${text}`);
+  if (!picked) {
+    tell("pick up an element's settings first.");
+    return;
+  }
+  const type = picked.type.toLowerCase();
+  const targets = selectedElements(editor).filter((element) => element.type === picked.type);
+  if (targets.length === 0) {
+    tell(`select ${type}s (the picked settings are a ${type}'s).`);
+    return;
+  }
+  const ops = plan ? injectParameters(picked, targets, plan) : [];
+  if (typeof ops === 'string') tell(ops);
+  else if (ops.length === 0) tell('nothing to change.');
+  else {
+    const ids = targets.map(({ guid }) => guid);
+    void edits.runEdit({ type: 'ops', ops, label: `Inject parameters into ${some(ids.length, type)}` }, ids);
+  }
+}
