@@ -84,6 +84,14 @@ export class ElementScene {
     return this.buckets.reduce((sum, { fullIndex }) => sum + fullIndex.length / 3, 0);
   }
 
+  /** About what it takes in memory. */
+  get bytes(): number {
+    const geometries = [...this.buckets, ...(this.lines ? [this.lines] : [])].map(({ geometry }) => geometry);
+    const arrays = geometries.flatMap(({ index, attributes }) => [index, ...Object.values(attributes)]);
+    const whole = this.buckets.reduce((sum, { fullIndex }) => sum + fullIndex.byteLength, 0);
+    return arrays.reduce((sum, values) => sum + (values?.array.byteLength ?? 0), whole);
+  }
+
   get linesWanted(): boolean {
     return this.edgesOn || this.style === 'hidden_line';
   }

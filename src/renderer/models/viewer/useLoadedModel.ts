@@ -1,8 +1,19 @@
 import { useLayoutEffect, useState } from 'react';
 import { type DocumentTab, EditorTabsStore, fileVersionOf } from '../../app/tabs/EditorTabsStore';
-import { keepModel, takeKeptModel } from './keptModels';
+import { KeptModels } from './KeptModels';
+import type { LoadedModel } from './LoadedModel';
 import { loadModel } from './loadModel';
 import type { ViewerLoadState } from './ViewerLoadState';
+
+export const keptTabModels = new KeptModels<LoadedModel>();
+
+/** Null also when the file has changed since. */
+function takeKept(tabId: string, version: number): LoadedModel | null {
+  const model = keptTabModels.take(tabId);
+  if (model?.fileVersion === version) return model;
+  model?.dispose();
+  return null;
+}
 
 /** Loads the model of a tab once there is something to show it in. */
 export function useLoadedModel(tab: DocumentTab, enabled: boolean) {
@@ -23,11 +34,12 @@ export function useLoadedModel(tab: DocumentTab, enabled: boolean) {
     const finish = (end: ViewerLoadState) => {
       tell(end);
       if (end.phase !== 'ready') return;
-      const keep = () => keepModel(tab, end.model, version);
+      end.model.fileVersion = version;
+      const keep = () => keptTabModels.keep(tab.id, end.model);
       if (signal.aborted) keep();
       else signal.addEventListener('abort', keep);
     };
-    const kept = takeKeptModel(tab);
+    const kept = takeKept(tab.id, version);
     if (kept) finish({ phase: 'ready', model: kept });
     else void loadModel(tab.src, { ...attempt, signal, tell }).then(finish);
     return () => loading.abort();

@@ -2,8 +2,8 @@ import { use } from 'react';
 import { type DocumentTab, EditorTabsStore } from '../../app/tabs/EditorTabsStore';
 import { ElementScene } from '../../models/elements/ElementScene';
 import { sampleHouse } from '../../models/testing/sampleHouse';
-import { keepModel } from '../../models/viewer/keptModels';
 import { LoadedModel } from '../../models/viewer/LoadedModel';
+import { keptTabModels } from '../../models/viewer/useLoadedModel';
 import { BimMockViewer } from '../bim/BimMockViewer';
 import { ModelViewer } from './ModelViewer';
 
@@ -14,11 +14,8 @@ async function keepHouse(): Promise<void> {
   const model = sampleHouse();
   const scene = await ElementScene.build(model);
   EditorTabsStore.getState().openTab(tab);
-  keepModel(
-    tab,
-    new LoadedModel({ status: 'ready', app: 'none', path: '/Projects/house.ifc' }, model, scene),
-    0,
-  );
+  const prepared = { status: 'ready', app: 'none', path: '/Projects/house.ifc' };
+  keptTabModels.keep(tab.id, new LoadedModel(prepared, model, scene));
 }
 
 let house: Promise<void> | undefined;
