@@ -1,5 +1,5 @@
 import type { KeyInput } from 'puppeteer-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { Gallery } from './driver/Gallery';
 
 let gallery: Gallery;
@@ -192,6 +192,49 @@ test('a model’s elements are selected where they are drawn, also by keyboard a
   await gallery.show('viewers/model/models');
   await person.sees('Slab 300');
   await person.sees('Ground floor');
+});
+
+test('elements of a project in 3D are clicked and boxed, and Escape leaves a box without a trace', async () => {
+  const { person } = gallery;
+  const { page } = person;
+  await gallery.show('models/live/hostView');
+  await page.waitForSelector('[data-ready=true]');
+  const selected = () => page.$eval('output', ({ textContent }) => Number.parseInt(textContent, 10));
+  const canvas = await page.$('canvas');
+  const area = await canvas?.boundingBox();
+  if (!area) throw new Error('There is no 3D view');
+  const [left, top, right, bottom] = [
+    area.x + 5,
+    area.y + 5,
+    area.x + area.width - 5,
+    area.y + area.height - 5,
+  ];
+  const middle = [(left + right) / 2, (top + bottom) / 2] as const;
+  const drag = async (from: readonly [number, number], to: readonly [number, number]) => {
+    await page.mouse.move(...from);
+    await page.mouse.down();
+    await page.mouse.move(...to, { steps: 3 });
+  };
+
+  await page.mouse.click(...middle);
+  await vi.waitFor(async () => expect(await selected()).toBe(1));
+
+  await person.press('Select by boxes');
+  await drag([left, top], [right, bottom]);
+  await page.waitForSelector('svg rect[stroke]');
+  await person.key('Escape');
+  await page.mouse.up();
+  expect([await selected(), await page.$('svg rect[stroke="#2f6bff"]')]).toEqual([1, null]);
+
+  await drag([left, top], [right, bottom]);
+  await page.mouse.up();
+  await vi.waitFor(async () => expect(await selected()).toBeGreaterThan(50));
+  const all = await selected();
+  // Only what is shown can be taken. To the left, a box takes all that it touches.
+  await person.press('Next story');
+  await drag([right, bottom], [left, top]);
+  await page.mouse.up();
+  await vi.waitFor(async () => expect(await selected()).toBeLessThan(all));
 });
 
 test.each(['Light', 'Dark'])('every piece is drawn without an error in the theme "%s"', async (theme) => {

@@ -1,3 +1,5 @@
+import type { ModelPatch } from '../cad/live';
+
 export interface PrepareResult {
   readonly status: string;
   readonly app: string;
@@ -7,6 +9,8 @@ export interface PrepareResult {
   readonly warning?: string;
   readonly approximate?: boolean;
   readonly note?: string;
+  /** What has changed since the export, in its order. */
+  readonly patches?: readonly ModelPatch[];
   readonly [field: string]: unknown;
 }
 

@@ -65,6 +65,10 @@ export class PatchedScene {
     return [...base, ...(this.delta?.elements ?? [])];
   }
 
+  get bytes(): number {
+    return this.#scenes.reduce((sum, { bytes }) => sum + bytes, 0);
+  }
+
   get stats(): PatchedSceneStats {
     return {
       deltaElements: this.parts.size,
@@ -157,6 +161,13 @@ export class PatchedScene {
   setHighlight(...highlight: Parameters<ElementScene['setHighlight']>): void {
     this.highlight = highlight;
     for (const scene of this.#scenes) scene.setHighlight(...highlight);
+  }
+
+  /** Takes over what another scene shows, and how. */
+  lookLike({ keep, style, highlight }: PatchedScene): void {
+    this.setFilter(keep);
+    if (style) this.setVisualStyle(...style);
+    this.setHighlight(...highlight);
   }
 
   visibleBox(): Box3 | null {

@@ -96,7 +96,7 @@ export class ModelViewport {
     controls.addEventListener('start', () => this.setInteracting('controls', true));
     controls.addEventListener('end', () => this.setInteracting('controls', false));
     this.#owner.own(() => controls.dispose());
-    bindControls(controls, this.perspective, this.mode);
+    this.#bindControls();
 
     const resized = new ResizeObserver(this.#resize);
     resized.observe(parent);
@@ -186,7 +186,7 @@ export class ModelViewport {
   setMode(mode: ViewMode): void {
     if (mode === this.mode) return;
     this.mode = mode;
-    bindControls(this.controls, this.activeCamera, mode);
+    this.#bindControls();
     if (mode !== 'plan') this.setCut(null);
     this.fit();
   }
@@ -247,6 +247,11 @@ export class ModelViewport {
   /** Whether dragging with the primary button looks around, or is left to the caller. */
   setLookEnabled(enabled: boolean): void {
     this.#turn.enabled = enabled;
+    this.#bindControls();
+  }
+
+  #bindControls(): void {
+    bindControls(this.controls, this.activeCamera, this.mode, this.#turn.enabled);
   }
 
   /** The present view as a PNG picture. */

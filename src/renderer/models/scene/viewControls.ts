@@ -20,14 +20,18 @@ export function createControls(camera: ViewCamera, canvas: HTMLCanvasElement): V
   });
 }
 
-/** The primary button and a single finger turn the 3D view, and move the others. */
-export function bindControls(controls: ViewControls, camera: ViewCamera, mode: ViewMode): void {
-  const turns = mode === '3d';
+/**
+ * The primary button and a single finger turn the 3D view, and move the others, unless they are wanted for
+ * something else.
+ */
+export function bindControls(
+  controls: ViewControls,
+  camera: ViewCamera,
+  mode: ViewMode,
+  isFree: boolean,
+): void {
+  const [button, finger] = mode === '3d' ? [MOUSE.ROTATE, TOUCH.ROTATE] : [MOUSE.PAN, TOUCH.PAN];
   controls.object = camera;
-  controls.mouseButtons = {
-    LEFT: turns ? MOUSE.ROTATE : MOUSE.PAN,
-    MIDDLE: MOUSE.DOLLY,
-    RIGHT: MOUSE.PAN,
-  };
-  controls.touches = { ONE: turns ? TOUCH.ROTATE : TOUCH.PAN, TWO: TOUCH.DOLLY_PAN };
+  controls.mouseButtons = { LEFT: isFree ? button : null, MIDDLE: MOUSE.DOLLY, RIGHT: MOUSE.PAN };
+  controls.touches = { ONE: isFree ? finger : null, TWO: TOUCH.DOLLY_PAN };
 }

@@ -8,7 +8,7 @@ export interface LoadProgress {
 }
 
 /** How far a 3D view is with its model. `prepared` is what the core made of the file. */
-export type ViewerLoadState =
+export type ViewerLoadState<Shown = LoadedModel> =
   | { readonly phase: 'preparing' | 'reading' }
   | { readonly phase: 'blocked'; readonly prepared: PrepareResult }
   | { readonly phase: 'error'; readonly error: string; readonly prepared?: PrepareResult }
@@ -16,4 +16,7 @@ export type ViewerLoadState =
   | { readonly phase: 'confirm'; readonly bytes: number }
   | { readonly phase: 'parsing'; readonly progress?: LoadProgress }
   | { readonly phase: 'merging'; readonly progress?: LoadProgress; readonly stage?: BuildStage }
-  | { readonly phase: 'ready'; readonly model: LoadedModel };
+  | { readonly phase: 'ready'; readonly model: Shown };
+
+/** Before the end, or in place of a model. */
+export type UnfinishedLoad = ViewerLoadState<never>;

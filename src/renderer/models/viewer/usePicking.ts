@@ -1,28 +1,47 @@
 import { useEffectEvent, useLayoutEffect } from 'react';
+import type { Raycaster } from 'three';
 import type { ModelViewport } from '../scene/ModelViewport';
 import { rayAt } from '../scene/rayAt';
-import type { LoadedModel } from './LoadedModel';
 
-const CLICK_TOLERANCE_PX = 4;
-/** Beyond so many meshes, the pointer doesn't tell what it is over. */
-const HOVER_PICK_MESH_LIMIT = 20_000;
+/** Further than that, the pointer drags something. */
+export const CLICK_TOLERANCE_PX = 4;
 
-export type OnPick = (id: string | null, additive: boolean) => void;
+export interface PickingOptions {
+  onPick(id: string | null, additive: boolean): void;
+  /** What lies under the pointer; null also when it leaves. */
+  onHover?(id: string | null): void;
+  /** Whether the pointer tells what it is over. */
+  readonly hovers: boolean;
+  readonly cursor?: string;
+}
+
+/** What elements are found in. */
+interface Pickable {
+  pick(raycaster: Raycaster): string | null;
+}
 
 /**
  * Finds the element that is clicked, or with Enter the one in the middle of the view. A drag moves the view and
  * is no click.
  */
-export function usePicking(viewport: ModelViewport | null, loaded: LoadedModel | null, onPick: OnPick): void {
+export function usePicking(
+  viewport: ModelViewport | null,
+  scene: Pickable | null,
+  { onPick, onHover, hovers, cursor = '' }: PickingOptions,
+): void {
   const picked = useEffectEvent(onPick);
+  const hovered = useEffectEvent((id: string | null) => onHover?.(id));
   // At once with the picture, so that no click on it is lost.
   useLayoutEffect(() => {
-    if (!viewport || !loaded) return;
+    if (!viewport || !scene) return;
     const { canvas } = viewport;
-    const pick = (x: number, y: number) => loaded.scene.pick(rayAt(viewport, x, y));
+    const pick = (x: number, y: number) => scene.pick(rayAt(viewport, x, y));
     const listening = new AbortController();
     const { signal } = listening;
     let press: PointerEvent | null = null;
+    const endDrag = (event: PointerEvent) => {
+      if (press && !isNear(press, event)) press = null;
+    };
     canvas.addEventListener(
       'pointerdown',
       (event) => {
@@ -30,14 +49,13 @@ export function usePicking(viewport: ModelViewport | null, loaded: LoadedModel |
       },
       { signal },
     );
+    canvas.addEventListener('pointermove', endDrag, { signal });
     canvas.addEventListener(
       'pointerup',
       (event) => {
-        const way = press
-          ? Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY)
-          : Number.POSITIVE_INFINITY;
+        endDrag(event);
+        if (press) picked(pick(event.clientX, event.clientY), event.shiftKey);
         press = null;
-        if (way <= CLICK_TOLERANCE_PX) picked(pick(event.clientX, event.clientY), event.shiftKey);
       },
       { signal },
     );
@@ -50,22 +68,42 @@ export function usePicking(viewport: ModelViewport | null, loaded: LoadedModel |
       },
       { signal },
     );
+    return () => listening.abort();
+  }, [viewport, scene]);
 
+  useLayoutEffect(() => {
+    if (!viewport || !scene) return;
+    const { canvas } = viewport;
+    canvas.style.cursor = cursor;
+    const listening = new AbortController();
+    const { signal } = listening;
     let frame = 0;
     const hover = (event: PointerEvent) => {
       if (event.buttons !== 0) return;
       cancelAnimationFrame(frame);
       frame = requestAnimationFrame(() => {
-        canvas.style.cursor = pick(event.clientX, event.clientY) === null ? '' : 'pointer';
+        const id = scene.pick(rayAt(viewport, event.clientX, event.clientY));
+        canvas.style.cursor = cursor || (id === null ? '' : 'pointer');
+        hovered(id);
       });
     };
-    if (loaded.model.meshCount <= HOVER_PICK_MESH_LIMIT) {
+    const leave = () => {
+      cancelAnimationFrame(frame);
+      hovered(null);
+    };
+    if (hovers) {
       canvas.addEventListener('pointermove', hover, { signal });
+      canvas.addEventListener('pointerleave', leave, { signal });
     }
     return () => {
       listening.abort();
       cancelAnimationFrame(frame);
       canvas.style.cursor = '';
     };
-  }, [viewport, loaded]);
+  }, [viewport, scene, hovers, cursor]);
 }
+
+export const isNear = (
+  one: Pick<PointerEvent, 'clientX' | 'clientY'>,
+  other: Pick<PointerEvent, 'clientX' | 'clientY'>,
+) => Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY) <= CLICK_TOLERANCE_PX;

@@ -1,7 +1,8 @@
 import type { PlanPoint } from '../../../shared/cad/plan';
 import { Owner } from '../../../shared/lifecycle';
+import { boxSelectMode } from '../../kit/marquee';
 import { LIGHT_PAPER } from '../draw/colours';
-import { boxSelectMode, drawMarquee } from '../draw/overlays';
+import { drawMarquee } from '../draw/overlays';
 import { hitsOf } from '../draw/pieces';
 import { planToScreen, screenToPlan, toScreenPixels } from '../draw/screen';
 import { elementsInBox, hitTestPlan } from '../picking';

@@ -1,4 +1,5 @@
 import type { PlanPoint, PlanRing } from '../../../shared/cad/plan';
+import { boxSelectMode, MARQUEE_DASH } from '../../kit/marquee';
 import type { PlanPaper, PlanView, ScreenBox } from '../planTypes';
 import { LIGHT_PAPER } from './colours';
 import { accentOf } from './highlights';
@@ -16,9 +17,6 @@ import {
 /** What is drawn over a plan while somebody works on it. Sizes are CSS pixels. */
 
 export type DashMode = keyof typeof MARQUEE_DASH;
-
-/** Of a box that takes what it touches, or only what lies inside. */
-export const MARQUEE_DASH = { touch: [2, 3], inside: [9, 3, 2, 3] } as const;
 
 const fillOf = ({ dark }: PlanPaper) => (dark ? 'rgba(255,255,255,0.10)' : 'rgba(110,110,110,0.16)');
 const STROKE = 'rgba(120,170,230,0.8)';
@@ -97,11 +95,6 @@ export function drawPolygonPreview(
   setStroke(ctx, STROKE, 1, MARQUEE_DASH[dashMode]);
   ctx.stroke();
   drawSnapMarker(ctx, cursor, view, ratio, paper);
-}
-
-/** Whether a box takes only what lies inside it, as one drawn to the right does, or all that it touches. */
-export function boxSelectMode({ x0, x1 }: ScreenBox): 'inside' | 'touching' {
-  return x1 >= x0 ? 'inside' : 'touching';
 }
 
 export function drawMarquee(

@@ -15,6 +15,9 @@ import { usePicking } from '../../models/viewer/usePicking';
 import { useShownModel } from '../../models/viewer/useShownModel';
 import { ModelToolbar } from './ModelToolbar';
 
+/** Beyond so many meshes, the pointer doesn't tell what it is over. */
+const HOVER_PICK_MESH_LIMIT = 20_000;
+
 /** A 3D model: to move through, to cut into plans, and to tell the agent which elements are meant. */
 export function ModelViewer({ tab }: ViewerProps) {
   const frameRef = useRef<HTMLDivElement>(null);
@@ -26,7 +29,10 @@ export function ModelViewer({ tab }: ViewerProps) {
   const { mode, selection } = view;
   const select = (ids: readonly string[]) => changeView({ selection: ids });
   useShownModel(viewport, loaded, tab, view);
-  usePicking(viewport, loaded, (id, additive) => select(selectionAfterClick(selection, id, additive)));
+  usePicking(viewport, loaded?.scene ?? null, {
+    onPick: (id, additive) => select(selectionAfterClick(selection, id, additive)),
+    hovers: (loaded?.model.meshCount ?? 0) <= HOVER_PICK_MESH_LIMIT,
+  });
 
   useTabKeys(frameRef, ({ key }) => {
     const clears = key === 'Escape' && selection.length > 0;

@@ -18,7 +18,7 @@ import { drawOverlay } from './drawOverlay';
 import type { TabEditor } from './editors';
 import { useShownScene } from './useShownScene';
 
-const ZOOM_SENSITIVITY = 4.143_75;
+export const ZOOM_SENSITIVITY = 4.143_75;
 
 /** The drawing of a floor plan or another view, to select from and to work on. */
 export function PlanLayer({ editor }: { readonly editor: TabEditor }) {

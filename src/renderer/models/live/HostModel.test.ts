@@ -1,0 +1,131 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ModelPatch } from '../../../shared/cad/live';
+import type { PrepareResult } from '../../../shared/records/models';
+import { fakeDolva } from '../../dev/fakeDolva';
+import { glbOf } from '../loading/gltf/testing/glbOf';
+import { HostModel } from './HostModel';
+
+const MIB = 1024 * 1024;
+const element = (id: string) => ({ name: id, extras: { id }, mesh: 0 });
+
+/** What the program exports now, and how large the core says that is. */
+let exported: readonly string[] = [];
+let prepared: Partial<PrepareResult> = {};
+let size = 1;
+/** Files are read no sooner than this. */
+let reading = Promise.resolve();
+let core: ReturnType<typeof fakeDolva>;
+let host: HostModel | null = null;
+
+beforeEach(() => {
+  [exported, prepared, size, reading] = [['wall', 'door'], {}, 1, Promise.resolve()];
+  core = fakeDolva({
+    models: {
+      prepare: async () => ({ status: 'ready', app: 'revit', path: '/cache/model.glb', ...prepared }),
+      cancelPrepare: async () => {},
+    },
+    fs: {
+      stat: async () => ({ exists: true, kind: 'file', size, ext: '', name: '', mime: null, mtimeMs: 0 }),
+      async readFileBuffer(path) {
+        const ids = path === '/cache/model.glb' ? exported : path.slice('/patches/'.length, -4).split('+');
+        await reading;
+        return glbOf(ids.map(element));
+      },
+    },
+  });
+  globalThis.dolva = core.api;
+});
+afterEach(() => host?.dispose());
+
+const phase = () => host?.state.getState().load.phase;
+const elements = () => host?.shown?.scene.elements.map(({ id }) => id).sort();
+const patch = (change: Partial<ModelPatch>): ModelPatch => ({
+  ...{
+    path: `/patches/${change.ids?.join('+')}.glb`,
+    ids: [],
+    empty: [],
+    removed: [],
+    revision: null,
+    seq: 1,
+  },
+  ...change,
+});
+
+async function open(app = 'revit'): Promise<HostModel> {
+  host = new HostModel('/house.rvt', app, 0);
+  await vi.waitFor(() => expect(phase()).not.toMatch(/preparing|reading|parsing|merging/));
+  return host;
+}
+
+test('a model comes with what has changed since its export, and follows each change', async () => {
+  prepared = { patches: [patch({ ids: ['roof'] }), patch({ removed: ['door'] })] };
+  const model = await open();
+  expect(elements()).toEqual(['roof', 'wall']);
+  // Whatever became of its file, the old shape is wrong.
+  reading = Promise.reject(new Error('gone'));
+  await model.applyPatch(patch({ ids: ['wall'] }));
+  expect(elements()).toEqual(['roof']);
+});
+
+test('what changes while a new export loads is not lost with it', async () => {
+  const model = await open();
+  const { scene } = model.shown ?? {};
+  scene?.setFilter(({ id }) => id !== 'stair');
+  let read = () => {};
+  reading = new Promise((done) => {
+    read = done;
+  });
+  exported = ['wall', 'window', 'stair'];
+  const refresh = model.refresh();
+  // This one the export has already.
+  const early = model.applyPatch(patch({ removed: ['wall'] }));
+  await vi.waitFor(() => expect(core.calls.at(-1)?.method).toBe('fs.readFileBuffer'));
+  const late = [
+    model.applyPatch(patch({ ids: ['lamp'] })),
+    model.applyPatch(patch({ removed: ['window', 'lamp'] })),
+    model.applyPatch(patch({ ids: ['lamp'] })),
+  ];
+  read();
+  await Promise.all([refresh, early, ...late]);
+  expect(elements()).toEqual(['lamp', 'stair', 'wall']);
+  // Before its first frame, it looks as the last one did.
+  const hidden = model.shown?.scene.elements.filter(({ visible }) => !visible);
+  expect([model.shown?.scene === scene, hidden?.map(({ id }) => id)]).toEqual([false, ['stair']]);
+});
+
+test('a new export that fails leaves the last one, and says why', async () => {
+  const model = await open();
+  prepared = { status: 'busy', message: 'Revit shows a dialog.' };
+  await model.refresh();
+  expect(model.state.getState()).toMatchObject({
+    updating: null,
+    updateError: 'The 3D view was not updated: Revit shows a dialog.',
+  });
+  expect(elements()).toEqual(['door', 'wall']);
+
+  // Starting over, there is nothing to patch any more.
+  const patched = model.applyPatch(patch({ ids: ['lamp'] }));
+  model.retry({ force: true });
+  expect(await patched).toBeNull();
+  expect(core.calls.map(({ method }) => method)).toContain('models.cancelPrepare');
+  await vi.waitFor(() => expect(phase()).toBe('blocked'));
+});
+
+test.each([
+  [600, '/cache/model.glb', 'The exported model is 600.0 MB, more than the viewer can open (512.0 MB).'],
+  [1, '/cache/model.obj', 'No 3D reader for .obj files.'],
+])('an export of %i MiB as %s is refused before it is read', async (mib, path, error) => {
+  [size, prepared] = [mib * MIB, { path }];
+  await open();
+  expect(host?.state.getState().load).toMatchObject({ phase: 'error', error });
+  expect(core.calls.map(({ method }) => method)).not.toContain('fs.readFileBuffer');
+});
+
+test('a large export asks first, and loads once it may', async () => {
+  size = 200 * MIB;
+  const model = await open();
+  expect(model.state.getState().load).toEqual({ phase: 'confirm', bytes: size });
+  model.load({ loadAnyway: true });
+  await vi.waitFor(() => expect(phase()).toBe('ready'));
+  expect(core.calls.filter(({ method }) => method === 'models.prepare')).toHaveLength(2);
+});

@@ -1,0 +1,166 @@
+import { Group } from 'three';
+import { createStore } from 'zustand/vanilla';
+import type { ModelPatch } from '../../../shared/cad/live';
+import { openAppName } from '../../app/files/OpenInAppButton';
+import { isHttpUrl } from '../../app/tabs/tabKinds';
+import { isAbort } from '../aborted';
+import type { CameraPlace } from '../scene/ModelViewport';
+import type { UnfinishedLoad, ViewerLoadState } from '../viewer/ViewerLoadState';
+import { type LoadHostModelOptions, loadHostModel, type ShownHostModel } from './loadHostModel';
+import type { PatchedSceneStats } from './PatchedScene';
+
+export interface HostModelState {
+  readonly load: ViewerLoadState<ShownHostModel>;
+  /** What is done for a new export while the last one is shown. */
+  readonly updating: string | null;
+  /** Why the last one is still shown. */
+  readonly updateError: string | null;
+  /** Counts up whenever the model has other elements. */
+  readonly changes: number;
+}
+
+interface Run {
+  readonly stop: AbortController;
+  /** Patches that the coming model lacks: those that arrived after the core had answered. */
+  missed: ModelPatch[] | null;
+}
+
+const START = { load: { phase: 'preparing' }, updating: null, updateError: null } as const;
+
+/** The 3D model of a document that is open in a CAD program, and keeps changing there. */
+export class HostModel {
+  readonly state = createStore<HostModelState>(() => ({ ...START, changes: 0 }));
+  /** What to draw; it stays the same when another model takes the place of the last. */
+  readonly root = new Group();
+  /** How it was looked at when its view went away. */
+  place: CameraPlace | null = null;
+  /** For what the camera was placed last; null before the first time. */
+  fitted: string | null = null;
+  #run: Run | null = null;
+  /** Patches and new models go one after the other. */
+  #turn: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    readonly src: string,
+    readonly app: string,
+    /** The last request for a new export that was followed. */
+    public refreshToken: number,
+  ) {
+    this.load();
+  }
+
+  get bytes(): number {
+    return this.shown?.scene.bytes ?? 0;
+  }
+
+  get shown(): ShownHostModel | null {
+    const { load } = this.state.getState();
+    return load.phase === 'ready' ? load.model : null;
+  }
+
+  /** Starts over. */
+  load({ force = false, loadAnyway = false } = {}): void {
+    const run = this.#begin();
+    this.#replace(null);
+    const tell = (load: UnfinishedLoad) => {
+      if (!run.stop.signal.aborted) this.state.setState({ load });
+    };
+    void this.#read(run, { force, loadAnyway, inBackground: false, tell }).then((end) => {
+      if (end.phase !== 'ready') tell(end);
+    });
+  }
+
+  /** For people who were told why there is no model. */
+  retry(options?: { readonly force: boolean }): void {
+    // What still runs for it would answer the next request as well.
+    if (!isHttpUrl(this.src)) dolva.models.cancelPrepare(this.src).catch(() => {});
+    this.load(options);
+  }
+
+  /** Exports the model anew, and shows the last one until the new one is there. */
+  async refresh(): Promise<void> {
+    if (!this.shown) return;
+    const run = this.#begin();
+    const set = (state: Partial<HostModelState>) => {
+      if (!run.stop.signal.aborted) this.state.setState(state);
+    };
+    set({ updating: `Updating the 3D model from ${openAppName(this.src, this.app)}…`, updateError: null });
+    const tell = ({ phase }: UnfinishedLoad) => {
+      if (phase === 'parsing') set({ updating: 'Updating the 3D model…' });
+    };
+    const end = await this.#read(run, { force: true, loadAnyway: true, inBackground: true, tell });
+    if (end.phase === 'ready') return;
+    const reason = end.phase === 'error' ? end.error : end.phase === 'blocked' && end.prepared.message;
+    set({ updating: null, updateError: `The 3D view was not updated: ${reason || 'it can’t be shown'}` });
+  }
+
+  /** With ids as the model has them. Null when there is no model, or another one by now. */
+  applyPatch(patch: ModelPatch): Promise<PatchedSceneStats | null> {
+    this.#run?.missed?.push(patch);
+    return this.#inTurn(async () => {
+      try {
+        const stats = await this.shown?.patch(patch);
+        if (!stats) return null;
+        this.state.setState(({ changes }) => ({ changes: changes + 1 }));
+        return stats;
+      } catch (error) {
+        if (isAbort(error)) return null;
+        throw error;
+      }
+    });
+  }
+
+  dispose(): void {
+    this.#run?.stop.abort();
+    this.#replace(null);
+  }
+
+  #begin(): Run {
+    this.#run?.stop.abort();
+    const run = { stop: new AbortController(), missed: null };
+    this.#run = run;
+    return run;
+  }
+
+  async #read(
+    run: Run,
+    options: Omit<LoadHostModelOptions, 'app' | 'signal' | 'onPrepared'>,
+  ): Promise<ViewerLoadState<ShownHostModel>> {
+    const { signal } = run.stop;
+    const onPrepared = () => {
+      run.missed = [];
+    };
+    const end = await loadHostModel(this.src, { ...options, app: this.app, signal, onPrepared });
+    const missed = run.missed ?? [];
+    // Those that arrive from now on get their turn after the new model.
+    run.missed = null;
+    if (end.phase !== 'ready') return end;
+    return this.#inTurn(async () => {
+      for (const patch of missed) if (!signal.aborted) await end.model.patch(patch).catch(console.error);
+      if (signal.aborted) end.model.dispose();
+      else this.#replace(end.model);
+      return end;
+    });
+  }
+
+  #inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+    const result = this.#turn.then(work);
+    this.#turn = result.catch(() => {});
+    return result;
+  }
+
+  /** In one step, so that no frame is drawn without a model, or with hidden elements. */
+  #replace(next: ShownHostModel | null): void {
+    const last = this.shown;
+    this.root.clear();
+    if (next) {
+      if (last) next.scene.lookLike(last.scene);
+      this.root.add(next.scene.root);
+    } else {
+      this.fitted = null;
+    }
+    const load: HostModelState['load'] = next ? { phase: 'ready', model: next } : START.load;
+    this.state.setState(({ changes }) => ({ ...START, load, changes: changes + 1 }));
+    last?.dispose();
+  }
+}

@@ -1,0 +1,225 @@
+import { useEffect, useEffectEvent, useImperativeHandle, useLayoutEffect, useMemo, useRef } from 'react';
+import { Vector3 } from 'three';
+import { useStore } from 'zustand';
+import { createStore } from 'zustand/vanilla';
+import { openAppName } from '../../app/files/OpenInAppButton';
+import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
+import { BusyRing } from '../../kit/BusyRing';
+import { cn } from '../../kit/cn';
+import { boxSelectMode } from '../../kit/marquee';
+import { ErrorState } from '../../kit/states';
+import type { ModelViewport } from '../scene/ModelViewport';
+import { rayAt } from '../scene/rayAt';
+import { ModelStatePanel, type ModelTexts } from '../viewer/ModelStatePanel';
+import { useModelViewport } from '../viewer/useModelViewport';
+import { usePicking } from '../viewer/usePicking';
+import { elementFilter } from './elementFilter';
+import type { HostModel, HostModelState } from './HostModel';
+import { hostPointAt, screenYOfHeight } from './hostPoints';
+import type { HostModelView3DProps, StoryFilter } from './hostViewTypes';
+import { ifcGuidCodec, tagsOf } from './idCodec';
+import type { ShownHostModel } from './loadHostModel';
+import { SelectionMarquee } from './SelectionMarquee';
+import { useHostModel } from './useHostModel';
+import { useSelectionBox } from './useSelectionBox';
+
+/** While there is no model. */
+const nothing = createStore<HostModelState>(() => ({
+  ...{ load: { phase: 'preparing' }, updating: null, updateError: null, changes: 0 },
+}));
+const NO_IDS: readonly string[] = [];
+
+/** The live 3D view of a document that is open in a CAD program. */
+export function HostModelView3D(props: HostModelView3DProps) {
+  const { src, app = 'archicad', idCodec = ifcGuidCodec, enabled, visible, refreshToken = 0 } = props;
+  const { storyFilter = null, hidden, isolated, selected = NO_IDS, areaSelect = false, boxMode } = props;
+  const { visualStyle = 'shaded', detailLevel = 'Fine', zoomSensitivity } = props;
+  const surface = useRef<HTMLElement>(null);
+  const { viewport, failed, paper } = useModelViewport(surface, zoomSensitivity);
+  const host = useHostModel(src, app, enabled && viewport !== null, refreshToken);
+  const { load, updating, updateError, changes } = useStore(host?.state ?? nothing);
+  const shown = load.phase === 'ready' ? load.model : null;
+  const scene = shown?.scene ?? null;
+
+  usePlacedModel(viewport, host);
+  const filter = useMemo(
+    () => elementFilter({ storyFilter, hidden, isolated }, idCodec),
+    [storyFilter, hidden, isolated, idCodec],
+  );
+  useLayoutEffect(() => {
+    scene?.setFilter(filter);
+    viewport?.requestRender();
+  }, [viewport, scene, filter]);
+  useFitting(viewport, host, shown, storyFilter, visible);
+
+  useLayoutEffect(() => {
+    scene?.setVisualStyle(visualStyle, detailLevel !== 'Coarse', paper || undefined);
+    viewport?.requestRender();
+  }, [viewport, scene, visualStyle, detailLevel, paper]);
+
+  const { box, taken } = useSelectionBox(viewport, scene, {
+    enabled: areaSelect,
+    modeOf: boxMode ?? boxSelectMode,
+    onStart: () => props.onHover?.(null),
+    onTake: (tags, additive) =>
+      props.onPickMany?.(
+        tags.flatMap((tag) => idCodec.fromModel(tag) ?? []),
+        additive,
+      ),
+  });
+  const hostId = (tag: string | null) => tag && idCodec.fromModel(tag);
+  usePicking(viewport, scene, {
+    onPick: (tag, additive) => props.onPick?.(hostId(tag), additive),
+    onHover: (tag) => props.onHover?.(hostId(tag)),
+    hovers: true,
+    ...(areaSelect && { cursor: 'crosshair' }),
+  });
+
+  const selection = useMemo(() => tagsOf(idCodec, selected), [idCodec, selected]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: patches bring elements that may be selected.
+  useLayoutEffect(() => {
+    scene?.setHighlight(selection, taken);
+    viewport?.requestRender();
+  }, [viewport, scene, selection, taken, changes]);
+
+  const isReady = shown !== null && !shown.isEmpty;
+  const tellReady = useEffectEvent((ready: boolean) => props.onReadyChange?.(ready));
+  useEffect(() => {
+    tellReady(isReady);
+    return () => tellReady(false);
+  }, [isReady]);
+  const tellView = useEffectEvent(() => props.onViewChange?.());
+  useEffect(() => viewport?.onRender(() => tellView()), [viewport]);
+
+  useImperativeHandle(props.ref, () => {
+    const current = () => host?.shown?.scene ?? null;
+    return {
+      fit: () => viewport?.fit(current()?.visibleBox() ?? undefined),
+      setSideView: (side) => viewport?.setSide(side),
+      pickPoint: (x, y) => viewport && hostPointAt(viewport, current(), idCodec, x, y),
+      screenYOf: (height) => viewport && screenYOfHeight(viewport, current(), height),
+      async capturePng() {
+        if (!viewport) throw new Error('The 3D view is not ready');
+        return viewport.capturePng();
+      },
+      screenBoundsOf(ids) {
+        if (!viewport) return null;
+        const { activeCamera, canvas } = viewport;
+        const { clientWidth, clientHeight } = canvas;
+        return current()?.screenBounds(activeCamera, tagsOf(idCodec, ids), clientWidth, clientHeight) ?? null;
+      },
+      reload: () => host?.retry({ force: true }),
+      async applyPatch(patch) {
+        const toTags = (ids: readonly string[]) => ids.map((id) => idCodec.toModel(id) ?? id);
+        const { ids, empty, removed } = patch;
+        const known = { ids: toTags(ids), empty: toTags(empty), removed: toTags(removed) };
+        return host?.applyPatch({ ...patch, ...known }) ?? null;
+      },
+    };
+  }, [viewport, host, idCodec]);
+
+  return (
+    <div className="absolute inset-0 overflow-hidden bg-canvas">
+      <section ref={surface} aria-label="3D view" className="absolute inset-0" />
+      {box && (
+        <SelectionMarquee box={box} mode={(boxMode ?? boxSelectMode)(box)} isArchicadLook={!!boxMode} />
+      )}
+      <div className="absolute inset-0 empty:hidden">
+        {failed ? (
+          <ErrorState title="WebGL is not available">
+            3D models are drawn with it. Your graphics driver may need an update.
+          </ErrorState>
+        ) : host ? (
+          <ModelStatePanel
+            src={src}
+            state={load}
+            texts={textsOf(openAppName(src, app))}
+            onRetry={() => host.retry()}
+            onLoadAnyway={() => host.load({ loadAnyway: true })}
+          />
+        ) : (
+          <ViewerStatePanel loading message="Waiting for the floor plan…" />
+        )}
+      </div>
+      <Notes updating={updating} error={updateError} warnings={shown?.model.warnings ?? NO_IDS} />
+    </div>
+  );
+}
+
+/** Draws the model, and puts the camera back to where it was when the view went away. */
+function usePlacedModel(viewport: ModelViewport | null, host: HostModel | null): void {
+  useLayoutEffect(() => {
+    if (!viewport || !host) return;
+    viewport.container.add(host.root);
+    viewport.pointAt = (x, y) => {
+      const raycaster = rayAt(viewport, x, y);
+      const hit = host.shown?.scene.pickHit(raycaster);
+      return hit ? raycaster.ray.at(hit.distance, new Vector3()) : null;
+    };
+    if (host.place) viewport.place = host.place;
+    const stop = host.state.subscribe(viewport.requestRender);
+    return () => {
+      stop();
+      host.place = host.fitted !== null && viewport.mode === '3d' ? viewport.place : null;
+      viewport.container.remove(host.root);
+      viewport.pointAt = null;
+    };
+  }, [viewport, host]);
+}
+
+/** Frames the model once it can be seen, and again when other stories are shown. */
+function useFitting(
+  viewport: ModelViewport | null,
+  host: HostModel | null,
+  shown: ShownHostModel | null,
+  storyFilter: StoryFilter | null,
+  visible: boolean,
+): void {
+  const story = storyFilter ? `${storyFilter.ifcId} ${storyFilter.name}` : '';
+  useLayoutEffect(() => {
+    if (!viewport || !host || !shown || !visible || host.fitted === story) return;
+    host.fitted = story;
+    viewport.fit(shown.scene.visibleBox());
+  }, [viewport, host, shown, story, visible]);
+}
+
+interface NotesProps {
+  readonly updating: string | null;
+  readonly error: string | null;
+  readonly warnings: readonly string[];
+}
+
+/** What has to be known of the model that is shown. */
+function Notes({ updating, error, warnings }: NotesProps) {
+  const pill = 'flex min-w-0 items-center gap-1.5 rounded-full bg-raised px-2.5 py-0.5 text-sm shadow-sm';
+  return (
+    <div className="pointer-events-none absolute top-3 right-3 flex max-w-80 flex-col items-end gap-1.5 *:pointer-events-auto *:max-w-full">
+      {(updating ?? error) && (
+        <p
+          role="status"
+          title={updating ?? error ?? undefined}
+          className={cn(pill, !updating && 'text-danger')}
+        >
+          {updating && <BusyRing />}
+          <span className="truncate">{updating ?? error}</span>
+        </p>
+      )}
+      {warnings[0] && (
+        <p title={warnings.join('\n')} className={cn(pill, 'text-warning')}>
+          <span className="truncate">{warnings[0]}</span>
+        </p>
+      )}
+    </div>
+  );
+}
+
+const textsOf = (program: string): ModelTexts => ({
+  preparing: `Exporting the 3D model from ${program}…`,
+  reading: 'Reading the 3D model…',
+  parsing: 'Loading 3D model…',
+  subject: 'The 3D model',
+  empty: () => ({
+    title: 'No 3D elements',
+    advice: `${program} exported no 3D elements. Check that the project has elements that are visible in 3D, then retry.`,
+  }),
+});

@@ -1,0 +1,41 @@
+import { Plane, Vector3 } from 'three';
+import type { ModelViewport } from '../scene/ModelViewport';
+import { rayAt } from '../scene/rayAt';
+import type { HostPoint } from './hostViewTypes';
+import type { IdCodec } from './idCodec';
+import type { PatchedScene } from './PatchedScene';
+
+/** What lies under a point of the window, in the metres of the document. */
+export function hostPointAt(
+  viewport: ModelViewport,
+  scene: PatchedScene | null,
+  { fromModel }: IdCodec,
+  clientX: number,
+  clientY: number,
+): HostPoint | null {
+  const raycaster = rayAt(viewport, clientX, clientY);
+  const { ray } = raycaster;
+  const hit = scene?.pickHit(raycaster) ?? null;
+  const point = new Vector3();
+  if (hit) ray.at(hit.distance, point);
+  else {
+    const centre = scene?.visibleBox()?.getCenter(new Vector3()) ?? new Vector3();
+    const across = viewport.activeCamera.getWorldDirection(new Vector3());
+    if (!ray.intersectPlane(new Plane().setFromNormalAndCoplanarPoint(across, centre), point)) return null;
+  }
+  // Very large sites are shown smaller than they are.
+  const { x, y, z } = point.divideScalar(scene?.baseScale ?? 1);
+  return { x, y: -z, z: y, id: hit && fromModel(hit.id) };
+}
+
+/** Where a height of the document lies on the canvas; only a side view has one place for it. */
+export function screenYOfHeight(
+  { mode, ortho, canvas }: ModelViewport,
+  scene: PatchedScene | null,
+  height: number,
+): number | null {
+  if (mode !== 'side') return null;
+  ortho.updateMatrixWorld();
+  const point = new Vector3(ortho.position.x, height * (scene?.baseScale ?? 1), ortho.position.z);
+  return ((1 - point.project(ortho).y) / 2) * canvas.clientHeight;
+}

@@ -1,0 +1,107 @@
+import type { ModelPatch } from '../../../shared/cad/live';
+import type { PrepareResult } from '../../../shared/records/models';
+import { readFileBytes } from '../../app/files/fileBytes';
+import { pathExtension } from '../../app/tabs/tabKinds';
+import { formatBytes } from '../../kit/text';
+import { throwIfAborted } from '../aborted';
+import { loaderForPath } from '../loading/loaderForPath';
+import type { PreparedModel } from '../preparedModel';
+import { applyArchicadSurfaces } from '../surfaces/applyArchicadSurfaces';
+import {
+  buildScene,
+  LARGE_MODEL_CONFIRM_BYTES,
+  type LoadFileOptions,
+  loadFile,
+  MAX_VIEWER_MODEL_BYTES,
+} from '../viewer/loadFile';
+import type { ViewerLoadState } from '../viewer/ViewerLoadState';
+import { PatchedScene, type PatchedSceneStats } from './PatchedScene';
+
+/** The exported model of a document, with what changed since. */
+export class ShownHostModel {
+  readonly #ended = new AbortController();
+
+  constructor(
+    readonly prepared: PrepareResult,
+    readonly model: PreparedModel,
+    readonly scene: PatchedScene,
+  ) {}
+
+  get isEmpty(): boolean {
+    return this.scene.base.elements.length === 0 && this.scene.delta === null;
+  }
+
+  /** One after the other. Rejects with an "AbortError" once the model is gone. */
+  async patch({ path, ids, empty, removed }: ModelPatch): Promise<PatchedSceneStats> {
+    const { signal } = this.#ended;
+    // Without its file, the old shapes still have to go.
+    const model = ids.length > 0 ? await loadPatchModel(path, signal).catch(() => null) : null;
+    throwIfAborted(signal);
+    return this.scene.applyPatch(model, [...ids, ...empty], removed, signal);
+  }
+
+  dispose(): void {
+    this.#ended.abort();
+    this.scene.dispose();
+    this.model.dispose();
+  }
+}
+
+async function loadPatchModel(path: string, signal: AbortSignal): Promise<PreparedModel | null> {
+  const loader = loaderForPath(pathExtension(path));
+  return loader ? loader.load(await readFileBytes(path, signal), { path, signal }) : null;
+}
+
+export interface LoadHostModelOptions extends LoadFileOptions {
+  readonly app: string;
+  readonly onPrepared: () => void;
+  /** The user agreed to load a large file. */
+  readonly loadAnyway: boolean;
+  /** Behind a model that is shown. */
+  readonly inBackground: boolean;
+}
+
+/** Has a CAD program export its document, and makes the export into a model that can be patched. */
+export function loadHostModel(
+  src: string,
+  options: LoadHostModelOptions,
+): Promise<ViewerLoadState<ShownHostModel>> {
+  const { app, inBackground, loadAnyway, signal, onPrepared } = options;
+  return loadFile(
+    src,
+    {
+      onPrepared,
+      missingReader: (extension) => `No 3D reader for .${extension} files.`,
+      refusalOf(bytes, prepared) {
+        if (bytes > MAX_VIEWER_MODEL_BYTES) {
+          const limit = inBackground ? '' : ` (${formatBytes(MAX_VIEWER_MODEL_BYTES)})`;
+          const error = `The exported model is ${formatBytes(bytes)}, more than the viewer can open${limit}.`;
+          return { phase: 'error', error, prepared };
+        }
+        const asks = bytes > LARGE_MODEL_CONFIRM_BYTES && !loadAnyway && !inBackground;
+        return asks ? { phase: 'confirm', bytes } : null;
+      },
+      async show(model, prepared, build) {
+        if (app === 'archicad') await applyArchicadSurfaces(model, prepared.path, signal);
+        throwIfAborted(signal);
+        const scale = model.root.scale.x || 1;
+        const shown = new ShownHostModel(
+          prepared,
+          model,
+          new PatchedScene(await buildScene(model, build), scale),
+        );
+        try {
+          for (const patch of prepared.patches ?? []) {
+            throwIfAborted(signal);
+            await shown.patch(patch);
+          }
+        } catch (error) {
+          shown.dispose();
+          throw error;
+        }
+        return shown;
+      },
+    },
+    options,
+  );
+}

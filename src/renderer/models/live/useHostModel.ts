@@ -1,0 +1,42 @@
+import { useEffect, useLayoutEffect, useState } from 'react';
+import { useViewerContext } from '../../app/tabs/viewer';
+import { KeptModels } from '../viewer/KeptModels';
+import { HostModel } from './HostModel';
+
+/** Those of tabs that are behind others. They don't hear of patches meanwhile; their editors notice that. */
+const kept = new KeptModels<HostModel>();
+
+/** The model of a document, loaded once it may be; null before. */
+export function useHostModel(
+  src: string,
+  app: string,
+  enabled: boolean,
+  refreshToken: number,
+): HostModel | null {
+  const tab = useViewerContext()?.id;
+  const [model, setModel] = useState<HostModel | null>(null);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a model that is loaded now is as new as can be.
+  useLayoutEffect(() => {
+    let current = tab === undefined ? null : kept.take(tab);
+    if (current && (!enabled || current.src !== src || current.app !== app)) {
+      current.dispose();
+      current = null;
+    }
+    if (!enabled) return;
+    const used = current ?? new HostModel(src, app, refreshToken);
+    setModel(used);
+    return () => {
+      setModel(null);
+      if (tab !== undefined && used.shown) kept.keep(tab, used);
+      else used.dispose();
+    };
+  }, [tab, src, app, enabled]);
+
+  useEffect(() => {
+    if (!model || refreshToken === 0 || refreshToken === model.refreshToken) return;
+    model.refreshToken = refreshToken;
+    void model.refresh();
+  }, [model, refreshToken]);
+  return model;
+}
