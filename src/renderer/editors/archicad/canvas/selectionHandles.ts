@@ -1,10 +1,11 @@
 import type { PlanElement, PlanPoint, PlanRing } from '../../../../shared/cad/plan';
 import { pointInRing } from '../../../../shared/geometry/rings';
+import { hitsOf, piecesOfElement } from '../../../plans/draw/pieces';
 import type { ElementLookup, PlanScene } from '../../../plans/planTypes';
 import type { ArchicadEditorState, EditHit } from '../editorTypes';
 import { hitTestElement } from '../geometry/hits';
 import { elementHotspots, textBoxCorners } from '../geometry/hotspots';
-import { hasHitGeometry, hitGeometryOf } from '../picking/hitGeometry';
+import { hitGeometryOf } from '../picking/hitGeometry';
 import { activePlan } from '../store/readers';
 import { shownStory } from '../tools/toolSession';
 
@@ -31,9 +32,13 @@ export function selectedIn(state: ArchicadEditorState, scene: PlanScene | null):
   const elements = shownElements(state);
   return state.selected.flatMap((id) => {
     const element = elements.get(id);
-    return element && hasHitGeometry(scene, id) ? [element] : [];
+    return element && scene && isDrawn(scene, id) ? [element] : [];
   });
 }
+
+/** Asks what the canvas has sorted anyway to draw the selection. */
+const isDrawn = (scene: PlanScene, id: string): boolean =>
+  hitsOf(scene, id).length > 0 || piecesOfElement(scene, id).length > 0;
 
 export interface SelectionHandles {
   readonly nodes: PlanRing;

@@ -18,48 +18,48 @@ export interface HitGeometry {
 type Geometries = ReadonlyMap<string, HitGeometry>;
 
 /** What one element has in the scene, before it is known what of it counts. */
-class Pieces {
-  readonly hits: Polygon[] = [];
-  readonly bands: Polygon[] = [];
-  readonly fills: Polygon[] = [];
-  readonly closed: PlanRing[] = [];
-  readonly lines: PlanRing[] = [];
-  readonly texts: Polygon[] = [];
+interface Pieces {
+  readonly hits: Polygon[];
+  readonly bands: Polygon[];
+  readonly drawables: PlanDrawable[];
+}
 
-  add(drawable: PlanDrawable): void {
-    switch (drawable.kind) {
-      case 'polygon':
-        this.fills.push(drawable.rings);
-        break;
-      case 'path':
-        (drawable.closed ? this.closed : this.lines).push(drawable.points);
-        break;
-      case 'edges':
-        this.lines.push(...drawable.edges.map(({ a, b }) => [a, b]));
-        break;
-      case 'arc': {
-        const { origin, radius, ratio, rotation, start, end } = drawable;
-        this.lines.push(ellipseArcPoints(origin, radius, ratio, rotation, start, arcEndAfter(start, end)));
-        break;
-      }
-      case 'text':
-        this.texts.push([textBlockBox(drawable)]);
-        break;
-      case 'dot':
-        break;
-      default:
-        drawable satisfies never;
+function geometryOf({ hits, bands, drawables }: Pieces): HitGeometry {
+  const lines = drawables.flatMap(linesOf);
+  // Shapes are looked for only where nothing says what can be picked: most elements have their hits.
+  const drawn = hits.length > 0 ? hits : coversOf(drawables);
+  const covers = drawn.length + lines.length > 0 ? drawn : bands;
+  let bounds = EMPTY_BOUNDS;
+  for (const rings of covers) for (const ring of rings) bounds = extendBounds(bounds, ring);
+  for (const line of lines) bounds = extendBounds(bounds, line);
+  return { covers, lines, bounds };
+}
+
+function linesOf(drawable: PlanDrawable): readonly PlanRing[] {
+  switch (drawable.kind) {
+    case 'path':
+      return drawable.closed ? [] : [drawable.points];
+    case 'edges':
+      return drawable.edges.map(({ a, b }) => [a, b]);
+    case 'arc': {
+      const { origin, radius, ratio, rotation, start, end } = drawable;
+      return [ellipseArcPoints(origin, radius, ratio, rotation, start, arcEndAfter(start, end))];
     }
+    default:
+      return [];
   }
+}
 
-  geometry(): HitGeometry {
-    const { hits, bands, fills, closed, lines, texts } = this;
-    const outlines = fills.length === 0 && closed.length > 0 ? [closed] : [];
-    const drawn = hits.length > 0 ? hits : [...fills, ...outlines, ...texts];
-    const covers = drawn.length + lines.length > 0 ? drawn : bands;
-    const points = [...covers.flat(), ...lines];
-    return { covers, lines, bounds: points.reduce(extendBounds, EMPTY_BOUNDS) };
+function coversOf(drawables: readonly PlanDrawable[]): readonly Polygon[] {
+  const fills: Polygon[] = [];
+  const closed: PlanRing[] = [];
+  const texts: Polygon[] = [];
+  for (const drawable of drawables) {
+    if (drawable.kind === 'polygon') fills.push(drawable.rings);
+    else if (drawable.kind === 'path' && drawable.closed) closed.push(drawable.points);
+    else if (drawable.kind === 'text') texts.push([textBlockBox(drawable)]);
   }
+  return [...fills, ...(fills.length === 0 && closed.length > 0 ? [closed] : []), ...texts];
 }
 
 const known = new WeakMap<PlanScene['drawables'], Geometries>();
@@ -70,22 +70,24 @@ export function hitGeometryOf({ drawables, hits }: PlanScene): Geometries {
   if (kept) return kept;
   const pieces = new Map<string, Pieces>();
   const piecesOf = (element: string) => {
-    const found = pieces.get(element) ?? new Pieces();
-    pieces.set(element, found);
+    let found = pieces.get(element);
+    if (!found) {
+      found = { hits: [], bands: [], drawables: [] };
+      pieces.set(element, found);
+    }
     return found;
   };
   for (const { element, bands, rings } of hits) {
     const of = piecesOf(element);
     (bands ? of.bands : of.hits).push(rings);
   }
-  for (const drawable of drawables) if (drawable.element) piecesOf(drawable.element).add(drawable);
-  const made = new Map([...pieces].map(([element, of]) => [element, of.geometry()]));
+  for (const drawable of drawables) {
+    if (drawable.element) piecesOf(drawable.element).drawables.push(drawable);
+  }
+  const made = new Map([...pieces].map(([element, of]) => [element, geometryOf(of)]));
   known.set(drawables, made);
   return made;
 }
-
-export const hasHitGeometry = (scene: PlanScene | null, id: string): boolean =>
-  scene !== null && hitGeometryOf(scene).has(id);
 
 /** What an area touches, or what lies wholly inside it. */
 export function elementsInArea(scene: PlanScene, area: PlanRing, mode: AreaMode): string[] {
