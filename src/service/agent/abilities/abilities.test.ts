@@ -32,6 +32,16 @@ const understood: readonly (readonly [message: string, title: string, wish: obje
     { old: 'oak', text: 'beech, white', path: 'lists/wood.txt' },
   ],
   ['change D-01 to D-02 in doors.csv', 'Replace a text', { old: 'D-01', text: 'D-02', path: 'doors.csv' }],
+  ['How many walls are there in the model?', 'Ask the model', { things: 'walls' }],
+  ['which doors have no fire rating?', 'Ask the model', { things: 'doors', lacking: 'fire rating' }],
+  [
+    'Which doors on Ground Floor have no fire rating?',
+    'Ask the model',
+    { things: 'doors', level: 'Ground Floor', lacking: 'fire rating' },
+  ],
+  ['what windows are on the Upper Floor?', 'Ask the model', { things: 'windows', level: 'Upper Floor' }],
+  ['search the model for F90', 'Ask the model', { words: 'F90' }],
+  ['ask the model: select 1', 'Ask the model', { sql: 'select 1' }],
   ['ask me something', 'Ask me something', {}],
 ];
 
@@ -62,5 +72,7 @@ test.each([
   'How thick should an oak door be?',
   'change the plan to fit in the garden',
   'write a letter to the mayor',
+  'How many doors does a good house need?',
+  'What walls are made of?',
   'Hello!',
 ])('leaves alone what it can’t do: %s', (message) => expect(understand(message)).toBeNull());

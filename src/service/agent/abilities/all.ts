@@ -1,4 +1,5 @@
 import type { Ability } from './ability';
+import { askModel } from './askModel';
 import { askUser } from './askUser';
 import { changeText } from './changeText';
 import { findText } from './findText';
@@ -8,6 +9,14 @@ import { runCommand } from './runCommand';
 import { writeFile } from './writeFile';
 
 /** The first that understands a request carries it out. */
-const working: readonly Ability[] = [listFolder, findText, readFile, runCommand, writeFile, changeText];
+const working: readonly Ability[] = [
+  askModel,
+  listFolder,
+  findText,
+  readFile,
+  runCommand,
+  writeFile,
+  changeText,
+];
 
 export const abilities: readonly Ability[] = [...working, askUser(working)];
