@@ -1,10 +1,11 @@
-import { LogOut, MessageSquarePlus, Settings2, Share2, Trash2 } from 'lucide-react';
+import { LogOut, MessageSquarePlus, ScanSearch, Settings2, Share2, Trash2 } from 'lucide-react';
 import { type ReactElement, useState } from 'react';
 import type { ProjectSummary } from '../../shared/protocol/rest';
 import { reporting } from '../app/backend/reporting';
 import { leaveProject } from '../app/projects/leaveProject';
 import { ProjectsStore } from '../app/projects/ProjectsStore';
 import { UiSettingsStore } from '../app/settings/UiSettingsStore';
+import { indexProjectModels, useCanIndex } from '../chat/view/indexing/indexProjectModels';
 import { ConfirmActionDialog } from '../kit/ConfirmActionDialog';
 import {
   DropdownMenu,
@@ -23,6 +24,7 @@ export interface ProjectMenuProps {
 
 export function ProjectMenu({ project: { id, name, role }, trigger, align = 'start' }: ProjectMenuProps) {
   const [confirming, setConfirming] = useState(false);
+  const canIndex = useCanIndex(id);
   const isMember = role === 'member';
   const { openShare, openProjectSettings } = UiSettingsStore.getState();
 
@@ -30,7 +32,7 @@ export function ProjectMenu({ project: { id, name, role }, trigger, align = 'sta
     <>
       <DropdownMenu>
         <DropdownMenuTrigger asChild>{trigger}</DropdownMenuTrigger>
-        <DropdownMenuContent align={align} className="w-50">
+        <DropdownMenuContent align={align} className="min-w-50">
           <DropdownMenuItem onSelect={() => beginNewChatIn(id)}>
             <MessageSquarePlus />
             New chat
@@ -43,6 +45,12 @@ export function ProjectMenu({ project: { id, name, role }, trigger, align = 'sta
             <Settings2 />
             Project settings
           </DropdownMenuItem>
+          {canIndex && (
+            <DropdownMenuItem onSelect={() => void indexProjectModels(id)}>
+              <ScanSearch />
+              Index this project’s models
+            </DropdownMenuItem>
+          )}
           <DropdownMenuSeparator />
           <DropdownMenuItem variant="destructive" onSelect={() => setConfirming(true)}>
             {isMember ? <LogOut /> : <Trash2 />}

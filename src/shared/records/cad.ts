@@ -12,7 +12,15 @@ export interface ArchicadAddonStatus {
   }[];
   readonly skillsUpdated: boolean;
   readonly conflicts: readonly { readonly archicad: number; readonly path: string }[];
-  readonly loaded: readonly unknown[] | null;
+  /** What the running Archicads have loaded; `ok` where it is the add-on that Dolva needs. */
+  readonly loaded:
+    | readonly {
+        readonly archicad: number | null;
+        readonly port: number;
+        readonly version: string;
+        readonly ok: boolean;
+      }[]
+    | null;
   readonly error: string | null;
   readonly shapely?: { readonly version: string | null; readonly error: string | null };
 }

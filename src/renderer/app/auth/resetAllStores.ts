@@ -13,6 +13,7 @@ const ORDER = [
   'explorer',
   'projects',
   'projectMembers',
+  'modelIndexes',
   'feedback',
 ] as const;
 

@@ -1,4 +1,3 @@
-import { isRecord } from '../../../../shared/isRecord';
 import type {
   ArchicadAddonStatus,
   RevitPluginStatus,
@@ -28,11 +27,7 @@ export function describeArchicad(status: ArchicadAddonStatus): Described {
     ...(listed.length > 0 && { add_on_list_note: addOnListNote(listed) }),
     addon: {
       required: version,
-      loaded: (status.loaded ?? []).filter(isRecord).map((one) => ({
-        archicad: one.archicad,
-        version: one.version,
-        ok: one.ok,
-      })),
+      loaded: (status.loaded ?? []).map(({ archicad, version, ok }) => ({ archicad, version, ok })),
       conflicts,
     },
     ...(shapely && { shapely: { version: shapely.version, ...(shapely.error && { error: shapely.error }) } }),

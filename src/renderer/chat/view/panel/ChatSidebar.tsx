@@ -4,6 +4,7 @@ import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { cn } from '../../../kit/cn';
 import { GlassButton } from '../../../kit/GlassButton';
 import { Spinner } from '../../../kit/Spinner';
+import { ProjectIndexPanel, useProjectIndex } from '../indexing/ProjectIndexPanel';
 import { ChatView } from '../thread/ChatView';
 import { ChatTabsBar } from './ChatTabsBar';
 import { NewChatTab } from './NewChatTab';
@@ -18,6 +19,7 @@ export interface ChatSidebarProps {
 export function ChatSidebar({ projectId, onRetryBind }: ChatSidebarProps) {
   const tabs = useStore(ProjectsStore, (state) => state.chatTabs);
   const activeKey = useStore(ProjectsStore, (state) => state.activeTabKey);
+  const indexPanel = useProjectIndex(projectId);
   const [scrolled, setScrolled] = useState<Readonly<Record<string, boolean>>>({});
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a project whose last tab went away gets a new one.
@@ -32,7 +34,7 @@ export function ChatSidebar({ projectId, onRetryBind }: ChatSidebarProps) {
         {projectId === null && <Linking onRetry={onRetryBind} />}
         {projectId !== null &&
           tabs.map(({ key, chatId }) => {
-            const active = key === activeKey;
+            const active = key === activeKey && indexPanel === null;
             return (
               <div
                 key={key}
@@ -57,6 +59,7 @@ export function ChatSidebar({ projectId, onRetryBind }: ChatSidebarProps) {
               </div>
             );
           })}
+        {projectId !== null && indexPanel && <ProjectIndexPanel projectId={projectId} panel={indexPanel} />}
       </div>
     </div>
   );

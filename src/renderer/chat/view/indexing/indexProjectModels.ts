@@ -1,0 +1,33 @@
+import { toast } from 'sonner';
+import { useStore } from 'zustand';
+import { LayoutStore } from '../../../app/layout/LayoutStore';
+import { ProjectsStore } from '../../../app/projects/ProjectsStore';
+import { START_FAILED } from './IndexOfferPanel';
+import { IndexStatusStore } from './IndexStatusStore';
+
+/** Whether the project has folders here whose models nobody has wanted indexed yet. */
+export function useCanIndex(projectId: string): boolean {
+  const hasFolders = useStore(ProjectsStore, ({ localRoots }) => localRoots(projectId).length > 0);
+  const isIndexed = useStore(IndexStatusStore, ({ choice, byProject }) => {
+    const known = byProject[projectId]?.models ?? [];
+    return choice[projectId] !== 'skip' && known.length > 0;
+  });
+  return hasFolders && !isIndexed;
+}
+
+/** The user's own wish, which also counts after an earlier no. Shows how it gets on beside the chats. */
+export async function indexProjectModels(projectId: string): Promise<void> {
+  const { accept } = IndexStatusStore.getState();
+  try {
+    await accept(projectId, ProjectsStore.getState().localRoots(projectId));
+  } catch {
+    toast.error(START_FAILED);
+    return;
+  }
+  LayoutStore.getState().setRightOpen(true);
+  const models = IndexStatusStore.getState().byProject[projectId]?.models ?? [];
+  if (models.length > 0) return;
+  toast.message(
+    'This project’s folders hold no models of Archicad, Revit or Rhino. New ones are indexed by themselves.',
+  );
+}

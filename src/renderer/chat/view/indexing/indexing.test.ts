@@ -1,0 +1,135 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type {
+  ModelIndexEntryStatus,
+  ModelIndexStatus,
+  ProjectIndexOffer,
+} from '../../../../shared/records/models';
+import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
+import { IndexStatusStore } from './IndexStatusStore';
+import { installPlugin } from './installPlugin';
+import { currentModel, indexPercent, pluginNeedText, stuckMessage, timeLeft } from './progress';
+
+const model = (fields: Partial<ModelIndexEntryStatus>): ModelIndexEntryStatus => ({
+  ...{ path: '/p/House.pln', name: 'House.pln', app: 'archicad', state: 'queued', usable: false },
+  ...{ stage: null, domain: null, done: 0, total: null, etaS: null, error: null, revision: null },
+  ...{ file: '', indexedAt: null, ...fields },
+});
+
+describe('the progress', () => {
+  test('adds up what is known of each model', () => {
+    const models = [
+      model({ state: 'ready', total: 10 }),
+      model({ name: 'B', state: 'building', total: 10, done: 4, etaS: 150 }),
+      model({ state: 'queued', etaS: 45 }),
+    ];
+    expect([indexPercent(models), timeLeft(models), currentModel(models)?.name]).toEqual([
+      ...[70, 'about 3 minutes left', 'B'],
+    ]);
+    expect(indexPercent([model({})])).toBe(0);
+  });
+
+  test.each([
+    [[30, 45], 'less than a minute left'],
+    [[89], 'about a minute left'],
+    [[null], null],
+  ])('tells the time left of %j', (seconds, text) => {
+    expect(timeLeft(seconds.map((etaS) => model({ etaS })))).toBe(text);
+  });
+
+  test('says what a model waits for', () => {
+    expect(stuckMessage(model({ state: 'waiting', app: 'revit' }))).toBe('Waiting for Revit');
+    expect(stuckMessage(model({ state: 'failed', error: 'No room.' }))).toBe('No room.');
+    const revit = { plugin: 'revit', files: ['/p/a.rvt'], installable: false };
+    expect(pluginNeedText(revit)).toBe(
+      'Revit runs on Windows only, so this model cannot be indexed on this computer.',
+    );
+  });
+});
+
+describe('whether a project is indexed', () => {
+  let fake: FakeDolva;
+  let offer: ProjectIndexOffer | Promise<ProjectIndexOffer>;
+  const statusOf = (projectId: string): ModelIndexStatus => ({
+    ...{ projectId, folder: '', models: [], blocking: true, plugins: [] },
+  });
+  beforeEach(() => {
+    fake = fakeDolva({
+      models: {
+        indexOffer: async () => offer,
+        startIndex: async (id) => statusOf(id),
+        indexStatus: async (id) => statusOf(id),
+        declineIndex: () => Promise.reject(new Error('no disk')),
+      },
+    });
+    vi.stubGlobal('dolva', fake.api);
+  });
+  afterEach(() => {
+    IndexStatusStore.getState().reset();
+    vi.unstubAllGlobals();
+  });
+  const choice = () => IndexStatusStore.getState().choice.p;
+  const asked = () => fake.calls.map(({ method }) => method);
+
+  test.each([
+    [{ indexing: false, declined: false, models: 3 }, 'ask'],
+    [{ indexing: false, declined: false, models: 0 }, undefined],
+    [{ indexing: false, declined: true, models: 3 }, 'skip'],
+    [{ indexing: true, declined: false, models: 3 }, undefined],
+  ])('follows the core’s offer %j', async (given, chosen) => {
+    offer = given;
+    await IndexStatusStore.getState().open('p', ['/p']);
+    expect(choice()).toBe(chosen);
+    expect(asked().includes('models.startIndex')).toBe(given.indexing);
+  });
+
+  test('the user’s own start counts after an earlier no, and before an answer that is late', async () => {
+    const { open, accept, decline } = IndexStatusStore.getState();
+    decline('p');
+    expect(choice()).toBe('skip');
+    await accept('p', ['/p']);
+    expect([choice(), IndexStatusStore.getState().byProject.p?.blocking]).toEqual(['start', true]);
+
+    IndexStatusStore.getState().reset();
+    let answer = (_offer: ProjectIndexOffer) => {};
+    offer = new Promise((resolve) => {
+      answer = resolve;
+    });
+    const opened = open('p', ['/p']);
+    await accept('p', ['/p']);
+    answer({ indexing: false, declined: true, models: 1 });
+    await opened;
+    expect(choice()).toBe('start');
+  });
+
+  test('only looks at a project without folders here', async () => {
+    await IndexStatusStore.getState().open('p', []);
+    expect(asked()).toEqual(['models.indexStatus']);
+  });
+
+  test('follows what the core tells', () => {
+    const { subscribeIndexStatus } = IndexStatusStore.getState();
+    subscribeIndexStatus();
+    fake.push('models.onIndexStatus', statusOf('q'));
+    expect(IndexStatusStore.getState().byProject.q?.projectId).toBe('q');
+  });
+});
+
+test('tells what is left to do after a plug-in was installed', async () => {
+  const archicad = {
+    ...{ enabled: true, installed: true, version: '', libraryPath: '', copies: [], skillsUpdated: false },
+    ...{
+      error: null,
+      loaded: [{ archicad: 27, port: 19723, version: '1.0.0', ok: false }],
+      conflicts: [{ archicad: 27, path: '/a' }],
+    },
+  };
+  const setArchicad = vi.fn(async () => archicad);
+  vi.stubGlobal('dolva', fakeDolva({ plugins: { setArchicad } }).api);
+  const [conflict] = (await installPlugin('archicad')).notices;
+  expect(conflict).toMatch(/^Another Archicad plugin/);
+  setArchicad.mockResolvedValue({ ...archicad, conflicts: [] });
+  const notices = ['Restart Archicad: it loads the new Archicad plugin when it starts.'];
+  expect(await installPlugin('archicad')).toEqual({ error: null, notices });
+  expect(await installPlugin('revit')).toEqual({ error: 'Could not install the Revit plugin.', notices: [] });
+  vi.unstubAllGlobals();
+});

@@ -1,0 +1,64 @@
+import type { ModelIndexEntryStatus, PluginHold } from '../../../../shared/records/models';
+
+type Models = readonly ModelIndexEntryStatus[];
+
+const APPS: Readonly<Record<string, string>> = {
+  revit: 'Revit',
+  archicad: 'Archicad',
+  civil3d: 'Civil 3D',
+  navisworks: 'Navisworks',
+  ifc: 'the IFC reader',
+  rhino: 'Rhino',
+};
+
+/** From 0 to 100, over all models as far as their sizes are known. */
+export function indexPercent(models: Models): number {
+  let done = 0;
+  let all = 0;
+  for (const model of models) {
+    const isOver = model.state === 'ready' || model.state === 'skipped';
+    done += isOver ? (model.total ?? 1) : model.done;
+    all += model.total ?? (isOver ? 1 : 0);
+  }
+  return all === 0 ? 0 : Math.min(100, Math.max(0, Math.round((done / all) * 100)));
+}
+
+/** Null while nobody can tell. */
+export function timeLeft(models: Models): string | null {
+  const seconds = models.flatMap(({ state, etaS }) =>
+    etaS !== null && ['queued', 'building', 'syncing'].includes(state) ? [etaS] : [],
+  );
+  if (seconds.length === 0) return null;
+  const longest = Math.max(...seconds);
+  if (longest < 60) return 'less than a minute left';
+  const minutes = Math.round(longest / 60);
+  return minutes === 1 ? 'about a minute left' : `about ${minutes} minutes left`;
+}
+
+export function currentModel(models: Models): ModelIndexEntryStatus | undefined {
+  return (
+    models.find(({ state }) => state === 'building' || state === 'syncing') ??
+    models.find(({ state }) => state === 'queued')
+  );
+}
+
+/** Those that don't go on by themselves just now. */
+export const stuckModels = (models: Models): Models =>
+  models.filter(({ state }) => state === 'waiting' || state === 'failed');
+
+export function stuckMessage({ error, state, app }: ModelIndexEntryStatus): string {
+  return error ?? (state === 'failed' ? 'Indexing failed' : `Waiting for ${APPS[app] ?? 'the app'}`);
+}
+
+export const PLUGIN_LABELS: Readonly<Record<string, string>> = {
+  archicad: 'Archicad plugin',
+  revit: 'Revit plugin',
+  rhino: 'Rhino plugin',
+};
+
+/** Why models stay without an index on this computer. */
+export function pluginNeedText({ plugin, files }: PluginHold): string {
+  const reason = plugin === 'revit' ? 'Revit runs on Windows only' : 'This plugin cannot be installed here';
+  const models = files.length === 1 ? 'this model' : 'these models';
+  return `${reason}, so ${models} cannot be indexed on this computer.`;
+}
