@@ -128,7 +128,9 @@ async function answerAboutThings(turn: Turn, model: string, wish: ModelWish): Pr
   const where = [level && `on ${level}`, lacking && `without ${code(lacking)}`].filter(Boolean).join(' ');
   const many = `${found.truncated ? 'more than ' : ''}${count(rows.length, one, things)}`;
   const head = `${code(turn.place.fileNameOf(model))} has ${many}${where && ` ${where}`}`;
-  const lines = rows.slice(0, MOST_LISTED).map((row) => `${nameOf(row)}${row.level ? `, ${row.level}` : ''}`);
+  const lines = rows
+    .slice(0, MOST_LISTED)
+    .map((row) => `${nameOf(row)}${row.level && !level ? `, ${row.level}` : ''}`);
   const more = rows.length - lines.length;
   return answer(
     rows.length > 0 ? `${head}:` : `${head}.`,
@@ -169,7 +171,7 @@ async function chooseModel(turn: Turn): Promise<string> {
     throw new Unable(
       working.length > 0
         ? `The models are still being indexed:\n\n${bullets(working)}`
-        : 'No model of this project is indexed. Choose “Index this project’s models” in the menu of the chat, and ask me again.',
+        : 'No model of this project is indexed. Choose “Index this project’s models” in the menu beside its name, and ask me again.',
     );
   }
   if (usable.length === 1) return first;

@@ -1,6 +1,7 @@
-import { useEffect } from 'react';
+import { useEffect, useLayoutEffect } from 'react';
 import { useStore } from 'zustand';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
+import { focusMessageBox } from '../panel/focusMessageBox';
 import { IndexOfferPanel } from './IndexOfferPanel';
 import { IndexProgressPanel } from './IndexProgressPanel';
 import { IndexStatusStore } from './IndexStatusStore';
@@ -26,6 +27,16 @@ export function useProjectIndex(projectId: string | null): 'offer' | 'progress' 
   });
 }
 
+/** Whoever was writing to the chat when the panel came goes on when it has gone. */
+function useKeyboardBack(): void {
+  useLayoutEffect(() => {
+    const wasInChat = document.activeElement?.closest('[data-chat-sidebar] [role="tabpanel"]') != null;
+    return () => {
+      if (wasInChat && document.activeElement === document.body) requestAnimationFrame(focusMessageBox);
+    };
+  }, []);
+}
+
 export interface ProjectIndexPanelProps {
   readonly projectId: string;
   readonly panel: 'offer' | 'progress';
@@ -34,6 +45,7 @@ export interface ProjectIndexPanelProps {
 export function ProjectIndexPanel({ projectId, panel }: ProjectIndexPanelProps) {
   const status = useStore(IndexStatusStore, ({ byProject }) => byProject[projectId]);
   const name = useStore(ProjectsStore, ({ projects }) => projects.find(({ id }) => id === projectId)?.name);
+  useKeyboardBack();
   const { accept, decline, skip, retry, installPlugin } = IndexStatusStore.getState();
   return (
     <div className="absolute inset-0 flex animate-fade-in overflow-y-auto">

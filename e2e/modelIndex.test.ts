@@ -1,0 +1,37 @@
+import { join } from 'node:path';
+import { afterEach, expect, test } from 'vitest';
+import {
+  type ArchicadSimulator,
+  startArchicadSimulator,
+} from '../src/simulators/archicad/startArchicadSimulator';
+import { App } from './driver/App';
+
+let app: App | undefined;
+let archicad: ArchicadSimulator | undefined;
+afterEach(async () => {
+  await app?.end();
+  await archicad?.stop();
+});
+
+test('the agent answers from the index of a project, which follows what is done in Archicad', async () => {
+  app = await App.start();
+  const { person } = app;
+  await app.openFolderWith({});
+  archicad = await startArchicadSimulator({ project: join(app.machine.home, 'Harbour House', 'House.pln') });
+
+  await app.write('how many walls are in the model');
+  await person.sees('No model of this project is indexed.');
+  await person.press('Project menu');
+  await person.press('Index this project’s models', 'menuitem');
+  await person.sees('Indexing Harbour House');
+  await person.page.waitForFunction(() => !document.body.innerText.includes('Indexing Harbour House'));
+
+  await app.write('which doors on Ground Floor have no fire rating?');
+  await person.sees(/has 5 doors on Ground Floor without fire rating/i);
+  await person.sees('That is the model as it is now.');
+
+  archicad.act('delete', { ids: ['D-03'] });
+  await app.write('which doors on Ground Floor have no fire rating?');
+  await person.sees(/has 4 doors on Ground Floor without fire rating/i);
+  expect(await person.shown()).not.toContain('The index is behind');
+});
