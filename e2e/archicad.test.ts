@@ -137,3 +137,27 @@ test('sections open from the Navigator, where worksheets are made and stories ge
   );
   await person.sees('1. Attic');
 });
+
+test('the 3D view follows what changes in Archicad, and waits behind other tabs as it was left', async () => {
+  const { person, archicad } = await openHouse();
+  const { page } = person;
+  const exports = () => archicad.requests.filter(({ command }) => command === 'IFCFileOperation').length;
+  await person.press('Window', 'menuitem');
+  await page.locator('::-p-aria([name="Navigate"][role="menuitem"])').hover();
+  await person.press('3D', 'menuitem');
+  const isShown = () => page.waitForSelector('[aria-label^="Capture the view"]:not(:disabled)');
+  await isShown();
+
+  archicad.act('move', { ids: [WALL.id], by: [1.5, 0] });
+  await person.sees('Updating the 3D model');
+  await page.waitForFunction(() => !document.body.innerText.includes('Updating the 3D model'));
+  expect(exports()).toBe(2);
+
+  await person.click('notes.txt');
+  await person.sees('Ask about the stairs');
+  await person.press('House.pln', 'tab');
+  const first = await page.waitForFunction(
+    () => document.querySelector('[aria-label="3D view"] canvas') && document.body.innerText,
+  );
+  expect(await first.jsonValue()).not.toMatch(/3D model|3D view/);
+});

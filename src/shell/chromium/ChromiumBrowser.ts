@@ -51,7 +51,9 @@ export class ChromiumBrowser extends ChromiumProcess {
   async #ask(address: string, size: { readonly width: number; readonly height: number }): Promise<void> {
     const appArguments = [`--app=${address}`, `--window-size=${size.width},${size.height}`];
     if (!this.runs) {
-      this.start([...appArguments, ...(this.#options.inspect ? ['--remote-debugging-port=0'] : [])]);
+      // Draws 3D also where there is no graphics card. Only for our own pages: it isn't safe with foreign ones.
+      const drawing = '--enable-unsafe-swiftshader';
+      this.start([...appArguments, drawing, ...(this.#options.inspect ? ['--remote-debugging-port=0'] : [])]);
       // Should it fail, the closed pipe tells why.
       this.call('Target.setDiscoverTargets', { discover: true }).catch(() => {});
     } else if (this.#options.headless) {

@@ -36,7 +36,7 @@ export function HostModelView3D(props: HostModelView3DProps) {
   const { visualStyle = 'shaded', detailLevel = 'Fine', zoomSensitivity } = props;
   const surface = useRef<HTMLElement>(null);
   const { viewport, failed, paper } = useModelViewport(surface, zoomSensitivity);
-  const host = useHostModel(src, app, enabled && viewport !== null, refreshToken);
+  const host = useHostModel(viewport, { src, app, enabled, refreshToken });
   const { load, updating, updateError, changes } = useStore(host?.state ?? nothing);
   const shown = load.phase === 'ready' ? load.model : null;
   const scene = shown?.scene ?? null;

@@ -1,23 +1,30 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { useViewerContext } from '../../app/tabs/viewer';
+import type { ModelViewport } from '../scene/ModelViewport';
 import { KeptModels } from '../viewer/KeptModels';
 import { HostModel } from './HostModel';
 
 /** Those of tabs that are behind others. They don't hear of patches meanwhile; their editors notice that. */
 const kept = new KeptModels<HostModel>();
 
-/** The model of a document, loaded once it may be; null before. */
+export interface HostModelOptions {
+  readonly src: string;
+  readonly app: string;
+  readonly enabled: boolean;
+  readonly refreshToken: number;
+}
+
+/** The model of a document, loaded once it may be and there is a viewport to draw it; null before. */
 export function useHostModel(
-  src: string,
-  app: string,
-  enabled: boolean,
-  refreshToken: number,
+  viewport: ModelViewport | null,
+  { src, app, enabled, refreshToken }: HostModelOptions,
 ): HostModel | null {
   const tab = useViewerContext()?.id;
   const [model, setModel] = useState<HostModel | null>(null);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a model that is loaded now is as new as can be.
   useLayoutEffect(() => {
+    if (!viewport) return;
     let current = tab === undefined ? null : kept.take(tab);
     if (current && (!enabled || current.src !== src || current.app !== app)) {
       current.dispose();
@@ -31,7 +38,7 @@ export function useHostModel(
       if (tab !== undefined && used.shown) kept.keep(tab, used);
       else used.dispose();
     };
-  }, [tab, src, app, enabled]);
+  }, [viewport, tab, src, app, enabled]);
 
   useEffect(() => {
     if (!model || refreshToken === 0 || refreshToken === model.refreshToken) return;
