@@ -10,7 +10,7 @@ import { PLAN_BUCKETS, type PlanBucket, type PlanDrawable, type PlanHit, type Pl
 import type { ElementDrawing } from './ElementDrawing';
 
 /** Metres of paper around the plan. */
-const MARGIN = 1;
+export const MARGIN = 1;
 
 type Buckets = Record<PlanBucket, PlanDrawable[]>;
 
@@ -54,7 +54,7 @@ export class SceneBuilder {
     return buckets;
   }
 
-  build(story: PlanStory, frame: Bounds2 = EMPTY_BOUNDS): PlanScene {
+  build(story: PlanStory, frame: Bounds2 = EMPTY_BOUNDS, margin = MARGIN): PlanScene {
     const levels = [...this.#levels].sort(([a], [b]) => a - b).map(([, buckets]) => buckets);
     const drawables = levels.flatMap((buckets) => PLAN_BUCKETS.flatMap((bucket) => buckets[bucket]));
     const stamps = levels.flatMap((buckets) => buckets.stamps);
@@ -63,7 +63,7 @@ export class SceneBuilder {
       story,
       drawables: [...drawables, ...stamps],
       hits: this.#hits,
-      bounds: boundsIsEmpty(bounds) ? EMPTY_BOUNDS : growBounds(bounds, MARGIN),
+      bounds: boundsIsEmpty(bounds) ? EMPTY_BOUNDS : growBounds(bounds, margin),
       count: this.#count,
     };
   }

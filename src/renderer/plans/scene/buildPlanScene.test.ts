@@ -207,6 +207,6 @@ test('another view is drawn as the program sent it', () => {
   expect(scene).toMatchObject({
     story: { index: -1, name: 'Section A', viewScale: 50 },
     count: 1,
-    bounds: { minX: -11, maxX: 6, minY: -1.075, maxY: 2 },
+    bounds: { minX: -10.5, maxX: 5.5, minY: -0.575, maxY: 1.5 },
   });
 });

@@ -17,7 +17,7 @@ import { elementDrawables } from './elementDrawables';
 import { keptDrawing } from './keptDrawing';
 import { missingPartDot, missingPartPoint, openingSymbol, openingSymbolLines } from './openings';
 import { primitiveDrawables } from './primitiveDrawables';
-import { type DrawLevel, ONE_LEVEL, SceneBuilder } from './SceneBuilder';
+import { type DrawLevel, MARGIN, ONE_LEVEL, SceneBuilder } from './SceneBuilder';
 import { BLACK } from './styles';
 
 const FALLBACK_STORY: PlanStory = { index: 0, name: 'Story', level: 0, height: 3 };
@@ -52,17 +52,27 @@ export function buildPlanScene(
 export function buildViewScene(view: ViewDrawing, maps: PlanStyleMaps, filter: SceneFilter = {}): PlanScene {
   const { name, scale, bounds } = view;
   const mmToMetres = scale / 1000;
+  // Pens and margins are made for floor plans. A layout is a hundred times smaller, and would drown in them.
+  const size = (scale || FALLBACK_SCALE) / FALLBACK_SCALE;
+  const styles = {
+    ...maps,
+    penWeight: (...pen: Parameters<typeof maps.penWeight>) => maps.penWeight(...pen) * size,
+  };
   const scene = new SceneBuilder();
   for (const element of view.elements) {
     const { primitives } = element;
     if (isFiltered(element, filter) || !primitives?.length) continue;
     const drawing = keptDrawing(element, maps, ['view', mmToMetres], (into) =>
-      primitiveDrawables(into, element, primitives, mmToMetres, maps),
+      primitiveDrawables(into, element, primitives, mmToMetres, styles),
     );
     scene.add(drawing);
   }
   const frame = bounds && { minX: bounds.xMin, minY: bounds.yMin, maxX: bounds.xMax, maxY: bounds.yMax };
-  return scene.build({ index: -1, name, level: 0, height: 0, viewScale: scale }, frame ?? undefined);
+  return scene.build(
+    { index: -1, name, level: 0, height: 0, viewScale: scale },
+    frame ?? undefined,
+    MARGIN * size,
+  );
 }
 
 function isFiltered({ guid }: PlanElement, { hidden, isolated }: SceneFilter): boolean {
