@@ -15,6 +15,9 @@ const STATUS_MS = 4000;
 /** A command that has run for longer holds up everything else. */
 const LONG_COMMAND_S = 20;
 
+/** What pages are told when no Revit holds the document. */
+export const NOT_OPEN_IN_REVIT = 'The document is not open in a Revit with the Dolva bridge.';
+
 type Fields = Readonly<Record<string, unknown>>;
 
 export class RevitBridgeError extends Error {

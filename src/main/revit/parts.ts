@@ -172,7 +172,10 @@ export interface RevitModels {
     signal: AbortSignal,
     force: boolean,
   ): Promise<PrepareResult>;
+  /** Call it when a page begins to watch the document, before it gets the model. */
+  noteRevit3DViewer(path: string, page: ShellPage): void;
   noteRevit3DChanges(path: string, changed: readonly number[], deleted: readonly number[]): void;
+  /** All that the page has not got yet, whoever had the changes exported. */
   patchRevit3D(path: string, page: ShellPage): Promise<Revit3DPatchResult>;
 }
 

@@ -6,7 +6,8 @@ import { limitOf, textOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
 import { createRevitBridge } from './bridge';
 import { createRevitJournals } from './journal';
-import { createRevitEditorCalls, createRevitLive, createRevitModels } from './live/notYet';
+import { createRevitEditorCalls, createRevitLive } from './live/notYet';
+import { createRevitModels } from './models3d/models';
 import { createRevitOpener, createRevitPlugin } from './opening/notYet';
 import type {
   RevitBridge,
@@ -36,7 +37,7 @@ export function createRevit(facts: RevitFacts): Revit {
   const plugin = createRevitPlugin();
   const opener = createRevitOpener();
   const plans = createRevitPlans();
-  const models = createRevitModels();
+  const models = createRevitModels(facts, { bridge, opener, plans });
   const live = createRevitLive();
   const calls = createRevitEditorCalls();
   return {

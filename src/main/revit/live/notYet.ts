@@ -1,4 +1,4 @@
-import type { RevitEditorCalls, RevitLive, RevitModels } from '../parts';
+import type { RevitEditorCalls, RevitLive } from '../parts';
 
 const MESSAGE = 'The link to Revit is not available yet.';
 const OFFLINE = { status: 'offline', message: MESSAGE } as const;
@@ -18,14 +18,6 @@ export function createRevitLive(): RevitLive {
     notePendingRevitUndo: () => {},
     adoptRevitRevision: () => {},
     noteRevitCreatedIds: () => {},
-  };
-}
-
-export function createRevitModels(): RevitModels {
-  return {
-    prepareRevit3D: async (path) => ({ status: 'failed', app: 'revit', path, message: MESSAGE }),
-    noteRevit3DChanges: () => {},
-    patchRevit3D: async () => OFFLINE,
   };
 }
 

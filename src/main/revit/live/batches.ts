@@ -1,0 +1,70 @@
+import { isRecord } from '../../../shared/isRecord';
+
+/** What batches of edits and Revit's answers to them name. Both come as they were sent. */
+
+type Fields = Readonly<Record<string, unknown>>;
+
+const READ_ONLY_OPS: ReadonlySet<unknown> = new Set([
+  'revit.probe',
+  'revit.lookup',
+  'revit.inventory',
+  'revit.details',
+  'revit.query',
+  'revit.view_capture',
+]);
+
+/** Such a batch may run while the agent works in the document, and leaves no trace. */
+export function isReadOnlyRevitBatch({ operations }: Fields): boolean {
+  const isReadOnly = (operation: unknown) => isRecord(operation) && READ_ONLY_OPS.has(operation.op);
+  return Array.isArray(operations) && operations.length > 0 && operations.every(isReadOnly);
+}
+
+/** Under these names the data of a new element holds the ids of others that it builds on. */
+const REFERENCES: ReadonlySet<string> = new Set(['host_id', 'element_id', 'curve']);
+
+/** The elements that a batch changes or builds on. */
+export function revitOpIds(operations: readonly Fields[]): readonly number[] {
+  const named = operations.flatMap(({ element_ids }) => numbersIn(element_ids));
+  const creating = operations.filter(({ op }) => op === 'revit.create');
+  return unique([...named, ...creating.flatMap(({ data }) => [...referencesIn(data, '')])]);
+}
+
+function* referencesIn(value: unknown, name: string): Generator<number> {
+  if (typeof value === 'number') {
+    if (REFERENCES.has(name)) yield value;
+  } else if (Array.isArray(value)) {
+    for (const entry of value) yield* referencesIn(entry, name);
+  } else if (isRecord(value)) {
+    for (const [key, entry] of Object.entries(value)) yield* referencesIn(entry, key);
+  }
+}
+
+/** With what Revit made beside the elements that were asked for, such as fittings. */
+export function revitCreatedIds(reply: Fields): readonly number[] {
+  return unique(
+    recordsIn(reply.results).flatMap(({ created, result }) => [
+      ...numbersIn(created),
+      ...recordsIn(isRecord(result) ? result.secondary : null).flatMap(({ id }) => numbersIn([id])),
+    ]),
+  );
+}
+
+export function revitResultElementIds(reply: Fields): readonly number[] {
+  return recordsIn(reply.results).flatMap(({ element_ids }) => numbersIn(element_ids));
+}
+
+/** Undefined without any. */
+export function revitWarningTexts(warnings: unknown): readonly string[] | undefined {
+  if (!Array.isArray(warnings) || warnings.length === 0) return undefined;
+  return warnings.map((warning: unknown) => {
+    if (typeof warning === 'string') return warning;
+    return isRecord(warning) && typeof warning.text === 'string' ? warning.text : JSON.stringify(warning);
+  });
+}
+
+export const unique = (ids: readonly number[]): readonly number[] => [...new Set(ids)];
+
+export const numbersIn = (value: unknown): readonly number[] =>
+  Array.isArray(value) ? value.filter((entry) => typeof entry === 'number') : [];
+
+const recordsIn = (value: unknown): readonly Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);

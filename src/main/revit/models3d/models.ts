@@ -1,0 +1,44 @@
+import { expandUserPath } from '../../agent/paths/expandUserPath';
+import { DocumentMap } from '../../cad/DocumentMap';
+import { createTaskQueue } from '../../taskQueue';
+import type { RevitBridge, RevitFacts, RevitModels, RevitOpener, RevitPlans } from '../parts';
+import { ModelChanges } from './ModelChanges';
+import { ModelFiles } from './ModelFiles';
+import type { Model } from './model';
+import { patchModel } from './patchModel';
+import { prepareModel } from './prepareModel';
+
+interface ModelParts {
+  readonly bridge: RevitBridge;
+  readonly opener: Pick<RevitOpener, 'openRevitDocument'>;
+  readonly plans: Pick<RevitPlans, 'currentRevitRevision'>;
+}
+
+export function createRevitModels(
+  { home, env }: Pick<RevitFacts, 'home' | 'env'>,
+  parts: ModelParts,
+): RevitModels {
+  const models = new DocumentMap<Model>();
+  const modelOf = (given: string): Model => {
+    const path = expandUserPath(given, home, env);
+    const known = models.get(path);
+    if (known) return known;
+    const files = new ModelFiles(path, home);
+    const model: Model = {
+      ...{ path, files, changes: new ModelChanges(), needsExport: false, queue: createTaskQueue() },
+    };
+    models.set(path, model);
+    return model;
+  };
+
+  return {
+    prepareRevit3D: (path, progress, signal, force) =>
+      prepareModel(modelOf(path), { progress, signal, force }, parts),
+    noteRevit3DViewer: (path, page) => modelOf(path).changes.noteViewer(page),
+    noteRevit3DChanges: (path, changed, deleted) => modelOf(path).changes.note(changed, deleted),
+    patchRevit3D(path, page) {
+      const model = modelOf(path);
+      return model.queue(() => patchModel(model, page, parts.bridge));
+    },
+  };
+}

@@ -1,0 +1,107 @@
+import { existsSync } from 'node:fs';
+import type { ModelPatch } from '../../../shared/cad/live';
+import type { Revit3DPatchResult } from '../../../shared/cad/revit/link';
+import type { ShellPage } from '../../../shell/shell';
+import { NOT_OPEN_IN_REVIT, RevitBridgeError, revitRequest, withRevitLock } from '../bridge';
+import { numbersIn } from '../live/batches';
+import type { RevitBridge } from '../parts';
+import { type Model, nextCursor, PAGE_MS, pageRequest } from './model';
+
+const MOST_IDS = 3000;
+const MOST_PATCHES = 40;
+const MOST_OF_MODEL = 0.3;
+
+/** Everything that has changed in the model since the page last got something of it. */
+export async function patchModel(
+  model: Model,
+  page: ShellPage,
+  bridge: RevitBridge,
+): Promise<Revit3DPatchResult> {
+  const { path, files, changes } = model;
+  const { changed, deleted } = changes.lackedBy(page);
+  if (changed.length + deleted.length === 0) return { status: 'none' };
+  const last = await files.readExport();
+  if (!last) return { status: 'rebuild', reason: 'no 3D export yet' };
+  const known = changes.patchFor(page);
+  if (known) {
+    changes.noteShown(page, changes.now);
+    return { status: 'ready', ...known };
+  }
+
+  const rebuild = (reason: string): Revit3DPatchResult => {
+    model.needsExport = true;
+    changes.noteReload(page);
+    return { status: 'rebuild', reason };
+  };
+  const { patches } = last;
+  if (changed.length + deleted.length > MOST_IDS) return rebuild('too many changed elements');
+  if (patches.length >= MOST_PATCHES) return rebuild('too many patches');
+  if ((await files.sizeOf(patches)) > last.size * MOST_OF_MODEL) {
+    return rebuild('patches grew past 30 % of the model');
+  }
+
+  const holder = await bridge.findRevitHolder(path);
+  if (!holder) return { status: 'offline', message: NOT_OPEN_IN_REVIT };
+  const upTo = changes.now;
+  const seq = (patches.at(-1)?.seq ?? 0) + 1;
+  try {
+    const name = await files.beginPatch(seq);
+    const shapes = await readShapes(model, holder.port, changed, name);
+    const file = files.patchFile(shapes.file, name);
+    if (shapes.drawn.length > 0 && !existsSync(file)) {
+      return { status: 'failed', message: 'Revit finished the 3D patch but wrote no file' };
+    }
+    const elsewhere = new Set([...shapes.drawn, ...shapes.missing]);
+    const patch: ModelPatch = {
+      path: file,
+      ids: shapes.drawn.map(String),
+      empty: changed.filter((id) => !elsewhere.has(id)).map(String),
+      removed: [...new Set([...deleted, ...shapes.missing])].map(String),
+      revision: shapes.revision ?? holder.document.revision,
+      seq,
+    };
+    await files.writePatches(last.revision, [...patches, patch]);
+    changes.notePatch(page, upTo, patch);
+    return { status: 'ready', ...patch };
+  } catch (error) {
+    const message = error instanceof Error ? error.message : String(error);
+    return error instanceof RevitBridgeError && error.status === 400
+      ? rebuild(`the bridge cannot patch the 3D model (${message})`)
+      : { status: 'failed', message };
+  }
+}
+
+interface Shapes {
+  /** What Revit calls the file. */
+  readonly file: unknown;
+  readonly drawn: readonly number[];
+  readonly missing: readonly number[];
+  readonly revision: string | null;
+}
+
+/** Has Revit write them, page by page. */
+async function readShapes(
+  { path, files }: Model,
+  port: number,
+  ids: readonly number[],
+  name: string,
+): Promise<Shapes> {
+  let shapes: Shapes = { file: null, drawn: [], missing: [], revision: null };
+  let cursor: unknown = null;
+  if (ids.length === 0) return shapes;
+  do {
+    const body = { ...pageRequest(path, cursor, files.patchFolder, name), element_ids: ids };
+    const reply = await withRevitLock(port, () =>
+      revitRequest(port, 'POST', 'snapshot/3d', { body, timeoutMs: PAGE_MS }),
+    );
+    const { file } = Object(reply.glb) as { readonly file?: unknown };
+    shapes = {
+      file: file ?? shapes.file,
+      drawn: [...shapes.drawn, ...numbersIn(reply.ids_with_nodes)],
+      missing: [...shapes.missing, ...numbersIn(reply.ids_missing)],
+      revision: typeof reply.revision === 'string' ? reply.revision : shapes.revision,
+    };
+    cursor = nextCursor(reply);
+  } while (cursor !== null);
+  return shapes;
+}

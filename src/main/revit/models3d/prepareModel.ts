@@ -1,0 +1,126 @@
+import { mkdir } from 'node:fs/promises';
+import type { PrepareResult } from '../../../shared/records/models';
+import { cancelledResult, type PrepareProgressListener } from '../../models/prepareRequest';
+import { RevitBridgeError, revitBusyMessage, revitRequest, withRevitLock } from '../bridge';
+import type { RevitBridge, RevitOpener, RevitPlans } from '../parts';
+import { presentPatches } from './ModelFiles';
+import { type Model, nextCursor, PAGE_MS, pageRequest } from './model';
+
+/** While Revit can't say whether a model is current, a young one counts as such. */
+const REVIT_EXPORT_TTL_MS = 120_000;
+
+const NO_FILE = 'Revit finished the export but wrote no model file.';
+const LOGS = 'Retry, or check the bridge log under %LOCALAPPDATA%\\Dolva\\revit\\logs.';
+
+interface Request {
+  readonly progress: PrepareProgressListener;
+  readonly signal: AbortSignal;
+  readonly force: boolean;
+}
+
+interface Parts {
+  readonly bridge: RevitBridge;
+  readonly opener: Pick<RevitOpener, 'openRevitDocument'>;
+  readonly plans: Pick<RevitPlans, 'currentRevitRevision'>;
+}
+
+/** The last export while it shows the document as it is, else a new one; any model rather than none. */
+export async function prepareModel(
+  model: Model,
+  { progress, signal, force }: Request,
+  { bridge, opener, plans }: Parts,
+): Promise<PrepareResult> {
+  const { path, files } = model;
+  const ready = (source: 'cache' | 'converted') =>
+    ({ status: 'ready', path: files.glb, source, app: 'revit' }) as const;
+  const last = await files.readExport();
+  const patches = presentPatches(last?.patches ?? []);
+  const cached = last && { ...ready('cache'), ...(patches.length > 0 && { patches }) };
+  const failed = (status: 'failed' | 'busy', message: string) => ({ status, app: 'revit', message, path });
+
+  const isCurrent = async () => {
+    if (!last || force || model.needsExport) return false;
+    const shown = last.patches.at(-1)?.revision ?? last.revision;
+    const revision = await plans.currentRevitRevision(path);
+    if (revision !== null && revision === shown) return true;
+    // What was noted since is still to come as a patch. Changes that nobody followed never would.
+    const isYoung = Date.now() - last.mtimeMs < REVIT_EXPORT_TTL_MS;
+    return isYoung && (revision === null || model.changes.hasUnpatched);
+  };
+  if (cached && (await isCurrent())) return cached;
+
+  progress('Waiting for Revit…');
+  const opened = await opener.openRevitDocument(path, progress, signal);
+  if (!opened.ok) {
+    const warning = `Showing the last 3D export from Revit. ${opened.result.message ?? ''}`.trimEnd();
+    return cached ? { ...cached, warning } : opened.result;
+  }
+  if (signal.aborted) return cancelledResult(path, 'revit');
+  if (await bridge.revitAgentBusy(path)) {
+    const message = 'Dolva is working in this Revit document right now. Try again when the run has finished.';
+    return cached ?? failed('busy', message);
+  }
+  try {
+    const isWritten = await exportModel(model, opened.port, progress, signal);
+    if (signal.aborted) return cancelledResult(path, 'revit');
+    if (isWritten) return ready('converted');
+    const warning = `Showing the last 3D export from Revit; exporting again failed: ${NO_FILE}`;
+    return cached ? { ...cached, warning } : failed('failed', `${NO_FILE} ${LOGS}`);
+  } catch (error) {
+    if (signal.aborted) return cancelledResult(path, 'revit');
+    if (error instanceof RevitBridgeError && error.code === 'busy') {
+      return cached ?? failed('busy', `${revitBusyMessage(error)}. Deal with it in Revit, then retry.`);
+    }
+    const reason = error instanceof Error ? error.message : String(error);
+    const warning = `Showing the last 3D export from Revit; exporting again failed: ${reason}`;
+    return cached
+      ? { ...cached, warning }
+      : failed('failed', `Could not export the 3D model from Revit: ${reason}`);
+  }
+}
+
+/** False when Revit says that it is done, but the file is none or the one from before. */
+async function exportModel(
+  model: Model,
+  port: number,
+  progress: PrepareProgressListener,
+  signal: AbortSignal,
+): Promise<boolean> {
+  const { path, files, changes } = model;
+  await mkdir(files.folder, { recursive: true });
+  const before = await files.stat();
+  const begunAt = changes.now;
+  let revision: string | null = null;
+  let cursor: unknown = null;
+  progress('Exporting the 3D model from Revit…');
+  do {
+    const body = { ...pageRequest(path, cursor, files.folder, 'model'), mode: 'auto' };
+    const reply = await withRevitLock(port, async () => {
+      signal.throwIfAborted();
+      return revitRequest(port, 'POST', 'snapshot/3d', { body, timeoutMs: PAGE_MS });
+    });
+    if (typeof reply.revision === 'string') revision = reply.revision;
+    const counted = countOf(reply.progress) ?? countOf(await files.readProgress());
+    if (counted) {
+      progress(
+        reply.done === true ? 'Writing the 3D model…' : `Exporting the 3D model from Revit… ${counted}`,
+      );
+    }
+    cursor = nextCursor(reply);
+  } while (cursor !== null);
+
+  return model.queue(async () => {
+    const after = await files.stat();
+    if (!after || (after.mtimeMs === before?.mtimeMs && after.size === before.size)) return false;
+    await files.noteExport(revision);
+    changes.noteExport(begunAt);
+    model.needsExport = false;
+    return true;
+  });
+}
+
+function countOf(progress: unknown): string | null {
+  const { done, total } = Object(progress) as { readonly done?: unknown; readonly total?: unknown };
+  if (typeof done !== 'number' || typeof total !== 'number') return null;
+  return `${done.toLocaleString('en-US')} / ${total.toLocaleString('en-US')}`;
+}

@@ -1,0 +1,48 @@
+import { join } from 'node:path';
+import { afterEach } from 'vitest';
+import { type RevitSimulator, startRevitSimulator } from '../../../simulators/revit/startRevitSimulator';
+import { temporaryFolder } from '../../agent/testing/temporaryFolder';
+import { AgentWork } from '../../cad/AgentWork';
+import { createRevitBridge } from '../bridge';
+import { createRevitJournals } from '../journal';
+import { createRevitPages } from '../pages';
+import type { RevitFacts, RevitOpener } from '../parts';
+import { testFacts } from '../testing/facts';
+
+const ends: (() => Promise<unknown>)[] = [];
+afterEach(async () => {
+  for (const end of ends.splice(0).reverse()) await end();
+});
+
+/** Called when the test ends, before the simulated Revit does. */
+export const atEnd = (end: () => Promise<unknown>): void => void ends.push(end);
+
+/** A simulated Revit with the house open, and what every part of the link to it needs. */
+export async function openRevit(facts: Partial<RevitFacts> = {}) {
+  const home = temporaryFolder();
+  const path = join(home, 'House.rvt');
+  const revit = await startRevitSimulator({ port: 0, project: path, home });
+  atEnd(() => revit.stop());
+  const all = testFacts({
+    ...{ home, ports: [revit.port], agentWork: new AgentWork(home, 'revit-state.json') },
+    ...facts,
+  });
+  const bridge = createRevitBridge(all);
+  /** Knows only what is open already. */
+  const opener: Pick<RevitOpener, 'openRevitDocument'> = {
+    async openRevitDocument(document) {
+      const holder = await bridge.findRevitHolder(document);
+      const message = 'The document is not open.';
+      return holder
+        ? { ok: true, ...holder }
+        : { ok: false, result: { status: 'failed', app: 'revit', path: document, message } };
+    },
+  };
+  const sent = (route: string): RevitSimulator['requests'] =>
+    revit.requests.filter(({ command }) => command === route);
+  return {
+    ...{ home, path, revit, facts: all, bridge, opener, sent },
+    journals: createRevitJournals(all),
+    pages: createRevitPages(all),
+  };
+}
