@@ -6,9 +6,11 @@ import { limitOf, textOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
 import { createRevitBridge } from './bridge';
 import { createRevitJournals } from './journal';
-import { createRevitEditorCalls, createRevitLive } from './live/notYet';
+import { createRevitEditorCalls } from './live/calls';
+import { createRevitLive } from './live/live';
 import { createRevitModels } from './models3d/models';
 import { createRevitOpener, createRevitPlugin } from './opening/notYet';
+import { createRevitPages } from './pages';
 import type {
   RevitBridge,
   RevitEditorCalls,
@@ -36,10 +38,11 @@ export function createRevit(facts: RevitFacts): Revit {
   const journals = createRevitJournals(facts);
   const plugin = createRevitPlugin();
   const opener = createRevitOpener();
+  const pages = createRevitPages(facts);
   const plans = createRevitPlans();
   const models = createRevitModels(facts, { bridge, opener, plans });
-  const live = createRevitLive();
-  const calls = createRevitEditorCalls();
+  const live = createRevitLive(facts, { bridge, journals, pages, plans, models });
+  const calls = createRevitEditorCalls(facts, { bridge, journals, live });
   return {
     plugin,
     prepareRevitPlan: plans.prepareRevitPlan,

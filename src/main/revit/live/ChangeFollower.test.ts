@@ -1,0 +1,102 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { RevitModels, RevitPages, RevitPlanPatch, RevitPlans } from '../parts';
+import { ChangeFollower } from './ChangeFollower';
+
+const FILE = '/house.rvt';
+const PATCH: RevitPlanPatch = { elements: [], removed: [], deleted: [], revision: 'r1' };
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+afterEach(() => void vi.useRealTimers());
+
+function begin(port: () => number | null = () => 1) {
+  const read: (readonly [at: number, changed: readonly number[], deleted: readonly number[]])[] = [];
+  const start = Date.now();
+  const plans = {
+    patchRevitPlan: vi.fn(async (..._asked: Parameters<RevitPlans['patchRevitPlan']>) => PATCH),
+    readAddedRevitLevels: vi.fn(),
+    patchRevitViewPlans: vi.fn(async (): ReturnType<RevitPlans['patchRevitViewPlans']> => []),
+  };
+  const pages = { push: vi.fn() };
+  const models = { noteRevit3DChanges: vi.fn() };
+  const link = { port, onRevision: vi.fn(), onGivenUp: vi.fn() };
+  const noteModelChanged = vi.fn();
+  const patch = plans.patchRevitPlan.getMockImplementation() ?? (async () => PATCH);
+  plans.patchRevitPlan.mockImplementation((file, its, changed, deleted) => {
+    read.push([Date.now() - start, changed, deleted]);
+    return patch(file, its, changed, deleted);
+  });
+  // Only what it asks of them.
+  const parts = { plans, pages, models } as unknown as {
+    readonly plans: RevitPlans;
+    readonly pages: RevitPages;
+    readonly models: RevitModels;
+  };
+  const follower = new ChangeFollower(FILE, { noteModelChanged }, parts, link);
+  return { follower, read, plans, pages, models, link, noteModelChanged };
+}
+
+test('edits that go on are read every three seconds, and once more when they end', async () => {
+  const { follower, read } = begin();
+  for (let time = 0; time <= 5000; time += 100) {
+    follower.note([time], []);
+    await vi.advanceTimersByTimeAsync(100);
+  }
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(read.map(([at, changed]) => [at, changed.length])).toEqual([
+    [3000, 30],
+    [5700, 21],
+  ]);
+});
+
+test('a patch goes to the pages, then what it leads to', async () => {
+  const { follower, plans, pages, models, link, noteModelChanged } = begin();
+  const view = { viewId: 5, story: 0, elements: [], removed: [], revision: 'r2' };
+  plans.patchRevitPlan.mockResolvedValueOnce({ ...PATCH, deleted: ['2'], revision: 'r2', addedLevels: [9] });
+  plans.patchRevitViewPlans.mockResolvedValueOnce([view]);
+  follower.note([1], [2]);
+  await vi.advanceTimersByTimeAsync(700);
+  expect(models.noteRevit3DChanges.mock.calls).toEqual([[FILE, [1], [2]]]);
+  expect(noteModelChanged).toHaveBeenCalledExactlyOnceWith(FILE, 'revit');
+  expect(link.onRevision).toHaveBeenCalledWith('r2');
+  expect(plans.readAddedRevitLevels).toHaveBeenCalledWith(FILE, 1, [9]);
+  const shown = { elements: [], removed: [], revision: 'r2' };
+  expect(pages.push.mock.calls.map(([, , record]) => record)).toEqual([
+    { ...shown, deleted: ['2'], pending3d: true },
+    { ...shown, views: [view] },
+  ]);
+});
+
+test('what can’t be read is tried again, with what came meanwhile, and given up in the end', async () => {
+  const { follower, read, plans, models, link } = begin();
+  plans.patchRevitViewPlans.mockRejectedValue(new Error('busy'));
+  follower.note([1, 2], []);
+  await vi.advanceTimersByTimeAsync(1000);
+  follower.note([], [2]);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(read.map(([, ...ids]) => ids)).toEqual([
+    [[1, 2], []],
+    [[1], [2]],
+    [[1], [2]],
+    [[1], [2]],
+  ]);
+  expect(link.onGivenUp).toHaveBeenCalledOnce();
+  expect(models.noteRevit3DChanges).toHaveBeenCalledTimes(2);
+});
+
+test('without a Revit nothing is lost', async () => {
+  let port: number | null = null;
+  const { follower, read } = begin(() => port);
+  follower.note([1], []);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(read).toEqual([]);
+  port = 1;
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(read).toMatchObject([[expect.any(Number), [1], []]]);
+  follower.note([2], []);
+  follower.stop();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(read).toHaveLength(1);
+});

@@ -1,0 +1,139 @@
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { ScriptedPage, ScriptedShell } from '../../../shell/scripted/ScriptedShell';
+import { requestPort } from '../../cad/portRequest';
+import type { RevitModels, RevitPlans } from '../parts';
+import { atEnd, openRevit } from '../simulated/openRevit';
+import { createRevitLive } from './live';
+
+async function begin() {
+  const open = await openRevit();
+  const { facts, bridge, journals, pages } = open;
+  const plans = {
+    patchRevitPlan: vi.fn(async () => ({ elements: [], removed: [], deleted: [], revision: null })),
+    patchRevitViewPlans: async () => [],
+  };
+  const models = { noteRevit3DViewer: () => {}, noteRevit3DChanges: () => {} };
+  const parts = {
+    ...{ bridge, journals, pages },
+    // Only what the link asks of them.
+    plans: plans as unknown as RevitPlans,
+    models: models as unknown as RevitModels,
+  };
+  const live = createRevitLive(facts, parts);
+  atEnd(live.stopAllRevitLiveLinks);
+  const shell = new ScriptedShell();
+  return { ...open, plans, live, openPage: () => new ScriptedPage(1, shell) };
+}
+
+const pushedTo = (page: ScriptedPage, channel: string) =>
+  page.pushed.filter(([key]) => key === `MODELS_REVIT_${channel}`).map(([, record]) => record);
+
+test('all pages hear what happens in Revit, and who did it', async () => {
+  const { revit, live, path, journals, plans, openPage } = await begin();
+  const [first, second] = [openPage(), openPage()];
+  const state = await live.watchRevitDocument(path, first);
+  expect(state).toMatchObject({
+    ...{ path, state: 'live', document: 'open', message: 'Following edits made in Revit.' },
+    ...{ revision: revit.document.revision, activeView: { type: 'FloorPlan' }, port: revit.port },
+  });
+  expect(await live.watchRevitDocument(`${path}/`, second)).toMatchObject({ path: `${path}/` });
+
+  const before = revit.document.revision;
+  revit.act('move', { ids: ['F-01'], by: [1, 0] });
+  const ids = [revit.idOf('F-01')];
+  await expect.poll(() => pushedTo(second, 'PATCH')).toMatchObject([{ path: `${path}/`, pending3d: true }]);
+  const change = { kind: 'change', source: 'revit', ids, transactions: ['Move'] };
+  expect(pushedTo(first, 'EVENT')).toMatchObject([{ path, ...change }]);
+  expect(plans.patchRevitPlan).toHaveBeenCalledExactlyOnceWith(path, revit.port, ids, []);
+  const { revision } = revit.document;
+  expect(live.revitLiveState(path)).toMatchObject({ revision });
+
+  live.notePendingRevitUndo(path, 'undo');
+  revit.act('undo');
+  live.markRevitSave(path)();
+  revit.act('save');
+  await expect
+    .poll(() => pushedTo(first, 'EVENT'))
+    .toMatchObject([
+      ...[change, { kind: 'undo', source: 'editor' }, { kind: 'saved', source: 'editor', ids: [] }],
+    ]);
+  expect(live.revitLiveState(path)).toMatchObject({ savedAt: expect.any(Number) });
+  const lines = await journals.readRevitJournal(path);
+  const line = { ids, result: 'observed', revision_before: before, revision_after: revision, op: 'Move' };
+  expect(lines).toMatchObject([{ kind: 'doc-changed', ...line }, { kind: 'undo' }, { kind: 'doc-saved' }]);
+});
+
+test('a document that is closed is followed again when it is opened', async () => {
+  const { revit, live, path, openPage } = await begin();
+  const page = openPage();
+  await live.watchRevitDocument(path, page);
+  revit.act('close');
+  const message = 'The document was closed in Revit. Open it again to follow edits.';
+  await expect.poll(() => pushedTo(page, 'LIVE').at(-1)).toMatchObject({ document: 'closed', message });
+  revit.act('open', { path });
+  await expect
+    .poll(() => pushedTo(page, 'LIVE').at(-1))
+    .toMatchObject({
+      ...{ state: 'live', document: 'open', revision: revit.document.revision },
+    });
+});
+
+test('without the document it says what is missing', async () => {
+  const { revit, live, home, openPage } = await begin();
+  const path = join(home, 'Barn.rvt');
+  const look = () => live.watchRevitDocument(path, openPage());
+  expect(await look()).toMatchObject({
+    state: 'offline',
+    message: expect.stringMatching(/not open in Revit/),
+  });
+  await revit.stop();
+  expect(await look()).toMatchObject({ document: 'closed', message: expect.stringMatching(/^No Revit/) });
+});
+
+test('a Revit that takes no listener now is asked again', async () => {
+  const { revit, live, path, openPage } = await begin();
+  revit.act('dialog', { title: 'Save Project' });
+  expect(await live.watchRevitDocument(path, openPage())).toMatchObject({
+    ...{ state: 'offline', document: 'open' },
+    message: 'Revit did not accept the live connection (Revit shows a dialog). Use Refresh to update.',
+  });
+  revit.act('dialog', { title: null });
+  expect(await live.watchRevitDocument(path, openPage())).toMatchObject({ state: 'live' });
+});
+
+test('events of other documents are ignored, and no event leads requests elsewhere', async () => {
+  const { live, path, home, sent, revit, openPage } = await begin();
+  const page = openPage();
+  await live.watchRevitDocument(path, page);
+  const [subscription] = sent('notify/subscribe');
+  const { port } = Object(subscription?.parameters) as { readonly port: number };
+  const post = (document: object) => {
+    const body = { event: 'doc-changed', document, port: 9, data: { modified: [] } };
+    return requestPort(port, { path: '/dolva/event', body, timeoutMs: 5000 });
+  };
+  await post({ path: join(home, 'Barn.rvt'), serial: 99 });
+  await post({});
+  expect(pushedTo(page, 'EVENT')).toEqual([]);
+  await post({ path: 'X:\\House.rvt', serial: revit.document.serial });
+  expect(pushedTo(page, 'EVENT')).toMatchObject([{ kind: 'change', ids: [] }]);
+  expect(live.revitLiveState(path)).toMatchObject({ port: revit.port });
+});
+
+test('the link ends with its last page, also with one that leaves while it is made', async () => {
+  const { live, path, sent, openPage } = await begin();
+  const [first, second] = [openPage(), openPage()];
+  await Promise.all([live.watchRevitDocument(path, first), live.watchRevitDocument(path, second)]);
+  await live.unwatchRevitDocument(path, first);
+  expect(live.revitLiveState(path)).not.toBeNull();
+  await live.unwatchRevitDocument(path, second);
+  expect([live.revitLiveState(path), sent('notify/unsubscribe').length]).toEqual([null, 1]);
+
+  const leaving = openPage();
+  const watching = live.watchRevitDocument(path, leaving);
+  leaving.destroyed = true;
+  leaving.onDestroyed.emit();
+  await watching;
+  expect(live.revitLiveState(path)).toBeNull();
+  expect(sent('notify/subscribe')).toHaveLength(2);
+});

@@ -1,0 +1,67 @@
+import type { RevitActiveView, RevitDocument, RevitEvent } from '../../../shared/cad/revit/link';
+import { isRecord } from '../../../shared/isRecord';
+import { numbersIn } from './batches';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** What Revit posts when something happens to a document. */
+export interface PostedEvent {
+  readonly name: string;
+  readonly path: unknown;
+  readonly serial: RevitDocument['serial'];
+  readonly isWorkshared: boolean | null;
+  /** Of the Revit itself. */
+  readonly port: unknown;
+  /** After it happened. */
+  readonly revision: string | null;
+  readonly data: Fields;
+}
+
+/** Null for what names no document. */
+export function postedEventOf(posted: unknown): PostedEvent | null {
+  if (!isRecord(posted) || typeof posted.event !== 'string' || !isRecord(posted.document)) return null;
+  const { event: name, port, revision, data } = posted;
+  const { path, serial, is_workshared: isWorkshared } = posted.document;
+  return {
+    ...{ name, path, port },
+    serial: typeof serial === 'number' || typeof serial === 'string' ? serial : null,
+    isWorkshared: typeof isWorkshared === 'boolean' ? isWorkshared : null,
+    revision: typeof revision === 'string' ? revision : null,
+    data: isRecord(data) ? data : {},
+  };
+}
+
+export interface PostedChange extends Pick<RevitEvent, 'transactions' | 'operation'> {
+  readonly changed: readonly number[];
+  readonly deleted: readonly number[];
+  /** What it took back or did again; null for a change of its own. */
+  readonly step: 'undo' | 'redo' | null;
+  /** Made by the agent's scripts. */
+  readonly isAgents: boolean;
+  /** Revit has left ids out. */
+  readonly isCut: boolean;
+}
+
+export function changeOf({ added, modified, deleted, ...data }: Fields): PostedChange {
+  const { transactions, operation } = data;
+  return {
+    changed: [...numbersIn(added), ...numbersIn(modified)],
+    deleted: numbersIn(deleted),
+    transactions: Array.isArray(transactions) ? transactions.filter((name) => typeof name === 'string') : [],
+    operation: typeof operation === 'string' ? operation : null,
+    step: operation === 'TransactionUndone' ? 'undo' : operation === 'TransactionRedone' ? 'redo' : null,
+    isAgents: Boolean(data.dolva),
+    isCut: data.truncated === true,
+  };
+}
+
+export function activeViewOf(view: unknown): RevitActiveView | null {
+  if (!isRecord(view) || typeof view.id !== 'number') return null;
+  const { id, name, type, level_id: level } = view;
+  return {
+    id,
+    name: typeof name === 'string' ? name : '',
+    type: typeof type === 'string' ? type : '',
+    level_id: typeof level === 'number' ? level : null,
+  };
+}
