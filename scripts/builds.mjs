@@ -93,6 +93,7 @@ export const builds = {
   main: program('main', 'src/main/index.ts', {
     searchThread: at('src/main/agent/tools/files/search/searchThread.ts'),
     indexWorker: at('src/main/models/modelIndex/store/indexWorker.ts'),
+    rhinoWorker: at('src/main/rhino/reader/rhinoWorker.ts'),
   }),
   service: program('service', 'src/service/index.ts'),
 };

@@ -3,6 +3,7 @@ import { dirname } from 'node:path';
 import { crc32 } from 'node:zlib';
 import loadLibrary, { type Brep, type GeometryBase, type ObjectAttributes, type RhinoModule } from 'rhino3dm';
 import type { RhinoPoint } from '../../shared/cad/rhino/document';
+import { signedArea } from '../geometry/points';
 import { type Matrix, moved } from './matrix';
 import { Refusal } from './Rhino';
 import { drawingIn } from './records';
@@ -131,8 +132,11 @@ function prismOf(
   { outline, holes, height, matrix }: Extract<Shape, { kind: 'prism' }>,
   drawing: Drawing,
 ): Brep {
-  const ring = (points: typeof outline) =>
-    new rhino.PolylineCurve([...points, ...points.slice(0, 1)].map(({ x, y }) => [x, y, 0]));
+  const ring = (points: typeof outline) => {
+    // One that runs clockwise would be extruded downwards.
+    const turned = signedArea(points) > 0 ? points : points.toReversed();
+    return new rhino.PolylineCurve([...turned, ...turned.slice(0, 1)].map(({ x, y }) => [x, y, 0]));
+  };
   const extrusion = rhino.Extrusion.create(ring(outline), height, true);
   for (const hole of holes) extrusion.addInnerProfile(ring(hole));
   const brep = extrusion.toBrep(true);

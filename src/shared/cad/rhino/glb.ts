@@ -150,6 +150,7 @@ export function writeRhinoGlb(nodes: readonly RhinoModelNode[], extras: RhinoSce
 
 const HEADER = 12;
 const CHUNK_HEADER = 8;
+const SPACE = 0x20;
 
 function joined(json: string, arrays: readonly (Float32Array | Uint32Array)[], byteLength: number) {
   // Escaped, every character is one byte.
@@ -157,16 +158,17 @@ function joined(json: string, arrays: readonly (Float32Array | Uint32Array)[], b
     /[^\0-\x7f]/g,
     (sign) => `\\u${sign.charCodeAt(0).toString(16).padStart(4, '0')}`,
   );
-  const padded = text.padEnd(Math.ceil(text.length / 4) * 4, ' ');
-  const binary = HEADER + CHUNK_HEADER + padded.length;
+  const length = Math.ceil(text.length / 4) * 4;
+  const binary = HEADER + CHUNK_HEADER + length;
   const file = new Uint8Array(binary + (byteLength > 0 ? CHUNK_HEADER + byteLength : 0));
   const numbers = new DataView(file.buffer);
   const write = (offset: number, ...values: readonly number[]) => {
     for (const [place, value] of values.entries()) numbers.setUint32(offset + 4 * place, value, true);
   };
-  write(0, 0x46546c67, 2, file.length, padded.length, 0x4e4f534a);
-  for (let place = 0; place < padded.length; place += 1) {
-    file[HEADER + CHUNK_HEADER + place] = padded.charCodeAt(place);
+  write(0, 0x46546c67, 2, file.length, length, 0x4e4f534a);
+  file.fill(SPACE, HEADER + CHUNK_HEADER, binary);
+  for (let place = 0; place < text.length; place += 1) {
+    file[HEADER + CHUNK_HEADER + place] = text.charCodeAt(place);
   }
   if (byteLength === 0) return file;
   write(binary, byteLength, 0x004e4942);

@@ -1,0 +1,179 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import loadLibrary, { type File3dm, type GeometryBase, type ObjectAttributes } from 'rhino3dm';
+import { Box3, type Mesh, type MeshStandardMaterial } from 'three';
+import { beforeAll, expect, test } from 'vitest';
+import { loadGltf } from '../../../renderer/models/loading/gltf/gltfLoader';
+import { temporaryFolder } from '../../agent/testing/temporaryFolder';
+import { readRhinoFile } from './readRhinoFile';
+
+let rhino: Awaited<ReturnType<typeof loadLibrary>>;
+beforeAll(async () => {
+  rhino = await loadLibrary();
+});
+
+type Point = readonly [x: number, y: number, z: number];
+
+const named = (name: string, more: object = {}): ObjectAttributes =>
+  Object.assign(new rhino.ObjectAttributes(), { name, ...more });
+const line = (from: Point, to: Point) => new rhino.PolylineCurve([[...from], [...to]]);
+
+/** A square face in the plane of the ground. */
+function square([x, y, z]: Point, size: number) {
+  const mesh = new rhino.Mesh();
+  for (const [right, back] of [
+    [0, 0],
+    [size, 0],
+    [size, size],
+    [0, size],
+  ] as const) {
+    mesh.vertices().add(x + right, y + back, z);
+  }
+  mesh.faces().addQuadFace(0, 1, 2, 3);
+  mesh.normals().computeNormals();
+  return mesh;
+}
+
+function box(size: number) {
+  const corners = [0, size].map((at) => [at, at, at]);
+  return Reflect.construct(rhino.BoundingBox, corners).toBrep() as ReturnType<
+    typeof rhino.Brep.tryConvertBrep
+  >;
+}
+
+function place(file: File3dm, block: number, by: Point, scale = 1): GeometryBase {
+  const transform = Object.assign(rhino.Transform.translationXYZ(...by), { m00: scale });
+  const { id } = file.instanceDefinitions().findIndex(block);
+  return Reflect.construct(rhino.InstanceReference, [id, transform]);
+}
+
+const define = (file: File3dm, name: string, part: GeometryBase) =>
+  file.instanceDefinitions().add(name, '', '', '', [0, 0, 0], [part], [named('part')]);
+
+async function read(fill: (file: File3dm) => void) {
+  const file = new rhino.File3dm();
+  file.settings().modelUnitSystem = rhino.UnitSystem.Millimeters;
+  fill(file);
+  const folder = temporaryFolder();
+  const path = join(folder, 'Hütte.3dm');
+  writeFileSync(path, file.toByteArray());
+  const result = await readRhinoFile(path, join(folder, 'model.glb'), () => {});
+  const { root } = await loadGltf(new Uint8Array(readFileSync(join(folder, 'model.glb'))));
+  const shown = (name: string) => {
+    const id = result.package.objects.find((object) => object.name === name)?.id ?? '';
+    const node = root.getObjectByName(id);
+    const parts: Mesh[] = [];
+    node?.traverse((part) => {
+      if ('geometry' in part) parts.push(part as Mesh);
+    });
+    const { min, max } = new Box3();
+    if (node) new Box3().setFromObject(node).clone().getSize(max);
+    return {
+      node,
+      bounds: node ? new Box3().setFromObject(node) : new Box3(min, max),
+      kinds: parts.map(({ type }) => type),
+      colors: parts.map(({ material }) =>
+        (material as MeshStandardMaterial).color.toArray().map((part) => Number(part.toFixed(2))),
+      ),
+      points: parts.map(({ geometry }) => geometry.index?.count ?? geometry.attributes.position?.count),
+    };
+  };
+  return { ...result, shown, scene: root.children[0]?.userData };
+}
+
+test('what lies far from the origin is moved to it, in metres and with Y up', async () => {
+  const {
+    scene,
+    shown,
+    package: read3dm,
+  } = await read((file) => {
+    file.objects().add(line([200_000, 1000, 0], [201_000, 1000, 3000]), named('Post'));
+  });
+  expect(scene).toMatchObject({ units: 'Millimeters', unit_scale_m: 0.001, origin: [200_500, 1000, 1500] });
+  const { min, max } = shown('Post').bounds;
+  expect([...min.toArray(), ...max.toArray()]).toEqual(
+    [-0.5, -1.5, 0, 0.5, 1.5, 0].map((n) => expect.closeTo(n)),
+  );
+  expect(read3dm.catalog).toMatchObject({ title: 'Hütte.3dm', units: 'Millimeters', unit_scale_m: 0.001 });
+});
+
+test('bodies are drawn with their edges, and what is black keeps its form', async () => {
+  const { meshed, unmeshed, shown, nodes } = await read((file) => {
+    file.objects().add(square([0, 0, 0], 1000), named('Plate'));
+    file.objects().add(box(500), named('Bare'));
+    file.objects().add(line([0, 0, 0], [1, 0, 0]), named('Axis'));
+    file.objects().add(new rhino.Point([0, 0, 0]), named('Mark', { visible: false }));
+    const dot = Reflect.construct(rhino.TextDot, ['Hello', [0, 0, 0]]);
+    file.objects().add(dot, named('Dot'));
+  });
+  expect({ meshed, unmeshed, nodes }).toEqual({ meshed: 1, unmeshed: 1, nodes: 4 });
+  const grey = [200, 203, 210].map((part) => Number((part / 255).toFixed(2)));
+  expect(shown('Plate')).toMatchObject({ kinds: ['Mesh'], colors: [grey], points: [6] });
+  expect(shown('Bare')).toMatchObject({
+    ...{ kinds: ['LineSegments'], points: [24] },
+    colors: [[200, 203, 210].map((part) => Number(((part / 255) * 0.35).toFixed(2)))],
+  });
+  expect(shown('Axis').colors).toEqual([[0, 0, 0]]);
+  expect(shown('Mark')).toMatchObject({ points: [6], node: { userData: { hidden: true } } });
+  expect(shown('Dot').node).toBeUndefined();
+});
+
+test('round lines are sampled, straight ones keep their corners', async () => {
+  const { shown } = await read((file) => {
+    const corners = new rhino.PolylineCurve([
+      [0, 0, 0],
+      [1, 0, 0],
+      [1, 1, 0],
+    ]);
+    file.objects().add(corners, named('Corners'));
+    file.objects().addCircle(Reflect.construct(rhino.Circle, [1000]), named('Circle'));
+  });
+  expect(shown('Corners').points).toEqual([4]);
+  expect(shown('Circle').points).toEqual([128]);
+  expect(shown('Circle').bounds.max.toArray()).toEqual([1, 0, 1].map((n) => expect.closeTo(n)));
+});
+
+test('blocks are drawn where they are placed, down to the eighth in one another', async () => {
+  const { package: read3dm, shown } = await read((file) => {
+    let inner = define(file, 'Level 1', square([0, 0, 0], 1000));
+    const placed = (depth: number) => named(`${depth} deep`);
+    for (let depth = 1; depth <= 9; depth += 1) {
+      file.objects().add(place(file, inner, [0, 0, 1000], -1), placed(depth));
+      inner = define(file, `Level ${depth + 1}`, place(file, inner, [0, 0, 1000]));
+    }
+  });
+  // The parts of blocks are no objects of their own.
+  expect(read3dm.objects.map(({ name }) => name)).toEqual(
+    [1, 2, 3, 4, 5, 6, 7, 8, 9].map((n) => `${n} deep`),
+  );
+  expect(read3dm.catalog.blocks[0]).toMatchObject({ name: 'Level 1', objects: 1 });
+  expect(read3dm.objects[1]?.bounds).toEqual([
+    [-1000, 0, 2000],
+    [0, 1000, 2000],
+  ]);
+  const { min, max } = shown('8 deep').bounds;
+  expect([...min.toArray(), ...max.toArray()]).toEqual([-1, 8, -1, 0, 8, 0].map((n) => expect.closeTo(n)));
+  expect(shown('9 deep').node).toBeUndefined();
+});
+
+test('layers tell their way, and give their colours', async () => {
+  const color = (r: number, g: number, b: number) => ({ r, g, b, a: 255 });
+  const { package: read3dm } = await read((file) => {
+    const walls = Object.assign(new rhino.Layer(), { name: 'Walls', color: color(10, 20, 30) });
+    file.layers().add(walls);
+    const parentLayerId = file.layers().get(0).id;
+    const inner = { name: 'Inner', parentLayerId, visible: false, color: color(1, 2, 3) };
+    file.layers().add(Object.assign(new rhino.Layer(), inner));
+    const attributes = named('W', { layerIndex: 1 });
+    attributes.setUserString('Fire', 'F 90');
+    file.objects().add(line([0, 0, 0], [1, 0, 0]), attributes);
+    const own = { layerIndex: 0, colorSource: rhino.ObjectColorSource.ColorFromObject };
+    file.objects().add(line([0, 0, 0], [1, 0, 0]), named('O', { ...own, objectColor: color(7, 8, 9) }));
+  });
+  const [walls, inner] = read3dm.catalog.layers;
+  expect(inner).toMatchObject({ path: 'Walls::Inner', parent: walls?.id, visible: false });
+  expect(read3dm.objects).toMatchObject([
+    { layer: inner?.id, layer_path: 'Walls::Inner', color: [1, 2, 3], user_text: { Fire: 'F 90' } },
+    { layer: walls?.id, color: [7, 8, 9] },
+  ]);
+});

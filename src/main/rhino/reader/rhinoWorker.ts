@@ -1,0 +1,10 @@
+import { answerRequests } from '../../workers/answerRequests';
+import { readRhinoFile } from './readRhinoFile';
+
+const rhinoCalls = {
+  read: (path: string, glbPath: string | null) =>
+    readRhinoFile(path, glbPath, (progress) => process.send?.({ progress })),
+};
+export type RhinoCalls = typeof rhinoCalls;
+
+answerRequests(rhinoCalls);

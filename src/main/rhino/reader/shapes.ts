@@ -1,0 +1,278 @@
+import type {
+  BoundingBox,
+  Brep,
+  Curve,
+  Extrusion,
+  File3dm,
+  GeometryBase,
+  InstanceReference,
+  Mesh,
+  Point,
+  RhinoModule,
+  SubD,
+} from 'rhino3dm';
+import type { RhinoPoint } from '../../../shared/cad/rhino/document';
+import type { RhinoModelFrame } from '../../../shared/cad/rhino/glb';
+import { choiceNames, itemsOf } from './catalog';
+import {
+  type Bounds,
+  combined,
+  isMirrored,
+  joinedBounds,
+  movedBounds,
+  movePoints,
+  NO_TRANSFORM,
+  type Transform,
+  toViewer,
+  turnNormals,
+} from './transforms';
+
+const DEEPEST_BLOCK = 8;
+const CURVE_SEGMENTS = 64;
+const EDGE_SEGMENTS = 16;
+
+/** Triangles in the units of the model. */
+interface MeshBuffers {
+  readonly position: Float32Array;
+  /** As many as positions, or none. */
+  readonly normal: Float32Array;
+  readonly index: Uint32Array;
+}
+
+/** What there is to draw of one object, where it stands. Those of a block are read once. */
+interface Piece {
+  readonly meshes: readonly MeshBuffers[];
+  /** Points of separate segments, two each. */
+  readonly segments: readonly number[];
+  readonly transform: Transform;
+}
+
+export interface Shapes {
+  readonly pieces: readonly Piece[];
+  /** The object has faces, though the file may hold no meshes of them. */
+  readonly hasFaces: boolean;
+}
+
+type Own = Omit<Piece, 'transform'> & { readonly hasFaces: boolean };
+
+const NOTHING: Own = { meshes: [], segments: [], hasFaces: false };
+
+/** Reads what the objects of a file look like. The library gives null for what isn't there, against its types. */
+export class ShapeReader {
+  readonly typeOf: (geometry: GeometryBase) => string;
+  private readonly blocks: ReadonlyMap<string, readonly string[]>;
+  private readonly members = new Map<string, GeometryBase>();
+  private readonly ownOfMember = new Map<GeometryBase, Own>();
+  private readonly meshes = new Map<GeometryBase, readonly Mesh[]>();
+  private readonly boundsOfBlock = new Map<string, Bounds | null>();
+
+  constructor(
+    private readonly rhino: RhinoModule,
+    file: File3dm,
+  ) {
+    const nameOf = choiceNames(rhino.ObjectType);
+    this.typeOf = (geometry) => nameOf(geometry.objectType) ?? 'Object';
+    this.blocks = new Map(
+      itemsOf(file.instanceDefinitions()).map((block) => [
+        block.id,
+        block.getObjectIds() as readonly string[],
+      ]),
+    );
+  }
+
+  /** Objects that are only drawn where their block is placed. */
+  addMember(id: string, geometry: GeometryBase): void {
+    this.members.set(id, geometry);
+  }
+
+  boundsOf(geometry: GeometryBase, depth = 0): Bounds | null {
+    if (this.typeOf(geometry) === 'InstanceReference') {
+      const { parentIdefId } = geometry as InstanceReference;
+      const bounds = this.blockBounds(parentIdefId, depth);
+      return bounds && movedBounds(transformOf(geometry as InstanceReference), bounds);
+    }
+    // Surfaces run on behind the edges at which they were cut, but their meshes don't.
+    const meshes = this.meshesOf(geometry).map((mesh) => plainBounds(mesh.getBoundingBox(true)));
+    return joinedBounds(meshes) ?? plainBounds(geometry.getBoundingBox(true));
+  }
+
+  private blockBounds(id: string, depth: number): Bounds | null {
+    const known = this.boundsOfBlock.get(id);
+    if (known !== undefined || depth >= DEEPEST_BLOCK) return known ?? null;
+    const members = (this.blocks.get(id) ?? []).flatMap((member) => this.members.get(member) ?? []);
+    const bounds = joinedBounds(members.map((member) => this.boundsOf(member, depth + 1)));
+    this.boundsOfBlock.set(id, bounds);
+    return bounds;
+  }
+
+  /** `pointSize` is the half length of the cross that marks a point. */
+  shapesOf(geometry: GeometryBase, pointSize: number): Shapes {
+    const pieces: Piece[] = [];
+    let hasFaces = false;
+    const collect = (part: GeometryBase, transform: Transform, depth: number) => {
+      if (this.typeOf(part) === 'InstanceReference') {
+        if (depth >= DEEPEST_BLOCK) return;
+        const reference = part as InstanceReference;
+        const inner = combined(transform, transformOf(reference));
+        for (const id of this.blocks.get(reference.parentIdefId) ?? []) {
+          const member = this.members.get(id);
+          if (member) collect(member, inner, depth + 1);
+        }
+        return;
+      }
+      const own = depth === 0 ? this.ownShapes(part, pointSize) : this.memberShapes(part, pointSize);
+      hasFaces ||= own.hasFaces;
+      if (own.meshes.length + own.segments.length > 0) pieces.push({ ...own, transform });
+    };
+    collect(geometry, NO_TRANSFORM, 0);
+    return { pieces, hasFaces };
+  }
+
+  private memberShapes(geometry: GeometryBase, pointSize: number): Own {
+    const known = this.ownOfMember.get(geometry);
+    if (known) return known;
+    const own = this.ownShapes(geometry, pointSize);
+    this.ownOfMember.set(geometry, own);
+    return own;
+  }
+
+  private ownShapes(geometry: GeometryBase, pointSize: number): Own {
+    switch (this.typeOf(geometry)) {
+      case 'Curve':
+        return { ...NOTHING, segments: segmentsOf(this.curvePoints(geometry as Curve, CURVE_SEGMENTS)) };
+      case 'Point':
+        return { ...NOTHING, segments: crossAt((geometry as Point).location, pointSize) };
+      case 'Brep':
+      case 'Extrusion':
+      case 'SubD':
+      case 'Mesh': {
+        const meshes = this.meshesOf(geometry).map(buffersOf);
+        return {
+          meshes: meshes.filter(({ index }) => index.length > 0),
+          segments: this.typeOf(geometry) === 'Brep' ? this.edgesOf(geometry as Brep) : [],
+          hasFaces: true,
+        };
+      }
+      default:
+        return NOTHING;
+    }
+  }
+
+  private meshesOf(geometry: GeometryBase): readonly Mesh[] {
+    const known = this.meshes.get(geometry);
+    if (known) return known;
+    const found = this.findMeshes(geometry);
+    this.meshes.set(geometry, found);
+    return found;
+  }
+
+  private findMeshes(geometry: GeometryBase): readonly Mesh[] {
+    // That for rendering, if there is one.
+    const { Any } = this.rhino.MeshType;
+    const kept = (body: Pick<Extrusion, 'getMesh'>) => (body.getMesh(Any) as Mesh | null) ?? [];
+    switch (this.typeOf(geometry)) {
+      case 'Mesh':
+        return [geometry as Mesh];
+      case 'Extrusion':
+        return [kept(geometry as Extrusion)].flat();
+      case 'Brep':
+        return itemsOf((geometry as Brep).faces()).flatMap(kept);
+      case 'SubD':
+        return this.controlNetOf(geometry as SubD);
+      default:
+        return [];
+    }
+  }
+
+  private controlNetOf(subd: SubD): readonly Mesh[] {
+    // The library's types leave out what it is made from.
+    const make = this.rhino.Mesh.createFromSubDControlNet as (from: SubD, hasTexture: boolean) => Mesh | null;
+    try {
+      const mesh = make(subd, false);
+      return mesh ? [mesh] : [];
+    } catch {
+      return [];
+    }
+  }
+
+  private edgesOf(brep: Brep): readonly number[] {
+    return itemsOf(brep.edges()).flatMap((edge) => segmentsOf(this.curvePoints(edge, EDGE_SEGMENTS)));
+  }
+
+  /** What is straight between its corners needs no more points than these. */
+  private curvePoints(curve: Curve, count: number): readonly (readonly number[])[] {
+    // Against the types it takes a tolerance.
+    const isLinear = (curve.isLinear as (tolerance: number) => boolean).call(curve, 1e-9);
+    if (isLinear) return [curve.pointAtStart, curve.pointAtEnd];
+    const polyline = curve.tryGetPolyline() as (Table & object) | null;
+    if (polyline) return itemsOf(polyline);
+    const [from = 0, to = 0] = curve.domain;
+    return Array.from({ length: count + 1 }, (_, step) => curve.pointAt(from + ((to - from) * step) / count));
+  }
+}
+
+interface Table {
+  readonly count: number;
+  get(index: number): readonly number[];
+}
+
+function plainBounds(box: BoundingBox | null): Bounds | null {
+  if (!box?.isValid) return null;
+  const corner = ([x = 0, y = 0, z = 0]: readonly number[]): RhinoPoint => [x, y, z];
+  return [corner(box.min), corner(box.max)];
+}
+
+function transformOf({ xform }: InstanceReference): Transform {
+  return [
+    ...[xform.m00, xform.m01, xform.m02, xform.m03],
+    ...[xform.m10, xform.m11, xform.m12, xform.m13],
+    ...[xform.m20, xform.m21, xform.m22, xform.m23],
+  ];
+}
+
+const buffersOf = (mesh: Mesh): MeshBuffers => mesh.toThreejsBuffers(false) as MeshBuffers;
+
+const segmentsOf = (points: readonly (readonly number[])[]): readonly number[] =>
+  points.slice(1).flatMap((to, place) => [...(points[place] ?? to), ...to]);
+
+function crossAt([x = 0, y = 0, z = 0]: readonly number[], size: number): readonly number[] {
+  return [
+    ...[x - size, y, z, x + size, y, z],
+    ...[x, y - size, z, x, y + size, z],
+    ...[x, y, z - size, x, y, z + size],
+  ];
+}
+
+/** All meshes of an object as one, and all lines as one, in the viewer's coordinates. */
+export function drawnBuffers(pieces: readonly Piece[], frame: RhinoModelFrame) {
+  const viewer = toViewer(frame);
+  const sum = (sizes: readonly number[]) => sizes.reduce((all, size) => all + size, 0);
+  const meshes = pieces.flatMap((piece) =>
+    piece.meshes.map((mesh) => ({ mesh, transform: piece.transform })),
+  );
+  const size = sum(meshes.map(({ mesh }) => mesh.position.length));
+  const hasNormals = meshes.every(({ mesh }) => mesh.normal.length === mesh.position.length);
+  const positions = new Float32Array(size);
+  const normals = hasNormals ? new Float32Array(size) : null;
+  const indices = new Uint32Array(sum(meshes.map(({ mesh }) => mesh.index.length)));
+  let [vertex, index] = [0, 0];
+  for (const { mesh, transform } of meshes) {
+    const place = combined(viewer, transform);
+    movePoints(place, mesh.position, positions, vertex);
+    if (normals) turnNormals(place, mesh.normal, normals, vertex);
+    const first = vertex / 3;
+    // A mirrored face would show its back.
+    const order = isMirrored(place) ? [0, 2, 1] : [0, 1, 2];
+    for (let at = 0; at < mesh.index.length; at += 3) {
+      for (const corner of order) indices[index++] = first + (mesh.index[at + corner] ?? 0);
+    }
+    vertex += mesh.position.length;
+  }
+  const lines = new Float32Array(sum(pieces.map(({ segments }) => segments.length)));
+  let at = 0;
+  for (const { segments, transform } of pieces) {
+    movePoints(combined(viewer, transform), segments, lines, at);
+    at += segments.length;
+  }
+  return { mesh: size > 0 ? { positions, normals, indices } : null, lines: at > 0 ? lines : null };
+}

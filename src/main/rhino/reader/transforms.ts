@@ -1,0 +1,92 @@
+import type { RhinoPoint } from '../../../shared/cad/rhino/document';
+import type { RhinoModelFrame } from '../../../shared/cad/rhino/glb';
+
+/** The first three rows of a transform, one after the other. */
+export type Transform = readonly number[];
+
+export const NO_TRANSFORM: Transform = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0];
+
+/** Does the second one first. */
+export function combined(outer: Transform, inner: Transform): Transform {
+  return Array.from({ length: 12 }, (_, place) => {
+    const [row, column] = [Math.floor(place / 4) * 4, place % 4];
+    const sum = [0, 1, 2].reduce(
+      (so, step) => so + (outer[row + step] ?? 0) * (inner[step * 4 + column] ?? 0),
+      0,
+    );
+    return column === 3 ? sum + (outer[row + 3] ?? 0) : sum;
+  });
+}
+
+/** From model to viewer: its axes, its origin, its metres. */
+export function toViewer({ scale, origin }: RhinoModelFrame): Transform {
+  const [x, y, z] = origin;
+  return [scale, 0, 0, -x * scale, 0, 0, scale, -z * scale, 0, -scale, 0, y * scale];
+}
+
+export const isMirrored = (transform: Transform): boolean => determinant(transform) < 0;
+
+function determinant(transform: Transform): number {
+  const [a = 0, b = 0, c = 0, , d = 0, e = 0, f = 0, , g = 0, h = 0, i = 0] = transform;
+  return a * (e * i - f * h) - b * (d * i - f * g) + c * (d * h - e * g);
+}
+
+/** Moves all points; `into` may be the same array. */
+export function movePoints(
+  transform: Transform,
+  points: ArrayLike<number>,
+  into: Float32Array | Float64Array,
+  at = 0,
+) {
+  const [a = 0, b = 0, c = 0, d = 0, e = 0, f = 0, g = 0, h = 0, i = 0, j = 0, k = 0, l = 0] = transform;
+  for (let place = 0; place < points.length; place += 3) {
+    const x = points[place] ?? 0;
+    const y = points[place + 1] ?? 0;
+    const z = points[place + 2] ?? 0;
+    into[at + place] = a * x + b * y + c * z + d;
+    into[at + place + 1] = e * x + f * y + g * z + h;
+    into[at + place + 2] = i * x + j * y + k * z + l;
+  }
+}
+
+/** Turns directions that stand upright on faces, so that they still do; their length becomes one. */
+export function turnNormals(transform: Transform, normals: ArrayLike<number>, into: Float32Array, at = 0) {
+  const [a = 0, b = 0, c = 0, , d = 0, e = 0, f = 0, , g = 0, h = 0, i = 0] = transform;
+  const sign = Math.sign(determinant(transform)) || 1;
+  const turned: Transform = [
+    ...[e * i - f * h, f * g - d * i, d * h - e * g, 0],
+    ...[c * h - b * i, a * i - c * g, b * g - a * h, 0],
+    ...[b * f - c * e, c * d - a * f, a * e - b * d, 0],
+  ].map((value) => value * sign);
+  movePoints(turned, normals, into, at);
+  for (let place = at; place < at + normals.length; place += 3) {
+    const length = Math.hypot(into[place] ?? 0, into[place + 1] ?? 0, into[place + 2] ?? 0) || 1;
+    for (const axis of [place, place + 1, place + 2]) into[axis] = (into[axis] ?? 0) / length;
+  }
+}
+
+export type Bounds = readonly [min: RhinoPoint, max: RhinoPoint];
+
+export const joinedBounds = (all: readonly (Bounds | null)[]): Bounds | null =>
+  all.reduce<Bounds | null>((joined, bounds) => {
+    if (!joined || !bounds) return joined ?? bounds;
+    const pick = (choose: typeof Math.min, a: RhinoPoint, b: RhinoPoint): RhinoPoint => [
+      ...([choose(a[0], b[0]), choose(a[1], b[1]), choose(a[2], b[2])] as const),
+    ];
+    return [pick(Math.min, joined[0], bounds[0]), pick(Math.max, joined[1], bounds[1])];
+  }, null);
+
+/** Around the moved corners. */
+export function movedBounds(transform: Transform, [min, max]: Bounds): Bounds | null {
+  const corners = [0, 1, 2, 3, 4, 5, 6, 7].map((corner): Bounds => {
+    const from = [0, 1, 2].map((axis) => ((corner >> axis) & 1 ? max[axis] : min[axis]) ?? 0);
+    const into = new Float64Array(3);
+    movePoints(transform, from, into);
+    const [x = 0, y = 0, z = 0] = into;
+    return [
+      [x, y, z],
+      [x, y, z],
+    ];
+  });
+  return joinedBounds(corners);
+}
