@@ -489,6 +489,9 @@ export interface ArchicadEditorActions {
 
 export type ArchicadEditorStore = StoreApi<ArchicadEditorState & ArchicadEditorActions>;
 
+/** What both views can do. */
+export type ShownModel = Pick<PlanCanvasHandle, 'fit' | 'capturePng' | 'screenBoundsOf'>;
+
 /** All that belongs to one tab: it lives as long as the tab, also while another tab is shown. */
 export interface ArchicadEditor {
   readonly src: string;
@@ -500,9 +503,9 @@ export interface ArchicadEditor {
   /** Null while the tab lies behind another. */
   canvas(): PlanCanvasHandle | null;
   /** The 3D view, while it is shown. */
-  model(): Pick<PlanCanvasHandle, 'fit' | 'capturePng'> | null;
-  bindModel(model: Pick<PlanCanvasHandle, 'fit' | 'capturePng'>): Stop;
-  /** After every frame of the plan: it may have been moved or zoomed. */
+  model(): ShownModel | null;
+  bindModel(model: ShownModel): Stop;
+  /** After every frame of the plan or the model: it may have been moved or zoomed. */
   readonly drawn: Notice;
   /** Reads the whole project from Archicad again. */
   refresh(): Promise<void>;

@@ -14,12 +14,14 @@ import { activeDatabaseId } from '../store/readers';
 import { shownStory } from '../tools/toolSession';
 import { shownElements } from './selectionHandles';
 
-/** Lets people hand what is selected in a drawing to the chat, with a note. */
-export function Annotations() {
-  const { src, store, canvas, drawn } = useArchicad();
+/** Lets people hand what is selected in a drawing, or in the 3D model, to the chat, with a note. */
+export function Annotations({ view }: Pick<NewPin, 'view'>) {
+  const { src, store, canvas, model, drawn } = useArchicad();
   const title = useViewerContext()?.title ?? fileNameOf(src);
   const chatId = useStore(ProjectsStore, ({ selectedChatId }) => selectedChatId);
-  const story = useArchicadSelector((state) => shownStory(state)?.index ?? null);
+  const story = useArchicadSelector((state) =>
+    view === '3d' ? state.story3d : (shownStory(state)?.index ?? null),
+  );
   const selected = useArchicadSelector((state) => state.selected);
   const isAtWork = useArchicadSelector(
     ({ modifyTool, drawTool, areaDraft, boxPending, inPlaceText }) =>
@@ -32,13 +34,13 @@ export function Annotations() {
     if (isAdding.current || state.selected.length === 0) return false;
     isAdding.current = true;
     try {
-      const pin: NewPin = { note, view: '2d', story, guids: state.selected };
+      const pin: NewPin = { note, view, story, guids: state.selected };
       const chat = await targetChat();
       if (chat === null) return false;
       const attachment = buildAnnotationAttachment(pin, {
         ...{ modelPath: src, modelName: title },
         describe: (guid) => describe(state, guid),
-        viewLabel: () => viewLabel(state),
+        viewLabel: () => (view === '3d' ? modelLabel(state) : drawingLabel(state)),
       });
       const isAdded = annotationPins.getState().addAnnotationPin(chat, src, pin, attachment);
       if (isAdded) store.getState().setSelected([]);
@@ -55,9 +57,9 @@ export function Annotations() {
       chatId={chatId}
       modelPath={src}
       subscribe={drawn.on}
-      boundsOf={(guids) => canvas()?.screenBoundsOf(guids) ?? null}
-      selected={isAtWork || story === null ? NONE : selected}
-      visible={(pin) => pin.view === '2d' && pin.story === story}
+      boundsOf={(guids) => (view === '3d' ? model() : canvas())?.screenBoundsOf(guids) ?? null}
+      selected={isAtWork || (view === '2d' && story === null) ? NONE : selected}
+      visible={(pin) => pin.view === view && (view === '3d' || pin.story === story)}
       onAdd={add}
       onClearSelection={() => store.getState().setSelected([])}
       autoFocus={false}
@@ -75,6 +77,11 @@ function describe(state: ArchicadEditorState, id: string): ElementItem {
   return { id, name, type, storey };
 }
 
-function viewLabel(state: ArchicadEditorState): string {
+function modelLabel({ plan, story3d }: ArchicadEditorState): string {
+  const story = plan?.stories.find(({ index }) => index === story3d);
+  return `3D view, ${story3d === null ? 'all stories' : (story?.name ?? 'one story')}`;
+}
+
+function drawingLabel(state: ArchicadEditorState): string {
   return activeDatabaseId(state) === null ? `plan of ${shownStory(state)?.name ?? 'a story'}` : 'worksheet';
 }

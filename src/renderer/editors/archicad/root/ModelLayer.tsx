@@ -1,6 +1,7 @@
 import { useEffect, useMemo } from 'react';
 import { uuidToIfcGuid } from '../../../../shared/cad/ifcGuid';
 import { HostModelView3D } from '../../../models/live/HostModelView3D';
+import { Annotations } from '../canvas/Annotations';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import { areaSelectionMode } from '../picking/areaSelection';
 import { ZOOM_SENSITIVITY } from './PlanLayer';
@@ -10,7 +11,7 @@ const REFRESH_DELAY_MS = 4000;
 
 /** The project in 3D, with the selection of the plan. */
 export function ModelLayer() {
-  const { src, store, bindModel } = useArchicad();
+  const { src, store, bindModel, drawn } = useArchicad();
   const isLoading = useArchicadSelector(({ phase }) => phase === 'loading');
   const selected = useArchicadSelector((editor) => editor.selected);
   const tool = useArchicadSelector((editor) => editor.tool);
@@ -35,23 +36,27 @@ export function ModelLayer() {
   }, [store, isStale, isReady, lastEditAt]);
 
   return (
-    <HostModelView3D
-      ref={(view) => (view ? bindModel(view) : undefined)}
-      src={src}
-      enabled={!isLoading}
-      visible
-      storyFilter={storyFilter}
-      selected={selected}
-      onPick={(id, additive) => store.getState().pick(id, additive)}
-      onHover={(hovered) => store.setState({ hovered })}
-      onReadyChange={(modelReady) => store.setState({ modelReady })}
-      refreshToken={refresh}
-      zoomSensitivity={ZOOM_SENSITIVITY}
-      areaSelect={tool === 'marquee'}
-      onPickMany={(ids, additive) => store.getState().pickMany(ids, additive)}
-      boxMode={({ x0, x1 }) =>
-        areaSelectionMode(x1 < x0 ? 'rtl' : 'ltr') === 'inside' ? 'inside' : 'touching'
-      }
-    />
+    <>
+      <HostModelView3D
+        ref={(view) => (view ? bindModel(view) : undefined)}
+        src={src}
+        enabled={!isLoading}
+        visible
+        storyFilter={storyFilter}
+        selected={selected}
+        onPick={(id, additive) => store.getState().pick(id, additive)}
+        onHover={(hovered) => store.setState({ hovered })}
+        onReadyChange={(modelReady) => store.setState({ modelReady })}
+        refreshToken={refresh}
+        zoomSensitivity={ZOOM_SENSITIVITY}
+        areaSelect={tool === 'marquee'}
+        onPickMany={(ids, additive) => store.getState().pickMany(ids, additive)}
+        boxMode={({ x0, x1 }) =>
+          areaSelectionMode(x1 < x0 ? 'rtl' : 'ltr') === 'inside' ? 'inside' : 'touching'
+        }
+        onViewChange={() => drawn.emit()}
+      />
+      <Annotations view="3d" />
+    </>
   );
 }

@@ -124,7 +124,7 @@ function Drawing({ editor, place }: { readonly editor: TabEditor; readonly place
         onBoxPending={(boxPending) => store.setState({ boxPending })}
       />
       <EmptyNote scene={scene.whole} />
-      <Annotations />
+      <Annotations view="2d" />
       <InPlaceTextEditor />
       {menuAt && <CanvasMenu at={menuAt.screen} onClose={() => setMenuAt(null)} />}
     </>
