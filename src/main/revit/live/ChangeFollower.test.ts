@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { RevitBridgeError } from '../bridge';
 import type { RevitModels, RevitPages, RevitPlanPatch, RevitPlans } from '../parts';
 import { ChangeFollower } from './ChangeFollower';
 
@@ -86,17 +87,26 @@ test('what can’t be read is tried again, with what came meanwhile, and given u
   expect(models.noteRevit3DChanges).toHaveBeenCalledTimes(2);
 });
 
-test('without a Revit nothing is lost', async () => {
+test('while Revit shows a dialog, or is gone, nothing is lost', async () => {
   let port: number | null = null;
-  const { follower, read } = begin(() => port);
+  const { follower, read, plans, link } = begin(() => port);
   follower.note([1], []);
   await vi.advanceTimersByTimeAsync(20_000);
   expect(read).toEqual([]);
   port = 1;
   await vi.advanceTimersByTimeAsync(5000);
   expect(read).toMatchObject([[expect.any(Number), [1], []]]);
+  plans.patchRevitPlan.mockRejectedValue(new RevitBridgeError('busy', 503, 'Revit shows a dialog'));
   follower.note([2], []);
+  await vi.advanceTimersByTimeAsync(60_000);
+  plans.patchRevitPlan.mockResolvedValue(PATCH);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(plans.patchRevitPlan).toHaveBeenLastCalledWith(FILE, 1, [2], []);
+  expect(link.onGivenUp).not.toHaveBeenCalled();
+
+  plans.patchRevitPlan.mockClear();
+  follower.note([3], []);
   follower.stop();
   await vi.advanceTimersByTimeAsync(5000);
-  expect(read).toHaveLength(1);
+  expect(plans.patchRevitPlan).not.toHaveBeenCalled();
 });

@@ -1,3 +1,4 @@
+import { RevitBridgeError } from '../bridge';
 import type { RevitFacts, RevitModels, RevitPages, RevitPlans } from '../parts';
 import { ChangedIds } from '../plan/ChangedIds';
 
@@ -82,7 +83,7 @@ export class ChangeFollower {
       this.#failures = 0;
     } catch (error) {
       console.warn('[revit] changes not read', error);
-      this.#failures += 1;
+      if (!isAway(error)) this.#failures += 1;
       if (this.#failures <= RETRIES) {
         this.#ids.putBack(ids);
         this.#arm(RETRY_MS);
@@ -110,4 +111,10 @@ export class ChangeFollower {
       ...{ elements: [], removed: [], revision: patch.revision, views },
     });
   }
+}
+
+/** Behind a dialog or gone, Revit answers again some day; until then the changes wait. */
+function isAway(error: unknown): boolean {
+  if (!(error instanceof RevitBridgeError)) return false;
+  return error.code === 'busy' || error.status === 503 || error.code === 'unreachable';
 }
