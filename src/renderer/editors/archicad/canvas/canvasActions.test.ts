@@ -1,0 +1,101 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { ArchicadLiveState } from '../../../../shared/cad/archicad/link';
+import type { PlanCanvasHandle } from '../../../plans/canvas/planCanvasTypes';
+import { at, box, rectangle } from '../../../plans/testing/house';
+import { planElement, planOf, sceneOf } from '../../../plans/testing/planOf';
+import type { ArchicadEditor, ArchicadEditorStore } from '../editorTypes';
+import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
+import { canvasActions } from './canvasActions';
+
+/** Pixels a metre: eight of them are 16 cm. */
+const SCALE = 50;
+
+const wall = (guid: string, y: number) =>
+  planElement('Wall', guid, {
+    cut: [rectangle(0, y - 0.5, 5, y + 0.5)],
+    box: box([0, y - 0.5, 5, y + 0.5], 0, 2.7),
+    wall: { a: at(0, y), b: at(5, y), z: 0, width: 1, left: 0.5, right: 0.5, flipped: false },
+  });
+const note = planElement('Text', 'note', {
+  text: {
+    position: at(10, 10),
+    angle: 0,
+    height: 2.5,
+    text: 'Hall\r\nway',
+    pen: 1,
+    style: { boxWidth: 20, boxHeight: 10 },
+  },
+  box: box([10, 9, 12, 10], 0, 0),
+});
+const PLAN = planOf([wall('a', 0), wall('b', 3), note], {
+  stories: [{ index: 0, name: 'Ground', level: 0, height: 3, viewScale: 100 }],
+  activeStory: 0,
+});
+
+let store: ArchicadEditorStore;
+let actions: ReturnType<typeof canvasActions>;
+const begin = vi.fn();
+const dragStart = vi.fn();
+const state = () => store.getState();
+
+const pointer = (x: number, y: number) => ({
+  ...{ plan: at(x, y), screen: at(x * SCALE, -y * SCALE), button: 0, buttons: 0 },
+  ...{ shift: false, ctrl: false, alt: false, hit: null },
+});
+const click = (id: string | null, additive = false) => actions.onPick(id, additive, pointer(1, 1));
+
+beforeEach(() => {
+  store = createArchicadEditorStore('/house.pln');
+  state().setPlan(PLAN, null);
+  state().setLive({ state: 'live', tracking: true } as ArchicadLiveState);
+  begin.mockReset().mockReturnValue('box');
+  dragStart.mockReset().mockReturnValue(false);
+  const canvas: Partial<PlanCanvasHandle> = { view: () => ({ ox: 0, oy: 0, scale: SCALE }) };
+  // What a click and a drag ask of the editor.
+  const editor = {
+    ...{ store, areas: { begin, dragStart }, canvas: () => canvas },
+    tools: { start: () => state().setModifyTool('drag') },
+  } as unknown as ArchicadEditor;
+  actions = canvasActions(editor, () => sceneOf(PLAN));
+});
+
+test('a click selects, keeps several together, and on nothing lets go before it begins an area', () => {
+  click('a');
+  click('b', true);
+  click('a');
+  expect(state().selected).toEqual(['a', 'b']);
+  click('a', true);
+  expect(state().selected).toEqual(['b']);
+  expect(click(null)).toBeUndefined();
+  expect(state().selected).toEqual([]);
+  expect(click(null)).toBe('box');
+  store.setState({ tool: 'marquee' });
+  expect(click('a')).toBe('box');
+  expect(state().selected).toEqual([]);
+});
+
+test('what is selected is dragged by its lines and points, and elsewhere a drag selects', () => {
+  state().setSelected(['a']);
+  expect(actions.onDragStart(pointer(2, 0.4))).toBe(false);
+  expect(actions.onDragStart(pointer(2, 3))).toBe(false);
+  expect(dragStart).toHaveBeenCalledTimes(2);
+  expect(actions.onDragStart(pointer(2, 0.1))).toBe(true);
+  expect(state().modifyTool).toBe('drag');
+
+  state().setModifyTool(null);
+  state().setLive({ state: 'offline', tracking: false } as ArchicadLiveState);
+  expect(actions.onDragStart(pointer(2, 0.1))).toBe(false);
+});
+
+test('a double click opens a selected text, but not at its corners', () => {
+  actions.onDoubleClickAt(pointer(10.6, 9.7));
+  expect(state().inPlaceText).toBeNull();
+  state().setSelected(['note']);
+  actions.onDoubleClickAt(pointer(10.05, 9.95));
+  expect(state().inPlaceText).toBeNull();
+  actions.onDoubleClickAt(pointer(10.6, 9.7));
+  expect(state().inPlaceText).toMatchObject({ text: 'Hall\nway', anchor: 'LeftTop', heightMm: 2.5 });
+  // The click that ends it does nothing else.
+  click('a');
+  expect(state().selected).toEqual(['note']);
+});
