@@ -209,7 +209,7 @@ export const creation: Commands = {
     defaults: (Array.isArray(elementTypes) ? elementTypes : []).map((type) => {
       const { layerIndex, details } = toolDefaults(textOf(type));
       return Object.keys(details).length > 0
-        ? { layerIndex, ...details }
+        ? { layerIndex, details }
         : { error: { code: REFUSED, message: `The ${textOf(type)} tool has no settings` } };
     }),
   }),

@@ -10,11 +10,13 @@ import { activePlan } from '../store/readers';
 import { shownStory } from '../tools/toolSession';
 
 const USUAL_SCALE = 100;
+/** The same list each time, so that whoever shows them does not start anew. */
+const NO_ELEMENTS: readonly PlanElement[] = [];
 const lookups = new WeakMap<readonly PlanElement[], ElementLookup>();
 
 /** The elements of the view that is shown, by GUID. */
 export function shownElements(state: ArchicadEditorState): ElementLookup {
-  const elements = activePlan(state)?.elements ?? [];
+  const elements = activePlan(state)?.elements ?? NO_ELEMENTS;
   const known = lookups.get(elements);
   if (known) return known;
   const made = new Map(elements.map((element) => [element.guid, element]));

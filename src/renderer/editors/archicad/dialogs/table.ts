@@ -1,6 +1,7 @@
 import { WINDOW_SETTING_COMMANDS, WindowSettingDialog } from '../chrome/quickOptions/WindowSettingDialog';
 import type { EditorDialog } from '../editorTypes';
 import { StoriesDialog } from '../stories/StoriesDialog';
+import { ToolSettingsDialog } from '../tools/settings/ToolSettingsDialog';
 import { DuplicateWorksheetDialog, NewWorksheetDialog } from '../views/WorksheetDialogs';
 import { Confirmation } from './Confirmation';
 
@@ -9,6 +10,7 @@ export const DIALOGS: readonly EditorDialog[] = [
   { id: 'confirm', Component: Confirmation },
   { id: 'windowSetting', Component: WindowSettingDialog, opensWith: WINDOW_SETTING_COMMANDS },
   { id: 'stories', opensWith: ['design.stories'], Component: StoriesDialog },
+  { id: 'toolSettings', Component: ToolSettingsDialog },
   { id: 'newWorksheet', opensWith: ['document.newWorksheet'], Component: NewWorksheetDialog },
   { id: 'duplicateWorksheet', opensWith: ['nav.duplicate'], Component: DuplicateWorksheetDialog },
 ];

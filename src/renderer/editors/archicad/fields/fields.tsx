@@ -1,5 +1,8 @@
 import { type ComponentProps, type KeyboardEvent, useRef, useState } from 'react';
 import { cn } from '../../../kit/cn';
+import { ChevronDownIcon } from '../chrome/icons/controls';
+import type { EditorIcon } from '../chrome/icons/drawIcon';
+import type { FieldOption } from '../editorTypes';
 import { type FieldUnit, infoUnits, numberIn } from './units';
 
 export const VARIES_TEXT = '<varies>';
@@ -53,8 +56,8 @@ export function keepsDraft(event: { readonly target: EventTarget | null; prevent
 }
 
 interface FieldLook extends Pick<ComponentProps<'input'>, 'disabled' | 'title' | 'ref' | 'aria-label'> {
-  /** Of a dialog, or as wide as what it stands in. */
-  readonly variant?: 'dialog' | 'nav';
+  /** Of a dialog, as wide as what it stands in, or filling it. */
+  readonly variant?: 'dialog' | 'nav' | 'info';
   readonly width?: number;
   readonly placeholder?: string;
 }
@@ -63,6 +66,7 @@ const look = (variant: FieldLook['variant'], className = '') =>
   cn(
     'field h-[22px] min-w-0 rounded-[5px] px-1.5 text-sm disabled:text-(--ac-text-off)',
     variant === 'nav' && 'w-full flex-1',
+    variant === 'info' && 'size-full',
     className,
   );
 
@@ -133,5 +137,76 @@ export function NumberField(props: NumberFieldProps) {
       style={variant === 'dialog' ? { width } : undefined}
       className={look(variant, 'text-right tabular-nums')}
     />
+  );
+}
+
+export interface SelectFieldProps extends Omit<FieldLook, 'ref'> {
+  /** Null where the selected elements differ. */
+  readonly value: string | null;
+  readonly options: readonly FieldOption[];
+  onCommit(value: string): Committed;
+  /** Lists an empty value under this name. */
+  readonly emptyLabel?: string;
+  /** Before the text, or in place of it. */
+  readonly icon?: EditorIcon;
+  readonly iconOnly?: boolean;
+}
+
+/** A GUID, maybe behind the name of what it stands for. */
+const GUID_LIKE = /^([a-z]+:)?[0-9a-f]{8}-[0-9a-f]{4}-/i;
+
+export function SelectField(props: SelectFieldProps) {
+  const { value, options, onCommit, emptyLabel, icon: Icon, iconOnly = false, ...look } = props;
+  const { variant = 'dialog', width = 140, placeholder = VARIES_TEXT, ...rest } = look;
+  const isKnown = value === null || value === '' || options.some((option) => option.value === value);
+  const isInfo = variant === 'info';
+  return (
+    <span
+      className={cn('relative inline-flex min-w-0', variant === 'dialog' ? 'h-[22px]' : 'size-full')}
+      style={variant === 'dialog' ? { width } : undefined}
+    >
+      {Icon && (
+        <Icon className="pointer-events-none absolute top-1/2 left-1.5 -translate-y-1/2 text-(--ac-icon)" />
+      )}
+      <select
+        {...rest}
+        value={value ?? (emptyLabel === undefined ? VARIES_TEXT : '')}
+        className={cn(
+          'field size-full appearance-none truncate rounded-[5px] pr-4 pl-1.5 text-sm disabled:text-(--ac-text-off)',
+          Icon && 'pl-7',
+          iconOnly && 'text-transparent!',
+          // It is not one's own choice.
+          value === null && 'text-(--ac-text-3)',
+        )}
+        onChange={({ currentTarget }) => {
+          const chosen = currentTarget.value;
+          // Letters are for the drawing again.
+          if (isInfo) currentTarget.blur();
+          void onCommit(chosen);
+        }}
+        onKeyDown={(event) => {
+          // Keys of tools that are pressed here by mistake must change nothing.
+          const { key, ctrlKey, metaKey } = event;
+          if (isInfo && key.length === 1 && key !== ' ' && !ctrlKey && !metaKey) event.preventDefault();
+        }}
+      >
+        {emptyLabel !== undefined && <option value="">{emptyLabel}</option>}
+        {emptyLabel === undefined && value === null && (
+          // It can't be chosen.
+          <option hidden value={VARIES_TEXT}>
+            {placeholder}
+          </option>
+        )}
+        {!isKnown && (
+          <option value={value}>{GUID_LIKE.test(value) ? 'Not listed: refresh the project' : value}</option>
+        )}
+        {options.map((option) => (
+          <option key={option.value} value={option.value} disabled={option.disabled} title={option.title}>
+            {option.label}
+          </option>
+        ))}
+      </select>
+      <ChevronDownIcon className="pointer-events-none absolute top-1/2 right-1 -translate-y-1/2" />
+    </span>
   );
 }

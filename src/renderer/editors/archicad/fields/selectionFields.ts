@@ -1,0 +1,95 @@
+import { archicadPluginSupports } from '../../../../shared/cad/archicad/plugin';
+import type { PlanElement } from '../../../../shared/cad/plan';
+import type { EditSpec, FieldContext, FieldValue, InfoField } from '../editorTypes';
+import { emptyBatchSpec, mergeEditSpecs } from '../edits/operations';
+import type { FieldUnit } from './units';
+import { wallFields } from './wall';
+
+/** The settings of selected elements, by their type. */
+export const SELECTION_FIELDS: Readonly<Record<string, readonly InfoField[]>> = {
+  Wall: wallFields,
+};
+
+const LINES = ['Line', 'PolyLine', 'Arc', 'Circle', 'Spline'];
+
+/** Under which type elements of several can be changed together; null where they have nothing in common. */
+export function commonEditType(types: readonly string[]): string | null {
+  const areAll = (known: readonly string[]) => types.every((type) => known.includes(type));
+  if (types.length < 2) return types[0] ?? null;
+  if (areAll(['Door', 'Window'])) return 'Door';
+  return areAll(LINES) ? 'LineFamily' : null;
+}
+
+export function selectionFields(
+  type: string,
+  addonVersion: string | undefined,
+  context: FieldContext,
+): readonly InfoField[] {
+  return (SELECTION_FIELDS[type] ?? []).filter(
+    ({ feature, hidden }) =>
+      (!feature || archicadPluginSupports(addonVersion, feature)) && !hidden?.(context),
+  );
+}
+
+export type SharedValue =
+  | { readonly kind: 'known'; readonly value: FieldValue }
+  /** The elements differ. */
+  | { readonly kind: 'varies' }
+  /** Of one of them, at least, it is not known. */
+  | { readonly kind: 'unread' };
+
+const isSame = (a: FieldValue, b: FieldValue) =>
+  typeof a === 'number' && typeof b === 'number' ? Math.abs(a - b) <= 1e-7 : a === b;
+
+export function sharedFieldValue({ read }: InfoField, { elements, details }: FieldContext): SharedValue {
+  const values = elements.map((element) => read(details.get(element.guid), element));
+  const known = values.filter((value) => value !== undefined);
+  const [first] = known;
+  if (first === undefined || known.length < values.length) return { kind: 'unread' };
+  return known.every((value) => isSame(first, value)) ? { kind: 'known', value: first } : { kind: 'varies' };
+}
+
+/** What all elements have in common; null when they differ. */
+export function sharedOf<Value>(
+  elements: readonly PlanElement[],
+  read: (element: PlanElement) => Value,
+): Value | null {
+  const values = new Set(elements.map(read));
+  const [value] = values;
+  return values.size === 1 && value !== undefined ? value : null;
+}
+
+/** One edit for elements of all these types. */
+export function fieldEditSpec(
+  field: InfoField,
+  types: readonly string[],
+  value: FieldValue,
+  context: FieldContext,
+): EditSpec {
+  const specs = types.map((type) => field.edit(type, value, context));
+  const [first, ...others] = mergeEditSpecs(specs);
+  if (first?.type === 'modify' && others.length === 0) {
+    const label = specs.find((spec) => spec.type === 'modify')?.label;
+    return label === undefined ? first : { ...first, label };
+  }
+  return specs[0] ?? emptyBatchSpec();
+}
+
+/** Why a value can't be taken; empty when there is nothing to say about it, and null when it can. */
+export function refusalOfValue(field: InfoField, value: FieldValue, context: FieldContext): string | null {
+  const { kind, positive, min, max, clearable, refuse } = field;
+  if (value === '' && clearable) return null;
+  const number = Number(value);
+  const isRefused =
+    (positive && !(number > 0)) ||
+    (min !== undefined && number < min) ||
+    (max !== undefined && number > max) ||
+    (kind === 'pen' && !Number.isInteger(number));
+  return isRefused ? '' : (refuse?.(value, context) ?? null);
+}
+
+export function fieldUnit({ kind }: Pick<InfoField, 'kind'>): FieldUnit {
+  if (kind === 'angle') return 'deg';
+  if (kind === 'number') return 'num';
+  return kind === 'pen' ? 'pen' : 'mm';
+}

@@ -1,0 +1,70 @@
+import type { PlanElement } from '../../../../shared/cad/plan';
+import type { FieldContext, InfoField } from '../editorTypes';
+import { structurePayload } from '../tools/creating/payloads';
+import { STRUCTURE_PREFIX, STRUCTURE_TYPES, type StructureType, structureChoices } from './choices';
+import { modifies } from './edits';
+import { guidValue } from './values';
+
+type Details = Readonly<Record<string, unknown>> | undefined;
+
+export function structureTypeOf(element: PlanElement, details: Details): StructureType | undefined {
+  const told = STRUCTURE_TYPES.find(({ value }) => value === details?.structureType)?.value;
+  const known = told ?? element.wall?.structure ?? element.slab?.structure;
+  if (known) return known;
+  if (element.composite) return 'Composite';
+  if (element.profile) return 'Profile';
+  return element.material ? 'Basic' : undefined;
+}
+
+/** As choices name it: what an element is built of. */
+export function structureAttributeOf(element: PlanElement, details: Details): string | undefined {
+  const type = structureTypeOf(element, details) ?? 'Basic';
+  const guid = {
+    Composite: () => guidValue(details?.compositeId) ?? element.composite,
+    Profile: () => guidValue(details?.profileId) ?? element.profile,
+    Basic: () => guidValue(details?.buildingMaterialId) ?? element.material,
+  }[type]();
+  return guid && `${STRUCTURE_PREFIX[type]}:${guid.toUpperCase()}`;
+}
+
+/** Null when the elements differ, or it is not known. */
+export function sharedStructureType({ elements, details }: FieldContext): StructureType | null {
+  const types = new Set(elements.map((element) => structureTypeOf(element, details.get(element.guid))));
+  const [type] = types;
+  return types.size === 1 && type ? type : null;
+}
+
+export function structureFields(elementType: string): readonly InfoField[] {
+  return [
+    {
+      ...{ key: 'structureType', label: 'Structure', kind: 'select', info: true, inject: false },
+      options: ({ plan }) =>
+        STRUCTURE_TYPES.filter(({ value }) => structureChoices(plan, elementType, value).length > 0),
+      read: (details, element) => structureTypeOf(element, details),
+      edit(type, value, context) {
+        const { plan, elements, details } = context;
+        const alike = elements.find(
+          (element) => structureTypeOf(element, details.get(element.guid)) === value,
+        );
+        const wished = STRUCTURE_TYPES.find((known) => known.value === value)?.value;
+        const choice =
+          (alike && structureAttributeOf(alike, details.get(alike.guid))) ??
+          structureChoices(plan, elementType, wished)[0]?.value;
+        return modifies(() => structurePayload(choice))(type, value, context);
+      },
+    },
+    {
+      ...{ key: 'structureId', label: 'Structure Attribute', kind: 'select', info: true },
+      options(context) {
+        const type = sharedStructureType(context);
+        return type ? structureChoices(context.plan, elementType, type) : [];
+      },
+      read: (details, element) => structureAttributeOf(element, details),
+      edit: modifies(structurePayload),
+      blocked: (context) =>
+        sharedStructureType(context)
+          ? null
+          : 'These elements differ in structure: choose one under Structure first.',
+    },
+  ];
+}

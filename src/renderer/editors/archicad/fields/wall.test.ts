@@ -1,0 +1,112 @@
+import { expect, test } from 'vitest';
+import type { PlanElement } from '../../../../shared/cad/plan';
+import { at } from '../../../plans/testing/house';
+import { planElement, planOf } from '../../../plans/testing/planOf';
+import type { FieldContext, FieldValue, InfoField } from '../editorTypes';
+import { fieldEditSpec, refusalOfValue, selectionFields, sharedFieldValue } from './selectionFields';
+
+type Details = Readonly<Record<string, unknown>>;
+
+const wall = (guid: string, length: number, changes: Partial<NonNullable<PlanElement['wall']>> = {}) =>
+  planElement('Wall', guid, {
+    wall: {
+      ...{ a: at(0, 0), b: at(length, 0), z: 0, width: 0.3, left: 0.15, right: 0.15, flipped: false },
+      ...changes,
+    },
+  });
+
+const NEIGHBOUR = wall('neighbour', 5, { a: at(4, -2), b: at(4, 2) });
+const DOOR = planElement('Door', 'D', {
+  opening: {
+    ...{ kind: 'door', owner: 'ONE', width: 0.9, height: 2, sillHeight: 0, centerOffset: 2.5 },
+    ...{ reflected: false, oSide: true, refSide: true },
+  },
+});
+
+function selected(elements: readonly PlanElement[], details: Readonly<Record<string, Details>> = {}) {
+  const plan = planOf([...elements, NEIGHBOUR, DOOR]);
+  const context: FieldContext = { plan, elements, details: new Map(Object.entries(details)) };
+  const fields = selectionFields('Wall', undefined, context);
+  const field = (key: string): InfoField => {
+    const found = fields.find((each) => each.key === key);
+    if (!found) throw new Error(`No field ${key}`);
+    return found;
+  };
+  return {
+    keys: fields.map(({ key }) => key),
+    value: (key: string) => sharedFieldValue(field(key), context),
+    blocked: (key: string) => field(key).blocked?.(context) ?? null,
+    options: (key: string) =>
+      field(key)
+        .options?.(context)
+        .map(({ label }) => label),
+    refusal: (key: string, value: FieldValue) => refusalOfValue(field(key), value, context),
+    edit: (key: string, value: FieldValue) => fieldEditSpec(field(key), ['Wall'], value, context),
+    after: (key: string, value: FieldValue) => field(key).after?.(value, context) ?? null,
+  };
+}
+
+const ONE = wall('one', 4);
+
+test('a value is shown when the walls agree, and said to vary or to be unknown otherwise', () => {
+  const two = wall('two', 4, { height: 3 + 5e-8, topLink: 1 });
+  const walls = selected([wall('one', 4, { height: 3 }), two]);
+  expect(walls.value('height')).toEqual({ kind: 'known', value: 3 });
+  expect(walls.value('topLink')).toEqual({ kind: 'unread' });
+  expect(selected([ONE, wall('two', 5)]).value('length')).toEqual({ kind: 'varies' });
+  const curved = wall('two', 2, { arcAngle: -Math.PI });
+  expect(selected([curved]).value('length')).toEqual({ kind: 'known', value: expect.closeTo(Math.PI) });
+  expect(selected([ONE], { one: { begThickness: 0.2, endThickness: 0.3 } }).value('thickness')).toEqual({
+    kind: 'unread',
+  });
+});
+
+test.each<[string, string, FieldValue, string | null]>([
+  ['a wall keeps its doors', 'length', 2.94, expect.stringContaining('at least 2950 mm')],
+  ['and may end right behind them', 'length', 2.95, null],
+  ['there are no walls without length', 'length', 0.005, 'A wall must be at least 10 mm long.'],
+  ['nor without thickness, of which nothing need be said', 'thickness', 0, ''],
+  ['pens are whole', 'contourPen', 2.5, ''],
+  ['and have numbers up to 255', 'cutFillPen', 256, ''],
+  ['an override can be given up', 'cutFillPen', '', null],
+])('%s', (_, key, value, refusal) => {
+  expect(selected([ONE], { one: {} }).refusal(key, value)).toEqual(refusal);
+});
+
+test('each wall is lengthened in its own direction, and it is told when it no longer meets another', () => {
+  const up = wall('up', 0, { b: at(0, 2) });
+  const walls = selected([ONE, up], { one: {}, up: {} });
+  const reshape = (id: string, end: object) => ({
+    ...{ op: 'ac.geom', ids: [id], command: 'setGeometry' },
+    fields: { endCoordinate: end },
+  });
+  expect(walls.edit('length', 3)).toEqual({
+    ...{ type: 'ops', label: 'Change Wall' },
+    ops: [reshape('one', at(3, 0)), reshape('up', at(0, 3))],
+  });
+  expect(walls.after('length', 3)).toMatch(/^This wall no longer meets/);
+  expect(selected([up]).after('length', 3)).toBeNull();
+});
+
+test('what follows from something else is blocked with the reason', () => {
+  const linked = selected([ONE, wall('two', 4, { topLink: 1 })]);
+  expect(linked.blocked('height')).toMatch(/^Height follows the linked story/);
+  expect(linked.blocked('topOffset')).toBe('Only a linked wall has a top offset');
+  const composite = { structureType: 'Composite', compositeId: { guid: 'c' } };
+  const mixed = selected([ONE, wall('two', 4)], { one: composite, two: { structureType: 'Basic' } });
+  expect(mixed.blocked('thickness')).toMatch(/^Its thickness comes from the composite/);
+  expect(mixed.blocked('structureId')).toMatch(/^These elements differ in structure/);
+  expect(selected([ONE]).keys).not.toContain('aboveViewLinePen');
+});
+
+test('another kind of structure begins with the first one that walls can have', () => {
+  const walls = selected([ONE], { one: { structureType: 'Basic' } });
+  const composites = planOf([]).composites.filter(({ useWith }) => !useWith || useWith.includes('Wall'));
+  expect(walls.edit('structureType', 'Composite')).toEqual({
+    type: 'modify',
+    fields: {
+      Wall: { structureType: 'Composite', compositeId: { guid: composites[0]?.guid.toUpperCase() } },
+    },
+  });
+  expect(walls.options('topLink')).toContain('1. Attic (Home + 1)');
+});

@@ -1,0 +1,202 @@
+import type { PlanElement, PlanPoint } from '../../../../shared/cad/plan';
+import { pointDistance } from '../../../../shared/geometry/rings';
+import type { FieldContext, InfoField } from '../editorTypes';
+import { modifyLabel } from '../edits/labels';
+import { wallReshapeSpec } from '../edits/operations';
+import { roundPoint } from '../geometry/points';
+import { topLinkChoices } from './choices';
+import { modifies, setsField } from './edits';
+import { floorPlanDisplayFields, surfaceField } from './floorPlan';
+import { structureFields, structureTypeOf } from './structure';
+import { numberValue, pointValue } from './values';
+
+type Details = Readonly<Record<string, unknown>> | undefined;
+
+const MIN_WALL_LENGTH = 0.01;
+/** So near another wall an end meets it. */
+const JOINED = 2e-4;
+const POLYGONAL = "This wall's outline is a polygon: change it in Archicad.";
+
+interface Axis {
+  readonly a: PlanPoint;
+  readonly b: PlanPoint;
+  readonly arcAngle: number;
+}
+
+function axisOf({ wall }: PlanElement, details: Details): Axis | null {
+  const a = pointValue(details?.begCoordinate) ?? wall?.a;
+  const b = pointValue(details?.endCoordinate) ?? wall?.b;
+  const arcAngle = numberValue(details?.arcAngle) ?? wall?.arcAngle ?? 0;
+  return a && b ? { a, b, arcAngle: Math.abs(arcAngle) } : null;
+}
+
+export function wallLength(details: Details, element: PlanElement): number | undefined {
+  const axis = axisOf(element, details);
+  if (!axis) return undefined;
+  const chord = pointDistance(axis.a, axis.b);
+  const half = axis.arcAngle / 2;
+  return half > 1e-9 ? (half * chord) / Math.sin(half) : chord;
+}
+
+const topLinkOf = (element: PlanElement, details: Details): number =>
+  numberValue(details?.relativeTopStory) ?? element.wall?.topLink ?? 0;
+
+/** What the first element to give one says. */
+function firstReason(
+  { elements, details }: FieldContext,
+  reasonOf: (element: PlanElement, details: Details) => string | null,
+): string | null {
+  for (const element of elements) {
+    const reason = reasonOf(element, details.get(element.guid));
+    if (reason) return reason;
+  }
+  return null;
+}
+
+const thicknessBlock = (context: FieldContext) =>
+  firstReason(context, (element, details) => {
+    const type = structureTypeOf(element, details);
+    if (type === 'Composite') {
+      return 'Its thickness comes from the composite. Pick Basic under Structure to type one.';
+    }
+    if (type === 'Profile') return 'Its thickness comes from the profile.';
+    if (details?.geometryType === 'Polygonal') return POLYGONAL;
+    return details?.geometryType === 'Trapezoid'
+      ? 'A trapezoid wall has a thickness at each end: change it in Archicad.'
+      : null;
+  });
+
+const lengthBlock = (context: FieldContext) =>
+  firstReason(context, (element, details) => {
+    if (!element.wall || details?.geometryType === 'Polygonal') return POLYGONAL;
+    if (axisOf(element, details)?.arcAngle || element.wall.arcAngle) {
+      return 'A curved wall has no one direction to lengthen: stretch its end.';
+    }
+    return details ? null : 'Reading the wall from Archicad…';
+  });
+
+/** An opening has to stay in its wall. */
+function lengthRefusal(length: number, { plan, elements }: FieldContext): string | null {
+  if (length < MIN_WALL_LENGTH) return 'A wall must be at least 10 mm long.';
+  const walls = new Set(elements.map(({ guid }) => guid.toUpperCase()));
+  const ends = plan.elements.flatMap(({ opening }) =>
+    opening?.owner && walls.has(opening.owner.toUpperCase())
+      ? [opening.centerOffset + opening.width / 2]
+      : [],
+  );
+  const reach = Math.max(0, ...ends);
+  if (reach <= length + 1e-6) return null;
+  const least = Math.ceil(reach * 1000 - 1e-6);
+  return `A door or window sits past that length: move it first, or keep the wall at least ${least} mm long.`;
+}
+
+/** Its start stays, and with it the places of its openings. */
+const lengthens: InfoField['edit'] = (_type, value, { elements, details }) => {
+  const label = modifyLabel('Wall');
+  const ops = elements.flatMap((element) => {
+    const axis = axisOf(element, details.get(element.guid));
+    const before = axis ? pointDistance(axis.a, axis.b) : 0;
+    if (!axis || before === 0) return [];
+    const { a, b } = axis;
+    const by = Number(value) / before;
+    const endCoordinate = roundPoint({ x: a.x + (b.x - a.x) * by, y: a.y + (b.y - a.y) * by });
+    const spec = wallReshapeSpec(element.guid, { endCoordinate }, [], label);
+    return spec.type === 'ops' ? spec.ops : [];
+  });
+  return { type: 'ops', label, ops };
+};
+
+/** A wall that now ends elsewhere no longer joins the one that it met. */
+function joinWarning(length: number, { plan, elements, details }: FieldContext): string | null {
+  const isApart = elements.some((element) => {
+    const { wall, story, guid } = element;
+    const before = wallLength(details.get(guid), element) ?? length;
+    if (!wall || Math.abs(before - length) < 1e-6) return false;
+    return plan.elements.some(
+      (other) => other.wall && other.guid !== guid && other.story === story && meets(other.wall, wall.b),
+    );
+  });
+  return isApart
+    ? 'This wall no longer meets the wall at its end. Stretch both with a marquee, or use Intersect.'
+    : null;
+}
+
+function meets({ a, b, arc, arcAngle }: NonNullable<PlanElement['wall']>, point: PlanPoint): boolean {
+  if (pointDistance(a, point) <= JOINED || pointDistance(b, point) <= JOINED) return true;
+  const length = pointDistance(a, b);
+  if (arc || arcAngle || length === 0) return false;
+  const [dx, dy] = [(b.x - a.x) / length, (b.y - a.y) / length];
+  const along = (point.x - a.x) * dx + (point.y - a.y) * dy;
+  const aside = (point.x - a.x) * dy - (point.y - a.y) * dx;
+  return along > 0 && along < length && Math.abs(aside) < JOINED;
+}
+
+const isLinked = ({ elements, details }: FieldContext) =>
+  elements.map((element) => topLinkOf(element, details.get(element.guid)) !== 0);
+
+const topLinks = ({ plan, elements }: FieldContext) =>
+  topLinkChoices(
+    plan,
+    elements.map(({ story }) => story),
+  );
+
+const LENGTH = { kind: 'length', info: true } as const;
+
+export const wallFields: readonly InfoField[] = [
+  {
+    ...{ key: 'thickness', label: 'Thickness', ...LENGTH, positive: true },
+    read(details, { wall }) {
+      if (!details) return wall?.width;
+      const thickness = numberValue(details.begThickness);
+      return thickness === numberValue(details.endThickness) ? thickness : undefined;
+    },
+    edit: setsField('thickness'),
+    blocked: thicknessBlock,
+  },
+  {
+    ...{ key: 'length', label: 'Length', ...LENGTH, positive: true, inject: false },
+    read: wallLength,
+    edit: lengthens,
+    blocked: lengthBlock,
+    refuse: (value, context) => lengthRefusal(Number(value), context),
+    after: (value, context) => joinWarning(Number(value), context),
+  },
+  {
+    ...{ key: 'height', label: 'Height', ...LENGTH, positive: true },
+    read: (details, { wall }) => numberValue(details?.height) ?? wall?.height,
+    edit: setsField('height'),
+    blocked: (context) =>
+      isLinked(context).includes(true)
+        ? 'Height follows the linked story. Set the top link to Not Linked to type one.'
+        : null,
+  },
+  {
+    ...{ key: 'bottomOffset', label: 'Bottom Offset', ...LENGTH },
+    read: (details, { wall }) => numberValue(details?.bottomOffset) ?? wall?.bottomOffset,
+    edit: setsField('bottomOffset'),
+  },
+  {
+    ...{ key: 'topLink', label: 'Top Link', kind: 'select', info: true },
+    options: topLinks,
+    read: (details, { wall }) => (numberValue(details?.relativeTopStory) ?? wall?.topLink)?.toString(),
+    edit: modifies((value) => ({ relativeTopStory: Number(value) })),
+    blocked: (context) =>
+      topLinks(context).some(({ value, disabled }) => value !== '0' && !disabled) ? null : 'No story above',
+  },
+  {
+    ...{ key: 'offset', label: 'Reference Line Offset', kind: 'length' },
+    read: (details) => numberValue(details?.offset),
+    edit: setsField('offset'),
+  },
+  {
+    ...{ key: 'topOffset', label: 'Top Offset', kind: 'length' },
+    read: (details, { wall }) => numberValue(details?.topOffset) ?? wall?.topOffset,
+    edit: setsField('topOffset'),
+    blocked: (context) => (isLinked(context).includes(false) ? 'Only a linked wall has a top offset' : null),
+  },
+  ...structureFields('Wall'),
+  ...floorPlanDisplayFields,
+  surfaceField('referenceMaterial', 'Reference Side Surface'),
+  surfaceField('oppositeMaterial', 'Opposite Side Surface'),
+  surfaceField('sideMaterial', 'Edge Surface'),
+];

@@ -1,0 +1,69 @@
+import type { EditorIcon } from '../chrome/icons/drawIcon';
+import { NumberField, SelectField, TextField } from '../fields/fields';
+import { fieldUnit } from '../fields/selectionFields';
+import type { ShownSetting } from './settings';
+
+export interface SettingControlProps {
+  readonly setting: ShownSetting;
+  readonly variant?: 'info' | 'dialog';
+  readonly width?: number;
+  readonly icon?: EditorIcon;
+  readonly iconOnly?: boolean;
+}
+
+const YES_NO = [
+  { value: 'true', label: 'Yes' },
+  { value: 'false', label: 'No' },
+];
+
+/** The editor of a setting, by its kind. */
+export function SettingControl({ setting, variant = 'info', width, icon, iconOnly }: SettingControlProps) {
+  const { kind, label, value, placeholder, options, blocked, hint, emptyLabel, commit } = setting;
+  const common = {
+    ...{ variant, placeholder, disabled: blocked !== null, title: blocked ?? hint, 'aria-label': label },
+    ...(width !== undefined && { width }),
+  };
+  switch (kind) {
+    case 'length':
+    case 'angle':
+    case 'number':
+    case 'pen':
+      return (
+        <NumberField
+          {...common}
+          unit={fieldUnit({ kind })}
+          value={typeof value === 'number' ? value : null}
+          onCommit={commit}
+          {...(emptyLabel !== undefined && { onClear: () => commit(null) })}
+        />
+      );
+    case 'text':
+    case 'color':
+    case 'library':
+      return <TextField {...common} value={value === null ? null : String(value)} onCommit={commit} />;
+    case 'bool':
+      return (
+        <SelectField
+          {...common}
+          value={value === null ? null : String(value)}
+          options={YES_NO}
+          {...(emptyLabel !== undefined && { emptyLabel })}
+          onCommit={(chosen) => commit(chosen === '' ? null : chosen === 'true')}
+        />
+      );
+    case 'select':
+    case 'structure':
+    case 'refLine':
+    case 'layer':
+    case 'fill':
+      return (
+        <SelectField
+          {...common}
+          {...{ icon, iconOnly, options }}
+          value={value === null ? null : String(value)}
+          {...(emptyLabel !== undefined && { emptyLabel })}
+          onCommit={(chosen) => commit(chosen === '' && emptyLabel !== undefined ? null : chosen)}
+        />
+      );
+  }
+}

@@ -1,0 +1,123 @@
+import type { ReactNode } from 'react';
+import { cn } from '../../../kit/cn';
+import { Hint } from '../../../kit/Tooltip';
+import type { EditorIcon } from '../chrome/icons/drawIcon';
+
+/** The Info Box is built of groups of one width, in which everything has its place in pixels, as in Archicad's own. */
+
+/** The rows of a group: two halves, or one over both. */
+export const ROWS = {
+  upper: { y: 18, h: 20 },
+  lower: { y: 39, h: 20 },
+  cells: { y: 24, h: 30 },
+  field: { y: 27, h: 23 },
+} as const;
+
+export interface InfoGroupProps {
+  readonly title: string;
+  readonly children: ReactNode;
+}
+
+export function InfoGroup({ title, children }: InfoGroupProps) {
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out like this.
+    <div
+      role="group"
+      aria-label={title}
+      className="relative h-full w-[185px] shrink-0 border-(--ac-separator) border-r"
+    >
+      <span
+        aria-hidden="true"
+        className="absolute top-0.5 left-1 w-[176px] truncate text-(--ac-text-3) text-[10px] leading-[13px]"
+      >
+        {title}:
+      </span>
+      {children}
+    </div>
+  );
+}
+
+export interface InfoCellProps {
+  readonly row: keyof typeof ROWS;
+  readonly x?: number;
+  readonly w?: number;
+  readonly title?: string;
+  readonly className?: string;
+  readonly children: ReactNode;
+}
+
+export function InfoCell({ row, x = 4, w = 176, title, className, children }: InfoCellProps) {
+  const { y, h } = ROWS[row];
+  return (
+    <div
+      title={title}
+      className={cn('absolute flex items-center text-sm', className)}
+      style={{ left: x, top: y, width: w, height: h }}
+    >
+      {children}
+    </div>
+  );
+}
+
+export interface InfoButtonProps {
+  readonly icon: EditorIcon;
+  readonly label: string;
+  /** Why it can't be pressed. */
+  readonly disabled?: string | null;
+  readonly pressed?: boolean;
+  readonly title?: string;
+  readonly className?: string;
+  onClick(): void;
+}
+
+export function InfoButton({
+  icon: Icon,
+  label,
+  disabled,
+  pressed,
+  title,
+  className,
+  onClick,
+}: InfoButtonProps) {
+  return (
+    <Hint content={disabled ?? title ?? label} side="bottom">
+      {/* Not disabled for good, or it could not tell why. */}
+      <button
+        type="button"
+        aria-label={label}
+        aria-disabled={Boolean(disabled)}
+        aria-pressed={pressed}
+        className={cn(
+          'focus-inset grid size-full min-w-0 place-items-center rounded-[5px] text-(--ac-icon)',
+          !disabled && 'hover:bg-(--ac-hover) active:bg-(--ac-pressed)',
+          pressed && 'bg-(--ac-selected) hover:bg-(--ac-selected)',
+          disabled && 'opacity-45',
+          className,
+        )}
+        onClick={(event) => {
+          if (!disabled) onClick();
+          if (event.detail > 0) event.currentTarget.blur();
+        }}
+      >
+        <Icon />
+      </button>
+    </Hint>
+  );
+}
+
+interface Pictogram {
+  readonly icon: EditorIcon;
+  readonly size?: number;
+  readonly row: keyof typeof ROWS;
+  readonly x: number;
+  readonly w: number;
+}
+
+/** Stands beside the fields that it explains. */
+export function InfoPictogram({ icon: Icon, size, row, x, w }: Pictogram) {
+  return (
+    <InfoCell row={row} x={x} w={w} className="pointer-events-none justify-center text-(--ac-icon)">
+      <Icon {...(size !== undefined && { size })} />
+    </InfoCell>
+  );
+}

@@ -1,0 +1,109 @@
+import type { PlanDocument } from '../../../../shared/cad/plan';
+import type { ArchicadToolSpec, DrawSettings, ToolSetting } from '../editorTypes';
+import { STRUCTURE_PREFIX, STRUCTURE_TYPES } from '../fields/choices';
+import { fieldUnit } from '../fields/selectionFields';
+import { infoUnits } from '../fields/units';
+import { REFERENCE_LINE_OPTIONS } from '../geometry/openings';
+import { toolValue } from '../tools/settings/toolSettings';
+import { bySettingKey, type InfoSubject, type SettingValue, type ShownSetting } from './settings';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+const ARCHICAD_DEFAULT = 'Archicad default';
+
+export interface ToolInHand {
+  readonly tool: ArchicadToolSpec;
+  readonly plan: PlanDocument;
+  /** Of the story that is drawn on, if any. */
+  readonly story: number | null;
+  readonly settings: DrawSettings;
+  /** Archicad's own settings of the tool. */
+  readonly defaults: Fields | null;
+  change(settings: DrawSettings): void;
+}
+
+/** What a tool is set to. Whatever is left empty takes Archicad's own setting, which stands there as a hint. */
+export function toolSubject(hand: ToolInHand): InfoSubject {
+  const rows = hand.tool.draws?.settings ?? [];
+  const shown = rows
+    .filter(({ info, kind }) => info && kind !== 'structure')
+    .map((row) => shownSetting(row, hand));
+  const structure = rows.find(({ kind }) => kind === 'structure');
+  const settings = structure ? [...shown, ...structureSettings(structure, hand)] : shown;
+  return { kind: 'tool', plan: hand.plan, settings: bySettingKey(settings) };
+}
+
+export function shownSetting(row: ToolSetting, hand: ToolInHand): ShownSetting {
+  const { key, label, kind, min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY } = row;
+  const { plan, settings, defaults } = hand;
+  const options = optionsOf(row, hand);
+  const known = textOf(row, defaults && row.fromDefaults?.(defaults), options);
+  const value = settings.values[key];
+  return {
+    ...{ key, label, kind, options },
+    value:
+      typeof value === 'number' || typeof value === 'boolean' || typeof value === 'string' ? value : null,
+    placeholder: known ?? '—',
+    blocked: row.blocked?.(plan) ?? null,
+    emptyLabel: known === undefined ? ARCHICAD_DEFAULT : `${known} (${ARCHICAD_DEFAULT})`,
+    hint:
+      known === undefined
+        ? `${label}: empty takes Archicad's own`
+        : `${label}: empty takes Archicad's own, ${known}`,
+    commit(next) {
+      if (typeof next === 'number' && (next < min || next > max || (kind === 'pen' && next % 1 !== 0))) {
+        return false;
+      }
+      // Texts of choices stand for the index of a layer.
+      hand.change(withValue(settings, key, kind === 'layer' && next !== null ? Number(next) : next));
+      return true;
+    },
+  };
+}
+
+/** Null and an empty text leave the value to Archicad. */
+export function withValue({ method, values }: DrawSettings, key: string, value: SettingValue): DrawSettings {
+  const { [key]: _, ...others } = values;
+  return { method, values: value === null || value === '' ? others : { ...others, [key]: value } };
+}
+
+function optionsOf({ kind, options }: ToolSetting, { plan, story }: ToolInHand) {
+  if (kind === 'layer') return plan.layers.map(({ index, name }) => ({ value: String(index), label: name }));
+  if (kind === 'refLine') return REFERENCE_LINE_OPTIONS;
+  return options?.(plan, story) ?? [];
+}
+
+/** As the field would show it. */
+function textOf({ kind }: ToolSetting, value: unknown, options: ShownSetting['options']): string | undefined {
+  if (value === undefined || value === null || value === '') return undefined;
+  if (typeof value === 'boolean') return value ? 'Yes' : 'No';
+  const listed = options.find((option) => option.value === String(value));
+  if (listed) return listed.label;
+  if (typeof value !== 'number') return String(value);
+  return kind === 'length' || kind === 'angle' || kind === 'number' || kind === 'pen'
+    ? infoUnits[fieldUnit({ kind })].toText(value)
+    : String(value);
+}
+
+/** One setting is chosen in two steps, as for selected elements: the kind of structure, then which one. */
+function structureSettings(row: ToolSetting, hand: ToolInHand): readonly ShownSetting[] {
+  const whole = shownSetting(row, hand);
+  const current = toolValue(row, hand.settings.values, hand.defaults);
+  const prefix = typeof current === 'string' ? current.split(':')[0] : undefined;
+  const ofKind = (wished: string | undefined) =>
+    whole.options.filter(({ value }) => value.startsWith(`${wished}:`));
+  const types = STRUCTURE_TYPES.filter(({ value }) => ofKind(STRUCTURE_PREFIX[value]).length > 0);
+  const { emptyLabel: _, hint: _hint, ...type } = whole;
+  return [
+    {
+      ...type,
+      ...{ key: 'structureType', kind: 'select', options: types, placeholder: '—' },
+      value: types.find(({ value }) => STRUCTURE_PREFIX[value] === prefix)?.value ?? null,
+      commit(chosen) {
+        const wished = types.find(({ value }) => value === chosen)?.value;
+        return whole.commit((wished && ofKind(STRUCTURE_PREFIX[wished])[0]?.value) ?? null);
+      },
+    },
+    { ...whole, key: 'structureId', options: prefix === undefined ? whole.options : ofKind(prefix) },
+  ];
+}

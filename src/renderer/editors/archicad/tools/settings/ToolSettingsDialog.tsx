@@ -1,0 +1,113 @@
+import { useState } from 'react';
+import { Dialog } from '../../../../kit/Dialog';
+import { ArchicadDialog, DialogTitleBar, OkCancelFooter } from '../../chrome/dialogKit';
+import { useArchicad, useArchicadSelector } from '../../editorContext';
+import type { ArchicadToolSpec } from '../../editorTypes';
+import { keepsDraft, SelectField, TextField } from '../../fields/fields';
+import { textValue } from '../../fields/values';
+import { SettingControl } from '../../infoBox/SettingControl';
+import { shownSetting, withValue } from '../../infoBox/toolSubject';
+import { activePlan } from '../../store/readers';
+import { toolOf } from '../table';
+import { shownStory } from '../toolSession';
+import { useDrawSettings } from './useDrawSettings';
+
+const CONTROL_W = 260;
+
+/** What new elements of a tool start from; nothing changes before OK. */
+export function ToolSettingsDialog() {
+  const { store } = useArchicad();
+  const tool = toolOf(useArchicadSelector(({ toolSettingsOpen }) => toolSettingsOpen));
+  const close = () => store.setState({ toolSettingsOpen: null });
+  return (
+    <Dialog open={tool !== undefined} onOpenChange={close}>
+      {tool && (
+        <ArchicadDialog
+          aria-describedby={undefined}
+          className="w-[480px] max-w-[520px]"
+          onEscapeKeyDown={keepsDraft}
+        >
+          <DialogTitleBar title={`${tool.label} Default Settings`} />
+          <Settings tool={tool} onClose={close} />
+        </ArchicadDialog>
+      )}
+    </Dialog>
+  );
+}
+
+function Settings({ tool, onClose }: { readonly tool: ArchicadToolSpec; onClose(): void }) {
+  const plan = useArchicadSelector(activePlan);
+  const story = useArchicadSelector((state) => shownStory(state)?.index ?? null);
+  const defaults = useArchicadSelector(({ toolDefaults }) => toolDefaults[tool.tool] ?? null);
+  const { settings, change } = useDrawSettings(tool);
+  const [draft, setDraft] = useState(settings);
+  const { methods = [], settings: rows = [] } = tool.draws ?? {};
+  if (!plan) return null;
+  const hand = { tool, plan, story, defaults, settings: draft, change: setDraft };
+  return (
+    <>
+      <p className="px-3 pt-2.5 text-(--ac-text-2)">
+        What the next {tool.label.toLowerCase()} you draw starts from. An empty field takes Archicad's own
+        default.
+      </p>
+      <div className="flex max-h-[380px] flex-col gap-1.5 overflow-y-auto px-3 py-2.5">
+        {methods.length > 1 && (
+          <Row label="Geometry Method">
+            <SelectField
+              aria-label="Geometry Method"
+              width={CONTROL_W}
+              value={draft.method}
+              options={methods.map(({ id, label }) => ({ value: id, label }))}
+              onCommit={(method) => {
+                setDraft({ ...draft, method });
+                return true;
+              }}
+            />
+          </Row>
+        )}
+        {rows.map((row) => (
+          <Row key={row.key} label={row.label}>
+            <SettingControl
+              setting={shownSetting(row, hand)}
+              variant="dialog"
+              width={['length', 'angle', 'number', 'pen'].includes(row.kind) ? 110 : CONTROL_W}
+            />
+          </Row>
+        ))}
+        <Row label="Favorite">
+          <TextField
+            aria-label="Favorite"
+            width={CONTROL_W}
+            value={textValue(draft.values.favoriteName) ?? null}
+            placeholder="None (pick one in Favorites)"
+            onCommit={(name) => {
+              setDraft(withValue(draft, 'favoriteName', name.trim()));
+              return true;
+            }}
+          />
+        </Row>
+      </div>
+      <OkCancelFooter
+        onCancel={onClose}
+        onOk={() => {
+          change(draft);
+          onClose();
+        }}
+      />
+    </>
+  );
+}
+
+interface RowProps {
+  readonly label: string;
+  readonly children: React.ReactNode;
+}
+
+function Row({ label, children }: RowProps) {
+  return (
+    <div className="flex shrink-0 items-center gap-3">
+      <span className="w-[160px] shrink-0 truncate">{label}</span>
+      {children}
+    </div>
+  );
+}
