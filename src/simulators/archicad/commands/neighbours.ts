@@ -1,6 +1,17 @@
 import { alongCourse } from '../../geometry/curves';
-import { contains, distance, leftOf, minus, type Point, plus, signedArea, unit } from '../../geometry/points';
-import type { Archicad } from '../Archicad';
+import {
+  boundsOf,
+  contains,
+  distance,
+  leftOf,
+  minus,
+  type Point,
+  plus,
+  type Rectangle,
+  type Ring,
+  signedArea,
+  unit,
+} from '../../geometry/points';
 import type { Element, Project } from '../Project';
 import { bodyOf, placeOf } from '../shape/shapes';
 import { wallBody } from '../shape/walls';
@@ -12,29 +23,61 @@ const TOUCHING = 0.002;
 const STEP = 0.25;
 const WALL_REACH = 0.8;
 
-const sameStory = (project: Project, element: Element, type: string): readonly Element[] =>
-  project
-    .elementsIn(element.database)
-    .filter((other) => other.type === type && other.floorIndex === element.floorIndex);
+interface Shape {
+  readonly guid: string;
+  readonly outline: Ring;
+  readonly bounds: Rectangle;
+}
 
-const within =
-  (project: Project, at: Point) =>
-  (element: Element): boolean =>
-    contains(bodyOf(project, element)?.outline ?? [], at);
+/** What the walls and rooms of a project look like, each story's worked out once for a whole command. */
+class Stories {
+  private readonly shapes = new Map<string, readonly Shape[]>();
 
-const room = (project: Project, element: Element, at: Point): Element | undefined =>
-  sameStory(project, element, 'Zone').find(within(project, at));
+  constructor(readonly project: Project) {}
 
-function wallJoints(project: Project, wall: Element): Fields {
+  of(type: 'Wall' | 'Zone', { floorIndex, database }: Element): readonly Shape[] {
+    const key = `${type} ${floorIndex} ${database}`;
+    const known = this.shapes.get(key);
+    if (known) return known;
+    const shapes = this.project.elementsIn(database).flatMap((element): readonly Shape[] => {
+      if (element.type !== type || element.floorIndex !== floorIndex) return [];
+      const outline = bodyOf(this.project, element)?.outline ?? [];
+      const bounds = boundsOf(outline);
+      return bounds ? [{ guid: element.guid, outline, bounds }] : [];
+    });
+    this.shapes.set(key, shapes);
+    return shapes;
+  }
+
+  at(type: 'Wall' | 'Zone', element: Element, place: Point): string | undefined {
+    const { x, y } = place;
+    return this.of(type, element).find(
+      ({ outline, bounds }) =>
+        x >= bounds.xMin &&
+        x <= bounds.xMax &&
+        y >= bounds.yMin &&
+        y <= bounds.yMax &&
+        contains(outline, place),
+    )?.guid;
+  }
+}
+
+function wallJoints(stories: Stories, wall: Element): Fields {
   const own = wallBody(wall);
-  const others = sameStory(project, wall, 'Wall').filter(({ guid }) => guid !== wall.guid);
   const joinedAt = (at: Point | undefined) =>
-    others.flatMap((other) => {
-      const course = wallBody(other)?.course;
+    stories.of('Wall', wall).flatMap(({ guid, bounds }) => {
+      const isNear =
+        at &&
+        at.x > bounds.xMin - 1 &&
+        at.x < bounds.xMax + 1 &&
+        at.y > bounds.yMin - 1 &&
+        at.y < bounds.yMax + 1;
+      const other = isNear && guid !== wall.guid ? stories.project.elements.get(guid) : undefined;
+      const course = other && wallBody(other)?.course;
       if (!at || !course) return [];
       const connectedWithBeginPoint = distance(course.a, at) < TOUCHING;
       return connectedWithBeginPoint || distance(course.b, at) < TOUCHING
-        ? [{ ...reference(other.guid), connectedWithBeginPoint }]
+        ? [{ ...reference(guid), connectedWithBeginPoint }]
         : [];
     });
   return {
@@ -44,23 +87,22 @@ function wallJoints(project: Project, wall: Element): Fields {
 }
 
 /** A door leads from the room on the left of its wall to that on the right. */
-function roomsOf(project: Project, opening: Element): Fields {
-  const place = placeOf(project, opening);
+function roomsOf(stories: Stories, opening: Element): Fields {
+  const place = placeOf(stories.project, opening);
   if (!place) return {};
   const { at, way } = alongCourse(place.wall.course, place.along);
   const beside = (by: number) => {
-    const found = room(project, opening, plus(at, leftOf(way), by));
-    return found ? { guid: found.guid } : undefined;
+    const guid = stories.at('Zone', opening, plus(at, leftOf(way), by));
+    return guid === undefined ? undefined : { guid };
   };
   return { fromRoom: beside(place.wall.left + 0.1), toRoom: beside(-place.wall.right - 0.1) };
 }
 
 /** A piece for each wall and each room behind it, however often the edge comes back to it. */
-function boundariesOf(project: Project, zone: Element): readonly Fields[] {
+function boundariesOf(stories: Stories, zone: Element): readonly Fields[] {
   const given = ringOf(zone.details.polygonOutline);
   const outline = signedArea(given) > 0 ? given : given.toReversed();
   const height = numberOf(zone.details.height, 2.5);
-  const walls = sameStory(project, zone, 'Wall');
   return outline.flatMap((from, index) => {
     const edge = minus(outline[(index + 1) % outline.length] ?? from, from);
     const way = unit(edge);
@@ -70,10 +112,10 @@ function boundariesOf(project: Project, zone: Element): readonly Fields[] {
     const pieces = new Map<string, number>();
     for (let step = 0; step < steps; step += 1) {
       const at = plus(from, way, ((step + 0.5) * size) / steps);
-      const wall = walls.find(within(project, plus(at, outward, 0.05)));
+      const wall = stories.at('Wall', zone, plus(at, outward, 0.05));
       if (!wall) continue;
-      const behind = [0.25, 0.5, WALL_REACH].map((by) => room(project, zone, plus(at, outward, by)));
-      const key = `${wall.guid} ${behind.find((other) => other && other !== zone)?.guid ?? ''}`;
+      const behind = [0.25, 0.5, WALL_REACH].map((by) => stories.at('Zone', zone, plus(at, outward, by)));
+      const key = `${wall} ${behind.find((other) => other && other !== zone.guid) ?? ''}`;
       pieces.set(key, (pieces.get(key) ?? 0) + (size / steps) * height);
     }
     return [...pieces].map(([key, area]) => {
@@ -86,24 +128,26 @@ function boundariesOf(project: Project, zone: Element): readonly Fields[] {
   });
 }
 
-function relationsOf({ project }: Archicad, element: Element): Fields {
-  if (element.type === 'Wall') return { wallRelations: wallJoints(project, element) };
+function relationsOf(stories: Stories, element: Element): Fields {
+  if (element.type === 'Wall') return { wallRelations: wallJoints(stories, element) };
   if (element.type === 'Door' || element.type === 'Window') {
-    return { openingRelations: roomsOf(project, element) };
+    return { openingRelations: roomsOf(stories, element) };
   }
   return {};
 }
 
 /** What lies beside what in the building. */
 export const neighbourReads: Commands = {
-  GetRelationsOfElements: (archicad, { elements }) => ({
-    relationsOfElements: each(elements, (entry) => relationsOf(archicad, elementOf(archicad, entry))),
-  }),
-  GetZoneBoundaries: (archicad, { zones }) => ({
-    zoneBoundaries: each(zones, (entry) => ({
-      boundaries: boundariesOf(archicad.project, elementOf(archicad, entry)),
-    })),
-  }),
+  GetRelationsOfElements: (archicad, { elements }) => {
+    const stories = new Stories(archicad.project);
+    const read = (entry: Fields) => relationsOf(stories, elementOf(archicad, entry));
+    return { relationsOfElements: each(elements, read) };
+  },
+  GetZoneBoundaries: (archicad, { zones }) => {
+    const stories = new Stories(archicad.project);
+    const read = (entry: Fields) => ({ boundaries: boundariesOf(stories, elementOf(archicad, entry)) });
+    return { zoneBoundaries: each(zones, read) };
+  },
   GetIFCPropertiesOfElements: (archicad, { elements }) => ({
     ifcPropertiesOfElements: each(elements, (entry) => {
       const { type, details } = elementOf(archicad, entry);
