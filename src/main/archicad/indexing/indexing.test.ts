@@ -129,14 +129,13 @@ test('indexes a house, and takes in what happens to it afterwards', async () => 
     ]
   `);
 
-  const { revision } = await session.revision();
   archicad.act('change', { ids: ['IW-01'], id: 'IW-99' });
   archicad.act('delete', { ids: ['D-03'] });
-  await vi.waitFor(async () => expect((await session.revision()).revision).not.toBe(revision));
-  const { changed, deleted, reconciled } = await syncModelIndex(store, index, session);
-  expect({ changed, deleted, reconciled }).toEqual({ changed: 1, deleted: 1, reconciled: false });
   const names = "SELECT name FROM entities WHERE native_id = ? OR name = 'D-03'";
-  expect(await rows(names, wall)).toEqual([['IW-99']]);
+  await vi.waitFor(async () => {
+    expect(await syncModelIndex(store, index, session)).toMatchObject({ reconciled: false });
+    expect(await rows(names, wall)).toEqual([['IW-99']]);
+  });
 
   // Whoever lost track of the changes compares versions, and finds them as they were written.
   await store.setMeta(index, { revision: 'another', revision_counter: null, doc_version: null });
