@@ -65,13 +65,30 @@ export class RevitPlanFiles {
     plan: PlanDocument,
     meta: Omit<RevitPlanMeta, 'views' | 'writtenAt'>,
   ): Promise<string> {
-    const file = await this.#files.write(path, plan);
     const views = plan.stories.every(
       ({ revitId, revitViewId }) => revitId === undefined || revitViewId !== undefined,
     );
     const written: RevitPlanMeta = { ...meta, writtenAt: new Date().toISOString(), views };
-    await writeFileAtomic(this.#metaFile(path), JSON.stringify(written));
+    const writeMeta = () => writeFileAtomic(this.#metaFile(path), JSON.stringify(written));
+    // Were it all to end between the two, a plan must not pass for more than it is.
+    if (!meta.complete) await writeMeta();
+    const file = await this.#files.write(path, plan);
+    if (meta.complete) await writeMeta();
     return file;
+  }
+
+  /** Keeps what is known of the plan, and adds to it. */
+  async rewritePlan(
+    path: string,
+    plan: PlanDocument,
+    { levelDone, complete }: { readonly levelDone?: number; readonly complete?: boolean } = {},
+  ): Promise<void> {
+    const meta = (await this.readPlanCache(path))?.meta;
+    await this.writePlanPackage(path, plan, {
+      complete: complete ?? meta?.complete ?? true,
+      revision: plan.revision ?? null,
+      levelsDone: [...new Set([...(meta?.levelsDone ?? []), levelDone ?? []].flat())],
+    });
   }
 
   /**

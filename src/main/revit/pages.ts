@@ -20,10 +20,12 @@ export function createRevitPages({ home, env }: Pick<RevitFacts, 'home' | 'env'>
       watching.add(page, path);
     },
     remove: (path, page) => documents.get(expand(path))?.remove(page),
-    push(path, channel, record, asking) {
+    push(path, channel, record, asking = []) {
       const watching = documents.get(expand(path));
       watching?.push(channel, record);
-      if (asking && !watching?.has(asking.page)) tellPage(asking.page, asking.path, channel, record);
+      for (const { page, path: its } of [asking].flat()) {
+        if (!watching?.has(page)) tellPage(page, its, channel, record);
+      }
     },
   };
 }

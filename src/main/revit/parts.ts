@@ -89,17 +89,22 @@ export interface RevitJournals {
 /** Written in this order; what is undefined is left out. */
 export type RevitJournalFields = Omit<RevitJournalLine, 't' | 'document_path'>;
 
+export interface AskingPage {
+  readonly page: ShellPage;
+  readonly path: string;
+}
+
 /** The pages that watch documents. */
 export interface RevitPages {
   /** `onLast` is called when nobody watches the document any more. */
   add(path: string, page: ShellPage, onLast: () => void): void;
   remove(path: string, page: ShellPage): void;
-  /** Tells all that watch it, and the page that asked, which may not watch yet; each under its own path. */
+  /** Tells all that watch it, and the pages that asked, which may not watch yet; each under its own path. */
   push<Key extends DocumentPush>(
     path: string,
     channel: Key,
     record: DocumentNotice<Key>,
-    asking?: { readonly page: ShellPage; readonly path: string },
+    asking?: AskingPage | readonly AskingPage[],
   ): void;
 }
 

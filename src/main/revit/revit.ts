@@ -21,7 +21,7 @@ import type {
   RevitPlans,
   RevitPlugin,
 } from './parts';
-import { createRevitPlans } from './plan/notYet';
+import { createRevitPlans } from './plan/plans';
 
 /** The link to the running Revits and the extension inside them. */
 export interface Revit
@@ -39,7 +39,7 @@ export function createRevit(facts: RevitFacts): Revit {
   const plugin = createRevitPlugin();
   const opener = createRevitOpener();
   const pages = createRevitPages(facts);
-  const plans = createRevitPlans();
+  const plans = createRevitPlans(facts, { bridge, opener, pages });
   const models = createRevitModels(facts, { bridge, opener, plans });
   const live = createRevitLive(facts, { bridge, journals, pages, plans, models });
   const calls = createRevitEditorCalls(facts, { bridge, journals, live });

@@ -10,6 +10,7 @@ export interface PlanDocument extends PlanAttributes {
   readonly projectName: string;
   readonly createdAt: string;
   readonly app: 'archicad' | 'revit';
+  readonly units?: 'm';
   /** Ascending by index. */
   readonly stories: readonly PlanStory[];
   readonly activeStory: number;

@@ -1,0 +1,198 @@
+import type { PlanElement } from '../../../shared/cad/plan';
+import type { RevitViewPatch, RevitViewPlan, RevitViewPlanRequest } from '../../../shared/cad/revit/link';
+import { DocumentMap } from '../../cad/DocumentMap';
+import { revitRequest, withRevitLock } from '../bridge';
+import { contextOf, type RevitPlanFiles, revitCacheFile } from '../cache';
+import type { RevitBridge } from '../parts';
+import { ChangedIds } from './ChangedIds';
+import { toPlanElement } from './elements/planElement';
+import { inBatches, type PatchRequest } from './patchPlan';
+import { AGENT_BUSY } from './preparePlan';
+import { readRevitLevelPlan } from './readLevel';
+import { numberOf, recordsOf, textOr } from './values';
+import {
+  answerWith,
+  readViewPlan,
+  VIEW_PLAN_FORMAT,
+  type ViewPlanFile,
+  viewPlanFailure,
+  viewPlanOf,
+  writeViewPlan,
+} from './viewPlanFile';
+
+const PATCH_MS = 90_000;
+
+/** A view that somebody has seen: its plan follows the document from then on. */
+interface KnownView {
+  readonly viewId: number;
+  readonly file: string;
+  /** Not yet read. */
+  readonly waiting: ChangedIds;
+}
+
+interface Neighbours {
+  readonly home: string;
+  readonly files: RevitPlanFiles;
+  readonly bridge: Pick<RevitBridge, 'findRevitHolder' | 'revitAgentBusy'>;
+}
+
+const failed = (message: string): RevitViewPlan => ({ status: 'failed', message });
+
+/** The plans of single views, each in a file of its own beside the plan of all levels. Paths are expanded ones. */
+export class ViewPlans {
+  readonly #jobs = new Map<string, Promise<RevitViewPlan>>();
+  readonly #known = new DocumentMap<Map<number, KnownView>>();
+  /** What changes while views are read: a page of them may have come before the change. */
+  readonly #meanwhile = new DocumentMap<Set<ChangedIds>>();
+
+  constructor(private readonly parts: Neighbours) {}
+
+  prepare(path: string, request: RevitViewPlanRequest, force: boolean): Promise<RevitViewPlan> {
+    const { story, kind, viewId } = request;
+    // It becomes part of a file's name.
+    if (viewId !== null && !Number.isSafeInteger(viewId)) {
+      return Promise.resolve(failed('There is no such view in Revit.'));
+    }
+    const key = [path, story, kind, viewId ?? ''].join('|');
+    const running = this.#jobs.get(key);
+    if (running && !force) return running;
+    const job = this.#run(path, request, force).finally(() => {
+      if (this.#jobs.get(key) === job) this.#jobs.delete(key);
+    });
+    this.#jobs.set(key, job);
+    return job;
+  }
+
+  async #run(path: string, request: RevitViewPlanRequest, force: boolean): Promise<RevitViewPlan> {
+    const { files, bridge, home } = this.parts;
+    const { kind, viewId } = request;
+    const plan = await files.readPlan(path);
+    if (!plan) return failed('The floor plans have not been read yet.');
+    const story = plan.stories.find(({ index }) => index === request.story);
+    if (story?.revitId === undefined) return failed('This level is not in the plan package.');
+
+    const name = viewId === null ? `${kind}-${story.revitId}.json` : `view-${viewId}.json`;
+    const file = revitCacheFile(path, home, name);
+    const found = await readViewPlan(file);
+    const last = viewId === null || found?.viewId === viewId ? found : null;
+    const lastOr = (otherwise: RevitViewPlan) => (last ? answerWith(last, 'cache') : otherwise);
+
+    const holder = await bridge.findRevitHolder(path).catch(() => null);
+    if (!holder) return lastOr({ status: 'offline', message: 'Revit does not have this document open.' });
+    const { revision } = holder.document;
+    if (!force && last?.format === VIEW_PLAN_FORMAT && revision !== null && last.revision === revision) {
+      this.#remember(path, last.viewId, file);
+      return answerWith(last, 'cache');
+    }
+    if (await bridge.revitAgentBusy(path)) return lastOr({ status: 'busy', message: AGENT_BUSY });
+
+    const meanwhile = new ChangedIds();
+    const readings = this.#meanwhile.get(path) ?? new Set();
+    this.#meanwhile.set(path, readings.add(meanwhile));
+    try {
+      const reading = await readRevitLevelPlan({
+        ...{ port: holder.port, path, isShared: true, context: contextOf(plan.stories) },
+        level: { id: story.revitId, name: story.name },
+        view: {
+          ...(kind === 'ceiling' && { view_kind: kind }),
+          ...(viewId !== null && { view_ids: [viewId] }),
+        },
+      });
+      const read = viewPlanOf(reading, story, request);
+      if ('status' in read) return read;
+      await files.serializePlanWrite(path, () => writeViewPlan(file, read));
+      const known = this.#remember(path, read.viewId, file, meanwhile);
+      if (!known || meanwhile.isEmpty) return answerWith(read, 'read');
+      await this.#patchView(path, holder.port, known);
+      return answerWith((await readViewPlan(file)) ?? read, 'read');
+    } catch (error) {
+      return lastOr(viewPlanFailure(error, kind));
+    } finally {
+      readings.delete(meanwhile);
+    }
+  }
+
+  #remember(path: string, viewId: number | null, file: string, waiting?: ChangedIds): KnownView | null {
+    if (viewId === null) return null;
+    const views = this.#known.get(path) ?? new Map<number, KnownView>();
+    const view = { viewId, file, waiting: waiting ?? views.get(viewId)?.waiting ?? new ChangedIds() };
+    this.#known.set(path, views.set(viewId, view));
+    return view;
+  }
+
+  /** Reads anew, in every view that somebody has seen, what changed. */
+  async patch({ path, port, changed, deleted }: PatchRequest): Promise<readonly RevitViewPatch[]> {
+    for (const reading of this.#meanwhile.get(path) ?? []) reading.add({ changed, deleted });
+    const patches: RevitViewPatch[] = [];
+    for (const view of [...(this.#known.get(path)?.values() ?? [])]) {
+      view.waiting.add({ changed, deleted });
+      const patch = await this.#patchView(path, port, view);
+      if (patch) patches.push(patch);
+    }
+    return patches;
+  }
+
+  /** Null when Revit doesn't answer: the next patch makes up for it. */
+  async #patchView(
+    path: string,
+    port: number,
+    { viewId, file, waiting }: KnownView,
+  ): Promise<RevitViewPatch | null> {
+    const before = await readViewPlan(file);
+    if (!before) return null;
+    const ids = waiting.take();
+    try {
+      const { elements, revision } = await readInView({ port, path, view: before, viewId }, ids.changed);
+      const read = new Set(elements.map(({ guid }) => guid));
+      const removed = new Set([...ids.deleted, ...ids.changed].map(String).filter((id) => !read.has(id)));
+      const { files } = this.parts;
+      await files
+        .serializePlanWrite(path, async () => {
+          const view = (await readViewPlan(file)) ?? before;
+          const kept = view.elements.filter(({ guid }) => !read.has(guid) && !removed.has(guid));
+          const patched = { elements: [...kept, ...elements], revision: revision ?? view.revision };
+          await writeViewPlan(file, { ...view, ...patched });
+        })
+        // The pages have it all the same.
+        .catch(() => waiting.putBack(ids));
+      return { viewId, story: before.story, elements, removed: [...removed], revision };
+    } catch (error) {
+      waiting.putBack(ids);
+      const reason = error instanceof Error ? error.message : String(error);
+      console.warn(`[revit] patch of plan view ${viewId} failed: ${reason}`);
+      return null;
+    }
+  }
+}
+
+interface ViewToPatch {
+  readonly port: number;
+  readonly path: string;
+  readonly viewId: number;
+  readonly view: ViewPlanFile;
+}
+
+async function readInView({ port, path, viewId, view }: ViewToPatch, changed: readonly number[]) {
+  const { levelId, story, kind } = view;
+  const context = { storyByLevel: new Map([[levelId, story]]), storyByView: new Map([[viewId, story]]) };
+  const elements: PlanElement[] = [];
+  let revision: string | null = null;
+  for (const ids of inBatches(changed)) {
+    const body = {
+      ...{ document: { path }, ids, levels: 'all', cut_mode: 'fast', view_ids: [viewId] },
+      ...(kind === 'ceiling' && { view_kind: kind }),
+    };
+    const reply = await withRevitLock(port, () =>
+      revitRequest(port, 'POST', 'snapshot/plan', { body, timeoutMs: PATCH_MS }),
+    );
+    revision = textOr(reply.revision, revision);
+    for (const record of recordsOf(reply.elements)) {
+      const owner = numberOf(record.owner_view);
+      // Also told: the element on other levels, and what is written onto other views.
+      if (owner === null ? record.level_id !== levelId : owner !== viewId) continue;
+      const element = toPlanElement(record, context);
+      if (element) elements.push(element);
+    }
+  }
+  return { elements, revision };
+}

@@ -1,0 +1,218 @@
+import type { PlanDocument, PlanElement, PlanStory } from '../../../shared/cad/plan';
+import { RevitBridgeError, revitRequest, withRevitLock } from '../bridge';
+import { contextOf, type RevitPlanFiles } from '../cache';
+import type { RevitPlanPatch } from '../parts';
+import { toPlanElement } from './elements/planElement';
+import type { LevelReader } from './LevelReader';
+import { levelsOf, mergeLevels, type RevitLevel, withoutLevels } from './stories';
+import { type Fields, numberOf, recordsOf, textOr } from './values';
+
+const EXACT_MS = 20_000;
+const FAST_MS = 90_000;
+const LEVELS_MS = 60_000;
+/** Revit refuses longer lists. */
+export const IDS_AT_ONCE = 300;
+/** Metres above a level whose view says nothing of its cut. */
+const CUT_HEIGHT = 1.2;
+const TOLERANCE = 1e-6;
+
+export const readLevelList = async (port: number, path: string): Promise<readonly RevitLevel[]> =>
+  levelsOf(
+    (await revitRequest(port, 'GET', 'levels', { query: { document: path }, timeoutMs: LEVELS_MS })).levels,
+  );
+
+/** The ports of older bridges, which know no exact cut. */
+const withoutExactCut = new Set<number>();
+
+/** What plans show of these elements, on all levels. */
+async function snapshotRevitElements(port: number, path: string, ids: readonly number[]): Promise<Fields> {
+  const read = (cut_mode: string, timeoutMs: number) => {
+    const body = { document: { path }, ids, levels: 'all', cut_mode };
+    return withRevitLock(port, () => revitRequest(port, 'POST', 'snapshot/plan', { body, timeoutMs }));
+  };
+  if (!withoutExactCut.has(port)) {
+    try {
+      return await read('exact', EXACT_MS);
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : String(error);
+      if (error instanceof RevitBridgeError && error.status === 400) {
+        withoutExactCut.add(port);
+        console.warn(`[revit] port ${port} refused cut_mode exact (${reason}); patches use the fast cut`);
+      } else {
+        console.warn(
+          `[revit] exact cut of ${ids.length} elements failed or was slow (${reason}); reading the fast cut`,
+        );
+      }
+    }
+  }
+  return read('fast', FAST_MS);
+}
+
+interface Snapshot {
+  readonly revision: string | null;
+  readonly records: readonly Fields[];
+  readonly levels: readonly RevitLevel[];
+}
+
+async function readElements(port: number, path: string, ids: readonly number[]): Promise<Snapshot> {
+  const records: Fields[] = [];
+  const whole = new Map<number, RevitLevel>();
+  const short = new Map<number, RevitLevel>();
+  let revision: string | null = null;
+  for (const batch of inBatches(ids)) {
+    const reply = await snapshotRevitElements(port, path, batch);
+    revision = textOr(reply.revision, revision);
+    records.push(...recordsOf(reply.elements));
+    for (const level of levelsOf(reply.levels)) whole.set(level.id, level);
+    for (const level of levelsOf(reply.level_index)) short.set(level.id, level);
+  }
+  return { revision, records, levels: [...new Map([...short, ...whole]).values()] };
+}
+
+export function* inBatches(ids: readonly number[]): Generator<readonly number[]> {
+  for (let from = 0; from < ids.length; from += IDS_AT_ONCE) yield ids.slice(from, from + IDS_AT_ONCE);
+}
+
+export interface PatchRequest {
+  readonly path: string;
+  readonly port: number;
+  readonly changed: readonly number[];
+  readonly deleted: readonly number[];
+}
+
+interface Neighbours {
+  readonly files: RevitPlanFiles;
+  readonly levelReader: LevelReader;
+  readonly currentRevision: (path: string) => Promise<string | null>;
+}
+
+/** Reads anew what changed, and what Revit draws otherwise for it. Null without a plan. */
+export async function patchPlan(
+  { path, port, changed, deleted }: PatchRequest,
+  { files, levelReader, currentRevision }: Neighbours,
+): Promise<RevitPlanPatch | null> {
+  if (!(await files.readPlanCache(path))) return null;
+  const gone = new Set(deleted);
+  const asked = [...new Set(changed)].filter((id) => !gone.has(id));
+  const read = await readElements(port, path, asked);
+
+  return files.serializePlanWrite(path, async () => {
+    const before = await files.readPlan(path);
+    if (!before) return null;
+    const levels = [...read.levels, ...(await missingLevels(before, read, asked, port, path))];
+    const merged = mergeLevels(before, levels);
+    const known = withoutLevels(merged.plan, (id) => gone.has(id));
+    const fresh = freshElements(known.stories, read.records);
+    // Levels are never drawn themselves, so one that was renamed is not gone.
+    const isLevel = new Set(known.stories.map(({ revitId }) => revitId));
+    const undrawn = asked.filter((id) => !fresh.has(String(id)) && !isLevel.has(id));
+    const removed = new Set([...deleted, ...undrawn].map(String));
+    const patched = mergeElements(known, fresh, removed);
+    const revision = read.revision ?? (removed.size > 0 ? await currentRevision(path) : null);
+
+    const plan = { ...known, elements: patched.elements, revision: revision ?? before.revision ?? null };
+    await files.rewritePlan(path, plan);
+    levelReader.notePatched(path, [...removed, ...fresh.keys()]);
+    return {
+      elements: patched.fresh,
+      removed: [...removed],
+      deleted: deleted.map(String),
+      revision,
+      ...(known.stories !== before.stories && { stories: known.stories, addedLevels: merged.added }),
+    };
+  });
+}
+
+/** Levels that elements stand on, or that changed themselves, and of which the answers say nothing. */
+async function missingLevels(
+  { stories }: PlanDocument,
+  { records, levels }: Snapshot,
+  asked: readonly number[],
+  port: number,
+  path: string,
+): Promise<readonly RevitLevel[]> {
+  const told = new Set(levels.map(({ id }) => id));
+  const known = new Set(stories.flatMap(({ revitId }) => revitId ?? []));
+  const named = records.flatMap(({ level_id }) => numberOf(level_id) ?? []);
+  const missing = new Set(
+    [...named.filter((id) => !known.has(id)), ...asked.filter((id) => known.has(id))].filter(
+      (id) => !told.has(id),
+    ),
+  );
+  if (missing.size === 0) return [];
+  return (await readLevelList(port, path).catch(() => [])).filter(({ id }) => missing.has(id));
+}
+
+/** By their GUIDs, each with its copies on other stories. */
+function freshElements(
+  stories: readonly PlanStory[],
+  records: readonly Fields[],
+): ReadonlyMap<string, readonly PlanElement[]> {
+  const context = contextOf(stories);
+  const viewOf = new Map(stories.map(({ index, revitViewId }) => [index, revitViewId]));
+  const fresh = new Map<string, PlanElement[]>();
+  for (const record of records) {
+    const element = toPlanElement(record, context);
+    if (!element) continue;
+    const owner = element.annotation?.ownerView ?? null;
+    // Written onto another view of the level, which has a plan of its own.
+    if (owner !== null && owner !== viewOf.get(element.story)) continue;
+    const copies = fresh.get(element.guid) ?? [];
+    fresh.set(element.guid, copies);
+    copies.push(element);
+  }
+  return fresh;
+}
+
+/** Elements keep their place, as they do in the pages. */
+function mergeElements(
+  { elements, stories }: PlanDocument,
+  read: ReadonlyMap<string, readonly PlanElement[]>,
+  removed: ReadonlySet<string>,
+): { readonly elements: readonly PlanElement[]; readonly fresh: readonly PlanElement[] } {
+  const before = new Map([...read.keys()].map((guid): [string, PlanElement[]] => [guid, []]));
+  for (const element of elements) before.get(element.guid)?.push(element);
+  const fresh = [...read].flatMap(([guid, copies]) => allCopies(copies, before.get(guid) ?? [], stories));
+  const waiting = new Map(fresh.map((element) => [keyOf(element), element]));
+  const merged = elements.flatMap((element) => {
+    if (removed.has(element.guid)) return [];
+    if (!read.has(element.guid)) return element;
+    const key = keyOf(element);
+    const again = waiting.get(key) ?? [];
+    waiting.delete(key);
+    return again;
+  });
+  return { elements: [...merged, ...waiting.values()], fresh };
+}
+
+const keyOf = ({ guid, story }: PlanElement): string => `${guid}@${story}`;
+
+/** Some bridges tell an element once, though it shows on several stories. */
+function allCopies(
+  read: readonly PlanElement[],
+  before: readonly PlanElement[],
+  stories: readonly PlanStory[],
+): readonly PlanElement[] {
+  const [only] = read;
+  if (!only || read.length > 1 || only.annotation) return read;
+  const last = before.find(({ story }) => story === only.story);
+  const isWhereItWas =
+    last !== undefined && last.box?.zMin === only.box?.zMin && last.box?.zMax === only.box?.zMax;
+  const shown = isWhereItWas ? before.map(({ story }) => story) : storiesThatCut(only, stories);
+  const copies = shown.flatMap((story): readonly PlanElement[] => {
+    if (story === only.story) return [];
+    const old = before.find((copy) => copy.story === story);
+    return [{ ...only, story, planRep: old ? (old.planRep ?? only.planRep) : 'cut' }];
+  });
+  return [only, ...copies];
+}
+
+function storiesThatCut({ type, box }: PlanElement, stories: readonly PlanStory[]): readonly number[] {
+  if (!box || (type !== 'Wall' && type !== 'Column')) return [];
+  return stories
+    .filter(({ level, cutHeight }) => {
+      const cut = level + (cutHeight ?? CUT_HEIGHT);
+      return cut > box.zMin + TOLERANCE && cut < box.zMax - TOLERANCE;
+    })
+    .map(({ index }) => index);
+}

@@ -1,0 +1,127 @@
+import { existsSync } from 'node:fs';
+import { isAbsolute } from 'node:path';
+import type { ShellPage } from '../../../shell/shell';
+import { expandUserPath } from '../../agent/paths/expandUserPath';
+import { PrepareJobs } from '../../models/PrepareJobs';
+import { withRevitLock } from '../bridge';
+import { contextOf, RevitPlanFiles } from '../cache';
+import type { AskingPage, RevitBridge, RevitFacts, RevitOpener, RevitPages, RevitPlans } from '../parts';
+import { LevelReader, type TellPatch } from './LevelReader';
+import { patchPlan, readLevelList } from './patchPlan';
+import { preparePlan, type RemainingLevels } from './preparePlan';
+import { mergeLevels, withoutLevels } from './stories';
+import { ViewPlans } from './ViewPlans';
+
+interface PlanParts {
+  readonly bridge: RevitBridge;
+  readonly opener: RevitOpener;
+  readonly pages: RevitPages;
+}
+
+/** The pages that asked for a plan whose levels still come in: they may not watch the document yet. */
+type Asking = Map<ShellPage, AskingPage>;
+
+export function createRevitPlans(
+  { home, env }: Pick<RevitFacts, 'home' | 'env'>,
+  { bridge, opener, pages }: PlanParts,
+): RevitPlans {
+  const files = new RevitPlanFiles(home);
+  const jobs = new PrepareJobs();
+  const levelReader = new LevelReader(files);
+  const viewPlans = new ViewPlans({ home, files, bridge });
+  /** What reads the remaining levels, by document. */
+  const readings = new Map<string, AbortController>();
+  const asking = new Map<string, Asking>();
+  const expand = (path: string) => expandUserPath(path, home, env);
+
+  const currentRevision = async (path: string) =>
+    (await bridge.findRevitHolder(path).catch(() => null))?.document.revision ?? null;
+
+  const tellOf =
+    (path: string): TellPatch =>
+    (patch) =>
+      pages.push(path, 'MODELS_REVIT_PATCH', patch, [...(asking.get(path)?.values() ?? [])]);
+
+  const stopReading = (path: string) => {
+    readings.get(path)?.abort();
+    readings.delete(path);
+  };
+
+  const readRemaining = async (path: string, remaining: RemainingLevels) => {
+    const reading = new AbortController();
+    readings.set(path, reading);
+    const { signal } = reading;
+    await levelReader.read({ ...remaining, path, done: 1, completes: true, signal, tell: tellOf(path) });
+    if (readings.get(path) !== reading) return;
+    readings.delete(path);
+    asking.delete(path);
+  };
+
+  const readAddedRevitLevels: RevitPlans['readAddedRevitLevels'] = async (given, port, ids) => {
+    const path = expand(given);
+    const plan = ids.length > 0 ? await files.readPlan(path) : null;
+    if (!plan) return;
+    const levels = (await readLevelList(port, path).catch(() => [])).filter(({ id }) => ids.includes(id));
+    const context = { ...contextOf(plan.stories), storyByView: new Map() };
+    const request = { path, port, levels, context, views: [], done: 0, completes: false };
+    await levelReader.read({ ...request, tell: tellOf(path) });
+  };
+
+  return {
+    async prepareRevitPlan(given, progress, { force = false, sender }) {
+      const path = expand(given);
+      if (!isAbsolute(path) || !existsSync(path)) {
+        const message = `The file is not on this machine: ${given}`;
+        return { status: 'failed', app: 'revit', message, path: given };
+      }
+      const pagesAsking: Asking = asking.get(path) ?? new Map();
+      asking.set(path, pagesAsking.set(sender, { page: sender, path: given }));
+      const result = await jobs.run(path, (signal) => {
+        if (force) stopReading(path);
+        return preparePlan(
+          { path, progress, signal, force },
+          {
+            ...{ files, bridge, opener, currentRevision },
+            isReadingLevels: (document) => readings.has(document),
+            readRemaining: (remaining) => void readRemaining(path, remaining),
+          },
+        );
+      });
+      if (!readings.has(path)) asking.delete(path);
+      return result;
+    },
+    cancelRevitPrepare(given) {
+      const path = expand(given);
+      jobs.cancel(path);
+      stopReading(path);
+    },
+    currentRevitRevision: (path) => currentRevision(expand(path)),
+    patchRevitPlan: (path, port, changed, deleted) =>
+      patchPlan({ path: expand(path), port, changed, deleted }, { files, levelReader, currentRevision }),
+
+    async syncRevitLevels(given, port) {
+      const path = expand(given);
+      if (!(await files.readPlan(path))) return null;
+      const levels = await withRevitLock(port, () => readLevelList(port, path), 'high');
+      const synced = await files.serializePlanWrite(path, async () => {
+        const before = await files.readPlan(path);
+        if (!before) return null;
+        const known = new Set(levels.map(({ id }) => id));
+        const { plan: merged, added } = mergeLevels(before, levels);
+        const plan = withoutLevels(merged, (id) => !known.has(id));
+        if (plan !== before) await files.rewritePlan(path, plan);
+        const removed = before.stories.flatMap(({ revitId = null }) =>
+          revitId === null || known.has(revitId) ? [] : [revitId],
+        );
+        return { stories: plan.stories, added, removed };
+      });
+      if (synced) readAddedRevitLevels(given, port, synced.added);
+      return synced;
+    },
+    readAddedRevitLevels,
+
+    prepareRevitViewPlan: (path, request, force) => viewPlans.prepare(expand(path), request, force),
+    patchRevitViewPlans: (path, port, changed, deleted) =>
+      viewPlans.patch({ path: expand(path), port, changed, deleted }),
+  };
+}

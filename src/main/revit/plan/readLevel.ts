@@ -1,0 +1,67 @@
+import type { PlanElement } from '../../../shared/cad/plan';
+import { revitRequest, withRevitLock } from '../bridge';
+import type { PlanContext } from '../cache';
+import { toPlanElement } from './elements/planElement';
+import { levelsOf, type RevitLevel } from './stories';
+import { type Fields, fieldsOf, listOf, numberOr, recordsOf, textOr } from './values';
+
+const PAGE_MS = 90_000;
+const MOST_WARNINGS = 10;
+
+export interface LevelRequest {
+  readonly port: number;
+  readonly path: string;
+  readonly level: Pick<RevitLevel, 'id' | 'name'>;
+  readonly context: PlanContext;
+  readonly progress?: (message: string) => void;
+  readonly signal?: AbortSignal;
+  /** Takes the port's lock for each page, so that edits get their turn between them; else the caller has it. */
+  readonly isShared: boolean;
+  /** For a view of its own. */
+  readonly view?: Fields;
+}
+
+export interface LevelReading {
+  readonly elements: readonly PlanElement[];
+  readonly headers: readonly RevitLevel[];
+  /** The document's when the reading began: what changed meanwhile may be missing. */
+  readonly revision: string | null;
+  readonly warnings: readonly string[];
+}
+
+/** Reads what a plan shows of one level, page by page. Each is made into elements while Revit works on the next. */
+export async function readRevitLevelPlan(request: LevelRequest): Promise<LevelReading> {
+  const { port, path, level, context, progress, signal, isShared, view } = request;
+  const ask = async (cursor: unknown) => {
+    signal?.throwIfAborted();
+    const body = {
+      ...{ document: { path }, level_ids: [level.id], cursor },
+      ...{ limit: 300, budget_ms: 1200, cut_mode: 'fast', ...view },
+    };
+    const read = () => revitRequest(port, 'POST', 'snapshot/plan', { body, timeoutMs: PAGE_MS });
+    return isShared ? withRevitLock(port, read) : read();
+  };
+
+  const elements: PlanElement[] = [];
+  const warnings: string[] = [];
+  let headers: readonly RevitLevel[] = [];
+  let revision: string | null = null;
+  for (let page: Promise<Fields> | null = ask(null); page; ) {
+    const reply: Fields = await page;
+    page = reply.next_cursor ? ask(reply.next_cursor) : null;
+    revision ??= textOr(reply.revision, null);
+    if (reply.plan) headers = levelsOf(fieldsOf(reply.plan).levels);
+    for (const record of recordsOf(reply.elements)) {
+      const element = toPlanElement(record, context);
+      if (element) elements.push(element);
+    }
+    const told = listOf(reply.warnings).filter((warning) => typeof warning === 'string');
+    warnings.push(...told.slice(0, MOST_WARNINGS - warnings.length));
+    const { level_done, level_total } = fieldsOf(reply.stats);
+    const done = numberOr(level_done, elements.length);
+    progress?.(`Reading ${level.name}… ${inThousands(done)} / ${inThousands(numberOr(level_total, done))}`);
+  }
+  return { elements, headers, revision, warnings };
+}
+
+const inThousands = (count: number): string => count.toLocaleString('en-US');

@@ -1,0 +1,102 @@
+import type { PlanBox, PlanPath, PlanPoint, PlanRing } from '../../../shared/cad/plan';
+import { isRecord } from '../../../shared/isRecord';
+
+// What Revit sends holds what its version and the extension's happen to know, so each value is read on its own.
+
+export type Fields = Readonly<Record<string, unknown>>;
+
+const NO_FIELDS: Fields = {};
+
+export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : NO_FIELDS);
+
+export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+
+export const recordsOf = (value: unknown): readonly Fields[] => listOf(value).filter(isRecord);
+
+export const numberOr = <Otherwise>(value: unknown, otherwise: Otherwise): number | Otherwise =>
+  typeof value === 'number' && Number.isFinite(value) ? value : otherwise;
+
+/** Null for what is no number. */
+export const numberOf = (value: unknown): number | null => numberOr(value, null);
+
+/** The first that says something: sizes that Revit doesn't know come as 0. */
+export const sizeOf = (...values: readonly unknown[]): number | undefined =>
+  values.find((value): value is number => numberOr(value, 0) !== 0);
+
+export const textOr = <Otherwise>(value: unknown, otherwise: Otherwise): string | Otherwise =>
+  typeof value === 'string' ? value : otherwise;
+
+/** To tenths of a millimetre. */
+export const rounded = (metres: number): number => Math.round(metres * 1e4) / 1e4 + 0;
+
+export const roundedPoint = (x: number, y: number): PlanPoint => ({ x: rounded(x), y: rounded(y) });
+
+export function pointOf(value: unknown): PlanPoint | undefined {
+  if (!Array.isArray(value)) return undefined;
+  const [x, y] = value;
+  return typeof x === 'number' && typeof y === 'number' ? roundedPoint(x, y) : undefined;
+}
+
+/** Undefined for a point without one. */
+export const heightOf = (point: unknown): number | undefined => numberOr(listOf(point)[2], undefined);
+
+/** Without lists in between: a large plan has a million of these points. */
+export function ringOf(value: unknown): PlanRing {
+  const ring: PlanPoint[] = [];
+  for (const each of listOf(value)) {
+    const point = pointOf(each);
+    if (point) ring.push(point);
+  }
+  return ring;
+}
+
+const ringsOf = (value: unknown, fewest: number): readonly PlanRing[] =>
+  listOf(value)
+    .map(ringOf)
+    .filter(({ length }) => length >= fewest);
+
+export const loopsOf = (value: unknown): readonly PlanRing[] => ringsOf(value, 3);
+
+/** An outline and what is cut out of it; nothing without an outline. */
+export function areaOf({ outline, holes }: Fields): readonly PlanRing[] {
+  const outer = ringOf(outline);
+  return outer.length < 3 ? [] : [outer, ...loopsOf(holes)];
+}
+
+/** Undefined without any, so that the field is left out. */
+export function curvesOf(value: unknown): readonly PlanPath[] | undefined {
+  const curves = ringsOf(value, 2);
+  return curves.length > 0 ? curves.map((points) => ({ points })) : undefined;
+}
+
+export function boxOf(value: unknown): PlanBox | undefined {
+  const { min, max } = fieldsOf(value);
+  const corner = (point: unknown) => {
+    const [x, y, z] = listOf(point);
+    return [x, y, z].map((each) => rounded(numberOr(each, 0)));
+  };
+  if (listOf(min).length < 3 || listOf(max).length < 3) return undefined;
+  const [xMin = 0, yMin = 0, zMin = 0] = corner(min);
+  const [xMax = 0, yMax = 0, zMax = 0] = corner(max);
+  return { xMin, yMin, zMin, xMax, yMax, zMax };
+}
+
+/** Closed by its first point, as Revit's own outlines are. */
+export const boxRing = ({ xMin, yMin, xMax, yMax }: PlanBox): PlanRing => [
+  { x: xMin, y: yMin },
+  { x: xMax, y: yMin },
+  { x: xMax, y: yMax },
+  { x: xMin, y: yMax },
+  { x: xMin, y: yMin },
+];
+
+export const boxCentre = ({ xMin, yMin, xMax, yMax }: PlanBox): PlanPoint =>
+  roundedPoint((xMin + xMax) / 2, (yMin + yMax) / 2);
+
+export const boxSize = ({ xMin, yMin, zMin, xMax, yMax, zMax }: PlanBox) => ({
+  x: rounded(xMax - xMin),
+  y: rounded(yMax - yMin),
+  z: rounded(zMax - zMin),
+});
+
+export const radiansOf = (degrees: unknown): number => (numberOr(degrees, 0) * Math.PI) / 180;
