@@ -1,6 +1,6 @@
 import { mkdir, readFile, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import type { PlanDocument } from '../../shared/cad/plan';
+import type { PlanDocument, PlanElement } from '../../shared/cad/plan';
 import { isRecord } from '../../shared/isRecord';
 import { replaceFile } from '../files/replaceFile';
 import { documentFolder } from './documents';
@@ -53,6 +53,11 @@ export class PlanFiles {
     const document = parsePlan(await readFile(file, 'utf8').catch(() => ''));
     if (document) this.#keep(file, { document, size: found.size, mtimeMs: found.mtimeMs });
     return document;
+  }
+
+  /** Does some of the work of `write` while the plan is still being read. */
+  writeAhead(elements: readonly PlanElement[]): void {
+    this.#text.encodeAhead(elements);
   }
 
   async write(path: string, document: PlanDocument): Promise<string> {

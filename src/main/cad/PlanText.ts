@@ -32,24 +32,32 @@ export class PlanText {
     return [...parts, Buffer.from('}')];
   }
 
+  /** Of a plan that is still being read: `encode` will find these pieces done. */
+  encodeAhead(elements: readonly PlanElement[]): void {
+    // The last one may still grow.
+    for (const piece of [...inPieces(elements)].slice(0, -1)) this.#known(piece) ?? this.#make(piece);
+  }
+
   async #encodeElements(elements: readonly PlanElement[]): Promise<readonly Buffer[]> {
     const parts: Buffer[] = [Buffer.from('[')];
     for (const piece of inPieces(elements)) {
-      const [first] = piece;
-      if (!first) continue;
-      const last = this.#pieces.get(first);
-      if (last && isSame(last.elements, piece)) {
-        parts.push(last.bytes);
-      } else {
-        const bytes = Buffer.from(JSON.stringify(piece).slice(1, -1));
-        this.#pieces.set(first, { elements: piece, bytes });
-        parts.push(bytes);
-        await setImmediate();
-      }
-      parts.push(COMMA);
+      const known = this.#known(piece);
+      parts.push(known ?? this.#make(piece), COMMA);
+      if (!known) await setImmediate();
     }
     if (parts.at(-1) === COMMA) parts.pop();
     return [...parts, Buffer.from(']')];
+  }
+
+  #known(piece: readonly PlanElement[]): Buffer | undefined {
+    const last = piece[0] && this.#pieces.get(piece[0]);
+    return last && isSame(last.elements, piece) ? last.bytes : undefined;
+  }
+
+  #make(piece: readonly PlanElement[]): Buffer {
+    const bytes = Buffer.from(JSON.stringify(piece).slice(1, -1));
+    if (piece[0]) this.#pieces.set(piece[0], { elements: piece, bytes });
+    return bytes;
   }
 }
 

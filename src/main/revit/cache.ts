@@ -1,6 +1,6 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import type { PlanDocument, PlanStory } from '../../shared/cad/plan';
+import type { PlanDocument, PlanElement, PlanStory } from '../../shared/cad/plan';
 import { isRecord } from '../../shared/isRecord';
 import { documentFolder } from '../cad/documents';
 import { PlanFiles } from '../cad/PlanFiles';
@@ -57,6 +57,10 @@ export class RevitPlanFiles {
 
   readPlan(path: string): Promise<PlanDocument | null> {
     return this.#files.read(path);
+  }
+
+  writeAhead(elements: readonly PlanElement[]): void {
+    this.#files.writeAhead(elements);
   }
 
   /** Answers the plan's file. */

@@ -6,7 +6,7 @@ import { RevitBridgeError, revitBusyMessage, revitRequest, withRevitLock } from 
 import { contextOf, type PlanContext, type RevitPlanCache, type RevitPlanFiles } from '../cache';
 import type { RevitBridge, RevitHolder, RevitOpener } from '../parts';
 import { REVIT_ATTRIBUTES } from './attributes';
-import { readRevitLevelPlan } from './readLevel';
+import { type LevelRequest, readRevitLevelPlan } from './readLevel';
 import {
   activeRevitLevel,
   levelsOf,
@@ -67,7 +67,9 @@ export async function preparePlan(request: PrepareRequest, parts: Neighbours): P
   }
   try {
     const { port } = opened;
-    const { plan, first, others, ...more } = await withRevitLock(port, () => readFirstLevel(request, opened));
+    const { plan, first, others, ...more } = await withRevitLock(port, () =>
+      readFirstLevel(request, opened, (elements) => files.writeAhead(elements)),
+    );
     const complete = others.length === 0;
     const known = { complete, revision: plan.revision ?? null, levelsDone: [first.id] };
     const file = await files.serializePlanWrite(path, () => files.writePlanPackage(path, plan, known));
@@ -102,6 +104,7 @@ async function isCurrent(
 async function readFirstLevel(
   { path, progress, signal }: PrepareRequest,
   holder: RevitHolder,
+  onPage: LevelRequest['onPage'],
 ): Promise<FirstReading> {
   const { port, document } = holder;
   signal.throwIfAborted();
@@ -114,7 +117,7 @@ async function readFirstLevel(
   if (!first) throw new Error('The document has no levels.');
   const context = contextOfLevels(levels);
   const reading = await readRevitLevelPlan({
-    ...{ port, path, level: first, context, progress, signal },
+    ...{ port, path, level: first, context, progress, signal, onPage },
     isShared: false,
   });
   signal.throwIfAborted();

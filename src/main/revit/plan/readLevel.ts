@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises';
 import type { PlanElement } from '../../../shared/cad/plan';
 import { revitRequest, withRevitLock } from '../bridge';
 import type { PlanContext } from '../cache';
@@ -17,6 +18,8 @@ export interface LevelRequest {
   readonly signal?: AbortSignal;
   /** Takes the port's lock for each page, so that edits get their turn between them; else the caller has it. */
   readonly isShared: boolean;
+  /** Called after each page with all that there is by then, while Revit works on the next. */
+  readonly onPage?: (elements: readonly PlanElement[]) => void;
   /** For a view of its own. */
   readonly view?: Fields;
 }
@@ -31,7 +34,7 @@ export interface LevelReading {
 
 /** Reads what a plan shows of one level, page by page. Each is made into elements while Revit works on the next. */
 export async function readRevitLevelPlan(request: LevelRequest): Promise<LevelReading> {
-  const { port, path, level, context, progress, signal, isShared, view } = request;
+  const { port, path, level, context, progress, signal, isShared, onPage, view } = request;
   const ask = async (cursor: unknown) => {
     signal?.throwIfAborted();
     const body = {
@@ -49,12 +52,18 @@ export async function readRevitLevelPlan(request: LevelRequest): Promise<LevelRe
   for (let page: Promise<Fields> | null = ask(null); page; ) {
     const reply: Fields = await page;
     page = reply.next_cursor ? ask(reply.next_cursor) : null;
+    // Awaited later. Until then it must not count as a failure that nobody sees.
+    page?.catch(() => {});
+    // Requests leave only when this thread has nothing else to do: once to connect, once to send.
+    await setImmediate();
+    await setImmediate();
     revision ??= textOr(reply.revision, null);
     if (reply.plan) headers = levelsOf(fieldsOf(reply.plan).levels);
     for (const record of recordsOf(reply.elements)) {
       const element = toPlanElement(record, context);
       if (element) elements.push(element);
     }
+    onPage?.(elements);
     const told = listOf(reply.warnings).filter((warning) => typeof warning === 'string');
     warnings.push(...told.slice(0, MOST_WARNINGS - warnings.length));
     const { level_done, level_total } = fieldsOf(reply.stats);

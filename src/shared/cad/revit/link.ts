@@ -30,7 +30,10 @@ export interface RevitEvent extends Pick<LiveEvent, 'path' | 't' | 'truncated' |
   readonly ids: readonly number[];
 }
 
-/** Brings a page's plan up to date. An element replaces the one with its GUID on the same story. */
+/**
+ * Brings a page's plan up to date. An element replaces the one with its GUID on the same story. Without
+ * `progress` each is told with all its copies: it is gone from stories that the patch doesn't name.
+ */
 export interface RevitPatch {
   readonly path: string;
   readonly elements: readonly PlanElement[];

@@ -1,0 +1,35 @@
+import { expect, test, vi } from 'vitest';
+import type { PlanDocument, PlanElement } from '../../../shared/cad/plan';
+import { temporaryFolder } from '../../agent/testing/temporaryFolder';
+import { contextOf, RevitPlanFiles } from '../cache';
+import { answerAsRevit } from '../testing/answerAsRevit';
+import { LevelReader } from './LevelReader';
+import { levelsOf } from './stories';
+
+const PATH = '/home/ada/House.rvt';
+
+test('what changes while its level is read does not fall back to what it was', async () => {
+  const files = new RevitPlanFiles(temporaryFolder());
+  const reader = new LevelReader(files);
+  const stories = [{ index: 0, name: 'Ground', level: 0, height: 3, revitId: 1 }];
+  const patched = { guid: '5', story: 0, type: 'Object', id: 'new' } as PlanElement;
+  // Only what matters here.
+  const plan = { version: 1, stories, elements: [patched], revision: 's.2.x' } as unknown as PlanDocument;
+  await files.writePlanPackage(PATH, plan, { complete: false, revision: null, levelsDone: [] });
+
+  const record = { level_id: 1, kind: 'instance', type: 'old', bbox: { min: [0, 0, 0], max: [1, 1, 1] } };
+  const { port } = await answerAsRevit(({ body }) => {
+    const isFirst = (body as { readonly cursor: unknown }).cursor === null;
+    if (isFirst) return { body: { revision: 's.1.x', elements: [{ ...record, id: 5 }], next_cursor: '1' } };
+    reader.notePatched(PATH, ['5', '7']);
+    return { body: { revision: 's.2.x', elements: [6, 7].map((id) => ({ ...record, id })) } };
+  });
+  const tell = vi.fn();
+  const levels = levelsOf([{ id: 1, name: 'Ground', elevation_m: 0 }]);
+  const request = { path: PATH, port, levels, context: contextOf(stories), views: [], done: 1 };
+  await reader.read({ ...request, completes: true, tell });
+
+  expect((await files.readPlan(PATH))?.elements).toMatchObject([patched, { guid: '6', id: 'old' }]);
+  expect(tell.mock.calls).toMatchObject([[{ elements: [{ guid: '6' }], progress: { done: 2, total: 2 } }]]);
+  expect((await files.readPlanCache(PATH))?.meta).toMatchObject({ complete: true, levelsDone: [1] });
+});

@@ -1,0 +1,134 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { RevitViewPlan, RevitViewPlanRequest } from '../../../shared/cad/revit/link';
+import { type RevitSimulator, startRevitSimulator } from '../../../simulators/revit/startRevitSimulator';
+import { temporaryFolder } from '../../agent/testing/temporaryFolder';
+import { createRevitBridge } from '../bridge';
+import { RevitPlanFiles, revitCacheDirFor } from '../cache';
+import { testFacts } from '../testing/facts';
+import { REVIT_ATTRIBUTES } from './attributes';
+import { readLevelList } from './patchPlan';
+import { storiesFromLevels } from './stories';
+import { ViewPlans } from './ViewPlans';
+
+let home: string;
+let path: string;
+let revit: RevitSimulator;
+let files: RevitPlanFiles;
+let views: ViewPlans;
+/** The view that shows the furniture. */
+let furniture: number;
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  home = temporaryFolder();
+  path = join(home, 'House.rvt');
+  revit = await startRevitSimulator({ port: 0, project: path });
+  furniture = revit.document.views().find(({ name }) => name === 'Furniture Layout')?.id ?? -1;
+  files = new RevitPlanFiles(home);
+  begin();
+  const stories = storiesFromLevels(await readLevelList(revit.port, path));
+  const plan = {
+    ...REVIT_ATTRIBUTES,
+    version: 1,
+    source: path,
+    projectName: '',
+    createdAt: '',
+    app: 'revit',
+  } as const;
+  const rest = { stories, activeStory: 0, elements: [], undrawnTypes: {}, warnings: [] };
+  await files.writePlanPackage(
+    path,
+    { ...plan, ...rest },
+    { complete: true, revision: null, levelsDone: [] },
+  );
+});
+afterEach(() => revit.stop());
+
+/** As after a start of the app. */
+function begin(): void {
+  views = new ViewPlans({ home, files, bridge: createRevitBridge(testFacts({ home, ports: [revit.port] })) });
+}
+
+const prepare = (request: Partial<RevitViewPlanRequest> = {}, force = false) =>
+  views.prepare(path, { story: 0, kind: 'floor', viewId: furniture, ...request }, force);
+const patch = (changed: readonly number[], deleted: readonly number[] = []) =>
+  views.patch({ path, port: revit.port, changed, deleted });
+
+const elementIn = (view: RevitViewPlan, id: number) =>
+  view.status === 'ready' ? view.elements.find(({ guid }) => guid === String(id)) : undefined;
+const reads = () => revit.requests.filter(({ command }) => command === 'snapshot/plan').length;
+
+test('a view has a plan of its own, with what is written onto it', async () => {
+  const view = await prepare();
+  expect(view).toMatchObject({
+    status: 'ready',
+    source: 'read',
+    viewName: 'Furniture Layout',
+    scale: 50,
+    sheet: null,
+  });
+  const texts =
+    view.status === 'ready' ? view.elements.flatMap(({ annotation }) => annotation?.text ?? []) : [];
+  expect(texts).toEqual(['Furniture by the client']);
+  const ceiling = await prepare({ kind: 'ceiling', viewId: null });
+  expect(ceiling).toMatchObject({ status: 'ready', kind: 'ceiling', cutHeight: 2.3 });
+
+  begin();
+  const before = reads();
+  expect(await prepare()).toMatchObject({ source: 'cache' });
+  expect(reads()).toBe(before);
+  revit.act('close');
+  expect(await prepare({}, true)).toMatchObject({ source: 'cache' });
+});
+
+test.each<[Partial<RevitViewPlanRequest>, Partial<RevitViewPlan>]>([
+  [{ story: 9 }, { status: 'failed', message: 'This level is not in the plan package.' }],
+  [
+    { story: 2, kind: 'ceiling', viewId: null },
+    { status: 'none', message: 'Roof has no reflected ceiling plan in Revit.' },
+  ],
+  [
+    { viewId: '../../../plan' as unknown as number },
+    { status: 'failed', message: 'There is no such view in Revit.' },
+  ],
+])('what can not be shown is told: %j', async (request, answer) => {
+  expect(await prepare(request)).toEqual(answer);
+  expect(readdirSync(revitCacheDirFor(path, home)).sort()).toEqual(['plan.json', 'plan.meta.json']);
+});
+
+test('an older bridge says through which view it reads', async () => {
+  revit.act('bridge', { phase: 4 });
+  const message =
+    'This Revit bridge reads Ground Floor only through its working view "Ground Floor" (reading other floor plans needs Phase 5).';
+  expect(await prepare()).toEqual({ status: 'failed', message });
+});
+
+test('a view that was seen follows the document, and makes up for what could not be read', async () => {
+  const [chair, sofa] = [revit.idOf('F-01'), revit.idOf('F-02')];
+  const first = await prepare();
+  revit.act('move', { ids: [chair], by: [1, 0, 0] });
+  revit.act('fail', { command: 'snapshot/plan', code: 500, message: 'No' });
+  expect(await patch([chair])).toEqual([]);
+  revit.act('delete', { ids: [sofa] });
+  const { revision } = revit.document;
+  expect(await patch([], [sofa])).toMatchObject([
+    { story: 0, elements: [{ guid: String(chair) }], removed: [String(sofa)], revision },
+  ]);
+  const now = await prepare();
+  expect(now).toMatchObject({ source: 'cache', revision });
+  expect(elementIn(now, sofa)).toBeUndefined();
+  const [old, moved] = [first, now].map((view) => elementIn(view, chair)?.box?.xMin ?? 0);
+  expect((moved ?? 0) - (old ?? 0)).toBeCloseTo(1);
+});
+
+test('what changes while a view is read is read once more', async () => {
+  const chair = revit.idOf('F-01');
+  revit.act('delay', { command: 'snapshot/plan', ms: 100, times: 1 });
+  const reading = prepare();
+  await vi.waitFor(() => expect(reads()).toBe(1));
+  expect(await patch([chair])).toEqual([]);
+  expect(elementIn(await reading, chair)).toBeDefined();
+  expect(revit.requests.at(-1)).toMatchObject({ parameters: { ids: [chair], view_ids: [furniture] } });
+});

@@ -1,0 +1,66 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { PlanDocument } from '../../../shared/cad/plan';
+import { temporaryFolder } from '../../agent/testing/temporaryFolder';
+import { RevitPlanFiles } from '../cache';
+import { answerAsRevit } from '../testing/answerAsRevit';
+import { LevelReader } from './LevelReader';
+import { patchPlan } from './patchPlan';
+
+const PATH = '/home/ada/House.rvt';
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+
+const stories = [0, 4, 8].map((level, index) => ({
+  ...{ index, name: `L${index}`, level, height: 4, revitId: 10 + index, revitViewId: 20 + index },
+}));
+const box = { xMin: 0, yMin: 0, zMin: 0, xMax: 4, yMax: 0.3, zMax: 8 };
+const wallOn = (story: number, planRep = 'cut') => ({ guid: '5', type: 'Wall', story, planRep, box });
+const tag = { guid: '6', type: 'Tag', story: 0, annotation: { kind: 'tag', ownerView: 99 } };
+
+const boxFrom = (bottom: number) => ({ min: [0, 0, bottom], max: [4, 0.3, bottom + 8] });
+const wall = { id: 5, kind: 'wall', level_id: 10, bbox: boxFrom(0) };
+
+/** What the plan has of an element after it was read again. */
+async function patched(before: readonly object[], records: readonly object[]) {
+  const files = new RevitPlanFiles(temporaryFolder());
+  const plan = { version: 1, stories, elements: before } as unknown as PlanDocument;
+  await files.writePlanPackage(PATH, plan, { complete: true, revision: null, levelsDone: [] });
+  const { port, asked } = await answerAsRevit(({ body }) => {
+    const { cut_mode } = body as { readonly cut_mode: string };
+    return cut_mode === 'exact' ? { status: 400, body: '{}' } : { body: { elements: records } };
+  });
+  const parts = { files, levelReader: new LevelReader(files), currentRevision: async () => 's.9.x' };
+  const patch = () => patchPlan({ path: PATH, port, changed: [5, 6], deleted: [] }, parts);
+  const result = await patch();
+  const { elements = [] } = (await files.readPlan(PATH)) ?? {};
+  return { result, places: elements.map(({ guid, story, planRep }) => [guid, story, planRep]), patch, asked };
+}
+
+test.each([
+  ['is new and reaches through two stories', [], wall, [0, 1]],
+  ['stands where it did', [wallOn(0), wallOn(1), wallOn(2, 'below')], wall, [0, 1, 2]],
+  ['was moved to another level', [wallOn(0), wallOn(1)], { ...wall, level_id: 11, bbox: boxFrom(4) }, [1, 2]],
+])('a wall that %s is told once, and is on all stories where it shows', async (_what, before, record, on) => {
+  const { places, result } = await patched(before, [record]);
+  expect(places.map(([, story]) => story).sort()).toEqual(on);
+  expect(result?.elements).toHaveLength(on.length);
+  expect(places).toContainEqual(['5', on.at(-1), on.length === 3 ? 'below' : 'cut']);
+});
+
+test('what is written onto another view leaves the plan of its level', async () => {
+  const record = { id: 6, kind: 'tag', level_id: 10, owner_view: 99, point: [0, 0], text: 'W1' };
+  const { places, result } = await patched([tag], [record, wall]);
+  expect(places.map(([guid]) => guid)).not.toContain('6');
+  expect(result).toMatchObject({ removed: ['6'], revision: 's.9.x' });
+});
+
+test('a bridge that knows no exact cut is asked for one only once', async () => {
+  const { patch, asked } = await patched([], [wall]);
+  await patch();
+  expect(asked.map(({ body }) => (body as { readonly cut_mode: string }).cut_mode)).toEqual([
+    'exact',
+    'fast',
+    'fast',
+  ]);
+});
