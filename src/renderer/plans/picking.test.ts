@@ -81,10 +81,12 @@ test('a patch keeps places and styles, and removing wins over changing', () => {
   expect(merged.pens).toBe(plan.pens);
 });
 
-test('a patch of a Revit plan changes the copy on its story only', () => {
+test('a patch of a Revit plan changes the copy on its story only, unless it names them all', () => {
   const copies = [1, 2].map((story) => planElement('Wall', 'a', { story }));
   const plan = planOf(copies, { app: 'revit' });
-  const merged = mergePlanPatch(plan, [planElement('Wall', 'a', { story: 1, id: 'new' })], []);
-  expect(merged.elements.map(({ story, id }) => `${story} ${id}`)).toEqual(['1 new', '2 a']);
+  const merge = (isOnAllStories?: boolean) =>
+    mergePlanPatch(plan, [planElement('Wall', 'a', { story: 1, id: 'new' })], [], isOnAllStories).elements;
+  expect(merge().map(({ story, id }) => `${story} ${id}`)).toEqual(['1 new', '2 a']);
+  expect(merge(true).map(({ story, id }) => `${story} ${id}`)).toEqual(['1 new']);
   expect(mergePlanPatch(plan, [], ['a']).elements).toEqual([]);
 });

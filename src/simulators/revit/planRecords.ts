@@ -73,7 +73,9 @@ export function planRecord(document: Document, element: Element, plan: PlanView)
   const type = document.typeOf(element);
   const [bottom, top] = heightsOf(document, element);
   const isStood = boxOf(document, element);
-  const rep = bottom >= plan.cut ? 'overhead' : top <= plan.cut ? 'projected' : 'cut';
+  // Roofs are seen from above, though the cut may run through them.
+  const isBelow = top <= plan.cut || shape.kind === 'roof';
+  const rep = bottom >= plan.cut ? 'overhead' : isBelow ? 'projected' : 'cut';
   return {
     id,
     uid: uniqueId,
