@@ -9,6 +9,7 @@ import { pdf } from './pdf';
 import { plan } from './plan';
 import { planScene } from './planScene';
 import { request } from './request';
+import { revitPlan } from './revitPlan';
 import { start } from './start';
 import { terminal } from './terminal';
 
@@ -22,6 +23,7 @@ export const FIGURES: readonly Figure[] = [
   scrolling,
   journal,
   archicadPlan,
+  revitPlan,
   planScene,
   plan,
   archicadDrag,

@@ -1,0 +1,65 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { createRevitBridge, revitRequest } from '../../src/main/revit/bridge';
+import { createRevitPages } from '../../src/main/revit/pages';
+import type { RevitOpener } from '../../src/main/revit/parts';
+import { createRevitPlans } from '../../src/main/revit/plan/plans';
+import { testFacts } from '../../src/main/revit/testing/facts';
+import { ScriptedPage, ScriptedShell } from '../../src/shell/scripted/ScriptedShell';
+import { alternate, type Figure, timed } from './figure';
+
+const ELEMENTS = 30_000;
+
+export const revitPlan: Figure = {
+  name: 'The first level of 30,000 elements read out of Revit',
+  baseline: 'its bare answers, each of which names the next',
+  atMost: 1.3,
+  async measure() {
+    const home = mkdtempSync(join(tmpdir(), 'dolva-bench-'));
+    const path = join(home, 'Large.rvt');
+    // A process of its own, as Revit is, which works while the plan is put together.
+    const options = ['--port', '0', '--elements', String(ELEMENTS), '--project', path];
+    const simulator = spawn(process.execPath, ['scripts/simulate.mjs', 'revit', ...options], {
+      stdio: ['ignore', 'pipe', 'inherit'],
+    });
+    try {
+      const [line] = await once(createInterface(simulator.stdout), 'line');
+      const port = Number(/:(\d+)/.exec(String(line))?.[1]);
+      const facts = testFacts({ home, ports: [port] });
+      const bridge = createRevitBridge(facts);
+      const holder = await bridge.findRevitHolder(path);
+      if (!holder) throw new Error('the document is not open');
+      const opener: Partial<RevitOpener> = { openRevitDocument: async () => ({ ok: true, ...holder }) };
+      const parts = { bridge, opener: opener as RevitOpener, pages: createRevitPages(facts) };
+      const plans = createRevitPlans(facts, parts);
+      const sender = new ScriptedPage(1, new ScriptedShell());
+
+      const document = { path };
+      const { levels } = await revitRequest(port, 'GET', 'levels', { query: { document: path } });
+      const [level] = levels as readonly { readonly id: number }[];
+      return await alternate(
+        9,
+        () =>
+          timed(async () => {
+            const { source } = await plans.prepareRevitPlan(path, () => {}, { force: true, sender });
+            plans.cancelRevitPrepare(path);
+            if (source !== 'converted') throw new Error('the plan was not read');
+          }),
+        () =>
+          timed(async () => {
+            for (let cursor: unknown = null, isFirst = true; isFirst || cursor; isFirst = false) {
+              const body = { document, level_ids: [level?.id], cursor, limit: 300, cut_mode: 'fast' };
+              ({ next_cursor: cursor } = await revitRequest(port, 'POST', 'snapshot/plan', { body }));
+            }
+          }),
+      );
+    } finally {
+      simulator.kill();
+      rmSync(home, { recursive: true });
+    }
+  },
+};
