@@ -1,10 +1,7 @@
 import { Strip } from '../chrome/Strip';
 import { useArchicadSelector } from '../editorContext';
 import type { ArchicadToolSpec } from '../editorTypes';
-import { activePlan } from '../store/readers';
-import { useDrawSettings } from '../tools/settings/useDrawSettings';
 import { toolOf } from '../tools/table';
-import { shownStory } from '../tools/toolSession';
 import { FloorPlanRow, ToolFloorPlanRow } from './FloorPlanRow';
 import { GeometryMethodRow } from './GeometryMethodRow';
 import { INFO_LAYOUTS, type InfoLayout } from './layouts';
@@ -14,6 +11,7 @@ import { LayerRow, SettingRow } from './rows';
 import type { InfoSubject } from './settings';
 import { toolSubject } from './toolSubject';
 import { type SelectionSubject, useSelection } from './useSelection';
+import { useToolInHand } from './useToolInHand';
 
 /** The settings of what is selected, or else of the tool in hand. */
 export function InfoBox() {
@@ -49,12 +47,9 @@ function SelectionGroups({ selection }: { readonly selection: SelectionSubject }
 }
 
 function ToolGroups({ tool }: { readonly tool: ArchicadToolSpec }) {
-  const plan = useArchicadSelector(activePlan);
-  const story = useArchicadSelector((state) => shownStory(state)?.index ?? null);
-  const defaults = useArchicadSelector(({ toolDefaults }) => toolDefaults[tool.tool] ?? null);
-  const { settings, change } = useDrawSettings(tool);
-  if (!plan) return null;
-  const subject = toolSubject({ tool, plan, story, defaults, settings, change });
+  const hand = useToolInHand(tool);
+  if (!hand) return null;
+  const subject = toolSubject(hand);
   const layout = INFO_LAYOUTS[tool.draws?.kind ?? ''];
   return (
     <>

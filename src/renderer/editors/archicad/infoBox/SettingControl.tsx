@@ -1,6 +1,7 @@
 import type { EditorIcon } from '../chrome/icons/drawIcon';
 import { NumberField, SelectField, TextField } from '../fields/fields';
 import { fieldUnit } from '../fields/selectionFields';
+import { LibraryPartControl } from './LibraryPartControl';
 import type { ShownSetting } from './settings';
 
 export interface SettingControlProps {
@@ -37,9 +38,16 @@ export function SettingControl({ setting, variant = 'info', width, icon, iconOnl
           {...(emptyLabel !== undefined && { onClear: () => commit(null) })}
         />
       );
+    case 'library':
+      return (
+        <LibraryPartControl
+          setting={setting}
+          type={setting.partsOf ?? 'Object'}
+          {...(width !== undefined && { width })}
+        />
+      );
     case 'text':
     case 'color':
-    case 'library':
       return <TextField {...common} value={value === null ? null : String(value)} onCommit={commit} />;
     case 'bool':
       return (

@@ -16,6 +16,8 @@ export interface ShownSetting {
   /** Why it can't be changed. */
   readonly blocked: string | null;
   readonly hint?: string;
+  /** Of a library part: the type of elements that can be made of it. */
+  readonly partsOf?: string;
   /** What no choice of one's own is called; without it, there has to be one. */
   readonly emptyLabel?: string;
   /** False when the value was refused, of which the user has been told. */

@@ -13,7 +13,14 @@ test("a tool shows its settings over Archicad's, and an emptied field goes back 
     buildingMaterialId: { guid: material?.guid },
   };
   const setting = (key: string) => {
-    const hand = { tool: wallTool, plan, story: 0, settings, defaults: { layerIndex: 1, details } };
+    const hand = {
+      tool: wallTool,
+      plan,
+      story: 0,
+      addonVersion: undefined,
+      settings,
+      defaults: { layerIndex: 1, details },
+    };
     const change = (next: DrawSettings) => {
       settings = next;
     };

@@ -1,3 +1,4 @@
+import { archicadPluginSupports } from '../../../../shared/cad/archicad/plugin';
 import type { PlanDocument } from '../../../../shared/cad/plan';
 import type { ArchicadToolSpec, DrawSettings, ToolSetting } from '../editorTypes';
 import { STRUCTURE_PREFIX, STRUCTURE_TYPES } from '../fields/choices';
@@ -19,6 +20,7 @@ export interface ToolInHand {
   readonly settings: DrawSettings;
   /** Archicad's own settings of the tool. */
   readonly defaults: Fields | null;
+  readonly addonVersion: string | undefined;
   change(settings: DrawSettings): void;
 }
 
@@ -44,7 +46,8 @@ export function shownSetting(row: ToolSetting, hand: ToolInHand): ShownSetting {
     value:
       typeof value === 'number' || typeof value === 'boolean' || typeof value === 'string' ? value : null,
     placeholder: known ?? '—',
-    blocked: row.blocked?.(plan) ?? null,
+    blocked: row.blocked?.(plan) ?? (kind === 'library' ? libraryBlock(hand) : null),
+    ...(kind === 'library' && { partsOf: hand.tool.draws?.kind ?? 'Object' }),
     emptyLabel: known === undefined ? ARCHICAD_DEFAULT : `${known} (${ARCHICAD_DEFAULT})`,
     hint:
       known === undefined
@@ -59,6 +62,13 @@ export function shownSetting(row: ToolSetting, hand: ToolInHand): ShownSetting {
       return true;
     },
   };
+}
+
+function libraryBlock({ tool: { tool }, addonVersion }: ToolInHand): string | null {
+  const isOpening = tool === 'door' || tool === 'window';
+  return !isOpening || archicadPluginSupports(addonVersion, 'openingDefaultsRestored')
+    ? null
+    : `This Archicad plugin cannot set a ${tool}'s library part without changing Archicad's own defaults: update it in Settings → Plugins, or pick a Favorite.`;
 }
 
 /** Null and an empty text leave the value to Archicad. */

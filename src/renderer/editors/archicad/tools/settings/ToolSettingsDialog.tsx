@@ -7,10 +7,8 @@ import { keepsDraft, SelectField, TextField } from '../../fields/fields';
 import { textValue } from '../../fields/values';
 import { SettingControl } from '../../infoBox/SettingControl';
 import { shownSetting, withValue } from '../../infoBox/toolSubject';
-import { activePlan } from '../../store/readers';
+import { useToolInHand } from '../../infoBox/useToolInHand';
 import { toolOf } from '../table';
-import { shownStory } from '../toolSession';
-import { useDrawSettings } from './useDrawSettings';
 
 const CONTROL_W = 260;
 
@@ -36,14 +34,11 @@ export function ToolSettingsDialog() {
 }
 
 function Settings({ tool, onClose }: { readonly tool: ArchicadToolSpec; onClose(): void }) {
-  const plan = useArchicadSelector(activePlan);
-  const story = useArchicadSelector((state) => shownStory(state)?.index ?? null);
-  const defaults = useArchicadSelector(({ toolDefaults }) => toolDefaults[tool.tool] ?? null);
-  const { settings, change } = useDrawSettings(tool);
-  const [draft, setDraft] = useState(settings);
+  const hand = useToolInHand(tool);
+  const [draft, setDraft] = useState(hand?.settings);
   const { methods = [], settings: rows = [] } = tool.draws ?? {};
-  if (!plan) return null;
-  const hand = { tool, plan, story, defaults, settings: draft, change: setDraft };
+  if (!hand || !draft) return null;
+  const drafted = { ...hand, settings: draft, change: setDraft };
   return (
     <>
       <p className="px-3 pt-2.5 text-(--ac-text-2)">
@@ -68,7 +63,7 @@ function Settings({ tool, onClose }: { readonly tool: ArchicadToolSpec; onClose(
         {rows.map((row) => (
           <Row key={row.key} label={row.label}>
             <SettingControl
-              setting={shownSetting(row, hand)}
+              setting={shownSetting(row, drafted)}
               variant="dialog"
               width={['length', 'angle', 'number', 'pen'].includes(row.kind) ? 110 : CONTROL_W}
             />
@@ -90,7 +85,7 @@ function Settings({ tool, onClose }: { readonly tool: ArchicadToolSpec; onClose(
       <OkCancelFooter
         onCancel={onClose}
         onOk={() => {
-          change(draft);
+          hand.change(draft);
           onClose();
         }}
       />
