@@ -4,7 +4,7 @@ import { isRecord } from '../../../../shared/isRecord';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
 import type { ArchicadEditor, EditorCommand, EditSpec } from '../editorTypes';
-import { countLabel } from '../edits/labels';
+import { countedNoun } from '../edits/labels';
 import { centreOf, elementBounds, selectionCentre } from '../geometry/outlines';
 import { roundCoord } from '../geometry/points';
 import { activeDatabaseId, activePlan } from '../store/readers';
@@ -16,10 +16,6 @@ export function selectedElements({ store }: ArchicadEditor) {
   const selected = new Set(state.selected);
   return activePlan(state)?.elements.filter(({ guid }) => selected.has(guid)) ?? [];
 }
-
-/** "an element", "3 elements". */
-export const some = (count: number, noun: string) =>
-  count === 1 ? `${/^[aeiou]/.test(noun) ? 'an' : 'a'} ${noun}` : countLabel(count, noun);
 
 const runs =
   (type: 'group' | 'lock' | 'unlock') =>
@@ -52,7 +48,7 @@ function copies(cut: boolean) {
         ...(databaseId !== null && { databaseId }),
       },
     });
-    const what = some(ids.length, 'element');
+    const what = countedNoun(ids.length, 'element');
     toast.message(cut ? `Cut ${what}: Paste moves them.` : `Copied ${what}.`);
   };
 }
@@ -128,13 +124,13 @@ function trimToRoof(editor: ArchicadEditor): void {
   }
   const to = trimming.length > 1 ? 'roofs and shells' : `a ${first.type.toLowerCase()}`;
   const ids = elements.map(({ guid }) => guid);
-  const label = `Trim ${some(others, 'element')} to ${to}`;
+  const label = `Trim ${countedNoun(others, 'element')} to ${to}`;
   void editor.edits.runEdit({ type: 'ops', ops: [{ op: 'ac.trim', ids }], label }, ids);
 }
 
 function untrim({ store, edits }: ArchicadEditor): void {
   const { selected } = store.getState();
-  const label = `Remove the trims of ${some(selected.length, 'element')}`;
+  const label = `Remove the trims of ${countedNoun(selected.length, 'element')}`;
   void edits.runEdit({ type: 'ops', ops: [{ op: 'ac.untrim', elements: selected }], label }, selected);
 }
 

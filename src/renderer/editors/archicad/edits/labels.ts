@@ -5,6 +5,11 @@ export function countLabel(count: number, noun: string): string {
   return `${count} ${noun}${count === 1 ? '' : 's'}`;
 }
 
+/** "a wall", "an object", "3 walls". */
+export function countedNoun(count: number, noun: string): string {
+  return count === 1 ? `${/^[aeiou]/i.test(noun) ? 'an' : 'a'} ${noun}` : `${count} ${noun}s`;
+}
+
 const ELEMENT_TYPE_LABELS: Readonly<Record<string, string>> = {
   Hatch: 'Fill',
   PolyLine: 'Polyline',

@@ -2,13 +2,8 @@ import { archicadPluginSupports } from '../../../../shared/cad/archicad/plugin';
 import type { PlanElement } from '../../../../shared/cad/plan';
 import type { EditSpec, FieldContext, FieldValue, InfoField } from '../editorTypes';
 import { emptyBatchSpec, mergeEditSpecs } from '../edits/operations';
+import { infoFieldsOf } from './infoFields';
 import type { FieldUnit } from './units';
-import { wallFields } from './wall';
-
-/** The settings of selected elements, by their type. */
-export const SELECTION_FIELDS: Readonly<Record<string, readonly InfoField[]>> = {
-  Wall: wallFields,
-};
 
 const LINES = ['Line', 'PolyLine', 'Arc', 'Circle', 'Spline'];
 
@@ -25,7 +20,7 @@ export function selectionFields(
   addonVersion: string | undefined,
   context: FieldContext,
 ): readonly InfoField[] {
-  return (SELECTION_FIELDS[type] ?? []).filter(
+  return infoFieldsOf(type).filter(
     ({ feature, hidden }) =>
       (!feature || archicadPluginSupports(addonVersion, feature)) && !hidden?.(context),
   );

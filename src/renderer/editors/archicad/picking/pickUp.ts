@@ -3,7 +3,7 @@ import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
 import type { PlanDocument, PlanElement } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
 import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
-import { selectedElements, some } from '../commands/elements';
+import { selectedElements } from '../commands/elements';
 import type {
   ArchicadEditor,
   ArchicadEditorState,
@@ -14,6 +14,7 @@ import type {
   InfoField,
   PickedParameters,
 } from '../editorTypes';
+import { countedNoun } from '../edits/labels';
 import { editOperations, mergeEditSpecs } from '../edits/operations';
 import { infoFieldsOf } from '../fields/infoFields';
 import { activePlan } from '../store/readers';
@@ -144,6 +145,9 @@ export function inject(editor: ArchicadEditor): void {
   else if (ops.length === 0) tell('nothing to change.');
   else {
     const ids = targets.map(({ guid }) => guid);
-    void edits.runEdit({ type: 'ops', ops, label: `Inject parameters into ${some(ids.length, type)}` }, ids);
+    void edits.runEdit(
+      { type: 'ops', ops, label: `Inject parameters into ${countedNoun(ids.length, type)}` },
+      ids,
+    );
   }
 }

@@ -57,8 +57,3 @@ export async function createElements(
   context.redraw();
   return result;
 }
-
-/** "a wall", "an object", "3 walls". */
-export function countedNoun(count: number, noun: string): string {
-  return count === 1 ? `${/^[aeiou]/i.test(noun) ? 'an' : 'a'} ${noun}` : `${count} ${noun}s`;
-}

@@ -8,8 +8,9 @@ import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/pr
 import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
 import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { countedNoun } from '../../edits/labels';
 import { unitVector } from '../../geometry/points';
-import { countedNoun, createElements, type PayloadContext } from '../creating/createElements';
+import { createElements, type PayloadContext } from '../creating/createElements';
 import { scaleOf } from '../toolSession';
 import { completedShape, continued, type Segment, straight } from './segments';
 
