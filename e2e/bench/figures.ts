@@ -9,6 +9,7 @@ import { pdf } from './pdf';
 import { plan } from './plan';
 import { planScene } from './planScene';
 import { request } from './request';
+import { revitChange } from './revitChange';
 import { revitPlan } from './revitPlan';
 import { start } from './start';
 import { terminal } from './terminal';
@@ -24,6 +25,7 @@ export const FIGURES: readonly Figure[] = [
   journal,
   archicadPlan,
   revitPlan,
+  revitChange,
   planScene,
   plan,
   archicadDrag,

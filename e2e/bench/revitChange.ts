@@ -1,0 +1,103 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { setTimeout as wait } from 'node:timers/promises';
+import { requestPort } from '../../src/main/cad/portRequest';
+import { createRevitBridge, revitRequest } from '../../src/main/revit/bridge';
+import { createRevitJournals } from '../../src/main/revit/journal';
+import { createRevitLive } from '../../src/main/revit/live/live';
+import { createRevitModels } from '../../src/main/revit/models3d/models';
+import { createRevitPages } from '../../src/main/revit/pages';
+import type { RevitOpener } from '../../src/main/revit/parts';
+import { createRevitPlans } from '../../src/main/revit/plan/plans';
+import { testFacts } from '../../src/main/revit/testing/facts';
+import { ElementScene } from '../../src/renderer/models/elements/ElementScene';
+import { PatchedScene } from '../../src/renderer/models/live/PatchedScene';
+import { loadGltf } from '../../src/renderer/models/loading/gltf/gltfLoader';
+import { ScriptedPage, ScriptedShell } from '../../src/shell/scripted/ScriptedShell';
+import { alternate, type Figure, timed } from './figure';
+
+const ELEMENTS = 10_000;
+/** Edits that follow each other are read together, so each waits for the next. */
+const STATED_WAIT_MS = 700;
+const ALLOWED_MS = 200;
+
+export const revitChange: Figure = {
+  name: 'a change in a Revit model of 10,000 elements drawn in 3D',
+  baseline: `its stated wait, Revit's bare answers and ${ALLOWED_MS} ms`,
+  atMost: 1,
+  async measure() {
+    const home = mkdtempSync(join(tmpdir(), 'dolva-bench-'));
+    const path = join(home, 'Large.rvt');
+    const options = ['--port', '0', '--elements', String(ELEMENTS), '--project', path];
+    const simulator = spawn(process.execPath, ['scripts/simulate.mjs', 'revit', ...options], {
+      stdio: ['ignore', 'pipe', 'inherit'],
+    });
+    let end = async () => {};
+    try {
+      const [line] = await once(createInterface(simulator.stdout), 'line');
+      const port = Number(/:(\d+)/.exec(String(line))?.[1]);
+      const facts = testFacts({ home, ports: [port] });
+      const bridge = createRevitBridge(facts);
+      const holder = await bridge.findRevitHolder(path);
+      if (!holder) throw new Error('the document is not open');
+      // Nothing else is asked of it.
+      const opener: Partial<RevitOpener> = { openRevitDocument: async () => ({ ok: true, ...holder }) };
+      const known = { bridge, opener: opener as RevitOpener, pages: createRevitPages(facts) };
+      const plans = createRevitPlans(facts, known);
+      const models = createRevitModels(facts, { ...known, plans });
+      const live = createRevitLive(facts, { ...known, journals: createRevitJournals(facts), plans, models });
+      end = live.stopAllRevitLiveLinks;
+
+      const page = new ScriptedPage(1, new ScriptedShell());
+      await plans.prepareRevitPlan(path, () => {}, { sender: page });
+      await live.watchRevitDocument(path, page);
+      const { path: glb } = await models.prepareRevit3D(path, () => {}, new AbortController().signal, false);
+      const scene = new PatchedScene(await ElementScene.build(await loadGltf(readFileSync(glb))));
+      const act = (action: string, fields: object) =>
+        requestPort(port, { path: `/_sim/${action}`, body: fields, timeoutMs: 60_000 });
+      const { elements } = await revitRequest(port, 'GET', 'elements', { query: { document: path } });
+      const [{ id } = { id: 0 }] = (elements as readonly { readonly id: number }[]).toReversed();
+
+      const draw = async () => {
+        const patch = await models.patchRevit3D(path, page);
+        if (patch.status !== 'ready') throw new Error(`the patch is ${JSON.stringify(patch)}`);
+        const model = patch.ids.length > 0 ? await loadGltf(readFileSync(patch.path)) : null;
+        await scene.applyPatch(model, [...patch.ids, ...patch.empty], patch.removed);
+      };
+      return await alternate(
+        7,
+        async () => {
+          page.pushed.length = 0;
+          await act('move', { ids: [id], by: [0.1, 0] });
+          return timed(async () => {
+            const isTold = () =>
+              page.pushed.some(([, record]) => (record as { readonly pending3d?: boolean }).pending3d);
+            while (!isTold()) await wait(1);
+            await draw();
+          });
+        },
+        async () => {
+          const document = { path };
+          const plan = { document, ids: [id], levels: 'all', cut_mode: 'exact' };
+          const output = { dir: home, prefix: 'bare' };
+          const answers = await timed(async () => {
+            await revitRequest(port, 'POST', 'snapshot/plan', { body: plan });
+            await revitRequest(port, 'GET', 'status');
+            await revitRequest(port, 'POST', 'snapshot/3d', {
+              body: { document, element_ids: [id], output },
+            });
+          });
+          return STATED_WAIT_MS + ALLOWED_MS + answers;
+        },
+      );
+    } finally {
+      await end();
+      simulator.kill();
+      rmSync(home, { recursive: true });
+    }
+  },
+};
