@@ -32,6 +32,8 @@ test('whatever changed between two writings, the file says what the plan does', 
     [],
   ]) {
     const plan = planOf(elements);
+    const writeAhead = files.writeAhead();
+    for (const read of [300, 700]) writeAhead(elements.slice(0, read));
     expect(await readFile(await files.write('/a.pln', plan), 'utf8')).toBe(JSON.stringify(plan));
   }
 });

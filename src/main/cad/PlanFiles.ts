@@ -55,9 +55,12 @@ export class PlanFiles {
     return document;
   }
 
-  /** Does some of the work of `write` while the plan is still being read. */
-  writeAhead(elements: readonly PlanElement[]): void {
-    this.#text.encodeAhead(elements);
+  /** Does some of the work of `write` while a plan is still being read; call it whenever elements were added. */
+  writeAhead(): (elements: readonly PlanElement[]) => void {
+    let done = 0;
+    return (elements) => {
+      done = this.#text.encodeAhead(elements, done);
+    };
   }
 
   async write(path: string, document: PlanDocument): Promise<string> {

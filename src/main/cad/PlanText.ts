@@ -32,10 +32,19 @@ export class PlanText {
     return [...parts, Buffer.from('}')];
   }
 
-  /** Of a plan that is still being read: `encode` will find these pieces done. */
-  encodeAhead(elements: readonly PlanElement[]): void {
-    // The last one may still grow.
-    for (const piece of [...inPieces(elements)].slice(0, -1)) this.#known(piece) ?? this.#make(piece);
+  /**
+   * Does what it can of a plan that is still being read, beginning where the last call ended. Answers where this
+   * one did: the last piece may still grow.
+   */
+  encodeAhead(elements: readonly PlanElement[], from: number): number {
+    let end = from;
+    let last: readonly PlanElement[] = [];
+    for (const piece of inPieces(elements, from)) {
+      if (last.length > 0) this.#make(last);
+      end += last.length;
+      last = piece;
+    }
+    return end;
   }
 
   async #encodeElements(elements: readonly PlanElement[]): Promise<readonly Buffer[]> {
@@ -67,10 +76,10 @@ const isSame = (one: readonly PlanElement[], other: readonly PlanElement[]): boo
   one.length === other.length && one.every((element, place) => element === other[place]);
 
 /** Ends them by the elements instead of counting, or one removed element would shift all that follow. */
-function* inPieces(elements: readonly PlanElement[]): Generator<readonly PlanElement[]> {
-  let start = 0;
-  for (const [place, { guid }] of elements.entries()) {
-    if (!guid.endsWith(LAST_OF_PIECE) && place - start < LONGEST_PIECE) continue;
+function* inPieces(elements: readonly PlanElement[], from = 0): Generator<readonly PlanElement[]> {
+  let start = from;
+  for (let place = from; place < elements.length; place += 1) {
+    if (!elements[place]?.guid.endsWith(LAST_OF_PIECE) && place - start < LONGEST_PIECE) continue;
     yield elements.slice(start, place + 1);
     start = place + 1;
   }

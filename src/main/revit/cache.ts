@@ -59,8 +59,8 @@ export class RevitPlanFiles {
     return this.#files.read(path);
   }
 
-  writeAhead(elements: readonly PlanElement[]): void {
-    this.#files.writeAhead(elements);
+  writeAhead(): (elements: readonly PlanElement[]) => void {
+    return this.#files.writeAhead();
   }
 
   /** Answers the plan's file. */

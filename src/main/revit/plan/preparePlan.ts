@@ -68,7 +68,7 @@ export async function preparePlan(request: PrepareRequest, parts: Neighbours): P
   try {
     const { port } = opened;
     const { plan, first, others, ...more } = await withRevitLock(port, () =>
-      readFirstLevel(request, opened, (elements) => files.writeAhead(elements)),
+      readFirstLevel(request, opened, files.writeAhead()),
     );
     const complete = others.length === 0;
     const known = { complete, revision: plan.revision ?? null, levelsDone: [first.id] };
