@@ -1,8 +1,8 @@
-import { spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import { complaintOf } from '../os/process';
+import { startDetached } from '../os/startDetached';
 import type { ArchicadFacts, ArchicadInstall, ArchicadVersionCheck } from './parts';
 import { projectFileVersion } from './projectVersion';
 
@@ -94,18 +94,8 @@ export async function launchArchicad(
     const lines = complaintOf(result).split(/\s*\n\s*/);
     return lines.slice(-3).join(' · ') || `open exited with code ${result.exit_code}`;
   }
-  if (platform === 'win32' && several && archicad) return startDetached(archicad.program, file);
+  if (platform === 'win32' && several && archicad) return startDetached(archicad.program, [file]);
   return (await openWithSystem(file)) || null;
-}
-
-/** Archicad outlives this app, so nothing of ours may hang on it. */
-function startDetached(program: string, file: string): Promise<string | null> {
-  return new Promise((settle) => {
-    const child = spawn(program, [file], { detached: true, stdio: 'ignore' });
-    child.once('spawn', () => settle(null));
-    child.once('error', (error) => settle(error.message));
-    child.unref();
-  });
 }
 
 export interface ArchicadProcesses {

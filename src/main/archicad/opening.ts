@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
 import { sameDocument } from '../cad/documents';
-import { cancelledResult } from '../models/prepareRequest';
+import { checkCancelled, OpeningFailed, type OpeningRequest, pause } from '../cad/SharedOpenings';
 import { archicadProcessScan, launchArchicad } from './installs';
 import { ArchicadLaunch, OPENING_LIMIT_MS } from './launches';
 import type {
@@ -26,31 +26,12 @@ const SLOW_SCAN_MS = 4000;
 const OPENING_POLL_MS = 2000;
 const BUSY_POLL_MS = 3000;
 const BUSY_LIMIT_MS = 180_000;
-const FAILURE_MS = 15_000;
 const WITHOUT_ADDON_MS = 30_000;
 /** Looks in a row without the started Archicad; at a single one it may just be replacing its process. */
 const GONE_LOOKS = 2;
 
 type Instances = readonly ArchicadInstance[];
-type Failed = Extract<ArchicadOpened, { ok: false }>;
-
-/** One request to have the project open. */
-export interface OpeningRequest {
-  readonly path: string;
-  readonly progress: Progress;
-  readonly signal: AbortSignal;
-}
-
-class OpeningFailed extends Error {
-  constructor(
-    readonly status: 'failed' | 'app_missing' | 'document_not_open',
-    message: string,
-  ) {
-    super(message);
-  }
-}
-
-class Cancelled extends Error {}
+type Opened = Extract<ArchicadOpened, { readonly ok: true }>;
 
 /** A busy Archicad may have the add-on: it just can't say so. */
 const lackAddon = (instances: Instances): boolean =>
@@ -59,7 +40,7 @@ const lackAddon = (instances: Instances): boolean =>
 const holderAmong = (instances: Instances, path: string) =>
   instances.find(({ tapir, projectPath }) => tapir && sameDocument(projectPath, path)) ?? null;
 
-const held = (instance: ArchicadInstance): ArchicadOpened => ({ ok: true, instance, opened: 'held' });
+const held = (instance: ArchicadInstance): Opened => ({ ok: true, instance, opened: 'held' });
 
 const reportWait = ({ title, hint }: WaitTexts, since: number, progress: Progress) =>
   progress(`${title}… ${Math.round((Date.now() - since) / 1000)} s`, hint);
@@ -70,28 +51,13 @@ const reportWait = ({ title, hint }: WaitTexts, since: number, progress: Progres
  */
 export class ProjectOpening {
   #launch: ArchicadLaunch | null = null;
-  #failure: { readonly at: number; readonly answer: Failed } | null = null;
 
   constructor(
     private readonly facts: ArchicadFacts,
     private readonly instances: ArchicadInstances,
   ) {}
 
-  async open(request: OpeningRequest): Promise<ArchicadOpened> {
-    const { path } = request;
-    try {
-      return await this.#open(request);
-    } catch (error) {
-      if (error instanceof Cancelled) return { ok: false, result: cancelledResult(path, 'archicad') };
-      if (!(error instanceof OpeningFailed)) throw error;
-      const { status, message } = error;
-      const answer: Failed = { ok: false, result: { status, app: 'archicad', message, path } };
-      this.#failure = { at: Date.now(), answer };
-      return answer;
-    }
-  }
-
-  async #open(request: OpeningRequest): Promise<ArchicadOpened> {
+  async open(request: OpeningRequest): Promise<Opened> {
     const { path, progress } = request;
     const instances = await this.#firstScan(progress);
     const holder = holderAmong(instances, path);
@@ -100,7 +66,7 @@ export class ProjectOpening {
       return held(holder);
     }
     checkCancelled(request);
-    if (this.#failure && Date.now() - this.#failure.at < FAILURE_MS) return this.#failure.answer;
+    request.failAgain();
 
     const { running, pids } = await archicadProcessScan(this.facts);
     if (this.#launch?.isOnItsWay(instances, pids, Date.now())) {
@@ -158,13 +124,13 @@ export class ProjectOpening {
     const launch = new ArchicadLaunch(Date.now(), pids ?? [], instances, separateInstance, isRelaunch);
     const problem = await launchArchicad(this.facts, path, check, { separateInstance });
     if (problem) throw new OpeningFailed('failed', `Could not start Archicad for ${name}: ${problem}`);
-    this.#failure = null;
+    request.forgetFailure();
     this.#launch = launch;
     launch.notice((await archicadProcessScan(this.facts)).pids ?? []);
     return launch;
   }
 
-  async #waitUntilOpen(request: OpeningRequest, first: ArchicadLaunch): Promise<ArchicadOpened> {
+  async #waitUntilOpen(request: OpeningRequest, first: ArchicadLaunch): Promise<Opened> {
     const { path, progress } = request;
     const name = basename(path);
     let launch = first;
@@ -210,24 +176,6 @@ export class ProjectOpening {
     await pause(ms, request.signal);
     checkCancelled(request);
   }
-}
-
-function checkCancelled({ signal }: OpeningRequest): void {
-  if (signal.aborted) throw new Cancelled();
-}
-
-/** Ends early when the signal is aborted. */
-export function pause(ms: number, signal?: AbortSignal): Promise<void> {
-  return new Promise((resolve) => {
-    if (signal?.aborted) return resolve();
-    const end = () => {
-      clearTimeout(timer);
-      signal?.removeEventListener('abort', end);
-      resolve();
-    };
-    const timer = setTimeout(end, ms);
-    signal?.addEventListener('abort', end);
-  });
 }
 
 function openingLine(name: string, { archicad, fileVersion }: ArchicadVersionCheck): string {

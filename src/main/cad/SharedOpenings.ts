@@ -1,0 +1,149 @@
+import type { PrepareResult } from '../../shared/records/models';
+import { cancelledResult, type PrepareProgressListener, type PrepareRequest } from '../models/prepareRequest';
+import { documentKey } from './documents';
+
+const FAILURE_MS = 15_000;
+
+export type NotOpened = { readonly ok: false; readonly result: PrepareResult };
+
+/** One way to have a document open in its program, for all who asked for it. */
+export interface OpeningRequest extends Omit<PrepareRequest, 'force'> {
+  /**
+   * Throws the last failure again while it is young. Call it once it is clear that the document isn't open: a
+   * viewer that tries again must not start the program anew.
+   */
+  readonly failAgain: () => void;
+  readonly forgetFailure: () => void;
+}
+
+/** Throw it to give up. */
+export class OpeningFailed extends Error {
+  readonly at = Date.now();
+
+  constructor(
+    readonly status: 'failed' | 'busy' | 'app_missing' | 'document_not_open',
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+class OpeningCancelled extends Error {}
+
+export function checkCancelled({ signal }: Pick<OpeningRequest, 'signal'>): void {
+  if (signal.aborted) throw new OpeningCancelled();
+}
+
+/** Ends early when the signal is aborted. */
+export function pause(ms: number, signal?: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    if (signal?.aborted) return resolve();
+    const end = () => {
+      clearTimeout(timer);
+      signal?.removeEventListener('abort', end);
+      resolve();
+    };
+    const timer = setTimeout(end, ms);
+    signal?.addEventListener('abort', end);
+  });
+}
+
+interface Caller {
+  readonly progress: PrepareProgressListener;
+  readonly signal: AbortSignal | undefined;
+  readonly leave: () => void;
+}
+
+/** One opening for all who ask for the document. It goes on until the last of them has gone. */
+class SharedOpening<Opened> {
+  readonly #controller = new AbortController();
+  readonly #callers = new Set<Caller>();
+  readonly #answer: Promise<Opened>;
+  #said: Parameters<PrepareProgressListener> | null = null;
+
+  constructor(
+    private readonly cancelled: Opened,
+    open: (request: Pick<OpeningRequest, 'progress' | 'signal'>) => Promise<Opened>,
+    private readonly onEnd: () => void,
+  ) {
+    const progress: PrepareProgressListener = (...said) => {
+      this.#said = said;
+      for (const caller of this.#callers) caller.progress(...said);
+    };
+    const { signal } = this.#controller;
+    this.#answer = open({ progress, signal }).finally(onEnd);
+  }
+
+  join(progress: PrepareProgressListener, signal?: AbortSignal): Promise<Opened> {
+    return new Promise((resolve, reject) => {
+      const leave = () => {
+        if (!this.#callers.delete(caller)) return;
+        signal?.removeEventListener('abort', leave);
+        resolve(this.cancelled);
+        if (this.#callers.size > 0) return;
+        this.#controller.abort();
+        this.onEnd();
+      };
+      const caller: Caller = { progress, signal, leave };
+      this.#callers.add(caller);
+      signal?.addEventListener('abort', leave);
+      if (this.#said) progress(...this.#said);
+      this.#answer.then(resolve, reject).finally(() => signal?.removeEventListener('abort', leave));
+      if (signal?.aborted) leave();
+    });
+  }
+
+  /** Those who gave a signal are cancelled by it, and by nobody else. */
+  dismissWithoutSignal(): void {
+    for (const { signal, leave } of [...this.#callers]) if (!signal) leave();
+  }
+}
+
+/** Gets documents open in a program, each once for all who ask at the same time. */
+export class SharedOpenings<Opened extends { readonly ok: true }> {
+  readonly #running = new Map<string, SharedOpening<Opened | NotOpened>>();
+  readonly #failures = new Map<string, OpeningFailed>();
+
+  constructor(
+    private readonly app: string,
+    /** Gives up with `OpeningFailed`. */
+    private readonly open: (request: OpeningRequest) => Promise<Opened>,
+  ) {}
+
+  join(path: string, progress: PrepareProgressListener, signal?: AbortSignal): Promise<Opened | NotOpened> {
+    const key = documentKey(path);
+    return (this.#running.get(key) ?? this.#start(key, path)).join(progress, signal);
+  }
+
+  /** For callers who gave no signal. */
+  cancel(path: string): void {
+    this.#running.get(documentKey(path))?.dismissWithoutSignal();
+  }
+
+  #start(key: string, path: string): SharedOpening<Opened | NotOpened> {
+    const cancelled: NotOpened = { ok: false, result: cancelledResult(path, this.app) };
+    const open = async (request: Pick<OpeningRequest, 'progress' | 'signal'>) => {
+      try {
+        return await this.open({
+          ...{ ...request, path },
+          failAgain: () => {
+            const failure = this.#failures.get(key);
+            if (failure && Date.now() - failure.at < FAILURE_MS) throw failure;
+          },
+          forgetFailure: () => this.#failures.delete(key),
+        });
+      } catch (error) {
+        if (error instanceof OpeningCancelled) return cancelled;
+        if (!(error instanceof OpeningFailed)) throw error;
+        this.#failures.set(key, error);
+        const { status, message } = error;
+        return { ok: false, result: { status, app: this.app, message, path } } as const;
+      }
+    };
+    const started = new SharedOpening<Opened | NotOpened>(cancelled, open, () => {
+      if (this.#running.get(key) === started) this.#running.delete(key);
+    });
+    this.#running.set(key, started);
+    return started;
+  }
+}
