@@ -2,8 +2,9 @@ import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'n
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
+import { ended, recordPrograms } from '../os/testing/recordPrograms';
 import { archicadProcessScan, archicadVersionCheck, installedArchicads, launchArchicad } from './installs';
-import { ended, recordPrograms, testFacts } from './testing/facts';
+import { testFacts } from './testing/facts';
 
 /** A Windows with these Archicads; starting one writes down what it got. */
 function windows(...names: readonly string[]) {

@@ -6,13 +6,14 @@ import {
   startArchicadSimulator,
 } from '../../simulators/archicad/startArchicadSimulator';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
+import { ended, recordPrograms } from '../os/testing/recordPrograms';
 import { createArchicadInstances } from './instances';
 import { createArchicadOpener } from './opener';
 import { createArchicadPageRoutes } from './pageRoutes';
 import type { ArchicadInstance, ArchicadInstances, ArchicadJournal, ArchicadOpened } from './parts';
 import { projectFileVersion } from './projectVersion';
 import { answerAsArchicad, answered, done } from './testing/answerAsArchicad';
-import { ended, recordPrograms, testFacts } from './testing/facts';
+import { testFacts } from './testing/facts';
 
 const PATH = '/plans/House.pln';
 const CANCELLED = { ok: false, result: { status: 'failed', message: 'Cancelled.', path: PATH } };

@@ -9,7 +9,7 @@ import { rhinoCacheFile } from './cache';
 import { createRhinoJournals } from './journal';
 import { createRhinoEditorCalls, createRhinoLive } from './live/notYet';
 import { createRhinoModels } from './models/notYet';
-import { createRhinoOpener, createRhinoPlugin } from './opening/notYet';
+import { createRhinoOpener } from './opening/notYet';
 import type {
   RhinoBridge,
   RhinoEditorCalls,
@@ -20,6 +20,7 @@ import type {
   RhinoOpener,
   RhinoPlugin,
 } from './parts';
+import { createRhinoPlugin } from './plugin';
 import { recordOf } from './records';
 
 /** The link to the running Rhinos and the plug-in inside them. */
@@ -35,7 +36,7 @@ export interface Rhino
 export function createRhino(facts: RhinoFacts): Rhino {
   const bridge = createRhinoBridge(facts);
   const journals = createRhinoJournals(facts);
-  const plugin = createRhinoPlugin();
+  const plugin = createRhinoPlugin(facts, bridge);
   const opener = createRhinoOpener();
   const models = createRhinoModels();
   const live = createRhinoLive();

@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
-import { ended } from '../testing/facts';
+import { ended } from '../../os/testing/recordPrograms';
 import { addonManagerPrefs, createAddonList } from './addonList';
 import { macPrograms } from './testing/macPrograms';
 

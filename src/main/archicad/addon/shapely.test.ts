@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ProcessResult } from '../../os/process';
-import { ended, recordPrograms } from '../testing/facts';
+import { ended, recordPrograms } from '../../os/testing/recordPrograms';
 import { createShapely } from './shapely';
 
 const python = { pythonCommand: async (args: readonly string[]) => ({ file: 'python', args }) };

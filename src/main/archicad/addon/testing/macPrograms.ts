@@ -1,7 +1,7 @@
 import { cpSync, mkdirSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { ProcessResult, RunProcessOptions } from '../../../os/process';
-import { ended } from '../../testing/facts';
+import { ended } from '../../../os/testing/recordPrograms';
 
 /**
  * The programs of macOS that the add-on needs, over preferences in memory: for each domain the add-on list, as

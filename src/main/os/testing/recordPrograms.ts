@@ -1,0 +1,16 @@
+import type { ProcessResult, RunProcessOptions } from '../process';
+
+export const ended = (stdout = '', stderr = '', exit_code = 0): ProcessResult => ({
+  ...{ stdout, stderr, exit_code, timed_out: false, pid: 1 },
+});
+
+/** Answers for each program by its command line, and keeps the lines in `calls`. */
+export function recordPrograms(answer: (line: string) => ProcessResult | undefined) {
+  const calls: string[] = [];
+  const runProcess = async ({ file, args = [] }: RunProcessOptions) => {
+    const line = [file, ...args].join(' ');
+    calls.push(line);
+    return answer(line) ?? ended();
+  };
+  return { calls, runProcess };
+}

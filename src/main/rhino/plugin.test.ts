@@ -1,0 +1,110 @@
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { dirname, join } from 'node:path';
+import { expect, test } from 'vitest';
+import { temporaryFolder } from '../agent/testing/temporaryFolder';
+import { ended, recordPrograms } from '../os/testing/recordPrograms';
+import type { RhinoInstance } from './parts';
+import { createRhinoPlugin, rhinoExePath } from './plugin';
+import { testFacts } from './testing/facts';
+
+const rhinoWith = (version: string): RhinoInstance => ({
+  ...{ port: 48910, version, documents: [], command: null, outdated: false },
+});
+
+/** A Windows computer with Rhino 8 and an app that ships version 1.3.0 of the plug-in. */
+function windows(running: readonly RhinoInstance[] = [], tasks = '') {
+  const home = temporaryFolder();
+  const put = (path: string, content = '') => {
+    mkdirSync(dirname(path), { recursive: true });
+    writeFileSync(path, content);
+  };
+  const env = { ProgramFiles: join(home, 'Programs'), APPDATA: join(home, 'Roaming') };
+  const { calls, runProcess } = recordPrograms(() => ended(tasks));
+  const facts = testFacts({ platform: 'win32', home, env, runProcess });
+  put(rhinoExePath(facts));
+  put(join(facts.shippedPlugin, '1.3.0', 'net7', 'Dolva.rhp'), 'new');
+  put(join(facts.shippedPlugin, '.DS_Store'));
+  const folder = join(env.APPDATA, 'McNeel/Rhinoceros/packages/8.0/dolva-rhino');
+  const install = (version: string) => {
+    put(join(folder, version, 'net7', 'Dolva.rhp'), 'old');
+    put(join(folder, 'manifest.txt'), `${version}\n`);
+  };
+  const plugin = createRhinoPlugin(facts, { listRhinoInstances: async () => running });
+  return { facts, folder, put, install, plugin, calls };
+}
+
+test('the shipped version takes the place of all earlier ones, and Rhino has to start anew for it', async () => {
+  const { folder, install, plugin } = windows([rhinoWith('1.2.0')]);
+  install('1.1.0');
+  install('1.2.0');
+  expect(await plugin.status(true)).toMatchObject({ installedVersion: '1.2.0', restartRequired: false });
+  expect(await plugin.install()).toEqual({
+    ...{ enabled: true, installed: true, version: '1.3.0', installedVersion: '1.3.0', rhino: true },
+    ...{ packagePath: folder, restartRequired: true },
+    bridge: { running: true, version: '1.2.0', port: 48910 },
+  });
+  expect(readdirSync(folder).sort()).toEqual(['1.3.0', 'manifest.txt']);
+  expect(readFileSync(join(folder, 'manifest.txt'), 'utf8')).toBe('1.3.0');
+});
+
+test('a Mac keeps the packages in its Library', async () => {
+  const facts = testFacts({ platform: 'darwin' });
+  const { packagePath } = await createRhinoPlugin(facts, { listRhinoInstances: async () => [] }).status(true);
+  expect(packagePath).toBe(
+    '/home/ada/Library/Application Support/McNeel/Rhinoceros/packages/8.0/dolva-rhino',
+  );
+});
+
+test('what Rhino may have loaded is written over only when it differs', async () => {
+  const { folder, plugin, put } = windows();
+  await plugin.install();
+  const file = join(folder, '1.3.0', 'net7', 'Dolva.rhp');
+  utimesSync(file, 1000, 1000);
+  await plugin.install();
+  expect(statSync(file).mtimeMs).toBe(1_000_000);
+  put(file, 'damaged');
+  await plugin.install();
+  expect(readFileSync(file, 'utf8')).toBe('new');
+});
+
+test.each([
+  ['rhino.exe   4711 Console', true],
+  ['INFO: No tasks are running', false],
+])('a Rhino without the plug-in has to start anew: %s', async (tasks, restartRequired) => {
+  const { plugin, calls } = windows([], tasks);
+  expect(await plugin.install()).toMatchObject({ installed: true, restartRequired });
+  expect(calls).toEqual(['tasklist /FI IMAGENAME eq Rhino.exe /NH']);
+});
+
+test('without a Rhino 8, or a plug-in in this build, nothing is installed', async () => {
+  const { facts, plugin } = windows();
+  const on = (changes: object) =>
+    createRhinoPlugin({ ...facts, ...changes }, { listRhinoInstances: async () => [] }).install();
+  const refused = { enabled: false, installed: false };
+  const noRhino = { ...refused, rhino: false, error: 'Rhino 8 is not installed on this computer.' };
+  expect(await on({ platform: 'linux' })).toMatchObject(noRhino);
+  expect(await on({ env: { ...facts.env, ProgramFiles: '/none' } })).toMatchObject(noRhino);
+  expect(await on({ shippedPlugin: '/none' })).toMatchObject({
+    ...{ ...refused, rhino: true, version: null },
+    error: 'This build of Dolva has no Rhino plugin in it.',
+  });
+  expect(await plugin.isRhinoPluginInstalled()).toBe(false);
+});
+
+test('an upgrade installs what is missing, and nothing is left of a removed plug-in', async () => {
+  const { folder, plugin, put } = windows();
+  // Its folder is gone.
+  put(join(folder, 'manifest.txt'), '1.3.0');
+  await plugin.upgrade();
+  expect(await plugin.isRhinoPluginInstalled()).toBe(true);
+  expect(await plugin.remove()).toMatchObject({ enabled: false, installed: false, version: '1.3.0' });
+  expect(existsSync(folder)).toBe(false);
+});

@@ -1,0 +1,120 @@
+import { existsSync } from 'node:fs';
+import { cp, mkdir, readdir, readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { RhinoPluginStatus } from '../../shared/records/cad';
+import { replaceFile } from '../files/replaceFile';
+import { createTaskQueue } from '../taskQueue';
+import type { RhinoBridge, RhinoFacts, RhinoPlugin } from './parts';
+
+const PACKAGE = 'dolva-rhino';
+const MAC_APP = '/Applications/Rhino 8.app';
+const LIST_MS = 5000;
+
+export const rhinoExePath = ({ env }: Pick<RhinoFacts, 'env'>): string =>
+  join(env.ProgramFiles || 'C:\\Program Files', 'Rhino 8', 'System', 'Rhino.exe');
+
+/** Where Rhino 8 looks for the user's packages. */
+function rhinoPackagesFolder({ platform, home, env }: RhinoFacts): string {
+  const data =
+    platform === 'darwin'
+      ? join(home, 'Library', 'Application Support')
+      : env.APPDATA || join(home, 'AppData', 'Roaming');
+  return join(data, 'McNeel', 'Rhinoceros', 'packages', '8.0');
+}
+
+/** Finds also a Rhino without the plug-in. */
+async function isRhinoRunning({ platform, runProcess }: RhinoFacts): Promise<boolean> {
+  if (platform === 'darwin') {
+    const found = await runProcess({ file: 'pgrep', args: ['-x', 'Rhinoceros'], timeoutMs: LIST_MS });
+    return found.exit_code === 0;
+  }
+  const args = ['/FI', 'IMAGENAME eq Rhino.exe', '/NH'];
+  const { stdout } = await runProcess({ file: 'tasklist', args, timeoutMs: LIST_MS });
+  return /rhino\.exe/i.test(stdout);
+}
+
+/** The plug-in lies in Rhino's own folder of packages, a folder a version, beside a manifest that names the one to load. */
+export function createRhinoPlugin(
+  facts: RhinoFacts,
+  { listRhinoInstances }: Pick<RhinoBridge, 'listRhinoInstances'>,
+): RhinoPlugin {
+  const { platform, shippedPlugin } = facts;
+  const packagePath = join(rhinoPackagesFolder(facts), PACKAGE);
+  const manifest = join(packagePath, 'manifest.txt');
+  const inTurn = createTaskQueue();
+
+  const isRhinoInstalled = () =>
+    platform === 'darwin' ? existsSync(MAC_APP) : platform === 'win32' && existsSync(rhinoExePath(facts));
+
+  const shippedRhinoPluginVersion = async () => {
+    const names = await readdir(shippedPlugin).catch(() => []);
+    return names.find((name) => /^\d+\.\d+\.\d+/.test(name)) ?? null;
+  };
+
+  const installedRhinoPluginVersion = async () => {
+    const version = (await readFile(manifest, 'utf8').catch(() => '')).trim();
+    return version !== '' && existsSync(join(packagePath, version)) ? version : null;
+  };
+
+  const status = async (enabled: boolean): Promise<RhinoPluginStatus> => {
+    const [version, installedVersion, instances] = await Promise.all([
+      shippedRhinoPluginVersion(),
+      installedRhinoPluginVersion(),
+      listRhinoInstances(),
+    ]);
+    const [first] = instances;
+    return {
+      ...{ enabled, version, installedVersion, packagePath },
+      installed: installedVersion !== null,
+      rhino: isRhinoInstalled(),
+      restartRequired:
+        installedVersion !== null && instances.some((instance) => instance.version !== installedVersion),
+      bridge: { running: first !== undefined, version: first?.version ?? null, port: first?.port ?? null },
+    };
+  };
+
+  const install = async (): Promise<RhinoPluginStatus> => {
+    const refuse = async (error: string) => ({ ...(await status(false)), error });
+    if (!isRhinoInstalled()) return refuse('Rhino 8 is not installed on this computer.');
+    const version = await shippedRhinoPluginVersion();
+    if (version === null) return refuse('This build of Dolva has no Rhino plugin in it.');
+    await mkdir(packagePath, { recursive: true });
+    await copyDiffering(join(shippedPlugin, version), join(packagePath, version));
+    // Until now Rhino would have loaded the earlier version.
+    await replaceFile(manifest, Buffer.from(version));
+    const others = (await readdir(packagePath)).filter((name) => name !== version && name !== 'manifest.txt');
+    await Promise.all(others.map((name) => removeIfFree(join(packagePath, name))));
+    const now = await status(true);
+    return now.bridge.running ? now : { ...now, restartRequired: await isRhinoRunning(facts) };
+  };
+
+  return {
+    status,
+    install: () => inTurn(install),
+    remove: () =>
+      inTurn(async () => {
+        // First of all: what a running Rhino holds open may stay behind, and must not be loaded again.
+        await removeIfFree(manifest);
+        await removeIfFree(packagePath);
+        return status(false);
+      }),
+    upgrade: () =>
+      inTurn(async () => {
+        const shipped = await shippedRhinoPluginVersion();
+        if (shipped !== null && shipped !== (await installedRhinoPluginVersion())) await install();
+      }),
+    isRhinoInstalled,
+    isRhinoPluginInstalled: async () => (await installedRhinoPluginVersion()) !== null,
+  };
+}
+
+/** Windows lets nobody write over a plug-in that Rhino has loaded, nor need that be when it is the same. */
+async function copyDiffering(from: string, to: string): Promise<void> {
+  const differs = async (source: string, target: string) => {
+    const [one, other] = await Promise.all([source, target].map((path) => readFile(path).catch(() => null)));
+    return !one || !other?.equals(one);
+  };
+  await cp(from, to, { recursive: true, verbatimSymlinks: true, filter: differs });
+}
+
+const removeIfFree = (path: string) => rm(path, { recursive: true, force: true }).catch(() => {});
