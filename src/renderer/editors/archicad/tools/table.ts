@@ -1,6 +1,9 @@
 import type { ArchicadToolSpec } from '../editorTypes';
 import { dragTool } from './drag';
 import { doorTool, windowTool } from './openings/doorWindow';
+import { columnTool } from './points/column';
+import { hotspotTool } from './points/hotspot';
+import { lampTool, objectTool } from './points/object';
 import { beamTool } from './segments/beam';
 import { lineTool } from './segments/line';
 import { wallTool } from './segments/wall';
@@ -9,10 +12,14 @@ import { wallTool } from './segments/wall';
 export const TOOLS: readonly ArchicadToolSpec[] = [
   dragTool(),
   wallTool,
+  columnTool,
   beamTool,
   doorTool,
   windowTool,
+  objectTool,
+  lampTool,
   lineTool,
+  hotspotTool,
 ];
 
 const nameIn = (command: string) => command.split('.')[1];

@@ -24,6 +24,17 @@ export const layerAndFavorite = ({ values }: PayloadContext): Fields => ({
   favoriteName: textValue(values.favoriteName),
 });
 
+/** Of elements that older plugins make on the layer of Archicad's own tool: those are moved to theirs afterwards. */
+export function layerPayload({ values, keepsOpeningDefaults }: PayloadContext, post: Fields = {}): Fields {
+  const layerIndex = numberValue(values.layerIndex);
+  const isLater = layerIndex !== undefined && !keepsOpeningDefaults;
+  const steps = isLater ? { header: { layerIndex }, ...post } : post;
+  return {
+    ...(layerIndex !== undefined && !isLater && { layerIndex }),
+    ...(Object.keys(steps).length > 0 && { post: steps }),
+  };
+}
+
 export const STRUCTURE_IDS = {
   Basic: 'buildingMaterialId',
   Composite: 'compositeId',

@@ -1,0 +1,18 @@
+import type { ArchicadToolSpec } from '../../editorTypes';
+import { draftingPayload, roundedPoint } from '../creating/payloads';
+import { LAYER_SETTING } from '../settings/toolSettings';
+import { pointTool } from './pointTool';
+
+export const hotspotTool: ArchicadToolSpec = {
+  ...{ tool: 'hotspot', ribbonId: 'tool.hotspot', label: 'Hotspot' },
+  draws: {
+    ...{ kind: 'Hotspot', defaultsType: 'Hotspot', worksheets: true },
+    methods: [{ id: 'point', label: 'Hotspot' }],
+    settings: [LAYER_SETTING],
+  },
+  create: pointTool({
+    noun: 'hotspot',
+    payload: (context, at) => ({ position: roundedPoint(at), ...draftingPayload(context) }),
+    ghost: (at) => [{ kind: 'circle', center: at, r: 0.05 }],
+  }),
+};

@@ -1,0 +1,94 @@
+import type { PlanPoint } from '../../../../../shared/cad/plan';
+import { isRecord } from '../../../../../shared/isRecord';
+import type { PreviewShape } from '../../../../plans/tools/previewShapes';
+import type { ArchicadToolSpec } from '../../editorTypes';
+import { boolValue, numberValue, pointValue, textValue } from '../../fields/values';
+import type { PayloadContext } from '../creating/createElements';
+import { heightOf, layerPayload, round6, roundedPoint } from '../creating/payloads';
+import { LAYER_SETTING, LIBRARY_PART_SETTING, toolSetting } from '../settings/toolSettings';
+import { PLACING_METHODS, pointTool } from './pointTool';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+const USUAL_SIZE = 0.6;
+
+const size =
+  (axis: 'x' | 'y') =>
+  ({ details }: Fields) =>
+    isRecord(details) ? pointValue(details.dimensions)?.[axis] : undefined;
+
+export const objectTool: ArchicadToolSpec = {
+  ...{ tool: 'object', ribbonId: 'tool.object', label: 'Object' },
+  draws: {
+    ...{ kind: 'Object', defaultsType: 'Object', methods: PLACING_METHODS },
+    worksheets: 'Object: Dolva places objects on floor plans only for now.',
+    settings: [
+      LIBRARY_PART_SETTING,
+      toolSetting('length', 'A', 'Width (A)', { info: true, fromDefaults: size('x') }),
+      toolSetting('length', 'B', 'Depth (B)', { info: true, fromDefaults: size('y') }),
+      toolSetting('length', 'elevation', 'Elevation'),
+      toolSetting('angle', 'angle', 'Rotation', { info: true, from: 'angle' }),
+      toolSetting('bool', 'reflected', 'Mirrored'),
+      LAYER_SETTING,
+    ],
+  },
+  create: placesObjects('object'),
+};
+
+export const lampTool: ArchicadToolSpec = {
+  ...{ tool: 'lamp', ribbonId: 'tool.lamp', label: 'Lamp' },
+  draws: {
+    ...{ kind: 'Lamp', defaultsType: 'Lamp', methods: PLACING_METHODS },
+    settings: [
+      LIBRARY_PART_SETTING,
+      toolSetting('length', 'elevation', 'Elevation', { info: true }),
+      toolSetting('angle', 'angle', 'Rotation', { from: 'angle' }),
+      LAYER_SETTING,
+    ],
+  },
+  create: placesObjects('lamp'),
+};
+
+function placesObjects(noun: 'object' | 'lamp'): ArchicadToolSpec['create'] {
+  return pointTool({
+    noun,
+    payload: objectPayload,
+    ghost: objectGhost,
+    needs: {
+      setting: 'libraryPartName',
+      text: `Choose the ${noun}'s library part first (Tool Settings).`,
+    },
+  });
+}
+
+/** With a line from its middle to its front. */
+function objectGhost(at: PlanPoint, angle: number, values: Fields): readonly PreviewShape[] {
+  const [a, b] = [numberValue(values.A) ?? USUAL_SIZE, numberValue(values.B) ?? USUAL_SIZE];
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+  const corner = (along: number, aside: number) => ({
+    x: at.x + along * cos - aside * sin,
+    y: at.y + along * sin + aside * cos,
+  });
+  const ring = [corner(0, 0), corner(a, 0), corner(a, b), corner(0, b), corner(0, 0)];
+  return [
+    { kind: 'poly', rings: [ring] },
+    { kind: 'path', points: [corner(a / 2, b / 2), corner(a, b / 2)] },
+  ];
+}
+
+export function objectPayload(context: PayloadContext, at: PlanPoint, facing?: number): Fields {
+  const { story, values, resolved } = context;
+  const sizes = (['A', 'B'] as const).flatMap((name) => {
+    const value = numberValue(values[name]);
+    return value === undefined ? [] : [{ name, value }];
+  });
+  return {
+    libraryPartName: textValue(values.libraryPartName) ?? textValue(resolved.libraryPartName) ?? '',
+    coordinates: { ...roundedPoint(at), z: heightOf(context, 'elevation') },
+    floorIndex: story.index,
+    angle: round6(facing ?? numberValue(resolved.angle) ?? 0),
+    reflected: boolValue(values.reflected),
+    favoriteName: textValue(values.favoriteName),
+    ...layerPayload(context, sizes.length > 0 ? { gdl: sizes } : {}),
+  };
+}

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { ToolHand } from '../testing/ToolHand';
+import { columnTool } from './column';
+import { objectTool } from './object';
+
+const itemsOf = (hand: ToolHand) => hand.created.map(({ items }) => JSON.parse(JSON.stringify(items[0])));
+
+test('a column stands where the click is; with one size given, it is square', () => {
+  const hand = new ToolHand();
+  hand.take(columnTool, 'point', { width: 0.4, angle: 0.5, bottomOffset: 0.1 });
+  hand.click([2, 3]);
+  expect(hand.created[0]).toMatchObject({ kind: 'Column', label: 'Place a column' });
+  const square = { width: 0.4, depth: 0.4, isWidthAndHeightLinked: false };
+  expect(itemsOf(hand)).toEqual([
+    { coordinates: { x: 2, y: 3, z: 0.1 }, floorIndex: 0, axisRotationAngle: 0.5, ...square },
+  ]);
+});
+
+test('an object faces the second click, in steps with Shift, and is sized and sorted once it is there', () => {
+  const hand = new ToolHand();
+  hand.setLive({ addon: { kind: 'tapir', version: '1.7.4', ok: false } });
+  hand.take(objectTool, 'rotated', { libraryPartName: 'Chair', A: 0.5, layerIndex: 4 });
+  hand.click([0, 0]);
+  // 40 degrees.
+  hand.press(0.766, 0.643, { shift: true });
+  expect(itemsOf(hand)).toMatchObject([
+    { angle: 0.785398, post: { header: { layerIndex: 4 }, gdl: [{ name: 'A', value: 0.5 }] } },
+  ]);
+});
+
+test('without a library part, an object tool asks for one instead of starting', () => {
+  const hand = new ToolHand();
+  hand.take(objectTool);
+  expect(hand.store.getState()).toMatchObject({ drawTool: null, toolSettingsOpen: 'object' });
+});

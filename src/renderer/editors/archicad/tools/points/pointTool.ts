@@ -1,0 +1,106 @@
+import type { PlanPoint } from '../../../../../shared/cad/plan';
+import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { countedNoun } from '../../edits/labels';
+import { numberValue } from '../../fields/values';
+import { snapAngle } from '../../geometry/points';
+import { createElements, type PayloadContext } from '../creating/createElements';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** What is placed at a point. */
+export interface PointKind {
+  readonly noun: string;
+  /** `facing` is what a second click has told; without it, the settings do. */
+  payload(context: PayloadContext, at: PlanPoint, facing: number | undefined): Fields;
+  ghost(at: PlanPoint, angle: number, values: Fields): readonly PreviewShape[];
+  /** What must be chosen before anything can be placed. */
+  readonly needs?: { readonly setting: string; readonly text: string };
+}
+
+/** Whether a second click tells where it faces. */
+export const PLACING_METHODS = [
+  { id: 'point', label: 'Orthogonal' },
+  { id: 'rotated', label: 'Rotated' },
+] as const;
+
+/** Places an element with a click; by the method "rotated", a second one tells where it faces. */
+export function pointTool(kind: PointKind): ArchicadToolSpec['create'] {
+  return (context, spec) => placesPoints(context, spec, kind);
+}
+
+function placesPoints(context: ArchicadToolContext, spec: ArchicadToolSpec, kind: PointKind): ArchicadTool {
+  let placed: PlanPoint | null = null;
+  let cursor: PlanPoint | null = null;
+  let shift = false;
+
+  const isRotated = () => context.settings().method === 'rotated';
+  const facing = (from: PlanPoint, to: PlanPoint) =>
+    snapAngle(Math.atan2(to.y - from.y, to.x - from.x), shift);
+  const ghost = (at: PlanPoint, towards?: PlanPoint) => {
+    const values = context.values();
+    return kind.ghost(at, towards ? facing(at, towards) : (numberValue(values.angle) ?? 0), values);
+  };
+
+  function create(at: PlanPoint, towards?: PlanPoint): void {
+    const angle = towards && facing(at, towards);
+    void createElements(context, {
+      kind: spec.draws?.kind ?? '',
+      label: `Place ${countedNoun(1, kind.noun)}`,
+      items: (payload) => [kind.payload(payload, at, angle)],
+      ghost: ghost(at, towards),
+    });
+    placed = null;
+  }
+
+  return {
+    spec,
+    start() {
+      const { needs } = kind;
+      if (!needs || context.values()[needs.setting]) return undefined;
+      context.store.setState({ toolSettingsOpen: spec.tool });
+      return needs.text;
+    },
+    down(pointer) {
+      shift = pointer.shift;
+      if (placed) create(placed, pointer.point);
+      else if (isRotated()) placed = pointer.point;
+      else create(pointer.point);
+    },
+    move(pointer) {
+      [cursor, shift] = [pointer.point, pointer.shift];
+    },
+    up: () => {},
+    escape() {
+      if (!placed) return 'exit';
+      placed = null;
+      return 'consumed';
+    },
+    key: () => false,
+    // Shift turns in steps here, and does not keep to one direction.
+    anchor: () => null,
+    overlay({ ctx, view, dpr, paper }) {
+      if (!cursor) return;
+      const shapes: readonly PreviewShape[] = placed
+        ? [...ghost(placed, cursor), { kind: 'path', points: [placed, cursor], dash: true }]
+        : ghost(cursor);
+      drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
+    },
+    ui() {
+      if (placed) {
+        return {
+          phase: 'direction',
+          hint: 'Click the direction it faces · Shift = 15° steps · Esc steps back',
+        };
+      }
+      const then = isRotated() ? ', then its direction' : '';
+      return { phase: 'place', hint: `Click to place the ${kind.noun}${then} · Esc leaves the tool` };
+    },
+    onStoreChange(state, previous) {
+      if (state.activeViewId !== previous.activeViewId) placed = null;
+    },
+    dispose() {
+      placed = null;
+    },
+  };
+}
