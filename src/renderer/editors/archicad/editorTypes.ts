@@ -613,6 +613,8 @@ export interface ToolSetting {
   readonly options?: (plan: PlanDocument, story: number | null) => readonly FieldOption[];
   /** What Archicad's own settings of the tool say. Absent where they say nothing of it. */
   readonly fromDefaults?: (defaults: Fields) => unknown;
+  /** What takes its place when neither the user nor Archicad tells. */
+  readonly unset?: (plan: PlanDocument) => string;
   readonly blocked?: (plan: PlanDocument) => string | null;
 }
 

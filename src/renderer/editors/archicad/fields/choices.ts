@@ -21,6 +21,13 @@ export const SHOW_PROJECTION_OPTIONS: readonly FieldOption[] = [
   { value: 'EntireElement', label: 'Entire Element' },
 ];
 
+export const REFERENCE_PLANE_OPTIONS: readonly FieldOption[] = [
+  { value: 'Top', label: 'Slab Top' },
+  { value: 'Bottom', label: 'Slab Bottom' },
+  { value: 'CoreTop', label: 'Core Top' },
+  { value: 'CoreBottom', label: 'Core Bottom' },
+];
+
 export type StructureType = 'Basic' | 'Composite' | 'Profile';
 
 export const STRUCTURE_TYPES: readonly { readonly value: StructureType; readonly label: string }[] = [

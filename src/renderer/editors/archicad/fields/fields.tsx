@@ -1,4 +1,4 @@
-import { type ComponentProps, type KeyboardEvent, useRef, useState } from 'react';
+import { type ComponentProps, type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { cn } from '../../../kit/cn';
 import { ChevronDownIcon } from '../chrome/icons/controls';
 import type { EditorIcon } from '../chrome/icons/drawIcon';
@@ -137,6 +137,63 @@ export function NumberField(props: NumberFieldProps) {
       style={variant === 'dialog' ? { width } : undefined}
       className={look(variant, 'text-right tabular-nums')}
     />
+  );
+}
+
+export interface ColourFieldProps extends Omit<FieldLook, 'ref'> {
+  /** "#" and six digits; null where the selected elements differ, or nothing is chosen. */
+  readonly value: string | null;
+  onCommit(value: string): Committed;
+  onClear?(): Committed;
+}
+
+export function ColourField({
+  value,
+  onCommit,
+  onClear,
+  placeholder,
+  variant,
+  width,
+  ...rest
+}: ColourFieldProps) {
+  const [picked, setPicked] = useState<string | null>(null);
+  const input = useRef<HTMLInputElement>(null);
+  const commit = useEffectEvent((colour: string) => {
+    setPicked(null);
+    void onCommit(colour);
+  });
+  useEffect(() => {
+    const element = input.current;
+    // React tells of every colour that the pointer passes; this comes once, with the one that is taken.
+    const taken = () => element && commit(element.value);
+    element?.addEventListener('change', taken);
+    return () => element?.removeEventListener('change', taken);
+  }, []);
+  const known = placeholder?.startsWith('#') ? placeholder : '#ffffff';
+  return (
+    <span className={cn('flex items-center gap-2 text-sm', variant === 'info' && 'size-full')}>
+      <input
+        ref={input}
+        type="color"
+        {...rest}
+        value={picked ?? value ?? known}
+        className="field h-5 w-8 shrink-0 rounded-[5px] p-0.5 disabled:opacity-45"
+        onChange={(event) => setPicked(event.target.value)}
+      />
+      {value === null && picked === null ? (
+        <span className="truncate text-(--ac-text-3)">{placeholder ?? VARIES_TEXT}</span>
+      ) : (
+        onClear && (
+          <button
+            type="button"
+            className="focus-inset rounded-sm text-(--ac-text-2) underline hover:text-(--ac-text)"
+            onClick={() => void onClear()}
+          >
+            Clear
+          </button>
+        )
+      )}
+    </span>
   );
 }
 

@@ -1,5 +1,5 @@
 import type { EditorIcon } from '../chrome/icons/drawIcon';
-import { NumberField, SelectField, TextField } from '../fields/fields';
+import { ColourField, NumberField, SelectField, TextField } from '../fields/fields';
 import { fieldUnit } from '../fields/selectionFields';
 import { LibraryPartControl } from './LibraryPartControl';
 import type { ShownSetting } from './settings';
@@ -46,8 +46,16 @@ export function SettingControl({ setting, variant = 'info', width, icon, iconOnl
           {...(width !== undefined && { width })}
         />
       );
-    case 'text':
     case 'color':
+      return (
+        <ColourField
+          {...common}
+          value={typeof value === 'string' ? value : null}
+          onCommit={commit}
+          {...(emptyLabel !== undefined && { onClear: () => commit(null) })}
+        />
+      );
+    case 'text':
       return <TextField {...common} value={value === null ? null : String(value)} onCommit={commit} />;
     case 'bool':
       return (

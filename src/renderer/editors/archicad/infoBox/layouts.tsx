@@ -1,5 +1,10 @@
 import type { ReactNode } from 'react';
-import { WallHeightsIcon, WallStructureIcon } from '../chrome/icons/infoBox';
+import {
+  SlabHeightsIcon,
+  SlabStructureIcon,
+  WallHeightsIcon,
+  WallStructureIcon,
+} from '../chrome/icons/infoBox';
 import { HeightsRow, LinkedStoriesRow, ReferenceLineRow, type RowProps } from './rows';
 import { StructureRow } from './StructureRow';
 
@@ -28,5 +33,20 @@ export const INFO_LAYOUTS: Readonly<Record<string, InfoLayout>> = {
       ...['referenceLineLocation', 'flipped', 'structureType', 'structureId'],
       ...['topLink', 'floorIndex', 'height', 'bottomOffset'],
     ],
+  },
+  Slab: {
+    tool: 'slab',
+    Body: ({ subject }) => (
+      <>
+        <StructureRow subject={subject} icon={SlabStructureIcon} />
+        <HeightsRow subject={subject} icon={SlabHeightsIcon} upper="thickness" lower="level" />
+      </>
+    ),
+    shows: ['structureType', 'structureId', 'thickness', 'level'],
+  },
+  Roof: {
+    tool: 'roof',
+    Body: ({ subject }) => <StructureRow subject={subject} icon={SlabStructureIcon} />,
+    shows: ['structureType', 'structureId'],
   },
 };

@@ -109,6 +109,7 @@ export interface HeightsRowProps extends RowProps {
 }
 
 export function HeightsRow({ subject: { settings }, icon: Icon, upper, lower }: HeightsRowProps) {
+  if (!settings.has(upper) && !settings.has(lower)) return null;
   return (
     <InfoGroup title="Bottom and Top">
       <div className="pointer-events-none absolute top-[18px] left-2 grid h-[41px] w-[34px] place-items-center text-(--ac-icon)">

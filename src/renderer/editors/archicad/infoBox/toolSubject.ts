@@ -1,6 +1,6 @@
 import { archicadPluginSupports } from '../../../../shared/cad/archicad/plugin';
 import type { PlanDocument } from '../../../../shared/cad/plan';
-import type { ArchicadToolSpec, DrawSettings, ToolSetting } from '../editorTypes';
+import type { ArchicadToolSpec, DrawSettings, FieldOption, ToolSetting } from '../editorTypes';
 import { STRUCTURE_PREFIX, STRUCTURE_TYPES } from '../fields/choices';
 import { fieldUnit } from '../fields/selectionFields';
 import { infoUnits } from '../fields/units';
@@ -40,15 +40,20 @@ export function shownSetting(row: ToolSetting, hand: ToolInHand): ShownSetting {
   const { plan, settings, defaults } = hand;
   const options = optionsOf(row, hand);
   const known = textOf(row, defaults && row.fromDefaults?.(defaults), options);
-  const value = settings.values[key];
+  // A choice that Archicad does not know has no default there.
+  const isOwn = kind === 'select' && !row.fromDefaults;
+  const first = isOwn ? options.find(({ disabled }) => !disabled)?.value : undefined;
+  const value = settings.values[key] ?? first;
   return {
     ...{ key, label, kind, options },
     value:
       typeof value === 'number' || typeof value === 'boolean' || typeof value === 'string' ? value : null,
-    placeholder: known ?? '—',
+    placeholder: known ?? row.unset?.(plan) ?? '—',
     blocked: row.blocked?.(plan) ?? (kind === 'library' ? libraryBlock(hand) : null),
     ...(kind === 'library' && { partsOf: hand.tool.draws?.kind ?? 'Object' }),
-    emptyLabel: known === undefined ? ARCHICAD_DEFAULT : `${known} (${ARCHICAD_DEFAULT})`,
+    ...(!isOwn && {
+      emptyLabel: known === undefined ? ARCHICAD_DEFAULT : `${known} (${ARCHICAD_DEFAULT})`,
+    }),
     hint:
       known === undefined
         ? `${label}: empty takes Archicad's own`
@@ -77,7 +82,7 @@ export function withValue({ method, values }: DrawSettings, key: string, value: 
   return { method, values: value === null || value === '' ? others : { ...others, [key]: value } };
 }
 
-function optionsOf({ kind, options }: ToolSetting, { plan, story }: ToolInHand) {
+function optionsOf({ kind, options }: ToolSetting, { plan, story }: ToolInHand): readonly FieldOption[] {
   if (kind === 'layer') return plan.layers.map(({ index, name }) => ({ value: String(index), label: name }));
   if (kind === 'refLine') return REFERENCE_LINE_OPTIONS;
   return options?.(plan, story) ?? [];

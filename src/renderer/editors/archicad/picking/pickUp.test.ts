@@ -42,7 +42,7 @@ test('its tool draws with them, by the method that it had', () => {
     },
   });
   expect(pickedSettings(picked, before)?.settings.values).not.toHaveProperty('other');
-  expect(pickedSettings({ ...picked, type: 'Morph' }, before)).toBeNull();
+  expect(pickedSettings({ ...picked, type: 'Drawing' }, before)).toBeNull();
 });
 
 test('all that is injected becomes few operations, and a height frees a wall from its story', () => {

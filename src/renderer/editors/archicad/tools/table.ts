@@ -1,6 +1,15 @@
 import type { ArchicadToolSpec } from '../editorTypes';
 import { dragTool } from './drag';
 import { doorTool, windowTool } from './openings/doorWindow';
+import { fillTool } from './outlines/fill';
+import { meshTool } from './outlines/mesh';
+import { morphTool } from './outlines/morph';
+import { curtainWallTool, railingTool, stairTool } from './outlines/paths';
+import { polylineTool } from './outlines/polyline';
+import { roofTool } from './outlines/roof';
+import { slabTool } from './outlines/slab';
+import { worksheetTool } from './outlines/worksheet';
+import { zoneTool } from './outlines/zone';
 import { columnTool } from './points/column';
 import { hotspotTool } from './points/hotspot';
 import { lampTool, objectTool } from './points/object';
@@ -10,16 +19,10 @@ import { wallTool } from './segments/wall';
 
 /** Each serves the commands that bear its `ribbonId`. */
 export const TOOLS: readonly ArchicadToolSpec[] = [
-  dragTool(),
-  wallTool,
-  columnTool,
-  beamTool,
-  doorTool,
-  windowTool,
-  objectTool,
-  lampTool,
-  lineTool,
-  hotspotTool,
+  ...[dragTool(), dragTool(undefined, 'copy'), dragTool(undefined, 'multiple')],
+  ...[wallTool, columnTool, beamTool, slabTool, roofTool, zoneTool, doorTool, windowTool],
+  ...[objectTool, lampTool, curtainWallTool, stairTool, railingTool, meshTool, morphTool],
+  ...[lineTool, polylineTool, fillTool, hotspotTool, worksheetTool],
 ];
 
 const nameIn = (command: string) => command.split('.')[1];

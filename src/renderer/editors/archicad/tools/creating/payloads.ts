@@ -1,4 +1,6 @@
-import { type PlanPoint, WORKSHEET_STORY } from '../../../../../shared/cad/plan';
+import { type PlanPoint, type PlanRing, WORKSHEET_STORY } from '../../../../../shared/cad/plan';
+
+import { arcSegmentsOf } from '../../../../../shared/geometry/arcs';
 import { STRUCTURE_PREFIX } from '../../fields/choices';
 import { numberValue, textValue } from '../../fields/values';
 import type { PayloadContext } from './createElements';
@@ -23,6 +25,17 @@ export const layerAndFavorite = ({ values }: PayloadContext): Fields => ({
   layerIndex: numberValue(values.layerIndex),
   favoriteName: textValue(values.favoriteName),
 });
+
+/** A closed outline as Archicad wants it: with its first point once more at the end. */
+export const polygonPayload = (points: PlanRing, arcs: readonly number[]): Fields => ({
+  polygonCoordinates: [...points, ...points.slice(0, 1)].map(roundedPoint),
+  ...arcsPayload('polygonArcs', arcs),
+});
+
+export function arcsPayload(key: string, arcs: readonly number[]): Fields {
+  const curved = arcSegmentsOf(arcs);
+  return curved.length > 0 ? { [key]: curved } : {};
+}
 
 /** Of elements that older plugins make on the layer of Archicad's own tool: those are moved to theirs afterwards. */
 export function layerPayload({ values, keepsOpeningDefaults }: PayloadContext, post: Fields = {}): Fields {

@@ -1,0 +1,9 @@
+/** Ways to draw an area; the first is the usual one. */
+export const POLYGON_METHODS = [
+  { id: 'polygon', label: 'Polygon' },
+  { id: 'rectangle', label: 'Rectangle' },
+  { id: 'rotatedRect', label: 'Rotated Rectangle' },
+  { id: 'wand', label: 'Magic Wand' },
+] as const;
+
+export const POLYLINE_METHODS = POLYGON_METHODS.slice(0, 3);

@@ -1,0 +1,36 @@
+import { EMPTY_BOUNDS, extendBounds } from '../../../../../shared/geometry/bounds';
+import type { ArchicadToolSpec } from '../../editorTypes';
+import { numberValue } from '../../fields/values';
+import { heightOf, layerAndFavorite, round6 } from '../creating/payloads';
+import { LAYER_SETTING, toolSetting } from '../settings/toolSettings';
+import { outlineTool } from './outlineTool';
+
+const USUAL_HEIGHT = 3;
+
+/** A box over a rectangle. */
+export const morphTool: ArchicadToolSpec = {
+  ...{ tool: 'morph', ribbonId: 'tool.morph', label: 'Morph' },
+  draws: {
+    ...{ kind: 'Morph', defaultsType: 'Morph', methods: [{ id: 'rectangle', label: 'Box' }] },
+    settings: [
+      toolSetting('length', 'height', 'Height', { info: true }),
+      toolSetting('length', 'bottomOffset', 'Bottom Offset', { info: true }),
+      LAYER_SETTING,
+    ],
+  },
+  create: outlineTool(() => ({
+    noun: 'morph',
+    payload(context, { points }) {
+      const { minX, minY, maxX, maxY } = extendBounds(EMPTY_BOUNDS, points);
+      return {
+        basePoint: { x: round6(minX), y: round6(minY), z: heightOf(context, 'bottomOffset') },
+        size: {
+          ...{ x: round6(maxX - minX), y: round6(maxY - minY) },
+          z: numberValue(context.values.height) ?? USUAL_HEIGHT,
+        },
+        floorIndex: context.story.index,
+        ...layerAndFavorite(context),
+      };
+    },
+  })),
+};

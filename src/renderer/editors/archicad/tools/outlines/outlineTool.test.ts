@@ -1,0 +1,116 @@
+import { expect, test } from 'vitest';
+import type { PlanElement } from '../../../../../shared/cad/plan';
+import { at } from '../../../../plans/testing/house';
+import { planElement } from '../../../../plans/testing/planOf';
+import type { ArchicadToolSpec } from '../../editorTypes';
+import { ToolHand } from '../testing/ToolHand';
+import { stairTool } from './paths';
+import { polylineTool } from './polyline';
+import { roofTool } from './roof';
+import { slabTool } from './slab';
+import { worksheetTool } from './worksheet';
+import { zoneTool } from './zone';
+
+const NUMBERED: NonNullable<PlanElement['zone']> = {
+  ...{ name: 'Bath', number: '09', category: null, stamp: at(20, 20), stampAngle: 0 },
+  ...{ outline: [at(19, 19), at(21, 19), at(21, 21)], holes: [] },
+};
+
+type Point = readonly [x: number, y: number];
+
+const A: Point = [0, 0];
+const B: Point = [4, 0];
+const C: Point = [4, 3];
+
+const wall = (guid: string, a: Point, b: Point): PlanElement =>
+  planElement('Wall', guid, {
+    wall: { a: at(...a), b: at(...b), z: 0, width: 0.2, left: 0.1, right: 0.1, flipped: false },
+  });
+/** A room of 5.8 by 3.8 metres. */
+const ROOM = [
+  wall('s', [-0.1, 0], [6.1, 0]),
+  wall('e', [6, -0.1], [6, 4.1]),
+  wall('n', [6.1, 4], [-0.1, 4]),
+  wall('w', [0, 4.1], [0, -0.1]),
+];
+
+function draw(tool: ArchicadToolSpec, method: string | undefined, ...steps: readonly (Point | string)[]) {
+  const hand = new ToolHand(ROOM);
+  hand.take(tool, method);
+  for (const step of steps) {
+    if (typeof step === 'string') hand.key(step);
+    else hand.click(step);
+  }
+  return hand;
+}
+
+/** Of the last element that was made, without what is not set. */
+const itemOf = ({ created }: ToolHand) => JSON.parse(JSON.stringify(created.at(-1)?.items[0] ?? null));
+const pointsOf = (list: readonly { x: number; y: number }[]) => list.map(({ x, y }) => [x, y]);
+
+test.each<[string, ArchicadToolSpec, (Point | string)[], string, Point[]]>([
+  ['the first corner closes a slab', slabTool, [A, B, C, [0.05, 0]], 'polygonCoordinates', [A, B, C, A]],
+  ['Enter closes it as well', slabTool, [A, B, 'Enter', C, 'Enter'], 'polygonCoordinates', [A, B, C, A]],
+  ['a double click ends a polyline', polylineTool, [A, B, C, C], 'coordinates', [A, B, C]],
+  ['its first point closes it', polylineTool, [A, B, C, A], 'coordinates', [A, B, C, A]],
+  ['a stair is never closed', stairTool, [A, B, C, A, 'Enter'], 'baseLinePoints', [A, B, C, A]],
+])('%s', (_, tool, steps, key, points) => {
+  const hand = draw(tool, undefined, ...steps);
+  expect(hand.created).toHaveLength(1);
+  expect(pointsOf(itemOf(hand)[key])).toEqual(points);
+});
+
+test('edges go on in arcs, and an outline without an area is refused', () => {
+  const hand = draw(slabTool, 'polygon', 'a', A, B, [6, 2], 'Enter');
+  expect(itemOf(hand).polygonArcs).toEqual([
+    { begIndex: 1, endIndex: 2, arcAngle: expect.closeTo(Math.PI / 2) },
+  ]);
+  hand.click([0, 0], [1, 1], [2, 2]);
+  hand.key('Enter');
+  expect(hand.created).toHaveLength(1);
+  expect(hand.store.getState().toolUi?.warning).toBe('The outline has no area');
+});
+
+test('the wand takes the outline of a room along the faces of its walls', () => {
+  const hand = draw(slabTool, 'wand', [9, 9]);
+  expect(hand.store.getState().toolUi?.warning).toBe('No enclosed space here for the magic wand');
+  hand.click([3, 2]);
+  const corners = pointsOf(itemOf(hand).polygonCoordinates.slice(1));
+  expect(corners.toSorted().flat()).toEqual(
+    [0.1, 0.1, 0.1, 3.9, 5.9, 0.1, 5.9, 3.9].map((value) => expect.closeTo(value)),
+  );
+});
+
+test('a roof rises from its pivot line, whichever way that was drawn', () => {
+  const hand = draw(roofTool, 'singlePlane', B, A, A, B, C, 'Enter');
+  expect(itemOf(hand)).toMatchObject({
+    ...{ pivotLine: { begCoordinate: at(...A), endCoordinate: at(...B) }, angle: Math.PI / 6 },
+  });
+});
+
+test('zones are found inside walls, and numbered on', () => {
+  const hand = new ToolHand([...ROOM, planElement('Zone', 'Z', { zone: NUMBERED })]);
+  hand.take(zoneTool);
+  hand.click([9, 9], [3, 2], [3, 2.5]);
+  expect(hand.created.map(({ items }) => items[0])).toMatchObject([
+    { name: 'Zone', numberStr: '10', geometry: { referencePosition: at(3, 2) } },
+    { numberStr: '11' },
+  ]);
+});
+
+test('a worksheet waits for its marker, and for an ID that no other one has', async () => {
+  const hand = new ToolHand([], {
+    databases: [{ databaseId: 'd', kind: 'Worksheet', name: 'Detail', referenceId: 'W-01' }],
+  });
+  hand.take(worksheetTool, 'rectangle', { referenceId: 'W-01' });
+  hand.click(A, C, [5, 5]);
+  expect(hand.store.getState().toolUi).toMatchObject({
+    ...{ phase: 'marker', warning: 'The ID W-01 is used by another worksheet. Pick another one.' },
+  });
+  hand.store
+    .getState()
+    .setDrawSettings('worksheet', { method: 'rectangle', values: { referenceId: 'W-05' } });
+  hand.click([6, 5]);
+  expect(itemOf(hand)).toMatchObject({ referenceId: 'W-05', markerPosition: at(6, 5), position: at(2, 1.5) });
+  expect(hand.store.getState().drawSettings.worksheet?.values.referenceId).toBe('W-06');
+});

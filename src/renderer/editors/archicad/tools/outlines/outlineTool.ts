@@ -1,0 +1,306 @@
+import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
+import { polylineWithArcs } from '../../../../../shared/geometry/arcs';
+import { pointDistance, signedArea } from '../../../../../shared/geometry/rings';
+import type { ScreenPoint } from '../../../../plans/planTypes';
+import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
+import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
+import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, CreateResult } from '../../editorTypes';
+import { countedNoun } from '../../edits/labels';
+import { unitVector } from '../../geometry/points';
+import { createElements, type PayloadContext } from '../creating/createElements';
+import { baseDepthRectangle, continued, cornerRectangle } from '../segments/segments';
+import { scaleOf } from '../toolSession';
+import { type SpaceOutline, spaceOutline } from './wand';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+export interface DrawnOutline {
+  /** A closed one does not repeat its first. */
+  readonly points: PlanRing;
+  /** Of each edge, 0 where it is straight. */
+  readonly arcs: readonly number[];
+  readonly isClosed: boolean;
+  /** The line that was drawn before it. */
+  readonly line?: readonly [PlanPoint, PlanPoint];
+  /** The point that was asked for after it. */
+  readonly mark?: PlanPoint;
+}
+
+export interface OutlineKind {
+  readonly noun: string;
+  /** Of its undo step, unless that is "Draw a" with the noun. */
+  readonly label?: string;
+  /** Its edges can be arcs. */
+  readonly curves?: boolean;
+  /** It has no area; "closable" ones end at their first point when that is clicked. */
+  readonly path?: 'open' | 'closable';
+  /** It can take the outline of a room. */
+  readonly wand?: boolean;
+  /** By this method, a line comes first. */
+  readonly firstLine?: { readonly method: string; readonly hints: readonly [string, string] };
+  /** By this method, Archicad finds the outline itself about a point. */
+  readonly about?: string;
+  /** What is asked for once the outline stands. */
+  readonly markPrompt?: string;
+  /** Archicad's own words, in place of the hint. */
+  prompt?(method: string, points: number): string | undefined;
+  payload(context: PayloadContext, outline: DrawnOutline): Fields;
+  /** Drawn with the outline. */
+  extras?(outline: DrawnOutline): readonly PreviewShape[];
+  /** Why it can't be made like this. */
+  refuse?(outline: DrawnOutline): string | null;
+  /** `item` is what `payload` gave. */
+  made?(status: CreateResult['status'], item: Fields): void;
+}
+
+const NO_AREA = 1e-4;
+const WAND_STEP_PX = 6;
+const RECTANGLES = ['rectangle', 'rotatedRect'];
+
+/** Draws areas and paths: by their corners, as rectangles, or as the outline of a room. */
+export function outlineTool(
+  kindFor: (context: ArchicadToolContext) => OutlineKind,
+): ArchicadToolSpec['create'] {
+  return (context, spec) => drawsOutlines(context, spec, kindFor(context));
+}
+
+function drawsOutlines(
+  context: ArchicadToolContext,
+  spec: ArchicadToolSpec,
+  kind: OutlineKind,
+): ArchicadTool {
+  let points: readonly PlanPoint[] = [];
+  let arcs: readonly number[] = [];
+  /** Its two ends, as far as they are known. */
+  let line: readonly PlanPoint[] = [];
+  let waiting: DrawnOutline | null = null;
+  let cursor: PlanPoint | null = null;
+  let begun = '';
+  let isCurving = false;
+  let warning: string | null = null;
+  let space: { readonly outline: SpaceOutline | null; readonly at: PlanPoint } | null = null;
+  const isDoubleClick = doubleClickDetector();
+
+  const hasBegun = () => points.length > 0 || line.length > 0 || waiting !== null;
+  const method = () => (hasBegun() ? begun : context.settings().method);
+  const needsLine = () => kind.firstLine?.method === method() && line.length < 2;
+  const takesRoom = () =>
+    points.length === 0 && !waiting && kind.wand === true && (method() === 'wand' || context.wand());
+  const isAbout = () => kind.about !== undefined && method() === kind.about;
+
+  function reset(): void {
+    [points, arcs, line, waiting, isCurving] = [[], [], [], null, false];
+  }
+
+  function finish(outline: DrawnOutline): void {
+    const { points: ring, isClosed } = outline;
+    reset();
+    const isFlat = !kind.path && !isAbout() && Math.abs(signedArea(ring)) < NO_AREA;
+    warning = isFlat ? 'The outline has no area' : null;
+    if (isFlat) return;
+    if (kind.markPrompt && !outline.mark) {
+      [waiting, begun] = [outline, context.settings().method];
+      return;
+    }
+    warning = kind.refuse?.(outline) ?? null;
+    if (warning !== null) {
+      const { mark: _, ...unmarked } = outline;
+      [waiting, begun] = [unmarked, context.settings().method];
+      return;
+    }
+    let item: Fields = {};
+    const made = createElements(context, {
+      kind: spec.draws?.kind ?? '',
+      label: kind.label ?? `Draw ${countedNoun(1, kind.noun)}`,
+      items(payload) {
+        item = kind.payload(payload, outline);
+        return [item];
+      },
+      ghost: [...shapesOf(ring, outline.arcs, isClosed), ...(kind.extras?.(outline) ?? [])],
+    });
+    void made.then(({ status }) => kind.made?.(status, item));
+  }
+
+  function shapesOf(ring: PlanRing, angles: readonly number[], isClosed: boolean): readonly PreviewShape[] {
+    if (ring.length < 2) return [];
+    const drawn = polylineWithArcs(ring, angles, isClosed);
+    return [kind.path ? { kind: 'path', points: drawn } : { kind: 'poly', rings: [drawn] }];
+  }
+
+  const completed = (ring: PlanRing): DrawnOutline => ({ points: ring, arcs: [], isClosed: true });
+
+  function finishCorners(isClosed: boolean): void {
+    const closes = isClosed || !kind.path;
+    if (points.length < (closes ? 3 : 2)) return;
+    const [a, b] = line;
+    finish({ points, arcs, isClosed: closes, ...(a && b && { line: [a, b] }) });
+  }
+
+  /** The arc of the edge from the last corner to a point. */
+  function arcTo(point: PlanPoint): number {
+    const [a, b] = points.slice(-2);
+    if (!isCurving || !a || !b) return 0;
+    return continued({ a, b, arcAngle: arcs.at(-1) ?? 0 }, point)?.arcAngle ?? 0;
+  }
+
+  function addCorner(point: PlanPoint, isDouble: boolean): void {
+    const canClose = kind.path !== 'open' && points.length >= 3;
+    if (isDouble && points.length >= 2) finishCorners(false);
+    else if (canClose && nearPoint(points[0], point, scaleOf(context))) finishCorners(true);
+    else {
+      if (points.length > 0) arcs = [...arcs, arcTo(point)];
+      points = [...points, point];
+    }
+  }
+
+  function add(point: PlanPoint, screen?: ScreenPoint): void {
+    warning = null;
+    const isDouble = screen !== undefined && isDoubleClick(screen);
+    begun = method();
+    if (waiting) {
+      if (!isDouble) finish({ ...waiting, mark: point });
+    } else if (needsLine()) line = [...line, point];
+    else if (isAbout() || takesRoom()) addRoom(point);
+    else if (RECTANGLES.includes(begun)) {
+      const ring = rectangleTo(point);
+      if (ring) finish(completed(ring));
+      else points = [...points, point];
+    } else addCorner(point, isDouble);
+  }
+
+  function addRoom(point: PlanPoint): void {
+    const found = spaceOutline(context.storyElements(), point);
+    if (!found) {
+      warning = isAbout()
+        ? 'No enclosed space here: Archicad finds a zone only inside walls'
+        : 'No enclosed space here for the magic wand';
+      return;
+    }
+    context.store.setState({ wandArmed: false });
+    finish({ ...completed(found.ring), ...(isAbout() && { mark: point }) });
+  }
+
+  /** Null while more corners are needed. */
+  function rectangleTo(point: PlanPoint): PlanRing | null {
+    const [first, second] = points;
+    if (!first) return null;
+    if (begun === 'rectangle') return cornerRectangle(first, point);
+    return second ? baseDepthRectangle(first, second, point) : null;
+  }
+
+  function pending(): readonly PreviewShape[] {
+    if (waiting) {
+      const mark = cursor ?? waiting.points[0];
+      const { points: ring, arcs: angles, isClosed } = waiting;
+      return [
+        ...shapesOf(ring, angles, isClosed),
+        ...(mark ? (kind.extras?.({ ...waiting, mark }) ?? []) : []),
+      ];
+    }
+    if (isAbout() || takesRoom()) return space?.outline ? spaceShapes(space.outline) : [];
+    const shapes: PreviewShape[] = [];
+    const [from, to = cursor] = line;
+    if (from && to) shapes.push({ kind: 'path', points: [from, to], dash: line.length < 2 });
+    const [first] = points;
+    if (!first || !cursor) return shapes;
+    const rectangle = RECTANGLES.includes(begun) ? rectangleTo(cursor) : null;
+    if (rectangle) return [...shapes, ...shapesOf(rectangle, [], true)];
+    const drawn = polylineWithArcs([...points, cursor], [...arcs, arcTo(cursor)], false);
+    shapes.push({ kind: 'path', points: drawn });
+    if (!kind.path && points.length >= 2) shapes.push({ kind: 'path', points: [cursor, first], dash: true });
+    return shapes;
+  }
+
+  function hint(): string {
+    const { noun, path, curves, firstLine } = kind;
+    const has = points.length > 0;
+    if (firstLine && needsLine()) return firstLine.hints[line.length === 0 ? 0 : 1];
+    if (isAbout()) return `Click inside walls to place the ${noun} there`;
+    if (takesRoom() && method() === 'wand') {
+      return 'Click inside walls: the magic wand takes the space’s outline';
+    }
+    if (method() === 'rectangle') return has ? 'Click the opposite corner' : 'Click the first corner';
+    if (method() === 'rotatedRect') {
+      const steps = ['Click the start of the base', 'Click the end of the base', 'Click to give the depth'];
+      return steps[points.length] ?? '';
+    }
+    if (!has) {
+      if (path) return `Click the start of the ${noun}`;
+      return `Click the ${noun}'s first corner${kind.wand ? ' · Space-click: magic wand' : ''}`;
+    }
+    const curve = curves ? ` · A: ${isCurving ? 'straight' : 'tangential arc'}` : '';
+    if (!path) return `Click the next corner · click the first point to close · Enter closes it${curve}`;
+    const close = path === 'closable' ? ' · click the first point to close it' : '';
+    return `Click the next point · Enter or a double-click ends the ${noun}${close}${curve}`;
+  }
+
+  return {
+    spec,
+    start: () => undefined,
+    down({ point, screen }) {
+      add(point, screen);
+      cursor = point;
+    },
+    move({ point, raw }) {
+      cursor = point;
+      if (!isAbout() && !takesRoom()) return;
+      // It reads the whole story anew.
+      if (space && pointDistance(space.at, raw) * scaleOf(context) <= WAND_STEP_PX) return;
+      space = { outline: spaceOutline(context.storyElements(), raw), at: raw };
+    },
+    up: () => {},
+    escape() {
+      if (!hasBegun()) return 'exit';
+      reset();
+      warning = null;
+      return 'consumed';
+    },
+    key({ key }) {
+      if (key === 'Enter' && points.length >= 2 && !RECTANGLES.includes(begun)) finishCorners(false);
+      else if (key === 'Backspace' && points.length > 0) {
+        points = points.slice(0, -1);
+        arcs = arcs.slice(0, Math.max(0, points.length - 1));
+      } else if (key.toLowerCase() === 'a' && kind.curves && !waiting && !RECTANGLES.includes(method())) {
+        isCurving = !isCurving;
+      } else return false;
+      return true;
+    },
+    anchor: () => points.at(-1) ?? (line.length === 1 ? line[0] : null) ?? null,
+    commitTyped(metres) {
+      const from = points.at(-1) ?? line[0];
+      const unit = from && cursor && unitVector({ x: cursor.x - from.x, y: cursor.y - from.y });
+      if (!from || !unit) return false;
+      add({ x: from.x + unit.x * metres, y: from.y + unit.y * metres });
+      return true;
+    },
+    extraSnaps: () => points.slice(0, 1).map((point) => ({ ...point, kind: 'endpoint' })),
+    overlay({ ctx, view, dpr, paper }) {
+      drawPreviewShapes(ctx, pending(), view, dpr, paper, warning ? 'refused' : 'place');
+      const [last, typed] = [points.at(-1), context.typed()];
+      if (last && cursor && typed !== null) drawDimensionLine(ctx, last, cursor, '', typed, view, dpr, paper);
+    },
+    ui() {
+      const prompt = waiting ? kind.markPrompt : kind.prompt?.(method(), points.length);
+      return {
+        phase: waiting ? 'marker' : hasBegun() ? 'next' : 'start',
+        hint: prompt ?? `${hint()} · Esc cancels`,
+        warning,
+      };
+    },
+    onStoreChange(state, previous) {
+      if (state.plan !== previous.plan) space = null;
+      if (state.activeViewId !== previous.activeViewId) reset();
+    },
+    dispose: reset,
+  };
+}
+
+/** Edges that follow no wall may lie a little off, which dashes tell. */
+function spaceShapes({ ring, exact }: SpaceOutline): readonly PreviewShape[] {
+  const traced = ring.flatMap((point, at): PreviewShape[] => {
+    const next = ring[(at + 1) % ring.length];
+    return exact[at] || !next ? [] : [{ kind: 'path', points: [point, next], dash: true }];
+  });
+  return [{ kind: 'poly', rings: [[...ring, ...ring.slice(0, 1)]] }, ...traced];
+}

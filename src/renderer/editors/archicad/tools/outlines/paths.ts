@@ -1,0 +1,75 @@
+import type { ArchicadToolSpec } from '../../editorTypes';
+import { numberValue } from '../../fields/values';
+import { heightOf, layerAndFavorite, roundedPoint } from '../creating/payloads';
+import { LAYER_SETTING, toolSetting } from '../settings/toolSettings';
+import { type DrawnOutline, outlineTool } from './outlineTool';
+
+/** Building parts that follow a path. */
+
+const onPath = ({ points, isClosed }: DrawnOutline) =>
+  (isClosed ? [...points, ...points.slice(0, 1)] : points).map(roundedPoint);
+
+export const curtainWallTool: ArchicadToolSpec = {
+  ...{ tool: 'curtainWall', ribbonId: 'tool.curtainWall', label: 'Curtain Wall' },
+  draws: {
+    ...{ kind: 'CurtainWall', defaultsType: 'CurtainWall', methods: [{ id: 'polygon', label: 'Chained' }] },
+    settings: [
+      toolSetting('length', 'height', 'Height', { info: true, from: 'height' }),
+      toolSetting('length', 'bottomOffset', 'Bottom Offset', { info: true, from: 'zCoordinate' }),
+      LAYER_SETTING,
+    ],
+  },
+  create: outlineTool(() => ({
+    ...{ noun: 'curtain wall', path: 'closable' },
+    payload: (context, outline) => ({
+      ...{ coordinates: onPath(outline), floorIndex: context.story.index },
+      zCoordinate: heightOf(context, 'bottomOffset'),
+      height: numberValue(context.values.height),
+      ...layerAndFavorite(context),
+    }),
+  })),
+};
+
+export const stairTool: ArchicadToolSpec = {
+  ...{ tool: 'stair', ribbonId: 'tool.stair', label: 'Stair' },
+  draws: {
+    ...{ kind: 'Stair', defaultsType: 'Stair', methods: [{ id: 'polygon', label: 'Baseline' }] },
+    settings: [
+      toolSetting('length', 'totalHeight', 'Total Height', { info: true, from: 'totalHeight' }),
+      toolSetting('length', 'flightWidth', 'Flight Width', { info: true, from: 'flightWidth' }),
+      toolSetting('length', 'bottomOffset', 'Bottom Offset', { from: 'zCoordinate' }),
+      LAYER_SETTING,
+    ],
+  },
+  create: outlineTool(() => ({
+    ...{ noun: 'stair', path: 'open' },
+    payload: (context, outline) => ({
+      ...{ baseLinePoints: onPath(outline), floorIndex: context.story.index },
+      zCoordinate: heightOf(context, 'bottomOffset'),
+      totalHeight: numberValue(context.values.totalHeight) ?? context.story.height,
+      flightWidth: numberValue(context.values.flightWidth),
+      ...layerAndFavorite(context),
+    }),
+  })),
+};
+
+export const railingTool: ArchicadToolSpec = {
+  ...{ tool: 'railing', ribbonId: 'tool.railing', label: 'Railing' },
+  draws: {
+    ...{ kind: 'Railing', defaultsType: 'Railing', methods: [{ id: 'polygon', label: 'Path' }] },
+    settings: [
+      toolSetting('length', 'height', 'Height', { info: true, from: 'height' }),
+      toolSetting('length', 'bottomOffset', 'Bottom Offset', { info: true, from: 'bottomOffset' }),
+      LAYER_SETTING,
+    ],
+  },
+  create: outlineTool(() => ({
+    ...{ noun: 'railing', path: 'closable' },
+    payload: (context, outline) => ({
+      ...{ coordinates: onPath(outline), floorIndex: context.story.index },
+      height: numberValue(context.values.height),
+      bottomOffset: numberValue(context.values.bottomOffset),
+      ...layerAndFavorite(context),
+    }),
+  })),
+};

@@ -1,0 +1,35 @@
+import type { PlanDocument } from '../../../../../shared/cad/plan';
+import type { ArchicadToolSpec } from '../../editorTypes';
+import { numberValue, textValue } from '../../fields/values';
+import { activePlan } from '../../store/readers';
+import { arcsPayload, draftingPayload, roundedPoint } from '../creating/payloads';
+import { LINE_SETTINGS } from '../settings/toolSettings';
+import { POLYLINE_METHODS } from './methods';
+import { outlineTool } from './outlineTool';
+
+export const polylineTool: ArchicadToolSpec = {
+  ...{ tool: 'polyline', ribbonId: 'tool.polyline', label: 'Polyline' },
+  draws: {
+    ...{ kind: 'PolyLine', defaultsType: 'PolyLine', methods: POLYLINE_METHODS, worksheets: true },
+    settings: LINE_SETTINGS,
+  },
+  create: outlineTool(({ store }) => ({
+    ...{ noun: 'polyline', curves: true, path: 'closable' },
+    prompt: (method, points) =>
+      method === 'polygon' && points === 0 ? 'Enter First Node of Polyline.' : undefined,
+    payload: (context, { points, arcs, isClosed }) => ({
+      coordinates: (isClosed ? [...points, ...points.slice(0, 1)] : points).map(roundedPoint),
+      ...arcsPayload('arcs', arcs),
+      linePenIndex: numberValue(context.values.linePenIndex),
+      ...lineTypePayload(activePlan(store.getState()), textValue(context.values.lineTypeId)),
+      ...draftingPayload(context),
+    }),
+  })),
+};
+
+/** Archicad makes polylines with the number of a line type; one that the plan does not know is set afterwards. */
+function lineTypePayload(plan: PlanDocument | null, guid: string | undefined) {
+  if (guid === undefined) return {};
+  const known = plan?.lineTypes.find((type) => type.guid.toUpperCase() === guid.toUpperCase());
+  return known ? { lineTypeIndex: known.index } : { post: { modify: { lineTypeId: { guid } } } };
+}

@@ -1,0 +1,58 @@
+import type { PlanRing } from '../../../../../shared/cad/plan';
+import type { ArchicadToolSpec } from '../../editorTypes';
+import { numberValue } from '../../fields/values';
+import { heightOf, polygonPayload, roundedPoint, structurePayload } from '../creating/payloads';
+import { LAYER_SETTING, structureSetting, toolSetting } from '../settings/toolSettings';
+import { type DrawnOutline, outlineTool } from './outlineTool';
+
+const USUAL_PITCH = Math.PI / 6;
+
+export const roofTool: ArchicadToolSpec = {
+  ...{ tool: 'roof', ribbonId: 'tool.roof', label: 'Roof' },
+  draws: {
+    ...{ kind: 'Roof', defaultsType: 'Roof' },
+    methods: [
+      { id: 'singlePlane', label: 'Single-plane' },
+      { id: 'multiPlane', label: 'Multi-plane' },
+    ],
+    settings: [
+      structureSetting('Roof'),
+      toolSetting('length', 'thickness', 'Thickness', { info: true, from: 'thickness' }),
+      toolSetting('length', 'level', 'Pivot Line Offset to Story', { info: true, from: 'level' }),
+      toolSetting('angle', 'angle', 'Pitch', { info: true }),
+      toolSetting('length', 'overhang', 'Eaves Overhang'),
+      LAYER_SETTING,
+    ],
+  },
+  create: outlineTool(() => ({
+    ...{ noun: 'roof', curves: true },
+    firstLine: {
+      method: 'singlePlane',
+      hints: ["Click the start of the roof's pivot line", 'Click the end of the pivot line'],
+    },
+    payload(context, { points, arcs, line }) {
+      const { story, values } = context;
+      const thickness = numberValue(values.thickness);
+      const pitch = numberValue(values.angle) ?? USUAL_PITCH;
+      const layerIndex = numberValue(values.layerIndex);
+      return {
+        ...{ level: heightOf(context, 'level'), floorIndex: story.index, thickness },
+        ...polygonPayload(points, arcs),
+        eavesOverhang: numberValue(values.overhang),
+        ...structurePayload(values.structure, thickness),
+        ...(line
+          ? { pivotLine: pivotOf(line, points), angle: pitch }
+          : { levels: [{ levelHeight: numberValue(values.levelHeight) ?? 1, levelAngle: pitch }] }),
+        ...(layerIndex !== undefined && { post: { header: { layerIndex } } }),
+      };
+    },
+  })),
+};
+
+/** The roof rises to the left of its pivot line, seen from its start. */
+function pivotOf([a, b]: NonNullable<DrawnOutline['line']>, ring: PlanRing) {
+  const middle = (axis: 'x' | 'y') => ring.reduce((sum, point) => sum + point[axis], 0) / ring.length;
+  const isLeft = (b.x - a.x) * (middle('y') - a.y) - (b.y - a.y) * (middle('x') - a.x) > 0;
+  const [begin, end] = isLeft ? [a, b] : [b, a];
+  return { begCoordinate: roundedPoint(begin), endCoordinate: roundedPoint(end) };
+}

@@ -1,0 +1,38 @@
+import type { ArchicadToolSpec } from '../../editorTypes';
+import { REFERENCE_PLANE_OPTIONS } from '../../fields/choices';
+import { numberValue, textValue } from '../../fields/values';
+import { heightOf, layerAndFavorite, polygonPayload, structurePayload } from '../creating/payloads';
+import { LAYER_SETTING, structureSetting, toolSetting } from '../settings/toolSettings';
+import { POLYGON_METHODS } from './methods';
+import { outlineTool } from './outlineTool';
+
+export const slabTool: ArchicadToolSpec = {
+  ...{ tool: 'slab', ribbonId: 'tool.slab', label: 'Slab' },
+  draws: {
+    ...{ kind: 'Slab', defaultsType: 'Slab', methods: POLYGON_METHODS },
+    settings: [
+      structureSetting('Slab'),
+      toolSetting('length', 'thickness', 'Thickness', { info: true, from: 'thickness' }),
+      toolSetting('length', 'level', 'Top Offset to Story', { info: true, from: 'level' }),
+      toolSetting('select', 'referencePlaneLocation', 'Reference Plane Location', {
+        ...{ info: true, from: 'referencePlaneLocation' },
+        options: () => REFERENCE_PLANE_OPTIONS,
+      }),
+      LAYER_SETTING,
+    ],
+  },
+  create: outlineTool(() => ({
+    ...{ noun: 'slab', curves: true, wand: true },
+    payload(context, { points, arcs }) {
+      const { story, values } = context;
+      const thickness = numberValue(values.thickness);
+      return {
+        ...{ level: heightOf(context, 'level'), floorIndex: story.index, thickness },
+        ...polygonPayload(points, arcs),
+        referencePlaneLocation: textValue(values.referencePlaneLocation),
+        ...structurePayload(values.structure, thickness),
+        ...layerAndFavorite(context),
+      };
+    },
+  })),
+};

@@ -1,0 +1,103 @@
+import { EMPTY_BOUNDS, extendBounds } from '../../../../../shared/geometry/bounds';
+import { nextElementName } from '../../../../plans/rooms/nextElementName';
+import type { ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { noPluginCommandText } from '../../fields/choices';
+import { boolValue, numberValue, textValue } from '../../fields/values';
+import { centreOf } from '../../geometry/outlines';
+import { drawingScale } from '../../store/readers';
+import {
+  isWorksheetIdTaken,
+  nextWorksheetId,
+  uniqueWorksheetId,
+  worksheetIdTakenText,
+} from '../../views/worksheetIds';
+import { layerAndFavorite, polygonPayload, roundedPoint } from '../creating/payloads';
+import { LAYER_SETTING, toolSetting } from '../settings/toolSettings';
+import { POLYLINE_METHODS } from './methods';
+import { type OutlineKind, outlineTool } from './outlineTool';
+
+const MARKER_MM = 3;
+const USUAL_NAME = 'Worksheet';
+
+export const worksheetTool: ArchicadToolSpec = {
+  ...{ tool: 'worksheet', ribbonId: 'tool.worksheet', label: 'Worksheet' },
+  draws: {
+    ...{ kind: 'Worksheet', defaultsType: null, methods: POLYLINE_METHODS, defaultMethod: 'rectangle' },
+    worksheets: 'Worksheet: Dolva places worksheet markers on floor plans only for now.',
+    settings: [
+      LAYER_SETTING,
+      toolSetting('text', 'referenceId', 'ID', {
+        info: true,
+        unset: ({ databases = [] }) => nextWorksheetId(databases),
+      }),
+      toolSetting('text', 'worksheetName', 'Name', { info: true, unset: () => USUAL_NAME }),
+      toolSetting('select', 'markerType', 'Marker Type', {
+        info: true,
+        options: () => [
+          { value: 'viewpoint', label: 'Create new worksheet viewpoint' },
+          ...['Place linked marker', 'Place unlinked marker'].map((label) => ({
+            ...{ value: label, label, disabled: true, title: noPluginCommandText(label) },
+          })),
+        ],
+      }),
+      toolSetting('angle', 'angle', 'Marker Angle'),
+      toolSetting('bool', 'isHorizontalMarker', 'Fixed Angle to Screen'),
+    ],
+  },
+  create: outlineTool(marksWorksheets),
+};
+
+/** Every worksheet has an ID of its own, also those that Archicad is still making. */
+function marksWorksheets(context: ArchicadToolContext): OutlineKind {
+  const { store } = context;
+  const reserved = new Set<string>();
+  const databases = () => store.getState().plan?.databases ?? [];
+  const wished = () => textValue(context.settings().values.referenceId)?.trim() || undefined;
+
+  function setWished(referenceId: string): void {
+    const { method, values } = context.settings();
+    store.getState().setDrawSettings('worksheet', { method, values: { ...values, referenceId } });
+  }
+
+  return {
+    ...{
+      noun: 'worksheet',
+      label: 'Worksheet',
+      curves: true,
+      markPrompt: 'Enter Anchor Point of Worksheet.',
+    },
+    prompt(method, points) {
+      if (method !== 'rectangle') return undefined;
+      return points === 0
+        ? 'Enter First Corner of Rectangle Worksheet Polygon.'
+        : 'Complete Rectangle Worksheet Polygon.';
+    },
+    refuse() {
+      const id = wished();
+      return id && isWorksheetIdTaken(databases(), id, [...reserved]) ? worksheetIdTakenText(id) : null;
+    },
+    payload(payload, { points, arcs, mark }) {
+      const { story, values } = payload;
+      const own = wished();
+      const referenceId = own ?? nextWorksheetId(databases(), [...reserved]);
+      reserved.add(referenceId);
+      if (own) setWished(uniqueWorksheetId(databases(), nextElementName(own), [...reserved]));
+      return {
+        position: roundedPoint(centreOf(extendBounds(EMPTY_BOUNDS, points))),
+        markerPosition: mark && roundedPoint(mark),
+        ...polygonPayload(points, arcs),
+        floorIndex: story.index,
+        name: textValue(values.worksheetName) ?? USUAL_NAME,
+        referenceId,
+        angle: numberValue(values.angle),
+        isHorizontalMarker: boolValue(values.isHorizontalMarker),
+        ...layerAndFavorite(payload),
+      };
+    },
+    made(status, { referenceId }) {
+      if (status === 'failed' && typeof referenceId === 'string') reserved.delete(referenceId);
+    },
+    extras: ({ mark }) =>
+      mark ? [{ kind: 'circle', center: mark, r: (MARKER_MM * drawingScale(store.getState())) / 1000 }] : [],
+  };
+}

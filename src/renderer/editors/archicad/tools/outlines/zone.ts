@@ -1,0 +1,71 @@
+import type { PlanPoint } from '../../../../../shared/cad/plan';
+import { nextElementName } from '../../../../plans/rooms/nextElementName';
+import type { ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { numberValue, textValue } from '../../fields/values';
+import { layerPayload, polygonPayload, roundedPoint } from '../creating/payloads';
+import { LAYER_SETTING, toolSetting } from '../settings/toolSettings';
+import { type DrawnOutline, type OutlineKind, outlineTool } from './outlineTool';
+
+const AUTOMATIC = 'auto';
+
+export const zoneTool: ArchicadToolSpec = {
+  ...{ tool: 'zone', ribbonId: 'tool.zone', label: 'Zone' },
+  draws: {
+    ...{ kind: 'Zone', defaultsType: 'Zone' },
+    worksheets: 'Archicad has no Zone tool in a worksheet: use Fill with Text to mark a zone.',
+    methods: [
+      { id: AUTOMATIC, label: 'Inner Edge (automatic)' },
+      { id: 'polygon', label: 'Manual Polygon' },
+      { id: 'rectangle', label: 'Manual Rectangle' },
+    ],
+    settings: [
+      toolSetting('text', 'name', 'Name', { info: true, from: 'name' }),
+      toolSetting('text', 'numberStr', 'No.', { info: true, from: 'numberStr' }),
+      toolSetting('length', 'height', 'Height', { info: true, from: 'height' }),
+      toolSetting('length', 'bottomOffset', 'Bottom Offset', { from: 'bottomOffset' }),
+      LAYER_SETTING,
+    ],
+  },
+  create: outlineTool(numbersZones),
+};
+
+/** Zones are numbered on, from one to the next. */
+function numbersZones(context: ArchicadToolContext): OutlineKind {
+  let next: string | null = null;
+  const nameOf = () => textValue(context.values().name) ?? 'Zone';
+  const number = () => next ?? textValue(context.settings().values.numberStr) ?? numberAfterAll(context);
+  return {
+    ...{ noun: 'zone', curves: true, wand: true, about: AUTOMATIC },
+    payload(payload, outline) {
+      const { story, values } = payload;
+      const numberStr = number();
+      next = nextElementName(numberStr);
+      const category = textValue(values.categoryId);
+      const { mark, points, arcs } = outline;
+      return {
+        ...{ floorIndex: story.index, name: nameOf(), numberStr },
+        stampPosition: roundedPoint(stampOf(outline)),
+        geometry: mark ? { referencePosition: roundedPoint(mark) } : polygonPayload(points, arcs),
+        height: numberValue(values.height),
+        bottomOffset: numberValue(values.bottomOffset),
+        ...(category && { categoryAttributeId: { guid: category } }),
+        favoriteName: textValue(values.favoriteName),
+        ...layerPayload(payload),
+      };
+    },
+    extras: (outline) => [{ kind: 'label', at: stampOf(outline), text: `${nameOf()}\n${number()}` }],
+  };
+}
+
+function stampOf({ mark, points }: DrawnOutline): PlanPoint {
+  if (mark) return mark;
+  const middle = (axis: 'x' | 'y') => points.reduce((sum, point) => sum + point[axis], 0) / points.length;
+  return { x: middle('x'), y: middle('y') };
+}
+
+function numberAfterAll({ storyElements }: ArchicadToolContext): string {
+  const order = new Intl.Collator(undefined, { numeric: true });
+  const numbers = storyElements().flatMap(({ zone }) => zone?.number || []);
+  const last = numbers.sort(order.compare).at(-1);
+  return last === undefined ? '1' : nextElementName(last);
+}
