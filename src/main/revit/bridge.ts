@@ -5,7 +5,7 @@ import { isRecord } from '../../shared/isRecord';
 import { sameDocument } from '../cad/documents';
 import { type LockPriority, PortLocks } from '../cad/PortLocks';
 import { NoAnswerInTime, portRange, requestPort, scanPorts } from '../cad/portRequest';
-import type { RevitBridge, RevitFacts, RevitInstance } from './parts';
+import type { RevitBridge, RevitFacts, RevitHolder, RevitInstance } from './parts';
 
 /** Each running Revit with the extension serves its bridge on one of them. */
 export const REVIT_PORTS = portRange(48884, 11);
@@ -151,6 +151,14 @@ export function revitInstanceFromStatus(port: number, status: Fields): RevitInst
   };
 }
 
+export function revitHolderAmong(instances: readonly RevitInstance[], path: string): RevitHolder | null {
+  for (const instance of instances) {
+    const document = instance.documents.find((open) => sameDocument(open.path, path));
+    if (document) return { instance, document, port: instance.port };
+  }
+  return null;
+}
+
 function documentOf(record: unknown): readonly RevitDocument[] {
   if (!isRecord(record)) return [];
   const { serial } = record;
@@ -213,13 +221,7 @@ export function createRevitBridge({
       }
     },
     listRevitInstances,
-    async findRevitHolder(path) {
-      for (const instance of await listRevitInstances()) {
-        const document = instance.documents.find((open) => sameDocument(open.path, path));
-        if (document) return { instance, document, port: instance.port };
-      }
-      return null;
-    },
+    findRevitHolder: async (path) => revitHolderAmong(await listRevitInstances(), path),
     revitAgentBusy: (path) => agentWork.isBusy(path),
     revitPluginOn: () => platform === 'win32' && isPluginEnabled(),
   };

@@ -9,7 +9,8 @@ import { createRevitJournals } from './journal';
 import { createRevitEditorCalls } from './live/calls';
 import { createRevitLive } from './live/live';
 import { createRevitModels } from './models3d/models';
-import { createRevitOpener, createRevitPlugin } from './opening/notYet';
+import { createRevitPlugin } from './opening/notYet';
+import { createRevitOpener } from './opening/opener';
 import { createRevitPages } from './pages';
 import type {
   RevitBridge,
@@ -37,7 +38,7 @@ export function createRevit(facts: RevitFacts): Revit {
   const bridge = createRevitBridge(facts);
   const journals = createRevitJournals(facts);
   const plugin = createRevitPlugin();
-  const opener = createRevitOpener();
+  const opener = createRevitOpener(facts, bridge);
   const pages = createRevitPages(facts);
   const plans = createRevitPlans(facts, { bridge, opener, pages });
   const models = createRevitModels(facts, { bridge, opener, plans });

@@ -1,18 +1,4 @@
-import type { RevitOpener, RevitPlugin } from '../parts';
-
-const MESSAGE = 'Dolva can’t open Revit yet. Open the document there yourself.';
-
-export function createRevitOpener(): RevitOpener {
-  return {
-    openRevitDocument: async (path) => ({
-      ok: false,
-      result: { status: 'failed', app: 'revit', path, message: MESSAGE },
-    }),
-    cancelRevitOpen: () => {},
-    startRevit: async () => MESSAGE,
-    isRevitRunning: async () => false,
-  };
-}
+import type { RevitPlugin } from '../parts';
 
 export function createRevitPlugin(): RevitPlugin {
   const refuse = () => Promise.reject(new Error('The Revit plugin is not available yet.'));

@@ -1,0 +1,82 @@
+import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { temporaryFolder } from '../../agent/testing/temporaryFolder';
+import { ended, recordPrograms } from '../../os/testing/recordPrograms';
+import { testFacts } from '../testing/facts';
+import { listRevitInstalls, revitExeFor, revitYearOfFile, startRevit } from './installs';
+
+const text = (content: string) => Buffer.from(content, 'utf16le');
+
+function documentOf(...parts: readonly Buffer[]): string {
+  const path = join(temporaryFolder(), 'House.rvt');
+  writeFileSync(path, Buffer.concat(parts));
+  return path;
+}
+
+test.each<[string, readonly Buffer[], number | null]>([
+  ['the year of its Revit', [text('Worksharing: No\nFormat: 2023\nBuild: 1')], 2023],
+  ['one at an odd place', [Buffer.from('x'), text('Format: 2024')], 2024],
+  ['one behind other formats', [text('Format: IFC4 and Format: 2021')], 2021],
+  ['nothing that it could be', [text('Format: 20')], null],
+  ['one beyond what is read', [Buffer.alloc(4 * 1024 * 1024), text('Format: 2023')], null],
+])('a document tells %s', async (_case, parts, year) => {
+  expect(await revitYearOfFile(documentOf(...parts))).toBe(year);
+});
+
+/** A computer with these Revits, which write down what they are started with. */
+function windows(...years: readonly number[]) {
+  const root = temporaryFolder();
+  const log = join(root, 'started');
+  const install = (folder: string) => {
+    mkdirSync(folder, { recursive: true });
+    const path = join(folder, 'Revit.exe');
+    writeFileSync(path, `#!/bin/sh\necho "$0 $*" > '${log}.new' && mv '${log}.new' '${log}'\n`, {
+      mode: 0o755,
+    });
+    return path;
+  };
+  const paths = years.map((year) => install(join(root, 'Autodesk', `Revit ${year}`)));
+  mkdirSync(join(root, 'Autodesk', 'Revit 2026'), { recursive: true });
+  mkdirSync(join(root, 'Autodesk', 'Revit Viewer'), { recursive: true });
+  const { calls, runProcess } = recordPrograms((line) =>
+    line.includes('2022')
+      ? ended(`\r\n    InstallationLocation    REG_SZ    ${join(root, 'Own place')}\r\n`)
+      : undefined,
+  );
+  const env = { ProgramFiles: root, ProgramW6432: root };
+  const started = () => vi.waitFor(() => readFileSync(log, 'utf8').trim());
+  return { facts: testFacts({ platform: 'win32', env, runProcess }), paths, root, install, calls, started };
+}
+
+test('a document goes to the Revit that saved it, wherever that lies, else to the newest', async () => {
+  const { facts, paths, root, install, calls } = windows(2023, 2025, 2024);
+  expect((await listRevitInstalls(facts)).map(({ year }) => year)).toEqual([2025, 2024, 2023]);
+  expect(await revitExeFor(facts, documentOf(text('Format: 2023')))).toEqual({ year: 2023, path: paths[0] });
+  expect(await revitExeFor(facts, documentOf())).toMatchObject({ year: 2025 });
+  expect(calls).toEqual([]);
+  const older = documentOf(text('Format: 2022'));
+  expect(await revitExeFor(facts, older)).toMatchObject({ year: 2025 });
+  const path = install(join(root, 'Own place'));
+  expect(await revitExeFor(facts, older)).toEqual({ year: 2022, path });
+  expect(calls[0]).toBe('reg query HKLM\\SOFTWARE\\Autodesk\\Revit\\2022 /s /v InstallationLocation');
+});
+
+test('Revit is started with the document, or without', async () => {
+  const one = windows(2024);
+  const path = documentOf();
+  expect(await startRevit(one.facts, path)).toBeNull();
+  expect(await one.started()).toBe(`${one.paths[0]} ${path}`);
+  const other = windows(2024);
+  await startRevit(other.facts, path, false);
+  expect(await other.started()).toBe(other.paths[0]);
+});
+
+test('why Revit can’t be started is told', async () => {
+  const { facts, paths } = windows(2024);
+  const path = documentOf();
+  expect(await startRevit({ ...facts, platform: 'darwin' }, path)).toBe('Revit runs on Windows only.');
+  expect(await startRevit({ ...facts, env: {} }, path)).toMatch(/^Revit is not installed on this machine/);
+  for (const program of paths) chmodSync(program, 0o644);
+  expect(await startRevit(facts, path)).toContain('EACCES');
+});

@@ -1,0 +1,87 @@
+import { existsSync } from 'node:fs';
+import { open, readdir } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import { startDetached } from '../../os/startDetached';
+import type { RevitFacts } from '../parts';
+
+const PROGRAM_MS = 10_000;
+/** A document says soon after its beginning which Revit has saved it. */
+const YEAR_BYTES = 4 * 1024 * 1024;
+
+export interface RevitInstall {
+  readonly year: number;
+  /** Of its `Revit.exe`. */
+  readonly path: string;
+}
+
+type Machine = Pick<RevitFacts, 'platform' | 'env' | 'runProcess'>;
+
+/** The year of the Revit that saved a document, or null when the file doesn't tell. */
+export async function revitYearOfFile(path: string): Promise<number | null> {
+  const file = await open(path).catch(() => null);
+  try {
+    const bytes = Buffer.alloc(YEAR_BYTES);
+    const read = (await file?.read(bytes, 0, YEAR_BYTES, 0))?.bytesRead ?? 0;
+    const begin = bytes.subarray(0, read);
+    const mark = Buffer.from('Format: ', 'utf16le');
+    for (let at = begin.indexOf(mark); at >= 0; at = begin.indexOf(mark, at + 2)) {
+      const year = begin.toString('utf16le', at + mark.length, at + mark.length + 8);
+      if (/^20\d\d$/.test(year)) return Number(year);
+    }
+    return null;
+  } catch {
+    return null;
+  } finally {
+    await file?.close();
+  }
+}
+
+/** The newest first. */
+export async function listRevitInstalls({ env }: Pick<Machine, 'env'>): Promise<readonly RevitInstall[]> {
+  const roots = new Set([env.ProgramFiles, env.ProgramW6432].flatMap((root) => root || []));
+  const installs = new Map<string, RevitInstall>();
+  for (const root of roots) {
+    const folder = join(root, 'Autodesk');
+    for (const name of await readdir(folder).catch(() => [])) {
+      const year = /^revit (20\d\d)$/i.exec(name)?.[1];
+      const path = join(folder, name, 'Revit.exe');
+      const key = path.toLowerCase();
+      if (year && existsSync(path) && !installs.has(key)) installs.set(key, { year: Number(year), path });
+    }
+  }
+  return [...installs.values()].sort((a, b) => b.year - a.year);
+}
+
+/** The Revit that saved the document, as a newer one would convert it; else the newest. */
+export async function revitExeFor(machine: Machine, path: string): Promise<RevitInstall | null> {
+  const [year, installs] = await Promise.all([revitYearOfFile(path), listRevitInstalls(machine)]);
+  const its = year === null ? null : installs.find((install) => install.year === year);
+  return its ?? (year === null ? null : await registeredRevit(machine, year)) ?? installs[0] ?? null;
+}
+
+/** One that was installed elsewhere. */
+async function registeredRevit({ runProcess }: Machine, year: number): Promise<RevitInstall | null> {
+  const key = `HKLM\\SOFTWARE\\Autodesk\\Revit\\${year}`;
+  const args = ['query', key, '/s', '/v', 'InstallationLocation'];
+  const { stdout } = await runProcess({ file: 'reg', args, timeoutMs: PROGRAM_MS });
+  const folder = /InstallationLocation\s+REG_SZ\s+(\S.*)/.exec(stdout)?.[1]?.trim();
+  const path = folder && join(folder, 'Revit.exe');
+  return path && existsSync(path) ? { year, path } : null;
+}
+
+/** Null when it was started, else why not. */
+export async function startRevit(machine: Machine, path: string, withFile = true): Promise<string | null> {
+  if (machine.platform !== 'win32') return 'Revit runs on Windows only.';
+  const install = await revitExeFor(machine, path);
+  return install
+    ? startDetached(install.path, withFile ? [resolve(path)] : [])
+    : 'Revit is not installed on this machine (no Revit.exe under Program Files\\Autodesk).';
+}
+
+/** Finds also a Revit whose bridge doesn't answer. */
+export async function isRevitRunning({ platform, runProcess }: Machine): Promise<boolean> {
+  if (platform !== 'win32') return false;
+  const args = ['/FI', 'IMAGENAME eq Revit.exe', '/NH'];
+  const { stdout } = await runProcess({ file: 'tasklist', args, timeoutMs: PROGRAM_MS });
+  return /revit\.exe/i.test(stdout);
+}

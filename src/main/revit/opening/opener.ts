@@ -1,0 +1,182 @@
+import { basename } from 'node:path';
+import {
+  checkCancelled,
+  OpeningFailed,
+  type OpeningRequest,
+  pause,
+  SharedOpenings,
+} from '../../cad/SharedOpenings';
+import { revitHolderAmong, withRevitLock } from '../bridge';
+import type { RevitBridge, RevitFacts, RevitHolder, RevitInstance, RevitOpener } from '../parts';
+import { isRevitRunning, startRevit } from './installs';
+
+const POLL_MS = 3000;
+const BUSY_LIMIT_MS = 180_000;
+const OPENING_LIMIT_MS = 240_000;
+/** How long a Revit may run before its bridge answers; one that was just started gets twice that. */
+const BRIDGE_GRACE_MS = 45_000;
+/** A Revit that came up without the document may have lost it to a dialog. */
+const ASK_AGAIN_MS = 60_000;
+
+const NO_BRIDGE =
+  'The Dolva bridge is not loaded in this Revit. Enable the Revit plugin in Settings → Plugins, then restart Revit.';
+const PLUGIN_OFF =
+  'Revit models open through the Dolva bridge inside Revit. Enable the Revit plugin in Settings → Plugins (Windows only), then open the file again.';
+
+type Instances = readonly RevitInstance[];
+type Bridge = Pick<RevitBridge, 'listRevitInstances' | 'findRevitHolder' | 'revitPost' | 'revitPluginOn'>;
+
+export function createRevitOpener(facts: RevitFacts, bridge: Bridge, start = startRevit): RevitOpener {
+  const startWith = (path: string, withFile?: boolean) => start(facts, path, withFile);
+  const openings = new SharedOpenings('revit', async (request) => {
+    const holder = await new DocumentOpening(facts, bridge, startWith, request).open();
+    return { ok: true, ...holder } as const;
+  });
+  return {
+    openRevitDocument: (path, progress, signal) => openings.join(path, progress, signal),
+    cancelRevitOpen: (path) => openings.cancel(path),
+    startRevit: startWith,
+    isRevitRunning: () => isRevitRunning(facts),
+  };
+}
+
+const secondsSince = (time: number) => Math.round((Date.now() - time) / 1000);
+
+/** Gets one document open: in the Revit that has it, in one that runs, or in one that it starts. */
+class DocumentOpening {
+  readonly #path: string;
+  readonly #name: string;
+
+  constructor(
+    private readonly facts: RevitFacts,
+    private readonly bridge: Bridge,
+    private readonly start: RevitOpener['startRevit'],
+    private readonly request: OpeningRequest,
+  ) {
+    this.#path = request.path;
+    this.#name = basename(request.path);
+  }
+
+  async open(): Promise<RevitHolder> {
+    const { progress, failAgain } = this.request;
+    progress('Looking for Revit…');
+    const instances = await this.bridge.listRevitInstances();
+    const holder = revitHolderAmong(instances, this.#path);
+    if (holder && !holder.instance.busy) return holder;
+    checkCancelled(this.request);
+    failAgain();
+    return (
+      (await this.#openWhereOneAnswers(instances)) ??
+      (await this.#openOnceOneAnswers()) ??
+      (await this.#openInNew())
+    );
+  }
+
+  /** Null when no Revit answers, or none does any more. */
+  async #openWhereOneAnswers(first: Instances): Promise<RevitHolder | null> {
+    const began = Date.now();
+    let instances = first;
+    for (;;) {
+      const holder = revitHolderAmong(instances, this.#path);
+      if (holder && !holder.instance.busy) return holder;
+      const busy = holder ? [holder.instance] : instances;
+      if (busy.length === 0) return null;
+      if (busy.some((instance) => !instance.busy)) return this.#openIn(instances);
+      const reason = busy.find(({ busyReason }) => busyReason)?.busyReason ?? 'Revit is busy';
+      if (Date.now() - began >= BUSY_LIMIT_MS) {
+        throw new OpeningFailed('busy', `${reason}. Deal with it in Revit, then retry.`);
+      }
+      this.request.progress(`${reason}; waiting… ${secondsSince(began)} s`);
+      instances = await this.#lookAgain();
+    }
+  }
+
+  async #openIn(instances: Instances): Promise<RevitHolder> {
+    const idle = instances.filter(({ busy }) => !busy);
+    const chosen = idle.find(({ documents }) => documents.length === 0) ?? idle[0];
+    if (!chosen) throw new OpeningFailed('busy', 'Every Revit is busy. Try again when it answers.');
+    this.request.progress(`Opening ${this.#name} in Revit…`);
+    try {
+      await withRevitLock(chosen.port, async () => {
+        // That may have taken as long as an edit does.
+        checkCancelled(this.request);
+        await this.#ask(chosen);
+      });
+    } catch (error) {
+      checkCancelled(this.request);
+      const reason = error instanceof Error ? error.message : String(error);
+      throw new OpeningFailed('document_not_open', `Revit could not open ${this.#name}: ${reason}`);
+    }
+    checkCancelled(this.request);
+    const holder = await this.bridge.findRevitHolder(this.#path);
+    if (holder) return holder;
+    throw new OpeningFailed(
+      'document_not_open',
+      `Revit opened ${this.#name} but its bridge does not list it yet. Retry in a moment.`,
+    );
+  }
+
+  /** Null when no Revit runs. */
+  async #openOnceOneAnswers(): Promise<RevitHolder | null> {
+    const began = Date.now();
+    while (await isRevitRunning(this.facts)) {
+      if (Date.now() - began >= BRIDGE_GRACE_MS) throw new OpeningFailed('app_missing', NO_BRIDGE);
+      this.request.progress(`Revit is running; waiting for its Dolva bridge… ${secondsSince(began)} s`);
+      const holder = await this.#openWhereOneAnswers(await this.#lookAgain());
+      if (holder) return holder;
+    }
+    return null;
+  }
+
+  async #openInNew(): Promise<RevitHolder> {
+    const { progress, forgetFailure } = this.request;
+    checkCancelled(this.request);
+    if (!this.bridge.revitPluginOn()) throw new OpeningFailed('app_missing', PLUGIN_OFF);
+    progress(`Starting Revit with ${this.#name}…`);
+    const problem = await this.start(this.#path);
+    if (problem) throw new OpeningFailed('failed', `Could not start Revit for ${this.#name}: ${problem}`);
+    forgetFailure();
+
+    const began = Date.now();
+    let answeredAt: number | null = null;
+    let isAsked = false;
+    while (Date.now() - began < OPENING_LIMIT_MS) {
+      const instances = await this.#lookAgain();
+      const holder = revitHolderAmong(instances, this.#path);
+      if (holder) return holder;
+      if (instances.length > 0) answeredAt ??= Date.now();
+      else await this.#checkStart(Date.now() - began, answeredAt !== null);
+      const idle = instances.find(({ busy }) => !busy);
+      if (idle && !isAsked && answeredAt !== null && Date.now() - answeredAt > ASK_AGAIN_MS) {
+        isAsked = true;
+        // Whether that works shows in the next looks, which tell the user how long it takes.
+        this.#ask(idle).catch(() => {});
+      }
+      const awaited = answeredAt === null ? 'start' : `open ${this.#name}`;
+      progress(`Waiting for Revit to ${awaited}… ${secondsSince(began)} s`);
+    }
+    throw new OpeningFailed(
+      'document_not_open',
+      `Revit did not finish opening ${this.#name} within ${OPENING_LIMIT_MS / 60_000} minutes. It may be waiting for an answer in a dialog: deal with it in Revit, then retry.`,
+    );
+  }
+
+  /** Gives up on a Revit of which nothing is heard. One that has answered before may just be at work. */
+  async #checkStart(sinceMs: number, hasAnswered: boolean): Promise<void> {
+    if (sinceMs < BRIDGE_GRACE_MS) return;
+    if (!(await isRevitRunning(this.facts))) {
+      throw new OpeningFailed('failed', `Revit closed before it opened ${this.#name}.`);
+    }
+    if (!hasAnswered && sinceMs >= 2 * BRIDGE_GRACE_MS) throw new OpeningFailed('app_missing', NO_BRIDGE);
+  }
+
+  #ask({ port }: RevitInstance): Promise<unknown> {
+    return this.bridge.revitPost(port, 'open', { path: this.#path }, OPENING_LIMIT_MS);
+  }
+
+  async #lookAgain(): Promise<Instances> {
+    await pause(POLL_MS, this.request.signal);
+    checkCancelled(this.request);
+    return this.bridge.listRevitInstances();
+  }
+}
