@@ -5,12 +5,12 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
+import { createDocumentPages } from '../../src/main/cad/DocumentPages';
 import { requestPort } from '../../src/main/cad/portRequest';
 import { createRevitBridge, revitRequest } from '../../src/main/revit/bridge';
 import { createRevitJournals } from '../../src/main/revit/journal';
 import { createRevitLive } from '../../src/main/revit/live/live';
 import { createRevitModels } from '../../src/main/revit/models3d/models';
-import { createRevitPages } from '../../src/main/revit/pages';
 import type { RevitOpener } from '../../src/main/revit/parts';
 import { createRevitPlans } from '../../src/main/revit/plan/plans';
 import { testFacts } from '../../src/main/revit/testing/facts';
@@ -46,7 +46,7 @@ export const revitChange: Figure = {
       if (!holder) throw new Error('the document is not open');
       // Nothing else is asked of it.
       const opener: Partial<RevitOpener> = { openRevitDocument: async () => ({ ok: true, ...holder }) };
-      const known = { bridge, opener: opener as RevitOpener, pages: createRevitPages(facts) };
+      const known = { bridge, opener: opener as RevitOpener, pages: createDocumentPages(facts) };
       const plans = createRevitPlans(facts, known);
       const models = createRevitModels(facts, { ...known, plans });
       const live = createRevitLive(facts, { ...known, journals: createRevitJournals(facts), plans, models });

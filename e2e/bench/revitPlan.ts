@@ -4,8 +4,8 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
+import { createDocumentPages } from '../../src/main/cad/DocumentPages';
 import { createRevitBridge, revitRequest } from '../../src/main/revit/bridge';
-import { createRevitPages } from '../../src/main/revit/pages';
 import type { RevitOpener } from '../../src/main/revit/parts';
 import { createRevitPlans } from '../../src/main/revit/plan/plans';
 import { testFacts } from '../../src/main/revit/testing/facts';
@@ -34,7 +34,7 @@ export const revitPlan: Figure = {
       const holder = await bridge.findRevitHolder(path);
       if (!holder) throw new Error('the document is not open');
       const opener: Partial<RevitOpener> = { openRevitDocument: async () => ({ ok: true, ...holder }) };
-      const parts = { bridge, opener: opener as RevitOpener, pages: createRevitPages(facts) };
+      const parts = { bridge, opener: opener as RevitOpener, pages: createDocumentPages(facts) };
       const plans = createRevitPlans(facts, parts);
       const sender = new ScriptedPage(1, new ScriptedShell());
 

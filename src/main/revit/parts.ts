@@ -18,7 +18,6 @@ import type { RevitPluginStatus } from '../../shared/records/cad';
 import type { PrepareOptions, PrepareResult } from '../../shared/records/models';
 import type { ShellPage } from '../../shell/shell';
 import type { AgentWork } from '../cad/AgentWork';
-import type { DocumentNotice, DocumentPush } from '../cad/WatchingPages';
 import type { PrepareProgressListener } from '../models/prepareRequest';
 import type { RunProcess } from '../os/process';
 
@@ -88,25 +87,6 @@ export interface RevitJournals {
 
 /** Written in this order; what is undefined is left out. */
 export type RevitJournalFields = Omit<RevitJournalLine, 't' | 'document_path'>;
-
-export interface AskingPage {
-  readonly page: ShellPage;
-  readonly path: string;
-}
-
-/** The pages that watch documents. */
-export interface RevitPages {
-  /** `onLast` is called when nobody watches the document any more. */
-  add(path: string, page: ShellPage, onLast: () => void): void;
-  remove(path: string, page: ShellPage): void;
-  /** Tells all that watch it, and the pages that asked, which may not watch yet; each under its own path. */
-  push<Key extends DocumentPush>(
-    path: string,
-    channel: Key,
-    record: DocumentNotice<Key>,
-    asking?: AskingPage | readonly AskingPage[],
-  ): void;
-}
 
 export type RevitOpenResult =
   (RevitHolder & { readonly ok: true }) | { readonly ok: false; readonly result: PrepareResult };

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { RevitOpsResult } from '../../shared/cad/revit/operations';
 import { isRecord } from '../../shared/isRecord';
 import { expandUserPath } from '../agent/paths/expandUserPath';
+import { createDocumentPages } from '../cad/DocumentPages';
 import { limitOf, textOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
 import { createRevitBridge } from './bridge';
@@ -11,7 +12,6 @@ import { createRevitLive } from './live/live';
 import { createRevitModels } from './models3d/models';
 import { createRevitPlugin } from './opening/notYet';
 import { createRevitOpener } from './opening/opener';
-import { createRevitPages } from './pages';
 import type {
   RevitBridge,
   RevitEditorCalls,
@@ -39,7 +39,7 @@ export function createRevit(facts: RevitFacts): Revit {
   const journals = createRevitJournals(facts);
   const plugin = createRevitPlugin();
   const opener = createRevitOpener(facts, bridge);
-  const pages = createRevitPages(facts);
+  const pages = createDocumentPages(facts);
   const plans = createRevitPlans(facts, { bridge, opener, pages });
   const models = createRevitModels(facts, { bridge, opener, plans });
   const live = createRevitLive(facts, { bridge, journals, pages, plans, models });

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { DocumentPages } from '../../cad/DocumentPages';
 import { RevitBridgeError } from '../bridge';
-import type { RevitModels, RevitPages, RevitPlanPatch, RevitPlans } from '../parts';
+import type { RevitModels, RevitPlanPatch, RevitPlans } from '../parts';
 import { ChangeFollower } from './ChangeFollower';
 
 const FILE = '/house.rvt';
@@ -32,7 +33,7 @@ function begin(port: () => number | null = () => 1) {
   // Only what it asks of them.
   const parts = { plans, pages, models } as unknown as {
     readonly plans: RevitPlans;
-    readonly pages: RevitPages;
+    readonly pages: DocumentPages;
     readonly models: RevitModels;
   };
   const follower = new ChangeFollower(FILE, { noteModelChanged }, parts, link);

@@ -1,15 +1,13 @@
+import { BurstReader } from '../../cad/BurstReader';
+import { ChangedIds } from '../../cad/ChangedIds';
+import type { DocumentPages } from '../../cad/DocumentPages';
 import { RevitBridgeError } from '../bridge';
-import type { RevitFacts, RevitModels, RevitPages, RevitPlans } from '../parts';
-import { ChangedIds } from '../plan/ChangedIds';
+import type { RevitFacts, RevitModels, RevitPlans } from '../parts';
 
-/** One burst of edits is read at once: this long after its last event, but no longer after its first. */
-const QUIET_MS = 700;
-const LONGEST_MS = 3000;
-const RETRY_MS = 5000;
-const RETRIES = 3;
+const TIMES = { quietMs: 700, longestMs: 3000, retryMs: 5000 };
 
 export interface FollowerParts {
-  readonly pages: RevitPages;
+  readonly pages: DocumentPages;
   readonly plans: RevitPlans;
   readonly models: RevitModels;
 }
@@ -24,80 +22,41 @@ interface Link {
 
 /** Brings the plans and the 3D model of one document after what changes in Revit. */
 export class ChangeFollower {
-  readonly #ids = new ChangedIds();
-  #firstEventAt = 0;
-  #failures = 0;
-  /** Since the 3D model and the index were told. */
-  #hasNews = false;
-  #isReading = false;
-  #isStopped = false;
-  #timer: NodeJS.Timeout | undefined;
+  readonly #ids = new ChangedIds<number>();
+  readonly #reader: BurstReader<ReturnType<ChangedIds<number>['take']>>;
 
   constructor(
     private readonly file: string,
-    private readonly facts: Pick<RevitFacts, 'noteModelChanged'>,
+    facts: Pick<RevitFacts, 'noteModelChanged'>,
     private readonly parts: FollowerParts,
     private readonly link: Link,
-  ) {}
+  ) {
+    this.#reader = new BurstReader(this.#ids, {
+      ...TIMES,
+      onNews({ changed, deleted }) {
+        parts.models.noteRevit3DChanges(file, changed, deleted);
+        facts.noteModelChanged(file, 'revit');
+      },
+      isReady: () => link.port() !== null,
+      read: ({ changed, deleted }) => this.#read(changed, deleted),
+      isAway,
+      onGivenUp: link.onGivenUp,
+    });
+  }
 
   note(changed: readonly number[], deleted: readonly number[], delay?: number): void {
     if (changed.length + deleted.length === 0) return;
     this.#ids.add({ changed, deleted });
-    this.#hasNews = true;
-    this.#arm(delay);
+    this.#reader.noteNews(delay);
   }
 
   stop(): void {
-    this.#isStopped = true;
-    clearTimeout(this.#timer);
+    this.#reader.stop();
   }
 
-  #arm(delay?: number): void {
-    if (this.#isStopped) return;
-    const now = Date.now();
-    if (this.#firstEventAt === 0) this.#firstEventAt = now;
-    const rest = Math.min(QUIET_MS, LONGEST_MS - (now - this.#firstEventAt));
-    clearTimeout(this.#timer);
-    this.#timer = setTimeout(() => void this.#flush(), delay ?? Math.max(0, rest)).unref();
-  }
-
-  async #flush(): Promise<void> {
-    this.#timer = undefined;
-    if (this.#isStopped || this.#isReading) return;
-    const ids = this.#ids.take();
-    if (this.#hasNews) {
-      this.#hasNews = false;
-      this.parts.models.noteRevit3DChanges(this.file, ids.changed, ids.deleted);
-      this.facts.noteModelChanged(this.file, 'revit');
-    }
+  async #read(changed: readonly number[], deleted: readonly number[]): Promise<void> {
     const port = this.link.port();
-    if (port === null) {
-      this.#ids.putBack(ids);
-      this.#arm(RETRY_MS);
-      return;
-    }
-    this.#firstEventAt = 0;
-    this.#isReading = true;
-    try {
-      await this.#read(port, ids.changed, ids.deleted);
-      this.#failures = 0;
-    } catch (error) {
-      console.warn('[revit] changes not read', error);
-      if (!isAway(error)) this.#failures += 1;
-      if (this.#failures <= RETRIES) {
-        this.#ids.putBack(ids);
-        this.#arm(RETRY_MS);
-      } else {
-        this.#failures = 0;
-        this.link.onGivenUp();
-      }
-    } finally {
-      this.#isReading = false;
-    }
-    if (!this.#ids.isEmpty && !this.#timer) this.#arm();
-  }
-
-  async #read(port: number, changed: readonly number[], deleted: readonly number[]): Promise<void> {
+    if (port === null) return;
     const { pages, plans } = this.parts;
     const patch = await plans.patchRevitPlan(this.file, port, changed, deleted);
     if (!patch) return;

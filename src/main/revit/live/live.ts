@@ -1,55 +1,23 @@
 import { expandUserPath } from '../../agent/paths/expandUserPath';
-import { DocumentMap } from '../../cad/DocumentMap';
+import { LiveLinks } from '../../cad/LiveLinks';
 import type { RevitFacts, RevitLive } from '../parts';
 import { type LinkParts, LiveLink } from './LiveLink';
 
 type LiveFacts = Pick<RevitFacts, 'home' | 'env' | 'ports' | 'agentWork' | 'noteModelChanged'>;
 
 export function createRevitLive(facts: LiveFacts, parts: LinkParts): RevitLive {
-  const links = new DocumentMap<{ readonly link: LiveLink; readonly started: Promise<void> }>();
+  const links = new LiveLinks(parts.pages, (file) => new LiveLink(file, facts, parts));
   const expand = (path: string) => expandUserPath(path, facts.home, facts.env);
-  const linkTo = (path: string) => links.get(expand(path))?.link;
-  const stopping = new Set<Promise<void>>();
-
-  const begin = (file: string) => {
-    const link = new LiveLink(file, facts, parts);
-    const begun = { link, started: link.start() };
-    links.set(file, begun);
-    return begun;
-  };
-
-  const stop = (file: string) => {
-    const link = links.get(file)?.link;
-    links.delete(file);
-    if (!link) return;
-    const stopped = link.stop().finally(() => stopping.delete(stopped));
-    stopping.add(stopped);
-  };
+  const linkTo = (path: string) => links.find(expand(path));
 
   return {
     async watchRevitDocument(path, page) {
-      const file = expand(path);
-      const { link, started } = links.get(file) ?? begin(file);
-      // Before anything is waited for, so that a page that leaves meanwhile ends its watch.
-      parts.pages.add(path, page, () => stop(file));
       parts.models.noteRevit3DViewer(path, page);
-      try {
-        await started;
-      } catch (error) {
-        parts.pages.remove(path, page);
-        throw error;
-      }
-      await link.reconcile();
-      return { ...link.state, path };
+      const { state } = await links.watch(expand(path), page, path);
+      return { ...state, path };
     },
-    async unwatchRevitDocument(path, page) {
-      parts.pages.remove(path, page);
-      await Promise.all(stopping);
-    },
-    async stopAllRevitLiveLinks() {
-      for (const { link } of links.values()) stop(link.file);
-      await Promise.all(stopping);
-    },
+    unwatchRevitDocument: (path, page) => links.unwatch(page, path),
+    stopAllRevitLiveLinks: () => links.stopAll(),
     revitLiveState: (path) => linkTo(path)?.state ?? null,
 
     markRevitEditorOp: (path, ids) => linkTo(path)?.marks.beginOp(ids) ?? (() => {}),

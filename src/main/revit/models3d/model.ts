@@ -1,5 +1,5 @@
+import type { ModelChanges } from '../../cad/ModelChanges';
 import type { TaskQueue } from '../../taskQueue';
-import type { ModelChanges } from './ModelChanges';
 import type { ModelFiles } from './ModelFiles';
 
 /** The 3D model of one document. */
@@ -7,7 +7,7 @@ export interface Model {
   /** Of the document. */
   readonly path: string;
   readonly files: ModelFiles;
-  readonly changes: ModelChanges;
+  readonly changes: ModelChanges<number>;
   /** Patches won't do any more. */
   needsExport: boolean;
   /** For whatever counts on the export and its patches to stay as they are. */

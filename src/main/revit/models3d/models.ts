@@ -1,8 +1,8 @@
 import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { DocumentMap } from '../../cad/DocumentMap';
+import { ModelChanges } from '../../cad/ModelChanges';
 import { createTaskQueue } from '../../taskQueue';
 import type { RevitBridge, RevitFacts, RevitModels, RevitOpener, RevitPlans } from '../parts';
-import { ModelChanges } from './ModelChanges';
 import { ModelFiles } from './ModelFiles';
 import type { Model } from './model';
 import { patchModel } from './patchModel';
@@ -25,7 +25,7 @@ export function createRevitModels(
     if (known) return known;
     const files = new ModelFiles(path, home);
     const model: Model = {
-      ...{ path, files, changes: new ModelChanges(), needsExport: false, queue: createTaskQueue() },
+      ...{ path, files, changes: new ModelChanges<number>(), needsExport: false, queue: createTaskQueue() },
     };
     models.set(path, model);
     return model;

@@ -1,10 +1,10 @@
 import type { PlanElement } from '../../../shared/cad/plan';
 import type { RevitViewPatch, RevitViewPlan, RevitViewPlanRequest } from '../../../shared/cad/revit/link';
+import { ChangedIds } from '../../cad/ChangedIds';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { revitRequest, withRevitLock } from '../bridge';
 import { contextOf, type RevitPlanFiles, revitCacheFile } from '../cache';
 import type { RevitBridge } from '../parts';
-import { ChangedIds } from './ChangedIds';
 import { toPlanElement } from './elements/planElement';
 import { inBatches, type PatchRequest } from './patchPlan';
 import { AGENT_BUSY } from './preparePlan';
@@ -27,7 +27,7 @@ interface KnownView {
   readonly viewId: number;
   readonly file: string;
   /** Not yet read. */
-  readonly waiting: ChangedIds;
+  readonly waiting: ChangedIds<number>;
 }
 
 interface Neighbours {
@@ -43,7 +43,7 @@ export class ViewPlans {
   readonly #jobs = new Map<string, Promise<RevitViewPlan>>();
   readonly #known = new DocumentMap<Map<number, KnownView>>();
   /** What changes while views are read: a page of them may have come before the change. */
-  readonly #meanwhile = new DocumentMap<Set<ChangedIds>>();
+  readonly #meanwhile = new DocumentMap<Set<ChangedIds<number>>>();
 
   constructor(private readonly parts: Neighbours) {}
 
@@ -86,7 +86,7 @@ export class ViewPlans {
     }
     if (await bridge.revitAgentBusy(path)) return lastOr({ status: 'busy', message: AGENT_BUSY });
 
-    const meanwhile = new ChangedIds();
+    const meanwhile = new ChangedIds<number>();
     const readings = this.#meanwhile.get(path) ?? new Set();
     this.#meanwhile.set(path, readings.add(meanwhile));
     try {
@@ -112,10 +112,15 @@ export class ViewPlans {
     }
   }
 
-  #remember(path: string, viewId: number | null, file: string, waiting?: ChangedIds): KnownView | null {
+  #remember(
+    path: string,
+    viewId: number | null,
+    file: string,
+    waiting?: ChangedIds<number>,
+  ): KnownView | null {
     if (viewId === null) return null;
     const views = this.#known.get(path) ?? new Map<number, KnownView>();
-    const view = { viewId, file, waiting: waiting ?? views.get(viewId)?.waiting ?? new ChangedIds() };
+    const view = { viewId, file, waiting: waiting ?? views.get(viewId)?.waiting ?? new ChangedIds<number>() };
     this.#known.set(path, views.set(viewId, view));
     return view;
   }

@@ -6,10 +6,10 @@ import type { RevitPatch } from '../../../shared/cad/revit/link';
 import { ScriptedPage, ScriptedShell } from '../../../shell/scripted/ScriptedShell';
 import { type RevitSimulator, startRevitSimulator } from '../../../simulators/revit/startRevitSimulator';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
+import { createDocumentPages, type DocumentPages } from '../../cad/DocumentPages';
 import { createRevitBridge, withRevitLock } from '../bridge';
 import { RevitPlanFiles, revitCacheFile } from '../cache';
-import { createRevitPages } from '../pages';
-import type { RevitOpener, RevitPages, RevitPlans } from '../parts';
+import type { RevitOpener, RevitPlans } from '../parts';
 import { testFacts } from '../testing/facts';
 import { createRevitPlans } from './plans';
 
@@ -17,7 +17,7 @@ let home: string;
 let path: string;
 let revit: RevitSimulator;
 let plans: RevitPlans;
-let pages: RevitPages;
+let pages: DocumentPages;
 let page: ScriptedPage;
 
 beforeEach(async () => {
@@ -34,7 +34,7 @@ afterEach(() => revit.stop());
 function begin(): void {
   const facts = testFacts({ home, ports: [revit.port] });
   const bridge = createRevitBridge(facts);
-  pages = createRevitPages(facts);
+  pages = createDocumentPages(facts);
   const opener: RevitOpener = {
     async openRevitDocument(document) {
       const holder = await bridge.findRevitHolder(document);

@@ -2,10 +2,11 @@ import { existsSync } from 'node:fs';
 import { isAbsolute } from 'node:path';
 import type { ShellPage } from '../../../shell/shell';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
+import type { AskingPage, DocumentPages } from '../../cad/DocumentPages';
 import { PrepareJobs } from '../../models/PrepareJobs';
 import { withRevitLock } from '../bridge';
 import { contextOf, RevitPlanFiles } from '../cache';
-import type { AskingPage, RevitBridge, RevitFacts, RevitOpener, RevitPages, RevitPlans } from '../parts';
+import type { RevitBridge, RevitFacts, RevitOpener, RevitPlans } from '../parts';
 import { LevelReader, type TellPatch } from './LevelReader';
 import { patchPlan, readLevelList } from './patchPlan';
 import { preparePlan, type RemainingLevels } from './preparePlan';
@@ -15,7 +16,7 @@ import { ViewPlans } from './ViewPlans';
 interface PlanParts {
   readonly bridge: RevitBridge;
   readonly opener: RevitOpener;
-  readonly pages: RevitPages;
+  readonly pages: DocumentPages;
 }
 
 /** The pages that asked for a plan whose levels still come in: they may not watch the document yet. */

@@ -3,9 +3,9 @@ import { afterEach } from 'vitest';
 import { type RevitSimulator, startRevitSimulator } from '../../../simulators/revit/startRevitSimulator';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import { AgentWork } from '../../cad/AgentWork';
+import { createDocumentPages } from '../../cad/DocumentPages';
 import { createRevitBridge } from '../bridge';
 import { createRevitJournals } from '../journal';
-import { createRevitPages } from '../pages';
 import type { RevitFacts, RevitOpener } from '../parts';
 import { testFacts } from '../testing/facts';
 
@@ -43,6 +43,6 @@ export async function openRevit(facts: Partial<RevitFacts> = {}) {
   return {
     ...{ home, path, revit, facts: all, bridge, opener, sent },
     journals: createRevitJournals(all),
-    pages: createRevitPages(all),
+    pages: createDocumentPages(all),
   };
 }

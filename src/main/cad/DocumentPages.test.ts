@@ -1,12 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { ScriptedShell } from '../../shell/scripted/ScriptedShell';
-import { createRevitPages } from './pages';
-import { testFacts } from './testing/facts';
+import { createDocumentPages } from './DocumentPages';
 
 test('pages that watch a document hear of it once, as does the one that only asked, each under its own path', () => {
   const shell = new ScriptedShell();
   const [watching, asking] = [shell.windows.createMain().page, shell.windows.createMain().page];
-  const pages = createRevitPages(testFacts({ home: '/home/ada' }));
+  const pages = createDocumentPages({ home: '/home/ada', env: {} });
   const onLast = vi.fn();
   pages.add('~/House.rvt', watching, onLast);
   const patch = { elements: [], removed: [], revision: 'r1' };

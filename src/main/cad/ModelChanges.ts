@@ -1,18 +1,14 @@
-import type { ModelPatch } from '../../../shared/cad/live';
-import type { ShellPage } from '../../../shell/shell';
-
-interface Ids {
-  readonly changed: readonly number[];
-  readonly deleted: readonly number[];
-}
+import type { ModelPatch } from '../../shared/cad/live';
+import type { ShellPage } from '../../shell/shell';
+import type { Changes } from './ChangedIds';
 
 /**
  * Which elements of a document have changed, and how much of that each page shows in 3D. Moments are counted by
  * the notes of changes, from 0 when nothing was noted yet.
  */
-export class ModelChanges {
+export class ModelChanges<Id> {
   #now = 0;
-  readonly #elements = new Map<number, { readonly at: number; readonly isGone: boolean }>();
+  readonly #elements = new Map<Id, { readonly at: number; readonly isGone: boolean }>();
   /** What the export shows, and the export with its patches. */
   #exportedAt = 0;
   #patchedAt = 0;
@@ -27,7 +23,7 @@ export class ModelChanges {
     return this.#now > this.#patchedAt;
   }
 
-  note(changed: readonly number[], deleted: readonly number[]): void {
+  note(changed: readonly Id[], deleted: readonly Id[]): void {
     if (changed.length + deleted.length === 0) return;
     this.#now += 1;
     for (const id of changed) this.#elements.set(id, { at: this.#now, isGone: false });
@@ -42,7 +38,7 @@ export class ModelChanges {
     if (!this.#shown.has(page)) this.#shown.set(page, this.#patchedAt);
   }
 
-  lackedBy(page: ShellPage): Ids {
+  lackedBy(page: ShellPage): Changes<Id> {
     const since = this.#since(page);
     const lacked = [...this.#elements].filter(([, { at }]) => at > since);
     const those = (wanted: boolean) => lacked.filter(([, { isGone }]) => isGone === wanted).map(([id]) => id);

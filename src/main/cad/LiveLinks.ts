@@ -1,0 +1,68 @@
+import type { ShellPage } from '../../shell/shell';
+import { DocumentMap } from './DocumentMap';
+import type { DocumentPages } from './DocumentPages';
+
+/** Follows one document in its program. */
+export interface DocumentLink {
+  readonly file: string;
+  /** Fails when it can't listen. */
+  start(): Promise<void>;
+  /** Finds out whether the program has the document open, and listens to it. */
+  reconcile(): Promise<void>;
+  stop(): Promise<void>;
+}
+
+/** One link for each document that pages watch, from the first page to the last. Paths are expanded ones. */
+export class LiveLinks<Link extends DocumentLink> {
+  readonly #links = new DocumentMap<{ readonly link: Link; readonly started: Promise<void> }>();
+  readonly #stopping = new Set<Promise<void>>();
+
+  constructor(
+    private readonly pages: DocumentPages,
+    private readonly linkTo: (file: string) => Link,
+  ) {}
+
+  find(file: string): Link | undefined {
+    return this.#links.get(file)?.link;
+  }
+
+  /** `path` is the page's own. */
+  async watch(file: string, page: ShellPage, path: string): Promise<Link> {
+    const { link, started } = this.#links.get(file) ?? this.#begin(file);
+    // Before anything is waited for, so that a page that leaves meanwhile ends its watch.
+    this.pages.add(path, page, () => this.#stop(file));
+    try {
+      await started;
+    } catch (error) {
+      this.pages.remove(path, page);
+      throw error;
+    }
+    await link.reconcile();
+    return link;
+  }
+
+  async unwatch(page: ShellPage, path: string): Promise<void> {
+    this.pages.remove(path, page);
+    await Promise.all(this.#stopping);
+  }
+
+  async stopAll(): Promise<void> {
+    for (const { link } of this.#links.values()) this.#stop(link.file);
+    await Promise.all(this.#stopping);
+  }
+
+  #begin(file: string) {
+    const link = this.linkTo(file);
+    const begun = { link, started: link.start() };
+    this.#links.set(file, begun);
+    return begun;
+  }
+
+  #stop(file: string): void {
+    const link = this.#links.get(file)?.link;
+    this.#links.delete(file);
+    if (!link) return;
+    const stopped = link.stop().finally(() => this.#stopping.delete(stopped));
+    this.#stopping.add(stopped);
+  }
+}
