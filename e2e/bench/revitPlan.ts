@@ -6,8 +6,7 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { createDocumentPages } from '../../src/main/cad/DocumentPages';
 import { createRevitBridge, revitRequest } from '../../src/main/revit/bridge';
-import type { RevitOpener } from '../../src/main/revit/parts';
-import { createRevitPlans } from '../../src/main/revit/plan/plans';
+import { createRevitPlans, type PlanParts } from '../../src/main/revit/plan/plans';
 import { testFacts } from '../../src/main/revit/testing/facts';
 import { ScriptedPage, ScriptedShell } from '../../src/shell/scripted/ScriptedShell';
 import { alternate, type Figure, timed } from './figure';
@@ -33,9 +32,8 @@ export const revitPlan: Figure = {
       const bridge = createRevitBridge(facts);
       const holder = await bridge.findRevitHolder(path);
       if (!holder) throw new Error('the document is not open');
-      const opener: Partial<RevitOpener> = { openRevitDocument: async () => ({ ok: true, ...holder }) };
-      const parts = { bridge, opener: opener as RevitOpener, pages: createDocumentPages(facts) };
-      const plans = createRevitPlans(facts, parts);
+      const opener: PlanParts['opener'] = { openRevitDocument: async () => ({ ok: true, ...holder }) };
+      const plans = createRevitPlans(facts, { bridge, opener, pages: createDocumentPages(facts) });
       const sender = new ScriptedPage(1, new ScriptedShell());
 
       const document = { path };

@@ -4,14 +4,12 @@ import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell'
 import { createRevitEditorCalls } from './live/calls';
 import { createRevitLive } from './live/live';
 import { createRevitModels } from './models3d/models';
-import type { RevitOpener } from './parts';
 import { createRevitPlans } from './plan/plans';
 import { atEnd, openRevit } from './simulated/openRevit';
 
 test('a plan, its levels and its 3D model follow Revit, whoever works there', async () => {
   const { revit, path, facts, bridge, journals, pages, opener } = await openRevit();
-  // Nothing else is asked of the opener.
-  const known = { bridge, pages, opener: opener as RevitOpener };
+  const known = { bridge, pages, opener };
   const plans = createRevitPlans(facts, known);
   const models = createRevitModels(facts, { ...known, plans });
   const live = createRevitLive(facts, { ...known, journals, plans, models });

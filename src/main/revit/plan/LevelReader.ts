@@ -1,9 +1,13 @@
 import { basename } from 'node:path';
 import type { RevitPatch } from '../../../shared/cad/revit/link';
 import { DocumentMap } from '../../cad/DocumentMap';
+import { RevitBridgeError } from '../bridge';
 import type { PlanContext, RevitPlanFiles } from '../cache';
 import { type LevelReading, readRevitLevelPlan } from './readLevel';
 import { applyLevelHeader, type RevitLevel, type RevitView } from './stories';
+
+const RETRY_MS = 5000;
+const RETRIES = 3;
 
 export type TellPatch = (patch: Omit<RevitPatch, 'path'>) => void;
 
@@ -35,29 +39,47 @@ export class LevelReader {
     for (const guid of guids) for (const patched of readings) patched.add(guid);
   }
 
-  /** Tells of each level, also of one that can't be read, and goes on. */
-  async read({ levels, done: before, tell, ...request }: LevelsToRead): Promise<void> {
-    const { path, signal } = request;
-    const total = before + levels.length;
+  /** Tells of each level, also of one that can't be read, which is tried again after the others. */
+  async read({ levels, done, ...request }: LevelsToRead): Promise<void> {
+    const total = done + levels.length;
+    let failed = await this.#readAll(request, levels, (place) => ({ done: done + place + 1, total }));
+    for (let tries = 0; failed.length > 0 && tries < RETRIES; tries += 1) {
+      await pause();
+      failed = await this.#readAll(request, failed, () => ({ done: total, total }));
+    }
+  }
+
+  /** Answers those that could not be read. */
+  async #readAll(
+    request: Omit<LevelsToRead, 'levels' | 'done'>,
+    levels: readonly RevitLevel[],
+    countAt: (place: number) => { readonly done: number; readonly total: number },
+  ): Promise<readonly RevitLevel[]> {
+    const { path, signal, tell } = request;
+    const failed: RevitLevel[] = [];
     for (const [place, level] of levels.entries()) {
-      const progress = { level: level.name, done: before + place + 1, total };
+      const count = countAt(place);
+      const progress = { level: level.name, ...count };
       const patched = this.#begin(path);
       try {
-        const reading = await readRevitLevelPlan({ ...request, level, isShared: true });
-        if (signal?.aborted) return;
-        const isLast = place === levels.length - 1;
-        const patch = await this.#write(request, level, reading, patched, isLast);
-        if (!patch) return;
+        const reading = await whenFree(
+          () => readRevitLevelPlan({ ...request, level, isShared: true }),
+          signal,
+        );
+        const patch = await this.#write(request, level, reading, patched, count.done === count.total);
+        if (!patch) return [];
         tell({ ...patch, progress });
       } catch (error) {
-        if (signal?.aborted) return;
+        if (signal?.aborted) return [];
         const reason = error instanceof Error ? error.message : String(error);
         console.warn(`[revit] level ${level.name} of ${basename(path)} not read: ${reason}`);
         tell({ elements: [], removed: [], revision: null, progress });
+        failed.push(level);
       } finally {
         this.#patched.get(path)?.delete(patched);
       }
     }
+    return failed;
   }
 
   #begin(path: string): Set<string> {
@@ -67,7 +89,7 @@ export class LevelReader {
     return patched;
   }
 
-  /** Null when the plan is gone. */
+  /** Null when the plan is gone, or nobody waits for it any more. */
   #write(
     { path, views, completes, signal }: Omit<LevelsToRead, 'levels' | 'done' | 'tell'>,
     level: RevitLevel,
@@ -95,5 +117,20 @@ export class LevelReader {
       });
       return { elements, removed: [], revision, ...(stories !== plan.stories && { stories }) };
     });
+  }
+}
+
+const pause = () => new Promise<void>((resolve) => setTimeout(resolve, RETRY_MS).unref());
+
+/** Behind a dialog Revit answers nothing until its user has closed it, however long that takes. */
+export async function whenFree<Result>(read: () => Promise<Result>, signal?: AbortSignal): Promise<Result> {
+  for (;;) {
+    try {
+      return await read();
+    } catch (error) {
+      const isBusy = error instanceof RevitBridgeError && error.code === 'busy';
+      if (!isBusy || signal?.aborted) throw error;
+      await pause();
+    }
   }
 }

@@ -1,18 +1,15 @@
 import { readdirSync } from 'node:fs';
-import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { RevitViewPlan, RevitViewPlanRequest } from '../../../shared/cad/revit/link';
-import { type RevitSimulator, startRevitSimulator } from '../../../simulators/revit/startRevitSimulator';
-import { temporaryFolder } from '../../agent/testing/temporaryFolder';
-import { createRevitBridge } from '../bridge';
+import type { RevitSimulator } from '../../../simulators/revit/startRevitSimulator';
 import { RevitPlanFiles, revitCacheDirFor } from '../cache';
-import { testFacts } from '../testing/facts';
+import { openRevit } from '../simulated/openRevit';
 import { REVIT_ATTRIBUTES } from './attributes';
 import { readLevelList } from './patchPlan';
 import { storiesFromLevels } from './stories';
 import { ViewPlans } from './ViewPlans';
 
-let home: string;
+let open: Awaited<ReturnType<typeof openRevit>>;
 let path: string;
 let revit: RevitSimulator;
 let files: RevitPlanFiles;
@@ -22,11 +19,10 @@ let furniture: number;
 
 beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
-  home = temporaryFolder();
-  path = join(home, 'House.rvt');
-  revit = await startRevitSimulator({ port: 0, project: path });
+  open = await openRevit();
+  ({ path, revit } = open);
   furniture = revit.document.views().find(({ name }) => name === 'Furniture Layout')?.id ?? -1;
-  files = new RevitPlanFiles(home);
+  files = new RevitPlanFiles(open.home);
   begin();
   const stories = storiesFromLevels(await readLevelList(revit.port, path));
   const plan = {
@@ -44,11 +40,10 @@ beforeEach(async () => {
     { complete: true, revision: null, levelsDone: [] },
   );
 });
-afterEach(() => revit.stop());
 
 /** As after a start of the app. */
 function begin(): void {
-  views = new ViewPlans({ home, files, bridge: createRevitBridge(testFacts({ home, ports: [revit.port] })) });
+  views = new ViewPlans({ ...open, files });
 }
 
 const prepare = (request: Partial<RevitViewPlanRequest> = {}, force = false) =>
@@ -58,7 +53,7 @@ const patch = (changed: readonly number[], deleted: readonly number[] = []) =>
 
 const elementIn = (view: RevitViewPlan, id: number) =>
   view.status === 'ready' ? view.elements.find(({ guid }) => guid === String(id)) : undefined;
-const reads = () => revit.requests.filter(({ command }) => command === 'snapshot/plan').length;
+const reads = () => open.sent('snapshot/plan').length;
 
 test('a view has a plan of its own, with what is written onto it', async () => {
   const view = await prepare();
@@ -93,9 +88,13 @@ test.each<[Partial<RevitViewPlanRequest>, Partial<RevitViewPlan>]>([
     { viewId: '../../../plan' as unknown as number },
     { status: 'failed', message: 'There is no such view in Revit.' },
   ],
+  [
+    { kind: '../../../plan' as 'floor', viewId: null },
+    { status: 'failed', message: 'There is no such view in Revit.' },
+  ],
 ])('what can not be shown is told: %j', async (request, answer) => {
   expect(await prepare(request)).toEqual(answer);
-  expect(readdirSync(revitCacheDirFor(path, home)).sort()).toEqual(['plan.json', 'plan.meta.json']);
+  expect(readdirSync(revitCacheDirFor(path, open.home)).sort()).toEqual(['plan.json', 'plan.meta.json']);
 });
 
 test('an older bridge says through which view it reads', async () => {

@@ -49,8 +49,9 @@ export class ViewPlans {
 
   prepare(path: string, request: RevitViewPlanRequest, force: boolean): Promise<RevitViewPlan> {
     const { story, kind, viewId } = request;
-    // It becomes part of a file's name.
-    if (viewId !== null && !Number.isSafeInteger(viewId)) {
+    // Both become part of a file's name, and nothing has checked what pages send.
+    const isKnown = kind === 'floor' || kind === 'ceiling';
+    if (!isKnown || (viewId !== null && !Number.isSafeInteger(viewId))) {
       return Promise.resolve(failed('There is no such view in Revit.'));
     }
     const key = [path, story, kind, viewId ?? ''].join('|');

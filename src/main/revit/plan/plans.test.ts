@@ -1,59 +1,39 @@
 import { utimesSync } from 'node:fs';
-import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PlanDocument } from '../../../shared/cad/plan';
 import type { RevitPatch } from '../../../shared/cad/revit/link';
 import { ScriptedPage, ScriptedShell } from '../../../shell/scripted/ScriptedShell';
-import { type RevitSimulator, startRevitSimulator } from '../../../simulators/revit/startRevitSimulator';
-import { temporaryFolder } from '../../agent/testing/temporaryFolder';
-import { createDocumentPages, type DocumentPages } from '../../cad/DocumentPages';
-import { createRevitBridge, withRevitLock } from '../bridge';
+import type { RevitSimulator } from '../../../simulators/revit/startRevitSimulator';
+import { withRevitLock } from '../bridge';
 import { RevitPlanFiles, revitCacheFile } from '../cache';
-import type { RevitOpener, RevitPlans } from '../parts';
-import { testFacts } from '../testing/facts';
+import type { RevitPlans } from '../parts';
+import { openRevit } from '../simulated/openRevit';
 import { createRevitPlans } from './plans';
 
-let home: string;
+let open: Awaited<ReturnType<typeof openRevit>>;
 let path: string;
 let revit: RevitSimulator;
 let plans: RevitPlans;
-let pages: DocumentPages;
 let page: ScriptedPage;
 
 beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
-  home = temporaryFolder();
-  path = join(home, 'House.rvt');
-  revit = await startRevitSimulator({ port: 0, project: path });
+  open = await openRevit();
+  ({ path, revit } = open);
   page = new ScriptedPage(1, new ScriptedShell());
   begin();
 });
-afterEach(() => revit.stop());
+afterEach(() => plans.cancelRevitPrepare(path));
 
 /** As after a start of the app. */
 function begin(): void {
-  const facts = testFacts({ home, ports: [revit.port] });
-  const bridge = createRevitBridge(facts);
-  pages = createDocumentPages(facts);
-  const opener: RevitOpener = {
-    async openRevitDocument(document) {
-      const holder = await bridge.findRevitHolder(document);
-      const message = 'Revit is not running.';
-      return holder
-        ? { ok: true, ...holder }
-        : { ok: false, result: { status: 'offline', app: 'revit', message, path: document } };
-    },
-    cancelRevitOpen: () => {},
-    startRevit: async () => null,
-    isRevitRunning: async () => true,
-  };
-  plans = createRevitPlans(facts, { bridge, opener, pages });
+  plans = createRevitPlans(open.facts, open);
 }
 
 const prepare = (force = false, sender = page) => plans.prepareRevitPlan(path, () => {}, { force, sender });
 
 const planNow = async (): Promise<PlanDocument> => {
-  const plan = await new RevitPlanFiles(home).readPlan(path);
+  const plan = await new RevitPlanFiles(open.home).readPlan(path);
   if (!plan) throw new Error('there is no plan');
   return plan;
 };
@@ -68,7 +48,6 @@ async function wholePlan(): Promise<PlanDocument> {
   return planNow();
 }
 
-const asked = () => revit.requests.map(({ command }) => command);
 async function patch(changed: readonly (string | number)[], deleted: readonly number[] = []) {
   const ids = changed.map((name) => (typeof name === 'number' ? name : revit.idOf(name)));
   const result = await plans.patchRevitPlan(path, revit.port, ids, deleted);
@@ -102,7 +81,7 @@ test('the level in front comes first, the others follow for all who asked', asyn
 
 test('a plan serves until the document is another', async () => {
   await wholePlan();
-  utimesSync(revitCacheFile(path, home, 'plan.json'), 0, 0);
+  utimesSync(revitCacheFile(path, open.home, 'plan.json'), 0, 0);
   begin();
   expect(await prepare()).toMatchObject({ source: 'cache' });
   revit.act('move', { ids: ['F-01'], by: [1, 0, 0] });
@@ -123,24 +102,38 @@ test('while Revit is closed or shows a dialog, the last plan serves', async () =
   expect(await prepare(true)).toMatchObject({ source: 'cache', warning });
   revit.act('close');
   expect(await prepare(true)).toMatchObject({
-    warning: 'Showing the last plan read from Revit. Revit is not running.',
+    warning: 'Showing the last plan read from Revit. The document is not open.',
   });
 });
 
-test('a level that can not be read is told of, and the next one follows', async () => {
-  revit.act('fail', { command: 'snapshot/plan', after: 1, code: 500, message: 'No' });
-  const { elements } = await wholePlan();
-  expect(patchesOf(page)).toMatchObject([
-    { elements: [], progress: { done: 2 } },
-    { elements: [{ story: 2 }, {}, {}, {}, {}, {}, {}], progress: { done: 3 } },
-  ]);
-  expect(new Set(elements.map(({ story }) => story))).toEqual(new Set([0, 2]));
+/** Without the pauses in between. */
+async function waitForPatches(count: number): Promise<readonly RevitPatch[]> {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  await vi.waitFor(async () => {
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(patchesOf(page)).toHaveLength(count);
+  });
+  vi.useRealTimers();
+  return patchesOf(page);
+}
+
+test.each([
+  ['that can not be read is told of, and comes after the others', 500, [1, 2, 1]],
+  ['waits while Revit shows a dialog', 503, [1, 2]],
+])('a level %s', async (_what, code, levels) => {
+  revit.act('fail', { command: 'snapshot/plan', after: 1, code, message: 'No' });
+  const names = revit.document.levels().map(({ name }) => name);
+  await prepare();
+  const patches = await waitForPatches(levels.length);
+  expect(patches.map(({ progress }) => progress?.level)).toEqual(levels.map((level) => names[level]));
+  expect(patches.at(-1)).toMatchObject({ progress: { done: 3, total: 3 } });
+  expect(new Set((await planNow()).elements.map(({ story }) => story))).toEqual(new Set([0, 1, 2]));
 });
 
 test('edits pass between the pages of the other levels', async () => {
   revit.act('delay', { command: 'snapshot/plan', ms: 50 });
   await prepare();
-  const pages = () => asked().filter((command) => command === 'snapshot/plan').length;
+  const pages = () => open.sent('snapshot/plan').length;
   await withRevitLock(revit.port, async () => expect(pages()).toBe(2), 'high');
   await vi.waitFor(() => expect(patchesOf(page)).toHaveLength(2));
   expect(pages()).toBe(3);
@@ -187,7 +180,7 @@ test('a level that is renamed or moved keeps its floor, and goes only when it is
 test('levels are brought up to date when an editor asks, and new ones are read', async () => {
   await wholePlan();
   page.pushed.length = 0;
-  pages.add(path, page, () => {});
+  open.pages.add(path, page, () => {});
   const [ground, upper] = revit.document.levels();
   expect(await plans.syncRevitLevels(path, revit.port)).toMatchObject({ added: [], removed: [] });
   revit.act('delete', { ids: [upper?.id] });

@@ -7,15 +7,15 @@ import { PrepareJobs } from '../../models/PrepareJobs';
 import { withRevitLock } from '../bridge';
 import { contextOf, RevitPlanFiles } from '../cache';
 import type { RevitBridge, RevitFacts, RevitOpener, RevitPlans } from '../parts';
-import { LevelReader, type TellPatch } from './LevelReader';
+import { LevelReader, type TellPatch, whenFree } from './LevelReader';
 import { patchPlan, readLevelList } from './patchPlan';
 import { preparePlan, type RemainingLevels } from './preparePlan';
 import { mergeLevels, withoutLevels } from './stories';
 import { ViewPlans } from './ViewPlans';
 
-interface PlanParts {
+export interface PlanParts {
   readonly bridge: RevitBridge;
-  readonly opener: RevitOpener;
+  readonly opener: Pick<RevitOpener, 'openRevitDocument'>;
   readonly pages: DocumentPages;
 }
 
@@ -62,7 +62,8 @@ export function createRevitPlans(
     const path = expand(given);
     const plan = ids.length > 0 ? await files.readPlan(path) : null;
     if (!plan) return;
-    const levels = (await readLevelList(port, path).catch(() => [])).filter(({ id }) => ids.includes(id));
+    const list = await whenFree(() => readLevelList(port, path)).catch(() => []);
+    const levels = list.filter(({ id }) => ids.includes(id));
     const context = { ...contextOf(plan.stories), storyByView: new Map() };
     const request = { path, port, levels, context, views: [], done: 0, completes: false };
     await levelReader.read({ ...request, tell: tellOf(path) });
