@@ -114,7 +114,7 @@ function createCore({ shell, platform, backendBase, links = {} }: StartOptions):
   const revit =
     links.revit ??
     createRevit({
-      ...{ platform, home, env, runProcess },
+      ...{ platform, home, env, runProcess, backend },
       agentWork: new AgentWork(home, 'revit-state.json'),
       ports: REVIT_PORTS,
       isPluginEnabled: () => settings.getSetting('pluginsRevit') === true,

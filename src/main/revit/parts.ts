@@ -17,6 +17,7 @@ import type { RevitOpsResult } from '../../shared/cad/revit/operations';
 import type { RevitPluginStatus } from '../../shared/records/cad';
 import type { PrepareOptions, PrepareResult } from '../../shared/records/models';
 import type { ShellPage } from '../../shell/shell';
+import type { Backend } from '../backend';
 import type { AgentWork } from '../cad/AgentWork';
 import type { PrepareProgressListener } from '../models/prepareRequest';
 import type { RunProcess } from '../os/process';
@@ -32,6 +33,8 @@ export interface RevitFacts {
   readonly home: string;
   readonly env: NodeJS.ProcessEnv;
   readonly runProcess: RunProcess;
+  /** It hands out the extension for Revit. */
+  readonly backend: Pick<Backend, 'askBackend'>;
   /** In which documents a run of the agent works. */
   readonly agentWork: AgentWork;
   /** Where Revits are looked for: `REVIT_PORTS`, but in tests. */

@@ -10,7 +10,6 @@ import { createRevitJournals } from './journal';
 import { createRevitEditorCalls } from './live/calls';
 import { createRevitLive } from './live/live';
 import { createRevitModels } from './models3d/models';
-import { createRevitPlugin } from './opening/notYet';
 import { createRevitOpener } from './opening/opener';
 import type {
   RevitBridge,
@@ -23,6 +22,7 @@ import type {
   RevitPlugin,
 } from './parts';
 import { createRevitPlans } from './plan/plans';
+import { createRevitPlugin } from './plugin/plugin';
 
 /** The link to the running Revits and the extension inside them. */
 export interface Revit
@@ -37,7 +37,7 @@ export interface Revit
 export function createRevit(facts: RevitFacts): Revit {
   const bridge = createRevitBridge(facts);
   const journals = createRevitJournals(facts);
-  const plugin = createRevitPlugin();
+  const plugin = createRevitPlugin(facts, bridge);
   const opener = createRevitOpener(facts, bridge);
   const pages = createDocumentPages(facts);
   const plans = createRevitPlans(facts, { bridge, opener, pages });

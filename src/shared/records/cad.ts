@@ -37,9 +37,21 @@ export interface RevitPluginStatus {
   };
   readonly libraryPath: string;
   readonly extensionPath: string;
-  readonly revits: readonly unknown[];
+  /** The installed ones, the oldest first; `attached` when pyRevit loads with them. */
+  readonly revits: readonly {
+    readonly year: number;
+    readonly path: string;
+    readonly attached: boolean;
+    readonly engine: string | null;
+  }[];
   readonly routes: { readonly host: string | null; readonly port: number | null; readonly enabled: boolean };
-  readonly bridge: unknown;
+  /** Null while no Revit answers. */
+  readonly bridge: {
+    readonly reachable: true;
+    readonly session: string | null;
+    readonly document: string | null;
+    readonly port: number;
+  } | null;
   readonly restartRequired: boolean;
   readonly skillsUpdated: boolean;
   readonly error: string | null;

@@ -1,3 +1,4 @@
+import { createBackend } from '../../backend';
 import { AgentWork } from '../../cad/AgentWork';
 import type { RevitFacts } from '../parts';
 
@@ -9,6 +10,7 @@ export function testFacts(facts: Partial<RevitFacts> = {}): RevitFacts {
     home,
     env: {},
     runProcess: async () => ({ stdout: '', stderr: '', exit_code: 0, timed_out: false, pid: 1 }),
+    backend: createBackend(),
     agentWork: new AgentWork(home, 'revit-state.json'),
     ports: [],
     isPluginEnabled: () => false,

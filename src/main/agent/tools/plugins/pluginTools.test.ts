@@ -38,7 +38,7 @@ test('tells how a plugin stands, and why it may have to wait for its program', a
   expect(await use('plugin_status', 'rhino')).toMatchObject({
     output: { plugin: 'rhino', installed: false, rhino_installed: false, already_enabled: false },
   });
-  expect(await use('install_plugin', 'revit')).toBe('The Revit plugin is not available yet.');
+  expect(await use('install_plugin', 'revit')).toMatch(/^The Revit plugin runs on Windows only/);
   expect(await use('install_plugin')).toEqual({
     output: { error: 'Unknown plugin <empty>', available: ['archicad', 'revit', 'rhino'] },
   });

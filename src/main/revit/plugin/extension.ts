@@ -1,0 +1,67 @@
+import { existsSync } from 'node:fs';
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { isRecord } from '../../../shared/isRecord';
+import { isSafeRelativePath, placeIn } from '../../agent/skills/scriptEntries';
+import type { Backend } from '../../backend';
+import { replaceFile } from '../../files/replaceFile';
+import { sha256Of } from '../../files/sha256';
+import { reasonOf } from '../../files/webReads';
+import { syncFolderTree } from './syncFolderTree';
+
+/** Registered with pyRevit, which loads the extension folder in it. */
+export const revitExtensionRoot = (userData: string) => join(userData, 'plugins', 'revit', 'extension');
+export const revitExtensionFolder = (userData: string) =>
+  join(revitExtensionRoot(userData), 'Dolva.extension');
+export const hasRevitExtension = (userData: string) =>
+  existsSync(join(revitExtensionFolder(userData), 'startup.py'));
+
+/**
+ * Gets the extension from the hosted service, unless the installed one is current; true when that changed
+ * anything. What can't be had throws, and leaves the installed files as they were.
+ */
+export async function downloadRevitExtension(
+  { askBackend }: Pick<Backend, 'askBackend'>,
+  userData: string,
+): Promise<boolean> {
+  const root = revitExtensionRoot(userData);
+  const versionFile = join(root, '.dolva-extension-version');
+  // A virus scanner or a clean-up may have taken the files and left the version.
+  const known = hasRevitExtension(userData) ? await readFile(versionFile, 'utf8').catch(() => '') : '';
+  const address = `plugins/revit/extension?known=${encodeURIComponent(known.trim())}`;
+  const response = await askBackend(address).catch((error: unknown) => {
+    throw reasonOf(error);
+  });
+  if (!response) throw new Error('Sign in to Dolva to get the Revit extension.');
+  if (!response.ok) throw new Error(`The server answered HTTP ${response.status}.`);
+  const reply: unknown = await response.json().catch(() => null);
+  if (!isRecord(reply) || !Array.isArray(reply.files)) {
+    throw new Error('The server answered with something that is no Revit extension.');
+  }
+  if (reply.files.length === 0) return false;
+
+  const staging = await mkdtemp(join(tmpdir(), 'dolva-revit-'));
+  try {
+    for (const file of reply.files) await stage(staging, isRecord(file) ? file : {});
+    const { failed } = await syncFolderTree(staging, root);
+    if (failed > 0) throw new Error(`${failed} extension files could not be updated.`);
+    const version = typeof reply.version === 'string' ? reply.version : '';
+    await replaceFile(versionFile, Buffer.from(`${version}\n`));
+    return true;
+  } finally {
+    await rm(staging, { recursive: true, force: true }).catch(() => {});
+  }
+}
+
+/** Revit runs what this lets through. */
+async function stage(folder: string, file: Readonly<Record<string, unknown>>): Promise<void> {
+  const { path, content_b64, sha256 } = file;
+  const bytes = Buffer.from(typeof content_b64 === 'string' ? content_b64 : '', 'base64');
+  if (!isSafeRelativePath(path) || sha256Of(bytes) !== sha256) {
+    throw new Error(`The download of ${path} is damaged.`);
+  }
+  const place = placeIn(folder, path);
+  await mkdir(dirname(place), { recursive: true });
+  await writeFile(place, bytes);
+}

@@ -1,0 +1,63 @@
+import { mkdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { isRecord } from '../../../shared/isRecord';
+import { replaceFile } from '../../files/replaceFile';
+import { revitExtensionFolder } from './extension';
+import { ROUTES_HOST, ROUTES_PORT } from './pyRevitConfig';
+
+/** The pyRevit that the extension was made for. */
+export const PYREVIT_VERSION = '7.0.0.26278';
+
+/** How the plug-in was set up. */
+export interface PyRevitInstallRecord {
+  /** Whether Dolva brought pyRevit, or found it. */
+  readonly installedBy: 'dolva' | 'existing';
+  readonly extensionPath: string;
+  readonly routes: { readonly host: string; readonly port: number; readonly enabled: boolean };
+  /** A Revit was running at that time. */
+  readonly restartRequired: boolean;
+  readonly installedAt: string;
+  readonly warnings: readonly string[];
+}
+
+export const revitLibraryPath = (userData: string) =>
+  join(userData, 'plugins', 'revit', `pyrevit-${PYREVIT_VERSION}`);
+const placeOf = (userData: string) => join(revitLibraryPath(userData), 'install.json');
+
+/** Null unless this version was installed. */
+export async function readPyRevitInstallRecord(userData: string): Promise<PyRevitInstallRecord | null> {
+  const stored = parsed(await readFile(placeOf(userData), 'utf8').catch(() => ''));
+  if (!isRecord(stored) || stored.version !== PYREVIT_VERSION) return null;
+  const { extensionPath, installedAt, warnings } = stored;
+  const { host, port, enabled } = isRecord(stored.routes) ? stored.routes : {};
+  return {
+    installedBy: stored.installedBy === 'dolva' ? 'dolva' : 'existing',
+    extensionPath: typeof extensionPath === 'string' ? extensionPath : revitExtensionFolder(userData),
+    routes: {
+      host: typeof host === 'string' ? host : ROUTES_HOST,
+      port: typeof port === 'number' ? port : ROUTES_PORT,
+      enabled: enabled === true,
+    },
+    restartRequired: stored.restartRequired === true,
+    installedAt: typeof installedAt === 'string' ? installedAt : '',
+    warnings: Array.isArray(warnings) ? warnings.filter((warning) => typeof warning === 'string') : [],
+  };
+}
+
+export async function writePyRevitInstallRecord(
+  userData: string,
+  record: PyRevitInstallRecord,
+): Promise<void> {
+  const libraryPath = revitLibraryPath(userData);
+  await mkdir(libraryPath, { recursive: true });
+  const stored = { version: PYREVIT_VERSION, libraryPath, ...record };
+  await replaceFile(placeOf(userData), Buffer.from(`${JSON.stringify(stored, null, 2)}\n`));
+}
+
+function parsed(json: string): unknown {
+  try {
+    return JSON.parse(json);
+  } catch {
+    return null;
+  }
+}

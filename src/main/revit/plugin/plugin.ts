@@ -1,0 +1,233 @@
+import { readFileSync } from 'node:fs';
+import { mkdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { RevitPluginStatus } from '../../../shared/records/cad';
+import { createTaskQueue } from '../../taskQueue';
+import { isRevitRunning } from '../opening/installs';
+import type { RevitBridge, RevitFacts, RevitPlugin } from '../parts';
+import {
+  downloadRevitExtension,
+  hasRevitExtension,
+  revitExtensionFolder,
+  revitExtensionRoot,
+} from './extension';
+import {
+  PYREVIT_VERSION,
+  readPyRevitInstallRecord,
+  revitLibraryPath,
+  writePyRevitInstallRecord,
+} from './installRecord';
+import { createPyRevit, type PyRevitRun, SHORT_RUN_MS, tailLines } from './pyRevit';
+import { enableRevitRoutes, namesFolder, ROUTES_HOST, ROUTES_PORT, readRevitRoutes } from './pyRevitConfig';
+
+const RELOAD_MS = 15_000;
+const EXTENSION = 'Dolva';
+/** What pyRevit has to be told, so that its server answers this app. */
+const SETTINGS: readonly string[] = [
+  'routes enable',
+  `routes port ${ROUTES_PORT}`,
+  'routes coreapi enable',
+  'agent disable',
+];
+
+type Warn = (warning: string) => void;
+
+/** Dolva's extension, which pyRevit loads into every Revit from a folder of this app's own. */
+export function createRevitPlugin(
+  facts: RevitFacts,
+  bridge: Pick<RevitBridge, 'listRevitInstances' | 'revitPost'>,
+): RevitPlugin {
+  const { platform, home, backend } = facts;
+  const onWindows = platform === 'win32';
+  const pyRevit = createPyRevit(facts);
+  /** Earlier versions of the app kept the extension among the agent's scripts. */
+  const legacyRevitExtensionRoot = join(home, 'Dolva', '.skills', 'revit', 'extension');
+  const revitInstallQueue = createTaskQueue();
+
+  const isRegistered = async (configPath: string, folder: string) =>
+    namesFolder(await readFile(configPath, 'utf8').catch(() => ''), folder);
+
+  const readRevitPluginStatus = async (userData: string, enabled: boolean): Promise<RevitPluginStatus> => {
+    const [record, { cli, version, configPath }, revits, instances] = await Promise.all([
+      readPyRevitInstallRecord(userData),
+      pyRevit.findPyRevit(),
+      pyRevit.listRevitAttachments(),
+      onWindows ? bridge.listRevitInstances() : [],
+    ]);
+    const { host, port, enabled: isServing } = await readRevitRoutes(configPath);
+    const [first] = instances;
+    const document = first?.documents.find(({ active }) => active) ?? first?.documents[0];
+    const isExtensionReady =
+      hasRevitExtension(userData) && (await isRegistered(configPath, revitExtensionRoot(userData)));
+    return {
+      enabled,
+      installed: cli !== null && isExtensionReady,
+      version: PYREVIT_VERSION,
+      pyrevit: {
+        ...{ installed: cli !== null, version, cli },
+        installedBy: record?.installedBy ?? (cli === null ? null : 'existing'),
+      },
+      libraryPath: revitLibraryPath(userData),
+      extensionPath: revitExtensionFolder(userData),
+      revits,
+      routes: { host, port, enabled: isServing },
+      bridge: first
+        ? { reachable: true, session: first.session, document: document?.title ?? null, port: first.port }
+        : null,
+      restartRequired: !first && record?.restartRequired === true && (await isRevitRunning(facts)),
+      skillsUpdated: false,
+      error: record?.warnings.join(' ') || null,
+    };
+  };
+
+  const getPyRevit = async (): Promise<{ readonly cli: string; readonly isNew: boolean }> => {
+    const present = await pyRevit.findPyRevit();
+    if (present.cli !== null) return { cli: present.cli, isNew: false };
+    const problem = await pyRevit.installPyRevit();
+    if (problem) {
+      throw new Error(
+        `${problem} The pyRevit installer download is not enabled in this build (its checksum is not pinned yet), and winget is unavailable.`,
+      );
+    }
+    pyRevit.addPyRevitToPath();
+    const { cli } = await pyRevit.findPyRevit();
+    if (cli !== null) return { cli, isNew: true };
+    throw new Error(
+      'pyRevit was installed, but its command line tool (pyrevit.exe) was not found. Sign out and in again so the PATH is refreshed, then turn the plugin on again.',
+    );
+  };
+
+  const attach = async (cli: string, warn: Warn): Promise<void> => {
+    const { ok, output } = await pyRevit.runPyRevit(cli, ['attach', 'master', 'default', '--installed']);
+    if (ok) return;
+    const revits = await pyRevit.listRevitAttachments();
+    if (!revits.some(({ attached }) => attached)) {
+      throw new Error(`pyRevit could not attach to the installed Revits: ${tailLines(output)}`);
+    }
+    warn(`pyrevit attach reported an error (${tailLines(output)}); the installer's own attachment stands.`);
+  };
+
+  const getExtension = async (userData: string, warn: Warn): Promise<void> => {
+    let warning = '';
+    await downloadRevitExtension(backend, userData).catch((error: unknown) => {
+      warning = `Downloading the Revit extension failed: ${error instanceof Error ? error.message : error}`;
+      warn(warning);
+    });
+    // An earlier download serves as well.
+    if (hasRevitExtension(userData)) return;
+    const failed = `The Revit extension could not be downloaded to ${revitExtensionFolder(userData)}.`;
+    throw new Error(
+      [failed, warning, 'Check that you are signed in, then try again.'].filter(Boolean).join(' '),
+    );
+  };
+
+  const changePaths = (cli: string, change: 'add' | 'forget', folder: string): Promise<PyRevitRun> =>
+    pyRevit.runPyRevit(cli, ['extensions', 'paths', change, folder]);
+
+  const registerRevitExtensionFolder = async (cli: string, userData: string): Promise<void> => {
+    const { ok, output } = await changePaths(cli, 'add', revitExtensionRoot(userData));
+    if (!ok && !/already|exists/i.test(output)) {
+      throw new Error(`pyRevit could not register the extension folder: ${tailLines(output)}`);
+    }
+    await changePaths(cli, 'forget', legacyRevitExtensionRoot);
+  };
+
+  const configure = async (cli: string, warn: Warn): Promise<void> => {
+    const enabled = await pyRevit.runPyRevit(cli, ['extensions', 'enable', EXTENSION]);
+    if (!enabled.ok) {
+      warn(
+        `pyRevit did not confirm enabling the ${EXTENSION} extension (${tailLines(enabled.output)}); it loads from the registered folder regardless.`,
+      );
+    }
+    for (const setting of SETTINGS) {
+      const args = ['configs', ...setting.split(' ')];
+      const { ok, output } = await pyRevit.runPyRevit(cli, args, SHORT_RUN_MS);
+      if (!ok) warn(`pyrevit ${args.join(' ')} failed (${tailLines(output)}).`);
+    }
+  };
+
+  /** Each running Revit takes the extension up as it is now. */
+  const reloadBridges = async (): Promise<void> => {
+    const instances = await bridge.listRevitInstances();
+    await Promise.allSettled(instances.map(({ port }) => bridge.revitPost(port, 'reload', {}, RELOAD_MS)));
+  };
+
+  const enableRevitPlugin = async (userData: string): Promise<RevitPluginStatus> => {
+    if (!onWindows) {
+      throw new Error('The Revit plugin runs on Windows only: pyRevit and Revit are Windows applications.');
+    }
+    const warnings: string[] = [];
+    const warn: Warn = (warning) => void warnings.push(warning);
+    const before = await readPyRevitInstallRecord(userData);
+    await mkdir(revitLibraryPath(userData), { recursive: true });
+    const { cli, isNew } = await getPyRevit();
+    pyRevit.addPyRevitToPath();
+    await attach(cli, warn);
+    await getExtension(userData, warn);
+    await registerRevitExtensionFolder(cli, userData);
+    await configure(cli, warn);
+    const { configPath } = await pyRevit.findPyRevit();
+    const unwritten = await enableRevitRoutes(configPath);
+    if (unwritten) warn(unwritten);
+    const { host, port, enabled } = await readRevitRoutes(configPath);
+    const restartRequired = await isRevitRunning(facts);
+    await reloadBridges();
+    await writePyRevitInstallRecord(userData, {
+      // What Dolva has brought once it found by itself the next time.
+      installedBy: isNew || before?.installedBy === 'dolva' ? 'dolva' : 'existing',
+      extensionPath: revitExtensionFolder(userData),
+      routes: { host: host ?? ROUTES_HOST, port: port ?? ROUTES_PORT, enabled },
+      ...{ restartRequired, installedAt: new Date().toISOString(), warnings },
+    });
+    return readRevitPluginStatus(userData, true);
+  };
+
+  const disableRevitPlugin = async (userData: string): Promise<RevitPluginStatus> => {
+    const record = await readPyRevitInstallRecord(userData);
+    const { cli } = await pyRevit.findPyRevit();
+    if (cli !== null) {
+      await changePaths(cli, 'forget', revitExtensionRoot(userData));
+      if (record?.installedBy === 'dolva') {
+        await pyRevit.runPyRevit(cli, ['configs', 'routes', 'disable'], SHORT_RUN_MS);
+      }
+    }
+    // What went wrong while it was set up is no longer worth telling.
+    if (record)
+      await writePyRevitInstallRecord(userData, { ...record, restartRequired: false, warnings: [] });
+    return readRevitPluginStatus(userData, false);
+  };
+
+  const upgradeRevitPluginAtSignIn = async (userData: string): Promise<void> => {
+    const hasChanged = await downloadRevitExtension(backend, userData);
+    const { cli, configPath } = await pyRevit.findPyRevit();
+    if (cli !== null && (await isRegistered(configPath, legacyRevitExtensionRoot))) {
+      // It has loaded the extension from the old place, which the next sign-in without a Revit leaves.
+      if (await isRevitRunning(facts)) return;
+      await registerRevitExtensionFolder(cli, userData);
+      const record = await readPyRevitInstallRecord(userData);
+      const extensionPath = revitExtensionFolder(userData);
+      if (record) await writePyRevitInstallRecord(userData, { ...record, extensionPath });
+    }
+    if (hasChanged) await reloadBridges();
+  };
+
+  return {
+    status: readRevitPluginStatus,
+    enable: ({ userData }) => revitInstallQueue(() => enableRevitPlugin(userData)),
+    disable: ({ userData }) => revitInstallQueue(() => disableRevitPlugin(userData)),
+    async upgrade({ userData }) {
+      if (onWindows) await revitInstallQueue(() => upgradeRevitPluginAtSignIn(userData));
+    },
+    retirable: () =>
+      !onWindows || !pyRevit.configPaths.some((path) => mayName(path, legacyRevitExtensionRoot)),
+  };
+}
+
+/** Also when the settings are there and can't be read. */
+function mayName(configPath: string, folder: string): boolean {
+  try {
+    return namesFolder(readFileSync(configPath, 'utf8'), folder);
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code !== 'ENOENT';
+  }
+}
