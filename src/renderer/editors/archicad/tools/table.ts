@@ -1,4 +1,11 @@
 import type { ArchicadToolSpec } from '../editorTypes';
+import { arcTool } from './drafting/arc';
+import { gridElementTool } from './drafting/gridElement';
+import { guideTool } from './drafting/guide';
+import { labelTool } from './drafting/label';
+import { measureTool } from './drafting/measure';
+import { splineTool } from './drafting/spline';
+import { textTool } from './drafting/text';
 import { dragTool } from './drag';
 import { doorTool, windowTool } from './openings/doorWindow';
 import { fillTool } from './outlines/fill';
@@ -22,7 +29,8 @@ export const TOOLS: readonly ArchicadToolSpec[] = [
   ...[dragTool(), dragTool(undefined, 'copy'), dragTool(undefined, 'multiple')],
   ...[wallTool, columnTool, beamTool, slabTool, roofTool, zoneTool, doorTool, windowTool],
   ...[objectTool, lampTool, curtainWallTool, stairTool, railingTool, meshTool, morphTool],
-  ...[lineTool, polylineTool, fillTool, hotspotTool, worksheetTool],
+  ...[lineTool, arcTool, polylineTool, splineTool, fillTool, hotspotTool, textTool, labelTool],
+  ...[gridElementTool, worksheetTool, measureTool, guideTool],
 ];
 
 const nameIn = (command: string) => command.split('.')[1];

@@ -10,7 +10,7 @@ import { createToolSession, endUnfitTools } from '../toolSession';
 /** So many pixels are a metre. */
 const SCALE = 100;
 
-type Held = Partial<Pick<PlanPointer, 'shift' | 'alt' | 'ctrl'>>;
+type Held = Partial<Pick<PlanPointer, 'shift' | 'alt' | 'ctrl' | 'hit'>>;
 
 /** Works with the tools of a project that is open in Archicad, and notes what they ask for. Nothing snaps. */
 export class ToolHand {

@@ -1,0 +1,165 @@
+import type { PlanPoint } from '../../../../../shared/cad/plan';
+import {
+  type Arc,
+  arcThroughSweep,
+  arcToCircleArc,
+  arcToPrimitive,
+  circleThrough3,
+  ellipseArcPoints,
+} from '../../../../../shared/geometry/arcs';
+import { pointDistance } from '../../../../../shared/geometry/rings';
+import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { roundCoord } from '../../geometry/points';
+import { createElements, type PayloadContext } from '../creating/createElements';
+import { draftingPayload, linePenAndType, round6, roundedPoint } from '../creating/payloads';
+import { PLAIN_TOOL } from '../plainTool';
+import { LINE_SETTINGS } from '../settings/toolSettings';
+
+const SMALLEST = 1e-4;
+
+export const arcTool: ArchicadToolSpec = {
+  ...{ tool: 'arc', ribbonId: 'tool.arc', label: 'Arc/Circle' },
+  draws: {
+    ...{ kind: 'Arc', defaultsType: 'Arc', worksheets: true, settings: LINE_SETTINGS },
+    methods: [
+      { id: 'arcCentre', label: 'Centre and Radius' },
+      { id: 'arc3', label: '3 Points' },
+      { id: 'circle', label: 'Circle' },
+      { id: 'ellipse', label: 'Elliptical' },
+    ],
+  },
+  create: drawsArcs,
+};
+
+type Figure =
+  | { readonly kind: 'circle'; readonly centre: PlanPoint; readonly radius: number }
+  | { readonly kind: 'arc'; readonly arc: Arc }
+  /** `a` is the half of the axis that lies at the angle. */
+  | {
+      readonly kind: 'ellipse';
+      readonly centre: PlanPoint;
+      readonly a: number;
+      readonly b: number;
+      readonly angle: number;
+    };
+
+const PROMPTS: Readonly<Record<string, readonly string[]>> = {
+  circle: ['Enter Arc Centerpoint.', 'Click to give the radius'],
+  ellipse: ['Enter Arc Centerpoint.', 'Click the end of the first axis', 'Click to give the other half-axis'],
+  arcCentre: ['Enter Arc Centerpoint.', 'Click the start of the arc', 'Click the end of the arc'],
+  arc3: ['Click the start of the arc', 'Click the end of the arc', 'Click a point on the arc'],
+};
+
+/** Null while points are missing, or when they give nothing that could be drawn. */
+export function figureAt(
+  method: string,
+  [first, second]: readonly PlanPoint[],
+  at: PlanPoint,
+  sweep: number,
+): Figure | null {
+  if (!first) return null;
+  if (method === 'circle') {
+    const radius = pointDistance(first, at);
+    return radius > SMALLEST ? { kind: 'circle', centre: first, radius } : null;
+  }
+  if (!second) return null;
+  if (method === 'ellipse') {
+    const a = pointDistance(first, second);
+    const [dx, dy] = [second.x - first.x, second.y - first.y];
+    const b = Math.abs((at.x - first.x) * dy - (at.y - first.y) * dx) / (a || 1);
+    return Math.min(a, b) > SMALLEST
+      ? { kind: 'ellipse', centre: first, a, b, angle: Math.atan2(dy, dx) }
+      : null;
+  }
+  const arc =
+    method === 'arc3' ? circleThrough3(first, at, second) : arcThroughSweep(first, second, at, sweep);
+  return arc && arc.r > SMALLEST ? { kind: 'arc', arc } : null;
+}
+
+function shapeOf(figure: Figure): PreviewShape {
+  if (figure.kind === 'arc') return arcToPrimitive(figure.arc);
+  if (figure.kind === 'circle') {
+    return { kind: 'arc', center: figure.centre, r: figure.radius, start: 0, end: 2 * Math.PI };
+  }
+  const { centre, a, b, angle } = figure;
+  return { kind: 'path', points: ellipseArcPoints(centre, a, a / b, angle, 0, 2 * Math.PI), closed: true };
+}
+
+function itemOf(figure: Figure, context: PayloadContext) {
+  const style = { ...linePenAndType(context), ...draftingPayload(context) };
+  if (figure.kind === 'arc') {
+    const { origin, radius, begAngle, endAngle } = arcToCircleArc(figure.arc);
+    const numbers = { radius: round6(radius), begAngle: round6(begAngle), endAngle: round6(endAngle) };
+    return { origin: roundedPoint(origin), ...numbers, ...style };
+  }
+  const { centre } = figure;
+  if (figure.kind === 'circle')
+    return { origin: roundedPoint(centre), radius: round6(figure.radius), ...style };
+  // Archicad makes a circle, and then gives it its other axis.
+  const modify = { ratio: roundCoord(figure.a / figure.b), angle: roundCoord(figure.angle) };
+  return { origin: roundedPoint(centre), radius: round6(figure.a), ...style, post: { modify } };
+}
+
+const NAMES = { arc: 'an arc', circle: 'a circle', ellipse: 'an ellipse' };
+
+function drawsArcs(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
+  let points: readonly PlanPoint[] = [];
+  let cursor: PlanPoint | null = null;
+  let begun = '';
+  /** Past the half turn, an arc must not flip to the other side. */
+  let sweep = 0;
+  const method = () => (points.length > 0 ? begun : context.settings().method);
+  const figure = () => cursor && figureAt(method(), points, cursor, sweep);
+
+  function finish(at: PlanPoint): void {
+    const drawn = figureAt(begun, points, at, sweep);
+    points = [];
+    if (!drawn) return;
+    void createElements(context, {
+      kind: drawn.kind === 'arc' ? 'Arc' : 'Circle',
+      label: `Draw ${NAMES[drawn.kind]}`,
+      items: (payload) => [itemOf(drawn, payload)],
+      ghost: [shapeOf(drawn)],
+    });
+  }
+
+  return {
+    ...PLAIN_TOOL,
+    spec,
+    down({ point }) {
+      begun = method();
+      if (points.length === (begun === 'circle' ? 1 : 2)) finish(point);
+      else [points, sweep] = [[...points, point], 0];
+    },
+    move({ point }) {
+      cursor = point;
+      const drawn = begun === 'arcCentre' && points.length === 2 ? figure() : null;
+      if (drawn?.kind === 'arc') sweep = drawn.arc.sweep;
+    },
+    escape() {
+      if (points.length === 0) return 'exit';
+      points = [];
+      return 'consumed';
+    },
+    anchor: () => points.at(-1) ?? null,
+    overlay({ ctx, view, dpr, paper }) {
+      const [first, second = cursor] = points;
+      const drawn = figure();
+      const shapes: PreviewShape[] = drawn ? [shapeOf(drawn)] : [];
+      const hasAxis = points.length === 1 ? method() !== 'circle' : method() === 'ellipse';
+      if (first && second && hasAxis) shapes.push({ kind: 'path', points: [first, second], dash: true });
+      drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
+    },
+    ui() {
+      const prompt = PROMPTS[method()]?.[points.length] ?? '';
+      return {
+        phase: String(points.length),
+        hint: prompt === 'Enter Arc Centerpoint.' ? prompt : `${prompt} · Esc cancels`,
+      };
+    },
+    onStoreChange(state, previous) {
+      if (state.activeViewId !== previous.activeViewId) points = [];
+    },
+  };
+}

@@ -1,0 +1,138 @@
+import { expect, test, vi } from 'vitest';
+import { fakeDolva } from '../../../../dev/fakeDolva';
+import { at } from '../../../../plans/testing/house';
+import { planElement } from '../../../../plans/testing/planOf';
+import { ToolHand } from '../testing/ToolHand';
+import { arcTool } from './arc';
+import { gridElementTool } from './gridElement';
+import { labelTool } from './label';
+import { measureTool } from './measure';
+import { smoothSpline, splineTool } from './spline';
+import { textTool } from './text';
+
+const itemOf = ({ created }: ToolHand) => JSON.parse(JSON.stringify(created.at(-1)?.items[0] ?? null));
+
+/** Types into the field that is open on the plan, and clicks beside it. */
+function type(hand: ToolHand, text: string, changes = {}): void {
+  const record = hand.store.getState().inPlaceText;
+  record?.onCommit(text, changes);
+  hand.store.setState({ inPlaceText: null });
+}
+
+test.each<[string, [number, number][], string, object]>([
+  [
+    'circle',
+    [
+      [1, 1],
+      [1, 3],
+    ],
+    'Draw a circle',
+    { radius: 2 },
+  ],
+  [
+    'arcCentre',
+    [
+      [0, 0],
+      [0, 1],
+      [-5, 0],
+    ],
+    'Draw an arc',
+    { begAngle: 1.570796, endAngle: expect.closeTo(Math.PI) },
+  ],
+  [
+    'arc3',
+    [
+      [1, 0],
+      [-1, 0],
+      [0, 1],
+    ],
+    'Draw an arc',
+    { radius: 1, begAngle: 0 },
+  ],
+  [
+    'ellipse',
+    [
+      [0, 0],
+      [2, 0],
+      [1, 1],
+    ],
+    'Draw an ellipse',
+    { radius: 2, post: { modify: { ratio: 2, angle: 0 } } },
+  ],
+])('%s', (method, points, label, item) => {
+  const hand = new ToolHand();
+  hand.take(arcTool, method);
+  hand.click(...points);
+  expect(hand.created[0]?.label).toBe(label);
+  expect(itemOf(hand)).toMatchObject(item);
+});
+
+test('a spline goes through all its points', () => {
+  const points = [at(0, 0), at(2, 2), at(4, 0)];
+  const curve = smoothSpline(points, false);
+  expect([curve[0], curve[12], curve.at(-1)]).toEqual(points);
+  const hand = new ToolHand();
+  hand.take(splineTool);
+  hand.click([0, 0], [2, 2], [4, 0], [4, 0]);
+  expect(itemOf(hand)).toMatchObject({ coordinates: points, closed: false });
+});
+
+test('a text is typed where a double click was, and is kept when another tool follows', () => {
+  const hand = new ToolHand();
+  hand.take(textTool, 'point', { textHeight: 3 });
+  hand.click([1, 1], [1, 1]);
+  type(hand, '  ');
+  expect(hand.created).toEqual([]);
+  hand.click([2, 2], [2, 2]);
+  const record = hand.store.getState().inPlaceText;
+  expect(record).toMatchObject({ at: at(2, 2), heightMm: 3 });
+  hand.take(measureTool);
+  expect(hand.store.getState().inPlaceText).toBeNull();
+  record?.onCommit('Oak', { bold: true });
+  expect(itemOf(hand)).toMatchObject({ text: 'Oak', height: 3, style: { bold: true, anchor: 'LeftTop' } });
+});
+
+test('a label belongs to the element that it points at', () => {
+  const line = { begin: at(0, 0), end: at(4, 0), pen: 1 };
+  const hand = new ToolHand([planElement('Line', 'L', { line })]);
+  hand.take(labelTool);
+  hand.click([9, 9]);
+  expect(hand.store.getState().inPlaceText).toBeNull();
+  hand.press(2, 0, { hit: 'L' });
+  hand.release(2, 0);
+  type(hand, 'Edge\nof it');
+  expect(hand.created[0]?.hostIds).toEqual(['L']);
+  expect(itemOf(hand)).toMatchObject({
+    ...{ parentElementId: { guid: 'L' }, text: 'Edge', begCoordinate: at(2, 0) },
+    post: { modify: { text: 'Edge\nof it' } },
+  });
+});
+
+test('grid lines are named on from those that are there', async () => {
+  const line = (value: string) => ({
+    parameters: [
+      { name: 'AC_MarkerText_1', value },
+      { name: 'Size', value: 3 },
+    ],
+  });
+  const gridElements = ['1', '10', '2'].map(line);
+  const call = async () => ({ ok: true as const, result: { gridElements } });
+  globalThis.dolva = fakeDolva({ archicad: { call: call as never } }).api;
+  const hand = new ToolHand();
+  hand.take(gridElementTool);
+  await vi.waitFor(() => expect(hand.hint).toBe('Click the start of grid line 11'));
+  hand.click([0, 0], [0, 5]);
+  expect(itemOf(hand).parameters).toEqual([
+    { name: 'Size', value: 3 },
+    { name: 'AC_MarkerText_1', value: '11' },
+  ]);
+  expect(hand.hint).toBe('Click the start of grid line 12');
+});
+
+test('an area is measured without Archicad', () => {
+  const hand = new ToolHand();
+  hand.setLive({ state: 'offline' });
+  hand.take(measureTool);
+  hand.click([0, 0], [3, 0], [3, 4], [0, 0]);
+  expect(hand.hint).toBe('Measured · click to start again · total 12000 · area 6.00 m² · Esc clears');
+});

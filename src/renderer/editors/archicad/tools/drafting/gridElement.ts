@@ -1,0 +1,131 @@
+import type { PlanPoint } from '../../../../../shared/cad/plan';
+import { pointDistance } from '../../../../../shared/geometry/rings';
+import { isRecord } from '../../../../../shared/isRecord';
+import { nextElementName } from '../../../../plans/rooms/nextElementName';
+import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
+import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import { readArchicad, recordsOf } from '../../archicadReads';
+import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { numberValue, textValue } from '../../fields/values';
+import { unitVector } from '../../geometry/points';
+import { createElements } from '../creating/createElements';
+import { roundedPoint } from '../creating/payloads';
+import { PLAIN_TOOL } from '../plainTool';
+import { LAYER_SETTING, toolSetting } from '../settings/toolSettings';
+
+const MARKER_TEXT = 'AC_MarkerText_1';
+const BUBBLE = 0.4;
+const SHORTEST = 0.05;
+
+export const gridElementTool: ArchicadToolSpec = {
+  ...{ tool: 'gridElement', ribbonId: 'tool.gridElement', label: 'Grid Element' },
+  draws: {
+    ...{ kind: 'GridElement', defaultsType: null },
+    methods: [{ id: 'line', label: 'Grid Line' }],
+    settings: [toolSetting('text', 'name', 'Marker Text', { info: true }), LAYER_SETTING],
+  },
+  create: drawsGrid,
+};
+
+interface Parameter {
+  readonly name: string;
+  readonly value: unknown;
+}
+
+/** Grid lines are named on, and look like those that are there. */
+function drawsGrid(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
+  const { store } = context;
+  let start: PlanPoint | null = null;
+  let cursor: PlanPoint | null = null;
+  let next = '1';
+  let look: readonly Parameter[] = [];
+
+  const wished = () => textValue(context.settings().values.name);
+  const marker = () => wished() ?? next;
+
+  async function readGrid(): Promise<void> {
+    const answer = await readArchicad(store.getState().src, 'GetGridElements', { includeParameters: true });
+    const lines = recordsOf(answer, 'gridElements').map((line) => recordsOf(line ?? null, 'parameters'));
+    const texts = lines.flatMap((parameters) =>
+      parameters.flatMap((parameter) =>
+        parameter?.name === MARKER_TEXT ? (textValue(parameter.value) ?? []) : [],
+      ),
+    );
+    const last = texts.sort(new Intl.Collator(undefined, { numeric: true }).compare).at(-1);
+    if (last !== undefined) next = nextElementName(last);
+    look = (lines[0] ?? []).flatMap((parameter): readonly Parameter[] => {
+      if (!isRecord(parameter) || parameter.dimension1 || (parameter.value ?? null) === null) return [];
+      const name = textValue(parameter.name);
+      return name === undefined || name === MARKER_TEXT ? [] : [{ name, value: parameter.value }];
+    });
+    context.publish();
+  }
+
+  const shapes = (from: PlanPoint, to: PlanPoint, text: string): readonly PreviewShape[] => [
+    { kind: 'path', points: [from, to] },
+    { kind: 'circle', center: to, r: BUBBLE },
+    { kind: 'label', at: to, text },
+  ];
+
+  function finish(from: PlanPoint, to: PlanPoint): void {
+    start = null;
+    const text = marker();
+    const isOwn = wished() !== undefined;
+    void createElements(context, {
+      ...{ kind: 'GridElement', label: `Draw grid line ${text}`, ghost: shapes(from, to, text) },
+      items: ({ story, values }) => [
+        {
+          ...{ begCoordinate: roundedPoint(from), endCoordinate: roundedPoint(to), floorIndex: story.index },
+          layerIndex: numberValue(values.layerIndex),
+          parameters: [...look, { name: MARKER_TEXT, value: text }],
+        },
+      ],
+    });
+    next = nextElementName(text);
+    if (!isOwn) return;
+    const { method, values } = context.settings();
+    store.getState().setDrawSettings(spec.tool, { method, values: { ...values, name: next } });
+  }
+
+  return {
+    ...PLAIN_TOOL,
+    spec,
+    start() {
+      void readGrid();
+      return undefined;
+    },
+    down({ point }) {
+      if (!start) start = point;
+      else if (pointDistance(start, point) >= SHORTEST) finish(start, point);
+      else start = null;
+    },
+    move({ point }) {
+      cursor = point;
+    },
+    escape() {
+      if (!start) return 'exit';
+      start = null;
+      return 'consumed';
+    },
+    anchor: () => start,
+    commitTyped(metres) {
+      const unit = start && cursor && unitVector({ x: cursor.x - start.x, y: cursor.y - start.y });
+      if (!start || !unit) return false;
+      finish(start, { x: start.x + unit.x * metres, y: start.y + unit.y * metres });
+      return true;
+    },
+    overlay({ ctx, view, dpr, paper }) {
+      if (!start || !cursor) return;
+      drawPreviewShapes(ctx, shapes(start, cursor, marker()), view, dpr, paper, 'place');
+      const typed = context.typed();
+      if (typed !== null) drawDimensionLine(ctx, start, cursor, '', typed, view, dpr, paper);
+    },
+    ui: () =>
+      start
+        ? { phase: 'end', hint: `Click the end of grid line ${marker()} · type a length · Esc steps back` }
+        : { phase: 'start', hint: `Click the start of grid line ${marker()}` },
+    onStoreChange(state, previous) {
+      if (state.activeViewId !== previous.activeViewId) start = null;
+    },
+  };
+}

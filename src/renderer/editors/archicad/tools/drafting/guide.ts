@@ -1,0 +1,57 @@
+import type { PlanPoint } from '../../../../../shared/cad/plan';
+import { pointDistance } from '../../../../../shared/geometry/rings';
+import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
+import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { PLAIN_TOOL } from '../plainTool';
+
+const APART = 0.001;
+
+/** Guide lines stay in the editor: Archicad knows nothing of them. */
+export const guideTool: ArchicadToolSpec = {
+  ...{ tool: 'guide', ribbonId: 'std.guides', label: 'Guide Line' },
+  draws: {
+    ...{ kind: null, defaultsType: null, worksheets: true, settings: [] },
+    methods: [{ id: 'guide', label: 'Guide Line' }],
+  },
+  create: drawsGuides,
+};
+
+function drawsGuides(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
+  let first: PlanPoint | null = null;
+  let cursor: PlanPoint | null = null;
+  return {
+    ...PLAIN_TOOL,
+    spec,
+    down({ point }) {
+      const story = context.story();
+      if (!first || !story) first = point;
+      else {
+        if (pointDistance(first, point) > APART) {
+          context.store.getState().addGuide(story.index, [first, point]);
+        }
+        first = null;
+      }
+    },
+    move({ point }) {
+      cursor = point;
+    },
+    escape() {
+      if (!first) return 'exit';
+      first = null;
+      return 'consumed';
+    },
+    anchor: () => first,
+    overlay({ ctx, view, dpr, paper }) {
+      if (!first || !cursor) return;
+      const line = { kind: 'path', points: [first, cursor], dash: true } as const;
+      drawPreviewShapes(ctx, [line], view, dpr, paper, 'place');
+    },
+    ui: () =>
+      first
+        ? { phase: 'end', hint: 'Click a second point on the guide · Esc steps back' }
+        : { phase: 'start', hint: 'Guide Line: click a point the guide goes through' },
+    onStoreChange(state, previous) {
+      if (state.activeViewId !== previous.activeViewId) first = null;
+    },
+  };
+}

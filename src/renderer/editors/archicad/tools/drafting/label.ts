@@ -1,0 +1,172 @@
+import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
+import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import type { ToolPointer } from '../../../../plans/tools/toolTypes';
+import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { numberValue, textValue } from '../../fields/values';
+import { createElements } from '../creating/createElements';
+import { draftingPayload, roundedPoint } from '../creating/payloads';
+import { PLAIN_TOOL } from '../plainTool';
+import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
+import {
+  onPaper,
+  TEXT_HEIGHT_SETTING,
+  TEXT_STYLE_SETTINGS,
+  TypedText,
+  textStylePayload,
+  unknownDefault,
+} from './typedText';
+
+const LEADER_MM = 10;
+
+export const labelTool: ArchicadToolSpec = {
+  ...{ tool: 'label', ribbonId: 'tool.label', label: 'Label' },
+  draws: {
+    ...{ kind: 'Label', defaultsType: null, worksheets: true },
+    methods: [
+      { id: 'associative', label: 'Associative' },
+      { id: 'independent', label: 'Independent' },
+    ],
+    settings: [
+      LAYER_SETTING,
+      toolSetting('select', 'leaderInput', 'Leader Input', {
+        info: true,
+        options: () => [
+          { value: 'click', label: 'One Click' },
+          { value: 'nodes', label: 'By Nodes' },
+        ],
+      }),
+      toolSetting('text', 'fontName', 'Font', { info: true }),
+      TEXT_HEIGHT_SETTING,
+      penSetting('penIndex', 'Text Pen'),
+      ...TEXT_STYLE_SETTINGS,
+      toolSetting('select', 'leaderShape', 'Leader Shape', {
+        fromDefaults: unknownDefault,
+        options: () => [
+          { value: 'Segmented', label: 'Segmented' },
+          { value: 'Splinear', label: 'Splinear' },
+          { value: 'SquareRoot', label: 'Square Root' },
+        ],
+      }),
+    ],
+  },
+  create: writesLabels,
+};
+
+/** Each label points at something, by the element that it belongs to or by a point alone. */
+function writesLabels(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
+  const typed = new TypedText(context);
+  let nodes: PlanRing = [];
+  let owner: string | null = null;
+  let cursor: PlanPoint | null = null;
+  /** While its text is typed. */
+  let leader: PlanRing = [];
+
+  const isAttached = () => context.settings().method !== 'independent';
+  const isByNodes = () => context.settings().values.leaderInput === 'nodes';
+
+  function elementUnder({ hit, snap }: ToolPointer): string | null {
+    const id = hit ?? snap?.element;
+    return context.storyElements().find(({ guid, type }) => guid === id && type !== 'Label')?.guid ?? null;
+  }
+
+  function leaderFrom({ x, y }: PlanPoint): PlanRing {
+    const d = onPaper(context, LEADER_MM);
+    return [
+      { x, y },
+      { x: x + d, y: y + d },
+      { x: x + 2 * d, y: y + d },
+    ];
+  }
+
+  function write(points: PlanRing): void {
+    const parent = owner;
+    const [begin, middle, end] = points;
+    [nodes, owner, leader] = [[], null, points];
+    if (!begin || !middle || !end) return;
+    typed.type(end, 'LeftMiddle', (text, changes, heightMm) => {
+      const [first = '', ...more] = text.split(/\r\n?|\n/);
+      void createElements(context, {
+        ...{ kind: 'Label', label: 'Label', ...(parent !== null && { hostIds: [parent] }) },
+        ghost: [{ kind: 'path', points }, ...typed.ghost(end, 'LeftMiddle', text, heightMm)],
+        items: (payload) => {
+          const { layerIndex, ...place } = draftingPayload(payload);
+          const { values } = payload;
+          const leaderShape = textValue(values.leaderShape);
+          const post = {
+            ...(layerIndex !== undefined && { header: { layerIndex } }),
+            ...(more.length > 0 && { modify: { text } }),
+          };
+          return [
+            {
+              ...(parent !== null && { parentElementId: { guid: parent } }),
+              ...{ labelClass: 'Text', text: first },
+              begCoordinate: roundedPoint(begin),
+              midCoordinate: roundedPoint(middle),
+              endCoordinate: roundedPoint(end),
+              ...textStylePayload(values, changes, {
+                height: changes.heightMm ?? numberValue(values.textHeight),
+              }),
+              ...(leaderShape && { leaderLine: { leaderShape } }),
+              ...place,
+              ...(Object.keys(post).length > 0 && { post }),
+            },
+          ];
+        },
+      });
+    });
+  }
+
+  function pending(): PlanRing {
+    if (typed.isOpen) return leader;
+    if (!cursor) return [];
+    if (nodes.length > 0) return [...nodes, cursor];
+    return !isByNodes() && (!isAttached() || owner !== null) ? leaderFrom(cursor) : [];
+  }
+
+  return {
+    ...PLAIN_TOOL,
+    spec,
+    down(pointer) {
+      // The press that ends a text begins no other.
+      if (context.store.getState().inPlaceText) return;
+      const { point } = pointer;
+      if (nodes.length === 0) {
+        owner = isAttached() ? elementUnder(pointer) : null;
+        if (isAttached() && owner === null) return;
+      }
+      if (nodes.length === 0 && !isByNodes()) write(leaderFrom(point));
+      else {
+        nodes = [...nodes, point];
+        if (nodes.length === 3) write(nodes);
+      }
+    },
+    move(pointer) {
+      cursor = pointer.point;
+      if (nodes.length === 0) owner = isAttached() ? elementUnder(pointer) : null;
+    },
+    up: () => typed.show(),
+    escape() {
+      if (!typed.isOpen && nodes.length === 0) return 'exit';
+      typed.cancel();
+      nodes = [];
+      return 'consumed';
+    },
+    anchor: () => nodes.at(-1) ?? null,
+    overlay({ ctx, view, dpr, paper }) {
+      const points = pending();
+      const shapes: readonly PreviewShape[] = points.length > 1 ? [{ kind: 'path', points }] : [];
+      drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
+    },
+    ui() {
+      if (typed.isOpen) return { phase: 'text', hint: 'Type Text.' };
+      if (nodes.length === 2) return { phase: 'handle', hint: 'Enter Next Node of Label Handle.' };
+      if (nodes.length === 1) return { phase: 'leader', hint: 'Enter Next Node of Label Leading Line.' };
+      const hint = isAttached() ? 'Click an Element to attach a Label.' : 'Click where the label points to.';
+      return { phase: 'start', hint };
+    },
+    dispose() {
+      typed.leave();
+      nodes = [];
+    },
+  };
+}

@@ -1,0 +1,118 @@
+import { type PlanPoint, WORKSHEET_STORY } from '../../../../../shared/cad/plan';
+import { doubleClickDetector } from '../../../../plans/tools/clicks';
+import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
+import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { boolValue, numberValue } from '../../fields/values';
+import { createElements } from '../creating/createElements';
+import { layerAndFavorite, roundedPoint } from '../creating/payloads';
+import { PLAIN_TOOL } from '../plainTool';
+import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
+import { TEXT_HEIGHT_SETTING, TEXT_STYLE_SETTINGS, TypedText, textStylePayload } from './typedText';
+
+const NO_WIDTH = "The Archicad plugin cannot set a text block's width: this text keeps a flexible width.";
+
+export const textTool: ArchicadToolSpec = {
+  ...{ tool: 'text', ribbonId: 'tool.text', label: 'Text' },
+  draws: {
+    ...{ kind: 'Text', defaultsType: null, worksheets: true },
+    methods: [{ id: 'point', label: 'Text' }],
+    settings: [
+      LAYER_SETTING,
+      toolSetting('text', 'fontName', 'Font', { info: true }),
+      TEXT_HEIGHT_SETTING,
+      toolSetting('angle', 'angle', 'Rotation', { info: true }),
+      ...TEXT_STYLE_SETTINGS,
+      penSetting('penIndex', 'Text Pen'),
+      toolSetting('bool', 'usedContour', 'Text Contour Line', { info: true }),
+      penSetting('contourPenIndex', 'Contour Pen'),
+    ],
+  },
+  create: writesTexts,
+};
+
+/** A double click begins a text as wide as it gets, two clicks tell a frame. */
+function writesTexts(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
+  const typed = new TypedText(context);
+  const isDoubleClick = doubleClickDetector();
+  let corner: PlanPoint | null = null;
+  let cursor: PlanPoint | null = null;
+
+  function write(at: PlanPoint): void {
+    typed.type(at, 'LeftTop', (text, changes, heightMm) => {
+      void createElements(context, {
+        ...{ kind: 'Text', label: 'Text', ghost: typed.ghost(at, 'LeftTop', text, heightMm) },
+        items: (payload) => {
+          const { story, values } = payload;
+          return [
+            {
+              ...{ coordinate: { ...roundedPoint(at), z: 0 }, text },
+              height: changes.heightMm ?? numberValue(values.textHeight),
+              ...textStylePayload(values, changes, {
+                angle: numberValue(values.angle),
+                usedContour: boolValue(values.usedContour),
+                contourPenIndex: numberValue(values.contourPenIndex),
+                anchor: 'LeftTop',
+              }),
+              ...(story.index !== WORKSHEET_STORY && { floorIndex: story.index }),
+              ...layerAndFavorite(payload),
+            },
+          ];
+        },
+      });
+    });
+  }
+
+  return {
+    ...PLAIN_TOOL,
+    spec,
+    down({ point, screen }) {
+      // The press that ends a text begins no other.
+      if (context.store.getState().inPlaceText) return;
+      const isDouble = isDoubleClick(screen);
+      const from = corner;
+      corner = from ? null : point;
+      if (!from) return;
+      if (isDouble) write(from);
+      else {
+        write({ x: Math.min(from.x, point.x), y: Math.max(from.y, point.y) });
+        context.store.getState().setCanvasNotice(NO_WIDTH);
+      }
+    },
+    move({ point }) {
+      cursor = point;
+    },
+    up: () => typed.show(),
+    escape() {
+      if (!typed.isOpen && !corner) return 'exit';
+      typed.cancel();
+      corner = null;
+      return 'consumed';
+    },
+    anchor: () => corner,
+    overlay({ ctx, view, dpr, paper }) {
+      if (!corner || !cursor) return;
+      const frame = [corner, { x: cursor.x, y: corner.y }, cursor, { x: corner.x, y: cursor.y }];
+      drawPreviewShapes(
+        ctx,
+        [{ kind: 'path', points: frame, closed: true, dash: true }],
+        view,
+        dpr,
+        paper,
+        'place',
+      );
+    },
+    ui() {
+      if (typed.isOpen) return { phase: 'text', hint: 'Type Text.' };
+      return corner
+        ? { phase: 'frame', hint: 'Complete Text Block Frame.' }
+        : {
+            phase: 'start',
+            hint: 'Draw a Fixed Width Text Block or Double-Click for a Flexible Width Text Block.',
+          };
+    },
+    dispose() {
+      typed.leave();
+      corner = null;
+    },
+  };
+}

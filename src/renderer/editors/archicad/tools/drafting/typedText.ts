@@ -1,0 +1,137 @@
+import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
+import type { PreviewShape } from '../../../../plans/tools/previewShapes';
+import type { ArchicadToolContext, InPlaceText, TextChanges } from '../../editorTypes';
+import { boolValue, numberValue, textValue } from '../../fields/values';
+import { drawingScale } from '../../store/readers';
+import { toolSetting } from '../settings/toolSettings';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+const USUAL_HEIGHT_MM = 2.5;
+
+const JUSTIFICATIONS = ['Left', 'Center', 'Right', 'Full'].map((value) => ({ value, label: value }));
+
+/** Archicad's own are unknown, but it has them. */
+export const unknownDefault = () => undefined;
+
+export const TEXT_HEIGHT_SETTING = toolSetting('number', 'textHeight', 'Font Size (mm)', { info: true });
+
+export const TEXT_STYLE_SETTINGS = [
+  toolSetting('bool', 'bold', 'Bold', { info: true }),
+  toolSetting('bool', 'italic', 'Italic', { info: true }),
+  toolSetting('bool', 'underline', 'Underline', { info: true }),
+  toolSetting('bool', 'strikeout', 'Strikethrough', { info: true }),
+  toolSetting('select', 'justification', 'Alignment', {
+    ...{ info: true, fromDefaults: unknownDefault },
+    options: () => JUSTIFICATIONS,
+  }),
+];
+
+/** What somebody changes while typing goes before what the tool is set to. */
+export function textStylePayload(values: Fields, changes: TextChanges, more: Fields): Fields {
+  const style = {
+    fontName: textValue(values.fontName),
+    bold: changes.bold ?? boolValue(values.bold),
+    italic: changes.italic ?? boolValue(values.italic),
+    underline: changes.underline ?? boolValue(values.underline),
+    effectStrikeout: boolValue(values.strikeout),
+    justification: textValue(values.justification),
+    penIndex: numberValue(values.penIndex),
+    ...more,
+  };
+  return Object.values(style).some((value) => value !== undefined) ? { style } : {};
+}
+
+/** Of a length on paper, in metres. */
+export const onPaper = ({ store }: ArchicadToolContext, mm: number): number =>
+  (mm * drawingScale(store.getState())) / 1000;
+
+/** A text that is typed on the plan, and of which its tool has to know whether it is still open. */
+export class TypedText {
+  #record: InPlaceText | null = null;
+  #isShown = false;
+
+  constructor(private readonly context: ArchicadToolContext) {}
+
+  get isOpen(): boolean {
+    if (!this.#record) return false;
+    return !this.#isShown || this.context.store.getState().inPlaceText === this.#record;
+  }
+
+  /** Nothing comes of an empty one. */
+  type(
+    at: PlanPoint,
+    anchor: 'LeftTop' | 'LeftMiddle',
+    onText: (text: string, changes: TextChanges, heightMm: number) => void,
+  ): void {
+    const values = this.context.values();
+    const heightMm = numberValue(values.textHeight) ?? USUAL_HEIGHT_MM;
+    const font = textValue(values.fontName);
+    const justification = textValue(values.justification);
+    const close = () => {
+      const wasOpen = this.#record === record;
+      if (wasOpen) this.#record = null;
+      return wasOpen;
+    };
+    const record: InPlaceText = {
+      ...{ at, anchor, heightMm, text: '', prompt: 'Type Text.' },
+      angle: anchor === 'LeftTop' ? (numberValue(values.angle) ?? 0) : 0,
+      bold: values.bold === true,
+      italic: values.italic === true,
+      underline: values.underline === true,
+      ...(font !== undefined && { font }),
+      ...(justification !== undefined && { justification }),
+      onCommit: (text, changes) => {
+        if (close() && text.trim() !== '') onText(text, changes, changes.heightMm ?? heightMm);
+        this.context.redraw();
+      },
+      onCancel: () => {
+        close();
+        this.context.redraw();
+      },
+    };
+    this.#record = record;
+    this.#isShown = false;
+  }
+
+  /** With the release: the press would take the keyboard away again. */
+  show(): void {
+    if (!this.#record || this.#isShown) return;
+    this.#isShown = true;
+    this.context.store.setState({ inPlaceText: this.#record });
+  }
+
+  cancel(): void {
+    if (this.isOpen) this.context.store.setState({ inPlaceText: null });
+    this.#record = null;
+  }
+
+  /** What was typed so far is kept, as with a click beside it. */
+  leave(): void {
+    if (this.isOpen) this.context.store.setState({ inPlaceText: null });
+  }
+
+  /** As much room as the text will take, roughly. */
+  ghost(
+    at: PlanPoint,
+    anchor: 'LeftTop' | 'LeftMiddle',
+    text: string,
+    heightMm: number,
+  ): readonly PreviewShape[] {
+    const height = onPaper(this.context, heightMm);
+    const lines = text.split(/\r\n?|\n/);
+    const right = at.x + Math.max(1, ...lines.map(({ length }) => length)) * height * 0.6;
+    const whole = lines.length * height * 1.2;
+    const top = anchor === 'LeftTop' ? at.y : at.y + whole / 2;
+    const ring: PlanRing = [
+      { x: at.x, y: top },
+      { x: right, y: top },
+      { x: right, y: top - whole },
+      { x: at.x, y: top - whole },
+    ];
+    return [
+      { kind: 'path', points: ring, closed: true, dash: true },
+      { kind: 'label', at: { x: (at.x + right) / 2, y: top - whole / 2 }, text },
+    ];
+  }
+}
