@@ -9,7 +9,7 @@ import type { Backend } from './backend';
 import type { Explorer } from './explorer/explorer';
 import type { Files } from './files/files';
 import type { ModelIndex } from './models/modelIndex/modelIndex';
-import type { ModelLook } from './models/modelLook/notYet';
+import type { ModelLook } from './models/modelLook/modelLook';
 import type { Models } from './models/models';
 import type { Desktop } from './os/desktop';
 import type { Plugins } from './plugins';

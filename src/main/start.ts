@@ -17,7 +17,7 @@ import { createReceiver } from './handlers/receiver';
 import { webSearchAddress } from './localService';
 import { buildAppMenu } from './menu';
 import { createModelIndex } from './models/modelIndex/createModelIndex';
-import { createModelLook } from './models/modelLook/notYet';
+import { createModelLook } from './models/modelLook/modelLook';
 import { createModels } from './models/models';
 import { createDesktop } from './os/desktop';
 import { runProcess } from './os/process';
@@ -140,9 +140,10 @@ function createCore({ shell, platform, backendBase, links = {} }: StartOptions):
   const app = createApp({ shell, settings, platform, home, archicad });
   const plugins = createPlugins({ settings, userData, backend, archicad, revit, rhino, modelIndex });
 
+  const modelLook = createModelLook();
   const agent = createAgent({
     ...{ platform, home, env, settings, windows, owner, runProcess },
-    ...{ app, backend, desktop, plugins, modelIndex, runs },
+    ...{ app, backend, desktop, plugins, modelIndex, modelLook, runs },
     keepRevitExtension: () => !revit.plugin.retirable(),
   });
   const { workspaces } = agent.services;
@@ -160,8 +161,7 @@ function createCore({ shell, platform, backendBase, links = {} }: StartOptions):
     updates: createUpdates({ shell, windows, runs, owner }),
     ...{ agent, runs, sync, desktop },
     models,
-    modelLook: createModelLook(),
-    ...{ modelIndex, plugins, archicad, revit, rhino },
+    ...{ modelIndex, modelLook, plugins, archicad, revit, rhino },
   };
 }
 

@@ -45,6 +45,7 @@ export interface AgentNeeds extends UserCommandFacts {
   readonly desktop: Desktop;
   readonly plugins: CadPlugins;
   readonly modelIndex: ToolServices['modelIndex'];
+  readonly modelLook: ToolServices['modelLook'];
   readonly runs: Pick<RunRegistry, 'anyRunsActive'>;
   /** Whether Revit still loads Dolva's extension from where earlier versions kept it, among the scripts. */
   readonly keepRevitExtension: () => boolean;
@@ -69,7 +70,7 @@ export function createAgent(needs: AgentNeeds): Agent {
 
   const services: ToolServices = {
     ...{ platform, home, env, runProcess, backend, desktop },
-    ...{ app: needs.app, plugins: needs.plugins, modelIndex: needs.modelIndex },
+    ...{ app: needs.app, plugins: needs.plugins, modelIndex: needs.modelIndex, modelLook: needs.modelLook },
     ...{ paths, projectRoots, workspaces, shells, terminal, skills, userCommands },
     python: createPython(platform, env, runProcess),
     refuseWhenStopped(runId) {

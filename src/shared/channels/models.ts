@@ -4,6 +4,7 @@ import type {
   RevitPluginStatus,
   RhinoPluginStatus,
 } from '../records/cad';
+import type { LookRequest, LookResult } from '../records/look';
 import type {
   CaptureRequest,
   ModelIndexStatus,
@@ -14,7 +15,6 @@ import type {
   RenderToSave,
   SavedPicture,
 } from '../records/models';
-import type { LookRequest, LookResult } from '../records/tools';
 import { of, push, request, send } from './table';
 
 // biome-ignore format: with a row a line it reads as the table it is.

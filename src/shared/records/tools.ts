@@ -96,15 +96,6 @@ export interface SyncTrackRequest {
   readonly workspace: RunWorkspace;
 }
 
-export interface LookRequest {
-  readonly id: string;
-  readonly [field: string]: unknown;
-}
-
-export type LookResult =
-  | { readonly id: string; readonly ok: true; readonly [field: string]: unknown }
-  | { readonly id: string; readonly ok: false; readonly error: string };
-
 export const PERMISSION_KINDS = ['accessibility', 'screen', 'elevation'] as const;
 export type PermissionKind = (typeof PERMISSION_KINDS)[number];
 

@@ -7,6 +7,7 @@ import { createApp } from '../../app';
 import { noArchicad } from '../../archicad/testing/noArchicad';
 import { createBackend } from '../../backend';
 import { createModelIndex } from '../../models/modelIndex/createModelIndex';
+import { createModelLook } from '../../models/modelLook/modelLook';
 import { installHelper } from '../../os/accessibility/testing/installHelper';
 import { createDesktop, type DesktopNeeds } from '../../os/desktop';
 import { runProcess } from '../../os/process';
@@ -65,6 +66,7 @@ export function openAgent(
       rhino: createRhino(rhinoFacts({ home })),
     }),
     modelIndex,
+    modelLook: createModelLook(),
     runs: { anyRunsActive: () => false },
     keepRevitExtension: () => false,
     ...changes,

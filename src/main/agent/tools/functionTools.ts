@@ -14,13 +14,14 @@ import { saveGeneratedImageTool } from './images/saveGeneratedImageTool';
 import { viewImageTool } from './images/viewImageTool';
 import { modelIndexStatus, modelQuery, modelSearch } from './modelIndex/indexTools';
 import { modelGet } from './modelIndex/modelGet';
+import { lookAtModelTool } from './modelLook/lookAtModelTool';
 import { nativeTestTool } from './nativeTest/nativeTestTool';
 import { installPluginTool, pluginStatusTool } from './plugins/pluginTools';
 import type { FunctionTool, ToolWorker } from './tool';
 import { parseToolArguments } from './toolArguments';
 
-/** The functions that the agent calls by name. Null stands for one that this version can't do yet. */
-const FUNCTION_TOOLS: Readonly<Record<string, FunctionTool | null>> = {
+/** The functions that the agent calls by name. */
+const FUNCTION_TOOLS: Readonly<Record<string, FunctionTool>> = {
   list_dir: listDirTool,
   read_file: readFileTool,
   search_files: searchFilesTool,
@@ -28,8 +29,8 @@ const FUNCTION_TOOLS: Readonly<Record<string, FunctionTool | null>> = {
   save_generated_image: saveGeneratedImageTool,
   list_user_commands: listUserCommandsTool,
   save_user_command: saveUserCommandTool,
-  native_test: (...given) => nativeTestTool(...given, toolNamed('look_at_model')),
-  look_at_model: null,
+  native_test: (...given) => nativeTestTool(...given, lookAtModelTool),
+  look_at_model: lookAtModelTool,
   model_index_status: modelIndexStatus,
   model_query: modelQuery,
   model_get: modelGet,
@@ -52,12 +53,9 @@ const FUNCTION_TOOLS: Readonly<Record<string, FunctionTool | null>> = {
 };
 
 function toolNamed(name: string): FunctionTool {
-  return async (...given) => {
-    const tool = Object.hasOwn(FUNCTION_TOOLS, name) ? FUNCTION_TOOLS[name] : undefined;
-    if (tool === undefined) throw new ToolError('unsupported_kind', `Unknown function ${name || '<empty>'}`);
-    if (tool === null) throw notAvailableYet(name);
-    return tool(...given);
-  };
+  const tool = Object.hasOwn(FUNCTION_TOOLS, name) ? FUNCTION_TOOLS[name] : undefined;
+  if (!tool) throw new ToolError('unsupported_kind', `Unknown function ${name || '<empty>'}`);
+  return tool;
 }
 
 export const runFunctionTool: ToolWorker = (payload, call, services) => {
@@ -68,10 +66,3 @@ export const runFunctionTool: ToolWorker = (payload, call, services) => {
   if (currentToolContext()) return run();
   return runWithToolContext({ win: call.window, callId: call.id, runId: call.context.run_id }, run);
 };
-
-function notAvailableYet(tool: string): ToolError {
-  return new ToolError(
-    'exec_failed',
-    `not_supported: ${tool} is not available in this version of Dolva yet.`,
-  );
-}

@@ -1,5 +1,6 @@
 import type { App } from '../../app';
 import type { Backend } from '../../backend';
+import type { ModelLook } from '../../models/modelLook/modelLook';
 import type { Desktop } from '../../os/desktop';
 import type { RunProcess } from '../../os/process';
 import type { Python } from '../../os/python';
@@ -38,6 +39,7 @@ export interface ToolServices {
   readonly desktop: Desktop;
   readonly plugins: CadPlugins;
   readonly modelIndex: IndexReading;
+  readonly modelLook: Pick<ModelLook, 'requestModelLook'>;
 }
 
 /** Does the work of one kind of tool call. What it throws becomes the call's failure. */

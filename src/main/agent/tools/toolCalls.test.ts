@@ -25,7 +25,7 @@ test.each([
   ['function', null, 'exec_failed', 'The tool call says nothing to do.'],
   ['function', { name: ' ' }, 'unsupported_kind', 'Unknown function <empty>'],
   ['function', { name: 'toString' }, 'unsupported_kind', 'Unknown function toString'],
-  ['function', { name: ' look_at_model ' }, 'exec_failed', /^not_supported: look_at_model /],
+  ['function', { name: ' look_at_model ' }, 'exec_failed', 'look_at_model: model is required'],
 ])('%s %j is answered with the reason why not', async (kind, payload, code, message) => {
   const { call } = openAgent();
   const answer = await call(kind, payload as Record<string, unknown>); // The service may send anything.
