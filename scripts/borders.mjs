@@ -21,6 +21,10 @@ const BORDERS = {
     ['kit', 'app', 'chat', 'plans', 'models'],
     'What editors need as well belongs into kit/, app/tabs/ or models/.',
   ],
+  look: [
+    ['kit', 'app', 'plans', 'models', 'viewers'],
+    'It draws pictures for the agent out of sight, whatever the page shows.',
+  ],
   'editors/kit': [
     ['kit', 'app', 'chat', 'plans', 'models'],
     'What only one editor has stays in that editor, which hands it in.',

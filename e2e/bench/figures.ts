@@ -4,6 +4,7 @@ import { listing, scrolling } from './explorer';
 import type { Figure } from './figure';
 import { file } from './file';
 import { journal } from './journal';
+import { look } from './look';
 import { indexBuild, indexChange, indexQuery } from './modelIndex';
 import { pdf } from './pdf';
 import { plan } from './plan';
@@ -29,6 +30,7 @@ export const FIGURES: readonly Figure[] = [
   planScene,
   plan,
   archicadDrag,
+  look,
   indexBuild,
   indexChange,
   indexQuery,

@@ -14,6 +14,7 @@ import { StartPage } from '../app/start/StartPage';
 import { startAgentWiring } from '../chat/client/agentWiring';
 import { subscribeToolOutput } from '../chat/client/ToolOutputStore';
 import { ComputerUsePill } from '../chat/view/computerUse/ComputerUsePill';
+import { startModelLookBridge } from '../look/startModelLookBridge';
 import { TitleBar } from './TitleBar';
 import { useWindowFrame } from './useWindowFrame';
 import { WorkbenchLayout } from './WorkbenchLayout';
@@ -31,6 +32,7 @@ export function AppShell({ launchStage }: AppShellProps) {
 
   useEffect(() => {
     startAgentWiring();
+    startModelLookBridge();
     subscribeToolOutput();
     const { loaded, load } = ProjectsStore.getState();
     // A session from an earlier launch has begun with it.

@@ -11,6 +11,5 @@ export function startAgentWiring(): void {
   if (started) return;
   started = true;
   provideChatFolders(chatFolders);
-  neighbours.startModelLookBridge();
   wireAgent(ChatSessionStore, neighbours);
 }

@@ -75,12 +75,7 @@ export interface Neighbours {
   readonly announceRunEnded: (chatId: string) => void;
   /** Counts towards the question whether the user likes the app. */
   readonly countRequest: () => void;
-  /** Serves the core's requests to look at a model. */
-  readonly startModelLookBridge: () => void;
 }
-
-/** In place of listeners that this build does not have. */
-const nobody = () => {};
 
 export const neighbours: Neighbours = {
   page: {
@@ -119,5 +114,4 @@ export const neighbours: Neighbours = {
   outputsOf,
   announceRunEnded,
   countRequest: () => FeedbackStore.getState().countRequest(),
-  startModelLookBridge: nobody,
 };

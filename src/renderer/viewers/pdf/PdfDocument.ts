@@ -1,6 +1,6 @@
 import { readFileBytes } from '../../app/files/fileBytes';
 import { WorkerCalls } from '../kit/workerCalls';
-import type { PageRegion, PageSize, PageText, PdfCalls } from './worker/calls';
+import type { PagePicture, PageRegion, PageSize, PageText, PdfCalls } from './worker/calls';
 import PdfWorker from './worker?worker';
 
 /** Loading the library takes longer than opening a file, so one worker stays for the next. */
@@ -46,6 +46,10 @@ export class PdfDocument {
   ): Promise<void> {
     const surface = canvas.transferControlToOffscreen();
     return this.#calls.call('draw', [surface, pageNumber, region, density], { transfer: [surface], signal });
+  }
+
+  print(pageNumber: number, density: number, picture: PagePicture): Promise<ImageBitmap> {
+    return this.#calls.call('print', [pageNumber, density, picture]);
   }
 
   text(pageNumber: number): Promise<PageText> {

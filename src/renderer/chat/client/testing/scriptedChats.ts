@@ -131,7 +131,6 @@ export function scriptedChats() {
     outputsOf: () => [],
     announceRunEnded: note('announceRunEnded'),
     countRequest: note('countRequest'),
-    startModelLookBridge: note('startModelLookBridge'),
   };
 
   const store = createChatSessions(around);

@@ -12,6 +12,12 @@ export interface PageRegion extends PageSize {
   readonly y: number;
 }
 
+/** A picture of its own size, and where in it the page's corner lies; in device pixels. */
+export interface PagePicture extends PageSize {
+  readonly x: number;
+  readonly y: number;
+}
+
 export interface PageText {
   readonly content: Awaited<ReturnType<PDFPageProxy['getTextContent']>>;
   /** What the text layer asks of it, without its methods. */
@@ -24,6 +30,8 @@ export type PdfCalls = {
   sizes(first: number, count: number): readonly PageSize[];
   /** Device pixels for each point tell the density. */
   draw(canvas: OffscreenCanvas, pageNumber: number, region: PageRegion, density: number): void;
+  /** As on paper. It needs no frames of the window, which may be minimised. */
+  print(pageNumber: number, density: number, picture: PagePicture): ImageBitmap;
   text(pageNumber: number): PageText;
   close(): void;
 };

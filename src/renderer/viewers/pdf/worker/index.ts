@@ -69,6 +69,16 @@ const handlers: Handlers = {
     await task.promise;
   },
 
+  async print(pageNumber, density, { width, height, x, y }) {
+    const page = await doc.getPage(pageNumber);
+    const canvas = new OffscreenCanvas(width, height);
+    const viewport = page.getViewport({ scale: density, offsetX: x, offsetY: y });
+    const target = canvas as unknown as HTMLCanvasElement;
+    await page.render({ canvas: target, viewport, intent: 'print', background: '#ffffff' }).promise;
+    page.cleanup();
+    return canvas.transferToImageBitmap();
+  },
+
   async text(pageNumber) {
     const page = await doc.getPage(pageNumber);
     // Runs of text are measured at this scale, large enough for their widths to be exact.

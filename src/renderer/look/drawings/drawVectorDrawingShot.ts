@@ -1,0 +1,162 @@
+import type { PlanElement } from '../../../shared/cad/plan';
+import type { LegendEntry, LookShot, ShotElement, ShotResult } from '../../../shared/records/look';
+import { LIGHT_PAPER } from '../../plans/draw/colours';
+import { drawPlanScene } from '../../plans/draw/drawPlanScene';
+import { fillElements } from '../../plans/draw/highlights';
+import type { PlanScene, PlanView } from '../../plans/planTypes';
+import { countsByType, roundTo } from '../numbers';
+import { drawShotOverlay } from '../shot/drawShotOverlay';
+import { chooseTags, type ElementTag, untaggedNote, visibleElements } from '../shot/pickedElements';
+import { shotCanvas } from '../shot/shotCanvas';
+import { typeColours } from '../shot/typeColours';
+import { fullName } from './chooseDrawing';
+import { drawingFrame } from './drawingFrame';
+import { kindLabel } from './listDrawings';
+import type { DrawingEntry, DrawingSet } from './loadDrawingSet';
+import { matchDrawingElements } from './matchDrawingElements';
+import { type OpenDrawing, openDrawingSource } from './openDrawingSource';
+import { pickDrawing } from './pickDrawing';
+
+const TAG_THRESHOLD = { part: 0.0004, pixels: 3 };
+const MOST_TYPES = 25;
+const LONGEST_TEXT = 60;
+const FOCUS_FILL = 'rgba(232,89,12,0.30)';
+const FOCUS_LINE = 'rgb(232,89,12)';
+/** Added to a colour, lets what lies beneath shine through. */
+const THIN = '55';
+
+/** Draws one picture of a plan or another view, and finds out what can be seen on it. */
+export async function drawVectorDrawingShot(
+  set: DrawingSet,
+  entry: DrawingEntry,
+  shot: LookShot,
+  number: number,
+  width: number,
+  height: number,
+  refresh: boolean,
+  notes: string[],
+): Promise<ShotResult> {
+  const drawing = await openDrawingSource(set, entry, refresh, notes);
+  const { elements, inModelUnits, northUp } = drawing;
+  const { scene, focus, focusMissing, hiddenByFilter } = filterScene(drawing, shot, notes);
+  const { style = 'shaded', zoom = 1 } = shot;
+  if (style !== 'shaded' && style !== 'by_type') {
+    notes.push(`style ${style} is for 3D shots; drawings are drawn as the app draws them`);
+  }
+  const { view, area } = drawingFrame(scene, elements, shot, focus, { width, height }, notes);
+
+  const { canvas, context } = shotCanvas(width, height, 'No 2D canvas to draw on');
+  context.fillStyle = '#ffffff';
+  context.fillRect(0, 0, width, height);
+  drawPlanScene(context, scene, view, 1, { selected: new Set() }, LIGHT_PAPER);
+  const legend = style === 'by_type' ? [...fillTypes(context, scene, drawing, view)] : [];
+  if (focus.size > 0) {
+    fillElements(context, scene, focus, FOCUS_FILL, view, 1, FOCUS_LINE);
+    if (legend.length > 0) legend.push({ type: 'in focus', color: FOCUS_LINE });
+  }
+
+  const image = pickDrawing(scene.hits, view, width, height);
+  const { guids } = image;
+  const visible = visibleElements(image);
+  const inFocus = new Set([...guids.keys()].filter((place) => focus.has(guids[place] ?? '')));
+  const tags = chooseTags(image, visible, inFocus, shot, TAG_THRESHOLD);
+  const seen = new Set(visible.map(({ element }) => guids[element]));
+  const unseen = [...focus].filter((guid) => !seen.has(guid));
+  if (unseen.length > 0) notes.push('some focus elements are outside this frame or covered by others');
+  notes.push(...untaggedNote(visible.length, tags.length, shot));
+  if (!inModelUnits) notes.push('a layout is drawn in paper units: no scale bar');
+
+  const title = [
+    `${kindLabel(entry.kind)} · ${fullName(entry)}`,
+    ...(zoom === 1 ? [] : [`zoom ${zoom}`]),
+    ...(focus.size > 0 ? [`${focus.size} in focus`] : []),
+  ].join(' · ');
+  const metresPerPixel = inModelUnits ? 1 / view.scale : 0;
+  drawShotOverlay(context, { title: `${number}. ${title}`, tags, northUp, metresPerPixel, legend });
+  const { id, kind, name } = entry;
+  return {
+    ...{ shot: number, view: 'drawing', title, width, height, drawing: { id, kind, name } },
+    frame: {
+      area: [area.minX, area.minY, area.maxX, area.maxY].map((side) => roundTo(side, 3)),
+      units: 'm',
+      ...(metresPerPixel > 0 && { metres_per_pixel: roundTo(metresPerPixel, 4) }),
+    },
+    elements: tags.map((tag) => describeElement(guids[tag.element] ?? '', tag, drawing)),
+    visible_elements: visible.length,
+    visible_by_type: countsByType(
+      visible.map(({ element }) => elements.get(guids[element] ?? '') ?? {}),
+      MOST_TYPES,
+    ),
+    hidden_by_filter: hiddenByFilter,
+    ...(focusMissing.length > 0 && { focus_missing: focusMissing }),
+    ...(unseen.length > 0 && { focus_not_visible: unseen }),
+    ...(legend.length > 0 && { legend }),
+    ...(notes.length > 0 && { notes }),
+    png: canvas.toDataURL('image/png'),
+  };
+}
+
+/** The drawing without what the shot leaves out, and the elements that it stresses. */
+function filterScene({ buildScene, elements }: OpenDrawing, shot: LookShot, notes: string[]) {
+  const whole = buildScene();
+  const drawn = [...new Set(whole.hits.map(({ element }) => element))].flatMap(
+    (guid) => elements.get(guid) ?? [],
+  );
+  const { found: focus, unmatched: focusMissing } = matchDrawingElements(drawn, shot.focus ?? []);
+  const match = (label: 'show_only' | 'hide') => {
+    const entries = shot[label];
+    if (!entries) return undefined;
+    const { found, unmatched } = matchDrawingElements(drawn, entries);
+    if (unmatched.length > 0) notes.push(`${label}: nothing matched ${unmatched.join(', ')}`);
+    return found;
+  };
+  const only = match('show_only');
+  const isolated = only && new Set([...only, ...focus]);
+  const hide = match('hide');
+  const hidden = hide && new Set([...hide].filter((guid) => !focus.has(guid)));
+  const left = drawn.filter(({ guid }) => isolated?.has(guid) === false || hidden?.has(guid));
+  const scene =
+    isolated || hidden ? buildScene({ ...(isolated && { isolated }), ...(hidden && { hidden }) }) : whole;
+  return { scene, focus, focusMissing, hiddenByFilter: left.length };
+}
+
+function fillTypes(
+  context: CanvasRenderingContext2D,
+  scene: PlanScene,
+  { elements }: OpenDrawing,
+  view: PlanView,
+): readonly LegendEntry[] {
+  const guids = [...new Set(scene.hits.map(({ element }) => element))];
+  const typeOf = (guid: string) => elements.get(guid)?.type;
+  const { colourOf, legend } = typeColours(guids.map((guid) => ({ type: typeOf(guid) })));
+  for (const colour of new Set(guids.map((guid) => colourOf(typeOf(guid))))) {
+    const group = new Set(guids.filter((guid) => colourOf(typeOf(guid)) === colour));
+    fillElements(context, scene, group, colour + THIN, view, 1, colour);
+  }
+  return legend;
+}
+
+function describeElement(
+  guid: string,
+  { tag, share, at, focus }: ElementTag,
+  { elements, storyNames }: OpenDrawing,
+): ShotElement {
+  const element = elements.get(guid);
+  const name = element && nameOf(element);
+  const level = element && storyNames.get(element.story);
+  return {
+    ...{ tag, id: guid },
+    ...(name && { name }),
+    ...(element?.type && { type: element.type }),
+    ...(level && { level }),
+    ...{ share, at },
+    ...(focus && { focus }),
+  };
+}
+
+function nameOf({ zone, text, label, annotation, id }: PlanElement): string {
+  const room = zone && [zone.number, zone.name].filter((part) => part).join(' ');
+  if (zone) return room || '';
+  const written = text?.text || label?.text || annotation?.text;
+  return written?.slice(0, LONGEST_TEXT) || id;
+}

@@ -1,0 +1,131 @@
+import type { PlanDocument } from '../../../shared/cad/plan';
+import { isRecord } from '../../../shared/isRecord';
+import type { ListedDrawing } from '../../../shared/records/look';
+import type { PrepareResult } from '../../../shared/records/models';
+import { readFileBytes } from '../../app/files/fileBytes';
+import { isHttpUrl, pathExtension } from '../../app/tabs/tabKinds';
+import type { PlanStyleMaps } from '../../plans/planTypes';
+import { planStyleMaps } from '../../plans/scene/planStyleMaps';
+import type { PdfDocument } from '../../viewers/pdf/PdfDocument';
+import { listArchicadDrawings, listRevitDrawings } from './listDrawings';
+
+const SHOWN_WARNINGS = 5;
+
+/** Where a drawing comes from. */
+export type DrawingSource =
+  | { readonly kind: 'story'; readonly story: number }
+  | { readonly kind: 'database'; readonly databaseId: string; readonly databaseKind: string }
+  | {
+      readonly kind: 'revit_plan';
+      readonly story: number;
+      readonly viewId: number;
+      readonly plan: 'floor' | 'ceiling';
+    }
+  | { readonly kind: 'revit_picture'; readonly viewId: number }
+  | { readonly kind: 'page'; readonly page: number };
+
+export interface DrawingEntry extends ListedDrawing {
+  readonly source: DrawingSource;
+}
+
+/** The floor plans of a project, as they were read last. */
+export interface ProjectPlan {
+  /** Its file. */
+  readonly path: string;
+  readonly document: PlanDocument;
+  readonly maps: PlanStyleMaps;
+}
+
+/** All drawings of a file. */
+export interface DrawingSet {
+  readonly key: string;
+  readonly path: string;
+  readonly app: 'pdf' | 'archicad' | 'revit';
+  readonly drawings: readonly DrawingEntry[];
+  readonly warnings: readonly string[];
+  /** Absent for a PDF. Revit may finish a level later. */
+  plan?: ProjectPlan;
+  readonly pdf?: PdfDocument;
+  readonly release: () => void;
+}
+
+/** Only the last, which is the one that the agent looks at. */
+let kept: DrawingSet | null = null;
+
+export function releaseDrawingSet(): void {
+  kept?.release();
+  kept = null;
+}
+
+/** Throws with the reason for the agent. */
+export async function loadDrawingSet(path: string, refresh: boolean): Promise<DrawingSet> {
+  const isPdf = pathExtension(path) === 'pdf';
+  const set = isPdf ? await openPdf(path, refresh) : await openPlan(path, refresh);
+  if (set !== kept) releaseDrawingSet();
+  kept = set;
+  return set;
+}
+
+async function signatureOf(path: string): Promise<string> {
+  const stat = await dolva.fs.stat(path).catch(() => null);
+  return stat?.exists ? `${stat.size}|${stat.mtimeMs ?? 0}` : '?';
+}
+
+async function openPdf(path: string, refresh: boolean): Promise<DrawingSet> {
+  const key = `${path}|${await signatureOf(path)}`;
+  if (kept?.key === key && !refresh) return kept;
+  const closing = new AbortController();
+  const { PdfDocument } = await import('../../viewers/pdf/PdfDocument');
+  const pdf = await PdfDocument.open(path, closing.signal).catch((error) => {
+    closing.abort();
+    throw error;
+  });
+  const drawings = Array.from({ length: pdf.pageCount }, (_, at): DrawingEntry => {
+    const page = at + 1;
+    return {
+      ...{ id: `page:${page}`, kind: 'page', name: `Page ${page}`, drawn: 'picture' },
+      source: { kind: 'page', page },
+    };
+  });
+  return { ...{ key, path, app: 'pdf', drawings, pdf, warnings: [] }, release: () => closing.abort() };
+}
+
+async function openPlan(path: string, refresh: boolean): Promise<DrawingSet> {
+  const extension = pathExtension(path);
+  const isOnWeb = isHttpUrl(path);
+  if (extension !== 'pln' && extension !== 'rvt' && !(isOnWeb && extension === 'json')) {
+    throw new Error(
+      `A .${extension || '?'} file has no 2D drawings of its own; look at it with view "plan", "section" or "elevation", drawn from the 3D model.`,
+    );
+  }
+  const prepared: PrepareResult = isOnWeb
+    ? { status: 'ready', app: 'none', path }
+    : await dolva.models.preparePlan(path, refresh ? { force: true } : undefined);
+  if (prepared.status !== 'ready') throw new Error(prepared.message || 'The plan is not ready.');
+  const key = [path, prepared.path, await signatureOf(prepared.path)].join('|');
+  if (kept?.key === key && !refresh) return kept;
+
+  const plan = await readPlan(prepared.path);
+  const { document } = plan;
+  const app = document.app === 'revit' || extension === 'rvt' ? 'revit' : 'archicad';
+  return {
+    ...{ key, path, app, plan },
+    drawings: app === 'revit' ? await listRevitDrawings(path, document) : listArchicadDrawings(document),
+    warnings: [
+      ...(prepared.warning ? [prepared.warning] : []),
+      ...(document.warnings ?? []).slice(0, SHOWN_WARNINGS),
+    ],
+    release: () => {},
+  };
+}
+
+export async function readPlan(path: string): Promise<ProjectPlan> {
+  const content: unknown = JSON.parse(new TextDecoder().decode(await readFileBytes(path)));
+  if (!isPlanDocument(content)) throw new Error('The plan file is not in a form the viewer reads.');
+  return { path, document: content, maps: planStyleMaps(content) };
+}
+
+/** The core writes these files; what says that it is one has its form. */
+function isPlanDocument(content: unknown): content is PlanDocument {
+  return isRecord(content) && content.version === 1 && Array.isArray(content.elements);
+}

@@ -1,0 +1,204 @@
+import {
+  Box3,
+  BufferAttribute,
+  BufferGeometry,
+  LineBasicMaterial,
+  type LineSegments,
+  type Material,
+  Mesh,
+} from 'three';
+import { uuidToIfcGuid } from '../../../shared/cad/ifcGuid';
+import type { PrepareResult } from '../../../shared/records/models';
+import { drawEdgeLines } from '../../models/elements/EdgeLines';
+import type { MeshBucket } from '../../models/elements/MeshBucket';
+import { type MergedMeshes, mergeMeshes } from '../../models/elements/mergeMeshes';
+import type { SceneElement } from '../../models/elements/SceneElement';
+import { showRanges } from '../../models/elements/showRanges';
+import { emptyObject } from '../../models/emptyObject';
+import type { ElementDescriptor, PreparedModel, Storey } from '../../models/preparedModel';
+import { splitByMaterial } from '../../models/viewer/splitByMaterial';
+import { CODE_ATTRIBUTE, elementCode } from './elementCodes';
+
+/** Models of more meshes are drawn without their edges. */
+const MOST_OUTLINED_MESHES = 6000;
+/** Elements stand on a floor when their undersides lie this close together. */
+const FLOOR_GRID = 0.05;
+const LEAST_ON_FLOOR = 3;
+
+const LINE_COLOUR = '#2b2f3a';
+const LINE_OPACITY = 0.7;
+
+export interface LookElement extends ElementDescriptor {
+  /** Absent when nothing of it can be drawn. */
+  readonly shape: SceneElement | undefined;
+}
+
+/** Tells one version of a model from another. */
+export interface LookModelSource {
+  readonly key: string;
+  /** As it was asked for. */
+  readonly path: string;
+  readonly prepared: PrepareResult;
+}
+
+/**
+ * A model that pictures are drawn of. Its meshes are merged, one for each material, and never change: a picture
+ * takes the parts that it shows.
+ */
+export class LookModel {
+  readonly elements: readonly LookElement[];
+  readonly #places: ReadonlyMap<string, number>;
+  /** What belongs to no element. */
+  readonly rest: readonly SceneElement[];
+  readonly bounds = new Box3();
+  /** For each storey the height on which its elements stand. */
+  readonly floors: readonly number[];
+  #edges: 'none' | 'built' | 'skipped' = 'none';
+  #lines: LineSegments<BufferGeometry, LineBasicMaterial> | null = null;
+
+  constructor(
+    readonly source: LookModelSource,
+    readonly model: PreparedModel,
+    readonly merged: MergedMeshes,
+  ) {
+    const shapes = new Map(merged.elements.map((shape) => [shape.id, shape]));
+    this.elements = model.elements.map((element) => ({ ...element, shape: shapes.get(element.id) }));
+    this.#places = new Map(model.elements.map(({ id }, place) => [id, place]));
+    this.rest = merged.elements.filter(({ id }) => !this.#places.has(id));
+    for (const { box } of merged.elements) this.bounds.union(box);
+    this.floors = detectFloorLevels(model.storeys, this.elements);
+    this.#writeElementCodes();
+  }
+
+  /** For each vertex the place of its element, from 1, as the three bytes of a colour. */
+  #writeElementCodes(): void {
+    const codes = this.merged.buckets.map(({ positions }) => new Uint8Array((positions.length / 3) * 4));
+    this.elements.forEach(({ shape }, place) => {
+      const code = elementCode(place);
+      for (const { bucket, vertexStart, vertexCount } of shape?.parts ?? []) {
+        const into = codes[bucket];
+        for (let vertex = vertexStart; vertex < vertexStart + vertexCount; vertex += 1) {
+          into?.set(code, vertex * 4);
+        }
+      }
+    });
+    for (const [place, { geometry }] of this.merged.buckets.entries()) {
+      geometry.setAttribute(CODE_ATTRIBUTE, new BufferAttribute(codes[place] ?? new Uint8Array(), 4, true));
+    }
+  }
+
+  /** The element with this id. Archicad's own id stands for the one that it has in IFC. */
+  placeOf(id: string): number | undefined {
+    return this.#places.get(id) ?? this.#places.get(uuidToIfcGuid(id) ?? '');
+  }
+
+  /** Finds the edges before the first picture that shows them; false when the model has too many. */
+  async buildShotEdges(): Promise<boolean> {
+    if (this.#edges === 'none') {
+      const { buckets, elements } = this.merged;
+      const lines =
+        this.model.meshCount > MOST_OUTLINED_MESHES ? null : await drawEdgeLines(buckets, elements, {});
+      const material = new LineBasicMaterial({ color: LINE_COLOUR, transparent: true });
+      this.#lines = lines && Object.assign(lines, { material });
+      this.#edges = lines || this.model.meshCount === 0 ? 'built' : 'skipped';
+    }
+    return this.#edges === 'built';
+  }
+
+  /** The edges of some shapes; the next call takes them back. */
+  linesOf(shapes: readonly SceneElement[], opacity = LINE_OPACITY): LineSegments | null {
+    if (!this.#lines) return null;
+    const ranges = shapes.map(({ edgeStart, edgeCount }) => [edgeStart, edgeCount] as const);
+    this.#lines.visible = showRanges(this.#lines.geometry, ranges);
+    this.#lines.material.opacity = opacity;
+    return this.#lines;
+  }
+
+  /** Some shapes in a material, or in their own. Give each mesh to `releasePart`. */
+  partsOf(shapes: readonly SceneElement[], material?: Material): readonly Mesh[] {
+    const { buckets } = this.merged;
+    const ranges = buckets.map((): [number, number][] => []);
+    for (const { parts } of shapes) {
+      for (const { bucket, indexStart, indexCount } of parts) ranges[bucket]?.push([indexStart, indexCount]);
+    }
+    return buckets.flatMap((bucket, place) => {
+      const index = joinRanges(bucket, ranges[place] ?? []);
+      return index ? [partOf(bucket, index, material ?? bucket.material)] : [];
+    });
+  }
+
+  readonly dispose = (): void => {
+    this.#lines?.geometry.dispose();
+    this.#lines?.material.dispose();
+    this.model.dispose();
+  };
+}
+
+export async function indexLookModel(source: LookModelSource, model: PreparedModel): Promise<LookModel> {
+  try {
+    splitByMaterial(model.root);
+    const merged = await mergeMeshes(model, {});
+    // The merged meshes are copies.
+    model.root.traverse((object) => (object as Partial<Mesh>).geometry?.dispose());
+    emptyObject(model.root);
+    const indexed = new LookModel(source, model, merged);
+    if (indexed.bounds.isEmpty()) throw new Error('The model has no geometry to show.');
+    return indexed;
+  } catch (error) {
+    model.dispose();
+    throw error;
+  }
+}
+
+/** Stored heights of storeys are often wrong; what stands on them tells where the floor is. */
+export function detectFloorLevels(
+  storeys: readonly Storey[],
+  elements: readonly Pick<LookElement, 'storey' | 'shape'>[],
+): readonly number[] {
+  const bottoms = new Map<string, Map<number, number>>();
+  for (const { storey, shape } of elements) {
+    if (storey === undefined || !shape || shape.box.isEmpty()) continue;
+    const name = storeyKey(storey);
+    const counts = bottoms.get(name) ?? new Map<number, number>();
+    bottoms.set(name, counts);
+    const height = Math.round(shape.box.min.y / FLOOR_GRID);
+    counts.set(height, (counts.get(height) ?? 0) + 1);
+  }
+  return storeys.map(({ name, elevation }) => {
+    const [best] = [...(bottoms.get(storeyKey(name)) ?? [])].sort(
+      ([low, few], [high, many]) => many - few || low - high,
+    );
+    return best && best[1] >= LEAST_ON_FLOOR ? best[0] * FLOOR_GRID : elevation;
+  });
+}
+
+export const storeyKey = (name: string): string => name.trim().toLowerCase();
+
+function joinRanges(
+  { fullIndex }: MeshBucket,
+  ranges: readonly (readonly [start: number, count: number])[],
+): Uint32Array | null {
+  const index = new Uint32Array(ranges.reduce((sum, [, count]) => sum + count, 0));
+  let end = 0;
+  for (const [start, count] of ranges) {
+    index.set(fullIndex.subarray(start, start + count), end);
+    end += count;
+  }
+  return end > 0 ? index : null;
+}
+
+function partOf({ geometry: whole }: MeshBucket, index: Uint32Array, material: Material): Mesh {
+  const geometry = new BufferGeometry();
+  Object.assign(geometry.attributes, whole.attributes);
+  geometry.setIndex(new BufferAttribute(index, 1));
+  geometry.boundingSphere = whole.boundingSphere;
+  const mesh = new Mesh(geometry, material);
+  mesh.matrixAutoUpdate = false;
+  return mesh;
+}
+
+export function releasePart({ geometry }: Mesh): void {
+  // Else the card would lose the vertices too, which the next picture needs.
+  for (const name of Object.keys(geometry.attributes)) geometry.deleteAttribute(name);
+  geometry.dispose();
+}

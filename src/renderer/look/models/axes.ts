@@ -1,0 +1,22 @@
+import { type Box3, Vector3 } from 'three';
+import type { Point3 } from '../../../shared/records/look';
+import { roundTo } from '../numbers';
+
+/*
+ * Models have z up and y to the north, as the agent knows them. In the scene y is up and z points south.
+ */
+
+export const toScene = ([x, y, z]: Point3): Vector3 => new Vector3(x, z, -y);
+
+export const toModel = ({ x, y, z }: Vector3, decimals = 2): Point3 => [
+  roundTo(x, decimals),
+  roundTo(-z, decimals),
+  roundTo(y, decimals),
+];
+
+export function modelBounds({ min, max }: Box3): { readonly min: Point3; readonly max: Point3 } {
+  return {
+    min: toModel(new Vector3(min.x, min.y, max.z)),
+    max: toModel(new Vector3(max.x, max.y, min.z)),
+  };
+}

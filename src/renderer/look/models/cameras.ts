@@ -1,0 +1,107 @@
+import { type Box3, MathUtils, type OrthographicCamera, type PerspectiveCamera, Vector3 } from 'three';
+import {
+  CAMERA_PRESETS,
+  type CameraPresetName,
+  type Point3,
+  type ShotCamera,
+} from '../../../shared/records/look';
+import { toScene } from './axes';
+
+const MARGIN = 1.08;
+export const UP = new Vector3(0, 1, 0);
+/** Up in a picture that looks down. */
+export const NORTH = new Vector3(0, 0, -1);
+
+export interface ViewDirection {
+  /** From the model to the eye, in the scene. */
+  readonly direction: Vector3;
+  /** Above the horizon, in degrees. */
+  readonly elevation: number;
+  readonly label: string;
+}
+
+export function presetDirection({
+  preset = 'iso_se',
+  orbit = 0,
+  tilt,
+}: Pick<ShotCamera, 'orbit' | 'tilt'> & { readonly preset?: CameraPresetName }): ViewDirection {
+  const known = CAMERA_PRESETS[preset];
+  const elevation = MathUtils.clamp(tilt ?? known.elevation, -80, 89);
+  const [a, e] = [known.azimuth + orbit, elevation].map(MathUtils.degToRad) as [number, number];
+  const direction: Point3 = [Math.cos(e) * Math.cos(a), Math.cos(e) * Math.sin(a), Math.sin(e)];
+  const turns = [
+    ...(orbit === 0 ? [] : [`turned ${Math.round(orbit)}°`]),
+    ...(tilt === undefined ? [] : [`${Math.round(elevation)}° up`]),
+  ];
+  return {
+    direction: toScene(direction).normalize(),
+    elevation,
+    label: turns.length > 0 ? `${known.label} (${turns.join(', ')})` : known.label,
+  };
+}
+
+/** Stands as near as the whole box allows, or so many times nearer. */
+export function framePerspective(camera: PerspectiveCamera, box: Box3, direction: Vector3, zoom = 1): void {
+  const centre = box.getCenter(new Vector3());
+  const diagonal = box.getSize(new Vector3()).length();
+  camera.up.copy(Math.abs(direction.y) > 0.97 ? NORTH : UP);
+  const right = camera.up.clone().cross(direction).normalize();
+  const up = direction.clone().cross(right);
+  const slopeUp = Math.tan(MathUtils.degToRad(camera.fov / 2));
+  const slopeRight = slopeUp * camera.aspect;
+  let distance = Math.max(0.05 * diagonal, 0.5);
+  for (const corner of cornersOf(box)) {
+    corner.sub(centre);
+    const depth = corner.dot(direction);
+    distance = Math.max(
+      distance,
+      Math.abs(corner.dot(right)) / slopeRight + depth,
+      Math.abs(corner.dot(up)) / slopeUp + depth,
+    );
+  }
+  distance *= MARGIN / Math.max(0.05, zoom);
+  camera.position.copy(centre).addScaledVector(direction, distance);
+  camera.near = Math.max(0.01, distance / 1000);
+  camera.far = distance * 100 + 4 * diagonal;
+  camera.lookAt(centre);
+  camera.updateProjectionMatrix();
+}
+
+/** Answers how many metres a pixel shows. */
+export function frameOrthographic(
+  camera: OrthographicCamera,
+  box: Box3,
+  direction: Vector3,
+  upHint: Vector3,
+  aspect: number,
+  pictureHeight: number,
+): number {
+  const centre = box.getCenter(new Vector3());
+  const diagonal = box.getSize(new Vector3()).length();
+  const right = upHint.clone().cross(direction).normalize();
+  const up = direction.clone().cross(right).normalize();
+  let [halfWidth, halfHeight] = [0, 0];
+  for (const corner of cornersOf(box)) {
+    corner.sub(centre);
+    halfWidth = Math.max(halfWidth, Math.abs(corner.dot(right)));
+    halfHeight = Math.max(halfHeight, Math.abs(corner.dot(up)));
+  }
+  const half = Math.max(halfHeight, halfWidth / aspect, 0.5) * MARGIN;
+  Object.assign(camera, { top: half, bottom: -half, right: half * aspect, left: -half * aspect });
+  const distance = diagonal + 10;
+  camera.up.copy(upHint);
+  camera.position.copy(centre).addScaledVector(direction, distance);
+  camera.near = 0.01;
+  camera.far = 2 * distance + diagonal;
+  camera.lookAt(centre);
+  camera.updateProjectionMatrix();
+  return (2 * half) / pictureHeight;
+}
+
+function* cornersOf({ min, max }: Box3): Generator<Vector3> {
+  for (const x of [min.x, max.x]) {
+    for (const y of [min.y, max.y]) {
+      for (const z of [min.z, max.z]) yield new Vector3(x, y, z);
+    }
+  }
+}

@@ -1,0 +1,103 @@
+import { type Box3, Plane, Vector3 } from 'three';
+import { LOOK_LIMITS, type LookShot, type ShotSection } from '../../../shared/records/look';
+import { metres } from '../numbers';
+import type { LookModel } from './LookModel';
+import type { ShotLevel } from './selection';
+
+/**
+ * Faces often lie exactly where somebody cuts, and would be left half there. So every cut lies this much beside them.
+ */
+const HAIR = 0.001;
+
+/** Cuts a model along an axis of the scene. */
+export interface CutPlane {
+  readonly axis: 'x' | 'y' | 'z';
+  readonly at: number;
+  /** 1 keeps what lies further along the axis, -1 the other part. */
+  readonly keeps: 1 | -1;
+  /** The same for the 3D library. */
+  readonly plane: Plane;
+}
+
+/** What a shot cuts away, and how it is told. */
+export interface ShotCut {
+  readonly planes: readonly CutPlane[];
+  readonly text: string;
+}
+
+/** How a section cuts, and from where it is looked at. */
+export interface SectionCut extends ShotCut {
+  readonly title: string;
+  /** From the model to the eye, in the scene. */
+  readonly direction: Vector3;
+}
+
+function cutPlane(axis: CutPlane['axis'], at: number, keeps: CutPlane['keeps']): CutPlane {
+  const normal = new Vector3();
+  normal[axis] = keeps;
+  return { axis, at, keeps, plane: new Plane(normal, -keeps * at) };
+}
+
+export function planCut(
+  model: LookModel,
+  visible: Box3,
+  level: ShotLevel | null,
+  { cut_height = LOOK_LIMITS.defaultCutHeight }: LookShot,
+): ShotCut & { readonly title: string } {
+  const base = level?.floor ?? model.floors[0] ?? visible.min.y;
+  const name = level?.name ?? model.model.storeys[0]?.name;
+  const height = base + cut_height;
+  return {
+    planes: [cutPlane('y', height - HAIR, -1)],
+    text: `plan cut ${metres(cut_height)} m above ${name ?? 'the lowest point'} (z = ${metres(height)}); everything above it is removed`,
+    title: `Plan · ${name ?? 'model'} · cut ${metres(cut_height)} m`,
+  };
+}
+
+/** Everything between the floor of a level and the next, for a model whose elements don't tell their storey. */
+export function levelCut({ name, floor, bottom, next }: ShotLevel): ShotCut {
+  const from = Math.max(bottom, floor - 1) - 0.02;
+  const planes = [cutPlane('y', from - HAIR, 1)];
+  if (next === undefined) return { planes, text: `only ${name}: z from ${metres(from)} up` };
+  const to = next - 0.02;
+  planes.push(cutPlane('y', to - HAIR, -1));
+  return { planes, text: `only ${name}: z from ${metres(from)} to ${metres(to)}` };
+}
+
+export function sectionCut({ x, y, look: wanted }: ShotSection, visible: Box3, notes: string[]): SectionCut {
+  if (x !== undefined) {
+    const look = wanted === 'west' ? 'west' : 'east';
+    if (wanted && wanted !== look) notes.push(`a cut at x looks east or west; looking ${look}`);
+    const keeps = look === 'east' ? 1 : -1;
+    return {
+      planes: [cutPlane('x', x + keeps * HAIR, keeps)],
+      text: `section at x = ${metres(x)}, looking ${look}; the part ${look === 'east' ? 'west' : 'east'} of it is removed`,
+      title: `Section x = ${metres(x)} · looking ${look}`,
+      direction: new Vector3(-keeps, 0, 0),
+    };
+  }
+  const at = y ?? -visible.getCenter(new Vector3()).z;
+  if (y === undefined) {
+    notes.push(`no section x or y given: cut through the middle at y = ${metres(at)}`);
+  }
+  const look = wanted === 'south' ? 'south' : 'north';
+  if (wanted && wanted !== look) notes.push(`a cut at y looks north or south; looking ${look}`);
+  // North lies against the scene's axis.
+  const keeps = look === 'north' ? -1 : 1;
+  return {
+    planes: [cutPlane('z', -at + keeps * HAIR, keeps)],
+    text: `section at y = ${metres(at)}, looking ${look}; the part ${look === 'north' ? 'south' : 'north'} of it is removed`,
+    title: `Section y = ${metres(at)} · looking ${look}`,
+    direction: new Vector3(0, 0, -keeps),
+  };
+}
+
+/** What the cuts leave of a box; null when that is nothing. */
+export function keptBox(box: Box3, planes: readonly CutPlane[]): Box3 | null {
+  const kept = box.clone();
+  for (const { axis, at, keeps } of planes) {
+    if (keeps > 0) kept.min[axis] = Math.max(kept.min[axis], at);
+    else kept.max[axis] = Math.min(kept.max[axis], at);
+  }
+  return kept.isEmpty() ? null : kept;
+}

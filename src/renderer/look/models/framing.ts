@@ -1,0 +1,138 @@
+import { Box3, OrthographicCamera, PerspectiveCamera, Vector3 } from 'three';
+import type { LookShot, LookSide, ShotResult } from '../../../shared/records/look';
+import { metres, roundTo } from '../numbers';
+import { toModel, toScene } from './axes';
+import { frameOrthographic, framePerspective, NORTH, presetDirection, UP } from './cameras';
+import { type CutPlane, keptBox, levelCut, planCut, sectionCut } from './cuts';
+import type { LookModel } from './LookModel';
+import type { ShotSelection } from './selection';
+
+const SIDES: Readonly<Record<LookSide, Vector3>> = {
+  north: new Vector3(0, 0, -1),
+  south: new Vector3(0, 0, 1),
+  east: new Vector3(1, 0, 0),
+  west: new Vector3(-1, 0, 0),
+};
+/** Above it, a view from above has a north arrow. */
+const STEEP = 80;
+
+export interface ShotFraming {
+  readonly title: string;
+  readonly camera: PerspectiveCamera | OrthographicCamera;
+  /** What is told of the camera. */
+  readonly told: NonNullable<ShotResult['camera']>;
+  readonly planes: readonly CutPlane[];
+  readonly cut?: string;
+  readonly northUp: boolean;
+  readonly metresPerPixel?: number;
+}
+
+/** Decides what is cut away and where the eye stands. */
+export function frameShot(
+  model: LookModel,
+  shot: LookShot,
+  selection: ShotSelection,
+  { width, height }: { readonly width: number; readonly height: number },
+  notes: string[],
+): ShotFraming {
+  const visible = visibleBox(model, selection, notes);
+  const aspect = width / height;
+  const frameOf = (planes: readonly CutPlane[]) => {
+    const frame = frameBox(model, shot, selection, visible);
+    const kept = keptBox(frame, planes);
+    if (!kept) notes.push('nothing is left on the kept side of the cut');
+    return kept ?? frame;
+  };
+  const fromSide = (box: Box3, direction: Vector3, up: Vector3) => {
+    const camera = new OrthographicCamera();
+    const metresPerPixel = frameOrthographic(camera, box, direction, up, aspect, height);
+    const told = {
+      projection: 'orthographic',
+      position: toModel(camera.position),
+      look_at: toModel(box.getCenter(new Vector3())),
+      metres_per_pixel: roundTo(metresPerPixel, 4),
+    } as const;
+    return { camera, told, metresPerPixel };
+  };
+
+  switch (shot.view) {
+    case 'plan': {
+      const { planes, text, title } = planCut(model, visible, selection.level, shot);
+      return { ...fromSide(frameOf(planes), UP, NORTH), title, planes, cut: text, northUp: true };
+    }
+    case 'section': {
+      const { planes, text, title, direction } = sectionCut(shot.section ?? {}, visible, notes);
+      return { ...fromSide(frameOf(planes), direction, UP), title, planes, cut: text, northUp: false };
+    }
+    case 'elevation': {
+      const { side = 'south' } = shot;
+      const title = `Elevation · ${side} side`;
+      return { ...fromSide(frameOf([]), SIDES[side], UP), title, planes: [], northUp: false };
+    }
+    default: {
+      const { level, levelIsEmpty } = selection;
+      const cut = level && levelIsEmpty ? levelCut(level) : null;
+      const planes = cut?.planes ?? [];
+      const { label, ...view } = perspectiveView(model, shot, frameOf(planes), aspect);
+      const title = `3D · ${level ? `${level.name} ` : ''}${label}`;
+      return { ...view, title, planes, ...(cut && { cut: cut.text }) };
+    }
+  }
+}
+
+function perspectiveView(model: LookModel, shot: LookShot, frame: Box3, aspect: number) {
+  const { position, look_at, zoom, ...turn } = shot.camera ?? {};
+  const told = (camera: PerspectiveCamera, target: Vector3) =>
+    ({
+      projection: 'perspective',
+      position: toModel(camera.position),
+      look_at: toModel(target),
+      fov: camera.fov,
+    }) as const;
+  if (position && look_at) {
+    const far = 10 * model.bounds.getSize(new Vector3()).length() + 1000;
+    const camera = new PerspectiveCamera(60, aspect, 0.05, far);
+    const target = toScene(look_at);
+    camera.position.copy(toScene(position));
+    camera.lookAt(target);
+    const label = `eye at ${position.map(metres).join(', ')}`;
+    return { label, camera, told: told(camera, target), northUp: false };
+  }
+  const { direction, elevation, label } = presetDirection(turn);
+  const camera = new PerspectiveCamera(50, aspect);
+  framePerspective(camera, frame, direction, zoom);
+  const target = frame.getCenter(new Vector3());
+  return { label, camera, told: told(camera, target), northUp: elevation > STEEP };
+}
+
+function visibleBox(model: LookModel, { shown, rest }: ShotSelection, notes: string[]): Box3 {
+  const box = new Box3();
+  for (const shape of [...shown.map((place) => model.elements[place]?.shape), ...rest]) {
+    if (shape) box.union(shape.box);
+  }
+  if (!box.isEmpty()) return box;
+  notes.push('nothing is drawn: every element is filtered out');
+  return model.bounds.clone();
+}
+
+/** What the picture is to show: the elements in focus, else the wanted area, else everything. */
+function frameBox(model: LookModel, { area }: LookShot, { focus }: ShotSelection, visible: Box3): Box3 {
+  const box = new Box3();
+  for (const place of focus) {
+    const shape = model.elements[place]?.shape;
+    if (shape) box.union(shape.box);
+  }
+  if (!box.isEmpty()) {
+    const size = box.getSize(new Vector3());
+    return box.expandByScalar(Math.max(1, 0.15 * Math.max(size.x, size.y, size.z)));
+  }
+  if (area?.length === 6) {
+    const [x0 = 0, y0 = 0, z0 = 0, x1 = 0, y1 = 0, z1 = 0] = area;
+    return box.setFromPoints([toScene([x0, y0, z0]), toScene([x1, y1, z1])]);
+  }
+  if (area?.length === 4) {
+    const [x0 = 0, y0 = 0, x1 = 0, y1 = 0] = area;
+    return box.setFromPoints([toScene([x0, y0, visible.min.y]), toScene([x1, y1, visible.max.y])]);
+  }
+  return visible.clone();
+}

@@ -1,0 +1,63 @@
+import { coreErrorMessage } from '../../app/backend/coreErrorMessage';
+import { readFileBytes } from '../../app/files/fileBytes';
+import { pathExtension } from '../../app/tabs/tabKinds';
+import { fileNameOf } from '../../kit/text';
+import { loaderForPath } from '../../models/loading/loaderForPath';
+import { prepareModel } from '../../models/loading/prepareModel';
+import { MAX_FBX_BYTES, MAX_VIEWER_MODEL_BYTES } from '../../models/viewer/loadModel';
+import { indexLookModel, type LookModel } from './LookModel';
+
+const MOST_KEPT = 2;
+const MIB = 1024 * 1024;
+
+/** The last was used last. */
+let kept: readonly LookModel[] = [];
+
+/** Makes a file into a model that pictures can be drawn of. Throws with the reason for the agent. */
+export async function loadLookModel(path: string, refresh: boolean): Promise<LookModel> {
+  const prepared = await prepareModel(path, refresh ? { force: true } : undefined).catch((error) => {
+    throw new Error(coreErrorMessage(error));
+  });
+  if (prepared.status !== 'ready') throw new Error(prepared.message || 'The model is not ready.');
+  const extension = pathExtension(prepared.path);
+  const loader = loaderForPath(extension);
+  if (!loader) throw new Error(`No viewer for .${extension || '?'} files.`);
+
+  const { size, mtimeMs } = await statOf(prepared.path);
+  const key = [path, prepared.path, size ?? '?', mtimeMs].join('|');
+  const known = kept.find(({ source }) => source.key === key);
+  if (known) {
+    kept = [...kept.filter((model) => model !== known), known];
+    return known;
+  }
+  if (size !== null && size > MAX_VIEWER_MODEL_BYTES) {
+    const limit = MAX_VIEWER_MODEL_BYTES / MIB;
+    throw new Error(`The model is ${Math.round(size / MIB)} MB, more than the viewer opens (${limit} MB).`);
+  }
+  const bytes = await readFileBytes(prepared.path).catch((error) => {
+    throw new Error(coreErrorMessage(error) || 'Could not read the model');
+  });
+  if (extension === 'fbx' && bytes.length > MAX_FBX_BYTES) {
+    throw new Error('This FBX is over 100 MB; export it as glTF instead.');
+  }
+  const model = await loader.load(bytes, { path: prepared.path, name: fileNameOf(prepared.path) });
+  if (prepared.approximate) model.approximate = true;
+  if (prepared.warning) model.warnings.unshift(prepared.warning);
+  const loaded = await indexLookModel({ key, path, prepared }, model);
+  keepOnly([...kept.filter(({ source }) => source.path !== path), loaded].slice(-MOST_KEPT));
+  return loaded;
+}
+
+async function statOf(path: string): Promise<{ readonly size: number | null; readonly mtimeMs: number }> {
+  const stat = await dolva.fs.stat(path).catch(() => null);
+  return stat?.exists ? { size: stat.size, mtimeMs: stat.mtimeMs ?? 0 } : { size: null, mtimeMs: 0 };
+}
+
+function keepOnly(models: readonly LookModel[]): void {
+  for (const model of kept) if (!models.includes(model)) model.dispose();
+  kept = models;
+}
+
+export function releaseLookModels(): void {
+  keepOnly([]);
+}

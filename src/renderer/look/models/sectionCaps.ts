@@ -1,0 +1,200 @@
+import {
+  BackSide,
+  Box3,
+  BoxGeometry,
+  BufferAttribute,
+  BufferGeometry,
+  type Camera,
+  Color,
+  DecrementWrapStencilOp,
+  DoubleSide,
+  FrontSide,
+  IncrementWrapStencilOp,
+  type Material,
+  Mesh,
+  MeshBasicMaterial,
+  type MeshBasicMaterialParameters,
+  NotEqualStencilFunc,
+  Scene,
+  Vector3,
+  ZeroStencilOp,
+} from 'three';
+import type { SceneElement } from '../../models/elements/SceneElement';
+import { sliceElements } from '../../models/elements/sliceElements';
+import type { CutPlane } from './cuts';
+import { CODE_ATTRIBUTE, codeMaterial, elementCode } from './elementCodes';
+import type { LookModel } from './LookModel';
+import type { Studio } from './Studio';
+
+const MOST_CAPPED = 2000;
+const OFFSET = 0.0005;
+const MARGIN = 0.01;
+
+const UNSEEN = { colorWrite: false, depthWrite: false, depthTest: false, stencilWrite: true } as const;
+const FILLED = { side: DoubleSide, stencilWrite: true, stencilFunc: NotEqualStencilFunc } as const;
+
+/** An element that a plane passes through. */
+interface CutElement {
+  readonly place: number;
+  readonly shape: SceneElement;
+}
+
+/**
+ * Fills cut elements, which are hollow, in the plane of the cut. Where a line of sight goes into an element without
+ * coming out again, it passes through the cut: the back faces count up and the front faces down, and the cap is
+ * drawn where something remains. Gaps in an element leave counts as well, which mustn't reach another. So only
+ * elements that lie apart in the picture are counted together, and then wiped out.
+ */
+export class SectionCaps {
+  readonly scene = new Scene();
+  /** Too many are cut to fill them all. */
+  readonly isPartial: boolean;
+  readonly #caps: { readonly mesh: Mesh; readonly colour: Material; readonly code: Material }[] = [];
+  #order = 0;
+
+  constructor(
+    model: LookModel,
+    places: readonly number[],
+    planes: readonly CutPlane[],
+    camera: Camera,
+    colourOf: (place: number) => string,
+    studio: Pick<Studio, 'material'>,
+  ) {
+    const plain = (name: string, parameters: MeshBasicMaterialParameters) =>
+      studio.material(name, () => new MeshBasicMaterial({ ...UNSEEN, ...parameters }));
+    const cut = places.flatMap((place) => {
+      const shape = model.elements[place]?.shape;
+      return shape && planes.some((plane) => isThrough(plane, shape)) ? [{ place, shape }] : [];
+    });
+    this.isPartial = cut.length > MOST_CAPPED;
+    const capped = cut.slice(0, MOST_CAPPED);
+    const wipe = plain('wipe', { side: DoubleSide, stencilZPass: ZeroStencilOp });
+    for (const [number, plane] of planes.entries()) {
+      // An element that two planes cut is open at both, so each looks at it as if the other weren't there.
+      const others = planes.filter((one) => one !== plane).map((one) => one.plane);
+      const back = plain(`back ${number}`, { side: BackSide, stencilZPass: IncrementWrapStencilOp });
+      const front = plain(`front ${number}`, { side: FrontSide, stencilZPass: DecrementWrapStencilOp });
+      const colour = studio.material(
+        `cap ${number}`,
+        () => new MeshBasicMaterial({ ...FILLED, vertexColors: true }),
+      );
+      const code = studio.material(`cap code ${number}`, () => codeMaterial(FILLED));
+      for (const material of [back, front]) material.clippingPlanes = [plane.plane];
+      for (const material of [colour, code]) material.clippingPlanes = others;
+
+      const through = capped.filter(({ shape }) => isThrough(plane, shape));
+      for (const group of groupsApart(through, camera)) {
+        const shapes = group.map(({ shape }) => shape);
+        const faces = sliceElements(model.merged.buckets, shapes);
+        this.#add(faces, back);
+        this.#add(faces, front);
+        this.#caps.push({ mesh: this.#add(capsGeometry(group, plane, colourOf), colour), colour, code });
+        this.#add(boxAround(shapes), wipe);
+      }
+    }
+  }
+
+  #add(geometry: BufferGeometry, material: Material): Mesh {
+    const mesh = new Mesh(geometry, material);
+    mesh.frustumCulled = false;
+    mesh.renderOrder = this.#order;
+    this.#order += 1;
+    this.scene.add(mesh);
+    return mesh;
+  }
+
+  /** Draws the caps from now on in their colours, or in those that stand for their elements. */
+  show(as: 'colour' | 'code'): void {
+    for (const cap of this.#caps) cap.mesh.material = cap[as];
+  }
+
+  dispose(): void {
+    // Only meshes were added.
+    for (const { geometry } of this.scene.children as Mesh[]) geometry.dispose();
+    this.scene.clear();
+  }
+}
+
+function isThrough({ axis, at }: CutPlane, { box }: SceneElement): boolean {
+  return box.min[axis] < at && at < box.max[axis];
+}
+
+/** Puts elements together that don't touch in the picture. Of two that do, the later comes in a later group. */
+function groupsApart(elements: readonly CutElement[], camera: Camera): readonly (readonly CutElement[])[] {
+  camera.updateMatrixWorld();
+  const groups: CutElement[][] = [];
+  const placed: { readonly area: Box3; readonly group: number }[] = [];
+  for (const element of elements) {
+    const area = areaInPicture(element.shape.box, camera);
+    const group = placed.reduce(
+      (first, other) => (other.group >= first && other.area.intersectsBox(area) ? other.group + 1 : first),
+      0,
+    );
+    placed.push({ area, group });
+    groups[group] = [...(groups[group] ?? []), element];
+  }
+  return groups;
+}
+
+/** Flat; everything when the box reaches behind the eye. */
+function areaInPicture(box: Box3, camera: Camera): Box3 {
+  const area = new Box3();
+  const { min, max } = box.clone().expandByScalar(2 * MARGIN);
+  for (const x of [min.x, max.x]) {
+    for (const y of [min.y, max.y]) {
+      for (const z of [min.z, max.z]) {
+        const corner = new Vector3(x, y, z).applyMatrix4(camera.matrixWorldInverse);
+        if (corner.z >= 0) return new Box3(new Vector3(-1, -1, 0), new Vector3(1, 1, 0));
+        area.expandByPoint(corner.applyMatrix4(camera.projectionMatrix).setZ(0));
+      }
+    }
+  }
+  return area;
+}
+
+/** For each element the part of the plane that it can touch, a hair behind the cut. */
+function capsGeometry(
+  elements: readonly CutElement[],
+  { axis, at, keeps }: CutPlane,
+  colourOf: (place: number) => string,
+): BufferGeometry {
+  const [one, other] =
+    axis === 'x' ? (['y', 'z'] as const) : axis === 'y' ? (['x', 'z'] as const) : (['x', 'y'] as const);
+  const points: Vector3[] = [];
+  const colours: number[] = [];
+  const codes: number[] = [];
+  const index: number[] = [];
+  for (const { place, shape } of elements) {
+    const { min, max } = shape.box.clone().expandByScalar(MARGIN);
+    const first = points.length;
+    index.push(...[0, 1, 2, 0, 2, 3].map((corner) => first + corner));
+    const colour = new Color(colourOf(place)).toArray();
+    for (const [alongOne, alongOther] of [
+      [min[one], min[other]],
+      [max[one], min[other]],
+      [max[one], max[other]],
+      [min[one], max[other]],
+    ] as const) {
+      const point = new Vector3();
+      point[axis] = at + keeps * OFFSET;
+      point[one] = alongOne;
+      point[other] = alongOther;
+      points.push(point);
+      colours.push(...colour);
+      codes.push(...elementCode(place), 0);
+    }
+  }
+  return new BufferGeometry()
+    .setFromPoints(points)
+    .setIndex(index)
+    .setAttribute('color', new BufferAttribute(new Float32Array(colours), 3))
+    .setAttribute(CODE_ATTRIBUTE, new BufferAttribute(new Uint8Array(codes), 4, true));
+}
+
+function boxAround(shapes: readonly SceneElement[]): BufferGeometry {
+  const box = new Box3();
+  for (const shape of shapes) box.union(shape.box);
+  const { x, y, z } = box.expandByScalar(2 * MARGIN).getSize(new Vector3());
+  const centre = box.getCenter(new Vector3());
+  return new BoxGeometry(x, y, z).translate(centre.x, centre.y, centre.z);
+}

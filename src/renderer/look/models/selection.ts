@@ -1,0 +1,127 @@
+import type { LookShot } from '../../../shared/records/look';
+import type { SceneElement } from '../../models/elements/SceneElement';
+import { meansType, normaliseTypeName, typeCounts } from '../numbers';
+import { type LookModel, storeyKey } from './LookModel';
+
+const NAMED_TYPES = 15;
+/** A later storey this little higher is the same floor. */
+const LEAST_STOREY_HEIGHT = 0.5;
+
+export interface ShotLevel {
+  readonly name: string;
+  readonly floor: number;
+  readonly bottom: number;
+  /** Where the next one begins. */
+  readonly next: number | undefined;
+}
+
+/** Which elements a shot shows and stresses; all by their places in the model's list. */
+export interface ShotSelection {
+  readonly focus: ReadonlySet<number>;
+  readonly focusMissing: readonly string[];
+  readonly shown: readonly number[];
+  readonly hiddenByFilter: number;
+  /** What belongs to no element, where it shows. */
+  readonly rest: readonly SceneElement[];
+  readonly level: ShotLevel | null;
+  /** No element tells that it belongs to the level. */
+  readonly levelIsEmpty: boolean;
+}
+
+/** Adds to the notes what the agent should know about its wishes. */
+export function selectElements(model: LookModel, shot: LookShot, notes: string[]): ShotSelection {
+  const focus = new Set<number>();
+  const focusMissing: string[] = [];
+  for (const entry of shot.focus ?? []) {
+    const place = model.placeOf(entry.trim());
+    if (place === undefined) focusMissing.push(entry);
+    else focus.add(place);
+  }
+  const only = shot.show_only && matchModelElements(model, shot.show_only, 'show_only', notes);
+  const hidden = shot.hide && matchModelElements(model, shot.hide, 'hide', notes);
+  const usesLevel = shot.view === 'plan' || shot.view === '3d';
+  const level = usesLevel && shot.level !== undefined ? resolveShotLevel(model, shot.level, notes) : null;
+  const onLevel = shot.view === '3d' && level ? elementsOn(model, level.name) : null;
+  const levelSet = onLevel?.size ? onLevel : null;
+
+  const shown = [...model.elements.keys()].filter(
+    (place) =>
+      focus.has(place) ||
+      (only?.has(place) !== false && !hidden?.has(place) && levelSet?.has(place) !== false),
+  );
+  return {
+    ...{ focus, focusMissing, shown, level },
+    hiddenByFilter: model.elements.length - shown.length,
+    rest: only || levelSet ? [] : model.rest,
+    levelIsEmpty: onLevel?.size === 0,
+  };
+}
+
+/** The elements that some entries mean, each an id or a type. */
+export function matchModelElements(
+  model: LookModel,
+  entries: readonly string[],
+  label: string,
+  notes: string[],
+): ReadonlySet<number> {
+  const found = new Set<number>();
+  const types = model.elements.map(({ type = '' }) => normaliseTypeName(type));
+  const unmatched = entries.filter((entry) => {
+    const place = model.placeOf(entry.trim());
+    if (place !== undefined) {
+      found.add(place);
+      return false;
+    }
+    const wanted = normaliseTypeName(entry);
+    const places = [...types.keys()].filter((at) => meansType(wanted, types[at] ?? ''));
+    for (const at of places) found.add(at);
+    return places.length === 0;
+  });
+  if (unmatched.length > 0) {
+    const known = typeCounts(model.elements).slice(0, NAMED_TYPES);
+    notes.push(
+      `${label}: nothing matched ${unmatched.join(', ')} (types here: ${known.map(([type]) => type).join(', ')})`,
+    );
+  }
+  return found;
+}
+
+export function resolveShotLevel(
+  { model: { storeys }, floors }: Pick<LookModel, 'model' | 'floors'>,
+  level: string | number,
+  notes: string[],
+): ShotLevel | null {
+  const at = typeof level === 'number' ? level : placeOfLevel(storeys, storeyKey(level));
+  const storey = storeys[at];
+  if (!storey) {
+    const known = storeys.map(({ name }, index) => `${index}: ${name}`).join(', ');
+    notes.push(`level ${JSON.stringify(level)} not found (levels: ${known || 'none'})`);
+    return null;
+  }
+  const bottomOf = (place: number) =>
+    Math.min(storeys[place]?.elevation ?? Infinity, floors[place] ?? Infinity);
+  const floor = floors[at] ?? storey.elevation;
+  const later = floors.findIndex((height, place) => place > at && height > floor + LEAST_STOREY_HEIGHT);
+  return {
+    ...{ name: storey.name, floor, bottom: bottomOf(at) },
+    next: later < 0 ? undefined : bottomOf(later),
+  };
+}
+
+function placeOfLevel(storeys: readonly { readonly name: string }[], wanted: string): number {
+  const names = storeys.map(({ name }) => storeyKey(name));
+  const same = names.indexOf(wanted);
+  if (same >= 0) return same;
+  const holding = names.findIndex((name) => name.includes(wanted));
+  if (holding >= 0) return holding;
+  return /^\d+$/.test(wanted) ? Number(wanted) : -1;
+}
+
+function elementsOn({ elements }: LookModel, level: string): ReadonlySet<number> {
+  const wanted = storeyKey(level);
+  const places = [...elements.keys()].filter((place) => {
+    const storey = elements[place]?.storey;
+    return storey !== undefined && storeyKey(storey) === wanted;
+  });
+  return new Set(places);
+}
