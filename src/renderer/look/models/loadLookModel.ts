@@ -4,7 +4,8 @@ import { pathExtension } from '../../app/tabs/tabKinds';
 import { fileNameOf } from '../../kit/text';
 import { loaderForPath } from '../../models/loading/loaderForPath';
 import { prepareModel } from '../../models/loading/prepareModel';
-import { MAX_FBX_BYTES, MAX_VIEWER_MODEL_BYTES } from '../../models/viewer/loadModel';
+import { MAX_VIEWER_MODEL_BYTES } from '../../models/viewer/loadFile';
+import { MAX_FBX_BYTES } from '../../models/viewer/loadModel';
 import { indexLookModel, type LookModel } from './LookModel';
 
 const MOST_KEPT = 2;

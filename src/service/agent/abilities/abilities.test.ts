@@ -42,6 +42,9 @@ const understood: readonly (readonly [message: string, title: string, wish: obje
   ['what windows are on the Upper Floor?', 'Ask the model', { things: 'windows', level: 'Upper Floor' }],
   ['search the model for F90', 'Ask the model', { words: 'F90' }],
   ['ask the model: select 1', 'Ask the model', { sql: 'select 1' }],
+  ['look at the floor plan of House.ifc', 'Look at a model', { path: 'House.ifc', view: 'floor plan' }],
+  ['Look at my model House.ifc from the north', 'Look at a model', { path: 'House.ifc', side: 'north' }],
+  ['look at A.pln with [{"zoom": 1.5}]', 'Look at a model', { path: 'A.pln', shots: '[{"zoom": 1.5}]' }],
   ['ask me something', 'Ask me something', {}],
 ];
 

@@ -4,6 +4,7 @@ import { askUser } from './askUser';
 import { changeText } from './changeText';
 import { findText } from './findText';
 import { listFolder } from './listFolder';
+import { lookAtModel } from './lookAtModel';
 import { readFile } from './readFile';
 import { runCommand } from './runCommand';
 import { writeFile } from './writeFile';
@@ -11,6 +12,7 @@ import { writeFile } from './writeFile';
 /** The first that understands a request carries it out. */
 const working: readonly Ability[] = [
   askModel,
+  lookAtModel,
   listFolder,
   findText,
   readFile,

@@ -1,0 +1,67 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { PNG } from 'pngjs';
+import { afterEach, expect, test } from 'vitest';
+import { startArchicadSimulator } from '../src/simulators/archicad/startArchicadSimulator';
+import { App } from './driver/App';
+import { makePdf } from './driver/documents';
+
+let end: (() => Promise<void>)[] = [];
+afterEach(async () => {
+  for (const stop of end) await stop();
+  end = [];
+});
+
+/** How many pixels have this colour, within what light does to it. */
+function count({ data }: PNG, wanted: readonly [red: number, green: number, blue: number]): number {
+  let pixels = 0;
+  for (let at = 0; at < data.length; at += 4) {
+    if (wanted.every((part, place) => Math.abs((data[at + place] ?? 0) - part) < 12)) pixels += 1;
+  }
+  return pixels;
+}
+
+test('the agent looks at models and drawings while the window is minimised', async () => {
+  const app = await App.start();
+  end.push(() => app.end());
+  const { person, machine } = app;
+  await app.openFolderWith({ 'Plans.pdf': makePdf(['Sheet one', 'Sheet two']) });
+  const archicad = await startArchicadSimulator({
+    project: join(machine.home, 'Harbour House', 'House.pln'),
+  });
+  end.push(() => archicad.stop());
+
+  const session = await person.page.createCDPSession();
+  const { windowId } = await session.send('Browser.getWindowForTarget');
+  const show = (windowState: 'minimized' | 'normal') =>
+    session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
+  const chats = join(machine.home, 'Dolva', 'chats');
+  const pictures = () =>
+    (existsSync(chats) ? readdirSync(chats, { recursive: true, encoding: 'utf8' }) : [])
+      .filter((path) => path.endsWith('.png'))
+      .sort();
+
+  const shots = [
+    { view: 'plan' },
+    { view: 'drawing', focus: ['IW-03'] },
+    { view: 'drawing', drawing: 'S-01' },
+  ];
+  await app.write(`look at House.pln with ${JSON.stringify(shots)}`);
+  await show('minimized');
+  await app.process.until('three pictures are drawn', () => pictures().length === 3);
+  await show('normal');
+  await person.sees('This is what I see of House.pln');
+  for (const title of ['Plan · Ground Floor · cut 1.20 m', 'Floor plan · Ground Floor · 1 in focus']) {
+    await person.sees(title);
+  }
+  await app.write('look at Plans.pdf');
+  await show('minimized');
+  await app.process.until('a page is drawn', () => pictures().length === 4);
+
+  const [plan, drawing] = pictures().map((path) => PNG.sync.read(readFileSync(join(chats, path))));
+  if (!plan || !drawing) throw new Error('Pictures are missing.');
+  expect([plan.width, plan.height]).toEqual([1024, 768]);
+  // The cut walls are filled, and the wall in focus shines.
+  expect(count(plan, [79, 85, 97])).toBeGreaterThan(5000);
+  expect(count(drawing, [232, 89, 12])).toBeGreaterThan(100);
+});

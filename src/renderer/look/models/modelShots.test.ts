@@ -1,0 +1,151 @@
+import { Box3, PerspectiveCamera, Vector3 } from 'three';
+import { describe, expect, test } from 'vitest';
+import { uuidToIfcGuid } from '../../../shared/cad/ifcGuid';
+import type { LookShot } from '../../../shared/records/look';
+import { type BoxElement, boxModel } from '../../models/testing/boxModel';
+import { modelSummary } from '../summaries';
+import { framePerspective, presetDirection } from './cameras';
+import { frameShot } from './framing';
+import { indexLookModel, type LookModel } from './LookModel';
+import { selectElements } from './selection';
+
+const UUID = '6FA459EA-EE8A-4CA4-894E-DB77E160355E';
+
+const box = (id: string, type: string, storey: string, at: BoxElement['at']): BoxElement => ({
+  ...{ id, type, storey, at, size: [2, 2, 2] },
+});
+
+/** Two floors whose storeys are stored 0.3 m too low. The second row stands in the north. */
+const BOXES = [
+  box('w1', 'IfcWallStandardCase', 'Ground', [1, 0, -1]),
+  box('w2', 'IfcWall', 'Ground ', [5, 0, -1]),
+  box('d1', 'IfcDoor', 'ground', [1, 0, -9]),
+  box(uuidToIfcGuid(UUID) ?? '', 'IfcWall', 'Upper', [1, 3, -1]),
+  box('w4', 'IfcWall', 'Upper', [5, 3, -1]),
+  box('s1', 'IfcSlab', 'Upper', [5, 3, -9]),
+];
+const STOREYS = [
+  { name: 'Ground', elevation: -0.3 },
+  { name: 'Upper', elevation: 2.7 },
+];
+
+const open = (boxes = BOXES, storeys = STOREYS): Promise<LookModel> => {
+  const prepared = { status: 'ready', app: 'none', path: '/cache/model.ifc', source: 'converted' };
+  return indexLookModel({ key: '', path: '/House.pln', prepared }, boxModel(boxes, storeys));
+};
+
+function frame(model: LookModel, shot: LookShot) {
+  const notes: string[] = [];
+  const selection = selectElements(model, shot, notes);
+  const framing = frameShot(model, shot, selection, { width: 800, height: 600 }, notes);
+  const ids = selection.shown.map((place) => model.elements[place]?.id ?? '');
+  return { ...framing, ...selection, ids, notes };
+}
+
+test('tells the agent what a model holds, in its own axes', async () => {
+  expect(modelSummary(await open())).toMatchObject({
+    ...{ path: '/House.pln', source_path: '/cache/model.ifc', source: 'converted' },
+    bounds: { min: [0, 0, 0], max: [6, 10, 5] },
+    levels: [
+      { index: 0, name: 'Ground', elevation: 0 },
+      { index: 1, name: 'Upper', elevation: 3 },
+    ],
+    element_count: 6,
+    types: { IfcWall: 3, IfcWallStandardCase: 1, IfcDoor: 1, IfcSlab: 1 },
+  });
+  await expect(open([])).rejects.toThrow('The model has no geometry to show.');
+});
+
+describe('a shot shows', () => {
+  const UPPER = BOXES.slice(3).map(({ id }) => id);
+  test.each<[Omit<LookShot, 'view'>, readonly string[], readonly string[]]>([
+    [{ show_only: ['walls'] }, ['w1', 'w2', ...UPPER.slice(0, 2)], []],
+    [{ hide: ['wall', 'slab'] }, ['d1'], []],
+    [{ hide: ['wall'], focus: ['w1', 'IfcWall'] }, ['w1', 'd1', 's1'], []],
+    [{ show_only: [UUID.toLowerCase()] }, UPPER.slice(0, 1), []],
+    [{ level: 'UPP' }, UPPER, []],
+    [{ level: '1', hide: ['s1'] }, UPPER.slice(0, 2), []],
+    [
+      { show_only: ['wal'], level: 2 },
+      [],
+      [
+        'show_only: nothing matched wal (types here: IfcWall, IfcWallStandardCase, IfcDoor, IfcSlab)',
+        'level 2 not found (levels: 0: Ground, 1: Upper)',
+        'nothing is drawn: every element is filtered out',
+      ],
+    ],
+  ])('%j', async (shot, ids, notes) => {
+    const framed = frame(await open(), { view: '3d', ...shot });
+    expect(framed).toMatchObject({ ids, notes, hiddenByFilter: BOXES.length - ids.length });
+    expect(framed.focusMissing).toEqual(shot.focus?.slice(1) ?? []);
+  });
+});
+
+test('a level that no element names is cut out by its height', async () => {
+  const model = await open(BOXES.map(({ storey: _storey, ...rest }) => rest));
+  expect(frame(model, { view: '3d', level: 0 })).toMatchObject({
+    title: '3D · Ground from south-east',
+    cut: 'only Ground: z from -0.32 to 2.68',
+  });
+  expect(frame(model, { view: '3d', level: 1 }).cut).toBe('only Upper: z from 2.68 up');
+});
+
+test.each<[LookShot, string, string | undefined, readonly string[]]>([
+  [
+    { view: 'plan', level: 1, cut_height: 0.5 },
+    'Plan · Upper · cut 0.50 m',
+    'plan cut 0.50 m above Upper (z = 3.50); everything above it is removed',
+    [],
+  ],
+  [
+    { view: 'section', section: { x: 1, look: 'north' } },
+    'Section x = 1.00 · looking east',
+    'section at x = 1.00, looking east; the part west of it is removed',
+    ['a cut at x looks east or west; looking east'],
+  ],
+  [
+    { view: 'section', section: { look: 'south' } },
+    'Section y = 5.00 · looking south',
+    'section at y = 5.00, looking south; the part north of it is removed',
+    ['no section x or y given: cut through the middle at y = 5.00'],
+  ],
+  [
+    { view: 'section', section: { x: 99 } },
+    'Section x = 99.00 · looking east',
+    'section at x = 99.00, looking east; the part west of it is removed',
+    ['nothing is left on the kept side of the cut'],
+  ],
+  [{ view: 'elevation', side: 'west' }, 'Elevation · west side', undefined, []],
+  [
+    { view: '3d', camera: { position: [1, 2, 3], look_at: [1, 2, 0] } },
+    '3D · eye at 1.00, 2.00, 3.00',
+    undefined,
+    [],
+  ],
+])('%j is called "%s"', async (shot, title, cut, notes) => {
+  expect(frame(await open(), shot)).toMatchObject({ title, notes });
+  expect(frame(await open(), shot).cut).toBe(cut);
+});
+
+test('a model without storeys is cut above its lowest point', async () => {
+  const model = await open([box('a', 'A', '', [0, 5, 0])], []);
+  expect(frame(model, { view: 'plan' })).toMatchObject({
+    title: 'Plan · model · cut 1.20 m',
+    cut: 'plan cut 1.20 m above the lowest point (z = 6.20); everything above it is removed',
+  });
+});
+
+test('an eye stands where its shot says, and sees the whole box', () => {
+  expect(presetDirection({ orbit: 30, tilt: 45 }).label).toBe('from south-east (turned 30°, 45° up)');
+  expect(presetDirection({ preset: 'east', tilt: 0 }).direction.toArray()).toEqual([1, 0, -0]);
+  const whole = new Box3(new Vector3(0, 0, 0), new Vector3(30, 5, 2));
+  for (const preset of ['iso_nw', 'top', 'west'] as const) {
+    const camera = new PerspectiveCamera(50, 4 / 3);
+    framePerspective(camera, whole, presetDirection({ preset }).direction);
+    camera.updateMatrixWorld();
+    for (const corner of [whole.min, whole.max, new Vector3(30, 0, 0), new Vector3(0, 5, 2)]) {
+      const { x, y } = corner.clone().project(camera);
+      expect(Math.max(Math.abs(x), Math.abs(y)), preset).toBeLessThan(1);
+    }
+  }
+});

@@ -1,0 +1,94 @@
+import { extname } from 'node:path';
+import type { LookShot, ShotResult } from '../../../shared/records/look';
+import { bullets, code, count, outputFiles } from '../markdown';
+import { looksLikeFile, Phrases } from '../Phrases';
+import { Unable } from '../Turn';
+import type { Ability } from './ability';
+
+const phrases = new Phrases(
+  'look at [a|the|my|this] [3D] (model|drawing)',
+  'look at [the|my|this] [model|file] <path> with [the] [shots] <shots...>',
+  'look at [the|my|this] [model|file] <path> from [the] <side>',
+  'look at [the|a] <view> (of|in) [the|my|this] [model|file] <path>',
+  'look at [the|my|this] [model|file] <path>',
+);
+
+interface LookWish {
+  readonly path?: string;
+  /** Such as "plan". */
+  readonly view?: string;
+  /** Such as "north". */
+  readonly side?: string;
+  /** In the tool's own words, as JSON. */
+  readonly shots?: string;
+}
+
+/** What the tool answers, when it could look at all. */
+interface Look {
+  readonly error?: string;
+  readonly shots?: readonly (ShotResult & { readonly path?: string })[];
+}
+
+const VIEWS: readonly (readonly [name: RegExp, shot: LookShot])[] = [
+  [/section/i, { view: 'section' }],
+  [/elevation/i, { view: 'elevation' }],
+  [/drawing|page|sheet/i, { view: 'drawing' }],
+  [/plan/i, { view: 'plan' }],
+];
+const AROUND: readonly LookShot[] = [{ view: '3d' }, { view: 'plan' }, { view: 'section' }];
+const DRAWN: Readonly<Record<string, readonly LookShot[]>> = {
+  '.pdf': [{ view: 'drawing' }],
+  '.pln': [{ view: '3d' }, { view: 'drawing' }],
+  '.rvt': [{ view: '3d' }, { view: 'drawing' }],
+};
+
+export const lookAtModel: Ability<LookWish> = {
+  id: 'look-at-model',
+  icon: 'Box',
+  title: 'Look at a model',
+  example: 'look at House.ifc',
+
+  understand({ text, files }) {
+    const wish = phrases.match(text);
+    if (!wish || (wish.path !== undefined && !looksLikeFile(wish.path))) return null;
+    return { ...wish, path: wish.path ?? files[0] };
+  },
+
+  async carryOut(wish, turn) {
+    const model = turn.place.resolve(wish.path ?? (await turn.ask('Which model shall I look at?')));
+    const name = code(turn.place.nameOf(model));
+    const shots = wishedShots(wish, extname(model).toLowerCase());
+    await turn.say(`I’ll look at ${name}.`);
+    const { error, shots: seen = [] } = await turn.use<Look>(
+      'look_at_model',
+      { model, shots },
+      { purpose: `look at ${name}`, detail: model },
+    );
+    if (error) throw new Unable(`I couldn’t look at ${name}: ${error}`);
+    return [
+      `This is what I see of ${name}:`,
+      bullets(seen.map(tellShot)),
+      outputFiles(seen.flatMap(({ path }) => path ?? [])),
+    ].join('\n\n');
+  },
+};
+
+function wishedShots({ view, side, shots }: LookWish, extension: string): unknown {
+  if (shots !== undefined) {
+    try {
+      return JSON.parse(shots);
+    } catch {
+      throw new Unable('The shots have to be a JSON list, such as `[{"view": "plan", "level": 1}]`.');
+    }
+  }
+  if (side !== undefined) return [{ camera: side.replace(/^above$/i, 'top') }];
+  const named = view === undefined ? undefined : VIEWS.find(([name]) => name.test(view));
+  return named ? [named[1]] : (DRAWN[extension] ?? AROUND);
+}
+
+function tellShot({ title, visible_elements, visible_by_type, notes = [] }: ShotResult): string {
+  const [[type, most] = []] = Object.entries(visible_by_type);
+  const shown =
+    type === undefined ? '' : `: ${count(visible_elements, 'element')}, ${most} of them ${code(type)}`;
+  return [`${title}${shown}`, ...notes].join('. ');
+}
