@@ -38,7 +38,8 @@ export class ModelChanges<Id> {
     if (!this.#shown.has(page)) this.#shown.set(page, this.#patchedAt);
   }
 
-  lackedBy(page: ShellPage): Changes<Id> {
+  /** Null for whoever is about to load the export with its patches, here and below. */
+  lackedBy(page: ShellPage | null): Changes<Id> {
     const since = this.#since(page);
     const lacked = [...this.#elements].filter(([, { at }]) => at > since);
     const those = (wanted: boolean) => lacked.filter(([, { isGone }]) => isGone === wanted).map(([id]) => id);
@@ -52,10 +53,10 @@ export class ModelChanges<Id> {
   }
 
   /** The page has got it: with all that it lacked at that moment. */
-  notePatch(page: ShellPage, at: number, patch: ModelPatch): void {
+  notePatch(page: ShellPage | null, at: number, patch: ModelPatch): void {
     this.#last = { since: this.#since(page), patch };
     this.#patchedAt = at;
-    this.noteShown(page, at);
+    if (page) this.noteShown(page, at);
   }
 
   noteShown(page: ShellPage, at: number): void {
@@ -75,7 +76,8 @@ export class ModelChanges<Id> {
   }
 
   /** Never later than the last patch: the patches together must have all that the export has not. */
-  #since(page: ShellPage): number {
-    return Math.min(this.#shown.get(page) ?? this.#exportedAt, this.#patchedAt);
+  #since(page: ShellPage | null): number {
+    const shown = page ? (this.#shown.get(page) ?? this.#exportedAt) : this.#patchedAt;
+    return Math.min(shown, this.#patchedAt);
   }
 }

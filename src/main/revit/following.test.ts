@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
 import type { RevitEvent, RevitPatch } from '../../shared/cad/revit/link';
 import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell';
+import { atEnd } from '../cad/testing/atEnd';
 import { createRevitEditorCalls } from './live/calls';
 import { createRevitLive } from './live/live';
 import { createRevitModels } from './models3d/models';
 import { createRevitPlans } from './plan/plans';
-import { atEnd, openRevit } from './simulated/openRevit';
+import { openRevit } from './simulated/openRevit';
 
 test('a plan, its levels and its 3D model follow Revit, whoever works there', async () => {
   const { revit, path, facts, bridge, journals, pages, opener } = await openRevit();

@@ -125,7 +125,12 @@ export interface RhinoModels {
     force: boolean,
   ): Promise<PrepareResult>;
   readRhinoPackage(path: string): Promise<RhinoPackageAnswer>;
+  /** The same for a viewer, which asks for the 3D model next: a file is read once for both. */
+  readRhinoPackageToView(path: string, progress: PrepareProgressListener): Promise<RhinoPackageAnswer>;
+  /** The page begins to watch, and gets its 3D model after this. */
+  noteRhino3DViewer(path: string, page: ShellPage): void;
   noteRhino3DChanges(path: string, changed: readonly string[], deleted: readonly string[]): void;
+  /** All that has changed since the page last got something of the model. */
   patchRhino3D(path: string, page: ShellPage): Promise<Rhino3DPatchResult>;
 }
 

@@ -8,7 +8,7 @@ import { createRhinoBridge } from './bridge';
 import { rhinoCacheFile } from './cache';
 import { createRhinoJournals } from './journal';
 import { createRhinoEditorCalls, createRhinoLive } from './live/notYet';
-import { createRhinoModels } from './models/notYet';
+import { createRhinoModels } from './models/models';
 import { createRhinoOpener } from './opening/notYet';
 import type {
   RhinoBridge,
@@ -38,7 +38,7 @@ export function createRhino(facts: RhinoFacts): Rhino {
   const journals = createRhinoJournals(facts);
   const plugin = createRhinoPlugin(facts, bridge);
   const opener = createRhinoOpener();
-  const models = createRhinoModels();
+  const models = createRhinoModels(facts, bridge);
   const live = createRhinoLive();
   const calls = createRhinoEditorCalls();
   return {
@@ -54,7 +54,7 @@ export function createRhino(facts: RhinoFacts): Rhino {
 
 type ServingParts = Pick<RhinoJournals, 'readRhinoJournal'> &
   RhinoOpener &
-  Pick<RhinoModels, 'readRhinoPackage' | 'patchRhino3D'> &
+  Pick<RhinoModels, 'readRhinoPackageToView' | 'patchRhino3D'> &
   Pick<RhinoLive, 'watchRhinoDocument' | 'unwatchRhinoDocument'> &
   RhinoEditorCalls;
 
@@ -70,7 +70,10 @@ export function rhinoHandlers(
     MODELS_RHINO_UNWATCH: ({ page }, path) => parts.unwatchRhinoDocument(path, page),
     MODELS_RHINO_PATCH_3D: ({ page }, path) => parts.patchRhino3D(path, page),
 
-    RHINO_READ: (_caller, path) => parts.readRhinoPackage(path),
+    RHINO_READ: ({ page }, path) =>
+      parts.readRhinoPackageToView(path, (message) =>
+        page.push('MODELS_PREPARE_PROGRESS', { path, message }),
+      ),
     RHINO_OPEN: (_caller, path, options) => parts.openInRhino(path, { force: options?.force === true }),
     RHINO_CHANGES: (_caller, path, count) => parts.readRhinoJournal(path, limitOf(count)),
 

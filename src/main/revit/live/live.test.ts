@@ -2,8 +2,9 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { ScriptedPage, ScriptedShell } from '../../../shell/scripted/ScriptedShell';
 import { requestPort } from '../../cad/portRequest';
+import { atEnd } from '../../cad/testing/atEnd';
 import type { RevitModels, RevitPlans } from '../parts';
-import { atEnd, openRevit } from '../simulated/openRevit';
+import { openRevit } from '../simulated/openRevit';
 import { createRevitLive } from './live';
 
 async function begin() {

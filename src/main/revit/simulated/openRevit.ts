@@ -1,21 +1,13 @@
 import { join } from 'node:path';
-import { afterEach } from 'vitest';
 import { type RevitSimulator, startRevitSimulator } from '../../../simulators/revit/startRevitSimulator';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import { AgentWork } from '../../cad/AgentWork';
 import { createDocumentPages } from '../../cad/DocumentPages';
+import { atEnd } from '../../cad/testing/atEnd';
 import { createRevitBridge } from '../bridge';
 import { createRevitJournals } from '../journal';
 import type { RevitFacts, RevitOpener } from '../parts';
 import { testFacts } from '../testing/facts';
-
-const ends: (() => Promise<unknown>)[] = [];
-afterEach(async () => {
-  for (const end of ends.splice(0).reverse()) await end();
-});
-
-/** Called when the test ends, before the simulated Revit does. */
-export const atEnd = (end: () => Promise<unknown>): void => void ends.push(end);
 
 /** A simulated Revit with the house open, and what every part of the link to it needs. */
 export async function openRevit(facts: Partial<RevitFacts> = {}) {

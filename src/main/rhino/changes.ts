@@ -1,0 +1,45 @@
+import type { Changes } from '../cad/ChangedIds';
+import { ChangedIds } from '../cad/ChangedIds';
+import { rhinoRequest } from './bridge';
+import { idsOf, numberOr, recordOf, recordsOf, textOr } from './records';
+
+export interface RhinoChanges extends Changes<string> {
+  /** Layers, materials or the like have changed, too. */
+  readonly tables: boolean;
+}
+
+interface RhinoHistory extends RhinoChanges {
+  readonly session: string | null;
+  readonly counter: number;
+  readonly revision: string | null;
+}
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** Of an event or an entry of the history. */
+export const rhinoChangesOf = ({ added, modified, deleted, tables }: Fields): RhinoChanges => ({
+  changed: [...idsOf(added), ...idsOf(modified)],
+  deleted: idsOf(deleted),
+  tables: Array.isArray(tables) && tables.length > 0,
+});
+
+/** Everything that has changed since a moment of the document. Null when Rhino doesn't know it all any more. */
+export async function readRhinoChanges(
+  port: number,
+  serial: number | null,
+  since: number,
+): Promise<RhinoHistory | null> {
+  const query = { document: String(serial), since };
+  const reply = recordOf(await rhinoRequest(port, 'GET', 'changes', { query }));
+  if (reply.complete !== true) return null;
+  const sets = recordsOf(reply.sets).map(rhinoChangesOf);
+  const ids = new ChangedIds<string>();
+  for (const set of sets) ids.add(set);
+  return {
+    ...ids.take(),
+    tables: sets.some(({ tables }) => tables),
+    session: textOr(reply.session, null),
+    counter: numberOr(reply.counter, since),
+    revision: textOr(reply.revision, null),
+  };
+}

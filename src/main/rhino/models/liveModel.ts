@@ -1,0 +1,177 @@
+import { existsSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { ModelPatch } from '../../../shared/cad/live';
+import type { Rhino3DPatchResult } from '../../../shared/cad/rhino/link';
+import type { PrepareResult } from '../../../shared/records/models';
+import type { ShellPage } from '../../../shell/shell';
+import type { ModelChanges } from '../../cad/ModelChanges';
+import type { PrepareRequest } from '../../models/prepareRequest';
+import type { TaskQueue } from '../../taskQueue';
+import { rhinoRequest, withRhinoLock } from '../bridge';
+import { readRhinoChanges } from '../changes';
+import type { RhinoHolder } from '../parts';
+import { idsOf, numberOr, recordOf, rhinoPointOf, textOr } from '../records';
+import type { ModelFiles } from './ModelFiles';
+import { type AskRhino, whenFree } from './whenFree';
+
+const STEP_MS = 60_000;
+const MOST_PATCHES = 40;
+const MOST_IDS = 3000;
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** The 3D model of a document that is open in Rhino. */
+export interface LiveModel {
+  /** Of the document. */
+  readonly path: string;
+  readonly files: ModelFiles;
+  readonly changes: ModelChanges<string>;
+  /** For everything that reads or writes the files. */
+  readonly queue: TaskQueue;
+}
+
+/** The last export while patches can bring it up to date, else a new one. Throws when Rhino gives none. */
+export async function prepareLiveModel(
+  model: LiveModel,
+  holder: RhinoHolder,
+  request: PrepareRequest,
+): Promise<PrepareResult> {
+  const { files } = model;
+  const ready = { status: 'ready', path: files.glb, app: 'rhino' } as const;
+  const free = whenFree(request);
+  if (!request.force && (await isUpToDate(model, holder, free))) {
+    return { ...ready, source: 'cache', patches: (await files.read())?.patches ?? [] };
+  }
+  await exportModel(model, holder, request, free);
+  return { ...ready, source: 'converted', patches: [] };
+}
+
+/** Also of changes that nobody followed. */
+async function isUpToDate(model: LiveModel, holder: RhinoHolder, free: AskRhino): Promise<boolean> {
+  const last = await model.files.read();
+  const { session, counter } = holder.document;
+  if (!last || last.session !== session || last.isFaded) return false;
+  if (counter <= last.counter) return true;
+  const { status } = await patchLiveModel(model, holder, null, free);
+  return status === 'ready' || status === 'none';
+}
+
+async function exportModel(
+  { path, files, changes }: LiveModel,
+  { port, document }: RhinoHolder,
+  { progress, signal }: PrepareRequest,
+  free: AskRhino,
+): Promise<void> {
+  const before = await files.glbState();
+  const begunAt = changes.now;
+  await files.beginExport();
+  progress('Reading the model from Rhino…');
+  const output = { dir: files.folder, prefix: 'model' };
+  const ask: AskRhino = (step) => {
+    signal.throwIfAborted();
+    return free(step);
+  };
+  const reply = await snapshotRhino3D(port, path, { output }, ask, (done, total) =>
+    progress(`Reading the model from Rhino… ${done} / ${total} objects`),
+  );
+  const after = await files.glbState();
+  if (after === null || after === before) throw new Error('Rhino finished the export but wrote no model.');
+  await files.write({
+    session: document.session,
+    // What has changed while Rhino was exporting is in the model or not.
+    counter: document.counter,
+    revision: textOr(reply.revision, ''),
+    origin: rhinoPointOf(reply.origin),
+    patches: [],
+  });
+  changes.noteExport(begunAt);
+}
+
+const TOO_MANY = 'Too many changes for a patch.';
+
+/**
+ * A patch with everything that the page lacks, be it that nobody followed it. Null for a page that is about to load
+ * the export with its patches.
+ */
+export async function patchLiveModel(
+  { path, files, changes }: LiveModel,
+  { port, document }: RhinoHolder,
+  page: ShellPage | null,
+  ask: AskRhino = (step) => step(),
+): Promise<Rhino3DPatchResult> {
+  const reload = (reason: string) => {
+    if (page) changes.noteReload(page);
+    return { status: 'rebuild', reason } as const;
+  };
+  const last = await files.read();
+  if (!last || last.session !== document.session) {
+    return reload('The document was reopened.');
+  }
+  const known = page && changes.patchFor(page);
+  if (known) {
+    changes.noteShown(page, changes.now);
+    return { status: 'ready', ...known };
+  }
+
+  try {
+    const since = await ask(() => readRhinoChanges(port, document.serial, last.counter));
+    if (!since || since.session !== last.session) return reload(TOO_MANY);
+    changes.note(since.changed, since.deleted);
+    const isFaded = last.isFaded || since.tables;
+    if (isFaded && !page) return reload('Layers or materials have changed.');
+    const { changed, deleted } = changes.lackedBy(page);
+    const ids = [...changed, ...deleted];
+    if (ids.length === 0) return { status: 'none' };
+    if (ids.length > MOST_IDS || last.patches.length >= MOST_PATCHES) return reload(TOO_MANY);
+
+    const upTo = changes.now;
+    const seq = last.patches.length + 1;
+    const output = { dir: files.patchFolder, prefix: `patch-${seq}` };
+    await mkdir(files.patchFolder, { recursive: true });
+    const reply = await snapshotRhino3D(port, path, { ids, origin: last.origin, output }, ask);
+    const patch: ModelPatch = {
+      path: textOr(reply.path, '') || join(files.patchFolder, `${output.prefix}.glb`),
+      ids: idsOf(reply.ids),
+      empty: idsOf(reply.empty),
+      removed: idsOf(reply.removed),
+      revision: textOr(reply.revision, null),
+      seq,
+    };
+    if (patch.ids.length > 0 && !existsSync(patch.path)) {
+      return { status: 'failed', message: 'Rhino finished the 3D patch but wrote no file.' };
+    }
+    await files.write({
+      ...{ ...last, counter: since.counter, revision: patch.revision ?? last.revision },
+      ...{ patches: [...last.patches, patch], ...(isFaded && { isFaded }) },
+    });
+    changes.notePatch(page, upTo, patch);
+    return { status: 'ready', ...patch };
+  } catch (error) {
+    return { status: 'failed', message: error instanceof Error ? error.message : String(error) };
+  }
+}
+
+/** Has Rhino write shapes, in steps between which others get their turn. Answers what it says at the end. */
+async function snapshotRhino3D(
+  port: number,
+  document: string,
+  request: Fields,
+  ask: AskRhino,
+  onStep: (done: string, total: string) => void = () => {},
+): Promise<Fields> {
+  const step = async (asked: Fields) => {
+    const options = { body: { ...asked, document }, timeoutMs: STEP_MS };
+    return recordOf(
+      await ask(() => withRhinoLock(port, () => rhinoRequest(port, 'POST', 'snapshot/3d', options))),
+    );
+  };
+  let reply = await step(request);
+  while (reply.done !== true) {
+    const { job, processed, total } = reply;
+    if (job === undefined) throw new Error('Rhino stopped in the middle of the 3D model.');
+    if (typeof total === 'number') onStep(numberOr(processed, 0).toLocaleString(), total.toLocaleString());
+    reply = await step({ job });
+  }
+  return reply;
+}

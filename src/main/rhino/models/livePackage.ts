@@ -1,0 +1,44 @@
+import type { RhinoObject, RhinoPackage } from '../../../shared/cad/rhino/document';
+import { rhinoRequest, withRhinoLock } from '../bridge';
+import { numberOr, recordOf, rhinoCatalogOf, rhinoObjectsOf } from '../records';
+import type { AskRhino } from './whenFree';
+
+const PAGE = 2000;
+const TRIES = 3;
+
+/** A document as the Rhino that has it open knows it. */
+export async function readLivePackage(
+  port: number,
+  document: string,
+  ask: AskRhino = (step) => step(),
+): Promise<RhinoPackage> {
+  const read = async (route: string, body: object) =>
+    recordOf(
+      await ask(() =>
+        withRhinoLock(port, () => rhinoRequest(port, 'POST', route, { body: { ...body, document } })),
+      ),
+    );
+
+  /** Null when some may be missing: pages count from the front, and a deletion moves up what follows it. */
+  const readObjects = async (): Promise<readonly RhinoObject[] | null> => {
+    const objects: RhinoObject[] = [];
+    let [offset, first] = [0, 0];
+    for (;;) {
+      const reply = await read('objects', { offset, limit: PAGE });
+      const page = Array.isArray(reply.objects) ? reply.objects : [];
+      const total = numberOr(reply.total, 0);
+      if (offset === 0) first = total;
+      objects.push(...rhinoObjectsOf(page));
+      offset += page.length;
+      if (total < first) return null;
+      if (page.length === 0 || offset >= total) return objects;
+    }
+  };
+
+  const catalog = rhinoCatalogOf(await read('catalog', { commands: true }));
+  for (let tries = 1; tries <= TRIES; tries += 1) {
+    const objects = await readObjects();
+    if (objects) return { tier: 'live', catalog, objects };
+  }
+  throw new Error('its objects change faster than they can be read');
+}

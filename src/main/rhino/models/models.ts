@@ -1,0 +1,103 @@
+import { existsSync, statSync } from 'node:fs';
+import type { RhinoPackage, RhinoPackageAnswer } from '../../../shared/cad/rhino/document';
+import type { PrepareResult } from '../../../shared/records/models';
+import { expandUserPath } from '../../agent/paths/expandUserPath';
+import { DocumentMap } from '../../cad/DocumentMap';
+import { ModelChanges } from '../../cad/ModelChanges';
+import { cancelledResult } from '../../models/prepareRequest';
+import { createTaskQueue } from '../../taskQueue';
+import type { RhinoBridge, RhinoFacts, RhinoModels } from '../parts';
+import { FileModels, type ReadRhinoFile } from './fileModel';
+import { type LiveModel, patchLiveModel, prepareLiveModel } from './liveModel';
+import { readLivePackage } from './livePackage';
+import { ModelFiles } from './ModelFiles';
+import { type AskRhino, whenFree } from './whenFree';
+
+const OFFLINE = { status: 'offline', message: 'The document is not open in Rhino.' } as const;
+
+export function createRhinoModels(
+  { home, env }: Pick<RhinoFacts, 'home' | 'env'>,
+  { findRhinoHolder }: Pick<RhinoBridge, 'findRhinoHolder'>,
+  readFile?: ReadRhinoFile,
+): RhinoModels {
+  const files = new FileModels(home, readFile);
+  const models = new DocumentMap<LiveModel>();
+  const expand = (path: string) => expandUserPath(path, home, env);
+  const modelOf = (given: string): LiveModel => {
+    const path = expand(given);
+    const known = models.get(path);
+    if (known) return known;
+    const changes = new ModelChanges<string>();
+    const model = { path, files: new ModelFiles(path, home), changes, queue: createTaskQueue() };
+    models.set(path, model);
+    return model;
+  };
+
+  /** Null when no Rhino has it open whose plug-in can be talked to. */
+  const currentHolder = async (path: string) => {
+    const holder = await findRhinoHolder(path);
+    return holder && !holder.instance.outdated ? holder : null;
+  };
+
+  const readPackage = async (
+    given: string,
+    readSaved: (path: string) => Promise<RhinoPackage>,
+    ask?: AskRhino,
+  ): Promise<RhinoPackageAnswer> => {
+    const path = expand(given);
+    try {
+      const holder = await currentHolder(path);
+      if (holder) return { status: 'ready', package: await readLivePackage(holder.port, path, ask) };
+      const isFile = statSync(path, { throwIfNoEntry: false })?.isFile() === true;
+      if (!isFile) return { status: 'failed', message: 'The file is not on this machine.' };
+      return { status: 'ready', package: await readSaved(path) };
+    } catch (error) {
+      return { status: 'failed', message: `Could not read this Rhino file: ${messageOf(error)}` };
+    }
+  };
+
+  return {
+    async prepareRhino3D(given, progress, signal, force): Promise<PrepareResult> {
+      const path = expand(given);
+      const failed = (message: string) => ({ status: 'failed', app: 'rhino', message, path });
+      const holder = await currentHolder(path);
+      let problem: string | null = null;
+      if (holder) {
+        const model = modelOf(path);
+        try {
+          return await model.queue(() => prepareLiveModel(model, holder, { path, progress, signal, force }));
+        } catch (error) {
+          if (signal.aborted) return cancelledResult(path, 'rhino');
+          problem = messageOf(error);
+          if (!existsSync(path)) return failed(problem);
+        }
+      }
+      try {
+        const saved = await files.prepare(path, progress, signal);
+        if (problem === null) return saved;
+        const warning = `Showing the saved file, since Rhino gave no 3D model: ${problem}`;
+        return { ...saved, warning: [warning, saved.warning].filter(Boolean).join(' ') };
+      } catch (error) {
+        if (signal.aborted) return cancelledResult(path, 'rhino');
+        return failed(`Could not read this Rhino file: ${messageOf(error)}`);
+      }
+    },
+    readRhinoPackage: (path) => readPackage(path, (file) => files.readPackage(file)),
+    readRhinoPackageToView: (path, progress) =>
+      readPackage(path, (file) => files.readPackageToView(file, progress), whenFree({ progress })),
+
+    noteRhino3DViewer: (path, page) => modelOf(path).changes.noteViewer(page),
+    noteRhino3DChanges: (path, changed, deleted) => modelOf(path).changes.note(changed, deleted),
+    patchRhino3D(given, page) {
+      const model = modelOf(given);
+      return model.queue(async () => {
+        const { changed, deleted } = model.changes.lackedBy(page);
+        if (changed.length + deleted.length === 0) return { status: 'none' };
+        const holder = await currentHolder(model.path);
+        return holder ? patchLiveModel(model, holder, page) : OFFLINE;
+      });
+    },
+  };
+}
+
+const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

@@ -1,0 +1,33 @@
+import { pause } from '../../cad/SharedOpenings';
+import type { PrepareRequest } from '../../models/prepareRequest';
+import { isRhinoBridgeError } from '../bridge';
+
+const LIMIT_MS = 180_000;
+const RETRY_MS = 2000;
+
+/** Does one thing with Rhino, at once or when its time has come. */
+export type AskRhino = <Reply>(ask: () => Promise<Reply>) => Promise<Reply>;
+
+/** Its user has to close a dialog first, or it has something else to finish. */
+export const isRhinoOccupied = (error: unknown): boolean =>
+  isRhinoBridgeError(error) && (error.code === 'dialog' || error.code === 'busy');
+
+/** Waits while Rhino is occupied, for minutes at most, and says what for. */
+export function whenFree({
+  progress,
+  signal,
+}: Pick<PrepareRequest, 'progress'> & Partial<PrepareRequest>): AskRhino {
+  return async (ask) => {
+    const began = Date.now();
+    for (;;) {
+      try {
+        return await ask();
+      } catch (error) {
+        if (!isRhinoOccupied(error) || Date.now() - began > LIMIT_MS) throw error;
+        progress(`Waiting for Rhino… ${error instanceof Error ? error.message : ''}`.trimEnd());
+        await pause(RETRY_MS, signal);
+        signal?.throwIfAborted();
+      }
+    }
+  };
+}

@@ -1,0 +1,35 @@
+import { join } from 'node:path';
+import { type RhinoSimulator, startRhinoSimulator } from '../../../simulators/rhino/startRhinoSimulator';
+import { temporaryFolder } from '../../agent/testing/temporaryFolder';
+import { AgentWork } from '../../cad/AgentWork';
+import { atEnd } from '../../cad/testing/atEnd';
+import { createRhinoBridge } from '../bridge';
+import { createRhinoJournals } from '../journal';
+import type { ReadRhinoFile } from '../models/fileModel';
+import { createRhinoModels } from '../models/models';
+import type { RhinoFacts } from '../parts';
+import { readRhinoFile } from '../reader/readRhinoFile';
+import { testFacts } from '../testing/facts';
+
+/** In this process: the one that the app starts has to be built first. */
+const readHere: ReadRhinoFile = (path, glb, progress) => readRhinoFile(path, glb, progress);
+
+/** A simulated Rhino with the house open, and what every part of the link to it needs. */
+export async function openRhino(given: Partial<RhinoFacts> = {}) {
+  const home = temporaryFolder();
+  const path = join(home, 'House.3dm');
+  const rhino = await startRhinoSimulator({ port: 0, project: path, home });
+  atEnd(() => rhino.stop());
+  const facts = testFacts({
+    ...{ home, ports: [rhino.port], agentWork: new AgentWork(home, 'rhino-state.json') },
+    ...given,
+  });
+  const bridge = createRhinoBridge(facts);
+  const sent = (route: string): RhinoSimulator['requests'] =>
+    rhino.requests.filter(({ command }) => command === route);
+  return {
+    ...{ home, path, rhino, facts, bridge, sent },
+    journals: createRhinoJournals(facts),
+    models: createRhinoModels(facts, bridge, readHere),
+  };
+}
