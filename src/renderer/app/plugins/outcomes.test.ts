@@ -1,8 +1,12 @@
 import { toast } from 'sonner';
 import { expect, test } from 'vitest';
-import type { ArchicadAddonStatus, RhinoPluginStatus } from '../../../shared/records/cad';
-import { defaultArchicadPluginStatus, defaultRhinoPluginStatus } from './defaultStatuses';
-import { tellOfArchicad, tellOfRhino } from './outcomes';
+import type { ArchicadAddonStatus, RevitPluginStatus, RhinoPluginStatus } from '../../../shared/records/cad';
+import {
+  defaultArchicadPluginStatus,
+  defaultRevitPluginStatus,
+  defaultRhinoPluginStatus,
+} from './defaultStatuses';
+import { tellOfArchicad, tellOfRevit, tellOfRhino } from './outcomes';
 
 const copies = [26, 27, 28].map((archicad) => ({
   ...{ archicad, libraryPath: '', addOnPath: '', listedIn: null },
@@ -10,6 +14,8 @@ const copies = [26, 27, 28].map((archicad) => ({
 }));
 const archicad = (more: Partial<ArchicadAddonStatus>) => () =>
   tellOfArchicad({ ...defaultArchicadPluginStatus, enabled: true, copies, ...more });
+const revit = (more: Partial<RevitPluginStatus>) => () =>
+  tellOfRevit({ ...defaultRevitPluginStatus, enabled: true, restartRequired: true, ...more });
 const rhino = (more: Partial<RhinoPluginStatus>) => () =>
   tellOfRhino({ ...defaultRhinoPluginStatus, enabled: true, restartRequired: true, ...more });
 
@@ -17,6 +23,8 @@ test.each([
   [archicad({ error: 'No room.', shapely: { version: null, error: 'No Shapely.' } }), ['No room.']],
   [archicad({ shapely: { version: null, error: 'No Shapely.' }, enabled: false }), ['No Shapely.']],
   [archicad({}), [/^Quit Archicad 26 and Archicad 28, then start it again/]],
+  [revit({ error: 'Half done.' }), ['Half done.', /^Restart Revit/]],
+  [revit({ enabled: false, error: 'No pyRevit.' }), ['No pyRevit.']],
   [rhino({ error: 'No Rhino.' }), ['No Rhino.']],
   [rhino({}), [/^Restart Rhino/]],
   [rhino({ enabled: false }), []],

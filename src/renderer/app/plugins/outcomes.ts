@@ -3,9 +3,13 @@ import type { ArchicadAddonStatus, RevitPluginStatus, RhinoPluginStatus } from '
 
 /* What the user is told once a plugin was switched; the core answers its failures in the status. */
 
+/** Installers tell at length what to do, and nothing shows it again. */
+const READING_MS = 20_000;
+const tellFailure = (error: string) => toast.error(error, { duration: READING_MS });
+
 export function tellOfArchicad({ enabled, copies, error, shapely }: ArchicadAddonStatus): void {
   if (error) {
-    toast.error(error);
+    tellFailure(error);
     return;
   }
   if (shapely?.error) toast.warning(shapely.error);
@@ -19,12 +23,17 @@ export function tellOfArchicad({ enabled, copies, error, shapely }: ArchicadAddo
   }
 }
 
-export function tellOfRevit({ error }: RevitPluginStatus): void {
-  if (error) toast.error(error);
+/** Revit's `error` may also tell what only half succeeded: the plugin then is on nevertheless. */
+export function tellOfRevit({ enabled, restartRequired, error }: RevitPluginStatus): void {
+  if (error) tellFailure(error);
+  // Lies in front of the other for a moment.
+  if (enabled && restartRequired) {
+    toast.message('Restart Revit: it loads the Dolva bridge when it starts.');
+  }
 }
 
 export function tellOfRhino({ enabled, restartRequired, error }: RhinoPluginStatus): void {
-  if (error) toast.error(error);
+  if (error) tellFailure(error);
   else if (enabled && restartRequired) {
     toast.message('Restart Rhino: it loads the Dolva plugin when it starts.');
   }

@@ -55,6 +55,15 @@ const core = fakeDolva({
       revit: defaultRevitPluginStatus,
       rhino: { ...defaultRhinoPluginStatus, enabled: true, installed: true },
     }),
+    setRevit: async (enabled) => {
+      await new Promise((resolve) => setTimeout(resolve, 2000));
+      const error =
+        'pyrevit attach reported an error (Access to the path is denied.); the installer’s own attachment stands. Could not write C:\\ProgramData\\pyRevit\\pyRevit_config.ini (EPERM: operation not permitted). With the all-users pyRevit under Program Files, run Dolva once as administrator, or install pyRevit for your user only.';
+      return {
+        ...defaultRevitPluginStatus,
+        ...{ enabled, installed: enabled, restartRequired: true, error: enabled ? error : null },
+      };
+    },
   },
 });
 
@@ -99,6 +108,16 @@ function Settings() {
         }}
       >
         Open appearance, signed out
+      </GlassButton>
+      <GlassButton
+        size="sm"
+        className="ml-4"
+        onClick={() => {
+          AppInfoStore.setState({ info: { ...INFO, platform: 'win32' } });
+          UiSettingsStore.getState().openSettings('plugins');
+        }}
+      >
+        Open plugins, on Windows
       </GlassButton>
       <SettingsDialog />
     </>
