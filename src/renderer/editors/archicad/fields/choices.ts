@@ -71,8 +71,9 @@ export function structureChoices(
 export function topLinkChoices(plan: PlanDocument, homes: readonly number[]): readonly FieldOption[] {
   const indices = plan.stories.map(({ index }) => index);
   const top = indices.length > 0 ? Math.max(...indices) : 0;
-  const base = homes.length > 0 ? Math.max(...homes) : Math.min(top, ...indices);
-  const home = new Set(homes).size === 1 ? homes[0] : undefined;
+  const different = [...new Set(homes)];
+  const base = different.length > 0 ? Math.max(...different) : Math.min(top, ...indices);
+  const home = different.length === 1 ? different[0] : undefined;
   const links = Array.from({ length: Math.max(0, top - base) }, (_, at) => {
     const above = at + 1;
     const story = home === undefined ? undefined : plan.stories.find(({ index }) => index === home + above);

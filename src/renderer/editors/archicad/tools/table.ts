@@ -1,4 +1,8 @@
 import type { ArchicadToolSpec } from '../editorTypes';
+import { angleDimensionTool } from './dimensions/angle';
+import { levelDimensionTool } from './dimensions/level';
+import { dimensionTool } from './dimensions/linear';
+import { radialDimensionTool } from './dimensions/radial';
 import { arcTool } from './drafting/arc';
 import { gridElementTool } from './drafting/gridElement';
 import { guideTool } from './drafting/guide';
@@ -8,6 +12,7 @@ import { splineTool } from './drafting/spline';
 import { textTool } from './drafting/text';
 import { dragTool } from './drag';
 import { doorTool, windowTool } from './openings/doorWindow';
+import { openingTool, skylightTool } from './openings/hosted';
 import { fillTool } from './outlines/fill';
 import { meshTool } from './outlines/mesh';
 import { morphTool } from './outlines/morph';
@@ -22,6 +27,7 @@ import { hotspotTool } from './points/hotspot';
 import { lampTool, objectTool } from './points/object';
 import { beamTool } from './segments/beam';
 import { lineTool } from './segments/line';
+import { shellTool } from './segments/shell';
 import { wallTool } from './segments/wall';
 
 /** Each serves the commands that bear its `ribbonId`. */
@@ -29,7 +35,9 @@ export const TOOLS: readonly ArchicadToolSpec[] = [
   ...[dragTool(), dragTool(undefined, 'copy'), dragTool(undefined, 'multiple')],
   ...[wallTool, columnTool, beamTool, slabTool, roofTool, zoneTool, doorTool, windowTool],
   ...[objectTool, lampTool, curtainWallTool, stairTool, railingTool, meshTool, morphTool],
+  ...[shellTool, skylightTool, openingTool],
   ...[lineTool, arcTool, polylineTool, splineTool, fillTool, hotspotTool, textTool, labelTool],
+  ...[dimensionTool, levelDimensionTool, radialDimensionTool, angleDimensionTool],
   ...[gridElementTool, worksheetTool, measureTool, guideTool],
 ];
 

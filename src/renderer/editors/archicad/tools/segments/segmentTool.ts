@@ -20,6 +20,8 @@ type Fields = Readonly<Record<string, unknown>>;
 export interface SegmentKind {
   readonly noun: string;
   readonly curves: boolean;
+  /** In place of the method that its settings name. */
+  readonly method?: string;
   payload(context: PayloadContext, segment: Segment): Fields;
   ghost(segment: Segment, values: Fields): PreviewShape;
   /** Where a click comes to lie; it may warn of what lies there. */
@@ -60,6 +62,7 @@ function drawsSegments(
   const isDoubleClick = doubleClickDetector();
 
   const method = () => {
+    if (kind.method !== undefined) return kind.method;
     const chosen = points.length > 0 ? begun : context.settings().method;
     return !kind.curves && chosen.startsWith('arc') ? 'chain' : chosen;
   };

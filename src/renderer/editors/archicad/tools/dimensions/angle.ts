@@ -1,0 +1,187 @@
+import { type PlanPoint, WORKSHEET_STORY } from '../../../../../shared/cad/plan';
+import { normalizedAngle, pointOnCircle } from '../../../../../shared/geometry/arcs';
+import { pointDistance, pointSegmentDistance } from '../../../../../shared/geometry/rings';
+import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import type { ToolPointer } from '../../../../plans/tools/toolTypes';
+import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { boolValue, numberValue, textValue } from '../../fields/values';
+import { elementSegments, type PointPair, segmentIntersection } from '../../geometry/contours';
+import { createElements } from '../creating/createElements';
+import { roundedPoint } from '../creating/payloads';
+import { PLAIN_TOOL } from '../plainTool';
+import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
+import { scaleOf } from '../toolSession';
+
+const REACH_PX = 8;
+const TURN = 2 * Math.PI;
+const POINT_KINDS = ['endpoint', 'midpoint', 'center', 'intersection', 'connector'];
+
+export const angleDimensionTool: ArchicadToolSpec = {
+  ...{ tool: 'angleDimension', ribbonId: 'tool.angleDimension', label: 'Angle Dimension' },
+  draws: {
+    ...{ kind: 'AngleDimension', defaultsType: null, worksheets: true },
+    methods: [{ id: 'angle', label: 'Angle Dimension' }],
+    settings: [
+      LAYER_SETTING,
+      toolSetting('number', 'textHeight', 'Font Size (mm)', { info: true }),
+      penSetting('linePen', 'Dimension Line Pen', { info: false }),
+      penSetting('textPen', 'Text Pen', { info: false }),
+      toolSetting('bool', 'smallArc', 'Smaller Angle'),
+    ],
+  },
+  create: measuresAngles,
+};
+
+interface AngleArc {
+  readonly center: PlanPoint;
+  readonly r: number;
+  readonly start: number;
+  readonly sweep: number;
+}
+
+/** Of the four angles between two lines, the one in which the point lies; or what is left of the full turn. */
+export function angleArc(
+  one: PointPair,
+  other: PointPair,
+  point: PlanPoint,
+  isSmall: boolean,
+): AngleArc | null {
+  const center = segmentIntersection(...one, ...other)?.at;
+  const r = center ? pointDistance(center, point) : 0;
+  if (!center || r < 1e-9) return null;
+  const directions = [one, other]
+    .map(([a, b]) => Math.atan2(b.y - a.y, b.x - a.x))
+    .flatMap((angle) => [normalizedAngle(angle), normalizedAngle(angle + Math.PI)])
+    .sort((a, b) => a - b);
+  const towards = normalizedAngle(Math.atan2(point.y - center.y, point.x - center.x));
+  // Before the first one lies the angle that runs over 0.
+  const start = directions.findLast((angle) => angle <= towards) ?? directions.at(-1) ?? 0;
+  const end = directions.find((angle) => angle > towards) ?? directions[0] ?? 0;
+  const sweep = normalizedAngle(end - start);
+  return isSmall ? { center, r, start, sweep } : { center, r, start: start + sweep, sweep: TURN - sweep };
+}
+
+function arcShapes({ center, r, start, sweep }: AngleArc, k: number): readonly PreviewShape[] {
+  const end = start + sweep;
+  const ray = (angle: number): PreviewShape => ({
+    ...{ kind: 'path', dash: true },
+    points: [center, pointOnCircle(center, r, angle)],
+  });
+  return [
+    { kind: 'arc', center, r, start, end },
+    ray(start),
+    ray(end),
+    {
+      kind: 'label',
+      at: pointOnCircle(center, r + 14 * k, start + sweep / 2),
+      text: `${((sweep * 180) / Math.PI).toFixed(2)}°`,
+    },
+  ];
+}
+
+function measuresAngles(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
+  let lines: readonly PointPair[] = [];
+  /** Of a line that is drawn instead of picked. */
+  let begin: PlanPoint | null = null;
+  let cursor: PlanPoint | null = null;
+  const reset = () => {
+    [lines, begin] = [[], null];
+  };
+  const isSmall = () => context.values().smallArc !== false;
+
+  function lineUnder({ raw, snap }: ToolPointer): PointPair | null {
+    if (snap?.kind && POINT_KINDS.includes(snap.kind)) return null;
+    if (snap?.segment) {
+      const { ax, ay, bx, by } = snap.segment;
+      return [
+        { x: ax, y: ay },
+        { x: bx, y: by },
+      ];
+    }
+    let [nearest, least]: [PointPair | null, number] = [null, REACH_PX / scaleOf(context)];
+    for (const segment of context.storyElements().flatMap(elementSegments)) {
+      const distance = pointSegmentDistance(raw, ...segment);
+      if (distance < least && pointDistance(...segment) > 1e-6) [nearest, least] = [segment, distance];
+    }
+    return nearest;
+  }
+
+  function add(line: PointPair): void {
+    const [first] = lines;
+    if (first && !segmentIntersection(...first, ...line)) {
+      context.store.getState().setCanvasNotice('The two lines are parallel.');
+    } else lines = [...lines, line];
+  }
+
+  function place([one, other]: readonly [PointPair, PointPair], point: PlanPoint): void {
+    const arc = angleArc(one, other, point, isSmall());
+    if (!arc) return;
+    reset();
+    const ends = ([a, b]: PointPair) => ({ begCoordinate: roundedPoint(a), endCoordinate: roundedPoint(b) });
+    void createElements(context, {
+      ...{ kind: 'AngleDimension', label: 'Angle Dim.', ghost: arcShapes(arc, 1 / scaleOf(context)) },
+      items: ({ story, values }) => [
+        {
+          ...{ firstLine: ends(one), secondLine: ends(other), arcPoint: roundedPoint(point) },
+          ...(story.index !== WORKSHEET_STORY && { floorIndex: story.index }),
+          layerIndex: numberValue(values.layerIndex),
+          smallArc: boolValue(values.smallArc),
+          linePen: numberValue(values.linePen),
+          textHeight: numberValue(values.textHeight),
+          textPen: numberValue(values.textPen),
+          favoriteName: textValue(values.favoriteName),
+        },
+      ],
+    });
+  }
+
+  return {
+    ...PLAIN_TOOL,
+    spec,
+    down(pointer) {
+      const { point } = pointer;
+      const [one, other] = lines;
+      if (one && other) place([one, other], point);
+      else if (begin) {
+        if (pointDistance(begin, point) <= 1e-6) return;
+        add([begin, point]);
+        begin = null;
+      } else {
+        const line = lineUnder(pointer);
+        if (line) add(line);
+        else begin = point;
+      }
+    },
+    move({ point }) {
+      cursor = point;
+    },
+    escape() {
+      if (lines.length === 0 && !begin) return 'exit';
+      reset();
+      return 'consumed';
+    },
+    anchor: () => begin,
+    overlay({ ctx, view, dpr, paper }) {
+      const shapes: PreviewShape[] = lines.map((points) => ({ kind: 'path', points, dash: true }));
+      if (begin && cursor) shapes.push({ kind: 'path', points: [begin, cursor] });
+      const [one, other] = lines;
+      const arc = one && other && cursor && angleArc(one, other, cursor, isSmall());
+      if (arc) shapes.push(...arcShapes(arc, 1 / view.scale));
+      drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
+    },
+    ui() {
+      if (lines.length === 2) return { phase: 'position', hint: 'Enter Angle Dimension Position.' };
+      if (lines.length === 1) {
+        return begin
+          ? { phase: 'secondVector', hint: 'Complete Second Vector.' }
+          : { phase: 'second', hint: 'Click Second Edge, or Draw Second Vector.' };
+      }
+      return begin
+        ? { phase: 'firstVector', hint: 'Complete First Vector.' }
+        : { phase: 'start', hint: 'Click First Edge or Draw First Vector of Angle Dimension.' };
+    },
+    onStoreChange(state, previous) {
+      if (state.activeViewId !== previous.activeViewId) reset();
+    },
+  };
+}

@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest';
+import type { PlanElement } from '../../../../../shared/cad/plan';
+import { at } from '../../../../plans/testing/house';
+import { planElement } from '../../../../plans/testing/planOf';
+import { ToolHand } from '../testing/ToolHand';
+import { angleDimensionTool } from './angle';
+import { levelDimensionTool } from './level';
+import { dimensionTool } from './linear';
+import { radialDimensionTool } from './radial';
+
+const itemOf = ({ created }: ToolHand) => JSON.parse(JSON.stringify(created.at(-1)?.items[0] ?? null));
+const textsOf = ({ created }: ToolHand) =>
+  created.at(-1)?.ghost.flatMap((shape) => (shape.kind === 'label' ? [shape.text] : []));
+
+test('a dimension measures along its direction, through points that can be taken back', () => {
+  const hand = new ToolHand();
+  hand.take(dimensionTool, 'horizontal', { markerSize: 2 });
+  hand.click([0, 0], [9, 9], [9, 9.055], [3, 1], [7, 0]);
+  hand.key('Enter');
+  hand.click([1, 5]);
+  expect(textsOf(hand)).toEqual(['3000', '4000']);
+  expect(itemOf(hand)).toMatchObject({
+    ...{ points: [{ at: [0, 0] }, { at: [3, 1] }, { at: [7, 0] }], direction: [1, 0], linePos: [1, 5] },
+    settings: { markerSize: 2 },
+  });
+  // The first click of the double one is none of the points.
+  hand.click([0, 0], [4, 0], [5, 5], [5, 5]);
+  expect(hand.hint).toBe('Enter Dimension Line Position.');
+  hand.click([0, 2]);
+  expect(textsOf(hand)).toEqual(['4000']);
+});
+
+test('a level dimension belongs to the topmost slab below it, or tells the story', () => {
+  const slab = (guid: string, drawIndex: number): PlanElement =>
+    planElement('Slab', guid, {
+      drawIndex,
+      slab: { outline: [at(0, 0), at(4, 0), at(4, 4), at(0, 4)], holes: [], level: 0, thickness: 0.2 },
+    });
+  const hand = new ToolHand([slab('top', 7), slab('low', 3)]);
+  hand.take(levelDimensionTool, 'point', { dimForm: 20 });
+  hand.click([1, 1]);
+  expect(itemOf(hand)).toEqual({ position: at(1, 1), parentElementId: { guid: 'top' }, floorIndex: 0 });
+  hand.click([8, 8]);
+  expect(textsOf(hand)).toEqual(['+0.000']);
+  expect(itemOf(hand)).toMatchObject({ level: 0 });
+});
+
+test('a radius is measured where the arc is', () => {
+  const arc = {
+    ...{ origin: at(0, 0), radius: 1.5, ratio: 1, angle: 0, begAngle: 0, endAngle: Math.PI },
+    ...{ reflected: false, pen: 1 },
+  };
+  const hand = new ToolHand([planElement('Arc', 'A', { arc })]);
+  hand.take(radialDimensionTool, 'radial', { prefix: 'Radius of' });
+  hand.click([0, -1.5]);
+  expect(hand.store.getState().canvasNotice?.text).toBe('Click an arc or a circle.');
+  hand.click([0, 1.5], [1, 3]);
+  expect(itemOf(hand)).toMatchObject({
+    ...{ elementId: { guid: 'A' }, pointOnArc: at(0, 1.5), endCoordinate: at(0, 3), prefix: 'Radius ' },
+  });
+  expect(textsOf(hand)).toEqual(['Radius of 1500']);
+});
+
+test.each([
+  ['the angle about the click', true, '45.00°'],
+  ['what is left of the full turn', false, '315.00°'],
+])('between two lines, %s is measured', (_, smallArc, text) => {
+  const hand = new ToolHand();
+  hand.take(angleDimensionTool, 'angle', { smallArc });
+  hand.click([1, 0], [4, 0], [6, 0], [9, 0]);
+  expect(hand.store.getState().canvasNotice?.text).toBe('The two lines are parallel.');
+  hand.click([1, 1], [3, 3], [3, 1]);
+  expect(textsOf(hand)).toEqual([text]);
+});

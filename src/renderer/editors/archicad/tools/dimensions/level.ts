@@ -1,0 +1,112 @@
+import type { PlanElement, PlanOutline, PlanPoint } from '../../../../../shared/cad/plan';
+import { pointInPolygonWithHoles } from '../../../../../shared/geometry/rings';
+import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { boolValue, numberValue, textValue } from '../../fields/values';
+import { createElements } from '../creating/createElements';
+import { round6, roundedPoint } from '../creating/payloads';
+import { onPaper } from '../drafting/typedText';
+import { PLAIN_TOOL } from '../plainTool';
+import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
+import { crossShapes } from './linear';
+
+const USUAL_MARKER_MM = 3;
+
+export const levelDimensionTool: ArchicadToolSpec = {
+  ...{ tool: 'levelDimension', ribbonId: 'tool.levelDimension', label: 'Level Dimension' },
+  draws: {
+    ...{ kind: 'LevelDimension', defaultsType: null },
+    worksheets: 'Level Dimension works on a floor plan: a level dimension shows a story or an element of it.',
+    methods: [{ id: 'point', label: 'Level Dimension' }],
+    settings: [
+      LAYER_SETTING,
+      toolSetting('number', 'dimForm', 'Marker Type (0-19)', { info: true }),
+      toolSetting('number', 'textHeight', 'Font Size (mm)', { info: true }),
+      toolSetting('number', 'markerSize', 'Marker Size (mm)', { info: true }),
+      toolSetting('angle', 'angle', 'Rotation', { info: true }),
+      penSetting('textPen', 'Text Pen'),
+      penSetting('pen', 'Marker Pen'),
+      toolSetting('bool', 'needPlus', 'Plus Sign for Positive Values'),
+    ],
+  },
+  create: tellsLevels,
+};
+
+const surfaceOf = ({ slab, roof, mesh }: PlanElement): PlanOutline | undefined => slab ?? roof ?? mesh;
+
+/** The topmost one of those that have an area there. */
+export function elementUnder(
+  elements: readonly PlanElement[],
+  point: PlanPoint,
+  outlineOf: (element: PlanElement) => PlanOutline | undefined,
+): PlanElement | null {
+  let top: PlanElement | null = null;
+  for (const element of elements) {
+    const area = outlineOf(element);
+    const isUnder = area && pointInPolygonWithHoles(point, area.outline, area.holes);
+    if (isUnder && (!top || element.drawIndex >= top.drawIndex)) top = element;
+  }
+  return top;
+}
+
+function tellsLevels(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
+  let cursor: PlanPoint | null = null;
+  const surfaceAt = (point: PlanPoint) => elementUnder(context.storyElements(), point, surfaceOf);
+
+  function marker(at: PlanPoint, surface: PlanElement | null): readonly PreviewShape[] {
+    const r = onPaper(context, numberValue(context.values().markerSize) ?? USUAL_MARKER_MM) / 2;
+    const shapes: PreviewShape[] = [{ kind: 'circle', center: at, r }, ...crossShapes(at, 1.6 * r)];
+    const level = context.story()?.level ?? 0;
+    const text = `${level >= 0 ? '+' : ''}${level.toFixed(3)}`;
+    if (!surface) shapes.push({ kind: 'label', at: { x: at.x + 4 * r, y: at.y + 2 * r }, text });
+    return shapes;
+  }
+
+  return {
+    ...PLAIN_TOOL,
+    spec,
+    down({ point }) {
+      const surface = surfaceAt(point);
+      void createElements(context, {
+        ...{ kind: 'LevelDimension', label: 'Level Dim.', ghost: marker(point, surface) },
+        ...(surface && { hostIds: [surface.guid] }),
+        items: ({ story, values }) => {
+          const form = numberValue(values.dimForm);
+          return [
+            {
+              position: roundedPoint(point),
+              ...(surface ? { parentElementId: { guid: surface.guid } } : { level: round6(story.level) }),
+              floorIndex: story.index,
+              layerIndex: numberValue(values.layerIndex),
+              ...(form !== undefined &&
+                Number.isInteger(form) &&
+                form >= 0 &&
+                form <= 19 && { dimForm: form }),
+              textHeight: numberValue(values.textHeight),
+              textPen: numberValue(values.textPen),
+              pen: numberValue(values.pen),
+              markerSize: numberValue(values.markerSize),
+              angle: numberValue(values.angle),
+              needPlus: boolValue(values.needPlus),
+              favoriteName: textValue(values.favoriteName),
+            },
+          ];
+        },
+      });
+    },
+    move({ point }) {
+      cursor = point;
+    },
+    escape: () => 'exit',
+    overlay({ ctx, view, dpr, paper }) {
+      if (!cursor) return;
+      const surface = surfaceAt(cursor);
+      const points = surface && surfaceOf(surface)?.outline;
+      const outline: readonly PreviewShape[] = points
+        ? [{ kind: 'path', points, closed: true, dash: true }]
+        : [];
+      drawPreviewShapes(ctx, [...outline, ...marker(cursor, surface)], view, dpr, paper, 'place');
+    },
+    ui: () => ({ phase: 'place', hint: 'Enter Level Dimension Location.' }),
+  };
+}

@@ -1,0 +1,235 @@
+import { type PlanPoint, WORKSHEET_STORY } from '../../../../../shared/cad/plan';
+import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
+import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import { formatMillimetres } from '../../../../plans/tools/typedLength';
+import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, FieldOption } from '../../editorTypes';
+import { numberValue } from '../../fields/values';
+import { unitVector } from '../../geometry/points';
+import { createElements } from '../creating/createElements';
+import { round6 } from '../creating/payloads';
+import { unknownDefault } from '../drafting/typedText';
+import { PLAIN_TOOL } from '../plainTool';
+import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
+import { scaleOf } from '../toolSession';
+
+const named = (...values: readonly string[]): readonly FieldOption[] =>
+  values.map((value) => ({ value, label: value.replace(/([a-z])([A-Z\d])/g, '$1 $2') }));
+
+const choice = (key: string, label: string, ...values: readonly string[]) =>
+  toolSetting('select', key, label, {
+    ...{ info: true, fromDefaults: unknownDefault },
+    options: () => named(...values),
+  });
+
+const ARROWS = ['OpenArrow', 'ClosedArrow', 'FullArrow'];
+
+/** All that Archicad is told of how a dimension looks. */
+const LOOK = [
+  choice('appearance', 'Dimension Type', 'Linear', 'Cumulative', 'Baseline', 'Elevation'),
+  choice(
+    'markerType',
+    'Marker Type',
+    ...['CrossLine', 'EmptyCircle', 'SlashLine', ...ARROWS.map((arrow) => `${arrow}30`), 'SlashLine45'],
+    ...['CrossCircle', ...ARROWS.map((arrow) => `${arrow}90`), 'FullCircle', 'PepitaCircle', 'BandArrow'],
+    ...[...ARROWS.map((arrow) => `${arrow}60`), 'SlashLine75'],
+  ),
+  toolSetting('number', 'markerSize', 'Marker Size (mm)', { info: true }),
+  penSetting('markerPen', 'Marker Pen'),
+  choice('witnessForm', 'Witness Line', 'None', 'Small', 'Large', 'Fix'),
+  toolSetting('length', 'witnessVal', 'Witness Line Length', { info: true }),
+  penSetting('linePen', 'Dimension Line Pen'),
+  choice('textPosition', 'Text Position', 'Above', 'In', 'Below'),
+  toolSetting('number', 'textHeight', 'Text Size (mm)'),
+  penSetting('textPen', 'Text Pen', { info: false }),
+  toolSetting('text', 'textFont', 'Font'),
+  toolSetting('bool', 'textFrame', 'Text Frame'),
+];
+
+export const dimensionTool: ArchicadToolSpec = {
+  ...{ tool: 'dimension', ribbonId: 'tool.dimension', label: 'Dimension' },
+  draws: {
+    ...{ kind: 'Dimension', defaultsType: null, worksheets: true, settings: [LAYER_SETTING, ...LOOK] },
+    methods: [
+      { id: 'skew', label: 'Skew' },
+      { id: 'horizontal', label: 'Horizontal' },
+      { id: 'vertical', label: 'Vertical' },
+    ],
+  },
+  create: measuresLines,
+};
+
+interface Witness {
+  readonly at: PlanPoint;
+  /** The element whose point it is: the dimension then follows it. */
+  readonly element?: string;
+}
+
+const HELD_KINDS = ['endpoint', 'midpoint', 'center'];
+const TOGGLE_PX = 6;
+
+function measuresLines(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
+  let points: readonly Witness[] = [];
+  /** All points are there; the next click tells where the line goes. */
+  let isPlacing = false;
+  /** With the last press, which may turn out to be the first of a double click. */
+  let hasAdded = false;
+  let cursor: PlanPoint | null = null;
+  const isDoubleClick = doubleClickDetector();
+  const reset = () => {
+    [points, isPlacing, hasAdded] = [[], false, false];
+  };
+
+  function direction(): PlanPoint {
+    const { method } = context.settings();
+    if (method === 'vertical') return { x: 0, y: 1 };
+    const [a, b] = points;
+    const along = method === 'skew' && a && b && unitVector({ x: b.at.x - a.at.x, y: b.at.y - a.at.y });
+    return along || { x: 1, y: 0 };
+  }
+
+  const preview = (at: PlanPoint) =>
+    dimensionShapes(
+      points.map((point) => point.at),
+      direction(),
+      at,
+      1 / scaleOf(context),
+    );
+
+  function place(at: PlanPoint): void {
+    const [measured, { x, y }] = [points, direction()];
+    void createElements(context, {
+      ...{ kind: 'Dimension', label: 'Dimension', ghost: preview(at) },
+      items: ({ story, values }) => {
+        const settings = Object.fromEntries(
+          LOOK.flatMap(({ key }) => (values[key] === undefined ? [] : [[key, values[key]]])),
+        );
+        return [
+          {
+            points: measured.map((point) => ({ ...point, at: [round6(point.at.x), round6(point.at.y)] })),
+            ...{ direction: [x, y], linePos: [round6(at.x), round6(at.y)] },
+            ...(Object.keys(settings).length > 0 && { settings }),
+            ...(story.index !== WORKSHEET_STORY && { floorIndex: story.index }),
+            layerIndex: numberValue(values.layerIndex),
+          },
+        ];
+      },
+    });
+    reset();
+  }
+
+  function finishPoints(): void {
+    if (hasAdded) points = points.slice(0, -1);
+    if (points.length >= 2) isPlacing = true;
+    else reset();
+  }
+
+  return {
+    ...PLAIN_TOOL,
+    spec,
+    down({ point, screen, snap }) {
+      if (isPlacing) {
+        place(point);
+        return;
+      }
+      if (isDoubleClick(screen)) {
+        finishPoints();
+        return;
+      }
+      const known = points.find(({ at }) => nearPoint(at, point, scaleOf(context), TOGGLE_PX));
+      hasAdded = !known;
+      if (known) points = points.filter((each) => each !== known);
+      else {
+        const element = HELD_KINDS.includes(snap?.kind ?? '') ? snap?.element : undefined;
+        points = [...points, { at: point, ...(element && { element }) }];
+      }
+    },
+    move({ point }) {
+      cursor = point;
+    },
+    escape() {
+      if (points.length === 0) return 'exit';
+      reset();
+      return 'consumed';
+    },
+    key({ key }) {
+      if (isPlacing) return false;
+      if (key === 'Enter' && points.length >= 2) isPlacing = true;
+      else if (key === 'Backspace' && points.length > 0) {
+        points = points.slice(0, -1);
+        hasAdded = false;
+      } else return false;
+      return true;
+    },
+    anchor: () => (isPlacing ? null : (points.at(-1)?.at ?? null)),
+    extraSnaps: () => points.map(({ at }) => ({ ...at, kind: 'endpoint' })),
+    overlay({ ctx, view, dpr, paper }) {
+      const k = 1 / view.scale;
+      const markers = points.flatMap(({ at }): PreviewShape[] => [
+        { kind: 'circle', center: at, r: 5 * k },
+        ...crossShapes(at, 7 * k),
+      ]);
+      const line = isPlacing && cursor ? preview(cursor) : [];
+      drawPreviewShapes(ctx, [...markers, ...line], view, dpr, paper, 'place');
+    },
+    ui() {
+      if (isPlacing) return { phase: 'line', hint: 'Enter Dimension Line Position.' };
+      return points.length > 0
+        ? { phase: 'next', hint: 'Enter Next Dimension Node Point.' }
+        : { phase: 'start', hint: 'Enter First Dimension Node Point.' };
+    },
+    onStoreChange(state, previous) {
+      if (state.activeViewId !== previous.activeViewId) reset();
+    },
+  };
+}
+
+export const crossShapes = ({ x, y }: PlanPoint, reach: number): readonly PreviewShape[] => [
+  {
+    kind: 'path',
+    points: [
+      { x: x - reach, y },
+      { x: x + reach, y },
+    ],
+  },
+  {
+    kind: 'path',
+    points: [
+      { x, y: y - reach },
+      { x, y: y + reach },
+    ],
+  },
+];
+
+/** The line through a point, and what it measures along a direction; `k` is the size of a pixel. */
+export function dimensionShapes(
+  points: readonly PlanPoint[],
+  d: PlanPoint,
+  through: PlanPoint,
+  k: number,
+): readonly PreviewShape[] {
+  const along = ({ x, y }: PlanPoint) => (x - through.x) * d.x + (y - through.y) * d.y;
+  const footAt = (way: number) => ({ x: through.x + d.x * way, y: through.y + d.y * way });
+  const ways = points.map(along).sort((a, b) => a - b);
+  const [first, last] = [ways[0], ways.at(-1)];
+  if (first === undefined || last === undefined || ways.length < 2) return [];
+  const slash = { x: 3 * k * (d.x - d.y), y: 3 * k * (d.y + d.x) };
+  return [
+    { kind: 'path', points: [footAt(first), footAt(last)] },
+    ...points.map((point): PreviewShape => ({ kind: 'path', points: [point, footAt(along(point))] })),
+    ...ways.flatMap((way, at): PreviewShape[] => {
+      const foot = footAt(way);
+      const tick: PreviewShape = {
+        kind: 'path',
+        points: [
+          { x: foot.x - slash.x, y: foot.y - slash.y },
+          { x: foot.x + slash.x, y: foot.y + slash.y },
+        ],
+      };
+      const next = ways[at + 1];
+      if (next === undefined || next - way <= 1e-6) return [tick];
+      const middle = footAt((way + next) / 2);
+      const place = { x: middle.x - 9 * k * d.y, y: middle.y + 9 * k * d.x };
+      return [tick, { kind: 'label', at: place, text: formatMillimetres(next - way) }];
+    }),
+  ];
+}

@@ -1,0 +1,155 @@
+import { type PlanElement, type PlanPoint, WORKSHEET_STORY } from '../../../../../shared/cad/plan';
+import { normalizedAngle } from '../../../../../shared/geometry/arcs';
+import { pointDistance } from '../../../../../shared/geometry/rings';
+import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import { formatMillimetres } from '../../../../plans/tools/typedLength';
+import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { boolValue, numberValue, textValue } from '../../fields/values';
+import { unitVector } from '../../geometry/points';
+import { createElements } from '../creating/createElements';
+import { roundedPoint } from '../creating/payloads';
+import { PLAIN_TOOL } from '../plainTool';
+import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
+import { scaleOf } from '../toolSession';
+import { crossShapes } from './linear';
+
+const REACH_PX = 8;
+const TURN = 2 * Math.PI;
+/** Archicad takes no longer one. */
+const PREFIX_LENGTH = 7;
+
+export const radialDimensionTool: ArchicadToolSpec = {
+  ...{ tool: 'radialDimension', ribbonId: 'tool.radialDimension', label: 'Radial Dimension' },
+  draws: {
+    ...{ kind: 'RadialDimension', defaultsType: null, worksheets: true },
+    methods: [{ id: 'radial', label: 'Radial Dimension' }],
+    settings: [
+      LAYER_SETTING,
+      toolSetting('number', 'textHeight', 'Font Size (mm)', { info: true }),
+      penSetting('linePen', 'Pointer Line Pen', { info: false }),
+      penSetting('textPen', 'Text Pen', { info: false }),
+      toolSetting('text', 'prefix', 'Prefix'),
+      toolSetting('bool', 'showOrigin', 'Show Origin'),
+    ],
+  },
+  create: measuresRadii,
+};
+
+interface Curve {
+  readonly element: string;
+  readonly c: PlanPoint;
+  readonly r: number;
+  readonly start: number;
+  readonly sweep: number;
+}
+
+/** The arc or circle that runs nearest to a point. */
+export function curveAt(elements: readonly PlanElement[], point: PlanPoint, reach: number): Curve | null {
+  let [nearest, least]: [Curve | null, number] = [null, reach];
+  for (const { guid, type, arc } of elements) {
+    if (!arc || !(arc.radius > 0) || Math.abs(arc.ratio - 1) > 1e-6) continue;
+    const { origin: c, radius: r, angle, begAngle, endAngle } = arc;
+    const isWhole = arc.whole || type === 'Circle' || endAngle - begAngle >= TURN - 1e-9;
+    const start = normalizedAngle(begAngle + angle);
+    const sweep = isWhole ? TURN : normalizedAngle(endAngle - begAngle) || TURN;
+    const distance = Math.abs(pointDistance(c, point) - r);
+    const turned = normalizedAngle(Math.atan2(point.y - c.y, point.x - c.x) - start);
+    const isOn = turned <= sweep + 1e-6 || turned >= TURN - 1e-6;
+    if (isOn && distance <= least) [nearest, least] = [{ element: guid, c, r, start, sweep }, distance];
+  }
+  return nearest;
+}
+
+function measuresRadii(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
+  /** From the centre towards the figure. */
+  let picked: (Curve & { readonly u: PlanPoint }) | null = null;
+  let hovered: Curve | null = null;
+  let cursor: PlanPoint | null = null;
+
+  const curveUnder = (point: PlanPoint) =>
+    curveAt(context.storyElements(), point, REACH_PX / scaleOf(context));
+  const out = (from: PlanPoint, u: PlanPoint, way: number) => ({
+    x: from.x + u.x * way,
+    y: from.y + u.y * way,
+  });
+  const figureAt = ({ c, u }: NonNullable<typeof picked>, point: PlanPoint) =>
+    out(c, u, (point.x - c.x) * u.x + (point.y - c.y) * u.y);
+
+  function shapes(curve: NonNullable<typeof picked>, figure: PlanPoint): readonly PreviewShape[] {
+    const { c, r, u } = curve;
+    const k = 1 / scaleOf(context);
+    const prefix = textValue(context.values().prefix) ?? 'R';
+    return [
+      { kind: 'path', points: [out(c, u, r), figure] },
+      ...crossShapes(c, 4 * k),
+      { kind: 'label', at: out(figure, u, 16 * k), text: `${prefix} ${formatMillimetres(r)}` },
+    ];
+  }
+
+  function place(curve: NonNullable<typeof picked>, figure: PlanPoint): void {
+    const onCurve = out(curve.c, curve.u, curve.r);
+    if (pointDistance(figure, onCurve) <= 1e-4) return;
+    picked = null;
+    void createElements(context, {
+      ...{ kind: 'RadialDimension', label: 'Radial Dim.', hostIds: [curve.element] },
+      ghost: shapes(curve, figure),
+      items: ({ story, values }) => [
+        {
+          ...{ elementId: { guid: curve.element }, pointOnArc: roundedPoint(onCurve) },
+          endCoordinate: roundedPoint(figure),
+          ...(story.index !== WORKSHEET_STORY && { floorIndex: story.index }),
+          layerIndex: numberValue(values.layerIndex),
+          showOrigin: boolValue(values.showOrigin),
+          prefix: textValue(values.prefix)?.slice(0, PREFIX_LENGTH),
+          linePen: numberValue(values.linePen),
+          textHeight: numberValue(values.textHeight),
+          textPen: numberValue(values.textPen),
+          favoriteName: textValue(values.favoriteName),
+        },
+      ],
+    });
+  }
+
+  return {
+    ...PLAIN_TOOL,
+    spec,
+    down({ point, raw }) {
+      if (picked) {
+        place(picked, figureAt(picked, point));
+        return;
+      }
+      const curve = curveUnder(raw);
+      if (!curve) {
+        context.store.getState().setCanvasNotice('Click an arc or a circle.');
+        return;
+      }
+      const { c } = curve;
+      const towards = ({ x, y }: PlanPoint) => unitVector({ x: x - c.x, y: y - c.y });
+      picked = { ...curve, u: towards(point) ?? towards(raw) ?? { x: 1, y: 0 } };
+    },
+    move({ point, raw }) {
+      cursor = point;
+      hovered = picked ? null : curveUnder(raw);
+    },
+    escape() {
+      if (!picked) return 'exit';
+      picked = null;
+      return 'consumed';
+    },
+    overlay({ ctx, view, dpr, paper }) {
+      const curve = picked ?? hovered;
+      if (!curve) return;
+      const { c, r, start, sweep } = curve;
+      const ring: PreviewShape = { kind: 'arc', center: c, r, start, end: start + sweep };
+      const figure = picked && cursor ? shapes(picked, figureAt(picked, cursor)) : [];
+      drawPreviewShapes(ctx, [ring, ...figure], view, dpr, paper, 'place');
+    },
+    ui: () =>
+      picked
+        ? { phase: 'figure', hint: 'Enter Dimension Figure Location.' }
+        : { phase: 'start', hint: 'Click an Arced Element to Place Radial Dimension.' },
+    onStoreChange(state, previous) {
+      if (state.activeViewId !== previous.activeViewId) picked = null;
+    },
+  };
+}

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { at } from '../../../../plans/testing/house';
+import { planElement } from '../../../../plans/testing/planOf';
+import { shellTool } from '../segments/shell';
+import { ToolHand } from '../testing/ToolHand';
+import { openingTool, skylightTool } from './hosted';
+
+const itemOf = ({ created }: ToolHand) => JSON.parse(JSON.stringify(created.at(-1)?.items[0] ?? null));
+
+test('an opening goes onto the axis of a wall, and a skylight nowhere but into a roof', () => {
+  const wall = { a: at(0, 0), b: at(8, 0), z: 0, width: 0.3, left: 0.15, right: 0.15, flipped: false };
+  const outline = [at(0, 5), at(9, 5), at(9, 9), at(0, 9)];
+  const roof = { outline, holes: [], level: 3, thickness: 0.2 };
+  const hand = new ToolHand([planElement('Wall', 'W', { wall }), planElement('Roof', 'R', { roof })]);
+  hand.take(openingTool);
+  hand.click([3, 0.2]);
+  expect(itemOf(hand)).toEqual({ parentElementId: { guid: 'W' }, point: { x: 3, y: 0, z: 0.9 } });
+  hand.take(skylightTool);
+  hand.click([3, 0.2]);
+  expect(hand.store.getState().toolUi?.warning).toBe('Not on a roof');
+  hand.click([3, 6]);
+  expect(hand.created).toHaveLength(2);
+  expect(hand.created[1]).toMatchObject({ kind: 'Skylight', hostIds: ['R'] });
+});
+
+test('a shell rises no higher than a half circle', () => {
+  const hand = new ToolHand();
+  hand.take(shellTool, 'extruded', { span: 6, rise: 5 });
+  hand.click([0, 0], [5, 0]);
+  expect(itemOf(hand)).toMatchObject({
+    ...{ shapeDirection: at(0, 1), extrusionVector: { x: 5, y: 0, z: 0 } },
+    profile: { coordinates: [at(3, 0), at(-3, 0)], arcs: [{ arcAngle: expect.closeTo(Math.PI, 5) }] },
+  });
+});

@@ -1,0 +1,146 @@
+import type { PlanElement, PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
+import { rotatedRectangle, wallUnderPoint } from '../../../../plans/rooms/wallHits';
+import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { numberValue } from '../../fields/values';
+import { createElements, type PayloadContext } from '../creating/createElements';
+import { round6, roundedPoint } from '../creating/payloads';
+import { elementUnder } from '../dimensions/level';
+import { PLAIN_TOOL } from '../plainTool';
+import { toolSetting } from '../settings/toolSettings';
+import { scaleOf } from '../toolSession';
+
+/** Holes that go into whatever lies under the pointer. */
+
+const SKYLIGHT_SIZE = 0.8;
+const OPENING_SIZE = 1;
+const WALL_REACH_PX = 14;
+const SILL_IN_WALL = 0.9;
+
+interface Place {
+  readonly host: PlanElement;
+  readonly at: PlanPoint;
+  readonly ring: PlanRing;
+}
+
+interface HoleKind {
+  readonly noun: string;
+  /** What it goes into, as warnings name it. */
+  readonly hosts: string;
+  canHost(element: PlanElement): boolean;
+  placeAt(context: ArchicadToolContext, point: PlanPoint): Place | null;
+  /** Where there is nothing to go into. */
+  size(context: ArchicadToolContext): number;
+  payload(context: PayloadContext, place: Place): Readonly<Record<string, unknown>>;
+}
+
+const square = (at: PlanPoint, side: number) => rotatedRectangle(at, side, side, 0);
+const skylightSize = (context: ArchicadToolContext) => numberValue(context.values().width) ?? SKYLIGHT_SIZE;
+
+export const skylightTool: ArchicadToolSpec = {
+  ...{ tool: 'skylight', ribbonId: 'tool.skylight', label: 'Skylight' },
+  draws: {
+    ...{ kind: 'Skylight', defaultsType: 'Skylight' },
+    methods: [{ id: 'place', label: 'Place in Roof' }],
+    settings: [
+      toolSetting('length', 'width', 'Width', { info: true, from: 'width' }),
+      toolSetting('length', 'height', 'Height', { info: true, from: 'height' }),
+    ],
+  },
+  create: makesHoles({
+    ...{ noun: 'skylight', hosts: 'a roof', size: skylightSize },
+    canHost: ({ roof }) => roof !== undefined,
+    placeAt(context, at) {
+      const host = elementUnder(context.storyElements(), at, ({ roof }) => roof);
+      return host && { host, at, ring: square(at, skylightSize(context)) };
+    },
+    payload: ({ values }, { host, at }) => ({
+      ...{ ownerElementId: { guid: host.guid }, anchorPosition: roundedPoint(at) },
+      width: numberValue(values.width),
+      height: numberValue(values.height),
+    }),
+  }),
+};
+
+export const openingTool: ArchicadToolSpec = {
+  ...{ tool: 'opening', ribbonId: 'tool.opening', label: 'Opening' },
+  draws: {
+    ...{ kind: 'Opening', defaultsType: null },
+    methods: [{ id: 'place', label: 'Place in Wall, Slab or Roof' }],
+    settings: [toolSetting('length', 'sillHeight', 'Bottom (to Story)', { info: true })],
+  },
+  create: makesHoles({
+    ...{ noun: 'opening', hosts: 'a wall, slab or roof', size: () => OPENING_SIZE },
+    canHost: ({ wall, slab, roof }) => (wall && !wall.arc) || slab !== undefined || roof !== undefined,
+    placeAt(context, point) {
+      const elements = context.storyElements();
+      const wall = wallUnderPoint(elements, point, WALL_REACH_PX / scaleOf(context));
+      if (wall) {
+        const { el: host, a, b, t, width } = wall;
+        const at = { x: a.x + (b.x - a.x) * t, y: a.y + (b.y - a.y) * t };
+        const angle = Math.atan2(b.y - a.y, b.x - a.x);
+        return { host, at, ring: rotatedRectangle(at, OPENING_SIZE, width, angle) };
+      }
+      const host = elementUnder(elements, point, ({ slab, roof }) => slab ?? roof);
+      return host && { host, at: point, ring: square(point, OPENING_SIZE) };
+    },
+    payload: ({ story, values }, { host, at }) => ({
+      parentElementId: { guid: host.guid },
+      point: {
+        ...roundedPoint(at),
+        z: round6(story.level + (numberValue(values.sillHeight) ?? (host.wall ? SILL_IN_WALL : 0))),
+      },
+    }),
+  }),
+};
+
+function makesHoles(kind: HoleKind): ArchicadToolSpec['create'] {
+  return (context, spec) => createHoleTool(context, spec, kind);
+}
+
+function createHoleTool(context: ArchicadToolContext, spec: ArchicadToolSpec, kind: HoleKind): ArchicadTool {
+  const { noun, hosts } = kind;
+  let cursor: PlanPoint | null = null;
+  let place: Place | null = null;
+
+  function look(point: PlanPoint): void {
+    [cursor, place] = [point, kind.placeAt(context, point)];
+  }
+
+  return {
+    ...PLAIN_TOOL,
+    spec,
+    // It finds its place by itself.
+    noSnaps: true,
+    start: () =>
+      context.storyElements().some(kind.canHost)
+        ? undefined
+        : `There is no ${hosts.replace(/^a /, '')} on this story for ${noun === 'opening' ? 'an' : 'a'} ${noun}.`,
+    down({ raw }) {
+      look(raw);
+      if (!place) return;
+      const chosen = place;
+      void createElements(context, {
+        ...{ kind: spec.draws?.kind ?? '', label: `Place ${noun === 'opening' ? 'an' : 'a'} ${noun}` },
+        items: (payload) => [kind.payload(payload, chosen)],
+        ghost: [{ kind: 'poly', rings: [chosen.ring] }],
+        hostIds: [chosen.host.guid],
+      });
+    },
+    move: ({ raw }) => look(raw),
+    escape: () => 'exit',
+    overlay({ ctx, view, dpr, paper }) {
+      if (!cursor) return;
+      const shape: PreviewShape = {
+        kind: 'poly',
+        rings: [place?.ring ?? square(cursor, kind.size(context))],
+      };
+      drawPreviewShapes(ctx, [shape], view, dpr, paper, place ? 'place' : 'refused');
+    },
+    ui: () => ({
+      phase: 'place',
+      hint: `Hover ${hosts} and click where the ${noun} goes · Esc leaves the tool`,
+      warning: cursor && !place ? `Not on ${hosts}` : null,
+    }),
+  };
+}

@@ -1,0 +1,60 @@
+import { segmentNormal } from '../../../../../shared/geometry/arcs';
+import { wallPolygon } from '../../../../plans/rooms/wallHits';
+import type { ArchicadToolSpec } from '../../editorTypes';
+import { numberValue } from '../../fields/values';
+import type { PayloadContext } from '../creating/createElements';
+import { heightOf, layerAndFavorite, round6, roundedPoint, structurePayload } from '../creating/payloads';
+import { LAYER_SETTING, toolSetting } from '../settings/toolSettings';
+import type { Segment } from './segments';
+import { segmentTool } from './segmentTool';
+
+const USUAL_SPAN = 4;
+
+/** An arch along a line. */
+export const shellTool: ArchicadToolSpec = {
+  ...{ tool: 'shell', ribbonId: 'tool.shell', label: 'Shell' },
+  draws: {
+    ...{ kind: 'Shell', defaultsType: 'Shell', methods: [{ id: 'extruded', label: 'Extruded' }] },
+    settings: [
+      toolSetting('length', 'span', 'Span', { info: true }),
+      toolSetting('length', 'rise', 'Rise', { info: true }),
+      toolSetting('length', 'thickness', 'Thickness', { info: true, from: 'thickness' }),
+      toolSetting('length', 'bottomOffset', 'Bottom Offset'),
+      LAYER_SETTING,
+    ],
+  },
+  create: segmentTool({
+    ...{ noun: 'shell', curves: false, method: 'single', payload: shellPayload },
+    ghost: ({ a, b }, values) => ({ kind: 'poly', rings: [wallPolygon(a, b, spanOf(values.span))] }),
+  }),
+};
+
+/** One that is not positive would leave no arch. */
+function spanOf(span: unknown): number {
+  const wished = numberValue(span) ?? USUAL_SPAN;
+  return wished > 0 ? wished : USUAL_SPAN;
+}
+
+export function shellPayload(context: PayloadContext, { a, b }: Segment): Readonly<Record<string, unknown>> {
+  const { story, values } = context;
+  const half = spanOf(values.span) / 2;
+  const rise = Math.min(half, numberValue(values.rise) ?? half);
+  const thickness = numberValue(values.thickness);
+  const arcAngle = round6(4 * Math.atan(rise / half));
+  return {
+    floorIndex: story.index,
+    begCoordinate: { ...roundedPoint(a), z: heightOf(context, 'bottomOffset') },
+    extrusionVector: { x: round6(b.x - a.x), y: round6(b.y - a.y), z: 0 },
+    shapeDirection: roundedPoint(segmentNormal(a, b)),
+    profile: {
+      coordinates: [
+        { x: half, y: 0 },
+        { x: -half, y: 0 },
+      ],
+      arcs: [{ begIndex: 0, endIndex: 1, arcAngle }],
+    },
+    thickness,
+    ...structurePayload(undefined, thickness),
+    ...layerAndFavorite(context),
+  };
+}
