@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ended, recordPrograms } from '../../os/testing/recordPrograms';
 import { RevitBridgeError, revitHolderAmong, revitInstanceFromStatus } from '../bridge';
 import type { RevitInstance, RevitOpenResult } from '../parts';
+import { openRevit } from '../simulated/openRevit';
 import { testFacts } from '../testing/facts';
 import { createRevitOpener } from './opener';
 
@@ -221,4 +222,17 @@ test('the plan and the 3D model wait for one opening, and each can be cancelled 
   pc.answering = [revitWith([PATH])];
   expect(await after(second)).toMatchObject({ ok: true });
   expect(starts).toHaveLength(1);
+});
+
+test('the simulated Revit opens what it has closed, and says what it can’t find', async () => {
+  vi.useRealTimers();
+  const { revit, facts, bridge, path } = await openRevit();
+  const opener = createRevitOpener(facts, bridge);
+  revit.act('close');
+  const open = (name: string) => opener.openRevitDocument(name, () => {});
+  expect(await open(path)).toMatchObject({ ok: true, port: revit.port, document: { path } });
+  const missing = `${path}.rvt`;
+  expect(await open(missing)).toMatchObject({
+    result: { message: `Revit could not open House.rvt.rvt: There is no file ${missing}` },
+  });
 });
