@@ -5,6 +5,7 @@ import { afterEach, expect, test } from 'vitest';
 import { startArchicadSimulator } from '../src/simulators/archicad/startArchicadSimulator';
 import { App } from './driver/App';
 import { makePdf } from './driver/documents';
+import { Gallery } from './driver/Gallery';
 
 let end: (() => Promise<void>)[] = [];
 afterEach(async () => {
@@ -64,4 +65,45 @@ test('the agent looks at models and drawings while the window is minimised', asy
   // The cut walls are filled, and the wall in focus shines.
   expect(count(plan, [79, 85, 97])).toBeGreaterThan(5000);
   expect(count(drawing, [232, 89, 12])).toBeGreaterThan(100);
+});
+
+test('a Revit project is seen in its plans, and as pictures of its other views', async () => {
+  const gallery = await Gallery.start();
+  end.push(() => gallery.end());
+  await gallery.show('look/testing/revit');
+  const shown = await gallery.person.page.waitForSelector('[data-told]');
+  const told = await shown?.evaluate((element) => element.getAttribute('data-told'));
+  expect(JSON.parse(told ?? '')).toMatchObject([
+    { title: 'Floor plan · A101 Ground', visible_by_type: { Wall: 8 }, frame: { units: 'm' } },
+    {
+      title: 'Floor plan · A101 Ground · 4 in focus',
+      ...{ visible_by_type: { Wall: 4, Door: 4 }, focus_missing: ['none'] },
+      legend: [{ type: 'Wall' }, { type: 'Door' }, { type: 'in focus' }],
+    },
+    { title: 'Ceiling plan · Lights', visible_by_type: { Wall: 8 } },
+    { title: 'Section · A102 Long', frame: { area: [0.5, 0.5, 1, 1], units: 'fraction' }, elements: [] },
+    { title: 'Sheet · A101 Plans · zoom 2', frame: { area: [0.25, 0.25, 0.75, 0.75] } },
+    { title: 'failed', notes: [expect.stringContaining('no drawing called "Nowhere"')] },
+  ]);
+  const sources = await gallery.person.page.$$eval('figure img', (pictures) =>
+    pictures.map(({ src }) => src),
+  );
+  const [section, sheet] = sources
+    .slice(3)
+    .map((source) => PNG.sync.read(Buffer.from(source.split(',')[1] ?? '', 'base64')));
+  if (!section || !sheet) throw new Error('Pictures are missing.');
+  // Of the four quarters of a view, the section shows only the last.
+  const quarters = [
+    [255, 0, 0],
+    [0, 128, 0],
+    [0, 0, 255],
+    [255, 215, 0],
+  ] as const;
+  const shares = (picture: PNG) =>
+    quarters.map((colour) => Math.round((count(picture, colour) * 8) / (512 * 384)));
+  expect([shares(section), shares(sheet)]).toEqual([
+    [0, 0, 0, 5],
+    [1, 1, 1, 1],
+  ]);
+  expect(gallery.errors).toEqual([]);
 });

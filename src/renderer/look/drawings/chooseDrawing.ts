@@ -3,8 +3,9 @@ import type { DrawingEntry } from './loadDrawingSet';
 
 const NAMED_DRAWINGS = 30;
 
-/** A drawing's name after its reference. */
-export const fullName = ({ ref, name }: DrawingEntry): string => (ref ? `${ref} ${name}` : name);
+/** A drawing's name after its reference, with which that of a sheet begins already. */
+export const fullName = ({ kind, ref, name }: DrawingEntry): string =>
+  ref && kind !== 'sheet' ? `${ref} ${name}` : name;
 
 /** The drawing that a shot means. Throws when it names one that isn't there. */
 export function chooseDrawing(

@@ -42,8 +42,7 @@ export async function drawPictureShot(
   } else throw new Error('not a picture');
 
   const { zoom = 1 } = shot;
-  const shownName = kind === 'sheet' ? name : fullName(entry);
-  const title = `${kindLabel(kind)} · ${shownName}${zoom === 1 ? '' : ` · zoom ${zoom}`}`;
+  const title = `${kindLabel(kind)} · ${fullName(entry)}${zoom === 1 ? '' : ` · zoom ${zoom}`}`;
   drawShotOverlay(context, { title: `${number}. ${title}`, tags: [] });
   return {
     ...{ shot: number, view: 'drawing', title, width, height, drawing: { id, kind, name } },

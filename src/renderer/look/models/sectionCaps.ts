@@ -131,7 +131,9 @@ function groupsApart(elements: readonly CutElement[], camera: Camera): readonly 
       0,
     );
     placed.push({ area, group });
-    groups[group] = [...(groups[group] ?? []), element];
+    const together = groups[group] ?? [];
+    groups[group] = together;
+    together.push(element);
   }
   return groups;
 }

@@ -39,8 +39,7 @@ export function selectElements(model: LookModel, shot: LookShot, notes: string[]
   }
   const only = shot.show_only && matchModelElements(model, shot.show_only, 'show_only', notes);
   const hidden = shot.hide && matchModelElements(model, shot.hide, 'hide', notes);
-  const usesLevel = shot.view === 'plan' || shot.view === '3d';
-  const level = usesLevel && shot.level !== undefined ? resolveShotLevel(model, shot.level, notes) : null;
+  const level = shot.level === undefined ? null : resolveShotLevel(model, shot.level, notes);
   const onLevel = shot.view === '3d' && level ? elementsOn(model, level.name) : null;
   const levelSet = onLevel?.size ? onLevel : null;
 
