@@ -1,13 +1,20 @@
 import type { TerminalChunk } from '../../shared/records/tools';
 import type { ShellWindow } from '../../shell/shell';
+import { lagsBehind } from '../pageCatchesUp';
 
 const FLUSH_DELAY_MS = 16;
 const FLUSH_LENGTH = 65_536;
+/**
+ * Characters of each call that wait for a page that is busy. It keeps the last 200,000, counted without colours
+ * and the like; a program is not to wait for it to take what it will forget.
+ */
+const MOST_WAITING = 400_000;
 
 type Waiting = { -readonly [Field in keyof TerminalChunk]: TerminalChunk[Field] };
 
 interface Queue {
-  chunks: Waiting[];
+  /** By call, since one that prints much must not push out what another has to say. */
+  readonly calls: Map<string, { readonly chunks: Waiting[]; length: number }>;
   length: number;
   timer: NodeJS.Timeout | undefined;
 }
@@ -29,22 +36,42 @@ export function createTerminalStream(): TerminalStream {
     clearTimeout(queue.timer);
     queues.delete(window);
     if (window.destroyed) return;
-    for (const chunk of queue.chunks) window.page.push('TOOL_TERMINAL_DATA', chunk);
+    for (const { chunks } of queue.calls.values()) {
+      for (const chunk of chunks) window.page.push('TOOL_TERMINAL_DATA', chunk);
+    }
+  };
+
+  const flushSoon = (window: ShellWindow, queue: Queue): void => {
+    queue.timer = setTimeout(() => {
+      if (lagsBehind(window.page)) flushSoon(window, queue);
+      else flushTerminal(window);
+    }, FLUSH_DELAY_MS).unref();
   };
 
   const pushTerminalData = (window: ShellWindow | null, chunk: TerminalChunk): void => {
     if (!window || window.destroyed) return;
     let queue = queues.get(window);
     if (!queue) {
-      queue = { chunks: [], length: 0, timer: undefined };
+      queue = { calls: new Map(), length: 0, timer: undefined };
       queues.set(window, queue);
+      flushSoon(window, queue);
     }
-    const last = queue.chunks.at(-1);
+    let call = queue.calls.get(chunk.call_id);
+    if (!call) {
+      call = { chunks: [], length: 0 };
+      queue.calls.set(chunk.call_id, call);
+    }
+    const { chunks } = call;
+    const last = chunks.at(-1);
     if (last && continues(last, chunk)) last.data += chunk.data;
-    else queue.chunks.push({ ...chunk });
+    else chunks.push({ ...chunk });
+    call.length += chunk.data.length;
     queue.length += chunk.data.length;
-    if (queue.length >= FLUSH_LENGTH) flushTerminal(window);
-    else queue.timer ??= setTimeout(flushTerminal, FLUSH_DELAY_MS, window).unref();
+    while (chunks[0] && call.length - chunks[0].data.length >= MOST_WAITING) {
+      call.length -= chunks[0].data.length;
+      chunks.shift();
+    }
+    if (queue.length >= FLUSH_LENGTH && !lagsBehind(window.page)) flushTerminal(window);
   };
 
   return {
@@ -56,12 +83,12 @@ export function createTerminalStream(): TerminalStream {
   };
 }
 
-/** A chunk that announces a command stays a message of its own. */
+/** A chunk that announces a command stays a message of its own, and a long one is complete. */
 function continues(last: TerminalChunk, next: TerminalChunk): boolean {
   return (
     last.command === undefined &&
     next.command === undefined &&
-    last.call_id === next.call_id &&
+    last.data.length < FLUSH_LENGTH &&
     last.run_id === next.run_id &&
     last.stream === next.stream
   );

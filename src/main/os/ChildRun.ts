@@ -2,6 +2,8 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { Socket } from 'node:net';
 import type { Readable } from 'node:stream';
 import { setImmediate as turnOfTheLoop, setTimeout as wait } from 'node:timers/promises';
+import { guardGroup, leaveGroup } from './orphanGuard';
+import { PrintedText } from './PrintedText';
 import { killProcessTree } from './processTree';
 
 export type OutputStream = 'stdout' | 'stderr';
@@ -14,18 +16,18 @@ export interface ChildOptions {
   /** Written whole, then closed. Without it the child has no standard input. */
   readonly stdin?: string | undefined;
   readonly timeoutMs: number;
-  /** Characters kept of each stream. The piece that crosses the limit is kept whole. */
+  /** Characters kept of each stream, half of them from its end. */
   readonly maxBuffer: number;
   /** How long the pipes may stay open once the child has ended or was killed. */
   readonly graceMs: number;
-  /** Sees all output. While a promise that it returns is pending, the child waits to print more. */
-  readonly onData: (stream: OutputStream, text: string) => Promise<void> | null;
+  /** Sees all output. */
+  readonly onData: (stream: OutputStream, text: string) => void;
   readonly onTimeout?: () => void;
 }
 
 export interface ChildEnd {
-  readonly stdout: string;
-  readonly stderr: string;
+  readonly stdout: PrintedText;
+  readonly stderr: PrintedText;
   /** 127 when the program could not start; `stderr` then ends with the reason. */
   readonly code: number | null;
   readonly signal: NodeJS.Signals | null;
@@ -47,7 +49,7 @@ export class ChildRun {
 
   readonly #options: ChildOptions;
   readonly #platform: NodeJS.Platform;
-  readonly #text = { stdout: '', stderr: '' };
+  readonly #text: Readonly<Record<OutputStream, PrintedText>>;
   readonly #outputs: Readable[] = [];
   #child: ChildProcess | null = null;
   #exit: Pick<ChildEnd, 'code' | 'signal'> = { code: null, signal: null };
@@ -61,6 +63,8 @@ export class ChildRun {
   constructor(options: ChildOptions, platform: NodeJS.Platform) {
     this.#options = options;
     this.#platform = platform;
+    const { maxBuffer } = options;
+    this.#text = { stdout: new PrintedText(maxBuffer), stderr: new PrintedText(maxBuffer) };
     this.ended = new Promise((resolve) => {
       this.#resolve = resolve;
     });
@@ -94,6 +98,7 @@ export class ChildRun {
       windowsHide: true,
     });
     this.#child = child;
+    if (child.pid !== undefined && this.#platform !== 'win32') guardGroup(child.pid);
     this.#limit = setTimeout(() => this.#timeOut(), Math.min(timeoutMs, LONGEST_TIMER_MS));
     child.once('error', (error) => this.#failToStart(error.message));
     child.once('exit', (code, signal) => {
@@ -124,11 +129,10 @@ export class ChildRun {
   #take(name: OutputStream, piece: string): Promise<unknown> | null {
     // What the child left running would end if nobody read what it prints. It may go on slowly, unheard.
     if (!this.#resolve) return wait(UNHEARD_PAUSE_MS, null, { ref: false });
-    if (this.#text[name].length < this.#options.maxBuffer) this.#text[name] += piece;
-    const busy = this.#options.onData(name, piece);
-    if (this.#readsTheRest) return null;
+    this.#text[name].add(piece);
+    this.#options.onData(name, piece);
     // A child that prints without end must not keep the process from its other work.
-    return busy ?? turnOfTheLoop();
+    return this.#readsTheRest ? null : turnOfTheLoop();
   }
 
   #timeOut(): void {
@@ -153,7 +157,7 @@ export class ChildRun {
   }
 
   #failToStart(reason: string): void {
-    this.#text.stderr += `${this.#text.stderr === '' ? '' : '\n'}${reason}`;
+    this.#text.stderr.add(`${this.#text.stderr.length === 0 ? '' : '\n'}${reason}`);
     this.#exit = { code: 127, signal: null };
     this.#end();
   }
@@ -161,12 +165,9 @@ export class ChildRun {
   #end(): void {
     clearTimeout(this.#limit);
     clearTimeout(this.#grace);
-    this.#resolve?.({
-      ...this.#text,
-      ...this.#exit,
-      timedOut: this.#timedOut,
-      pid: this.#child?.pid ?? null,
-    });
+    const pid = this.#child?.pid ?? null;
+    if (pid !== null && this.#resolve) leaveGroup(pid);
+    this.#resolve?.({ ...this.#text, ...this.#exit, timedOut: this.#timedOut, pid });
     this.#resolve = null;
   }
 }

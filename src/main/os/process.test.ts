@@ -1,7 +1,11 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { buildWorker } from '../workers/testing/buildWorker';
 import { type RunProcessOptions, runProcess } from './process';
 import { killProcessTree } from './processTree';
 import { isRunning } from './testing/isRunning';
@@ -42,17 +46,16 @@ test('answers the output and the exit code, and never rejects', async () => {
   }
 });
 
-test('keeps output up to its limit and hands on the rest', async () => {
+test('keeps both ends of long output and hands on all of it', async () => {
   let seen = 0;
-  const { stdout } = await bash('head -c 1000000 /dev/zero | tr "\\0" x', {
+  const { stdout } = await bash('echo begin; head -c 1000000 /dev/zero | tr "\\0" x; echo end', {
     maxBuffer: 1000,
     onData: (_stream, text) => {
       seen += text.length;
     },
   });
-  expect(seen).toBe(1_000_000);
-  expect(stdout.length).toBeGreaterThanOrEqual(1000);
-  expect(stdout.length).toBeLessThan(200_000);
+  expect(seen).toBe(1_000_010);
+  expect(stdout).toMatch(/^begin\nx+\n…\[truncated 999010 chars\]…\nx+end\n$/);
 });
 
 test('a signal ends the program', async () => {
@@ -90,6 +93,19 @@ test('a program that the system refuses to end does not hang the call', async ()
   process.kill(result.pid ?? 0);
   expect(result).toMatchObject({ stdout: 'started\n', exit_code: 124, timed_out: true });
 });
+
+test.skipIf(process.platform === 'win32')(
+  'a program ends with the core, also when that is killed',
+  async () => {
+    const program = await buildWorker(new URL('./testing/dyingCore.ts', import.meta.url));
+    const core = spawn(process.execPath, [fileURLToPath(program)], { stdio: ['ignore', 'pipe', 'ignore'] });
+    const [printed] = await once(core.stdout, 'data');
+    const pid = Number(printed);
+    expect(isRunning(pid)).toBe(true);
+    core.kill('SIGKILL');
+    await vi.waitFor(() => expect(isRunning(pid)).toBe(false), 6000);
+  },
+);
 
 test('Windows ends a tree with its own program', async () => {
   const program = join(folder, 'taskkill');

@@ -12,7 +12,10 @@ export interface RunProcessOptions {
   readonly env?: Readonly<Record<string, string>>;
   readonly stdin?: string;
   readonly timeoutMs: number;
-  /** Characters kept of each stream, 1 MiB unless told otherwise. `onData` sees the rest, too. */
+  /**
+   * Characters kept of each stream, 1 MiB unless told otherwise: its beginning and its end. `onData` sees the
+   * rest, too.
+   */
   readonly maxBuffer?: number;
   readonly onData?: (stream: OutputStream, text: string) => void;
   /** Ends the program with all that it started. */
@@ -59,10 +62,7 @@ export async function runProcess(
       ...{ file, args, cwd, stdin, timeoutMs, maxBuffer },
       env: { ...process.env, ...env },
       graceMs: PIPE_GRACE_MS,
-      onData: (stream, text) => {
-        onData?.(stream, text);
-        return null;
-      },
+      onData: (stream, text) => onData?.(stream, text),
     },
     platform,
   );
@@ -71,5 +71,9 @@ export async function runProcess(
   if (signal?.aborted) stop();
   const { stdout, stderr, code, timedOut, pid } = await run.ended;
   signal?.removeEventListener('abort', stop);
-  return { stdout, stderr, exit_code: timedOut ? 124 : (code ?? 1), timed_out: timedOut, pid };
+  return {
+    ...{ stdout: stdout.cut(), stderr: stderr.cut() },
+    exit_code: timedOut ? 124 : (code ?? 1),
+    ...{ timed_out: timedOut, pid },
+  };
 }

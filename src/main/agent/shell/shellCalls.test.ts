@@ -1,6 +1,5 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import type { ShellCallResult, ToolExecResult } from '../../../shared/records/tools';
 import { isRunning } from '../../os/testing/isRunning';
@@ -67,7 +66,7 @@ test('after a stop nothing of the run is started any more, and other runs go on'
 
 test('what a command leaves running may go on, until the app ends', async () => {
   const { run, home, owner } = openAgent();
-  const server = 'while sleep 0.05; do echo tick; echo >> ticks; done';
+  const server = 'trap "" TERM; while sleep 0.05; do echo tick; echo >> ticks; done';
   const [record] = outputOf(await run(`(${server}) & echo $! > pid; sleep 0.2; echo done`));
   expect(record).toMatchObject({ stdout: expect.stringContaining('done\n'), outcome: exited(0) });
 
@@ -81,7 +80,8 @@ test('what a command leaves running may go on, until the app ends', async () => 
   owner.end();
   expect(outputOf(await running)).toHaveLength(1);
   expect(await run('touch too-late')).toMatchObject({ ok: false, error: { code: 'cancelled' } });
-  await vi.waitFor(() => expect(isRunning(pid)).toBe(false));
+  // It ignores what it is asked.
+  await vi.waitFor(() => expect(isRunning(pid)).toBe(false), 4000);
   expect(existsSync(join(home, 'too-late'))).toBe(false);
 });
 
@@ -113,21 +113,19 @@ test('works in the first folder that is really there', async () => {
   await expect(folderFor([project], 'no-such-folder')).rejects.toThrow('does not exist');
 });
 
-test('a command waits while the page can’t keep up with what it prints', async () => {
-  const { run, window, home } = openAgent();
-  const shown = () => chunksOf(window).filter(({ stream }) => stream === 'stdout');
-  const length = () => shown().reduce((sum, { data }) => sum + data.length, 0);
-  const page = Object.assign(window.page, { backlog: 100_000_000 });
-  const running = run('head -c 3000000 /dev/zero | tr "\\0" x; touch printed');
-  await vi.waitFor(() => expect(length()).toBeGreaterThan(0), 4000);
-  await wait(200);
-  expect(length()).toBeLessThan(1_000_000);
-  expect(existsSync(join(home, 'printed'))).toBe(false);
-
-  page.backlog = 0;
-  const [record] = outputOf(await running);
-  expect(record?.stdout.length).toBeLessThan(17_000);
-  expect(length()).toBe(3_000_000);
+test('a command waits for no page, which gets the end of what it printed', async () => {
+  const { run, window } = openAgent();
+  Object.assign(window.page, { backlog: 100_000_000 });
+  const [record] = outputOf(await run('seq 1000000; echo FATAL: no space left'));
+  expect(record?.stdout).toMatch(
+    /^1\n2\n[\d\s]+\n…\[truncated 687\d+ chars\]…\n[\d\s]+\n1000000\nFATAL: no space left\n$/,
+  );
+  const shown = chunksOf(window)
+    .map(({ data }) => data)
+    .join('');
+  expect(shown).toMatch(/\r\n1000000\r\nFATAL: no space left\r\n↳ exit 0\r\n$/);
+  expect(shown.length).toBeGreaterThan(400_000);
+  expect(shown.length).toBeLessThan(600_000);
 });
 
 test('asks for the screen permission before a command that takes pictures', async () => {

@@ -17,7 +17,6 @@ import { cutOutput } from './shellOutput';
 import {
   runInTerminal,
   type TerminalProgram,
-  type TerminalProgramEnd,
   type TerminalProgramOptions,
   type TerminalRun,
 } from './terminalProgram';
@@ -30,12 +29,12 @@ export interface ShellCalls {
     window: ShellWindow,
     callId: string,
   ): Promise<ShellCallResult>;
-  /** Runs a program that a tool needs as the commands of a shell call are run. */
+  /** Runs a program that a tool needs as the commands of a shell call are run. The limit holds for each stream. */
   runProgram(
     program: TerminalProgram,
     options: Pick<TerminalProgramOptions, 'cwd' | 'timeoutMs' | 'outputLimit'>,
     call: ToolCall,
-  ): Promise<TerminalProgramEnd>;
+  ): Promise<ShellCommandRecord>;
   hasRunningShells(): boolean;
 }
 
@@ -154,9 +153,10 @@ export function createShellCalls({
     runProgram(program, options, { id, context, window }) {
       const env = shellEnvironment({}, facts);
       const runId = context.run_id;
-      return follow(runId, window, (call) =>
-        run(call, program, { ...options, ...{ env, window, callId: id, runId } }),
-      );
+      return follow(runId, window, async (call) => {
+        const end = await run(call, program, { ...options, ...{ env, window, callId: id, runId } });
+        return { stdout: end.stdout.cut(), stderr: end.stderr.cut(), outcome: end.outcome };
+      });
     },
 
     hasRunningShells: () => [...calls].some((call) => call.command !== null),

@@ -1,19 +1,28 @@
 import { expect, test } from 'vitest';
-import { truncateMiddle } from '../truncateMiddle';
+import { PrintedText } from '../../os/PrintedText';
 import { cutOutput, TerminalLines } from './shellOutput';
 
+const printed = (text: string) => {
+  const kept = new PrintedText(100);
+  // As a program prints: in pieces.
+  for (const piece of text.match(/.{1,7}/gs) ?? []) kept.add(piece);
+  return kept;
+};
+
 test.each([
-  [300, 100, 75, 25],
+  [300, 300, 50, 50],
   [400, 0, 100, 0],
   [60, 40, 60, 40],
 ])('of %i and %i characters it keeps %i and %i', (stdout, stderr, keptOut, keptErr) => {
-  const cut = cutOutput({ stdout: 'o'.repeat(stdout), stderr: 'e'.repeat(stderr) }, 100);
+  const cut = cutOutput({ stdout: printed('o'.repeat(stdout)), stderr: printed('e'.repeat(stderr)) }, 100);
   expect([cut.stdout.length, cut.stderr.length]).toEqual([keptOut, keptErr]);
   expect(cut.stdout.includes('…[truncated')).toBe(stdout > keptOut);
 });
 
-test('keeps both ends of a long text', () => {
-  expect(truncateMiddle(`begin${'-'.repeat(100)}end`, 32)).toBe('begi\n…[truncated 76 chars]…\n-end');
+test('keeps both ends of a long text, and says how much is missing between them', () => {
+  const text = printed(`begin${'-'.repeat(1000)}end`);
+  expect(text.cut(35)).toBe('begin\n…[truncated 999 chars]…\n-end');
+  expect(text.cut()).toBe(`begin${'-'.repeat(45)}\n…[truncated 908 chars]…\n${'-'.repeat(47)}end`);
 });
 
 test('writes line breaks for a terminal, also those that arrive in two pieces', () => {

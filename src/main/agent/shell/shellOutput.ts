@@ -1,15 +1,15 @@
 import type { ShellCommandRecord } from '../../../shared/records/tools';
-import { truncateMiddle } from '../truncateMiddle';
+import type { PrintedText } from '../../os/PrintedText';
 
 /** Cuts both texts so that together they keep the limit; each keeps a share as large as its part of the output. */
 export function cutOutput(
-  { stdout, stderr }: Pick<ShellCommandRecord, 'stdout' | 'stderr'>,
+  { stdout, stderr }: Readonly<Record<'stdout' | 'stderr', PrintedText>>,
   limit: number,
 ): Pick<ShellCommandRecord, 'stdout' | 'stderr'> {
   const total = stdout.length + stderr.length;
-  if (total <= limit) return { stdout, stderr };
+  if (total <= limit) return { stdout: stdout.cut(), stderr: stderr.cut() };
   const share = Math.floor((limit * stdout.length) / total);
-  return { stdout: truncateMiddle(stdout, share), stderr: truncateMiddle(stderr, limit - share) };
+  return { stdout: stdout.cut(share), stderr: stderr.cut(limit - share) };
 }
 
 /**

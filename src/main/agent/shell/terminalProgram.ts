@@ -1,7 +1,7 @@
 import type { ShellCommandRecord, TerminalChunk } from '../../../shared/records/tools';
 import type { ShellWindow } from '../../../shell/shell';
 import { type ChildEnd, ChildRun, type OutputStream } from '../../os/ChildRun';
-import { pageCatchesUp } from '../../pageCatchesUp';
+import type { PrintedText } from '../../os/PrintedText';
 import type { TerminalStream } from '../terminalStream';
 import type { ShellInvocation } from './shellEnvironment';
 import { TerminalLines } from './shellOutput';
@@ -20,15 +20,18 @@ export interface TerminalProgramOptions {
   readonly cwd: string;
   readonly env: NodeJS.ProcessEnv;
   readonly timeoutMs: number;
-  /** Characters that the caller will answer of the output. */
+  /** Characters that the caller will answer of each stream. */
   readonly outputLimit: number;
   readonly window: ShellWindow;
   readonly callId: string;
   readonly runId: string;
 }
 
-/** All that was kept of the output. The id is null when the program never started. */
-export interface TerminalProgramEnd extends ShellCommandRecord {
+export interface TerminalProgramEnd {
+  readonly stdout: PrintedText;
+  readonly stderr: PrintedText;
+  readonly outcome: ShellCommandRecord['outcome'];
+  /** Null when the program never started. */
   readonly pid: number | null;
 }
 
@@ -39,7 +42,6 @@ export interface TerminalRun {
   kill(): void;
 }
 
-const LEAST_KEPT = 262_144;
 const PIPE_GRACE_MS = 1000;
 
 /** Runs a program while the user watches what it prints. */
@@ -68,12 +70,9 @@ export function runInTerminal(
     {
       ...program,
       ...{ cwd, env, timeoutMs },
-      maxBuffer: Math.max(4 * outputLimit, LEAST_KEPT),
+      maxBuffer: outputLimit,
       graceMs: PIPE_GRACE_MS,
-      onData: (stream, piece) => {
-        print(stream, lines[stream].write(piece));
-        return pageCatchesUp(window.page);
-      },
+      onData: (stream, piece) => print(stream, lines[stream].write(piece)),
       onTimeout: () => tellEnd(`⏱ Timed out after ${timeoutMs} ms`),
     },
     platform,

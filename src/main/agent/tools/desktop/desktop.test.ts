@@ -3,7 +3,6 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { pngOf } from '../../../os/accessibility/testing/installHelper';
 import type { RunProcessOptions } from '../../../os/process';
-import type { TerminalProgramEnd } from '../../shell/terminalProgram';
 import { chunksOf, openAgent } from '../../testing/openAgent';
 import { temporaryFolder } from '../../testing/temporaryFolder';
 import { scriptToolOutput } from './runScript';
@@ -123,7 +122,7 @@ test('a script runs in the chat’s folder, where the user sees its first line a
 });
 
 test('a script that takes too long says so at the end of what it complained of', () => {
-  const end: TerminalProgramEnd = { stdout: 'a', stderr: 'b', outcome: { type: 'timeout' }, pid: 1 };
+  const end = { stdout: 'a', stderr: 'b', outcome: { type: 'timeout' } } as const;
   expect(scriptToolOutput(end, 1000)).toEqual({
     ...{ stdout: 'a', stderr: 'b\nTimed out after 1000 ms', exit_code: 124, timed_out: true },
   });

@@ -1,7 +1,7 @@
+import type { ShellCommandRecord } from '../../../../shared/records/tools';
 import { ToolError } from '../../../os/toolError';
 import { powerShellOf } from '../../shell/shellEnvironment';
-import type { TerminalProgram, TerminalProgramEnd } from '../../shell/terminalProgram';
-import { truncateMiddle } from '../../truncateMiddle';
+import type { TerminalProgram } from '../../shell/terminalProgram';
 import type { FunctionTool } from '../tool';
 import { intArg, requiredStringArg } from '../toolArguments';
 
@@ -72,14 +72,14 @@ function titleOf(script: string): string {
   return lines.length > 1 ? `${first} … (+${lines.length - 1} lines)` : first;
 }
 
-export function scriptToolOutput({ stdout, stderr, outcome }: TerminalProgramEnd, timeoutMs: number) {
+export function scriptToolOutput({ stdout, stderr, outcome }: ShellCommandRecord, timeoutMs: number) {
   const timed_out = outcome.type === 'timeout';
   const complaint = timed_out
     ? `${stderr}${stderr === '' ? '' : '\n'}Timed out after ${timeoutMs} ms`
     : stderr;
   return {
-    stdout: truncateMiddle(stdout, OUTPUT_LIMIT),
-    stderr: truncateMiddle(complaint, OUTPUT_LIMIT),
+    stdout,
+    stderr: complaint,
     exit_code: timed_out ? 124 : outcome.exit_code,
     timed_out,
   };
