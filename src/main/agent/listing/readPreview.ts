@@ -1,4 +1,5 @@
 import { type FileHandle, open } from 'node:fs/promises';
+import { decodeText, looksBinary } from '../../../shared/fileText';
 
 const PREVIEW_LENGTH = 2000;
 
@@ -9,8 +10,8 @@ export async function readPreview(path: string, buffer: Buffer): Promise<string 
     file = await open(path);
     const { bytesRead } = await file.read(buffer, 0, buffer.length, 0);
     const bytes = buffer.subarray(0, bytesRead);
-    if (bytes.includes(0)) return undefined;
-    const text = bytes.toString('utf8').replaceAll('\ufffd', '').slice(0, PREVIEW_LENGTH);
+    if (looksBinary(bytes)) return undefined;
+    const text = decodeText(bytes, true).text.slice(0, PREVIEW_LENGTH);
     // Half of a character made of two units is not valid in every JSON reader.
     return text.replace(/[\ud800-\udbff]$/, '');
   } catch {

@@ -1,4 +1,4 @@
-import { decodeText } from '../kit/textBytes';
+import { decodeText } from '../../../shared/fileText';
 import { answerCalls } from '../kit/workerCalls';
 import { CsvText } from './CsvText';
 import { COLUMN_LIMIT } from './rows';
@@ -7,7 +7,7 @@ let csv: CsvText;
 
 const calls = {
   open(bytes: Uint8Array, delimiter: string | undefined) {
-    csv = new CsvText(decodeText(bytes), delimiter);
+    csv = new CsvText(decodeText(bytes).text, delimiter);
     const { header, rowCount } = csv;
     return { header: header.slice(0, COLUMN_LIMIT), columnCount: header.length, rowCount };
   },

@@ -1,10 +1,10 @@
+import { looksBinary } from '../../../shared/fileText';
 import { readFileBytes, useFileStat, useSource } from '../../app/files/fileBytes';
 import { UnsupportedFileCard } from '../../app/tabs/UnsupportedFileCard';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import type { ViewerProps } from '../../app/tabs/viewer';
 import { formatBytes } from '../../kit/text';
 import { ViewerFrame } from '../../kit/toolbar';
-import { isBinary } from '../kit/textBytes';
 import { TextViewer } from './TextViewer';
 
 const MB = 1024 * 1024;
@@ -38,7 +38,7 @@ async function probe(source: string) {
   const isText =
     isCandidate &&
     (await readFileBytes(source).then(
-      (bytes) => !isBinary(bytes),
+      (bytes) => !looksBinary(bytes),
       () => false,
     ));
   return { size, isText };

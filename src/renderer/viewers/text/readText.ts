@@ -1,5 +1,5 @@
+import { decodeText } from '../../../shared/fileText';
 import { readFileBytes } from '../../app/files/fileBytes';
-import { decodeText } from '../kit/textBytes';
 
 const KB = 1024;
 const MB = KB * 1024;
@@ -16,7 +16,9 @@ export interface TextBeginning {
 
 export async function readText(source: string, signal: AbortSignal): Promise<TextBeginning> {
   const bytes = await readFileBytes(source, signal);
-  return { text: decodeText(bytes.subarray(0, TEXT_PREVIEW_LIMIT)), size: bytes.length };
+  const isPart = bytes.length > TEXT_PREVIEW_LIMIT;
+  const { text } = decodeText(bytes.subarray(0, TEXT_PREVIEW_LIMIT), isPart);
+  return { text, size: bytes.length };
 }
 
 /** One decimal more for kilobytes than `formatBytes` has: most texts are that small. */

@@ -1,9 +1,8 @@
-import { isUtf8 } from 'node:buffer';
 import { open, stat } from 'node:fs/promises';
+import { decodeText, looksBinary } from '../../../../shared/fileText';
 import { IMAGE_TYPES } from '../../../../shared/imageTypes';
 import { isRecord } from '../../../../shared/isRecord';
 import type { TextWindow } from '../../../../shared/records/fileTools';
-import { decodeText, looksBinary } from '../../../files/fileText';
 import { extensionOf } from '../../../files/paths';
 import { ToolError } from '../../../os/toolError';
 import { viewImageTool } from '../images/viewImageTool';
@@ -37,7 +36,7 @@ export const readFileTool: FunctionTool = async (args, call, services) => {
     throw failure(`binary file (contains NUL bytes), only text files can be read: ${path}`);
   }
   const isPart = found.size > LARGEST_READ;
-  const lines = splitTextLines(decodeText(isPart ? withoutHalfCharacter(bytes) : bytes).text);
+  const lines = splitTextLines(decodeText(bytes, isPart).text);
   const end = offset + limit;
   const note = `Only the first ${LARGEST_READ / KIB} KB of this ${Math.round(found.size / KIB)} KB file were read`;
   const output: TextWindow = {
@@ -57,12 +56,6 @@ async function readBeginning(path: string, length: number): Promise<Buffer> {
   } finally {
     await file.close();
   }
-}
-
-/** The last of up to four bytes that make a character may have been cut off. */
-function withoutHalfCharacter(bytes: Buffer): Buffer {
-  const ends = [0, 1, 2, 3].map((cut) => bytes.subarray(0, bytes.length - cut));
-  return ends.find(isUtf8) ?? bytes;
 }
 
 function failure(message: string): ToolError {

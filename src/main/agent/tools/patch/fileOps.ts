@@ -1,7 +1,7 @@
 import type { Stats } from 'node:fs';
 import { chmod, mkdir, readFile, rm, stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { decodeText, encodeText } from '../../../files/fileText';
+import { decodeText, encodeText } from '../../../../shared/fileText';
 import { replaceFile } from '../../../files/replaceFile';
 import { writeNewFile } from '../../../files/writeNewFile';
 import { addFileContent, PatchFailure, splitPatchEnvelope } from './envelope';
@@ -18,10 +18,14 @@ const LARGEST = 20 * 1024 * 1024;
 
 /** These answer what they did, and throw a `PatchFailure` for what the agent can mend. */
 
-export async function createFileOp(file: PatchTarget, diff: string): Promise<string> {
+export async function createFileOp(file: PatchTarget, diff: string | null): Promise<string> {
   const before = await statusOf(file);
   if (before?.isDirectory()) {
     throw new PatchFailure(`Cannot create ${file.label}: a directory exists at that path`);
+  }
+  // An agent that forgot it would empty the file that it meant to change.
+  if (diff === null || (diff === '' && before?.size)) {
+    throw new PatchFailure(`create_file for ${file.label} without a diff`);
   }
   const content = addFileContent(diff);
   await mkdir(dirname(file.path), { recursive: true });
@@ -32,19 +36,19 @@ export async function createFileOp(file: PatchTarget, diff: string): Promise<str
 
 export async function updateFileOp(
   file: PatchTarget,
-  diff: string,
+  diff: string | null,
   targetOf: (path: string) => PatchTarget,
 ): Promise<string> {
   const { path, label } = file;
-  if (diff === '') throw new PatchFailure(`update_file for ${label} without a diff`);
+  if (!diff) throw new PatchFailure(`update_file for ${label} without a diff`);
   const before = await statusOf(file);
   if (!before) throw new PatchFailure(`File not found: ${label}`);
   if (before.isDirectory()) throw new PatchFailure(`Cannot update ${label}: it is a directory`);
   if (before.size > LARGEST) throw new PatchFailure(`Refusing to patch ${label}: file larger than 20 MB`);
   const bytes = await readFile(path);
-  if (bytes.includes(0)) throw new PatchFailure(`Refusing to patch ${label}: binary file`);
-
   const { text, encoding } = decodeText(bytes);
+  if (text.includes('\0')) throw new PatchFailure(`Refusing to patch ${label}: binary file`);
+
   const { content, added, removed } = patchFileText(text, diff, ` in ${label}`);
   const changed = encodeText({ text: content, encoding });
   const { moveTo } = splitPatchEnvelope(diff);
@@ -74,7 +78,7 @@ async function statusOf({ path, label }: PatchTarget): Promise<Stats | null> {
   throw new PatchFailure(`Refusing to patch ${label}: not a regular file`);
 }
 
-async function move(from: PatchTarget, before: Stats, content: Buffer, to: PatchTarget): Promise<void> {
+async function move(from: PatchTarget, before: Stats, content: Uint8Array, to: PatchTarget): Promise<void> {
   if (await statusOf(to)) {
     throw new PatchFailure(`Cannot move ${from.label} to ${to.label}: it exists already`);
   }

@@ -84,6 +84,7 @@ test('a changed file keeps its encoding, its permissions and the link that leads
 test.each<[type: string, path: unknown, diff: string | undefined, answer: string]>([
   ['create_file', ' ', '+x', 'exec_failed: apply_patch operation without a path'],
   ['copy_file', 'doors.csv', '+x', 'exec_failed: Unknown apply_patch operation type: copy_file'],
+  ['create_file', 'doors.csv', undefined, 'failed: create_file for doors.csv without a diff'],
   ['create_file', 'plans', '+x', 'failed: Cannot create plans: a directory exists at that path'],
   ['update_file', 'doors.csv', undefined, 'failed: update_file for doors.csv without a diff'],
   ['update_file', 'none.csv', '+x', 'failed: File not found: none.csv'],

@@ -7,7 +7,11 @@ import { toolPath } from '../toolArguments';
 import { PatchFailure } from './envelope';
 import { createFileOp, deleteFileOp, type PatchTarget, updateFileOp } from './fileOps';
 
-type PatchOp = (file: PatchTarget, diff: string, targetOf: (path: string) => PatchTarget) => Promise<string>;
+type PatchOp = (
+  file: PatchTarget,
+  diff: string | null,
+  targetOf: (path: string) => PatchTarget,
+) => Promise<string>;
 
 const OPS: ReadonlyMap<unknown, PatchOp> = new Map([
   ['create_file', createFileOp],
@@ -37,7 +41,10 @@ export const runApplyPatch: ToolWorker = async ({ operation }, call, services) =
     return { status, output };
   };
   try {
-    return answer('completed', await inTurn(() => op(file, typeof diff === 'string' ? diff : '', targetOf)));
+    return answer(
+      'completed',
+      await inTurn(() => op(file, typeof diff === 'string' ? diff : null, targetOf)),
+    );
   } catch (error) {
     if (error instanceof ToolError) throw error;
     if (error instanceof PatchFailure) return answer('failed', error.message);

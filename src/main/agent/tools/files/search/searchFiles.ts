@@ -1,7 +1,7 @@
 import { closeSync, fstatSync, openSync, readdirSync, readFileSync, readSync, statSync } from 'node:fs';
 import { basename, join } from 'node:path';
+import { decodeText, looksBinary } from '../../../../../shared/fileText';
 import type { FoundLines } from '../../../../../shared/records/fileTools';
-import { decodeText, looksBinary } from '../../../../files/fileText';
 import { extensionOf } from '../../../../files/paths';
 import { byName, isHidden, SKIP_DIRECTORIES, TEXT_EXTENSIONS } from '../../../listing/fileRules';
 import { splitTextLines } from '../splitTextLines';

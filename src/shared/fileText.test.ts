@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { decodeText, encodeText, looksBinary } from './fileText';
+
+const utf16 = Buffer.from('\ufeffTür\t900 €', 'utf16le');
+
+test.each([
+  ['utf-8', Buffer.from('Tür\t900 €')],
+  ['utf-8 with mark', Buffer.from('\ufeffTür\t900 €')],
+  ['utf-16le', utf16],
+  ['utf-16be', Buffer.from(utf16).swap16()],
+  ['windows-1252', Buffer.from('T\xfcr\t900 \x80', 'latin1')],
+])('reads and writes %s', (encoding, bytes) => {
+  const read = decodeText(bytes);
+  expect(read).toEqual({ text: 'Tür\t900 €', encoding });
+  expect(Buffer.from(encodeText(read))).toEqual(bytes);
+  expect(looksBinary(bytes)).toBe(false);
+});
+
+test('a character that a part of a file cuts in two makes it no other encoding', () => {
+  const part = Buffer.from('Tür 900 €').subarray(0, -1);
+  expect(decodeText(part, true)).toEqual({ text: 'Tür 900 ', encoding: 'utf-8' });
+  expect(decodeText(part).encoding).toBe('windows-1252');
+});
+
+test('knows binary files by a zero among their first bytes', () => {
+  const file = Buffer.alloc(9000, 'x').fill(0, 8192);
+  expect(looksBinary(file)).toBe(false);
+  expect(looksBinary(file.fill(0, 8191))).toBe(true);
+});
