@@ -1,3 +1,5 @@
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import { WebSocketServer } from 'ws';
 import { Owner, type Stop } from '../shared/lifecycle';
 import { agentWorker } from './agent/agent';
@@ -14,7 +16,6 @@ import { Accounts, type User } from './storage/Accounts';
 import { type Chat, Chats } from './storage/Chats';
 import { openDatabase } from './storage/database';
 import { Feedback } from './storage/Feedback';
-import { FolderCopies } from './storage/FolderCopies';
 import { Machines } from './storage/Machines';
 import { Members } from './storage/Members';
 import { Projects } from './storage/Projects';
@@ -46,7 +47,6 @@ export interface Service {
   readonly chats: Chats;
   readonly runs: Runs;
   readonly uploads: Uploads;
-  readonly folderCopies: FolderCopies;
   readonly feedback: Feedback;
   readonly starterFiles: StarterFiles;
   readonly scripts: Scripts;
@@ -93,6 +93,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
 
 function createService(options: ServiceOptions, owner: Owner): Service {
   const database = openDatabase(options.dataFolder, owner);
+  removeOldCopies(options.dataFolder);
   const projects = new Projects(database);
   const chats = new Chats(database);
   const runs = new Runs(database);
@@ -109,7 +110,6 @@ function createService(options: ServiceOptions, owner: Owner): Service {
     chats,
     runs,
     uploads: new Uploads(database, options.dataFolder),
-    folderCopies: new FolderCopies(options.dataFolder),
     feedback: new Feedback(database),
     starterFiles: new StarterFiles(options.dataFolder),
     scripts: new Scripts(options.dataFolder),
@@ -122,4 +122,13 @@ function createService(options: ServiceOptions, owner: Owner): Service {
       return chat;
     },
   };
+}
+
+/** Earlier versions kept a second copy of each project's files, which nobody read. */
+function removeOldCopies(dataFolder: string): void {
+  for (const name of ['copies', 'copies-unfinished']) {
+    rm(join(dataFolder, name), { recursive: true, force: true }).catch((error: unknown) => {
+      console.warn(`[service] the old folder ${name} can't be removed:`, error);
+    });
+  }
 }

@@ -18,7 +18,7 @@ export async function readForm(request: IncomingMessage, limitMib: number): Prom
   }
 }
 
-export async function readBytes(request: IncomingMessage, limitMib: number): Promise<Buffer> {
+async function readBytes(request: IncomingMessage, limitMib: number): Promise<Buffer> {
   const limit = limitMib * MIB;
   const message = `This is too large to send; the limit is ${limitMib} MB.`;
   const tooLarge = new ServiceFailure(413, 'too_large', message);

@@ -4,7 +4,7 @@ import { asFailure, ServiceFailure, unauthorized } from '../failure';
 import type { Service } from '../service';
 import type { Caller } from '../storage/Accounts';
 import { addressOf } from './address';
-import { readBytes, readForm, readJson } from './body';
+import { readForm, readJson } from './body';
 import { isFromHere } from './origin';
 import type { Route } from './route';
 
@@ -62,11 +62,7 @@ async function answerTo(
       : new ServiceFailure(404, 'not_found', 'The local service does not know this address.');
   }
   const { route, params } = found;
-  const call = {
-    ...{ service, params, query },
-    origin: `http://${request.headers.host}`,
-    bytes: () => readBytes(request, LARGEST_MIB),
-  };
+  const call = { service, params, query };
   if (route.open) return route.handle({ ...call, json: () => readJson(request, LARGEST_OPEN_MIB) });
   return route.handle({
     ...call,

@@ -15,11 +15,7 @@ export interface OpenCall<Names extends string = string> {
   /** The parts of the address that the path names with a colon. */
   readonly params: Readonly<Record<Names, string>>;
   readonly query: URLSearchParams;
-  /** Where the caller finds the service. */
-  readonly origin: string;
   json(): Promise<Fields>;
-  /** As large as from somebody who has signed in: see who is asking first. */
-  bytes(): Promise<Buffer>;
 }
 
 export interface Call<Names extends string = string> extends OpenCall<Names> {

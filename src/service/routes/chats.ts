@@ -21,13 +21,12 @@ export const chatRoutes: readonly Route[] = [
     if (change.name !== undefined) call.service.clients.sendChatUpdate(chat);
     return summaryOf(chat);
   }),
-  route('DELETE', '/chats/:chat', async (call) => {
-    const { id, project_id } = chatOf(call);
+  route('DELETE', '/chats/:chat', (call) => {
+    const { id } = chatOf(call);
     const inChat = (place: ChatPlace) => place.chatId === id;
     call.service.activeRuns.cancel(inChat);
     call.service.chats.remove(id);
     call.service.clients.dismiss(inChat, 4404, 'chat deleted');
-    await call.service.folderCopies.remove(project_id, id);
   }),
   route('GET', '/chats/:chat/messages', (call) => ({ items: call.service.chats.messages(chatOf(call).id) })),
   route('GET', '/chats/:chat/runs', (call) => ({ items: call.service.runs.list(chatOf(call).id) })),

@@ -1,5 +1,5 @@
-import { invalid, unavailable } from '../failure';
-import { openRoute, type Route, route } from '../http/route';
+import { invalid, ServiceFailure, unavailable } from '../failure';
+import { type Route, route } from '../http/route';
 
 export const fileRoutes: readonly Route[] = [
   route('POST', '/uploads', async ({ service, caller, form }) => {
@@ -10,29 +10,9 @@ export const fileRoutes: readonly Route[] = [
     if (typeof projectId === 'string') service.projects.get(caller.user, projectId);
     return service.uploads.add(caller.user, file);
   }),
-  route('POST', '/chats/:chat/files/upload-urls', async ({ service, caller, params, origin, json }) => {
-    const chat = service.chatFor(caller.user, params.chat);
-    const items = (await json()).records('files').map((file) => {
-      const [area, path] = [file.text('area'), file.text('path')];
-      return {
-        area,
-        path,
-        url: `${origin}/api/v1/blobs/${service.folderCopies.addressOf(chat, area, path)}`,
-      };
-    });
-    return { items };
-  }),
-  openRoute('PUT', '/blobs/:name', async ({ service, params, query, bytes }) => {
-    const { folderCopies } = service;
-    folderCopies.checkAddress(params.name, query);
-    const block = query.get('blockid');
-    if (block !== null) return folderCopies.writeBlock(params.name, block, await bytes());
-    if (query.get('comp') !== 'blocklist') return folderCopies.write(params.name, await bytes());
-    const ids = (await bytes()).toString().matchAll(/<Latest>([^<]+)<\/Latest>/g);
-    return folderCopies.joinBlocks(
-      params.name,
-      [...ids].map(([, id = '']) => id),
-    );
+  route('POST', '/chats/:chat/files/upload-urls', () => {
+    // The files lie on this machine already, and a copy of a laser scan takes gigabytes.
+    throw new ServiceFailure(503, 'file_sync_disabled', 'The local service keeps no copies of files.');
   }),
   route('POST', '/transcriptions', () => {
     throw unavailable('Voice input is');

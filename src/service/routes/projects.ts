@@ -18,14 +18,13 @@ export const projectRoutes: readonly Route[] = [
     });
     return service.projects.get(caller.user, id);
   }),
-  route('DELETE', '/projects/:project', async ({ service, caller, params }) => {
+  route('DELETE', '/projects/:project', ({ service, caller, params }) => {
     const { id } = service.projects.getOwned(caller.user, params.project);
     const inProject = (place: ChatPlace) => place.projectId === id;
     service.activeRuns.cancel(inProject);
     service.projects.remove(id);
     service.clients.send(inProject, { type: 'project.changed', project_id: id, change: 'deleted' });
     service.clients.dismiss(inProject, 4404, 'project deleted');
-    await service.folderCopies.remove(id);
   }),
 
   route('PUT', '/projects/:project/sources', async ({ service, caller, params, json }) => {

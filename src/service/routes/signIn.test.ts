@@ -80,12 +80,9 @@ describe('a session', () => {
   });
 });
 
-test('only the way to a session and signed addresses are open without a token', async () => {
+test('only the way to a session is open without a token', async () => {
   const open = allRoutes.filter((route) => route.open).map(({ path }) => path);
-  expect(open).toEqual([
-    ...['/auth/v1/verify', '/auth/v1/token', '/api/v1/auth/request-otp'],
-    '/api/v1/blobs/:name',
-  ]);
+  expect(open).toEqual(['/auth/v1/verify', '/auth/v1/token', '/api/v1/auth/request-otp']);
   for (const { method, path } of allRoutes.filter((route) => !route.open)) {
     expect((await service.call(method, path)).status, `${method} ${path}`).toBe(401);
   }
