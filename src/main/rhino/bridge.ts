@@ -32,6 +32,10 @@ export class RhinoBridgeError extends Error {
 export const isRhinoBridgeError = (value: unknown): value is RhinoBridgeError =>
   value instanceof RhinoBridgeError;
 
+/** Its user has to close a dialog first, or it has something else to finish. */
+export const isRhinoOccupied = (error: unknown): boolean =>
+  isRhinoBridgeError(error) && (error.code === 'dialog' || error.code === 'busy');
+
 export interface RhinoRequest {
   readonly body?: unknown;
   readonly query?: Readonly<Record<string, string | number>>;

@@ -2,12 +2,14 @@ import { mkdir } from 'node:fs/promises';
 import type { RhinoOpsResult } from '../../shared/cad/rhino/operations';
 import { isRecord } from '../../shared/isRecord';
 import { expandUserPath } from '../agent/paths/expandUserPath';
+import { createDocumentPages } from '../cad/DocumentPages';
 import { limitOf, textOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
 import { createRhinoBridge } from './bridge';
 import { rhinoCacheFile } from './cache';
 import { createRhinoJournals } from './journal';
-import { createRhinoEditorCalls, createRhinoLive } from './live/notYet';
+import { createRhinoEditorCalls } from './live/calls';
+import { createRhinoLive } from './live/live';
 import { createRhinoModels } from './models/models';
 import { createRhinoOpener } from './opening/notYet';
 import type {
@@ -39,8 +41,8 @@ export function createRhino(facts: RhinoFacts): Rhino {
   const plugin = createRhinoPlugin(facts, bridge);
   const opener = createRhinoOpener();
   const models = createRhinoModels(facts, bridge);
-  const live = createRhinoLive();
-  const calls = createRhinoEditorCalls();
+  const live = createRhinoLive(facts, { bridge, journals, models, pages: createDocumentPages(facts) });
+  const calls = createRhinoEditorCalls(facts, { bridge, journals, live });
   return {
     plugin,
     findRhinoHolder: bridge.findRhinoHolder,

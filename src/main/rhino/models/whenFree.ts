@@ -1,16 +1,12 @@
 import { pause } from '../../cad/SharedOpenings';
 import type { PrepareRequest } from '../../models/prepareRequest';
-import { isRhinoBridgeError } from '../bridge';
+import { isRhinoOccupied } from '../bridge';
 
 const LIMIT_MS = 180_000;
 const RETRY_MS = 2000;
 
 /** Does one thing with Rhino, at once or when its time has come. */
 export type AskRhino = <Reply>(ask: () => Promise<Reply>) => Promise<Reply>;
-
-/** Its user has to close a dialog first, or it has something else to finish. */
-export const isRhinoOccupied = (error: unknown): boolean =>
-  isRhinoBridgeError(error) && (error.code === 'dialog' || error.code === 'busy');
 
 /** Waits while Rhino is occupied, for minutes at most, and says what for. */
 export function whenFree({

@@ -1,0 +1,162 @@
+import type { RhinoObject } from '../../../shared/cad/rhino/document';
+import { BurstReader, type WaitingChanges } from '../../cad/BurstReader';
+import { ChangedIds } from '../../cad/ChangedIds';
+import type { DocumentPages } from '../../cad/DocumentPages';
+import { isRhinoBridgeError, isRhinoOccupied, rhinoRequest, withRhinoLock } from '../bridge';
+import { type RhinoChanges, readRhinoChanges } from '../changes';
+import type { RhinoFacts, RhinoModels } from '../parts';
+import { numberOr, recordOf, rhinoCatalogOf, rhinoObjectsOf, textOr } from '../records';
+
+const TIMES = { quietMs: 80, longestMs: 1000, retryMs: 2000 };
+const MOST_RECORDS = 2000;
+
+export interface FollowerParts {
+  readonly pages: DocumentPages;
+  readonly models: Pick<RhinoModels, 'noteRhino3DChanges' | 'noteRhino3DViewer'>;
+}
+
+/** What the follower knows of the document through the link that it works for. */
+export interface FollowedState {
+  /** Null while no Rhino can be asked. */
+  readonly port: number | null;
+  readonly serial: number | null;
+  readonly session: string | null;
+  readonly counter: number;
+  readonly revision: string | null;
+}
+
+interface Unread extends RhinoChanges {
+  /** What has happened from here on was not told, or not all of it. */
+  readonly since: number | null;
+}
+
+class UnreadChanges implements WaitingChanges<Unread> {
+  readonly #ids = new ChangedIds<string>();
+  #tables = false;
+  #since: number | null = null;
+
+  get isEmpty(): boolean {
+    return this.#ids.isEmpty && !this.#tables && this.#since === null;
+  }
+
+  add(changes: RhinoChanges): void {
+    this.#ids.add(changes);
+    this.#tables ||= changes.tables;
+  }
+
+  addSince(since: number | null): void {
+    if (since !== null) this.#since = Math.min(since, this.#since ?? since);
+  }
+
+  take(): Unread {
+    const unread = { ...this.#ids.take(), tables: this.#tables, since: this.#since };
+    this.#tables = false;
+    this.#since = null;
+    return unread;
+  }
+
+  putBack(unread: Unread): void {
+    this.#ids.putBack(unread);
+    this.#tables ||= unread.tables;
+    this.addSince(unread.since);
+  }
+}
+
+/** Brings the pages of one document after what changes in Rhino. */
+export class ChangeFollower {
+  readonly #unread = new UnreadChanges();
+  readonly #reader: BurstReader<Unread>;
+
+  constructor(
+    private readonly file: string,
+    facts: Pick<RhinoFacts, 'noteModelChanged'>,
+    private readonly parts: FollowerParts,
+    private readonly state: () => FollowedState,
+  ) {
+    this.#reader = new BurstReader(this.#unread, {
+      ...TIMES,
+      onNews({ changed, deleted }) {
+        parts.models.noteRhino3DChanges(file, changed, deleted);
+        facts.noteModelChanged(file, 'rhino');
+      },
+      isReady: () => state().port !== null,
+      read: (unread) => this.#read(unread),
+      isAway: (error) =>
+        isRhinoOccupied(error) || (isRhinoBridgeError(error) && error.code === 'unreachable'),
+      onGivenUp: () => this.reload(),
+    });
+  }
+
+  note(changes: RhinoChanges): void {
+    this.#unread.add(changes);
+    this.#reader.noteNews();
+  }
+
+  /** More has happened since that moment than anybody told. */
+  catchUp(since: number): void {
+    this.#unread.addSince(since);
+    this.#reader.noteNews();
+  }
+
+  /** The objects of another session are others, even under the same ids. */
+  forget(): void {
+    this.#unread.take();
+  }
+
+  /** The pages have to read everything again, and with it what waits here. */
+  reload(): void {
+    this.forget();
+    const { revision, counter } = this.state();
+    this.parts.pages.push(this.file, 'MODELS_RHINO_PATCH', {
+      ...{ objects: [], removed: [], revision: revision ?? '', counter, has3d: false, reload: true },
+    });
+  }
+
+  stop(): void {
+    this.#reader.stop();
+  }
+
+  async #read(unread: Unread): Promise<void> {
+    const { port, session } = this.state();
+    if (port === null) return;
+    const known = await this.#withHistory(port, unread);
+    if (!known) {
+      this.reload();
+      return;
+    }
+    const { changed, deleted, tables } = known;
+    const read = async (route: string, body: object) => {
+      const options = { body: { document: this.file, ...body } };
+      return recordOf(await withRhinoLock(port, () => rhinoRequest(port, 'POST', route, options)));
+    };
+    const objects: RhinoObject[] = [];
+    let { revision, counter } = this.state();
+    for (let from = 0; from < changed.length; from += MOST_RECORDS) {
+      const reply = await read('records', { ids: changed.slice(from, from + MOST_RECORDS) });
+      objects.push(...rhinoObjectsOf(reply.objects));
+      revision = textOr(reply.revision, revision);
+      counter = numberOr(reply.counter, counter);
+    }
+    const catalog = tables ? rhinoCatalogOf(await read('catalog', {})) : null;
+    // Opened anew meanwhile, and the pages were told to reload.
+    if (this.state().session !== session) return;
+    this.parts.pages.push(this.file, 'MODELS_RHINO_PATCH', {
+      ...{ objects, removed: deleted, revision: revision ?? '', counter, ...(catalog && { catalog }) },
+      has3d: changed.length + deleted.length > 0,
+    });
+  }
+
+  /** Null when nobody knows what has happened. */
+  async #withHistory(port: number, { since, ...told }: Unread): Promise<RhinoChanges | null> {
+    if (since === null) return told;
+    const { serial, session } = this.state();
+    const history = await readRhinoChanges(port, serial, since);
+    if (!history || history.session !== session) return null;
+    this.parts.models.noteRhino3DChanges(this.file, history.changed, history.deleted);
+    const ids = new ChangedIds<string>();
+    ids.add(told);
+    // It has all that was told, and in its order.
+    ids.add(history);
+    return { ...ids.take(), tables: told.tables || history.tables };
+  }
+}

@@ -1,0 +1,73 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { expect, test } from 'vitest';
+import { RhinoBridgeError } from '../bridge';
+import { openRhino } from '../simulated/openRhino';
+import { createRhinoEditorCalls, mapRhinoError } from './calls';
+
+async function begin() {
+  const open = await openRhino();
+  const { facts, bridge, journals } = open;
+  /** As of a document that is watched. */
+  const watched: { expectation: { session: string | null; counter: number } | null } = { expectation: null };
+  const live = { rhinoEditExpectation: () => watched.expectation };
+  return { ...open, watched, calls: createRhinoEditorCalls(facts, { bridge, journals, live }) };
+}
+
+test('an edit reaches Rhino with what it was made against, and leaves one line whatever comes of it', async () => {
+  const { rhino, path, calls, watched, journals, sent } = await begin();
+  const { session, revision, serial } = rhino.document;
+  const [column] = [rhino.idOf('C-01')];
+  const batch = (key: string) => ({
+    ...{ key, label: 'Delete', operations: [{ op: 'rh.delete', ids: [column] }] as const },
+  });
+  expect(await calls.rhinoOpsCall(path, batch('a'))).toMatchObject({ status: 'ok', result: { counter: 1 } });
+  expect(sent('ops')[0]?.parameters).toEqual({ ...batch('a'), document: path });
+  rhino.act('undo');
+
+  watched.expectation = { session, counter: 1 };
+  expect(await calls.rhinoOpsCall(path, batch('b'))).toMatchObject({ status: 'stale', ids: [column] });
+  expect(sent('ops')[1]?.parameters).toMatchObject({ expected: { session, counter: 1 }, label: 'Delete' });
+  expect(await calls.rhinoEditCall(path, 'redo', {})).toMatchObject({ status: 'ok' });
+  const line = { document_serial: serial, source: 'editor', ids: [] };
+  expect(await journals.readRhinoJournal(path)).toMatchObject([
+    { ...line, kind: 'ops', label: 'Delete', result: 'applied', revision_before: revision },
+    { ...line, kind: 'ops', label: 'Delete', result: 'stale' },
+    { ...line, kind: 'redo', result: 'applied' },
+  ]);
+  // As a page may pass it.
+  const nothing = { key: 'c' } as unknown as ReturnType<typeof batch>;
+  expect(await calls.rhinoOpsCall(path, nothing)).toMatchObject({ status: 'failed', code: 'bad_request' });
+});
+
+test('nothing is sent, nor written down, while the agent works in the document or Rhino has not got it', async () => {
+  const { rhino, home, path, calls, journals } = await begin();
+  const state = join(home, 'Dolva', 'chats', '1', 'intermediate', 'rhino-state.json');
+  mkdirSync(dirname(state), { recursive: true });
+  writeFileSync(state, JSON.stringify({ busy: true, document_path: path }));
+  const busy = { status: 'busy', message: 'Dolva is working in this model.' };
+  expect(await calls.rhinoEditCall(path, 'undo', {})).toEqual(busy);
+  expect(await calls.rhinoUiCall(path, 'select', { ids: [] })).toMatchObject({ status: 'ok' });
+
+  rhino.act('plugin', { protocol: 2 });
+  const offline = { status: 'offline', message: 'Open this model in Rhino to edit it here.' };
+  expect([
+    await calls.rhinoEditCall(path, 'undo', {}),
+    await calls.rhinoUiCall(path, 'select', { ids: [] }),
+    await calls.rhinoReadCall(path, 'snaps', { ids: [] }),
+  ]).toEqual([offline, offline, offline]);
+  expect(await journals.readRhinoJournal(path)).toEqual([]);
+});
+
+test.each([
+  ['command_running', { prompt: 'Next point' }, { status: 'command_running', prompt: 'Next point' }],
+  ['busy', null, { status: 'dialog' }],
+  ['unreachable', null, { status: 'offline', message: 'Open this model in Rhino to edit it here.' }],
+  ['undo_unavailable', null, { status: 'rejected', code: 'undo_unavailable' }],
+  ['timeout', null, { status: 'failed', code: 'timeout' }],
+])('when Rhino says %s, the viewer hears what it can do about it', (code, detail, expected) => {
+  expect(mapRhinoError(new RhinoBridgeError(code, 0, 'No', detail))).toMatchObject({
+    message: 'No',
+    ...expected,
+  });
+});

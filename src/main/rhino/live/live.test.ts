@@ -1,0 +1,163 @@
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { ScriptedPage, ScriptedShell } from '../../../shell/scripted/ScriptedShell';
+import { createDocumentPages } from '../../cad/DocumentPages';
+import { requestPort } from '../../cad/portRequest';
+import { atEnd } from '../../cad/testing/atEnd';
+import { openRhino } from '../simulated/openRhino';
+import { createRhinoLive } from './live';
+
+async function begin() {
+  const noteModelChanged = vi.fn();
+  const open = await openRhino({ noteModelChanged });
+  const { facts, bridge, journals } = open;
+  const models = { noteRhino3DViewer: vi.fn(), noteRhino3DChanges: vi.fn() };
+  const live = createRhinoLive(facts, { bridge, journals, models, pages: createDocumentPages(facts) });
+  atEnd(live.stopAllRhinoLiveLinks);
+  const shell = new ScriptedShell();
+  return { ...open, models, live, noteModelChanged, openPage: () => new ScriptedPage(1, shell) };
+}
+
+const pushedTo = (page: ScriptedPage, channel: string) =>
+  page.pushed.filter(([key]) => key === `MODELS_RHINO_${channel}`).map(([, record]) => record);
+
+test('all pages hear what happens in Rhino, and who did it', async () => {
+  const { rhino, live, path, journals, models, noteModelChanged, openPage } = await begin();
+  const [first, second] = [openPage(), openPage()];
+  const { session, serial, revision: before } = rhino.document;
+  expect(await live.watchRhinoDocument(path, first)).toMatchObject({
+    ...{ path, state: 'live', message: 'Following Rhino', port: rhino.port, serial, session, counter: 0 },
+  });
+  expect(await live.watchRhinoDocument(`${path}/`, second)).toMatchObject({ path: `${path}/` });
+  // Told as news, a viewer would load a document anew that it is just loading.
+  expect([first, second].flatMap((page) => pushedTo(page, 'LIVE'))).toEqual([]);
+
+  const [moved, gone] = [rhino.idOf('C-01'), rhino.idOf('C-02')];
+  rhino.act('move', { ids: [moved], by: [1, 0] });
+  rhino.act('delete', { ids: [gone] });
+  rhino.act('layer', { name: 'Structure', visible: false });
+  const { revision } = rhino.document;
+  await expect
+    .poll(() => pushedTo(second, 'PATCH'))
+    .toMatchObject([
+      {
+        ...{ path: `${path}/`, objects: [{ id: moved }], removed: [gone], revision, counter: 3 },
+        ...{ has3d: true, catalog: { layers: expect.any(Array) } },
+      },
+    ]);
+  expect(models.noteRhino3DChanges.mock.calls).toEqual([[path, [moved], [gone]]]);
+  expect(noteModelChanged).toHaveBeenCalledExactlyOnceWith(path, 'rhino');
+  expect(live.rhinoEditExpectation(path)).toEqual({ session, counter: 3 });
+  expect(pushedTo(first, 'EVENT')).toMatchObject([
+    { path, kind: 'change', source: 'rhino', label: 'Move', ids: [moved] },
+    { ids: [gone] },
+    { ids: [] },
+  ]);
+
+  await rhino.act('save');
+  rhino.act('select', { ids: [moved] });
+  rhino.act('type', { script: 'SelNone' });
+  await expect.poll(() => pushedTo(first, 'COMMAND_FINISHED')).toMatchObject([{ path, ok: true }]);
+  expect(pushedTo(first, 'SELECTION')).toMatchObject([{ ids: [moved], truncated: false }, { ids: [] }]);
+  expect(pushedTo(first, 'COMMAND')).toMatchObject([
+    { command: { active: true, name: 'SelNone' } },
+    { command: { active: false } },
+  ]);
+  expect(pushedTo(first, 'LIVE').at(-1)).toMatchObject({ modified: false });
+  const [change, ...others] = await journals.readRhinoJournal(path);
+  expect(before).not.toBe(revision);
+  expect(change).toMatchObject({ source: 'rhino', kind: 'doc-changed', ids: [moved], result: 'observed' });
+  expect(others.map(({ kind }) => kind)).toEqual(['doc-changed', 'doc-changed', 'saved']);
+});
+
+test('a burst of edits is read at once, and what nobody told is caught up with', async () => {
+  const { rhino, live, path, sent, openPage } = await begin();
+  const page = openPage();
+  await live.watchRhinoDocument(path, page);
+  const [first, second] = ['C-01', 'C-02'].map((name) => rhino.idOf(name));
+  rhino.act('move', { ids: [first], by: [1, 0] });
+  await expect.poll(() => pushedTo(page, 'PATCH')).toHaveLength(1);
+
+  // Of this one it tells nobody.
+  rhino.document.undo('rhino');
+  rhino.act('move', { ids: [second], by: [1, 0] });
+  await expect.poll(() => pushedTo(page, 'PATCH')).toHaveLength(2);
+  expect(pushedTo(page, 'PATCH')[1]).toMatchObject({ objects: [{ id: first }, { id: second }], counter: 3 });
+  expect(sent('changes')).toHaveLength(1);
+
+  rhino.document.undo('rhino');
+  // It has forgotten that much.
+  rhino.document.sets = [];
+  rhino.act('move', { ids: [second], by: [1, 0] });
+  await expect.poll(() => pushedTo(page, 'PATCH')[2]).toMatchObject({ reload: true, objects: [] });
+});
+
+test('while Rhino shows a dialog, edits wait and the document stays live', async () => {
+  const { rhino, live, path, openPage } = await begin();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const page = openPage();
+  await live.watchRhinoDocument(path, page);
+  rhino.act('move', { ids: ['C-01'], by: [1, 0] });
+  rhino.act('dialog', { title: 'Options' });
+  await expect.poll(() => pushedTo(page, 'COMMAND')).toMatchObject([{ command: { dialog: true } }]);
+  expect(await live.watchRhinoDocument(path, openPage())).toMatchObject({ state: 'live' });
+  expect(pushedTo(page, 'PATCH')).toEqual([]);
+  rhino.act('dialog', { title: null });
+  await expect.poll(() => pushedTo(page, 'PATCH'), { timeout: 5000 }).toMatchObject([{ has3d: true }]);
+});
+
+test('says what is missing until the document is open, and finds it again in its new session', async () => {
+  const { rhino, live, home, path, openPage } = await begin();
+  const page = openPage();
+  const where = (message: RegExp) => ({ state: 'offline', message: expect.stringMatching(message) });
+  expect(await live.watchRhinoDocument(join(home, 'Barn.3dm'), openPage())).toMatchObject(where(/^Not open/));
+  rhino.act('plugin', { protocol: 2 });
+  expect(await live.watchRhinoDocument(path, page)).toMatchObject({
+    ...{ ...where(/^Restart Rhino/), outdated: true },
+  });
+  rhino.act('plugin', { protocol: 1 });
+  await live.watchRhinoDocument(path, page);
+  expect(pushedTo(page, 'LIVE').at(-1)).toMatchObject({ state: 'live', outdated: false });
+
+  rhino.act('close');
+  await expect.poll(() => pushedTo(page, 'LIVE').at(-1)).toMatchObject(where(/^Not open/));
+  expect(pushedTo(page, 'EVENT')).toMatchObject([{ kind: 'closed', revision: null }]);
+  await rhino.act('open', { path });
+  const { session } = rhino.document;
+  await expect
+    .poll(() => pushedTo(page, 'LIVE').at(-1), { timeout: 5000 })
+    .toMatchObject({ state: 'live', session });
+
+  // It was closed and opened before anybody noticed.
+  rhino.rhino.documents = [];
+  await rhino.act('open', { path });
+  await live.watchRhinoDocument(path, page);
+  expect(pushedTo(page, 'PATCH')).toMatchObject([{ reload: true }]);
+  await rhino.stop();
+  expect(await live.watchRhinoDocument(path, page)).toMatchObject(where(/^Rhino is not running/));
+});
+
+test('events of other documents are ignored', async () => {
+  const { live, path, sent, rhino, openPage } = await begin();
+  const page = openPage();
+  await live.watchRhinoDocument(path, page);
+  const { port } = Object(sent('events/subscribe')[0]?.parameters) as { readonly port: number };
+  const post = (document: number | undefined) => {
+    const body = { type: 'selection', document, ids: ['a'], seq: 1 };
+    return requestPort(port, { path: '/dolva/event', body, timeoutMs: 5000 });
+  };
+  await post(rhino.document.serial + 1);
+  expect(pushedTo(page, 'SELECTION')).toEqual([]);
+  await post(undefined);
+  expect(pushedTo(page, 'SELECTION')).toHaveLength(1);
+});
+
+test('the link ends with its last page', async () => {
+  const { live, path, sent, openPage } = await begin();
+  const [first, second] = [openPage(), openPage()];
+  await Promise.all([live.watchRhinoDocument(path, first), live.watchRhinoDocument(path, second)]);
+  await live.unwatchRhinoDocument(path, first);
+  expect(live.rhinoEditExpectation(path)).not.toBeNull();
+  await live.unwatchRhinoDocument(path, second);
+  expect([live.rhinoEditExpectation(path), sent('events/unsubscribe').length]).toEqual([null, 1]);
+});
