@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest';
+import type { Mesh } from 'three';
+import { expect, test, vi } from 'vitest';
+import { fakeDolva } from '../../dev/fakeDolva';
 import { loadFbx } from './fbxLoader';
 
 const triangle = (id: number, name: string) => `
@@ -37,4 +39,45 @@ test('the meshes of an FBX file are elements by their names, and its centimetres
   ]);
   expect(model.objectsByElement.get('Wall')).toHaveLength(2);
   expect(model.root.scale.x).toBe(0.01);
+});
+
+const picture = (id: number, name: string) => `
+  Material: ${id}, "Material::${id}", "" {
+    ShadingModel: "phong"
+  }
+  Texture: ${id + 1}, "Texture::${id}", "" {
+    FileName: "C:\\office\\${name}"
+  }
+  Video: ${id + 2}, "Video::${id}", "Clip" {
+    RelativeFilename: "..\\office\\${name}"
+  }`;
+
+test('pictures are found beside an FBX file, and what has none keeps its colour', async () => {
+  vi.stubGlobal('createImageBitmap', async (file: Blob) => ({ width: file.size, close() {} }));
+  globalThis.dolva = fakeDolva({
+    fs: {
+      readFileBuffer: async (path) => {
+        if (path !== '/models/house.fbm/wood.png') throw new Error(`no ${path}`);
+        return new Uint8Array(7);
+      },
+    },
+  }).api;
+  const links = [40, 50].map(
+    (id, at) => `
+  C: "OO",${id},${at * 10 + 11}
+  C: "OP",${id + 1},${id}, "DiffuseColor"
+  C: "OO",${id + 2},${id + 1}`,
+  );
+  const withPictures = file
+    .replace(
+      '\n}\nConnections: {',
+      `${picture(40, 'wood.png')}${picture(50, 'gone.png')}\n}\nConnections: {${links.join('')}`,
+    )
+    .replaceAll('  ', '\t');
+  const model = await loadFbx(new TextEncoder().encode(withPictures), { path: '/models/house.fbx' });
+  const walls = (model.objectsByElement.get('Wall') ?? []) as readonly Mesh[];
+  expect(walls.map(({ material }) => material)).toMatchObject([
+    { map: { image: { width: 7 } } },
+    { map: null },
+  ]);
 });

@@ -1,16 +1,24 @@
-import { Group } from 'three';
+import { Group, Loader, LoadingManager, type Object3D, Texture } from 'three';
 import { FBXLoader } from 'three/addons/loaders/FBXLoader.js';
+import { extensionOf, fileNameOf } from '../../kit/text';
 import { throwIfAborted } from '../aborted';
 import { setElementTag } from '../elementTags';
 import type { ModelLoader } from '../preparedModel';
 import { buildPreparedModel } from './buildPreparedModel';
+import { readBesideModel } from './filesBeside';
 import { isMesh } from './isMesh';
 import { meshTags } from './meshTags';
 import { scaleToMetres } from './scaleToMetres';
 
-export const loadFbx: ModelLoader['load'] = async (bytes, { signal } = {}) => {
-  const scene = new FBXLoader().parse(bytes.buffer, '');
+export const loadFbx: ModelLoader['load'] = async (bytes, { path, signal } = {}) => {
+  const manager = new LoadingManager();
+  const pictures = new FbxPictures(path, signal);
+  manager.addHandler(/./, pictures);
+  const scene = new FBXLoader(manager).parse(bytes.buffer, '');
+  const lost = await pictures.read();
   throwIfAborted(signal);
+  if (lost.size > 0) dropTextures(scene, lost);
+
   const tagOf = meshTags();
   scene.traverse((object) => {
     if (isMesh(object)) setElementTag(object, tagOf(object.name));
@@ -22,3 +30,68 @@ export const loadFbx: ModelLoader['load'] = async (bytes, { signal } = {}) => {
     signal,
   });
 };
+
+/** The reader wants its textures at once; their pictures are read once it is through. */
+class FbxPictures extends Loader<Texture, string> {
+  readonly #wanted = new Map<Texture, string>();
+
+  constructor(
+    private readonly model: string | undefined,
+    private readonly signal: AbortSignal | undefined,
+  ) {
+    super();
+  }
+
+  override load(name: string): Texture {
+    const texture = new Texture();
+    this.#wanted.set(texture, name);
+    return texture;
+  }
+
+  /** Answers the textures whose picture can't be had. */
+  async read(): Promise<ReadonlySet<Texture>> {
+    const lost = new Set<Texture>();
+    await Promise.all(
+      Array.from(this.#wanted, async ([texture, name]) => {
+        try {
+          texture.image = await createImageBitmap(await this.#file(name), { imageOrientation: 'flipY' });
+          // The graphics library can't flip decoded pictures.
+          texture.flipY = false;
+          texture.needsUpdate = true;
+        } catch {
+          lost.add(texture);
+        }
+      }),
+    );
+    return lost;
+  }
+
+  async #file(name: string): Promise<Blob> {
+    // One that the model itself holds.
+    if (/^(?:blob|data):/.test(name)) {
+      const file = await (await fetch(name)).blob();
+      URL.revokeObjectURL(name);
+      return file;
+    }
+    // Most exporters write where the picture lay on their own machine.
+    const picture = fileNameOf(name);
+    const model = fileNameOf(this.model ?? '');
+    const media = `${model.slice(0, -extensionOf(model).length - 1)}.fbm`;
+    const places = [name, picture, `${media}/${picture}`, `textures/${picture}`];
+    const file = await readBesideModel(this.model, places, this.signal);
+    if (!file) throw new Error(`${picture} is missing`);
+    return file;
+  }
+}
+
+/** A texture without a picture would draw everything black. */
+function dropTextures(scene: Object3D, lost: ReadonlySet<Texture>): void {
+  scene.traverse((object) => {
+    if (!isMesh(object)) return;
+    for (const material of [object.material].flat()) {
+      for (const [key, value] of Object.entries(material)) {
+        if (lost.has(value)) material.setValues({ [key]: null });
+      }
+    }
+  });
+}

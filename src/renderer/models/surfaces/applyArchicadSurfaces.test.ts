@@ -4,9 +4,9 @@ import type { SurfaceFaces, SurfacesFile } from '../../../shared/cad/archicad/su
 import { uuidToIfcGuid } from '../../../shared/cad/ifcGuid';
 import { fakeDolva } from '../../dev/fakeDolva';
 import { elementOfObject } from '../elementTags';
+import { fileBesideModel } from '../loading/filesBeside';
 import { boxModel } from '../testing/boxModel';
 import { applyArchicadSurfaces } from './applyArchicadSurfaces';
-import { fileBesideModel } from './surfacesFile';
 
 const guidOf = (at: number) => `${at}0000000-0000-4000-8000-000000000000`;
 const tagOf = (at: number) => uuidToIfcGuid(guidOf(at)) ?? '';

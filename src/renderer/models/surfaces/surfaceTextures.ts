@@ -10,7 +10,7 @@ import {
 import type { ArchicadSurface, SurfaceTexture } from '../../../shared/cad/archicad/surfaces';
 import { readFileBytes } from '../../app/files/fileBytes';
 import { setTextureFrame } from '../elements/TextureFrame';
-import { fileBesideModel } from './surfacesFile';
+import { fileBesideModel } from '../loading/filesBeside';
 
 /** Of a surface as Archicad tells it: sRGB, from 0 to 1. */
 export type SurfaceColour = ArchicadSurface['color'];

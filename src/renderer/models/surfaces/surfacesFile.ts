@@ -7,19 +7,13 @@ import {
 } from '../../../shared/cad/archicad/surfaces';
 import { isRecord } from '../../../shared/isRecord';
 import { readFileBytes } from '../../app/files/fileBytes';
-import { isHttpUrl } from '../../app/tabs/tabKinds';
+import { fileBesideModel } from '../loading/filesBeside';
 
 export interface ModelSurfaces {
   /** Faces name them by their places; one that can't be understood keeps its place. */
   readonly surfaces: readonly (ArchicadSurface | undefined)[];
   readonly objects: readonly ObjectTexture[];
   readonly faces: readonly SurfaceFaces[];
-}
-
-/** The path or the web address of a file in the model's folder, or below it. */
-export function fileBesideModel(model: string, name: string): string {
-  if (!isHttpUrl(model)) return model.replace(/[^/\\]*$/, '') + name;
-  return new URL(name.split('/').map(encodeURIComponent).join('/'), model).href;
 }
 
 /** Empty lists for a model that has no such file. */

@@ -1,5 +1,6 @@
 import { DoubleSide, type Mesh } from 'three';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { fakeDolva } from '../../../dev/fakeDolva';
 import { loadGltf } from './gltfLoader';
 import { glbOf } from './testing/glbOf';
 
@@ -38,4 +39,50 @@ test('meshes are complete for the views', async () => {
 test('a cancelled load ends with an AbortError', async () => {
   const loading = loadGltf(await glbOf([{ mesh: 0 }]), { signal: AbortSignal.abort() });
   await expect(loading).rejects.toMatchObject({ name: 'AbortError', message: 'aborted' });
+});
+
+/** A triangle whose corners and picture lie in files of their own. */
+const document = (bin: string, nodes: readonly object[] = [{ mesh: 0 }]) => ({
+  asset: { version: '2.0' },
+  scene: 0,
+  scenes: [{ nodes: [0] }],
+  nodes,
+  meshes: [{ primitives: [{ attributes: { POSITION: 0 }, material: 0 }] }],
+  materials: [{ pbrMetallicRoughness: { baseColorFactor: [1, 0, 0, 1], baseColorTexture: { index: 0 } } }],
+  textures: [{ source: 0 }],
+  images: [{ uri: 'https://example.com/seen.png' }],
+  accessors: [{ bufferView: 0, componentType: 5126, count: 3, type: 'VEC3', min: [0, 0, 0], max: [1, 1, 0] }],
+  bufferViews: [{ buffer: 0, byteLength: 36 }],
+  buffers: [{ byteLength: 36, uri: bin }],
+});
+
+const loadBeside = (file: object) => {
+  globalThis.dolva = fakeDolva({
+    fs: {
+      readFileBuffer: async (path) => {
+        if (path !== '/models/parts/the house.bin') throw new Error(`no ${path}`);
+        return new Uint8Array(Float32Array.of(0, 0, 0, 1, 0, 0, 0, 1, 0).buffer);
+      },
+    },
+  }).api;
+  return loadGltf(new TextEncoder().encode(JSON.stringify(file)), { path: '/models/house.gltf' });
+};
+
+test('files beside a model are read, and none from elsewhere', async () => {
+  // Only browsers have it.
+  vi.stubGlobal('ProgressEvent', Event);
+  const model = await loadBeside(document('./parts/the%20house.bin'));
+  const [mesh] = (model.objectsByElement.get('mesh-1') ?? []) as readonly Mesh[];
+  expect(mesh?.geometry.getAttribute('position').count).toBe(3);
+  // Without its picture it is red, and not black.
+  expect(mesh?.material).toMatchObject({ map: null, color: { r: 1, g: 0, b: 0 } });
+});
+
+test.each([
+  [document('gone.bin'), 'gone.bin is missing beside it'],
+  [document('parts/../../models/parts/the house.bin'), 'the house.bin is missing beside it'],
+  [document('/models/parts/the house.bin'), 'the house.bin is missing beside it'],
+  [document('parts/the house.bin', [{ children: [1] }, { children: [0] }]), 'contain each other'],
+])('a model that can’t be put together says why', async (file, reason) => {
+  await expect(loadBeside(file)).rejects.toThrow(reason);
 });

@@ -5,15 +5,18 @@ import { throwIfAborted } from '../../aborted';
 import type { ModelLoader } from '../../preparedModel';
 import { buildPreparedModel } from '../buildPreparedModel';
 import { scaleToMetres } from '../scaleToMetres';
+import { FilesOfGltf } from './FilesOfGltf';
 import { inTurns } from './inTurns';
 import { describeNode, tagElements } from './tagElements';
 
-export const loadGltf: ModelLoader['load'] = async (bytes, { signal } = {}) => {
+export const loadGltf: ModelLoader['load'] = async (bytes, { path, signal } = {}) => {
   // Its decoder starts with the first compressed mesh.
   const draco = new DRACOLoader();
+  const files = new FilesOfGltf(path, signal);
   try {
     const { scene } = await new GLTFLoader()
       .setDRACOLoader(draco)
+      .register(files.plugin)
       .register(inTurns)
       .parseAsync(bytes.buffer, '');
     throwIfAborted(signal);
@@ -23,5 +26,6 @@ export const loadGltf: ModelLoader['load'] = async (bytes, { signal } = {}) => {
     return await buildPreparedModel(root, { describe: describeNode, signal });
   } finally {
     draco.dispose();
+    files.release();
   }
 };

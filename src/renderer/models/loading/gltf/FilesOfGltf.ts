@@ -1,0 +1,78 @@
+import type { GLTFLoaderPlugin, GLTFParser } from 'three/addons/loaders/GLTFLoader.js';
+import { isRecord } from '../../../../shared/isRecord';
+import { fileNameOf } from '../../../kit/text';
+import { readBesideModel } from '../filesBeside';
+
+interface FileEntry {
+  uri?: string;
+}
+
+/** What the reader has made sure of by then. */
+interface GltfDocument {
+  readonly buffers?: readonly FileEntry[];
+  readonly images?: readonly FileEntry[];
+  readonly textures?: readonly { readonly source?: number }[];
+  readonly materials?: readonly unknown[];
+}
+
+/** Hands the reader the files that lie beside a model. Without its pictures, a model keeps its colours. */
+export class FilesOfGltf {
+  readonly #addresses: string[] = [];
+
+  constructor(
+    private readonly path: string | undefined,
+    private readonly signal: AbortSignal | undefined,
+  ) {}
+
+  readonly plugin = (parser: GLTFParser): GLTFLoaderPlugin => ({
+    name: 'files',
+    beforeRoot: () => this.#provide(parser.json as GltfDocument),
+  });
+
+  release(): void {
+    for (const address of this.#addresses.splice(0)) URL.revokeObjectURL(address);
+  }
+
+  async #provide({ buffers = [], images = [], textures = [], materials }: GltfDocument): Promise<void> {
+    await Promise.all(
+      buffers.map(async (buffer) => {
+        const { uri } = buffer;
+        if (!(await this.#find(buffer))) throw new Error(`${fileNameOf(uri ?? '')} is missing beside it`);
+      }),
+    );
+    const found = await Promise.all(images.map((image) => this.#find(image)));
+    const lost = new Set(textures.flatMap(({ source }, at) => (found[source ?? -1] === false ? [at] : [])));
+    if (lost.size > 0) dropTextures(materials, lost);
+  }
+
+  /** Puts an address in place of the name; answers whether the file is there. */
+  async #find(entry: FileEntry): Promise<boolean> {
+    const { uri } = entry;
+    if (uri === undefined || uri.startsWith('data:')) return true;
+    const file = await readBesideModel(this.path, [decoded(uri), uri], this.signal);
+    entry.uri = 'data:,';
+    if (!file) return false;
+    entry.uri = URL.createObjectURL(file);
+    this.#addresses.push(entry.uri);
+    return true;
+  }
+}
+
+function decoded(uri: string): string {
+  try {
+    return decodeURIComponent(uri);
+  } catch {
+    return uri;
+  }
+}
+
+/** Wherever a material refers to them: there are many kinds, and extensions add more. */
+function dropTextures(value: unknown, lost: ReadonlySet<number>): void {
+  if (Array.isArray(value)) for (const item of value) dropTextures(item, lost);
+  if (!isRecord(value)) return;
+  for (const [key, part] of Object.entries(value)) {
+    const index = /texture$/i.test(key) && isRecord(part) ? part.index : undefined;
+    if (typeof index === 'number' && lost.has(index)) Reflect.deleteProperty(value, key);
+    else dropTextures(part, lost);
+  }
+}
