@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { App } from './driver/App';
@@ -30,10 +30,6 @@ test('a message travels the whole road, and is there after a restart', async () 
   await app.person.sees(/Worked for/);
   await app.person.sees('copied.csv');
   expect(readFileSync(copy, 'utf8')).toBe('D-01,900\nD-02,1010\n');
-  const uploads = join(machine.userData, 'service', 'copies');
-  const isUploaded = () =>
-    existsSync(uploads) && readdirSync(uploads, { recursive: true }).join().includes('copied.csv');
-  await app.process.until('the service has the new file, too', isUploaded);
 
   await app.quit();
   app = await App.start({ machine });

@@ -13,9 +13,12 @@ class PageWebSocket extends WebSocket {
 let server: WebSocketServer;
 let received: string[];
 
-async function serve(port: number): Promise<number> {
+async function serve(port: number, proof = 'secret'): Promise<number> {
   server = new WebSocketServer({ port, host: '127.0.0.1' });
-  server.on('connection', (socket) => socket.on('message', (data) => received.push(String(data))));
+  server.on('connection', (socket) => {
+    socket.on('message', (data) => received.push(String(data)));
+    socket.send(JSON.stringify(['here', proof]));
+  });
   await new Promise((resolve) => server.once('listening', resolve));
   return (server.address() as { port: number }).port;
 }
@@ -37,7 +40,7 @@ afterEach(async () => {
 test('a request is sent or refused, never both', async () => {
   const port = await serve(0);
   vi.stubGlobal('location', new URL(`http://127.0.0.1:${port}/page/x/`));
-  const connection = new Connection();
+  const connection = new Connection('secret');
   const ask = (channel: string) => connection.request((id) => ['request', id, channel, []]);
   connection.connect();
   const early = ask('early');
@@ -47,6 +50,11 @@ test('a request is sent or refused, never both', async () => {
   await expect(early).rejects.toBe('Error: The connection to Dolva was lost.');
   connection.post(['send', 'kept', []]);
   await expect(ask('meanwhile')).rejects.toMatch('lost');
+  await serve(port, 'guess');
+  await expect.poll(() => server.clients.size, { timeout: 3000 }).toBe(1);
+  await expect.poll(() => server.clients.size).toBe(0);
+  expect(received).toHaveLength(1);
+  await stop();
   await serve(port);
   ask('late').catch(() => {});
   await expect

@@ -24,16 +24,20 @@ export class Connection {
   #socket: WebSocket | null = null;
   #lastId = 0;
 
+  constructor(private readonly proof: string) {}
+
   connect(): void {
     const address = new URL('socket', location.href);
     address.protocol = 'ws:';
     address.search = '';
     const socket = new WebSocket(address);
-    socket.onopen = () => {
-      this.#socket = socket;
-      for (const message of this.#unsent.splice(0)) this.post(message);
+    socket.onmessage = (event: MessageEvent<string>) => {
+      const message = JSON.parse(event.data) as ShellMessage;
+      if (this.#socket) this.#take(message);
+      else if (message[0] === 'here' && message[1] === this.proof) this.#begin(socket);
+      // Another program has taken the port, and gets nothing to hear.
+      else socket.close();
     };
-    socket.onmessage = (event: MessageEvent<string>) => this.#take(JSON.parse(event.data) as ShellMessage);
     socket.onclose = ({ code }) => {
       this.#socket = null;
       this.#refuseRequests('Error: The connection to Dolva was lost.');
@@ -55,6 +59,11 @@ export class Connection {
       this.#waiting.set(id, { resolve, reject });
       this.post(make(id));
     });
+  }
+
+  #begin(socket: WebSocket): void {
+    this.#socket = socket;
+    for (const message of this.#unsent.splice(0)) this.post(message);
   }
 
   follow(channel: string): Notice<readonly unknown[]> {

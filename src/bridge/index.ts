@@ -7,9 +7,9 @@ import { followWindow } from './followWindow';
 import { isMenuKey } from './windowKeys';
 
 // Runs as a plain script before any module of the page. The core wrote these marks into the document.
-const { platform = '', frame, asksBeforeClose, embedsPages } = document.documentElement.dataset;
+const { platform = '', frame, proof = '', asksBeforeClose, embedsPages } = document.documentElement.dataset;
 
-const connection = new Connection();
+const connection = new Connection(proof);
 connection.connect();
 connection.onEnd.on((reason) => {
   const { body } = document;

@@ -3,7 +3,7 @@ import type { DolvaOverlayApi } from '../shared/dolvaApi';
 import { Connection } from './Connection';
 
 // Runs as a plain script before any module of the overlay page, which may only listen.
-const connection = new Connection();
+const connection = new Connection(document.documentElement.dataset.proof ?? '');
 connection.connect();
 addEventListener('load', () => connection.post(['window', 'ready']));
 

@@ -1,4 +1,5 @@
 import { fork } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -28,11 +29,14 @@ export function configuredService(env: NodeJS.ProcessEnv): ServiceAddresses | nu
 
 /** Starts the service of this machine, which ends with this process. */
 export async function startLocalService(userData: string, env: NodeJS.ProcessEnv): Promise<ServiceAddresses> {
-  const port = await runService({ ...env, DOLVA_SERVICE_DATA: join(userData, 'service') });
+  // Known to the app's pages alone, and good for this start only.
+  const key = randomBytes(24).toString('base64url');
+  const places = { DOLVA_SERVICE_DATA: join(userData, 'service'), DOLVA_SERVICE_KEY: key };
+  const address = `localhost:${await runService({ ...env, ...places })}/${key}`;
   return {
-    backendBase: `http://localhost:${port}/api/v1`,
-    socketBase: `ws://localhost:${port}`,
-    signInBase: `http://localhost:${port}/auth/v1`,
+    backendBase: `http://${address}/api/v1`,
+    socketBase: `ws://${address}`,
+    signInBase: `http://${address}/auth/v1`,
     signInKey: '',
     webSearch: webSearchAddress(env),
   };

@@ -4,7 +4,8 @@ import { startService } from './service';
  * `DOLVA_SERVICE_PORT` is a free one unless set; `DOLVA_SERVICE_SCENARIOS` is a folder of runs for tests, and
  * `DOLVA_SERVICE_PAUSES=off` lets the agent write at once what it writes.
  */
-const { DOLVA_SERVICE_DATA, DOLVA_SERVICE_PORT, DOLVA_SERVICE_SCENARIOS, DOLVA_SERVICE_PAUSES } = process.env;
+const { env } = process;
+const { DOLVA_SERVICE_DATA, DOLVA_SERVICE_PORT, DOLVA_SERVICE_SCENARIOS, DOLVA_SERVICE_PAUSES } = env;
 
 if (!DOLVA_SERVICE_DATA) {
   console.error('Set DOLVA_SERVICE_DATA to the folder in which the local service keeps its data.');
@@ -14,6 +15,7 @@ if (!DOLVA_SERVICE_DATA) {
 const { port, stop } = await startService({
   dataFolder: DOLVA_SERVICE_DATA,
   port: Number(DOLVA_SERVICE_PORT) || 0,
+  key: env.DOLVA_SERVICE_KEY,
   scenariosFolder: DOLVA_SERVICE_SCENARIOS,
   pauses: DOLVA_SERVICE_PAUSES !== 'off',
 }).catch((error: Error) => {

@@ -6,7 +6,7 @@ import { agentWorker } from './agent/agent';
 import { ActiveRuns } from './chat/ActiveRuns';
 import { Clients } from './chat/Clients';
 import { connect } from './chat/connection';
-import { isFromHere } from './http/origin';
+import { isFromHere, takeKey } from './http/origin';
 import { requestListener } from './http/requests';
 import { listenOnLoopback } from './listen';
 import { allRoutes } from './routes/all';
@@ -29,6 +29,8 @@ export interface ServiceOptions {
   readonly dataFolder: string;
   /** 0, as when absent, takes a free one. */
   readonly port?: number;
+  /** Begins the path of every address, where the app has made one up; nobody else then gets in. */
+  readonly key?: string;
   /** The scenario files that messages may ask for; without it there are none. */
   readonly scenariosFolder?: string;
   /** Whether the agent writes at reading speed. */
@@ -64,11 +66,12 @@ export interface RunningService {
 
 export async function startService(options: ServiceOptions): Promise<RunningService> {
   const owner = new Owner('local service');
+  const { key = '' } = options;
   try {
     const service = createService(options, owner);
     const { port, servers } = await listenOnLoopback(
       options.port ?? 0,
-      requestListener(service, allRoutes),
+      requestListener(service, allRoutes, key),
       owner,
     );
     const sockets = new WebSocketServer({ noServer: true });
@@ -77,7 +80,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     });
     for (const server of servers) {
       server.on('upgrade', (request, connection, head) => {
-        if (!isFromHere(request)) {
+        if (!isFromHere(request) || !takeKey(request, key)) {
           connection.destroy();
           return;
         }

@@ -19,6 +19,8 @@ export type PageMessage =
   | readonly ['new-window-refused', address: string];
 
 export type ShellMessage =
+  /** The first on every connection, with what the page's document said that it would be. */
+  | readonly ['here', proof: string]
   | readonly ['answer', id: number, value?: unknown]
   | readonly ['failure', id: number, message: string]
   | readonly ['push', channel: string, args: readonly unknown[]]

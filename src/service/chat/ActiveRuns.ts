@@ -65,6 +65,8 @@ export class ActiveRuns {
       attachments: request.attachments.map((attachment) => ({ ...attachment, machine_id: machineId })),
       run_id: run.id,
     });
+    // Those that came with the message stay on, also once the chat is opened anew.
+    this.around.chats.change(chatId, { commands: request.commands });
     const { model, reasoning_effort, started_at } = beginning;
     run.emit({
       type: 'run.started',

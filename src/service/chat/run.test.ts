@@ -49,6 +49,15 @@ test('a message goes the whole road and stays in the history', async () => {
   expect(events).toEqual(page.runFrames);
 });
 
+test('a command that came with a message stays on for the rest of the chat', async () => {
+  const page = await service.openChat(chat, anna);
+  page.ask('oak', service.folder, { commands: ['find-text'] });
+  await page.next('run.started');
+  const { items } = await api('/projects');
+  const { items: chats } = await api(`/projects/${items[0].id}/chats`);
+  expect(chats).toMatchObject([{ id: chat.id, commands: ['find-text'] }]);
+});
+
 test('after a lost connection every event arrives once, and an open tool call is asked for again', async () => {
   const first = await service.openChat(chat, anna);
   first.ask('list the folder', service.folder);

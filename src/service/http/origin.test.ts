@@ -38,3 +38,13 @@ test('reads little of somebody who has not signed in', async () => {
   const email = `${'a'.repeat(2_000_000)}@example.com`;
   expect((await service.call('POST', '/api/v1/auth/request-otp', { email })).status).toBe(413);
 });
+
+test('with a key of its own it answers no address without it', async () => {
+  await service.restart({ key: 'secret' });
+  const ask = async (path: string) => (await fetch(`http://localhost:${service.port}${path}`)).status;
+  expect(await ask('/secret/api/v1/projects')).toBe(401);
+  for (const path of ['/api/v1/projects', '/guess/api/v1/projects', '/']) expect(await ask(path)).toBe(403);
+  const socket = new WebSocket(`ws://localhost:${service.port}/guess/ws/chats/any`);
+  const [error] = await once(socket, 'error');
+  expect(error.message).toBe('socket hang up');
+});

@@ -5,7 +5,7 @@ import type { Service } from '../service';
 import type { Caller } from '../storage/Accounts';
 import { addressOf } from './address';
 import { readForm, readJson } from './body';
-import { isFromHere } from './origin';
+import { isFromHere, takeKey } from './origin';
 import type { Route } from './route';
 
 const LARGEST_MIB = 100;
@@ -21,9 +21,9 @@ const CROSS_ORIGIN = {
   'Access-Control-Max-Age': '600',
 };
 
-export function requestListener(service: Service, routes: readonly Route[]): RequestListener {
+export function requestListener(service: Service, routes: readonly Route[], key: string): RequestListener {
   return async (request, response) => {
-    if (!isFromHere(request)) {
+    if (!isFromHere(request) || !takeKey(request, key)) {
       response.writeHead(403).end();
       return;
     }

@@ -116,7 +116,7 @@ export class Door {
       // Whatever still waits was meant for the page that this one replaces.
       connection.bytes.clear();
       const path = `${pageFolders[0]}/${connection.document}.html`;
-      return sendDocument(response, path, facts, embed !== undefined);
+      return sendDocument(response, path, { ...facts, proof: connection.proof }, embed !== undefined);
     }
     if (await sendFile(response, pageFolders, page.rest)) return;
     refuse(response, 404);

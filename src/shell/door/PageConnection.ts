@@ -35,6 +35,11 @@ export class PageConnection implements ShellPage {
    * listens there gets this one only if it knows the path.
    */
   readonly key = randomBytes(16).toString('base64url');
+  /**
+   * By which the page knows this core again. After a crash another program may listen on the port, and a page
+   * that is still open would tell it all.
+   */
+  readonly proof = randomBytes(16).toString('base64url');
   readonly onLoaded = new Notice();
   readonly onDestroyed = new Notice();
   readonly onCrashed = new Notice();
@@ -99,6 +104,7 @@ export class PageConnection implements ShellPage {
     const before = this.#socket;
     this.#socket = socket;
     before?.close(4000, 'the page was opened again');
+    this.#post(['here', this.proof]);
     this.#cancelDialogs();
     this.#post(['accelerators', this.accelerators]);
     socket.on('message', (data: Buffer, isBinary) => {

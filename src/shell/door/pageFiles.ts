@@ -47,11 +47,11 @@ export interface DocumentFacts {
 export async function sendDocument(
   response: ServerResponse,
   path: string,
-  facts: DocumentFacts,
+  facts: DocumentFacts & { readonly proof: string },
   embedsPages: boolean,
 ): Promise<void> {
   const [written, settings] = await Promise.all([readFile(path, 'utf8'), facts.settings()]);
-  const marks = `data-platform="${escapeText(facts.platform)}" data-frame="${facts.frame}"${
+  const marks = `data-platform="${escapeText(facts.platform)}" data-frame="${facts.frame}" data-proof="${facts.proof}"${
     facts.asksBeforeClose ? ' data-asks-before-close' : ''
   }${embedsPages ? ' data-embeds-pages' : ''}`;
   const meta = `<meta name="dolva-settings" content="${escapeText(JSON.stringify(settings))}" />`;
