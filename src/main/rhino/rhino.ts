@@ -11,7 +11,7 @@ import { createRhinoJournals } from './journal';
 import { createRhinoEditorCalls } from './live/calls';
 import { createRhinoLive } from './live/live';
 import { createRhinoModels } from './models/models';
-import { createRhinoOpener } from './opening/notYet';
+import { createRhinoOpener } from './opener';
 import type {
   RhinoBridge,
   RhinoEditorCalls,
@@ -39,7 +39,7 @@ export function createRhino(facts: RhinoFacts): Rhino {
   const bridge = createRhinoBridge(facts);
   const journals = createRhinoJournals(facts);
   const plugin = createRhinoPlugin(facts, bridge);
-  const opener = createRhinoOpener();
+  const opener = createRhinoOpener(facts, { bridge, plugin });
   const models = createRhinoModels(facts, bridge);
   const live = createRhinoLive(facts, { bridge, journals, models, pages: createDocumentPages(facts) });
   const calls = createRhinoEditorCalls(facts, { bridge, journals, live });

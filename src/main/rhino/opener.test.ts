@@ -1,0 +1,61 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { temporaryFolder } from '../agent/testing/temporaryFolder';
+import { createRhinoOpener } from './opener';
+import type { RhinoHolder } from './parts';
+import { testFacts } from './testing/facts';
+
+function begin(platform: NodeJS.Platform = 'win32') {
+  const path = join(temporaryFolder(), 'House.3dm');
+  writeFileSync(path, '');
+  const has = { rhino: true, plugin: true, document: false };
+  const start = vi.fn(async (): Promise<string | null> => null);
+  const runProcess = vi.fn(async () => ({
+    ...{ stdout: '', stderr: '', exit_code: 0, timed_out: false, pid: 1 },
+  }));
+  const bridge = { findRhinoHolder: async () => (has.document ? ({} as RhinoHolder) : null) };
+  const plugin = { isRhinoInstalled: () => has.rhino, isRhinoPluginInstalled: async () => has.plugin };
+  const facts = testFacts({ platform, runProcess, env: { ProgramFiles: 'P' } });
+  const opener = createRhinoOpener(facts, { bridge, plugin }, start);
+  const open = (force = false, file = path) => opener.openInRhino(file, { force });
+  return { path, has, start, runProcess, opener, open };
+}
+
+test('Rhino is started once for a file, unless somebody insists', async () => {
+  const { path, has, start, open } = begin();
+  expect([await open(), await open()]).toEqual([{ status: 'opening' }, { status: 'opening' }]);
+  expect(start).toHaveBeenCalledExactlyOnceWith(join('P', 'Rhino 8', 'System', 'Rhino.exe'), [path]);
+  has.plugin = false;
+  expect([await open(), await open(true)]).toEqual([{ status: 'no_addon' }, { status: 'opening' }]);
+  expect(start).toHaveBeenCalledTimes(2);
+  has.document = true;
+  expect(await open()).toEqual({ status: 'held' });
+  // Closed again, it may be opened again.
+  Object.assign(has, { document: false, plugin: true });
+  await open();
+  expect(start).toHaveBeenCalledTimes(3);
+});
+
+test('what is in the way is told, and a start that failed may be tried again at once', async () => {
+  const { has, start, open } = begin();
+  start.mockResolvedValueOnce('spawn ENOENT');
+  expect(await open()).toEqual({ status: 'failed', message: 'Could not start Rhino: spawn ENOENT' });
+  expect(await open()).toEqual({ status: 'opening' });
+  const message = 'This file is not on this computer.';
+  expect(await open(true, '/none.3dm')).toEqual({ status: 'failed', message });
+  has.rhino = false;
+  expect(await open(true)).toEqual({ status: 'no_rhino' });
+});
+
+test('on a Mac the system opens the file, and brings Rhino to the front when it is to show something', async () => {
+  const { path, runProcess, open, opener } = begin('darwin');
+  runProcess.mockResolvedValueOnce({ ...(await runProcess()), exit_code: 1, stderr: ' No application\n' });
+  runProcess.mockClear();
+  expect(await open()).toEqual({ status: 'failed', message: 'Could not start Rhino: No application' });
+  await opener.bringRhinoToFront();
+  expect(runProcess.mock.calls).toMatchObject([
+    [{ file: '/usr/bin/open', args: ['-g', '-a', 'Rhino 8', path] }],
+    [{ args: ['-a', 'Rhino 8'] }],
+  ]);
+});
