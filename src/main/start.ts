@@ -135,7 +135,7 @@ function createCore({ shell, platform, backendBase, links = {} }: StartOptions):
   const modelIndex = createModelIndex({
     ...{ platform, home, userData, settings, windows, archicad, revit },
     projectRoots: createProjectRoots(settings),
-    adapters: [archicad.indexAdapter],
+    adapters: [archicad.indexAdapter, revit.indexAdapter, rhino.indexAdapter],
   });
   const app = createApp({ shell, settings, platform, home, archicad });
   const plugins = createPlugins({ settings, userData, backend, archicad, revit, rhino, modelIndex });

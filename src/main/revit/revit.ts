@@ -5,7 +5,9 @@ import { expandUserPath } from '../agent/paths/expandUserPath';
 import { createDocumentPages } from '../cad/DocumentPages';
 import { limitOf, textOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
+import type { IndexAdapter } from '../models/modelIndex/session';
 import { createRevitBridge } from './bridge';
+import { createRevitIndexAdapter } from './indexing/indexAdapter';
 import { createRevitJournals } from './journal';
 import { createRevitEditorCalls } from './live/calls';
 import { createRevitLive } from './live/live';
@@ -30,6 +32,7 @@ export interface Revit
     Pick<RevitModels, 'prepareRevit3D'> {
   readonly handlers: HandlersOf<'revit'>;
   readonly plugin: RevitPlugin;
+  readonly indexAdapter: IndexAdapter;
   /** Ends all watches. */
   stop(): Promise<void>;
 }
@@ -46,6 +49,7 @@ export function createRevit(facts: RevitFacts): Revit {
   const calls = createRevitEditorCalls(facts, { bridge, journals, live });
   return {
     plugin,
+    indexAdapter: createRevitIndexAdapter({ bridge, opener }),
     prepareRevitPlan: plans.prepareRevitPlan,
     cancelRevitPrepare(path) {
       plans.cancelRevitPrepare(path);

@@ -5,8 +5,10 @@ import { expandUserPath } from '../agent/paths/expandUserPath';
 import { createDocumentPages } from '../cad/DocumentPages';
 import { limitOf, textOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
+import type { IndexAdapter } from '../models/modelIndex/session';
 import { createRhinoBridge } from './bridge';
 import { rhinoCacheFile } from './cache';
+import { createRhinoIndexAdapter } from './indexing/indexAdapter';
 import { createRhinoJournals } from './journal';
 import { createRhinoEditorCalls } from './live/calls';
 import { createRhinoLive } from './live/live';
@@ -31,6 +33,7 @@ export interface Rhino
     Pick<RhinoBridge, 'findRhinoHolder' | 'rhinoAgentBusy'> {
   readonly handlers: HandlersOf<'rhino'>;
   readonly plugin: RhinoPlugin;
+  readonly indexAdapter: IndexAdapter;
   /** Ends all watches. */
   stop(): Promise<void>;
 }
@@ -45,6 +48,7 @@ export function createRhino(facts: RhinoFacts): Rhino {
   const calls = createRhinoEditorCalls(facts, { bridge, journals, live });
   return {
     plugin,
+    indexAdapter: createRhinoIndexAdapter({ bridge, models }),
     findRhinoHolder: bridge.findRhinoHolder,
     rhinoAgentBusy: bridge.rhinoAgentBusy,
     prepareRhino3D: models.prepareRhino3D,

@@ -1,0 +1,121 @@
+import type { IndexBatch } from '../../models/modelIndex/batch';
+import type { IndexDomain } from '../../models/modelIndex/schema';
+import type {
+  DocVersion,
+  IndexChangeList,
+  IndexFingerprint,
+  IndexIdsResult,
+  IndexPage,
+  IndexRevision,
+  IndexSession,
+  IndexSessionInfo,
+} from '../../models/modelIndex/session';
+import { revitRequest, withRevitLock } from '../bridge';
+import type { RevitBridge } from '../parts';
+
+const MOST_IDS = 1000;
+const READ_MS = 180_000;
+const VERSION_MS = 30_000;
+const SINCE_MS = 60_000;
+const REVISION_MS = 5000;
+const CHANGES_MS = 30_000;
+const CLOSE_MS = 60_000;
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** How a Revit is told which document is meant: copies that it opened unseen have no path of their own. */
+export type RevitSelector =
+  | { readonly path: string; readonly serial?: undefined }
+  | { readonly serial: number | string; readonly path?: undefined };
+
+/** Reads a model out of a running Revit, whose extension answers in the records of the index. */
+export class RevitIndexSession implements IndexSession {
+  readonly app = 'revit';
+  readonly background: boolean;
+
+  constructor(
+    readonly file: string,
+    private readonly port: number,
+    private readonly document: RevitSelector,
+    private readonly bridge: Pick<RevitBridge, 'revitPost' | 'revitAgentBusy'>,
+  ) {
+    this.background = document.serial !== undefined;
+  }
+
+  info(): Promise<IndexSessionInfo> {
+    return this.#post('info', {}, READ_MS);
+  }
+
+  version(): Promise<IndexRevision & { readonly doc_version: DocVersion }> {
+    return this.#post('version', {}, VERSION_MS);
+  }
+
+  changedSince(guid: string): ReturnType<IndexSession['changedSince']> {
+    return this.#post('changed_since', { guid }, SINCE_MS);
+  }
+
+  page(domain: IndexDomain, cursor: string | null): Promise<IndexPage> {
+    return this.#post('page', { domain, cursor, limit: 500, budget_ms: 1000 }, READ_MS);
+  }
+
+  fingerprint(cursor: string | null): Promise<IndexFingerprint> {
+    return this.#post('fingerprint', { cursor, limit: 20_000, budget_ms: 1000 }, READ_MS);
+  }
+
+  async ids(ids: readonly string[]): Promise<IndexIdsResult> {
+    const batches: IndexBatch[] = [];
+    let from = 0;
+    for (;;) {
+      const asked = ids.slice(from, from + MOST_IDS);
+      const result: IndexIdsResult = await this.#post('ids', { ids: asked }, READ_MS);
+      batches.push(...result.batches);
+      from += MOST_IDS;
+      if (from >= ids.length) return { ...result, batches };
+    }
+  }
+
+  async revision(): Promise<IndexRevision> {
+    const reply = await revitRequest(this.port, 'GET', 'revision', {
+      ...{ query: this.#query(), timeoutMs: REVISION_MS },
+    });
+    const { revision, counter, session } = reply;
+    const { serial } = Object(reply.document) as { readonly serial?: unknown };
+    return {
+      revision: String(revision ?? ''),
+      counter: typeof counter === 'number' ? counter : null,
+      session: typeof session === 'string' ? session : null,
+      serial: serial === undefined || serial === null ? null : String(serial),
+    };
+  }
+
+  async changes(counter: number, session: string | null): Promise<IndexChangeList> {
+    const query = { ...this.#query(), since: String(counter), ...(session !== null && { session }) };
+    return as(await revitRequest(this.port, 'GET', 'index/changes', { query, timeoutMs: CHANGES_MS }));
+  }
+
+  async busy(): Promise<boolean> {
+    return !this.background && (await this.bridge.revitAgentBusy(this.file));
+  }
+
+  async close(): Promise<void> {
+    const { port, document } = this;
+    if (document.serial === undefined) return;
+    const body = { document, serial: document.serial };
+    await withRevitLock(port, () => this.bridge.revitPost(port, 'index/close', body, CLOSE_MS));
+  }
+
+  #query(): Fields {
+    return { document: this.document.serial ?? this.document.path };
+  }
+
+  async #post<Reply>(route: string, fields: Fields, timeoutMs: number): Promise<Reply> {
+    const { port, document } = this;
+    const body = { document, ...fields };
+    return as(
+      await withRevitLock(port, () => revitRequest(port, 'POST', `index/${route}`, { body, timeoutMs })),
+    );
+  }
+}
+
+/** The extension is made for the index: whatever does not fit its tables fails there. */
+const as = <Reply>(reply: Fields): Reply => reply as unknown as Reply;

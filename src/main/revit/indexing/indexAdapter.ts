@@ -1,0 +1,89 @@
+import { basename, extname } from 'node:path';
+import { pause } from '../../cad/SharedOpenings';
+import type { IndexAdapter, IndexConnectOptions, IndexConnectResult } from '../../models/modelIndex/session';
+import { withRevitLock } from '../bridge';
+import type { RevitBridge, RevitInstance, RevitOpener } from '../parts';
+import { RevitIndexSession, type RevitSelector } from './RevitIndexSession';
+
+const OPEN_MS = 300_000;
+const POLL_MS = 3000;
+const START_MS = 240_000;
+/** Revit numbers the earlier states that it keeps beside a model. */
+const BACKUP = /\.\d{4}\.rvt$/i;
+
+interface IndexedRevit {
+  readonly bridge: RevitBridge;
+  readonly opener: Pick<RevitOpener, 'startRevit'>;
+}
+
+const waiting = (error: string): IndexConnectResult => ({ ok: false, error, waiting: true });
+
+export function createRevitIndexAdapter({ bridge, opener }: IndexedRevit): IndexAdapter {
+  const sessionOn = (path: string, port: number, document: RevitSelector): IndexConnectResult => ({
+    ok: true,
+    session: new RevitIndexSession(path, port, document, bridge),
+  });
+
+  const firstIdle = async (): Promise<RevitInstance | undefined> =>
+    (await bridge.listRevitInstances()).find(({ busy }) => !busy);
+
+  /** Why there is none, else. */
+  const startedRevit = async (
+    path: string,
+    { allowLaunch, report, signal }: IndexConnectOptions,
+  ): Promise<RevitInstance | string> => {
+    if (!allowLaunch) return 'Revit is not running.';
+    if (!bridge.revitPluginOn()) {
+      return 'Start Revit (or enable the Revit plugin in Settings → Plugins so Dolva can start it).';
+    }
+    report('Starting Revit');
+    const problem = await opener.startRevit(path, false);
+    if (problem) return problem;
+    const began = Date.now();
+    while (Date.now() - began < START_MS) {
+      await pause(POLL_MS, signal);
+      if (signal?.aborted) return 'cancelled';
+      const idle = await firstIdle();
+      if (idle) return idle;
+    }
+    return 'Revit started but its Dolva bridge did not answer within 4 minutes.';
+  };
+
+  const openRevitInBackground = async (
+    path: string,
+    { port }: RevitInstance,
+    report: IndexConnectOptions['report'],
+  ): Promise<IndexConnectResult> => {
+    report('Opening the model in Revit (in the background)');
+    try {
+      const { background, serial } = await withRevitLock(port, () =>
+        bridge.revitPost(port, 'index/open', { path }, OPEN_MS),
+      );
+      const isNamed = typeof serial === 'number' || typeof serial === 'string';
+      return sessionOn(path, port, background === true && isNamed ? { serial } : { path });
+    } catch (error) {
+      const message = error instanceof Error ? error.message : String(error);
+      return {
+        ...{ ok: false, waiting: false },
+        error: `Revit could not open the model in the background: ${message}`,
+      };
+    }
+  };
+
+  return {
+    app: 'revit',
+    extensions: ['rvt'],
+    accepts: (path) => extname(path).toLowerCase() === '.rvt' && !BACKUP.test(basename(path)),
+
+    async connect(path, options) {
+      const holder = await bridge.findRevitHolder(path);
+      if (holder) {
+        const { busy, busyReason } = holder.instance;
+        return busy ? waiting(busyReason ?? 'Revit is busy') : sessionOn(path, holder.port, { path });
+      }
+      if (!options.allowLaunch && !options.allowBackground) return waiting('The model is not open in Revit.');
+      const revit = (await firstIdle()) ?? (await startedRevit(path, options));
+      return typeof revit === 'string' ? waiting(revit) : openRevitInBackground(path, revit, options.report);
+    },
+  };
+}

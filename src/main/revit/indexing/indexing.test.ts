@@ -1,0 +1,99 @@
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { atEnd } from '../../cad/testing/atEnd';
+import { buildModelIndex } from '../../models/modelIndex/buildModelIndex';
+import type { IndexConnectOptions, IndexConnectResult } from '../../models/modelIndex/session';
+import { syncModelIndex } from '../../models/modelIndex/syncModelIndex';
+import { storeInProcess } from '../../models/modelIndex/testing/storeInProcess';
+import type { RevitOpener } from '../parts';
+import { openRevit } from '../simulated/openRevit';
+import { createRevitIndexAdapter } from './indexAdapter';
+
+async function begin() {
+  const open = await openRevit({ platform: 'win32', isPluginEnabled: () => true });
+  const opener = { startRevit: vi.fn<RevitOpener['startRevit']>(async () => 'Revit is not installed.') };
+  const adapter = createRevitIndexAdapter({ bridge: open.bridge, opener });
+  const said: string[] = [];
+  const connect = (may: Partial<IndexConnectOptions> = {}, path = open.path) =>
+    adapter.connect(path, {
+      ...{ allowLaunch: false, allowBackground: false, report: (stage) => said.push(stage), ...may },
+    });
+  return { ...open, opener, adapter, connect, said };
+}
+
+function sessionOf(result: IndexConnectResult) {
+  if (!result.ok) throw new Error(result.error);
+  return result.session;
+}
+
+test('indexes what Revit has open, and takes in what happens to it afterwards', async () => {
+  const { revit, home, connect, sent } = await begin();
+  const session = sessionOf(await connect());
+  const store = storeInProcess();
+  atEnd(() => store.stop());
+  const index = join(home, 'House.sqlite');
+  await buildModelIndex(store, index, session, () => {}, new AbortController().signal);
+  const rows = async (sql: string) => (await store.query(index, { sql })).rows;
+  const door = revit.idOf('D-02');
+  const ofDoor = `SELECT native_id FROM entities WHERE native_id = '${door}'`;
+  expect(await rows(ofDoor)).toEqual([[String(door)]]);
+  revit.act('delete', { ids: ['D-02'] });
+  expect(await syncModelIndex(store, index, session)).toMatchObject({ reconciled: false });
+  expect(await rows(ofDoor)).toEqual([]);
+
+  const { batches } = await session.ids(Array.from({ length: 2500 }, (_, place) => String(place)));
+  const asked = sent('index/ids').slice(-3);
+  expect(asked.map(({ parameters }) => (parameters as { ids: readonly string[] }).ids.length)).toEqual([
+    1000, 1000, 500,
+  ]);
+  expect(batches.length).toBeGreaterThan(1);
+  await session.close();
+  expect(sent('index/close')).toEqual([]);
+});
+
+test('a closed model is opened unseen, where that is allowed, and closed again', async () => {
+  const { revit, path, connect, said, sent } = await begin();
+  revit.act('close');
+  expect(await connect()).toEqual({ ok: false, error: 'The model is not open in Revit.', waiting: true });
+  const session = sessionOf(await connect({ allowBackground: true }));
+  expect(said).toEqual(['Opening the model in Revit (in the background)']);
+  expect([session.background, await session.busy()]).toEqual([true, false]);
+  expect(await session.info()).toMatchObject({ document: { path } });
+  const { serial } = await session.revision();
+  await session.close();
+  expect(sent('index/close')).toMatchObject([{ parameters: { serial: Number(serial) } }]);
+  await expect(session.revision()).rejects.toThrow();
+  revit.act('fail', { command: 'index/open', code: 500, message: 'It is damaged' });
+  expect(await connect({ allowBackground: true })).toEqual({
+    ...{
+      ok: false,
+      error: 'Revit could not open the model in the background: It is damaged',
+      waiting: false,
+    },
+  });
+});
+
+test('says what it waits for', async () => {
+  const { revit, home, opener, connect, said } = await begin();
+  revit.act('dialog', { title: 'Save Project' });
+  const waiting = (error: string) => ({ ok: false, error, waiting: true });
+  expect(await connect()).toEqual(waiting('Revit is waiting in a dialog: Save Project'));
+  const closed = join(home, 'Barn.rvt');
+  expect(await connect({ allowBackground: true }, closed)).toEqual(waiting('Revit is not running.'));
+  expect(await connect({ allowLaunch: true }, closed)).toEqual(waiting('Revit is not installed.'));
+  expect([said, opener.startRevit.mock.calls]).toEqual([['Starting Revit'], [[closed, false]]]);
+  opener.startRevit.mockResolvedValue(null);
+  const stopped = { allowLaunch: true, signal: AbortSignal.abort() };
+  expect(await connect(stopped, closed)).toEqual(waiting('cancelled'));
+});
+
+test.each([
+  ['/House.RVT', true],
+  ['/House.0012.rvt', false],
+  ['/House.12.rvt', true],
+  ['/House.rfa', false],
+])('%s is a model: %s', async (path, isModel) => {
+  // Nobody is asked for the name of a file.
+  const { accepts } = createRevitIndexAdapter({} as Parameters<typeof createRevitIndexAdapter>[0]);
+  expect(accepts(path)).toBe(isModel);
+});

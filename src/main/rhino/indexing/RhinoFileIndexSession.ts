@@ -1,0 +1,78 @@
+import { createHash } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { pipeline } from 'node:stream/promises';
+import type { RhinoPackage } from '../../../shared/cad/rhino/document';
+import type {
+  DocVersion,
+  IndexChangeList,
+  IndexIdsResult,
+  IndexRevision,
+} from '../../models/modelIndex/session';
+import type { RhinoBridge, RhinoModels } from '../parts';
+import { RhinoIndexSession } from './RhinoIndexSession';
+
+/** Reads a document as it was saved last. It ends with the next saving, or once a Rhino has the document open. */
+export class RhinoFileIndexSession extends RhinoIndexSession {
+  #digest: Promise<string> | null = null;
+  #state: string | null = null;
+
+  constructor(
+    file: string,
+    models: Pick<RhinoModels, 'readRhinoPackage'>,
+    private readonly bridge: Pick<RhinoBridge, 'findRhinoHolder'>,
+  ) {
+    super(file, models);
+  }
+
+  async revision(): Promise<IndexRevision> {
+    await this.#check();
+    this.#digest ??= digestOf(this.file);
+    const revision = await this.#digest;
+    // It may have been saved while it was read.
+    await this.#check();
+    return { revision, counter: null, session: null, serial: null };
+  }
+
+  async version(): Promise<IndexRevision & { readonly doc_version: DocVersion }> {
+    const revision = await this.revision();
+    return { ...revision, doc_version: { guid: revision.revision, saves: null, modified: false } };
+  }
+
+  async busy(): Promise<boolean> {
+    return false;
+  }
+
+  async ids(ids: readonly string[]): Promise<IndexIdsResult> {
+    const { catalog, objects } = await this.package();
+    const asked = new Set(ids);
+    const found = objects.filter(({ id }) => asked.has(id));
+    return { ...(await this.revision()), batches: this.batchesFor(ids, catalog, found) };
+  }
+
+  /** A file has no history, so a sync compares everything. */
+  async changes(): Promise<IndexChangeList> {
+    return { ...(await this.revision()), complete: false, sets: [] };
+  }
+
+  protected override async package(isNew = false): Promise<RhinoPackage> {
+    const document = await super.package(isNew);
+    await this.#check();
+    return document;
+  }
+
+  async #check(): Promise<void> {
+    const { size, mtimeMs } = await stat(this.file);
+    const state = `${size} ${mtimeMs}`;
+    this.#state ??= state;
+    if (state !== this.#state) throw new Error('The file has been saved anew.');
+    const holder = await this.bridge.findRhinoHolder(this.file);
+    if (holder && !holder.instance.outdated) throw new Error('The model is open in Rhino by now.');
+  }
+}
+
+async function digestOf(file: string): Promise<string> {
+  const hash = createHash('sha1');
+  await pipeline(createReadStream(file), hash);
+  return hash.digest('hex').slice(0, 16);
+}

@@ -1,0 +1,93 @@
+import type { RhinoObject } from '../../../shared/cad/rhino/document';
+import type {
+  DocVersion,
+  IndexChangeList,
+  IndexIdsResult,
+  IndexRevision,
+} from '../../models/modelIndex/session';
+import { rhinoRequest, withRhinoLock } from '../bridge';
+import { rhinoChangesOf } from '../changes';
+import type { RhinoBridge, RhinoDocument, RhinoHolder, RhinoModels } from '../parts';
+import { idsOf, numberOr, recordOf, recordsOf, rhinoCatalogOf, rhinoObjectsOf, textOr } from '../records';
+import { DOCUMENT_ID } from './batches';
+import { RhinoIndexSession } from './RhinoIndexSession';
+
+const MOST_RECORDS = 2000;
+
+const revisionOf = ({ revision, counter, session, serial }: RhinoDocument): IndexRevision => ({
+  ...{ revision: revision ?? '', counter, session, serial: serial === null ? null : String(serial) },
+});
+
+/** Reads a document out of the Rhino that has it open. */
+export class RhinoLiveIndexSession extends RhinoIndexSession {
+  constructor(
+    file: string,
+    models: Pick<RhinoModels, 'readRhinoPackage'>,
+    private readonly bridge: Pick<RhinoBridge, 'findRhinoHolder' | 'rhinoAgentBusy'>,
+  ) {
+    super(file, models);
+  }
+
+  async revision(): Promise<IndexRevision> {
+    return revisionOf((await this.#holder()).document);
+  }
+
+  async version(): Promise<IndexRevision & { readonly doc_version: DocVersion }> {
+    const { document } = await this.#holder();
+    const { session, saves, modified } = document;
+    return { ...revisionOf(document), doc_version: { guid: `${session}:${saves}`, saves, modified } };
+  }
+
+  busy(): Promise<boolean> {
+    return this.bridge.rhinoAgentBusy(this.file);
+  }
+
+  async ids(ids: readonly string[]): Promise<IndexIdsResult> {
+    const { port, document } = await this.#holder();
+    const read = async (route: string, body: object) => {
+      const options = { body: { document: this.file, ...body } };
+      return recordOf(await withRhinoLock(port, () => rhinoRequest(port, 'POST', route, options)));
+    };
+    const catalog = rhinoCatalogOf(await read('catalog', {}));
+    const objects: RhinoObject[] = [];
+    const asked = ids.filter((id) => id !== DOCUMENT_ID);
+    let { revision, counter } = revisionOf(document);
+    for (let from = 0; from < asked.length; from += MOST_RECORDS) {
+      const reply = await read('records', { ids: asked.slice(from, from + MOST_RECORDS) });
+      objects.push(...rhinoObjectsOf(reply.objects));
+      revision = textOr(reply.revision, revision);
+      counter = numberOr(reply.counter, counter);
+    }
+    return { ...revisionOf(document), revision, counter, batches: this.batchesFor(ids, catalog, objects) };
+  }
+
+  async changes(since: number, session: string | null): Promise<IndexChangeList> {
+    const { port, document } = await this.#holder();
+    const query = { document: String(document.serial), since: String(since) };
+    const reply = recordOf(await rhinoRequest(port, 'GET', 'changes', { query }));
+    const of = textOr(reply.session, null);
+    return {
+      ...revisionOf(document),
+      revision: textOr(reply.revision, ''),
+      counter: numberOr(reply.counter, null),
+      session: of,
+      complete: reply.complete === true && (session === null || session === of),
+      sets: recordsOf(reply.sets).map((set) => ({
+        counter: numberOr(set.counter, 0),
+        revision: textOr(set.revision, ''),
+        at: new Date(numberOr(set.at, 0) * 1000).toISOString(),
+        source: textOr(set.source, null),
+        added: idsOf(set.added),
+        // Layers and the like are read with the document.
+        modified: [...idsOf(set.modified), ...(rhinoChangesOf(set).tables ? [DOCUMENT_ID] : [])],
+        deleted: idsOf(set.deleted),
+      })),
+    };
+  }
+
+  async #holder(): Promise<RhinoHolder> {
+    const holder = await this.bridge.findRhinoHolder(this.file);
+    if (!holder || holder.instance.outdated) throw new Error('The model is no longer open in Rhino.');
+    return holder;
+  }
+}

@@ -1,0 +1,103 @@
+import { createHash } from 'node:crypto';
+import { basename, extname } from 'node:path';
+import type { RhinoCatalog, RhinoObject } from '../../../shared/cad/rhino/document';
+import type { IndexBatch, IndexEntity, IndexGeometry, IndexPropKey } from '../../models/modelIndex/batch';
+
+/** The one entity that stands for the document itself, and for all that is not an object in it. */
+export const DOCUMENT_ID = 'document';
+
+const ANNOTATIONS: ReadonlySet<string> = new Set(['Annotation', 'TextDot', 'Hatch', 'Detail']);
+
+export const titleOf = ({ title }: RhinoCatalog, file: string): string =>
+  title || basename(file, extname(file));
+
+/** Without what changes all the time. */
+export function catalogVersion({ units, tolerance, layers, materials, blocks, named_views }: RhinoCatalog) {
+  return digestOf([units, tolerance, layers, materials, blocks, named_views]);
+}
+
+/** Read from the file, objects have no checksums of their own: then all that the index keeps of them counts. */
+export function objectVersion(object: RhinoObject): string {
+  const { geometry_crc, attributes_crc } = object;
+  return geometry_crc === 0 && attributes_crc === 0 ? digestOf(object) : `${geometry_crc}:${attributes_crc}`;
+}
+
+const digestOf = (value: unknown): string =>
+  createHash('sha1').update(JSON.stringify(value)).digest('hex').slice(0, 16);
+
+const batchOf = (
+  domain: IndexBatch['domain'],
+  entities: readonly IndexEntity[],
+  more: Partial<IndexBatch> = {},
+): IndexBatch => ({ domain, subjects: entities.map(({ id }) => id), entities, ...more });
+
+export function rhinoDocumentBatch(catalog: RhinoCatalog, file: string): IndexBatch {
+  const { units, unit_scale_m, tolerance } = catalog;
+  const entity = {
+    ...{ id: DOCUMENT_ID, kind: 'document', class: 'RhinoDoc', name: titleOf(catalog, file) },
+    version: catalogVersion(catalog),
+  };
+  return batchOf('document', [entity], { meta: { units, unit_scale_m, tolerance } });
+}
+
+export function rhinoCatalogBatch({ layers, materials }: RhinoCatalog): IndexBatch {
+  return batchOf('catalog', [
+    ...layers.map(({ id, path, parent, color, visible, locked }) => ({
+      ...{ id: `layer:${id}`, unique_id: id, kind: 'workset', name: path },
+      parent: parent === null ? null : `layer:${parent}`,
+      extra: { color, visible, locked },
+    })),
+    ...materials.map(({ id, name, color, transparency }) => ({
+      ...{ id: `material:${id}`, unique_id: id, kind: 'material', name, extra: { color, transparency } },
+    })),
+  ]);
+}
+
+export const rhinoTypesBatch = ({ blocks }: RhinoCatalog): IndexBatch =>
+  batchOf(
+    'types',
+    blocks.map(({ id, name, description, objects, instances }) => ({
+      ...{ id: `block:${name}`, unique_id: id, kind: 'family', name },
+      extra: { description, objects, instances },
+    })),
+  );
+
+export const rhinoViewsBatch = ({ named_views }: RhinoCatalog): IndexBatch =>
+  batchOf(
+    'views',
+    named_views.map((name) => ({ id: `view:${name}`, kind: 'view', name, class: 'NamedView' })),
+  );
+
+export function rhinoObjectEntity(object: RhinoObject): IndexEntity {
+  const { id, type, name, layer, layer_path, block, color, hidden, locked, description } = object;
+  return {
+    ...{ id, unique_id: id, kind: ANNOTATIONS.has(type) ? 'annotation' : 'element' },
+    ...{ category: layer_path, class: type, name: name || null },
+    type: block === null ? null : `block:${block}`,
+    workset: layer === null ? null : `layer:${layer}`,
+    version: objectVersion(object),
+    extra: { color, hidden, locked, description },
+  };
+}
+
+export function rhinoElementsBatch(
+  objects: readonly RhinoObject[],
+  scale: number,
+  deleted?: readonly string[],
+): IndexBatch {
+  const geometry = objects.flatMap(({ id, bounds }): readonly IndexGeometry[] => {
+    if (!bounds) return [];
+    const bbox = bounds.flat().map((length) => length * scale);
+    return [{ id, bbox, elevation: bbox[2] }];
+  });
+  const keys = new Set(objects.flatMap(({ user_text }) => Object.keys(user_text)));
+  const prop_keys = [...keys].map(
+    (key): IndexPropKey => ({ key, name: key, group: 'User text', storage: 'string' }),
+  );
+  const props = objects.flatMap(({ id, user_text }) =>
+    Object.entries(user_text).map(([key, text]) => [id, key, null, text, null, 0] as const),
+  );
+  return batchOf('elements', objects.map(rhinoObjectEntity), {
+    ...{ full: true, geometry, prop_keys, props, ...(deleted && { deleted }) },
+  });
+}

@@ -1,0 +1,30 @@
+import { statSync } from 'node:fs';
+import { extname } from 'node:path';
+import type { IndexAdapter } from '../../models/modelIndex/session';
+import type { RhinoBridge, RhinoModels } from '../parts';
+import { RhinoFileIndexSession } from './RhinoFileIndexSession';
+import { RhinoLiveIndexSession } from './RhinoLiveIndexSession';
+
+interface IndexedRhino {
+  readonly bridge: RhinoBridge;
+  readonly models: Pick<RhinoModels, 'readRhinoPackage'>;
+}
+
+export function createRhinoIndexAdapter({ bridge, models }: IndexedRhino): IndexAdapter {
+  return {
+    app: 'rhino',
+    extensions: ['3dm'],
+    accepts: (path) => extname(path).toLowerCase() === '.3dm',
+
+    async connect(path) {
+      const holder = await bridge.findRhinoHolder(path);
+      if (holder && !holder.instance.outdated) {
+        return { ok: true, session: new RhinoLiveIndexSession(path, models, bridge) };
+      }
+      const isFile = statSync(path, { throwIfNoEntry: false })?.isFile() === true;
+      return isFile
+        ? { ok: true, session: new RhinoFileIndexSession(path, models, bridge) }
+        : { ok: false, error: 'The file is not on this machine.', waiting: true };
+    },
+  };
+}

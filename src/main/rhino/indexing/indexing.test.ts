@@ -1,0 +1,111 @@
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { atEnd } from '../../cad/testing/atEnd';
+import { buildModelIndex } from '../../models/modelIndex/buildModelIndex';
+import type { IndexConnectResult, IndexSession } from '../../models/modelIndex/session';
+import { syncModelIndex } from '../../models/modelIndex/syncModelIndex';
+import { storeInProcess } from '../../models/modelIndex/testing/storeInProcess';
+import { openRhino } from '../simulated/openRhino';
+import { createRhinoIndexAdapter } from './indexAdapter';
+
+const looking = { allowLaunch: false, allowBackground: false, report: () => {} };
+
+async function connected(connecting: Promise<IndexConnectResult>): Promise<IndexSession> {
+  const result = await connecting;
+  if (!result.ok) throw new Error(result.error);
+  return result.session;
+}
+
+/** The house, and its index. */
+async function begin() {
+  const open = await openRhino();
+  const { home, path, bridge, models } = open;
+  const adapter = createRhinoIndexAdapter({ bridge, models });
+  const store = storeInProcess();
+  atEnd(() => store.stop());
+  const index = join(home, 'House.sqlite');
+  const connect = () => connected(adapter.connect(path, looking));
+  const build = (session: IndexSession) =>
+    buildModelIndex(store, index, session, () => {}, new AbortController().signal);
+  const sync = (session: IndexSession) => syncModelIndex(store, index, session);
+  const rows = async (sql: string) => (await store.query(index, { sql })).rows;
+  return { ...open, adapter, connect, build, sync, rows };
+}
+
+test('indexes what Rhino has open, and takes in what happens to it afterwards', async () => {
+  const { rhino, connect, build, sync, rows } = await begin();
+  const session = await connect();
+  await build(session);
+  const [column, gone] = [rhino.idOf('C-01'), rhino.idOf('C-02')];
+  const ofColumn = () =>
+    rows(`SELECT e.name, e.category, l.name, round(g.minx, 3), round(g.elevation, 3) FROM entities e
+      JOIN entities l ON l.native_id = e.workset_ref JOIN geometry g USING (eid)
+      WHERE e.native_id = '${column}'`);
+  const [[name, category, layer, minx, elevation] = []] = await ofColumn();
+  expect([name, category, layer]).toEqual(['C-01', 'Ground Floor::Structure', category]);
+  const texts = await rows(`SELECT p.text FROM props p JOIN prop_keys k USING (kid) WHERE k.key = 'Name'`);
+  expect(texts.length).toBeGreaterThan(0);
+  expect(await rows(`SELECT count(*) FROM entities WHERE kind = 'family'`)).not.toEqual([[0]]);
+
+  rhino.act('move', { ids: [column], by: [1, 0] });
+  rhino.act('delete', { ids: [gone] });
+  rhino.act('layer', { name: 'Ground Floor::Structure', visible: false });
+  expect(await sync(session)).toMatchObject({ reconciled: false, deleted: 1 });
+  expect(await ofColumn()).toEqual([[name, category, layer, Number(minx) + 1, elevation]]);
+  expect(await rows(`SELECT 1 FROM entities WHERE native_id = '${gone}'`)).toEqual([]);
+  const visible = `SELECT json_extract(extra, '$.visible') FROM entities WHERE name = '${category}'`;
+  expect(await rows(visible)).toEqual([[0]]);
+  expect(await sync(session)).toMatchObject({ changed: 0, deleted: 0 });
+});
+
+test('indexes the saved file, and notices when it is saved anew or open in Rhino', async () => {
+  const { rhino, path, connect, build, sync, rows } = await begin();
+  const { documents } = rhino.rhino;
+  rhino.rhino.documents = [];
+  const saved = await connect();
+  await build(saved);
+  const { revision } = await saved.revision();
+  expect((await saved.revision()).revision).toBe(revision);
+  const count = async () => (await rows('SELECT count(*) FROM entities'))[0]?.[0];
+  const before = Number(await count());
+  expect(before).toBeGreaterThan(100);
+
+  rhino.rhino.documents = documents;
+  await expect(saved.revision()).rejects.toThrow('open in Rhino');
+  rhino.act('set', { ids: ['C-01'], name: 'Post' });
+  rhino.act('delete', { ids: ['C-02'] });
+  await rhino.act('save');
+  rhino.rhino.documents = [];
+  await expect(saved.revision()).rejects.toThrow('saved anew');
+  const again = await connect();
+  const { changed, ...synced } = await sync(again);
+  expect(synced).toMatchObject({ reconciled: true, deleted: 1 });
+  // Not everything.
+  expect(changed).toBeLessThan(5);
+  expect(await rows(`SELECT name FROM entities WHERE name IN ('C-01', 'C-02', 'Post')`)).toEqual([['Post']]);
+  expect(await count()).toBe(before - 1);
+  expect(again.file).toBe(path);
+});
+
+test('more objects than Rhino tells at once are asked for in parts, and none of them is taken for deleted', async () => {
+  const { rhino, connect, sent } = await begin();
+  const session = await connect();
+  const ids = [...rhino.document.state.objects.keys()];
+  const many = [...Array.from({ length: 2500 }, (_, place) => `gone ${place}`), ...ids];
+  const { batches } = await session.ids(many);
+  expect(sent('records').length).toBe(Math.ceil(many.length / 2000));
+  expect(batches[0]?.subjects).toEqual(ids);
+  expect(batches[0]?.deleted).toHaveLength(2500);
+});
+
+test('takes Rhino files, and says when one is missing', async () => {
+  const { home, adapter } = await begin();
+  expect(['/a.3DM', '/a.3dmbak', '/a.rvt'].map((path) => adapter.accepts(path))).toEqual([
+    true,
+    false,
+    false,
+  ]);
+  expect(await adapter.connect(join(home, 'Barn.3dm'), looking)).toEqual({
+    ...{ ok: false, error: 'The file is not on this machine.', waiting: true },
+  });
+});
