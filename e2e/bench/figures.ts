@@ -12,6 +12,7 @@ import { planScene } from './planScene';
 import { request } from './request';
 import { revitChange } from './revitChange';
 import { revitPlan } from './revitPlan';
+import { rhinoFile } from './rhinoFile';
 import { start } from './start';
 import { terminal } from './terminal';
 
@@ -34,6 +35,7 @@ export const FIGURES: readonly Figure[] = [
   indexBuild,
   indexChange,
   indexQuery,
+  rhinoFile,
 ];
 
 /** Prints a row a figure; answers whether each ratio holds. */

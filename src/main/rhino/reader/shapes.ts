@@ -139,7 +139,10 @@ export class ShapeReader {
   private ownShapes(geometry: GeometryBase, pointSize: number): Own {
     switch (this.typeOf(geometry)) {
       case 'Curve':
-        return { ...NOTHING, segments: segmentsOf(this.curvePoints(geometry as Curve, CURVE_SEGMENTS)) };
+        return {
+          ...NOTHING,
+          segments: addSegments(this.curvePoints(geometry as Curve, CURVE_SEGMENTS), []),
+        };
       case 'Point':
         return { ...NOTHING, segments: crossAt((geometry as Point).location, pointSize) };
       case 'Brep':
@@ -196,7 +199,9 @@ export class ShapeReader {
   }
 
   private edgesOf(brep: Brep): readonly number[] {
-    return itemsOf(brep.edges()).flatMap((edge) => segmentsOf(this.curvePoints(edge, EDGE_SEGMENTS)));
+    const segments: number[] = [];
+    for (const edge of itemsOf(brep.edges())) addSegments(this.curvePoints(edge, EDGE_SEGMENTS), segments);
+    return segments;
   }
 
   /** What is straight between its corners needs no more points than these. */
@@ -232,8 +237,15 @@ function transformOf({ xform }: InstanceReference): Transform {
 
 const buffersOf = (mesh: Mesh): MeshBuffers => mesh.toThreejsBuffers(false) as MeshBuffers;
 
-const segmentsOf = (points: readonly (readonly number[])[]): readonly number[] =>
-  points.slice(1).flatMap((to, place) => [...(points[place] ?? to), ...to]);
+/** Large files have millions of them, so they all go into one list. */
+function addSegments(points: readonly (readonly number[])[], into: number[]): readonly number[] {
+  for (let place = 1; place < points.length; place += 1) {
+    const [a = 0, b = 0, c = 0] = points[place - 1] ?? [];
+    const [d = 0, e = 0, f = 0] = points[place] ?? [];
+    into.push(a, b, c, d, e, f);
+  }
+  return into;
+}
 
 function crossAt([x = 0, y = 0, z = 0]: readonly number[], size: number): readonly number[] {
   return [
@@ -262,11 +274,14 @@ export function drawnBuffers(pieces: readonly Piece[], frame: RhinoModelFrame) {
     if (normals) turnNormals(place, mesh.normal, normals, vertex);
     const first = vertex / 3;
     // A mirrored face would show its back.
-    const order = isMirrored(place) ? [0, 2, 1] : [0, 1, 2];
+    const [second, third] = isMirrored(place) ? [2, 1] : [1, 2];
     for (let at = 0; at < mesh.index.length; at += 3) {
-      for (const corner of order) indices[index++] = first + (mesh.index[at + corner] ?? 0);
+      indices[index + at] = first + (mesh.index[at] ?? 0);
+      indices[index + at + 1] = first + (mesh.index[at + second] ?? 0);
+      indices[index + at + 2] = first + (mesh.index[at + third] ?? 0);
     }
     vertex += mesh.position.length;
+    index += mesh.index.length;
   }
   const lines = new Float32Array(sum(pieces.map(({ segments }) => segments.length)));
   let at = 0;

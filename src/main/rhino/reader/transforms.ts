@@ -8,14 +8,18 @@ export const NO_TRANSFORM: Transform = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0];
 
 /** Does the second one first. */
 export function combined(outer: Transform, inner: Transform): Transform {
-  return Array.from({ length: 12 }, (_, place) => {
-    const [row, column] = [Math.floor(place / 4) * 4, place % 4];
-    const sum = [0, 1, 2].reduce(
-      (so, step) => so + (outer[row + step] ?? 0) * (inner[step * 4 + column] ?? 0),
-      0,
-    );
-    return column === 3 ? sum + (outer[row + 3] ?? 0) : sum;
-  });
+  // Most objects stand where they were drawn.
+  if (inner === NO_TRANSFORM) return outer;
+  const into = new Float64Array(12);
+  for (const column of [0, 1, 2, 3]) {
+    const point = [inner[column] ?? 0, inner[column + 4] ?? 0, inner[column + 8] ?? 0];
+    for (const row of [0, 4, 8]) {
+      const [a = 0, b = 0, c = 0, d = 0] = outer.slice(row, row + 4);
+      into[row + column] =
+        a * (point[0] ?? 0) + b * (point[1] ?? 0) + c * (point[2] ?? 0) + (column === 3 ? d : 0);
+    }
+  }
+  return [...into];
 }
 
 /** From model to viewer: its axes, its origin, its metres. */
@@ -60,8 +64,13 @@ export function turnNormals(transform: Transform, normals: ArrayLike<number>, in
   ].map((value) => value * sign);
   movePoints(turned, normals, into, at);
   for (let place = at; place < at + normals.length; place += 3) {
-    const length = Math.hypot(into[place] ?? 0, into[place + 1] ?? 0, into[place + 2] ?? 0) || 1;
-    for (const axis of [place, place + 1, place + 2]) into[axis] = (into[axis] ?? 0) / length;
+    const x = into[place] ?? 0;
+    const y = into[place + 1] ?? 0;
+    const z = into[place + 2] ?? 0;
+    const length = Math.sqrt(x * x + y * y + z * z) || 1;
+    into[place] = x / length;
+    into[place + 1] = y / length;
+    into[place + 2] = z / length;
   }
 }
 

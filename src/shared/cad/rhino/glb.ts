@@ -148,16 +148,15 @@ export function writeRhinoGlb(nodes: readonly RhinoModelNode[], extras: RhinoSce
   return joined(json, arrays, byteLength);
 }
 
+/** Node and browsers have it alike, though nothing here may count on either. */
+declare const TextEncoder: new () => { encode(text: string): Uint8Array };
+
 const HEADER = 12;
 const CHUNK_HEADER = 8;
 const SPACE = 0x20;
 
 function joined(json: string, arrays: readonly (Float32Array | Uint32Array)[], byteLength: number) {
-  // Escaped, every character is one byte.
-  const text = json.replace(
-    /[^\0-\x7f]/g,
-    (sign) => `\\u${sign.charCodeAt(0).toString(16).padStart(4, '0')}`,
-  );
+  const text = new TextEncoder().encode(json);
   const length = Math.ceil(text.length / 4) * 4;
   const binary = HEADER + CHUNK_HEADER + length;
   const file = new Uint8Array(binary + (byteLength > 0 ? CHUNK_HEADER + byteLength : 0));
@@ -167,9 +166,7 @@ function joined(json: string, arrays: readonly (Float32Array | Uint32Array)[], b
   };
   write(0, 0x46546c67, 2, file.length, length, 0x4e4f534a);
   file.fill(SPACE, HEADER + CHUNK_HEADER, binary);
-  for (let place = 0; place < text.length; place += 1) {
-    file[HEADER + CHUNK_HEADER + place] = text.charCodeAt(place);
-  }
+  file.set(text, HEADER + CHUNK_HEADER);
   if (byteLength === 0) return file;
   write(binary, byteLength, 0x004e4942);
   let offset = binary + CHUNK_HEADER;
