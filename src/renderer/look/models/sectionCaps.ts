@@ -29,6 +29,7 @@ import type { Studio } from './Studio';
 const MOST_CAPPED = 2000;
 const OFFSET = 0.0005;
 const MARGIN = 0.01;
+const SKIN = 0.005;
 
 const UNSEEN = { colorWrite: false, depthWrite: false, depthTest: false, stencilWrite: true } as const;
 const FILLED = { side: DoubleSide, stencilWrite: true, stencilFunc: NotEqualStencilFunc } as const;
@@ -115,8 +116,10 @@ export class SectionCaps {
   }
 }
 
-function isThrough({ axis, at }: CutPlane, { box }: SceneElement): boolean {
-  return box.min[axis] < at && at < box.max[axis];
+/** Of what the cut leaves a mere skin, the surface is shown, which the cap would cover. */
+function isThrough({ axis, at, keeps }: CutPlane, { box }: SceneElement): boolean {
+  const [below, above] = [at - box.min[axis], box.max[axis] - at];
+  return Math.min(below, above) > 0 && (keeps > 0 ? above : below) > SKIN;
 }
 
 /** Puts elements together that don't touch in the picture. Of two that do, the later comes in a later group. */
