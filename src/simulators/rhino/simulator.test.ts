@@ -5,9 +5,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../../main/agent/testing/temporaryFolder';
 import { EventServer } from '../../main/cad/EventServer';
 import { createRhinoBridge, rhinoRequest } from '../../main/rhino/bridge';
+import { readRhinoFile } from '../../main/rhino/reader/readRhinoFile';
 import { rhinoCatalogOf, rhinoObjectsOf } from '../../main/rhino/records';
 import { testFacts } from '../../main/rhino/testing/facts';
 import { loadGltf } from '../../renderer/models/loading/gltf/gltfLoader';
+import type { RhinoObject } from '../../shared/cad/rhino/document';
 import { type RhinoSimulator, startRhinoSimulator } from './startRhinoSimulator';
 
 let home: string;
@@ -118,4 +120,21 @@ test('the 3D model comes in steps, and its changes in the same place', async () 
     ...{ path: join(home, 'patch-1.glb'), ids: [column], empty: [text], removed: [gone] },
   });
   expect(await snapshot({ ...patch, ids: [gone] })).toMatchObject({ path: '', removed: [gone] });
+});
+
+test('the saved file tells the same as the running program', async () => {
+  const { package: saved } = await readRhinoFile(simulator.document.path, null, () => {});
+  const told = (objects: readonly RhinoObject[], length = (value: number): unknown => value) =>
+    objects.map(({ id, type, name, layer_path, color, bounds, user_text }) => ({
+      ...{ id, type, name, layer_path, color, user_text },
+      // Around a block that was turned the file's is too wide.
+      bounds: type === 'InstanceReference' ? null : bounds?.flat().map(length),
+    }));
+  const { objects } = await read('objects', { offset: 0, limit: 2000 });
+  expect(told(saved.objects)).toEqual(told(rhinoObjectsOf(objects), (value) => expect.closeTo(value, 1)));
+  const { layers, units } = rhinoCatalogOf(await read('catalog'));
+  expect(saved.catalog.units).toBe(units);
+  expect(saved.catalog.layers.map(({ id, path }) => [id, path])).toEqual(
+    layers.map(({ id, path }) => [id, path]),
+  );
 });
