@@ -10,33 +10,41 @@ import { drawingIn } from './records';
 import { type Drawing, drawingOf, type Shape } from './shapes';
 import type { State, Thing } from './state';
 
-/** Under it the document's whole state stands in the file: what is read again is what was saved. */
-const STATE_KEY = 'dolva-simulator';
+/** Ends a file that was written here; before it stand the document's whole state and its length. */
+const MARK = Buffer.from('simulated by Dolva');
 
-const library = loadLibrary();
+let library: Promise<RhinoModule> | undefined;
 
-/** Null for a file that another program wrote. */
-export async function readDocumentFile(path: string): Promise<State | null> {
-  const { File3dm } = await library;
-  const file = File3dm.fromByteArray(new Uint8Array(readFileSync(path)));
-  if (!file) return null;
-  const strings = file.strings();
-  for (let index = 0; index < strings.count; index += 1) {
-    const [key, value] = strings.get(index) as unknown as readonly string[];
-    if (key !== STATE_KEY || value === undefined) continue;
-    const state = JSON.parse(value);
-    return { ...state, objects: new Map(state.objects) };
-  }
-  return null;
+/** What was saved is read again just so. Null for a file that another program wrote. */
+export function readDocumentFile(path: string): State | null {
+  const file = readFileSync(path);
+  const end = file.length - MARK.length - 4;
+  if (end < 0 || !file.subarray(end + 4).equals(MARK)) return null;
+  const state = JSON.parse(file.toString('utf8', end - file.readUInt32LE(end), end));
+  return { ...state, objects: new Map(state.objects) };
 }
+
+/** Most tests begin with the same house. */
+const written = new WeakMap<State, Uint8Array>();
 
 /** Throws rather than replace a model that somebody has made. */
 export async function saveDocumentFile(path: string, state: State): Promise<void> {
-  if (existsSync(path) && !(await readDocumentFile(path))) {
+  if (existsSync(path) && !readDocumentFile(path)) {
     throw new Refusal(422, 'rejected', `${path} holds something real, so it stays as it is`);
   }
+  library ??= loadLibrary();
+  const file = written.get(state) ?? withState(fileOf(await library, state), state);
+  written.set(state, file);
   mkdirSync(dirname(path), { recursive: true });
-  writeFileSync(path, fileOf(await library, state));
+  writeFileSync(path, file);
+}
+
+/** Readers stop where the model ends. */
+function withState(model: Uint8Array, state: State): Uint8Array {
+  const text = Buffer.from(JSON.stringify({ ...state, objects: [...state.objects] }));
+  const length = Buffer.alloc(4);
+  length.writeUInt32LE(text.length);
+  return Buffer.concat([model, text, length, MARK]);
 }
 
 function fileOf(rhino: RhinoModule, state: State): Uint8Array {
@@ -80,8 +88,10 @@ function fileOf(rhino: RhinoModule, state: State): Uint8Array {
     const geometry = geometryOf(rhino, shape, drawingIn(state, thing));
     return geometry ? [[file.objects().add(geometry, attributes), thing.id] as const] : [];
   });
-  file.strings().set(STATE_KEY, JSON.stringify({ ...state, objects: [...state.objects] }));
-  return withIds(Buffer.from(file.toByteArray()), ids);
+  const bytes = Buffer.from(file.toByteArray());
+  // Nothing but this gives its memory back.
+  (file as unknown as { delete(): void }).delete();
+  return withIds(bytes, ids);
 }
 
 /** For what the library's types say can be made of nothing. */

@@ -2,17 +2,16 @@ import { existsSync } from 'node:fs';
 import { Document } from './Document';
 import { readDocumentFile } from './documentFile';
 import { Refusal, type Rhino } from './Rhino';
-import type { State } from './state';
 
-/** In the state in which it was saved, which whoever has just saved it can hand over. */
-export async function openDocument(rhino: Rhino, path: string, saved?: State): Promise<Document> {
+/** In the state in which it was saved. */
+export function openDocument(rhino: Rhino, path: string): Document {
   const open = rhino.documents.find((document) => document.path === path);
   if (open) {
     rhino.show(open);
     return open;
   }
   if (!existsSync(path)) throw new Refusal(404, 'not_found', `There is no file ${path}`);
-  const state = saved ?? (await readDocumentFile(path));
+  const state = readDocumentFile(path);
   if (!state) throw new Refusal(422, 'rejected', `${path} holds something real, which this Rhino can't read`);
   const document = new Document(path, rhino.nextSerial(), state);
   rhino.show(document);

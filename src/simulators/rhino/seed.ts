@@ -104,8 +104,16 @@ function curveOf(part: HousePart, z: number): Omit<Extract<Shape, { kind: 'curve
   }
 }
 
+let seeded: State | undefined;
+
 /** A document with the house in it, or with another building. */
 export function seedState(building: House = house): State {
+  if (building !== house) return stateOf(building);
+  seeded ??= stateOf(house);
+  return seeded;
+}
+
+function stateOf(building: House): State {
   const layers: Layer[] = building.stories.flatMap(({ name }) => {
     const story = {
       ...{ id: idFor(name), name, parent: null, color: [0, 0, 0] as const, visible: true, locked: false },

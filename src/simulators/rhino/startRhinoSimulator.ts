@@ -43,11 +43,9 @@ export async function startRhinoSimulator(options: RhinoOptions = {}): Promise<R
   if (home !== undefined) rhino.token = tokenIn(home);
   if (project !== undefined) {
     const path = resolve(project);
-    const made = existsSync(path)
-      ? undefined
-      : seedState(elements === undefined ? undefined : largeBuilding(elements));
-    if (made) await saveDocumentFile(path, made);
-    await openDocument(rhino, path, made);
+    const building = elements === undefined ? undefined : largeBuilding(elements);
+    if (!existsSync(path)) await saveDocumentFile(path, seedState(building));
+    openDocument(rhino, path);
   }
   const running = await startProgram(rhinoProgram(rhino), port === undefined ? PORTS : [port]);
   const front = (): Document => {

@@ -85,6 +85,6 @@ export function userActions(rhino: Rhino): Readonly<Record<string, Action>> {
       rhino.version = textOf(version, rhino.version);
     },
     close: () => rhino.close(document()),
-    open: async ({ path }) => ({ serial: (await openDocument(rhino, textOf(path))).serial }),
+    open: ({ path }) => ({ serial: openDocument(rhino, textOf(path)).serial }),
   };
 }
