@@ -134,7 +134,12 @@ function frame(
   const byGuid = new Map(elements.map((element) => [element.guid, element]));
   const size = { width: 800, height: 600 };
   const { view, area } = drawingFrame(
-    ...([scene, byGuid, { view: 'drawing', ...shot }, new Set(focus), size, notes] as const),
+    scene,
+    byGuid,
+    { view: 'drawing', ...shot },
+    new Set(focus),
+    size,
+    notes,
   );
   return { view, area: Object.values(area).map((side) => Number(side.toFixed(2))), notes };
 }

@@ -31,16 +31,9 @@ export async function drawModelShot(
   if (!hasLines && style !== 'wireframe') {
     notes.push(`outlines are off: the model has ${model.model.meshCount} meshes`);
   }
-  const {
-    title: plainTitle,
-    camera,
-    told,
-    planes,
-    cut,
-    northUp,
-    metresPerPixel,
-  } = frameShot(...([model, shot, selection, { width, height }, notes] as const));
-  const title = focus.size > 0 ? `${plainTitle} · ${focus.size} in focus` : plainTitle;
+  const framing = frameShot(model, shot, selection, { width, height }, notes);
+  const { camera, told, planes, cut, northUp, metresPerPixel } = framing;
+  const title = focus.size > 0 ? `${framing.title} · ${focus.size} in focus` : framing.title;
 
   const studio = openStudio();
   const { layers, legend, capColourOf } = styleShot(model, style, selection, studio);
