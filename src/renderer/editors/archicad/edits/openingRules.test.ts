@@ -33,6 +33,9 @@ const PLAN = planOf([
   opening('F', 'C', 2),
   opening('G', 'gone', 2),
   planElement('Line', 'L'),
+  wall('V', 4),
+  opening('H', 'V', 2),
+  planElement('Label', 'M', { parent: 'H' }),
 ]);
 
 const move = (x: number, y = 0, z = 0, copy = false): EditSpec => ({
@@ -119,10 +122,13 @@ test.each<[EditSpec, string[], RegExp]>([
   expect(applyOpeningRules(PLAN, spec, ids)).toEqual({ refusal: expect.stringMatching(refusal) });
 });
 
-test('what goes along is drawn moved with it', () => {
-  const { offsets } = applyOpeningRules(PLAN, move(9, 1), ['E', 'L']);
+test('what goes along is drawn moved with it, selected or not', () => {
+  const { offsets } = applyOpeningRules(PLAN, move(9, 1), ['E', 'L', 'V']);
   expect([...(offsets ?? [])]).toEqual([
     ['E', [2.5, 0]],
     ['L', [9, 1]],
+    ['V', [9, 1]],
+    ['H', [9, 1]],
+    ['M', [9, 1]],
   ]);
 });

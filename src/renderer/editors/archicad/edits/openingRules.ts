@@ -1,7 +1,7 @@
 import type { ArchicadOp, OpPoint, OpVector } from '../../../../shared/cad/archicad/operations';
 import type { PlanDocument } from '../../../../shared/cad/plan';
 import type { EditSpec } from '../editorTypes';
-import { dropOwnedIds } from '../geometry/openings';
+import { dropOwnedIds, withOwned } from '../geometry/openings';
 import { mirrorPoint, roundCoord } from '../geometry/points';
 import {
   alongWall,
@@ -229,7 +229,5 @@ export function applyOpeningRules(plan: PlanDocument, spec: EditSpec, ids: Ids):
     for (const [id, offset] of result?.offsets ?? []) offsets.set(id, offset);
   }
   if (spec.type !== 'move' || spec.copy || offsets.size === 0) return { operations };
-  const [dx, dy] = spec.by;
-  for (const id of ids) if (!offsets.has(id)) offsets.set(id, [dx, dy]);
-  return { operations, offsets };
+  return { operations, offsets: withOwned(plan.elements, offsets) };
 }

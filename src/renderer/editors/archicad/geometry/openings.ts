@@ -86,13 +86,23 @@ export function dropOwnedIds(plan: PlanDocument, ids: readonly string[]): readon
   });
 }
 
-/** With all that goes along when they move. */
-export function withOwnedIds(elements: readonly PlanElement[], ids: readonly string[]): ReadonlySet<string> {
-  const moving = new Set(ids);
+/** With all that goes along when they move: each as far as what it belongs to, unless it has a way of its own. */
+export function withOwned<Way>(
+  elements: readonly PlanElement[],
+  ways: ReadonlyMap<string, Way>,
+): ReadonlyMap<string, Way> {
+  const moving = new Map(ways);
   const owned = elements.filter((element) => ownerOf(element));
   for (let before = 0; before !== moving.size; ) {
     before = moving.size;
-    for (const element of owned) if (moving.has(ownerOf(element) ?? '')) moving.add(element.guid);
+    for (const element of owned) {
+      const way = moving.get(ownerOf(element) ?? '');
+      if (way !== undefined && !moving.has(element.guid)) moving.set(element.guid, way);
+    }
   }
   return moving;
+}
+
+export function withOwnedIds(elements: readonly PlanElement[], ids: readonly string[]): ReadonlySet<string> {
+  return new Set(withOwned(elements, new Map(ids.map((id) => [id, true]))).keys());
 }

@@ -16,7 +16,7 @@ import {
   type OpeningMoves,
   openingsOverlap,
 } from '../edits/openingSlides';
-import { withOwnedIds } from '../geometry/openings';
+import { withOwned } from '../geometry/openings';
 import { dragVector, roundCoord, unitVector } from '../geometry/points';
 import { activePlan } from '../store/readers';
 import { scaleOf } from './toolSession';
@@ -128,8 +128,8 @@ function createDrag(
 
   function offsetsOf({ way, offsets }: Dragged): ReadonlyMap<string, PlanPoint> {
     const elements = activePlan(store.getState())?.elements ?? [];
-    const free = [...withOwnedIds(elements, openingMoves().free)];
-    return new Map([...free.map((id) => [id, way] as const), ...offsets]);
+    const { free } = openingMoves();
+    return withOwned(elements, new Map([...free.map((id) => [id, way] as const), ...offsets]));
   }
 
   function takeBack(): void {
