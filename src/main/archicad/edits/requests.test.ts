@@ -100,7 +100,7 @@ test('what can’t be taken back says so once, and gives way to the step below',
   expect(deleted).toMatchObject({ result: { undo: { canUndo: true, undoBlocked: true } } });
   expect(await project.undo()).toMatchObject({
     status: 'not_undoable',
-    message: "Dolva cannot undo “Edit 2”. Archicad's own Undo (⌘Z in Archicad) can.",
+    message: /^Dolva cannot undo “Edit 2”. Archicad's own Undo \(.*Z in Archicad\) can.$/,
     undo: { undoLabel: 'Edit 1', undoBlocked: false },
   });
   expect(await project.undo()).toMatchObject({ status: 'ok' });

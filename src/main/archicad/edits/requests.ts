@@ -79,7 +79,8 @@ export function createEditRequests(
         if (!step) return unable('not_undoable', 'Nothing to undo.', history);
         if (!step.inverse) {
           history.drop(step);
-          const message = `Dolva cannot undo “${step.label}”. Archicad's own Undo (⌘Z in Archicad) can.`;
+          const keys = process.platform === 'darwin' ? '⌘Z' : 'Ctrl+Z';
+          const message = `Dolva cannot undo “${step.label}”. Archicad's own Undo (${keys} in Archicad) can.`;
           return unable('not_undoable', message, history);
         }
         if (history.state.undoChanged && options.force !== true) {

@@ -46,7 +46,7 @@ export function matchesChord(chord: KeyChord, event: PressedKey): boolean {
 }
 
 const KEY_TEXTS: Readonly<Record<string, string>> = {
-  ...{ Escape: 'Esc', Delete: 'Del', PageUp: 'Page Up', PageDown: 'Page Down' },
+  ...{ Escape: 'Esc', Delete: 'Del', Backspace: '⌫', PageUp: 'Page Up', PageDown: 'Page Down' },
   ...{ ArrowLeft: '←', ArrowRight: '→', ArrowUp: '↑', ArrowDown: '↓' },
 };
 

@@ -1,6 +1,7 @@
+import { chordText } from '../../../kit/commands/command';
 import type { ScreenPoint } from '../../../plans/planTypes';
 import { PopupMenu, type PopupMenuItem } from '../chrome/PopupMenu';
-import { commandContext, commandState, shortcutText } from '../commands/availability';
+import { commandContext, commandState } from '../commands/availability';
 import { commandOf, runCommand } from '../commands/table';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 
@@ -26,7 +27,7 @@ export function CanvasMenu({ at, onClose }: CanvasMenuProps) {
     const [key] = command.keys ?? [];
     return {
       ...{ id, label: command.label, disabled },
-      ...(key && { shortcut: shortcutText(key) }),
+      ...(key && { shortcut: chordText(key) }),
       ...(disabled && { title }),
     };
   });

@@ -1,7 +1,7 @@
 import { DropdownMenu, type Menubar } from 'radix-ui';
 import type { ReactNode } from 'react';
 import { cn } from '../../../kit/cn';
-import { shortcutText } from '../commands/availability';
+import { chordText } from '../../../kit/commands/command';
 import { useAnyOn, useCommand } from '../commands/useCommand';
 import type { EditorCommand } from '../editorTypes';
 import { CheckIcon, MoreIcon } from './icons/controls';
@@ -93,7 +93,7 @@ function CommandItem({ Item, command, icons, checks }: CommandItemProps) {
       <span className="truncate">{label}</span>
       {chord && (
         <span aria-hidden="true" className={menuLook.shortcut}>
-          {shortcutText(chord)}
+          {chordText(chord)}
         </span>
       )}
     </Item>

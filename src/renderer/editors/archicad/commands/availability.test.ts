@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest';
 import { NO_UNDO } from '../../../../shared/cad/archicad/operations';
+import { fakeDolva } from '../../../dev/fakeDolva';
 import type { CommandContext } from '../editorTypes';
 import { commandState } from './availability';
 import { commandOf } from './table';
+
+globalThis.dolva = fakeDolva().api;
 
 const IDLE: CommandContext = {
   ready: true,
@@ -21,7 +24,7 @@ const offline = { live: false, writeBlock: 'Archicad is closed' };
 const undo = { ...NO_UNDO, canUndo: true, undoLabel: 'Drag 3 elements' };
 
 test.each<[id: string, context: Partial<CommandContext>, title: string, disabled?: 'disabled']>([
-  ['edit.drag', {}, 'Drag (⌘D)'],
+  ['edit.drag', {}, 'Drag (Ctrl+D)'],
   ['std.drag', {}, 'Drag'],
   ['edit.drag', { ready: false }, 'Drag: the project is still loading', 'disabled'],
   [
@@ -39,7 +42,7 @@ test.each<[id: string, context: Partial<CommandContext>, title: string, disabled
   ['edit.drag', offline, 'Drag: needs the project open in Archicad', 'disabled'],
   ['edit.drag', { writeBlock: 'update the plugin' }, 'Drag: update the plugin', 'disabled'],
   ['edit.drag', { selection: 0 }, 'Drag: select something first', 'disabled'],
-  ['file.save', { writeBlock: 'update the plugin', selection: 0 }, 'Save (⌘S)'],
+  ['file.save', { writeBlock: 'update the plugin', selection: 0 }, 'Save (Ctrl+S)'],
   ['file.save', offline, 'Save: needs the project open in Archicad', 'disabled'],
   [
     'design.trim',
@@ -57,7 +60,7 @@ test.each<[id: string, context: Partial<CommandContext>, title: string, disabled
   ['view.guideLines', { ready: false }, 'Guide Lines: coming soon', 'disabled'],
 
   ['std.undo', {}, 'Undo: nothing to undo', 'disabled'],
-  ['edit.undo', { undo, selection: 0 }, 'Undo Drag (⌘Z)'],
+  ['edit.undo', { undo, selection: 0 }, 'Undo Drag (Ctrl+Z)'],
   [
     'edit.undo',
     { undo: { ...undo, undoChanged: true } },
@@ -66,7 +69,7 @@ test.each<[id: string, context: Partial<CommandContext>, title: string, disabled
   [
     'edit.undo',
     { undo: { ...undo, undoChanged: true, undoBlocked: true } },
-    "Undo Drag: Dolva cannot undo this step; Archicad's own Undo (⌘Z in Archicad) can",
+    "Undo Drag: Dolva cannot undo this step; Archicad's own Undo (Ctrl+Z in Archicad) can",
   ],
   ['edit.repeat', { repeat: 'Drag', selection: 0 }, 'Repeat Drag: select something first', 'disabled'],
   ['edit.repeat', {}, 'Repeat: drag, rotate, mirror or multiply something first', 'disabled'],

@@ -1,7 +1,7 @@
-import type { KeyChord } from '../../../kit/commands/command';
+import { chordText } from '../../../kit/commands/command';
 import { DIALOGS } from '../dialogs/table';
 import type { ArchicadEditor, ArchicadEditorState, CommandContext, EditorCommand } from '../editorTypes';
-import { editLabel, shortUndoLabel } from '../edits/labels';
+import { archicadUndoCan, editLabel, shortUndoLabel } from '../edits/labels';
 import { activeView, commandInProgress, liveWriteBlock, viewKindOf } from '../store/readers';
 import { isSameCommand, toolForCommand } from '../tools/table';
 import { toolRefusal } from '../tools/toolSession';
@@ -66,7 +66,7 @@ export function commandState(command: EditorCommand, context: CommandContext): C
   const { id, label, keys, blocked, draws, note } = command;
   const { undo } = context;
   const [chord] = keys ?? [];
-  const plain = { disabled: false, title: chord ? `${name} (${shortcutText(chord)})` : name };
+  const plain = { disabled: false, title: chord ? `${name} (${chordText(chord)})` : name };
 
   if (blocked !== undefined) return refuse(blocked, label);
   if (!actionOf(command)) return refuse('coming soon', label);
@@ -84,7 +84,7 @@ export function commandState(command: EditorCommand, context: CommandContext): C
       if (undo.undoBlocked) {
         return {
           disabled: false,
-          title: `${name}: Dolva cannot undo this step; Archicad's own Undo (⌘Z in Archicad) can`,
+          title: `${name}: Dolva cannot undo this step; ${archicadUndoCan()}`,
         };
       }
       if (undo.undoChanged) {
@@ -116,17 +116,4 @@ function refusalOf(command: EditorCommand, context: CommandContext): string | nu
   if (offIn?.includes(view)) return 'not available in this view';
   if (selection === 0 && (needsSelection || selectionIn?.includes(view))) return 'select something first';
   return null;
-}
-
-const SIGNS = [
-  ['Alt+', '⌥'],
-  ['Shift+', '⇧'],
-  ['Mod+', '⌘'],
-] as const;
-
-/** As Archicad's menus write it, whatever the system. */
-export function shortcutText(chord: KeyChord): string {
-  const held = SIGNS.filter(([name]) => chord.includes(name)).map(([, sign]) => sign);
-  const key = chord.replace(/^(Mod\+)?(Alt\+)?(Shift\+)?/, '');
-  return `${held.join('')}${key === 'Backspace' ? '⌫' : key}`;
 }

@@ -18,7 +18,7 @@ import type {
 import { dropOwnedIds } from '../geometry/openings';
 import { activeDatabaseId, liveWriteBlock, planOfDatabase } from '../store/readers';
 import { createHistory } from './history';
-import { countLabel, editLabel } from './labels';
+import { archicadUndoCan, countLabel, editLabel } from './labels';
 import { editResultMessage, warnEditProblems } from './messages';
 import { applyOpeningRules, type OpeningOffsets } from './openingRules';
 import {
@@ -251,7 +251,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       store.setState({
         confirm: {
           title: selected.length === 1 ? 'Delete this element?' : `Delete ${selected.length} elements?`,
-          description: `${what}. Archicad's own Undo (⌘Z in Archicad) can.`,
+          description: `${what}. ${archicadUndoCan()}.`,
           confirmLabel: 'Delete',
           destructive: true,
           onConfirm: () => void edits.runEdit({ type: 'delete' }, selected),

@@ -1,3 +1,4 @@
+import { chordText } from '../../../kit/commands/command';
 import type { EditSpec } from '../editorTypes';
 
 /** "1 element", "3 elements". */
@@ -136,3 +137,6 @@ export function shortUndoLabel(label: string): string {
     .replace(/ (?:of|to)$/, '')
     .trim();
 }
+
+/** What takes back a step that Dolva can't, as the end of a sentence. */
+export const archicadUndoCan = (): string => `Archicad's own Undo (${chordText('Mod+Z')} in Archicad) can`;

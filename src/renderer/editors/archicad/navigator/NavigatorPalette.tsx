@@ -1,8 +1,9 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
+import { chordText } from '../../../kit/commands/command';
 import { GlassInput } from '../../../kit/Field';
 import { PopupMenu, type PopupMenuItem } from '../chrome/PopupMenu';
 import { useNavigatorSplit } from '../chrome/paletteSizes';
-import { actionOf, commandContext, shortcutText } from '../commands/availability';
+import { actionOf, commandContext } from '../commands/availability';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { NavigatorItem, NavigatorMapId } from '../editorTypes';
 import { activeView } from '../store/readers';
@@ -206,7 +207,7 @@ function ItemMenu({ at, entries, onClose }: OpenMenu & { onClose(): void }) {
       id: String(index),
       ...{ label, disabled },
       ...(Icon && { icon: <Icon /> }),
-      ...(keys?.[0] && { shortcut: shortcutText(keys[0]) }),
+      ...(keys?.[0] && { shortcut: chordText(keys[0]) }),
       ...(disabled && { title }),
     };
   });

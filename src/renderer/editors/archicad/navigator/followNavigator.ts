@@ -11,6 +11,7 @@ import type {
   NavigatorItem,
   NavigatorMapId,
 } from '../editorTypes';
+import { archicadUndoCan } from '../edits/labels';
 import { databaseViewId, isWorksheetView, planViewOf, storyForPlanTab, VIEW_3D } from '../store/readers';
 import { readStories } from '../stories/stories';
 import { followDatabases } from '../views/databaseList';
@@ -24,8 +25,6 @@ import {
   retitleDatabaseTabs,
   storyIndexOfNode,
 } from './navigatorTree';
-
-const NO_UNDO = "Archicad's own Undo (⌘Z in Archicad) can.";
 
 /** The Navigator of one tab: its trees, the views that it opens, and what can be done to its items. */
 export function followNavigator(
@@ -178,8 +177,8 @@ export function followNavigator(
       confirm: {
         title: `Delete ${item.name ? `“${item.name}”` : 'this item'}?`,
         description: isWorksheet
-          ? `The worksheet goes with everything drawn in it. Dolva cannot undo this; ${NO_UNDO}`
-          : `Dolva cannot undo deleting Navigator items. ${NO_UNDO}`,
+          ? `The worksheet goes with everything drawn in it. Dolva cannot undo this; ${archicadUndoCan()}.`
+          : `Dolva cannot undo deleting Navigator items. ${archicadUndoCan()}.`,
         confirmLabel: 'Delete',
         destructive: true,
         onConfirm: async () => {
