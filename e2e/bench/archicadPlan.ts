@@ -1,11 +1,10 @@
-import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { createInterface } from 'node:readline';
 import { readArchicadPlan } from '../../src/main/archicad/plan/readPlan';
 import { requestPort } from '../../src/main/cad/portRequest';
 import { alternate, type Figure, timed } from './figure';
+import { withSimulated } from './simulatedProgram';
 
 const ELEMENTS = 10_000;
 
@@ -13,15 +12,8 @@ export const archicadPlan: Figure = {
   name: 'The plan of 10,000 elements read out of Archicad',
   baseline: 'its bare answers',
   atMost: 1.5,
-  async measure() {
-    // A process of its own, as Archicad is, which works while the plan is put together.
-    const options = ['--port', '0', '--elements', String(ELEMENTS)];
-    const simulator = spawn(process.execPath, ['scripts/simulate.mjs', 'archicad', ...options], {
-      stdio: ['ignore', 'pipe', 'inherit'],
-    });
-    try {
-      const [line] = await once(createInterface(simulator.stdout), 'line');
-      const port = Number(/:(\d+)/.exec(String(line))?.[1]);
+  measure: () =>
+    withSimulated('archicad', 'Large.pln', ELEMENTS, async ({ port }) => {
       const read = async (from: number) => {
         const request = { port: from, source: 'Large.pln', projectName: 'Large', hasPlugin: true };
         const { elements } = await readArchicadPlan({ ...request, report: () => {} });
@@ -36,10 +28,7 @@ export const archicadPlan: Figure = {
             for (const body of requests) await requestPort(port, { body, timeoutMs: 60_000 });
           }),
       );
-    } finally {
-      simulator.kill();
-    }
-  },
+    }),
 };
 
 /** What is asked of a port while `work` talks to another that passes everything on. */

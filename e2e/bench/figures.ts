@@ -12,6 +12,7 @@ import { planScene } from './planScene';
 import { request } from './request';
 import { revitChange } from './revitChange';
 import { revitPlan } from './revitPlan';
+import { rhinoChange } from './rhinoChange';
 import { rhinoFile } from './rhinoFile';
 import { start } from './start';
 import { terminal } from './terminal';
@@ -28,6 +29,7 @@ export const FIGURES: readonly Figure[] = [
   archicadPlan,
   revitPlan,
   revitChange,
+  rhinoChange,
   planScene,
   plan,
   archicadDrag,

@@ -1,9 +1,4 @@
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { createInterface } from 'node:readline';
+import { readFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import { createDocumentPages } from '../../src/main/cad/DocumentPages';
 import { requestPort } from '../../src/main/cad/portRequest';
@@ -19,6 +14,7 @@ import { PatchedScene } from '../../src/renderer/models/live/PatchedScene';
 import { loadGltf } from '../../src/renderer/models/loading/gltf/gltfLoader';
 import { ScriptedPage, ScriptedShell } from '../../src/shell/scripted/ScriptedShell';
 import { alternate, type Figure, timed } from './figure';
+import { withSimulated } from './simulatedProgram';
 
 const ELEMENTS = 10_000;
 /** Edits that follow each other are read together, so each waits for the next. */
@@ -29,17 +25,8 @@ export const revitChange: Figure = {
   name: 'a change in a Revit model of 10,000 elements drawn in 3D',
   baseline: `its stated wait, Revit's bare answers and ${ALLOWED_MS} ms`,
   atMost: 1,
-  async measure() {
-    const home = mkdtempSync(join(tmpdir(), 'dolva-bench-'));
-    const path = join(home, 'Large.rvt');
-    const options = ['--port', '0', '--elements', String(ELEMENTS), '--project', path];
-    const simulator = spawn(process.execPath, ['scripts/simulate.mjs', 'revit', ...options], {
-      stdio: ['ignore', 'pipe', 'inherit'],
-    });
-    let end = async () => {};
-    try {
-      const [line] = await once(createInterface(simulator.stdout), 'line');
-      const port = Number(/:(\d+)/.exec(String(line))?.[1]);
+  measure: () =>
+    withSimulated('revit', 'Large.rvt', ELEMENTS, async ({ port, home, path }) => {
       const facts = testFacts({ home, ports: [port] });
       const bridge = createRevitBridge(facts);
       const holder = await bridge.findRevitHolder(path);
@@ -50,7 +37,6 @@ export const revitChange: Figure = {
       const plans = createRevitPlans(facts, known);
       const models = createRevitModels(facts, { ...known, plans });
       const live = createRevitLive(facts, { ...known, journals: createRevitJournals(facts), plans, models });
-      end = live.stopAllRevitLiveLinks;
 
       const page = new ScriptedPage(1, new ScriptedShell());
       await plans.prepareRevitPlan(path, () => {}, { sender: page });
@@ -68,7 +54,7 @@ export const revitChange: Figure = {
         const model = patch.ids.length > 0 ? await loadGltf(readFileSync(patch.path)) : null;
         await scene.applyPatch(model, [...patch.ids, ...patch.empty], patch.removed);
       };
-      return await alternate(
+      const times = await alternate(
         7,
         async () => {
           page.pushed.length = 0;
@@ -94,10 +80,7 @@ export const revitChange: Figure = {
           return STATED_WAIT_MS + ALLOWED_MS + answers;
         },
       );
-    } finally {
-      await end();
-      simulator.kill();
-      rmSync(home, { recursive: true });
-    }
-  },
+      await live.stopAllRevitLiveLinks();
+      return times;
+    }),
 };

@@ -1,15 +1,10 @@
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { createInterface } from 'node:readline';
 import { createDocumentPages } from '../../src/main/cad/DocumentPages';
 import { createRevitBridge, revitRequest } from '../../src/main/revit/bridge';
 import { createRevitPlans, type PlanParts } from '../../src/main/revit/plan/plans';
 import { testFacts } from '../../src/main/revit/testing/facts';
 import { ScriptedPage, ScriptedShell } from '../../src/shell/scripted/ScriptedShell';
 import { alternate, type Figure, timed } from './figure';
+import { withSimulated } from './simulatedProgram';
 
 const ELEMENTS = 30_000;
 
@@ -17,17 +12,8 @@ export const revitPlan: Figure = {
   name: 'The first level of 30,000 elements read out of Revit',
   baseline: 'its bare answers, each of which names the next',
   atMost: 1.3,
-  async measure() {
-    const home = mkdtempSync(join(tmpdir(), 'dolva-bench-'));
-    const path = join(home, 'Large.rvt');
-    // A process of its own, as Revit is, which works while the plan is put together.
-    const options = ['--port', '0', '--elements', String(ELEMENTS), '--project', path];
-    const simulator = spawn(process.execPath, ['scripts/simulate.mjs', 'revit', ...options], {
-      stdio: ['ignore', 'pipe', 'inherit'],
-    });
-    try {
-      const [line] = await once(createInterface(simulator.stdout), 'line');
-      const port = Number(/:(\d+)/.exec(String(line))?.[1]);
+  measure: () =>
+    withSimulated('revit', 'Large.rvt', ELEMENTS, async ({ port, home, path }) => {
       const facts = testFacts({ home, ports: [port] });
       const bridge = createRevitBridge(facts);
       const holder = await bridge.findRevitHolder(path);
@@ -55,9 +41,5 @@ export const revitPlan: Figure = {
             }
           }),
       );
-    } finally {
-      simulator.kill();
-      rmSync(home, { recursive: true });
-    }
-  },
+    }),
 };

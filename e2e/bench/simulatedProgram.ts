@@ -1,0 +1,35 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+
+interface Simulated {
+  readonly port: number;
+  /** A new home folder, in which the document lies. */
+  readonly home: string;
+  readonly path: string;
+}
+
+/** Opens a large document in a process of its own, as a CAD program is, which works while ours does. */
+export async function withSimulated<Result>(
+  program: 'archicad' | 'revit' | 'rhino',
+  name: string,
+  elements: number,
+  work: (simulated: Simulated) => Promise<Result>,
+): Promise<Result> {
+  const home = mkdtempSync(join(tmpdir(), 'dolva-bench-'));
+  const path = join(home, name);
+  const options = ['--port', '0', '--elements', String(elements), '--project', path];
+  const simulator = spawn(process.execPath, ['scripts/simulate.mjs', program, ...options], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  try {
+    const [line] = await once(createInterface(simulator.stdout), 'line');
+    return await work({ port: Number(/:(\d+)/.exec(String(line))?.[1]), home, path });
+  } finally {
+    simulator.kill();
+    rmSync(home, { recursive: true });
+  }
+}
