@@ -19,14 +19,14 @@ export class FileModels {
     private readonly read: ReadRhinoFile = runRhinoWorker,
   ) {}
 
-  async readPackage(path: string): Promise<RhinoPackage> {
-    return (await this.read(path, null, () => {})).package;
+  async readPackage(path: string, progress: PrepareProgressListener = () => {}): Promise<RhinoPackage> {
+    return (await this.read(path, null, progress)).package;
   }
 
   /** Makes the 3D model in the same reading, for whoever asks for it next. */
   async readPackageToView(path: string, progress: PrepareProgressListener): Promise<RhinoPackage> {
     const glb = await this.#glbOf(path);
-    return existsSync(glb) ? this.readPackage(path) : this.#convert(path, glb, progress);
+    return existsSync(glb) ? this.readPackage(path, progress) : this.#convert(path, glb, progress);
   }
 
   async prepare(
