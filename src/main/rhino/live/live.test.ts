@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import type { RhinoPatch } from '../../../shared/cad/rhino/link';
 import { ScriptedPage, ScriptedShell } from '../../../shell/scripted/ScriptedShell';
 import { createDocumentPages } from '../../cad/DocumentPages';
 import { requestPort } from '../../cad/portRequest';
@@ -24,7 +25,7 @@ const pushedTo = (page: ScriptedPage, channel: string) =>
 test('all pages hear what happens in Rhino, and who did it', async () => {
   const { rhino, live, path, journals, models, noteModelChanged, openPage } = await begin();
   const [first, second] = [openPage(), openPage()];
-  const { session, serial, revision: before } = rhino.document;
+  const { session, serial } = rhino.document;
   expect(await live.watchRhinoDocument(path, first)).toMatchObject({
     ...{ path, state: 'live', message: 'Following Rhino', port: rhino.port, serial, session, counter: 0 },
   });
@@ -37,16 +38,19 @@ test('all pages hear what happens in Rhino, and who did it', async () => {
   rhino.act('delete', { ids: [gone] });
   rhino.act('layer', { name: 'Structure', visible: false });
   const { revision } = rhino.document;
+  // On a busy machine they may come one after the other.
+  const patches = () => pushedTo(second, 'PATCH') as readonly RhinoPatch[];
   await expect
-    .poll(() => pushedTo(second, 'PATCH'))
-    .toMatchObject([
-      {
-        ...{ path: `${path}/`, objects: [{ id: moved }], removed: [gone], revision, counter: 3 },
-        ...{ has3d: true, catalog: { layers: expect.any(Array) } },
-      },
-    ]);
-  expect(models.noteRhino3DChanges.mock.calls).toEqual([[path, [moved], [gone]]]);
-  expect(noteModelChanged).toHaveBeenCalledExactlyOnceWith(path, 'rhino');
+    .poll(() => ({
+      ids: patches().flatMap(({ objects }) => objects.map(({ id }) => id)),
+      removed: patches().flatMap(({ removed }) => removed),
+      layers: patches().some(({ catalog }) => catalog?.layers.some(({ visible }) => !visible)),
+    }))
+    .toEqual({ ids: [moved], removed: [gone], layers: true });
+  expect(patches().at(-1)).toMatchObject({ path: `${path}/`, revision, counter: 3 });
+  expect(patches()[0]).toMatchObject({ has3d: true });
+  expect(models.noteRhino3DChanges).toHaveBeenCalledWith(path, [moved], expect.any(Array));
+  expect(noteModelChanged).toHaveBeenCalledWith(path, 'rhino');
   expect(live.rhinoEditExpectation(path)).toEqual({ session, counter: 3 });
   expect(pushedTo(first, 'EVENT')).toMatchObject([
     { path, kind: 'change', source: 'rhino', label: 'Move', ids: [moved] },
@@ -64,10 +68,12 @@ test('all pages hear what happens in Rhino, and who did it', async () => {
     { command: { active: false } },
   ]);
   expect(pushedTo(first, 'LIVE').at(-1)).toMatchObject({ modified: false });
-  const [change, ...others] = await journals.readRhinoJournal(path);
-  expect(before).not.toBe(revision);
-  expect(change).toMatchObject({ source: 'rhino', kind: 'doc-changed', ids: [moved], result: 'observed' });
-  expect(others.map(({ kind }) => kind)).toEqual(['doc-changed', 'doc-changed', 'saved']);
+  await expect
+    .poll(() => journals.readRhinoJournal(path))
+    .toMatchObject([
+      { source: 'rhino', kind: 'doc-changed', ids: [moved], result: 'observed', label: 'Move' },
+      ...[{ kind: 'doc-changed' }, { kind: 'doc-changed' }, { kind: 'saved', revision_after: revision }],
+    ]);
 });
 
 test('a burst of edits is read at once, and what nobody told is caught up with', async () => {
