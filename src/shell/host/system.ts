@@ -1,9 +1,10 @@
 import { execFile, spawn } from 'node:child_process';
 import { stat } from 'node:fs/promises';
 import { dirname, isAbsolute } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { ShellSystem } from '../shell';
 
-/** Answers null when the program did its work, else why not. */
+/** Answers once the program has ended: null when it did its work, else why not. */
 export type RunSystemProgram = (
   program: string,
   args: readonly string[],
@@ -16,24 +17,15 @@ const NO_PROGRAM = 'No program on this computer could open it.';
 
 export const runSystemProgram: RunSystemProgram = (program, args, env = {}) =>
   new Promise((resolve) => {
-    let isOver = false;
-    const finish = (answer: string | null) => {
-      if (isOver) return;
-      isOver = true;
-      clearTimeout(patience);
-      resolve(answer);
-    };
-    const child = execFile(
-      program,
-      args,
-      { env: { ...process.env, ...env }, windowsHide: true },
-      (error, _out, said) => {
-        finish(error ? said.trim() || error.message : null);
-      },
-    );
-    const patience = setTimeout(() => finish(null), OPENER_MS);
+    const options = { env: { ...process.env, ...env }, windowsHide: true };
+    const child = execFile(program, args, options, (error, _out, said) => {
+      resolve(error ? said.trim() || error.message : null);
+    });
     child.unref();
   });
+
+const opened = (opening: Promise<string | null>): Promise<string | null> =>
+  Promise.race([opening, wait(OPENER_MS, null, { ref: false })]);
 
 /**
  * On Linux the opener becomes the program that it opens, or hands its outputs on to it. That program must
@@ -54,7 +46,11 @@ const OPEN_SCRIPT = 'Start-Process -FilePath $env:DOLVA_TARGET';
 // Explorer reads its command line in its own way: only the path may stand in quotes.
 const SELECT_SCRIPT =
   "Start-Process -FilePath explorer.exe -ArgumentList ('/select,' + [char]34 + $env:DOLVA_TARGET + [char]34)";
+// Only built-in disks have a recycle bin. Elsewhere the call below would delete for good, without a question.
 const TRASH_SCRIPT = [
+  '$root = [IO.Path]::GetPathRoot($env:DOLVA_TARGET);',
+  "if ($root.StartsWith('\\\\') -or (New-Object IO.DriveInfo $root).DriveType -ne 'Fixed')",
+  "{ [Console]::Error.Write('This drive has no recycle bin. Delete it in Explorer, where it is gone for good.'); exit 1 }",
   'Add-Type -AssemblyName Microsoft.VisualBasic;',
   '$io = [Microsoft.VisualBasic.FileIO.FileSystem];',
   'if (Test-Path -LiteralPath $env:DOLVA_TARGET -PathType Container)',
@@ -69,9 +65,9 @@ const FINDER_TRASH = [
 
 export function makeSystem(platform: NodeJS.Platform, run: RunSystemProgram): ShellSystem {
   const open = (target: string) => {
-    if (platform === 'darwin') return run('open', [target]);
+    if (platform === 'darwin') return opened(run('open', [target]));
     if (platform === 'win32')
-      return run('powershell.exe', [...POWERSHELL, OPEN_SCRIPT], { DOLVA_TARGET: target });
+      return opened(run('powershell.exe', [...POWERSHELL, OPEN_SCRIPT], { DOLVA_TARGET: target }));
     return launch('xdg-open', target);
   };
   const trash = (path: string) => {
