@@ -35,3 +35,13 @@ test('while an agent runs, the window can be loaded anew, but not taken elsewher
   expect(await asked).toBe('to stop');
   await app.process.ends();
 });
+
+test('a page that crashes is loaded anew', async () => {
+  app = await App.start();
+  const { page } = app.person;
+  const session = await page.createCDPSession();
+  // The answer never comes: the page has gone.
+  session.send('Page.crash').catch(() => {});
+  await page.waitForNavigation({ waitUntil: 'load' });
+  await app.person.sees('Enter your email');
+});

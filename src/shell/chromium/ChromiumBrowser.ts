@@ -35,6 +35,10 @@ export class ChromiumBrowser extends ChromiumProcess {
     this.onEvent.on((method, params) => this.#notice(method, params));
   }
 
+  get headless(): boolean {
+    return this.#options.headless;
+  }
+
   /** Opens a window that begins at this address, which no other window may share. */
   async openWindow(
     address: string,
@@ -53,7 +57,14 @@ export class ChromiumBrowser extends ChromiumProcess {
     if (!this.runs) {
       // Draws 3D also where there is no graphics card. Only for our own pages: it isn't safe with foreign ones.
       const drawing = '--enable-unsafe-swiftshader';
-      this.start([...appArguments, drawing, ...(this.#options.inspect ? ['--remote-debugging-port=0'] : [])]);
+      // The first start shows a film with music before anybody has touched the window.
+      const sound = '--autoplay-policy=no-user-gesture-required';
+      this.start([
+        ...appArguments,
+        drawing,
+        sound,
+        ...(this.#options.inspect ? ['--remote-debugging-port=0'] : []),
+      ]);
       // Should it fail, the closed pipe tells why.
       this.call('Target.setDiscoverTargets', { discover: true }).catch(() => {});
     } else if (this.#options.headless) {

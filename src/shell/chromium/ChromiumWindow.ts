@@ -16,7 +16,26 @@ interface BrowserBounds {
 
 interface Opened extends OpenedTarget {
   readonly windowId: number;
+  readonly workArea: WorkArea;
 }
+
+export interface ChromiumWindowOptions extends MainWindowOptions {
+  readonly maximized: boolean;
+}
+
+/** The part of the screen that panels and the like leave to windows. */
+type WorkArea = readonly [x: number, y: number, width: number, height: number];
+
+/**
+ * The browser paints new windows light, and has no hidden ones: until the page has its own colour, a window is
+ * too narrow to be seen.
+ */
+const SLIVER = { width: 1, height: 1 };
+const FIRST_FRAME_MS = 1000;
+const WORK_AREA = '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]';
+/** After so many crashes in a row a page would only crash again. */
+const MOST_CRASHES = 3;
+const CRASHES_FORGOTTEN_MS = 60_000;
 
 /** Resizing by hand reports many times a second; the browser is asked once it rests. */
 const RESIZE_REST_MS = 60;
@@ -28,6 +47,7 @@ export class ChromiumWindow implements ShellWindow {
   readonly onClosed = new Notice();
   readonly onStateChanged = new Notice<[state: WindowState, before: WindowState]>();
   readonly #opened: Promise<Opened>;
+  readonly #onPainted = new Notice();
   #targetId: string | null = null;
   #state: WindowState = 'normal';
   #bounds: Rectangle;
@@ -35,12 +55,15 @@ export class ChromiumWindow implements ShellWindow {
   /** Where the page is being taken, from the start of a navigation to its end. */
   #destination: string | null = null;
   #restTimer: NodeJS.Timeout | undefined;
+  /** Once the window stands where it belongs. */
+  readonly #placed: Promise<Opened>;
+  #crashes: readonly number[] = [];
 
   constructor(
     private readonly browser: ChromiumBrowser,
     private readonly door: Door,
     readonly page: PageConnection,
-    private readonly options: MainWindowOptions,
+    private readonly options: ChromiumWindowOptions,
   ) {
     const { width, height, x = 0, y = 0 } = options.bounds;
     this.#bounds = { x, y, width, height };
@@ -51,6 +74,11 @@ export class ChromiumWindow implements ShellWindow {
       if (!this.destroyed) console.error('[shell] the window could not be opened:', error);
       this.gone();
     });
+    const painted = this.browser.headless ? null : this.#firstFrame();
+    this.#placed = this.#opened.then((opened) => this.#place(opened, painted));
+    // Nobody may have anything more to do with it.
+    this.#placed.catch(() => {});
+    page.onCrashed.on(() => this.#loadAgain());
     page.onLoaded.on(() => this.onReadyToShow.emit());
     page.onWindowChange.on((change) => {
       if (change === 'focus') this.onFocus.emit();
@@ -143,7 +171,7 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   setBounds({ x, y, width, height }: Rectangle): void {
-    this.#whenOpen(async ({ windowId }) => {
+    this.#whenPlaced(async ({ windowId }) => {
       const bounds = { left: x, top: y, width, height };
       await this.browser.call('Browser.setWindowBounds', { windowId, bounds });
     });
@@ -156,17 +184,26 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   async #open(): Promise<Opened> {
-    const { bounds } = this.options;
     const background = this.#background.replace('#', '');
     const address = `${this.door.origin}/starting?window=${this.id}&background=${background}`;
-    const target = await this.browser.openWindow(address, bounds);
+    const target = await this.browser.openWindow(
+      address,
+      this.browser.headless ? this.options.bounds : SLIVER,
+    );
     this.#targetId = target.targetId;
     this.browser.followSession(target.sessionId, (method, params) => this.#notice(target, method, params));
-    const [{ windowId, bounds: given }] = await Promise.all([
-      this.browser.call<{ windowId: number; bounds: BrowserBounds }>('Browser.getWindowForTarget', {
+    const [{ windowId }, { result: workArea }] = await Promise.all([
+      this.browser.call<{ windowId: number }>('Browser.getWindowForTarget', {
         targetId: target.targetId,
       }),
+      // Asked before the page is taken elsewhere, or the answer might be lost.
+      this.browser.call<{ result: { value: WorkArea } }>(
+        'Runtime.evaluate',
+        { expression: WORK_AREA, returnByValue: true },
+        target.sessionId,
+      ),
       this.browser.call('Page.enable', {}, target.sessionId),
+      this.browser.call('Page.setLifecycleEventsEnabled', { enabled: true }, target.sessionId),
       this.#allowMicrophone(),
       this.#paint(target.sessionId),
     ]);
@@ -175,13 +212,36 @@ export class ChromiumWindow implements ShellWindow {
     this.browser
       .call('Browser.setPermission', { permission, setting: 'granted', origin: this.door.origin })
       .catch(() => {});
-    this.#take(given);
-    if (bounds.x !== undefined && bounds.y !== undefined) {
-      const wanted = { left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height };
-      await this.browser.call('Browser.setWindowBounds', { windowId, bounds: wanted });
-      this.#take(wanted);
+    return { ...target, windowId, workArea: workArea.value };
+  }
+
+  #firstFrame(): Promise<void> {
+    return new Promise((resolve) => {
+      this.#onPainted.once(resolve);
+      void this.#opened.then(() => setTimeout(resolve, FIRST_FRAME_MS).unref(), resolve);
+    });
+  }
+
+  async #place(opened: Opened, painted: Promise<void> | null): Promise<Opened> {
+    const { windowId, workArea } = opened;
+    const bounds = boundsIn(workArea, this.options.bounds);
+    await painted;
+    await this.browser.call('Browser.setWindowBounds', { windowId, bounds });
+    this.#take(bounds);
+    if (this.options.maximized) {
+      const maximized = { windowState: 'maximized' } as const;
+      await this.browser.call('Browser.setWindowBounds', { windowId, bounds: maximized });
+      this.#take(maximized);
     }
-    return { ...target, windowId };
+    return opened;
+  }
+
+  /** In place of the browser's own page about a crash. */
+  #loadAgain(): void {
+    const now = Date.now();
+    this.#crashes = [...this.#crashes.filter((time) => time > now - CRASHES_FORGOTTEN_MS), now];
+    console.error('[shell] the page of a window has crashed.');
+    if (this.#crashes.length <= MOST_CRASHES) this.openPage(new URLSearchParams({ intro: '0' }).toString());
   }
 
   /** The app's own window has no use for the browser's question whether to trust it. */
@@ -213,6 +273,9 @@ export class ChromiumWindow implements ShellWindow {
       case 'Page.frameStoppedLoading':
         if (isOwn || (params.frame as { id?: string } | undefined)?.id === targetId) this.#destination = null;
         return;
+      case 'Page.lifecycleEvent':
+        if (params.name === 'firstPaint') this.#onPainted.emit();
+        return;
       case 'Page.windowOpen':
         this.page.onNewWindowRefused.emit(params.url as string);
         return;
@@ -234,7 +297,15 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   #whenOpen(work: (opened: Opened) => Promise<unknown>): void {
-    this.#opened
+    this.#after(this.#opened, work);
+  }
+
+  #whenPlaced(work: (opened: Opened) => Promise<unknown>): void {
+    this.#after(this.#placed, work);
+  }
+
+  #after(ready: Promise<Opened>, work: (opened: Opened) => Promise<unknown>): void {
+    ready
       .then((opened) => (this.destroyed ? undefined : work(opened)))
       .catch((error: unknown) => {
         // Whatever is asked of a window while it goes away no longer matters.
@@ -243,7 +314,7 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   #setState(windowState: WindowState): void {
-    this.#whenOpen(async ({ windowId }) => {
+    this.#whenPlaced(async ({ windowId }) => {
       // The browser goes from one special state to another only by way of the normal one.
       if (windowState !== 'normal' && this.#state !== 'normal') {
         await this.browser.call('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
@@ -262,7 +333,7 @@ export class ChromiumWindow implements ShellWindow {
   #afterRest(): void {
     clearTimeout(this.#restTimer);
     this.#restTimer = setTimeout(
-      () => this.#whenOpen(({ windowId }) => this.#refresh(windowId)),
+      () => this.#whenPlaced(({ windowId }) => this.#refresh(windowId)),
       RESIZE_REST_MS,
     );
     this.#restTimer.unref();
@@ -296,4 +367,18 @@ export class ChromiumWindow implements ShellWindow {
     this.#state = given.windowState ?? before;
     if (this.#state !== before) this.onStateChanged.emit(this.#state, before);
   }
+}
+
+/** Where the window wants to be, else in the middle; never larger than the screen. */
+function boundsIn(
+  [left, top, ...area]: WorkArea,
+  wanted: MainWindowOptions['bounds'],
+): Required<Omit<BrowserBounds, 'windowState'>> {
+  const width = Math.min(wanted.width, area[0]);
+  const height = Math.min(wanted.height, area[1]);
+  return {
+    left: wanted.x ?? left + Math.round((area[0] - width) / 2),
+    top: wanted.y ?? top + Math.round((area[1] - height) / 2),
+    ...{ width, height },
+  };
 }

@@ -242,10 +242,17 @@ export function openHostShell(options: HostOptions): DesktopShell {
     page.onAccelerator.on((accelerator) => menuItems.get(accelerator)?.());
     page.onSurroundings.on(see);
     const window = chromium
-      ? new ChromiumWindow(chromium, openedDoor, page, windowOptions)
+      ? new ChromiumWindow(chromium, openedDoor, page, {
+          ...windowOptions,
+          // Further windows stand beside the first.
+          maximized: windows.size === 0 && memory.now.maximized,
+        })
       : new VisitorWindow(openedDoor, page, windowOptions);
     // What the pages will ask for starts beside the browser. A failure shows when they ask.
     options.pageSettings().catch(() => {});
+    window.onStateChanged.on((state) => {
+      if (state !== 'minimized') memory.remember({ maximized: state === 'maximized' });
+    });
     windows.add(window);
     window.onClosed.once(() => {
       windows.delete(window);

@@ -6,11 +6,13 @@ export interface ShellMemory {
   /** The pages' origin holds this port, and with it whatever they keep in their own storage. */
   port: number;
   prefersDark: boolean;
+  /** Whether the last window filled the screen. */
+  maximized: boolean;
   /** Where the person last chose something in a file dialog; empty at first. */
   chosenIn: string;
 }
 
-const FIRST: ShellMemory = { port: 47_610, prefersDark: false, chosenIn: '' };
+const FIRST: ShellMemory = { port: 47_610, prefersDark: false, maximized: false, chosenIn: '' };
 
 export interface MemoryKeeper {
   readonly now: Readonly<ShellMemory>;
@@ -39,10 +41,13 @@ export function openMemory(userData: string): MemoryKeeper {
 
 function load(path: string): Partial<ShellMemory> {
   try {
-    const { port, prefersDark, chosenIn } = JSON.parse(readFileSync(path, 'utf8')) as Partial<ShellMemory>;
+    const { port, prefersDark, maximized, chosenIn } = JSON.parse(
+      readFileSync(path, 'utf8'),
+    ) as Partial<ShellMemory>;
     return {
       ...(Number.isInteger(port) && { port }),
       ...(typeof prefersDark === 'boolean' && { prefersDark }),
+      ...(typeof maximized === 'boolean' && { maximized }),
       ...(typeof chosenIn === 'string' && { chosenIn }),
     };
   } catch {

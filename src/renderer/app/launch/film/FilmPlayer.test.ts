@@ -36,6 +36,7 @@ class FakeVideo extends EventTarget {
 
   pause(): void {
     this.paused = true;
+    this.dispatchEvent(new Event('pause'));
   }
 }
 
@@ -70,6 +71,16 @@ test('a skipped film fades its sound out and says so once, whatever else happens
 test('without the right to make a sound it plays muted', async () => {
   const { video, player, onFinish } = film({ refusals: ['NotAllowedError'] });
   player.start();
+  await vi.advanceTimersByTimeAsync(13_000);
+  expect([video.muted, video.paused]).toEqual([true, false]);
+  expect(onFinish).not.toHaveBeenCalled();
+});
+
+test('it goes on without its sound when the browser stops it for that', async () => {
+  const { video, player, onFinish } = film();
+  player.start();
+  await vi.advanceTimersByTimeAsync(100);
+  video.pause();
   await vi.advanceTimersByTimeAsync(13_000);
   expect([video.muted, video.paused]).toEqual([true, false]);
   expect(onFinish).not.toHaveBeenCalled();

@@ -35,6 +35,7 @@ export class FilmPlayer {
     video.volume = 0;
     video.addEventListener('playing', () => this.#playing(), { signal, once: true });
     video.addEventListener('timeupdate', () => this.#moved(), { signal });
+    video.addEventListener('pause', () => this.#paused(), { signal });
     video.addEventListener('ended', () => this.finish('ended'), { signal });
     video.addEventListener('error', () => this.finish('unavailable'), { signal });
     this.#failed = video.error !== null;
@@ -101,6 +102,17 @@ export class FilmPlayer {
     if (this.#stage !== 'running') return;
     this.events.onPlaying();
     this.#ramp(1, FADE_IN_MS);
+  }
+
+  /** Browsers let a silent film begin, and stop it once its sound comes up that nobody has asked for. */
+  #paused(): void {
+    const { paused, ended, muted } = this.video;
+    if (this.#stage !== 'running' || document.hidden || !paused || ended) return;
+    if (muted) this.finish('unavailable');
+    else {
+      this.video.muted = true;
+      void this.#play();
+    }
   }
 
   #moved(): void {
