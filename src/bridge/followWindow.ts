@@ -1,5 +1,6 @@
 import type { Surroundings } from '../shared/pageWire';
 import type { Connection } from './Connection';
+import { screenScale } from './screenScale';
 import { followMenuKeys, hideTheBrowser } from './windowKeys';
 
 /**
@@ -43,7 +44,7 @@ function surroundings(prefersDark: boolean): Surroundings {
       workY: availTop,
       workWidth: screen.availWidth,
       workHeight: screen.availHeight,
-      scale: devicePixelRatio,
+      scale: screenScale(devicePixelRatio, outerWidth, innerWidth),
     },
     prefersDark,
   };
