@@ -210,4 +210,6 @@ export interface RevitElementDetails {
   readonly parameters: Readonly<Record<string, RevitParameter>>;
   readonly type_parameters: Readonly<Record<string, RevitParameter>>;
   readonly location: RevitLocation | null;
+  /** Absent for elements without a body. */
+  readonly bbox?: { readonly min: Coordinates; readonly max: Coordinates } | null;
 }
