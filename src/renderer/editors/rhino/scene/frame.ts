@@ -1,0 +1,47 @@
+import { Matrix4, Vector3 } from 'three';
+import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
+import { rhinoViewerPoint } from '../../../../shared/cad/rhino/glb';
+import { isRecord } from '../../../../shared/isRecord';
+import type { PreparedModel } from '../../../models/preparedModel';
+import type { RhinoFrame } from '../editorTypes';
+
+export const identityFrame: RhinoFrame = { scale: 1, origin: [0, 0, 0] };
+
+/** What the core wrote beside the scene, times what the loader made of the file's unit. */
+export function rhinoFrameOf({ root }: Pick<PreparedModel, 'root'>): RhinoFrame {
+  const extras: unknown = root.children[0]?.userData;
+  const { unit_scale_m: unit, origin } = isRecord(extras) ? extras : {};
+  return {
+    scale: (typeof unit === 'number' && unit > 0 ? unit : 1) * (root.scale.x || 1),
+    origin: isPoint(origin) ? origin : [0, 0, 0],
+  };
+}
+
+const isPoint = (value: unknown): value is RhinoPoint =>
+  Array.isArray(value) && value.length === 3 && value.every((part) => Number.isFinite(part));
+
+export const rhinoToViewer = (frame: RhinoFrame, [x, y, z]: RhinoPoint): Vector3 =>
+  new Vector3(...rhinoViewerPoint(frame, x, y, z));
+
+export const viewerToRhino = ({ scale, origin }: RhinoFrame, { x, y, z }: Vector3): RhinoPoint => [
+  x / scale + origin[0],
+  -z / scale + origin[1],
+  y / scale + origin[2],
+];
+
+export const rhinoDirToViewer = ([x, y, z]: RhinoPoint): Vector3 => new Vector3(x, z, -y);
+
+/** A transform of the model, as it moves what is drawn. */
+export function rhinoMatrixToViewer({ scale, origin }: RhinoFrame, matrix: Matrix4): Matrix4 {
+  const s = 1 / scale;
+  const toModel = new Matrix4(
+    ...[s, 0, 0, origin[0]],
+    ...[0, 0, -s, origin[1]],
+    ...[0, s, 0, origin[2]],
+    ...[0, 0, 0, 1],
+  );
+  return toModel.clone().invert().multiply(matrix).multiply(toModel);
+}
+
+/** Row by row, as Rhino takes them. */
+export const toRhinoMatrix = (matrix: Matrix4): readonly number[] => matrix.clone().transpose().toArray();

@@ -1,0 +1,136 @@
+import { createStore } from 'zustand/vanilla';
+import type { RhinoDocActions, RhinoDocState, RhinoDocStore, RhinoRunnerState } from '../editorTypes';
+import { defaultDisplaySettings } from './displaySettings';
+
+const HISTORY_LINES = 200;
+
+export const idleRunner: RhinoRunnerState = {
+  name: null,
+  prompt: '',
+  base: null,
+  preview: null,
+  snap: null,
+};
+
+const EMPTY: Omit<RhinoDocState, 'src'> = {
+  tier: 'loading',
+  error: null,
+  catalog: null,
+  objects: new Map(),
+  localHiddenLayers: new Set(),
+  selected: new Set(),
+  hovered: null,
+  optimisticHidden: new Set(),
+  details: new Map(),
+  live: null,
+  command: null,
+  pending: [],
+  runner: idleRunner,
+  history: [],
+  pointer: null,
+  activeView: 'Perspective',
+  maximised: null,
+  modes: { Top: 'wireframe', Perspective: 'shaded', Front: 'wireframe', Right: 'wireframe' },
+  grid: true,
+  gumball: true,
+  osnaps: new Set(['end', 'mid', 'center', 'near', 'point']),
+  display: {
+    Top: defaultDisplaySettings('Top'),
+    Perspective: defaultDisplaySettings('Perspective'),
+    Front: defaultDisplaySettings('Front'),
+    Right: defaultDisplaySettings('Right'),
+  },
+  placing: null,
+  safeFrame: null,
+  focusPoint: null,
+};
+
+/** All that the tab of a document knows. Whoever follows it compares collections by reference: none is changed in place. */
+export function createRhinoDocStore(src: string): RhinoDocStore {
+  return createStore<RhinoDocState & RhinoDocActions>()((set, get) => ({
+    ...EMPTY,
+    src,
+
+    setPackage: ({ tier, catalog, objects }) =>
+      set({
+        tier,
+        catalog,
+        objects: new Map(objects.map((object) => [object.id, object])),
+        error: null,
+        optimisticHidden: new Set(),
+        details: new Map(),
+      }),
+
+    applyPatch(patch) {
+      const state = get();
+      const objects = new Map(state.objects);
+      const details = new Map(state.details);
+      const optimisticHidden = new Set(state.optimisticHidden);
+      for (const object of patch.objects) {
+        objects.set(object.id, object);
+        details.delete(object.id);
+        optimisticHidden.delete(object.id);
+      }
+      for (const id of patch.removed) {
+        objects.delete(id);
+        details.delete(id);
+        optimisticHidden.delete(id);
+      }
+      const selected = patch.removed.some((id) => state.selected.has(id))
+        ? without(state.selected, patch.removed)
+        : state.selected;
+      set({ objects, details, optimisticHidden, selected, catalog: patch.catalog ?? state.catalog });
+    },
+
+    setSelected: (ids) => set({ selected: new Set(ids) }),
+    setHovered: (hovered) => get().hovered !== hovered && set({ hovered }),
+    // What is shown is still on its way: only reading it tells where it comes from.
+    setLive: (live) =>
+      set(({ tier }) => ({ live, command: live.command, tier: tier === 'loading' ? tier : tierOf(live) })),
+    setCommand: (command) => set({ command }),
+    setDetails: (list) =>
+      set(({ details }) => ({
+        details: new Map([...details, ...list.map((one) => [one.id, one] as const)]),
+      })),
+    setRunner: (runner) => set({ runner }),
+    log: (text, kind = 'output') =>
+      set(({ history }) => ({ history: [...history, { text, kind }].slice(-HISTORY_LINES) })),
+    setPointer: (pointer) => set({ pointer }),
+    setActiveView: (activeView) => get().activeView !== activeView && set({ activeView }),
+    setMaximised: (maximised) => set({ maximised }),
+    setMode: (view, mode) => set(({ modes }) => ({ modes: { ...modes, [view]: mode } })),
+    setDisplay: (view, changes) =>
+      set(({ display }) => ({ display: { ...display, [view]: { ...display[view], ...changes } } })),
+    toggleOsnap: (kind) => set(({ osnaps }) => ({ osnaps: toggled(osnaps, kind) })),
+    toggleGrid: () => set(({ grid }) => ({ grid: !grid })),
+    toggleGumball: () => set(({ gumball }) => ({ gumball: !gumball })),
+    toggleLocalLayer: (id) =>
+      set(({ localHiddenLayers }) => ({ localHiddenLayers: toggled(localHiddenLayers, id) })),
+    hideOptimistically: (ids) =>
+      set(({ optimisticHidden }) => ({ optimisticHidden: new Set([...optimisticHidden, ...ids]) })),
+    clearOptimistic: (ids) =>
+      set(({ optimisticHidden }) => ({ optimisticHidden: ids ? without(optimisticHidden, ids) : new Set() })),
+    enqueue: (edit) => set(({ pending }) => ({ pending: [...pending, edit] })),
+    takePending() {
+      const { pending } = get();
+      set({ pending: [] });
+      return pending;
+    },
+    fail: (error) => set({ error }),
+    setPlacing: (placing) => set({ placing }),
+    setSafeFrame: (safeFrame) => set({ safeFrame }),
+    setFocusPoint: (focusPoint) => set({ focusPoint }),
+  }));
+}
+
+/** Where a document that has been read is shown from. */
+export const tierOf = ({ state }: NonNullable<RhinoDocState['live']>) => (state === 'live' ? 'live' : 'file');
+
+function without<Value>(values: ReadonlySet<Value>, gone: Iterable<Value>): ReadonlySet<Value> {
+  const rest = new Set(values);
+  for (const value of gone) rest.delete(value);
+  return rest;
+}
+
+const toggled = <Value>(values: ReadonlySet<Value>, value: Value): ReadonlySet<Value> =>
+  values.has(value) ? without(values, [value]) : new Set([...values, value]);
