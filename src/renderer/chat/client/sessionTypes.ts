@@ -44,6 +44,9 @@ export interface QueuedMessage {
   readonly steer?: boolean;
 }
 
+/** What stands in the composer. */
+export type ComposerContent = Pick<ChatSession, 'draft' | 'attachments' | 'commands' | 'tools'>;
+
 export interface OutputFile {
   readonly path: string;
   readonly name: string;

@@ -36,6 +36,11 @@ export function newFileAttachments(attachments: Attachments, files: readonly Pic
     }));
 }
 
+/** The file as it was picked. */
+export function pickedFileOf({ local_path, name, kind, size, ext, mime }: ComposerAttachment): PickedFile {
+  return { path: local_path, name, kind: kind === 'folder' ? 'folder' : 'file', size: size ?? 0, ext, mime };
+}
+
 /** Adds model elements to those of the same model; an annotation keeps to its own. */
 export function withElements(attachments: Attachments, elements: ElementsAttachment): Attachments {
   const old = attachments.find(

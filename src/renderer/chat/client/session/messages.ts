@@ -2,7 +2,7 @@ import type { ChatMessage, ServiceFrame } from '../../../../shared/protocol/fram
 import type { ChatSession, QueuedMessage } from '../sessionTypes';
 import type { ChatClient } from './ChatClient';
 import { loadPreviews } from './previews';
-import { localMessageId, unique } from './records';
+import { composerOf, localMessageId } from './records';
 
 type FrameOf<Type extends ServiceFrame['type']> = Extract<ServiceFrame, { readonly type: Type }>;
 
@@ -87,10 +87,5 @@ function giveBack(session: ChatSession, sent: QueuedMessage): ChatSession {
   if (session.draft.trim() || session.attachments.length > 0) {
     return { ...session, queue: [sent, ...session.queue] };
   }
-  return {
-    ...session,
-    draft: sent.message,
-    attachments: sent.attachments,
-    commands: unique([...sent.commands, ...session.commands]),
-  };
+  return { ...session, ...composerOf(sent) };
 }

@@ -2,6 +2,7 @@ import type { AgentRun } from '../runTypes';
 import type { ChatSession, ChatSessions, QueuedMessage } from '../sessionTypes';
 import { type ChatClient, reportFailure } from './ChatClient';
 import { releasePreviews } from './previews';
+import { composerOf } from './records';
 import { startRun } from './sending';
 
 /** Messages written while a run is active, the oldest first. */
@@ -24,10 +25,7 @@ export function queueActions(
         const swapped = { id: queuedId, message: draft.trim(), attachments, commands, tools };
         return {
           queue: queue.flatMap((queued) => (queued !== entry ? queued : isEmpty ? [] : swapped)),
-          draft: entry.message,
-          attachments: entry.attachments,
-          commands: entry.commands,
-          tools: entry.tools,
+          ...composerOf(entry),
         };
       });
     },

@@ -2,9 +2,16 @@ import type { ToolSwitches } from '../../../../shared/protocol/frames';
 import { isActiveRunStatus } from '../runs';
 import { runOrderOf } from '../runs/newRun';
 import type { AgentRun } from '../runTypes';
-import type { ChatSession } from '../sessionTypes';
+import type { ChatSession, ComposerContent, QueuedMessage } from '../sessionTypes';
 
 export const NO_TOOLS: ToolSwitches = { web_search: false, computer_use: false, image_generation: false };
+
+export const EMPTY_COMPOSER: ComposerContent = { draft: '', attachments: [], commands: [], tools: NO_TOOLS };
+
+/** A message that was on its way, as it goes back to where it was written. */
+export function composerOf({ message, attachments, commands, tools }: QueuedMessage): ComposerContent {
+  return { draft: message, attachments, commands, tools };
+}
 
 export function newChatSession(chatId: string, projectId: string | null): ChatSession {
   return {
@@ -20,10 +27,7 @@ export function newChatSession(chatId: string, projectId: string | null): ChatSe
     pendingClientRunId: null,
     socketStatus: 'idle',
     socketInfo: null,
-    draft: '',
-    attachments: [],
-    tools: NO_TOOLS,
-    commands: [],
+    ...EMPTY_COMPOSER,
     sending: false,
     queue: [],
     workspace: null,

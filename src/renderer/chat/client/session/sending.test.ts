@@ -76,7 +76,7 @@ it('sends what the composer holds, and shows it until the service has stored it'
     draft: '',
     attachments: [],
     commands: [],
-    tools: { web_search: true },
+    tools: { web_search: false },
     sending: true,
     messages: [{ id: `local-${frame?.client_run_id}`, content: 'Draw the roof', user_id: 'me' }],
   });

@@ -1,17 +1,20 @@
 import type { ChatMessage, RunStartFrame } from '../../../../shared/protocol/frames';
-import type { ChatSession, ChatSessions, QueuedMessage } from '../sessionTypes';
+import type {
+  ChatSession,
+  ChatSessions,
+  ComposerAttachment,
+  ComposerContent,
+  QueuedMessage,
+} from '../sessionTypes';
 import type { ChatClient } from './ChatClient';
 import { liveSocketFor } from './connection';
 import { prepareAttachments } from './prepareAttachments';
 import { releasePreviews } from './previews';
-import { localMessageId } from './records';
+import { EMPTY_COMPOSER, localMessageId } from './records';
 import { makeStartFrame } from './startFrame';
 import { chatRecordOf } from './toolExecContext';
 
 const SEND_WATCHDOG_MS = 20_000;
-
-/** What the composer held when the user pressed send; null for a message from elsewhere. */
-type ComposerContent = Pick<ChatSession, 'draft' | 'attachments' | 'commands'>;
 
 export function sendingActions(client: ChatClient): Pick<ChatSessions, 'sendMessage'> {
   return {
@@ -50,16 +53,16 @@ function enqueue(client: ChatClient, chatId: string, outgoing: QueuedMessage, se
 
 /** The composer without what was sent. Uploads take a while, and what the user adds meanwhile stays. */
 function withoutSent(session: ChatSession, sent: ComposerContent): ComposerContent {
-  return {
-    draft: session.draft === sent.draft ? '' : session.draft,
-    attachments: session.attachments.filter(({ id }) => !sent.attachments.some((other) => other.id === id)),
-    commands: session.commands.filter((id) => !sent.commands.includes(id)),
-  };
+  const { draft, commands, tools } = session.draft === sent.draft ? EMPTY_COMPOSER : session;
+  const isSent = ({ id }: ComposerAttachment) => sent.attachments.some((other) => other.id === id);
+  return { draft, commands, tools, attachments: session.attachments.filter((one) => !isSent(one)) };
 }
 
 /**
  * Sends a message that no run stands in the way of. One that does not go out is answered back, with the work
  * done on its attachments; until then the composer keeps all that it holds.
+ *
+ * @param composer what the composer held when the user pressed send; null for a message from elsewhere
  */
 export async function startRun(
   client: ChatClient,

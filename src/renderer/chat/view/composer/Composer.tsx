@@ -23,8 +23,8 @@ import { WorkingAgents } from './WorkingAgents';
 /** The message box with what waits above it. */
 export function Composer(props: ComposerProps) {
   const { disabled = false, placeholder = 'Type / to apply a flow' } = props;
-  const { element, region, empty, filePaths } = useComposerRegion(props);
   const catalog = useCommandCatalog();
+  const { element, region, empty, filePaths } = useComposerRegion(props, catalog);
   const menu = useSlashMenu({ region, catalog, disabled });
   const voice = useDictation(props);
   const speaking = voice.state !== 'idle';

@@ -1,7 +1,10 @@
+import type { CommandCatalog } from '../../../../shared/protocol/rest';
 import type { PickedFile } from '../../../../shared/records/files';
-import { makeFileChip } from './chips';
+import { findCatalogCommand } from '../slash/matchCommands';
+import { makeCommandChip, makeFileChip } from './chips';
 import { copiedMarkup } from './copySelection';
-import { type RegionContent, readRegion, serializeComposer } from './serializeComposer';
+import { type Draft, drawDraft } from './drawDraft';
+import { type RegionContent, readRegion, serializeComposer, TOOL_IDS } from './serializeComposer';
 
 const EMPTY: RegionContent = {
   text: '',
@@ -41,16 +44,21 @@ export class ComposerRegion {
     this.onChange(this.#content, before);
   };
 
-  /** Takes a draft that was changed elsewhere. Text that was only added keeps the chips. */
-  applyDraft(draft: string): void {
-    const { text } = this.#content;
-    if (this.#filled && draft === text) return;
-    if (this.#filled && draft.startsWith(text)) {
+  /** Takes a draft that was changed elsewhere, with its chips. Text that was only added leaves the rest alone. */
+  applyDraft(draft: Draft, catalog: CommandCatalog | null): void {
+    const { text, commands, tools } = this.#content;
+    const hasChips =
+      commands.join() === draft.commands.join() && TOOL_IDS.every((id) => tools[id] === draft.tools[id]);
+    if (this.#filled && hasChips && draft.text === text) {
+      this.#nameCommands(catalog);
+      return;
+    }
+    if (this.#filled && hasChips && draft.text.startsWith(text)) {
       // The browser's own line break, which would now count.
       if (this.element.lastChild?.nodeName === 'BR') this.element.lastChild.remove();
-      this.element.append(draft.slice(text.length));
+      this.element.append(draft.text.slice(text.length));
     } else {
-      this.element.textContent = draft;
+      this.element.replaceChildren(...drawDraft(draft, catalog));
       this.#caret = null;
       // Nobody deleted these: the attachments and commands that belong to the new draft came with it.
       this.#content = EMPTY;
@@ -103,6 +111,15 @@ export class ComposerRegion {
     range.selectNodeContents(this.element);
     range.collapse(serializeComposer(this.element) === '' && !this.element.querySelector('[data-tool]'));
     this.#select(range);
+  }
+
+  /** The names may come after the draft. */
+  #nameCommands(catalog: CommandCatalog | null): void {
+    for (const chip of this.element.querySelectorAll<HTMLElement>('[data-command]')) {
+      const { command: id = '' } = chip.dataset;
+      const found = chip.textContent === `/${id}` && findCatalogCommand(catalog, id);
+      if (found) chip.replaceWith(makeCommandChip(found.command, 'command'));
+    }
   }
 
   #delete(chip: Element): void {

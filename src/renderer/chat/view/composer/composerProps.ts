@@ -15,6 +15,8 @@ export interface ComposerProps {
   readonly draft: string;
   readonly attachments: readonly ComposerAttachment[];
   readonly tools: ToolSwitches;
+  /** Those that stand in the text. */
+  readonly commands: readonly string[];
   /** As stored with the chat: the id of a mode where the service offers modes. */
   readonly model: string | null;
   readonly effort: string | null;
@@ -38,7 +40,7 @@ export interface ComposerProps {
   readonly onRemoveAttachment: (idOrPath: string) => void;
   readonly onToolsChange: (tools: ToolSwitches) => void;
   readonly onModelChange: (model: string, effort: string) => void;
-  readonly onCommandsChange?: (commands: readonly string[]) => void;
+  readonly onCommandsChange: (commands: readonly string[]) => void;
   readonly onRemoveActiveCommand?: (command: string) => void;
   readonly onSubmit: () => void;
   readonly onCancel: () => void;

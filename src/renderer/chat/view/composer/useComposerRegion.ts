@@ -1,4 +1,5 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import type { CommandCatalog } from '../../../../shared/protocol/rest';
 import { isFileAttachment } from '../../client/session/attachments';
 import { ComposerRegion } from './ComposerRegion';
 import { fileOfChip } from './chips';
@@ -16,7 +17,7 @@ function reportChanges(props: ComposerProps, content: RegionContent, before: Reg
   }
   const added = content.filePaths.filter((path) => !before.filePaths.includes(path));
   if (added.length > 0) props.onAddPaths(added.flatMap((path) => fileOfChip(path) ?? []));
-  if (!sameList(content.commands, before.commands)) props.onCommandsChange?.(content.commands);
+  if (!sameList(content.commands, props.commands)) props.onCommandsChange(content.commands);
   if (content.text !== props.draft) props.onDraftChange(content.text);
   if (TOOL_IDS.some((tool) => content.tools[tool] !== props.tools[tool])) props.onToolsChange(content.tools);
 }
@@ -30,7 +31,7 @@ export interface ComposerRegionView {
   readonly filePaths: readonly string[];
 }
 
-export function useComposerRegion(props: ComposerProps): ComposerRegionView {
+export function useComposerRegion(props: ComposerProps, catalog: CommandCatalog | null): ComposerRegionView {
   const element = useRef<HTMLDivElement>(null);
   const region = useRef<ComposerRegion>(null);
   const latest = useRef(props);
@@ -57,7 +58,12 @@ export function useComposerRegion(props: ComposerProps): ComposerRegionView {
     return () => document.removeEventListener('selectionchange', made.followSelection);
   }, [changed]);
 
-  useLayoutEffect(() => region.current?.applyDraft(props.draft), [props.draft]);
+  const { draft, commands, tools } = props;
+  useLayoutEffect(() => {
+    // Files come with the text that names them.
+    const { attachments } = latest.current;
+    region.current?.applyDraft({ text: draft, attachments, commands, tools }, catalog);
+  }, [draft, commands, tools, catalog]);
 
   useEffect(() => {
     if (props.autoFocus && !isBusyElsewhere()) region.current?.focusEnd();

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { NO_TOOLS } from '../../client/session/records';
 import { Composer } from '../composer/Composer';
 import type { ComposerProps } from '../composer/composerProps';
 import { VoiceRecordingBar } from '../voice/VoiceRecordingBar';
@@ -14,23 +15,25 @@ const PICTURE = `data:image/svg+xml,${encodeURIComponent(
 
 function Sample(props: Partial<ComposerProps>) {
   const [draft, setDraft] = useState(props.draft ?? '');
+  const [tools, setTools] = useState(NO_TOOLS);
+  const [commands, setCommands] = useState<readonly string[]>([]);
   return (
     <Composer
       attachments={[]}
-      tools={{ web_search: false, computer_use: false, image_generation: false }}
       model={null}
       effort={null}
       sending={false}
       running={false}
       onAddPaths={nothing}
       onRemoveAttachment={nothing}
-      onToolsChange={nothing}
       onModelChange={nothing}
       onSubmit={nothing}
       onCancel={nothing}
       {...props}
-      draft={draft}
+      {...{ draft, tools, commands }}
       onDraftChange={setDraft}
+      onToolsChange={setTools}
+      onCommandsChange={setCommands}
     />
   );
 }

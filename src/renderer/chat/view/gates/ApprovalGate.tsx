@@ -4,7 +4,7 @@ import { useStore } from 'zustand';
 import { AppInfoStore } from '../../../app/info/AppInfoStore';
 import { GlassButton } from '../../../kit/GlassButton';
 import type { ApprovalStep } from '../../client/runTypes';
-import { approvalTexts, permissionOf } from './approvalTexts';
+import { approvalTexts, needsDeliberateAnswer, permissionOf } from './approvalTexts';
 import type { GateProps } from './GateCard';
 import { GateActions, GateFrame } from './GateFrame';
 import { useGateFocus } from './useGateFocus';
@@ -23,7 +23,7 @@ export function ApprovalGate({ step, ended, onAnswer }: ApprovalGateProps) {
   const card = useRef<HTMLDivElement>(null);
   const platform = useStore(AppInfoStore, (state) => state.info?.platform ?? '');
   const waiting = step.resolved === undefined && !ended;
-  useGateFocus(card, waiting);
+  useGateFocus(card, waiting && !needsDeliberateAnswer(step.kind));
 
   const { heading, primary } = approvalTexts(step.kind, platform);
   const permission = permissionOf(step.kind);

@@ -1,9 +1,7 @@
-import { useRef } from 'react';
 import { GlassButton } from '../../../kit/GlassButton';
 import type { SafetyCheckStep } from '../../client/runTypes';
 import type { GateProps } from './GateCard';
 import { GateActions, GateFrame } from './GateFrame';
-import { useGateFocus } from './useGateFocus';
 
 function outcomeOf({ resolved }: SafetyCheckStep): string {
   if (resolved === undefined) return 'Not answered';
@@ -15,9 +13,7 @@ export interface SafetyCheckGateProps extends GateProps<SafetyCheckStep> {
 }
 
 export function SafetyCheckGate({ step, ended, onAnswer }: SafetyCheckGateProps) {
-  const approve = useRef<HTMLButtonElement>(null);
   const waiting = step.resolved === undefined && !ended;
-  useGateFocus(approve, waiting);
   return (
     <GateFrame heading="Computer use safety check" status={waiting ? null : outcomeOf(step)} done={!waiting}>
       {waiting && (
@@ -40,7 +36,7 @@ export function SafetyCheckGate({ step, ended, onAnswer }: SafetyCheckGateProps)
           <GlassButton size="sm" onClick={() => onAnswer(false)}>
             Stop
           </GlassButton>
-          <GlassButton ref={approve} size="sm" variant="primary" onClick={() => onAnswer(true)}>
+          <GlassButton size="sm" variant="primary" onClick={() => onAnswer(true)}>
             Approve
           </GlassButton>
         </GateActions>

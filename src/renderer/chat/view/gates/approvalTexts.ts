@@ -39,6 +39,11 @@ export function permissionOf(kind: string): PermissionKind | null {
   return PERMISSIONS[kind] ?? null;
 }
 
+/** What can't be taken back waits for a click or for who goes there, and never takes the keyboard by itself. */
+export function needsDeliberateAnswer(kind: string): boolean {
+  return kind === 'destructive_shell' || kind === 'install' || kind === 'plugin';
+}
+
 export function approvalTexts(kind: string, platform: string): ApprovalTexts {
   const permission = permissionOf(kind);
   if (!permission) {

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect } from 'react';
 
-/** Long enough that a key on its way to something else does not answer a question nobody has read. */
-const READING_MS = 300;
+/** So long nobody may have pressed a key: one on its way to something else must not answer a question unread. */
+const REST_MS = 2_000;
 
 /** The message box that has the focus, if it is empty; null for any other place that may be in use. */
 function emptyMessageBox(): HTMLElement | null {
@@ -18,19 +18,27 @@ function isInView(element: Element): boolean {
 
 /**
  * Moves the focus to something that waits for the person, so that one key answers it: only when it is in
- * view, and only from the page itself or an empty message box. The box gets it back afterwards, or as soon
- * as the person writes.
+ * view, only from the page itself or an empty message box, and only once the keys have rested. The box gets it
+ * back afterwards, or as soon as the person writes.
  */
 export function useGateFocus(target: RefObject<HTMLElement | null>, waiting: boolean): void {
   useEffect(() => {
     const element = target.current;
     if (!waiting || !element) return;
     let box: HTMLElement | null = null;
-    const timer = setTimeout(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const take = () => {
+      document.removeEventListener('keydown', afterRest, true);
       box = emptyMessageBox();
       const free = box !== null || document.activeElement === document.body;
       if (free && isInView(element)) element.focus({ preventScroll: true });
-    }, READING_MS);
+    };
+    const afterRest = () => {
+      clearTimeout(timer);
+      timer = setTimeout(take, REST_MS);
+    };
+    document.addEventListener('keydown', afterRest, true);
+    afterRest();
     const wrote = ({ key, ctrlKey, metaKey, altKey, target: on }: KeyboardEvent) => {
       const letter = /^\S$/u.test(key) && !ctrlKey && !metaKey && !altKey;
       if (letter && on === element && !(element instanceof HTMLTextAreaElement)) box?.focus();
@@ -38,6 +46,7 @@ export function useGateFocus(target: RefObject<HTMLElement | null>, waiting: boo
     element.addEventListener('keydown', wrote);
     return () => {
       clearTimeout(timer);
+      document.removeEventListener('keydown', afterRest, true);
       element.removeEventListener('keydown', wrote);
       const { activeElement } = document;
       if (activeElement === document.body || element.contains(activeElement)) box?.focus();

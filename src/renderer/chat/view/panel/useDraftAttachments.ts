@@ -49,8 +49,3 @@ export function useDraftAttachments() {
     },
   };
 }
-
-/** The file as it was picked, for the chat that takes it over. */
-export function pickedFileOf({ local_path, name, kind, size, ext, mime }: ComposerAttachment): PickedFile {
-  return { path: local_path, name, kind: kind === 'folder' ? 'folder' : 'file', size: size ?? 0, ext, mime };
-}

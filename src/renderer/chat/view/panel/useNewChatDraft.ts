@@ -5,10 +5,11 @@ import { userErrorMessage } from '../../../app/backend/userErrorMessage';
 import { AppInfoStore } from '../../../app/info/AppInfoStore';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
+import { pickedFileOf } from '../../client/session/attachments';
 import { NO_TOOLS } from '../../client/session/records';
 import { type NewChatOptions, startNewChat } from '../../client/startNewChat';
 import { type ComposerProps, hasContent } from '../composer/composerProps';
-import { pickedFileOf, useDraftAttachments } from './useDraftAttachments';
+import { useDraftAttachments } from './useDraftAttachments';
 
 /** What a chat begins with while nobody chose: the service's default mode, or its default model. */
 export function defaultChatModel(catalog: ModelCatalog | null): NewChatOptions {
@@ -58,6 +59,7 @@ export function useNewChatDraft(projectId: string, tabKey: string): ComposerProp
     draft,
     attachments,
     tools,
+    commands,
     model: chosen?.model ?? null,
     effort: chosen?.reasoning_effort ?? null,
     sending,

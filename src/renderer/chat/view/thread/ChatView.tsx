@@ -74,6 +74,7 @@ function ChatComposer({ chatId, projectId, active, onSend }: ChatComposerProps) 
         draft={state.draft}
         attachments={state.attachments}
         tools={state.tools}
+        commands={state.commands}
         sending={state.sending}
         running={state.running}
         autoFocus={active}

@@ -6,7 +6,7 @@ import { FileIcon } from '../../../kit/fileIcons/FileIcon';
 import { openAttachment } from '../attachments/openAttachment';
 import { TEXT_CHIP } from '../attachments/textChip';
 import { findCatalogCommand } from '../slash/matchCommands';
-import { splitCommandMentions, splitFileMentions, type TextPiece } from './mentions';
+import { splitMentions, type TextPiece } from './mentions';
 
 const NO_FILES: readonly MessageAttachment[] = [];
 
@@ -19,11 +19,7 @@ export interface MessageTextProps {
 /** A person's text, with the files and commands in it as chips. */
 export function MessageText({ text, files = NO_FILES }: MessageTextProps) {
   const catalog = useCommandCatalog();
-  const pieces = splitFileMentions(text, files).flatMap((piece) =>
-    piece.kind === 'text'
-      ? splitCommandMentions(piece.text, (id) => findCatalogCommand(catalog, id)?.command ?? null)
-      : [piece],
-  );
+  const pieces = splitMentions(text, files, (id) => findCatalogCommand(catalog, id)?.command ?? null);
   // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a text keep their places.
   return pieces.map((piece, index) => <Fragment key={index}>{pieceView(piece)}</Fragment>);
 }

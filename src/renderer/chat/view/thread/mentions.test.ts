@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { MessageAttachment } from '../../../../shared/protocol/frames';
-import { mentionedFiles, splitCommandMentions, splitFileMentions } from './mentions';
+import { mentionedFiles, splitMentions } from './mentions';
 import { messagePreview } from './messagePreview';
 
 const file = (local_path: string, kind: MessageAttachment['kind'] = 'file'): MessageAttachment => ({
@@ -15,7 +15,7 @@ const file = (local_path: string, kind: MessageAttachment['kind'] = 'file'): Mes
 
 test('files are found by their paths, with or without quotes', () => {
   const [plan, list] = [file('/p/plan a.pdf'), file('/p/list')];
-  expect(splitFileMentions('Put /p/list into "/p/plan a.pdf".', [plan, list])).toEqual([
+  expect(splitMentions('Put /p/list into "/p/plan a.pdf".', [plan, list], () => null)).toEqual([
     { kind: 'text', text: 'Put ' },
     { kind: 'file', file: list },
     { kind: 'text', text: ' into ' },
@@ -32,7 +32,7 @@ test('an excerpt of a named file still stands above the text', () => {
 test('only a whole word that names a command becomes one', () => {
   const command = { id: 'check-doors', title: 'Check doors', description: '', icon: '' };
   const split = (text: string) =>
-    splitCommandMentions(text, (id) => (id === command.id ? command : null)).map((piece) => piece.kind);
+    splitMentions(text, [], (id) => (id === command.id ? command : null)).map((piece) => piece.kind);
   expect(split('/check-doors now')).toEqual(['command', 'text']);
   expect([split('/check-doors.'), split('a/check-doors'), split('/other x')]).toEqual([
     ['text'],

@@ -2,15 +2,20 @@ import type { MessageAttachment } from '../../../../shared/protocol/frames';
 import type { CommandItem } from '../../../../shared/protocol/rest';
 import { isFileAttachment } from '../../client/session/attachments';
 
-export type TextPiece =
+/** All that is needed of an attachment to find it in a text. */
+type NamedFile = Pick<MessageAttachment, 'local_path'>;
+
+export type TextPiece<File extends NamedFile = MessageAttachment> =
   | { readonly kind: 'text'; readonly text: string }
-  | { readonly kind: 'file'; readonly file: MessageAttachment }
+  | { readonly kind: 'file'; readonly file: File }
   | { readonly kind: 'command'; readonly command: CommandItem };
 
-interface Place {
+type FindCommand = (id: string) => CommandItem | null;
+
+interface Place<File> {
   readonly from: number;
   readonly to: number;
-  readonly file: MessageAttachment;
+  readonly file: File;
 }
 
 /** Where a text names a file by its path, with quotes around it or without. */
@@ -22,8 +27,11 @@ function findMention(text: string, path: string): { readonly from: number; reado
   return null;
 }
 
-export function splitFileMentions(text: string, files: readonly MessageAttachment[]): readonly TextPiece[] {
-  const places: Place[] = [];
+function splitFileMentions<File extends NamedFile>(
+  text: string,
+  files: readonly File[],
+): readonly TextPiece<File>[] {
+  const places: Place<File>[] = [];
   for (const file of files) {
     const place = findMention(text, file.local_path);
     if (!place || places.some((taken) => place.from < taken.to && taken.from < place.to)) continue;
@@ -31,7 +39,7 @@ export function splitFileMentions(text: string, files: readonly MessageAttachmen
   }
   places.sort((a, b) => a.from - b.from);
 
-  const pieces: TextPiece[] = [];
+  const pieces: TextPiece<File>[] = [];
   let at = 0;
   for (const { from, to, file } of places) {
     pieces.push({ kind: 'text', text: text.slice(at, from) }, { kind: 'file', file });
@@ -42,11 +50,11 @@ export function splitFileMentions(text: string, files: readonly MessageAttachmen
 }
 
 /** Turns the slash words of a text that name a command into that command. */
-export function splitCommandMentions(
+function splitCommandMentions<File extends NamedFile>(
   text: string,
-  findCommand: (id: string) => CommandItem | null,
-): readonly TextPiece[] {
-  const pieces: TextPiece[] = [];
+  findCommand: FindCommand,
+): readonly TextPiece<File>[] {
+  const pieces: TextPiece<File>[] = [];
   let at = 0;
   for (const match of text.matchAll(/(?<!\S)\/([a-z\d][a-z\d-]*)(?!\S)/g)) {
     const command = findCommand(match[1] ?? '');
@@ -57,6 +65,17 @@ export function splitCommandMentions(
   }
   if (at < text.length) pieces.push({ kind: 'text', text: text.slice(at) });
   return pieces;
+}
+
+/** Takes a message's text apart at the files and commands that it names. */
+export function splitMentions<File extends NamedFile>(
+  text: string,
+  files: readonly File[],
+  findCommand: FindCommand,
+): readonly TextPiece<File>[] {
+  return splitFileMentions(text, files).flatMap((piece) =>
+    piece.kind === 'text' ? splitCommandMentions<File>(piece.text, findCommand) : [piece],
+  );
 }
 
 /** The attached files that the text itself names; they are drawn in it, not above it. */

@@ -38,6 +38,7 @@ export function threadSelector(chatId: string) {
 }
 
 const NO_ATTACHMENTS: readonly ComposerAttachment[] = [];
+const NO_COMMANDS: readonly string[] = [];
 const NO_QUEUE: readonly QueuedMessage[] = [];
 
 /** What stands below the thread, so that streamed text does not draw it again. Compare field by field. */
@@ -49,6 +50,7 @@ export function composerSelector(chatId: string) {
       draft: session?.draft ?? '',
       attachments: session?.attachments ?? NO_ATTACHMENTS,
       tools: session?.tools ?? NO_TOOLS,
+      commands: session?.commands ?? NO_COMMANDS,
       sending: session?.sending ?? false,
       socketStatus: session?.socketStatus ?? 'idle',
       socketReason: session?.socketInfo?.reason,

@@ -1,0 +1,36 @@
+import type { ToolSwitches } from '../../../../shared/protocol/frames';
+import type { CommandCatalog, CommandItem } from '../../../../shared/protocol/rest';
+import { isFileAttachment, pickedFileOf } from '../../client/session/attachments';
+import type { ComposerAttachment } from '../../client/sessionTypes';
+import { findCatalogCommand } from '../slash/matchCommands';
+import { TOOLS_CATEGORY } from '../slash/tools';
+import { splitMentions } from '../thread/mentions';
+import { makeCommandChip, makeFileChip } from './chips';
+
+/** A message as it is kept while it waits to be sent. */
+export interface Draft {
+  readonly text: string;
+  readonly attachments: readonly ComposerAttachment[];
+  readonly commands: readonly string[];
+  readonly tools: ToolSwitches;
+}
+
+/** What the region holds for a draft. The text doesn't tell where its tools stood, so they come first. */
+export function drawDraft(draft: Draft, catalog: CommandCatalog | null): readonly (Node | string)[] {
+  const tools = TOOLS_CATEGORY.items.filter(({ id }) => draft.tools[id]);
+  const commandOf = (id: string): CommandItem | null => {
+    if (!draft.commands.includes(id)) return null;
+    // The catalog may come later than the draft, or have lost the command.
+    return findCatalogCommand(catalog, id)?.command ?? { id, title: `/${id}`, description: '', icon: '' };
+  };
+  const pieces = splitMentions(draft.text, draft.attachments.filter(isFileAttachment), commandOf);
+  return [
+    ...tools.flatMap((tool) => [makeCommandChip(tool, 'tool'), ' ']),
+    ...pieces.map((piece) => {
+      if (piece.kind === 'text') return piece.text;
+      return piece.kind === 'file'
+        ? makeFileChip(pickedFileOf(piece.file))
+        : makeCommandChip(piece.command, 'command');
+    }),
+  ];
+}
