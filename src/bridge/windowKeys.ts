@@ -16,29 +16,38 @@ export function isMenuKey(event: KeyboardEvent): boolean {
   return accelerators.has(acceleratorOf(event));
 }
 
-/** Passes on the keys of the menu's items, after everything in the page had its chance at them. */
+/** Hears of keys after everything in the page had its chance at them, also whatever listens to the window. */
+function onKeyAfterPage(listener: (event: KeyboardEvent) => void): void {
+  const goLast = () => {
+    removeEventListener('keydown', listener);
+    addEventListener('keydown', listener);
+  };
+  addEventListener('keydown', goLast, true);
+}
+
+/** Passes on the keys of the menu's items. */
 export function followMenuKeys(connection: Connection): void {
   connection.onShellMessage.on((message) => {
     if (message[0] === 'accelerators') accelerators = new Set(message[1]);
   });
-  addEventListener('keydown', (event) => {
+  onKeyAfterPage((event) => {
     if (event.defaultPrevented || !isMenuKey(event)) return;
     event.preventDefault();
     connection.post(['accelerator', acceleratorOf(event)]);
   });
 }
 
-// New windows and tabs, files, printing, history, help: what a browser does on these keys, and no desktop app.
+// New windows and tabs, closing and loading them anew, files, printing, history, help: what a browser does on
+// these keys, and no desktop app.
 const BROWSER_KEYS = new Set([
-  'F1',
-  'F7',
-  ...['N', 'T', 'O', 'P', 'S', 'U', 'J', 'H', 'D'].map((key) => `CmdOrCtrl+${key}`),
-  ...['N', 'T', 'O', 'B', 'P', 'Delete'].map((key) => `CmdOrCtrl+Shift+${key}`),
+  ...['F1', 'F5', 'F7', 'Shift+F5', 'CmdOrCtrl+F5', 'CmdOrCtrl+F4'],
+  ...['N', 'T', 'W', 'R', 'O', 'P', 'S', 'U', 'J', 'H', 'D'].map((key) => `CmdOrCtrl+${key}`),
+  ...['N', 'T', 'W', 'R', 'O', 'B', 'P', 'Delete'].map((key) => `CmdOrCtrl+Shift+${key}`),
 ]);
 
 /** Keeps the browser that draws the window out of sight. */
 export function hideTheBrowser(): void {
-  addEventListener('keydown', (event) => {
+  onKeyAfterPage((event) => {
     if (BROWSER_KEYS.has(acceleratorOf(event))) event.preventDefault();
   });
   addEventListener('contextmenu', (event) => {

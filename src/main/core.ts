@@ -18,6 +18,7 @@ import type { Revit } from './revit/revit';
 import type { Rhino } from './rhino/rhino';
 import type { SettingsStore } from './settings';
 import type { Terminals } from './terminals/terminals';
+import type { UnsentMessages } from './unsent';
 import type { Updates } from './updates/updates';
 import type { MainWindows } from './windows';
 
@@ -31,6 +32,7 @@ export interface Core {
   readonly owner: Owner;
   readonly settings: SettingsStore;
   readonly windows: MainWindows;
+  readonly unsent: UnsentMessages;
   readonly backend: Backend;
   readonly app: App;
   readonly files: Files;

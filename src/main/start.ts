@@ -29,6 +29,7 @@ import { RHINO_PORTS } from './rhino/bridge';
 import { createRhino } from './rhino/rhino';
 import { SettingsStore } from './settings';
 import { createTerminals } from './terminals/terminals';
+import { UnsentMessages } from './unsent';
 import { createUpdates } from './updates/updates';
 import { createMainWindows } from './windows';
 
@@ -154,6 +155,7 @@ function createCore({ shell, platform, backendBase, links = {} }: StartOptions):
   });
   return {
     ...{ shell, owner, settings, windows, backend, app },
+    unsent: new UnsentMessages(userData),
     files: createFiles({ home, shell, platform }),
     explorer: createExplorer({ platform, owner, moveToTrash: shell.system.moveToTrash }),
     projectFolders: createProjectFolders(shell),

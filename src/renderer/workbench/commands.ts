@@ -1,6 +1,7 @@
 import { FolderStore } from '../app/folders/FolderStore';
 import { LayoutStore } from '../app/layout/LayoutStore';
 import { ProjectsStore } from '../app/projects/ProjectsStore';
+import { activeTabOf, EditorTabsStore } from '../app/tabs/EditorTabsStore';
 import { focusMessageBox } from '../chat/view/panel/focusMessageBox';
 import type { Command } from '../kit/commands/command';
 
@@ -27,6 +28,18 @@ export const WORKBENCH_COMMANDS = {
       beginNewChatIn(projectOfFolder());
       // A chat that was in view already does not ask for the focus again.
       requestAnimationFrame(focusMessageBox);
+    },
+  },
+  closeTab: {
+    id: 'closeTab',
+    label: 'Close the tab',
+    keys: ['Mod+W'],
+    run() {
+      const { activeTabKey, closeChatTab } = ProjectsStore.getState();
+      const document = activeTabOf(EditorTabsStore.getState());
+      if (!window.document.activeElement?.closest('[data-chat-sidebar]')) {
+        if (document) EditorTabsStore.getState().closeTab(document.id);
+      } else if (activeTabKey !== null) closeChatTab(activeTabKey);
     },
   },
   writeToChat: {

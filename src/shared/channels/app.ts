@@ -40,6 +40,12 @@ export const settingsChannels = {
 } as const;
 
 // biome-ignore format: with a row a line it reads as the table it is.
+export const unsentChannels = {
+  UNSENT_TAKE: request('dolva:unsent:take', 'unsent', 'take', of<(place: string) => Readonly<Record<string, unknown>>>()),
+  UNSENT_KEEP: send('dolva:unsent:keep', 'unsent', 'keep', of<(place: string, key: string, message: unknown) => void>()),
+} as const;
+
+// biome-ignore format: with a row a line it reads as the table it is.
 export const updatesChannels = {
   UPDATE_STATE: push('dolva:update:state', 'updates', 'onState', of<(state: UpdateState) => void>()),
   UPDATE_CHECK: request('dolva:update:check', 'updates', 'check', of<() => UpdateState>()),

@@ -9,13 +9,13 @@ test('every key is its channel’s name in capitals, and no channel or method st
     expect(channel).toMatch(/^dolva:[a-z-]+:[a-z0-9-]+$/);
     expect(key).toBe(channel.replace('dolva:', '').replaceAll(/[:-]/g, '_').toUpperCase());
   }
-  expect(new Set(rows.map(([, { channel }]) => channel)).size).toBe(156);
+  expect(new Set(rows.map(([, { channel }]) => channel)).size).toBe(rows.length);
   const methods = rows.filter(([, { method }]) => method).map(([, row]) => `${row.namespace}.${row.method}`);
-  expect(new Set(methods).size).toBe(155);
+  expect(new Set(methods).size).toBe(methods.length);
   expect(Object.values(CHANNEL_LISTS).flatMap(Object.keys)).toHaveLength(rows.length);
 });
 
 test('there are as many requests, sends and pushes as pages and core count on', () => {
   const count = (kind: string) => rows.filter(([, row]) => row.kind === kind).length;
-  expect([count('request'), count('send'), count('push')]).toEqual([108, 15, 33]);
+  expect([count('request'), count('send'), count('push')]).toEqual([109, 16, 33]);
 });

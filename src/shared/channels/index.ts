@@ -1,5 +1,12 @@
 import { agentChannels, desktopChannels, runsChannels, syncChannels, terminalsChannels } from './agent';
-import { appChannels, browserChannels, settingsChannels, updatesChannels, windowsChannels } from './app';
+import {
+  appChannels,
+  browserChannels,
+  settingsChannels,
+  unsentChannels,
+  updatesChannels,
+  windowsChannels,
+} from './app';
 import { archicadChannels } from './archicad';
 import { explorerChannels, filesChannels, projectFoldersChannels } from './files';
 import { modelIndexChannels, modelLookChannels, modelsChannels, pluginsChannels } from './models';
@@ -11,6 +18,7 @@ export const CHANNEL_LISTS = {
   app: appChannels,
   windows: windowsChannels,
   settings: settingsChannels,
+  unsent: unsentChannels,
   updates: updatesChannels,
   browser: browserChannels,
   files: filesChannels,

@@ -15,7 +15,7 @@ import { makeDialogs } from './dialogs';
 import { answerSurfaceCall } from './folderView';
 import { takeInstanceLock } from './instanceLock';
 import { openMemory } from './memory';
-import { menuKeysOf } from './menuKeys';
+import { type MenuKey, menuKeysOf } from './menuKeys';
 import { PointerWatch } from './PointerWatch';
 import { makeSystem, runSystemProgram } from './system';
 import { type SingleFileBuild, SingleFileUpdates } from './updates/SingleFileUpdates';
@@ -63,7 +63,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
   let display = UNKNOWN_DISPLAY;
   let themeSource: Theme = 'system';
   // The window shows no menu; its items are reached by their keys.
-  let menuItems: ReadonlyMap<string, () => void> = new Map();
+  let menuItems: ReadonlyMap<string, MenuKey> = new Map();
   const windows = new Set<ShellWindow>();
   const pointerWatch = new PointerWatch(platform);
   const onDisplaysChanged = new Notice();
@@ -239,7 +239,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
     });
     page.receiver = receiver;
     page.accelerators = [...menuItems.keys()];
-    page.onAccelerator.on((accelerator) => menuItems.get(accelerator)?.());
+    page.onAccelerator.on((accelerator) => menuItems.get(accelerator)?.(window));
     page.onSurroundings.on(see);
     const window = chromium
       ? new ChromiumWindow(chromium, openedDoor, page, {

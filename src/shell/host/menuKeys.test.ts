@@ -1,5 +1,11 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { menuKeysOf } from './menuKeys';
+
+test('the menu of the window closes the one in which its key is pressed', () => {
+  const close = vi.fn();
+  menuKeysOf([{ kind: 'standard-menu', menu: 'window' }], null).get('CmdOrCtrl+Shift+W')?.({ close });
+  expect(close).toHaveBeenCalledOnce();
+});
 
 test('the items of all menus are reached by their keys, Quit among them', () => {
   const run = () => {};

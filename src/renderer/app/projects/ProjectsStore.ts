@@ -27,6 +27,7 @@ import {
   NO_CHAT_TABS,
   openChat,
   restoreChats,
+  restoreDraft,
 } from './chatTabs';
 import { type ById, changeChat, changeDetail, changeProject, projectOfChat, without } from './projectRecords';
 
@@ -86,6 +87,7 @@ export interface Projects extends ProjectsData {
   select(projectId: string | null, chatId: string | null): void;
   beginNewChat(projectId: string): void;
   restoreChatTabs(projectId: string, chatIds: readonly string[], activeChatId: string | null): void;
+  restoreDraftTab(projectId: string, key: string): void;
   ensureChatTabs(projectId: string): void;
   activateChatTab(key: string): void;
   closeChatTab(key: string): void;
@@ -108,8 +110,8 @@ const EMPTY: ProjectsData = {
   tabsProjectId: null,
 };
 
-let drafts = 0;
-const makeDraft = (): ChatTabEntry => ({ key: `draft:${++drafts}`, chatId: null, dirty: false });
+// Their keys outlast the page, as what is written in them does.
+const makeDraft = (): ChatTabEntry => ({ key: `draft:${crypto.randomUUID()}`, chatId: null, dirty: false });
 
 export const ProjectsStore = createStore<Projects>()((set, get) => {
   const users = new Turns();
@@ -356,6 +358,7 @@ export const ProjectsStore = createStore<Projects>()((set, get) => {
     beginNewChat: (projectId) => changeTabs((tabs) => beginDraft(tabs, projectId, makeDraft)),
     restoreChatTabs: (projectId, chatIds, activeChatId) =>
       changeTabs(() => restoreChats(projectId, chatIds, activeChatId, makeDraft)),
+    restoreDraftTab: (projectId, key) => changeTabs((tabs) => restoreDraft(tabs, projectId, key)),
     ensureChatTabs: (projectId) => changeTabs((tabs) => ensureTab(tabs, projectId, makeDraft)),
     activateChatTab: (key) => changeTabs((tabs) => activateTab(tabs, key)),
     closeChatTab: (key) => changeTabs((tabs) => closeTab(tabs, key, makeDraft)),

@@ -8,6 +8,7 @@ import {
   ensureTab,
   openChat,
   restoreChats,
+  restoreDraft,
 } from './chatTabs';
 
 /** "a *d1 d2!" is chat a, the active draft 1 and draft 2 with text in it. */
@@ -45,6 +46,8 @@ test.each<[string, string, (state: ChatTabs) => ChatTabs, string]>([
   ['a written draft gets company', '*d1!', (s) => beginDraft(s, 'P', makeDraft), 'd1! *d9'],
   ['restoring the active chat', '', () => restoreChats('P', ['a', 'b'], 'a', makeDraft), '*a b'],
   ['restoring without it adds a draft', '', () => restoreChats('P', ['a'], 'x', makeDraft), 'a *d9'],
+  ['an earlier draft takes a clean one’s place', 'a *d1', (s) => restoreDraft(s, 'P', 'draft:2'), 'a *d2!'],
+  ['an earlier draft stands behind', '*a d1', (s) => restoreDraft(s, 'P', 'draft:2'), '*a d1 d2!'],
   ['own tabs are enough', 'a *b', (s) => ensureTab(s, 'P', makeDraft), 'a *b'],
   ['foreign tabs give way to a draft', 'a *b', (s) => ensureTab(s, 'Q', makeDraft), '*d9'],
   ['closing activates the right-hand neighbour', 'a *b c', (s) => closeTab(s, 'chat:b', makeDraft), 'a *c'],

@@ -1,6 +1,6 @@
 /** One tab of the chat panel: a chat, or the draft of one that does not exist on the service yet. */
 export interface ChatTabEntry {
-  /** `chat:<id>` or `draft:<number>`. */
+  /** `chat:<id>` or `draft:<id>`. */
   readonly key: string;
   /** Null for a draft. */
   readonly chatId: string | null;
@@ -15,7 +15,7 @@ export interface ChatTabs {
   readonly activeKey: string | null;
 }
 
-/** Gives a draft with a number that was never used. */
+/** Gives a draft with a key that was never used. */
 export type MakeDraft = () => ChatTabEntry;
 
 export const NO_CHAT_TABS: ChatTabs = { projectId: null, tabs: [], activeKey: null };
@@ -51,6 +51,20 @@ export function restoreChats(
   const restored = { projectId, tabs: chatIds.map(chatTab), activeKey: null };
   if (activeChatId === null || !chatIds.includes(activeChatId)) return withDraft(restored, makeDraft);
   return { ...restored, activeKey: chatTab(activeChatId).key };
+}
+
+/** Shows a draft that was written earlier: in place of an empty one that is in view, else behind the others. */
+export function restoreDraft(state: ChatTabs, projectId: string, key: string): ChatTabs {
+  const own = tabsOf(state, projectId);
+  if (own.tabs.some((tab) => tab.key === key)) return own;
+  const draft: ChatTabEntry = { key, chatId: null, dirty: true };
+  const active = activeTab(own);
+  if (active && !isCleanDraft(active)) return { ...own, tabs: [...own.tabs, draft] };
+  return {
+    ...own,
+    tabs: active ? replaced(own.tabs, active.key, draft) : [...own.tabs, draft],
+    activeKey: key,
+  };
 }
 
 export function ensureTab(state: ChatTabs, projectId: string, makeDraft: MakeDraft): ChatTabs {

@@ -27,6 +27,8 @@ export interface Neighbours {
     readonly isHidden: () => boolean;
     readonly onNextFrame: (listener: () => void) => Stop;
     readonly onOnline: (listener: () => void) => Stop;
+    /** The last moment to hand something over. */
+    readonly onLeave: (listener: () => void) => Stop;
   };
   readonly service: {
     readonly chats: Pick<(typeof backendApi)['chats'], 'messages' | 'runs'>;
@@ -89,6 +91,10 @@ export const neighbours: Neighbours = {
     onOnline(listener) {
       window.addEventListener('online', listener);
       return () => window.removeEventListener('online', listener);
+    },
+    onLeave(listener) {
+      window.addEventListener('pagehide', listener);
+      return () => window.removeEventListener('pagehide', listener);
     },
   },
   service: backendApi,

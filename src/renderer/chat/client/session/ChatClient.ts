@@ -14,6 +14,8 @@ export class ChatClient {
   readonly batches: FrameBatches;
   /** What the user sent, by `client_run_id`, until the service has taken it. */
   readonly unconfirmed = new Map<string, QueuedMessage>();
+  /** The waiting message of each chat that is being prepared, and stands nowhere else by then. */
+  readonly leaving = new Map<string, QueuedMessage>();
 
   /** Runs whose beginning was looked for in the history, which is done once. */
   readonly soughtRuns = new Set<string>();

@@ -7,6 +7,7 @@ import { loadHistory } from './loadHistory';
 import { attachToolResultImages } from './pictures';
 import { newChatSession, startOfMessage } from './records';
 import { toolExecContextFor } from './toolExecContext';
+import { restoreUnsent } from './unsent';
 
 export function connectionActions(
   client: ChatClient,
@@ -65,9 +66,13 @@ export function connectionActions(
 }
 
 async function openChat(client: ChatClient, chatId: string, projectId: string | null): Promise<void> {
-  if (!client.session(chatId)) client.write(newChatSession(chatId, projectId));
+  if (!client.session(chatId)) {
+    client.write(newChatSession(chatId, projectId));
+    await restoreUnsent(client, chatId);
+  }
   const session = client.session(chatId);
-  if (!session?.messagesLoaded && !session?.loading && (await loadHistory(client, chatId))) {
+  const doubtful = session?.messages.some(({ id }) => startOfMessage(id) !== null);
+  if (!session?.messagesLoaded && !session?.loading && (await loadHistory(client, chatId)) && !doubtful) {
     client.caughtUp.add(chatId);
   }
   const socket = chatSocketFor(client, chatId);

@@ -9,10 +9,16 @@ import { gateActions } from './gates';
 import { queueActions } from './queue';
 import { runActions } from './runActions';
 import { sendingActions } from './sending';
+import { keepUnsent } from './unsent';
 
 export function createChatSessions(around: Neighbours): StoreApi<ChatSessions> {
-  return createStore<ChatSessions>()((setState, getState) => {
+  return createStore<ChatSessions>()((setState, getState, api) => {
     const client = new ChatClient(around, { getState, setState }, applyFrames);
+    api.subscribe(({ sessions }, before) => {
+      for (const session of Object.values(sessions)) {
+        keepUnsent(client, session, before.sessions[session.chatId]);
+      }
+    });
     return {
       sessions: {},
       ...connectionActions(client),

@@ -5,13 +5,22 @@ import type { ChatWorkspace } from '../../../../shared/records/tools';
 import { eventsOf, runRecord, runStarted } from '../testing/events';
 import { fakeCore, WORKSPACE } from '../testing/fakeCore';
 import { type ScriptedChats, scriptedChats } from '../testing/scriptedChats';
+import { flushMessages } from '../unsent/keptMessages';
 
 let chats: ScriptedChats;
 let ensure: ReturnType<typeof vi.fn<() => Promise<ChatWorkspace>>>;
 
 beforeEach(async () => {
   ensure = vi.fn(async () => WORKSPACE);
-  const core = fakeCore({ workspace: { ensure }, fs: { readFileBuffer: async () => new Uint8Array(3) } });
+  const kept = new Map<string, unknown>();
+  const core = fakeCore({
+    workspace: { ensure },
+    fs: { readFileBuffer: async () => new Uint8Array(3) },
+    unsent: {
+      take: async () => structuredClone(Object.fromEntries(kept)),
+      keep: (_place, key, message) => void kept.set(key, message),
+    },
+  });
   vi.stubGlobal('dolva', core.api);
   chats = scriptedChats();
   await chats.open();
@@ -293,5 +302,53 @@ describe('a message whose connection broke before it was confirmed', () => {
     await vi.advanceTimersByTimeAsync(0);
     expect(chats.session).toMatchObject({ messages: [{ content: 'Two' }], draft: 'One' });
     expect(starts().map(({ message }) => message)).toEqual(['One', 'Two']);
+  });
+});
+
+describe('after a restart', () => {
+  /** The same chat in a new page, with what the old one had kept. */
+  async function restart(): Promise<ScriptedChats> {
+    flushMessages();
+    const next = scriptedChats();
+    Object.assign(next.stored, chats.stored);
+    chats.end();
+    chats = next;
+    await chats.open();
+    return chats;
+  }
+
+  it('what was written stands there again, with its chips and what waits', async () => {
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    confirm('r1');
+    chats.actions.setDraft('c', 'Two');
+    await chats.actions.sendMessage('c');
+    chats.actions.setDraft('c', '/plan Three');
+    chats.actions.setCommands('c', ['plan']);
+    chats.actions.setTools('c', { web_search: true });
+    await chats.actions.addAttachments('c', [picked('a.png')]);
+    await restart();
+    expect(chats.session).toMatchObject({
+      draft: '/plan Three',
+      commands: ['plan'],
+      tools: { web_search: true, computer_use: false },
+      attachments: [{ name: 'a.png', status: 'pending' }],
+      queue: [{ message: 'Two' }],
+      messages: [],
+    });
+  });
+
+  it.each([
+    ['a message that had not arrived comes back', false, { draft: 'One', messages: [] }],
+    ['one that had arrived does not', true, { draft: '', messages: [{ id: 'm' }] }],
+  ])('%s', async (_what, hasArrived, expected) => {
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    if (hasArrived) {
+      chats.stored.runs = [runRecord('r', 'completed')];
+      chats.stored.events = eventsOf('r', runStarted(starts()[0]?.client_run_id ?? '', 'm'));
+    }
+    await restart();
+    await expect.poll(() => chats.session).toMatchObject(expected);
   });
 });

@@ -140,6 +140,7 @@ function takeOver(
   });
   const rest = composer && withoutSent(session, composer);
   if (rest) releasePreviews(session.attachments.filter((shown) => !rest.attachments.includes(shown)));
+  client.leaving.delete(chatId);
   client.write({
     ...session,
     ...rest,

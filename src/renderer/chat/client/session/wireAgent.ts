@@ -3,6 +3,7 @@ import { Owner, type Stop } from '../../../../shared/lifecycle';
 import type { Neighbours } from '../neighbours';
 import { hasOpenGate } from '../runs/gates';
 import type { ChatSessions } from '../sessionTypes';
+import { flushMessages } from '../unsent/keptMessages';
 
 const STOP_ALL_WAIT_MS = 2_500;
 
@@ -68,6 +69,7 @@ export function wireAgent(store: StoreApi<ChatSessions>, around: Neighbours): St
   owner.own(store.subscribe(report));
   report();
 
+  owner.own(around.page.onLeave(flushMessages));
   owner.own(around.page.onOnline(() => store.getState().reconnectAll()));
   return owner.end;
 }

@@ -14,6 +14,7 @@ export function fakeCore(answers: DolvaAnswers = {}) {
     ...answers,
     workspace: { ensure: async () => WORKSPACE, ensureSubagent: async () => '', ...answers.workspace },
     tools: { cancelAll: async () => {}, runEnded: async () => {}, ...answers.tools },
+    unsent: { take: async () => ({}), ...answers.unsent },
     computer: { setActive: async () => {}, ...answers.computer },
   });
 }

@@ -5,6 +5,7 @@ import { resetEventBuffer } from '../history';
 import type { Neighbours } from '../neighbours';
 import { createChatSessions } from '../session/createChatSessions';
 import type { ChatSession } from '../sessionTypes';
+import { flushMessages } from '../unsent/keptMessages';
 import { ScriptedSocket } from './ScriptedSocket';
 
 /** The chats of a page whose service, network and neighbours the test plays. */
@@ -53,6 +54,7 @@ export function scriptedChats() {
       isHidden: () => false,
       onNextFrame: () => () => {},
       onOnline: () => () => {},
+      onLeave: () => () => {},
     },
     service: {
       chats: {
@@ -165,6 +167,7 @@ export function scriptedChats() {
     end(): void {
       actions.flushFrames();
       actions.closeChat('c');
+      flushMessages();
       for (const id of Object.keys(store.getState().sessions.c?.runs ?? {})) resetEventBuffer(id);
     },
   };

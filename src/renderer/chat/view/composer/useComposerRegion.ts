@@ -59,10 +59,13 @@ export function useComposerRegion(props: ComposerProps, catalog: CommandCatalog 
   }, [changed]);
 
   const { draft, commands, tools } = props;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these are what may have changed elsewhere.
   useLayoutEffect(() => {
-    // Files come with the text that names them.
-    const { attachments } = latest.current;
-    region.current?.applyDraft({ text: draft, attachments, commands, tools }, catalog);
+    // React draws no chips while it is at work itself, but it can before anything is painted.
+    queueMicrotask(() => {
+      const { draft: text, ...content } = latest.current;
+      region.current?.applyDraft({ text, ...content }, catalog);
+    });
   }, [draft, commands, tools, catalog]);
 
   useEffect(() => {

@@ -8,6 +8,7 @@ import { ProjectIndexPanel, useProjectIndex } from '../indexing/ProjectIndexPane
 import { ChatView } from '../thread/ChatView';
 import { ChatTabsBar } from './ChatTabsBar';
 import { NewChatTab } from './NewChatTab';
+import { restoreNewChats } from './newChatDrafts';
 
 export interface ChatSidebarProps {
   /** Null while the open folder is not linked to a project. */
@@ -26,6 +27,9 @@ export function ChatSidebar({ projectId, onRetryBind }: ChatSidebarProps) {
   useEffect(() => {
     if (projectId) ProjectsStore.getState().ensureChatTabs(projectId);
   }, [projectId, tabs.length]);
+  useEffect(() => {
+    if (projectId) void restoreNewChats(projectId);
+  }, [projectId]);
 
   return (
     <div data-chat-sidebar className="flex h-full min-h-0 flex-col">

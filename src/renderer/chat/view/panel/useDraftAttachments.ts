@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { PickedFile } from '../../../../shared/records/files';
 import { newFileAttachments } from '../../client/session/attachments';
 import {
@@ -10,8 +10,8 @@ import {
 import type { ComposerAttachment } from '../../client/sessionTypes';
 
 /** The files of a chat that does not exist yet, with their pictures. */
-export function useDraftAttachments() {
-  const [attachments, setAttachments] = useState<readonly ComposerAttachment[]>([]);
+export function useDraftAttachments(before: readonly ComposerAttachment[]) {
+  const [attachments, setAttachments] = useState(before);
   // Files come in one after another, and pictures later: each must build on the list as it is by then.
   const held = useRef(attachments);
   const change = (next: readonly ComposerAttachment[]) => {
@@ -36,12 +36,18 @@ export function useDraftAttachments() {
     }
   };
 
+  const showPictures = (list: readonly ComposerAttachment[]) => {
+    for (const attachment of list) if (attachment.kind === 'image') void showPicture(attachment);
+  };
+  const showFirst = useEffectEvent(() => showPictures(held.current));
+  useEffect(() => showFirst(), []);
+
   return {
     attachments,
     add(files: readonly PickedFile[]): void {
       const added = newFileAttachments(held.current, files);
       change([...held.current, ...added]);
-      for (const attachment of added) if (attachment.kind === 'image') void showPicture(attachment);
+      showPictures(added);
     },
     remove(id: string): void {
       releasePreviews(held.current.filter((one) => one.id === id));

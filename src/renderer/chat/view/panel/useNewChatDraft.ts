@@ -6,9 +6,9 @@ import { AppInfoStore } from '../../../app/info/AppInfoStore';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { pickedFileOf } from '../../client/session/attachments';
-import { NO_TOOLS } from '../../client/session/records';
 import { type NewChatOptions, startNewChat } from '../../client/startNewChat';
 import { type ComposerProps, hasContent } from '../composer/composerProps';
+import { restoredDraft, useKeptDraft } from './newChatDrafts';
 import { useDraftAttachments } from './useDraftAttachments';
 
 /** What a chat begins with while nobody chose: the service's default mode, or its default model. */
@@ -23,13 +23,15 @@ export function defaultChatModel(catalog: ModelCatalog | null): NewChatOptions {
 
 /** The message that a new chat will begin with; nothing of it is stored before it is sent. */
 export function useNewChatDraft(projectId: string, tabKey: string): ComposerProps {
-  const [draft, setDraft] = useState('');
-  const { attachments, add, remove } = useDraftAttachments();
-  const [tools, setTools] = useState(NO_TOOLS);
-  const [commands, setCommands] = useState<readonly string[]>([]);
+  const [before] = useState(() => restoredDraft(tabKey));
+  const [draft, setDraft] = useState(before.draft);
+  const { attachments, add, remove } = useDraftAttachments(before.attachments);
+  const [tools, setTools] = useState(before.tools);
+  const [commands, setCommands] = useState(before.commands);
   /** Null until the user picks one. */
   const [chosen, setChosen] = useState<NewChatOptions | null>(null);
   const [sending, setSending] = useState(false);
+  useKeptDraft(projectId, tabKey, { draft, attachments, commands, tools, sending });
 
   const dirty = hasContent({ draft, attachments });
   useEffect(() => ProjectsStore.getState().setDraftDirty(tabKey, dirty), [tabKey, dirty]);

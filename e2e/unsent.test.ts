@@ -1,0 +1,83 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { App } from './driver/App';
+
+let app: App;
+beforeEach(async () => {
+  app = await App.start();
+  await app.openFolderWith({ 'wood.txt': 'oak\npine\n' });
+});
+afterEach(() => app?.end());
+
+const BOX = '[data-composer] [role=textbox]';
+
+async function control(...keys: Parameters<App['person']['key']>): Promise<void> {
+  const { person } = app;
+  await person.page.keyboard.down('Control');
+  await person.key(...keys);
+  await person.page.keyboard.up('Control');
+}
+
+/** The message in view, with the names of its chips. */
+const written = () =>
+  app.person.page.$$eval(BOX, (boxes) =>
+    boxes
+      .filter((box) => !box.closest('[inert]'))
+      .map((box) => box.textContent)
+      .join(),
+  );
+
+test('unsent messages are there again after going back, loading anew and a crash', async () => {
+  const { machine } = app;
+  const { page } = app.person;
+  await page.keyboard.type('/web');
+  await app.person.key('Enter');
+  await page.keyboard.type('prices of oak');
+  const whole = /Web search.*prices of oak/;
+  expect(await written()).toMatch(whole);
+
+  await app.person.press('Back to projects');
+  await app.person.click('Harbour House');
+  await expect.poll(written).toMatch(whole);
+
+  // The keys with which a browser would load the page anew or close it.
+  await app.person.key('F5');
+  await control('r');
+  expect(await written()).toMatch(whole);
+  await page.reload();
+  await app.person.click('Harbour House');
+  await expect.poll(written).toMatch(whole);
+
+  await page.locator(BOX).click();
+  await control('a');
+  await app.person.key('Backspace');
+  await app.write('Run the command "sleep 60"');
+  await app.person.press('Approve');
+  await app.person.sees('Running command');
+  await app.write('list');
+  await app.person.sees('Steer');
+  await page.keyboard.type('and then');
+  await new Promise((rest) => setTimeout(rest, 500));
+  await app.process.stop('SIGKILL');
+  app = await App.start({ machine });
+  await app.person.click('Harbour House');
+  await app.person.sees('Steer');
+  await expect.poll(written).toBe('and then');
+});
+
+test('Ctrl+W closes the tab that has the keyboard, and gives back what was written in it', async () => {
+  const { person } = app;
+  await person.click('wood.txt');
+  await person.sees('pine');
+  await app.person.page.locator(BOX).click();
+  await person.page.keyboard.type('An unsent thought');
+  await control('w');
+  await expect.poll(written).toBe('');
+  await person.press('Undo');
+  await expect.poll(written).toBe('An unsent thought');
+
+  await person.click('pine');
+  await control('w');
+  await person.sees('Open a file from the explorer');
+  await control('w');
+  expect(await written()).toBe('An unsent thought');
+});

@@ -1,0 +1,48 @@
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ScriptedShell } from '../shell/scripted/ScriptedShell';
+import { UnsentMessages } from './unsent';
+
+let folder: string;
+const { windows } = new ScriptedShell();
+const openPage = () => windows.createMain().page;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'dolva-unsent-'));
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+test('messages outlast the core, until they are taken away', () => {
+  const page = openPage();
+  const unsent = new UnsentMessages(folder);
+  unsent.keep(page, 'ada house', 'c', { draft: 'One' });
+  unsent.keep(page, 'ada house', 'd', { draft: 'Two' });
+  unsent.keep(page, 'ada house', 'd', null);
+  unsent.keep(page, 'bob house', 'c', { draft: 'Mine' });
+  expect(new UnsentMessages(folder).take(page, 'ada house')).toEqual({ c: { draft: 'One' } });
+});
+
+test('a message is in the hands of one open window', () => {
+  const [first, second] = [windows.createMain(), windows.createMain()];
+  const unsent = new UnsentMessages(folder);
+  unsent.keep(first.page, 'p', 'c', 'One');
+  expect(unsent.take(second.page, 'p')).toEqual({});
+  expect(unsent.take(first.page, 'p')).toEqual({ c: 'One' });
+  first.destroy();
+  expect(unsent.take(second.page, 'p')).toEqual({ c: 'One' });
+});
+
+test('a damaged file stands in nobody’s way', () => {
+  const unsent = new UnsentMessages(folder);
+  unsent.keep(openPage(), 'p', 'c', 'One');
+  const [file = ''] = readdirSync(join(folder, 'unsent'));
+  writeFileSync(join(folder, 'unsent', file), '{"c": "On');
+  const warning = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const next = new UnsentMessages(folder);
+  expect(next.take(openPage(), 'p')).toEqual({});
+  expect(warning).toHaveBeenCalledOnce();
+  next.keep(openPage(), 'p', 'c', 'Two');
+  expect(new UnsentMessages(folder).take(openPage(), 'p')).toEqual({ c: 'Two' });
+});

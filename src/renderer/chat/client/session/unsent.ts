@@ -1,0 +1,96 @@
+import type { ChatMessage } from '../../../../shared/protocol/frames';
+import type { ChatSession, ComposerContent, QueuedMessage } from '../sessionTypes';
+import { keepMessage, placeOf, takeMessages } from '../unsent/keptMessages';
+import {
+  listOf,
+  readContent,
+  readQueued,
+  recordOf,
+  storedContent,
+  storedQueued,
+} from '../unsent/storedMessage';
+import { toWireAttachment } from './attachments';
+import type { ChatClient } from './ChatClient';
+import { loadPreviews } from './previews';
+import { localMessageId, startOfMessage } from './records';
+
+/** What a chat keeps on the disk: what stands in the composer, and what was sent without a confirmation. */
+interface StoredChat extends ComposerContent {
+  readonly queue: readonly QueuedMessage[];
+  readonly starts: readonly (readonly [clientRunId: string, message: QueuedMessage])[];
+}
+
+const FIELDS = ['draft', 'attachments', 'commands', 'tools', 'queue', 'messages'] as const;
+
+/** Keeps a chat's unsent messages on the disk whenever they have changed. */
+export function keepUnsent(client: ChatClient, session: ChatSession, before: ChatSession | undefined): void {
+  const userId = client.around.userId();
+  // A new session is about to get what was kept.
+  if (!before || userId === null || FIELDS.every((field) => session[field] === before[field])) return;
+  const { chatId, projectId } = session;
+  const leaving = client.leaving.get(chatId);
+  const starts = session.messages.flatMap(({ id }) => {
+    const start = startOfMessage(id);
+    const message = start === null ? undefined : client.unconfirmed.get(start);
+    return start !== null && message ? [[start, storedQueued(message)] as const] : [];
+  });
+  const stored: StoredChat = {
+    ...storedContent(session),
+    queue: [...(leaving ? [leaving] : []), ...session.queue].map(storedQueued),
+    starts,
+  };
+  const isEmpty =
+    !stored.draft &&
+    !Object.values(stored.tools).some(Boolean) &&
+    stored.attachments.length + stored.queue.length + starts.length === 0;
+  keepMessage(placeOf(userId, projectId), chatId, isEmpty ? null : stored);
+}
+
+/**
+ * Brings back what was not sent when the page ended. Messages without a confirmation stand in the chat again
+ * as they did; the first connection finds out whether they had arrived.
+ */
+export async function restoreUnsent(client: ChatClient, chatId: string): Promise<void> {
+  const userId = client.around.userId();
+  const projectId = client.session(chatId)?.projectId ?? null;
+  if (userId === null) return;
+  const stored = recordOf((await takeMessages(placeOf(userId, projectId)))[chatId]);
+  const content = readContent(stored);
+  const queue = listOf(stored.queue).flatMap((one) => readQueued(one) ?? []);
+  const starts = listOf(stored.starts).flatMap((start) => {
+    const [id, message] = listOf(start);
+    const read = readQueued(message);
+    return typeof id === 'string' && read ? [[id, read] as const] : [];
+  });
+  for (const [id, message] of starts) client.unconfirmed.set(id, message);
+  client.change(chatId, (session) => {
+    // Somebody may have begun to write meanwhile.
+    const isFree = !session.draft && session.attachments.length === 0;
+    const displaced: QueuedMessage = { id: crypto.randomUUID(), message: content.draft, ...content };
+    const isWritten = content.draft.trim() !== '' || content.attachments.length > 0;
+    return {
+      ...(isFree && content),
+      queue: [...(!isFree && isWritten ? [displaced] : []), ...queue, ...session.queue],
+      messages: [...session.messages, ...starts.map(([id, message]) => shown(id, message, session, userId))],
+    };
+  });
+  void loadPreviews(client, chatId, content.attachments);
+}
+
+function shown(
+  clientRunId: string,
+  { message, attachments }: QueuedMessage,
+  { chatId }: ChatSession,
+  userId: string,
+): ChatMessage {
+  return {
+    id: localMessageId(clientRunId),
+    chat_id: chatId,
+    user_id: userId,
+    role: 'user',
+    content: message,
+    attachments: attachments.map(toWireAttachment),
+    run_id: null,
+    created_at: new Date().toISOString(),
+  };
+}

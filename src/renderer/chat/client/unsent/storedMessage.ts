@@ -1,0 +1,74 @@
+import { isRecord } from '../../../../shared/isRecord';
+import type { AttachmentKind } from '../../../../shared/protocol/frames';
+import { isFileAttachment } from '../session/attachments';
+import { NO_TOOLS } from '../session/records';
+import type { ComposerAttachment, ComposerContent, QueuedMessage } from '../sessionTypes';
+
+/** How unsent messages are written to the disk, and read again. */
+
+const KINDS: readonly unknown[] = [
+  'file',
+  'folder',
+  'image',
+  'elements',
+  'excerpt',
+] satisfies AttachmentKind[];
+
+export function storedContent({ draft, attachments, commands, tools }: ComposerContent): ComposerContent {
+  return { draft, commands, tools, attachments: attachments.map(storedAttachment) };
+}
+
+export function storedQueued(message: QueuedMessage): QueuedMessage {
+  return { ...message, attachments: message.attachments.map(storedAttachment) };
+}
+
+/** Files are prepared anew: by then they may have changed, and the service may have thrown its copy away. */
+function storedAttachment(attachment: ComposerAttachment): ComposerAttachment {
+  const { preview: _, error: __, file_id: ___, entries: ____, ...kept } = attachment;
+  return isFileAttachment(kept) ? { ...kept, status: 'pending' } : kept;
+}
+
+export function readContent(stored: unknown): ComposerContent {
+  const { draft, attachments, commands, tools } = recordOf(stored);
+  return {
+    draft: typeof draft === 'string' ? draft : '',
+    attachments: listOf(attachments).flatMap((one) => readAttachment(one) ?? []),
+    commands: listOf(commands).filter((id) => typeof id === 'string'),
+    tools: {
+      ...NO_TOOLS,
+      ...Object.fromEntries(Object.keys(NO_TOOLS).map((id) => [id, recordOf(tools)[id] === true])),
+    },
+  };
+}
+
+export function readQueued(stored: unknown): QueuedMessage | null {
+  const { id, message } = recordOf(stored);
+  if (typeof id !== 'string' || typeof message !== 'string') return null;
+  const { draft: _, ...content } = readContent(stored);
+  return { id, message, ...content };
+}
+
+function readAttachment(stored: unknown): ComposerAttachment | null {
+  const { id, name, local_path, kind, size, mime, ext, elements, excerpt } = recordOf(stored);
+  const isWhole =
+    typeof id === 'string' &&
+    typeof name === 'string' &&
+    typeof local_path === 'string' &&
+    typeof ext === 'string' &&
+    KINDS.includes(kind) &&
+    (kind !== 'elements' || (isRecord(elements) && Array.isArray(elements.items))) &&
+    (kind !== 'excerpt' || (isRecord(excerpt) && typeof excerpt.text === 'string'));
+  if (!isWhole) return null;
+  const attachment = {
+    ...{ id, name, local_path, ext, kind },
+    size: typeof size === 'number' ? size : null,
+    mime: typeof mime === 'string' ? mime : null,
+    ...(kind === 'elements' && { elements }),
+    ...(kind === 'excerpt' && { excerpt }),
+    // The parts of these two were written by this very page, and are no more than passed on.
+  } as Omit<ComposerAttachment, 'status'>;
+  return { ...attachment, status: isFileAttachment(attachment) ? 'pending' : 'ready' };
+}
+
+export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+export const recordOf = (value: unknown): Readonly<Record<string, unknown>> => (isRecord(value) ? value : {});

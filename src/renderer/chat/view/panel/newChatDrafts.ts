@@ -1,0 +1,77 @@
+import { useEffect, useRef, useState } from 'react';
+import { toast } from 'sonner';
+import { AuthStore } from '../../../app/auth/AuthStore';
+import { ProjectsStore } from '../../../app/projects/ProjectsStore';
+import { EMPTY_COMPOSER } from '../../client/session/records';
+import type { ComposerContent } from '../../client/sessionTypes';
+import { keepMessage, placeOf, takeMessages } from '../../client/unsent/keptMessages';
+import { readContent, storedContent } from '../../client/unsent/storedMessage';
+import { hasContent } from '../composer/composerProps';
+
+/** The first messages of chats that don't exist yet, by the keys of their tabs. */
+
+const restored = new Map<string, ComposerContent>();
+
+const draftPlace = (projectId: string) => {
+  const userId = AuthStore.getState().user?.id;
+  return userId ? placeOf(userId, projectId) : null;
+};
+
+/** Opens the tabs in which something was written when the project was left. */
+export async function restoreNewChats(projectId: string): Promise<void> {
+  const place = draftPlace(projectId);
+  const messages = place === null ? {} : await takeMessages(place);
+  const { tabsProjectId, restoreDraftTab } = ProjectsStore.getState();
+  if (tabsProjectId !== projectId) return;
+  for (const [key, stored] of Object.entries(messages)) {
+    if (!key.startsWith('draft:')) continue;
+    restored.set(key, readContent(stored));
+    restoreDraftTab(projectId, key);
+  }
+}
+
+export function restoredDraft(tabKey: string): ComposerContent {
+  return restored.get(tabKey) ?? EMPTY_COMPOSER;
+}
+
+/** Keeps what is written in a tab until the tab is closed; leaving the project is no reason to forget it. */
+export function useKeptDraft(
+  projectId: string,
+  tabKey: string,
+  { sending, ...content }: ComposerContent & { readonly sending: boolean },
+): void {
+  const [place] = useState(() => draftPlace(projectId));
+  const { draft, attachments, commands, tools } = content;
+  useEffect(() => {
+    if (place === null) return;
+    const kept = { draft, attachments, commands, tools };
+    keepMessage(place, tabKey, hasContent(kept) ? storedContent(kept) : null);
+  }, [place, tabKey, draft, attachments, commands, tools]);
+  const latest = useRef({ content, sending });
+  latest.current = { content, sending };
+  useEffect(
+    () => () => {
+      const { tabsProjectId, chatTabs } = ProjectsStore.getState();
+      const isClosed = tabsProjectId === projectId && !chatTabs.some(({ key }) => key === tabKey);
+      if (place === null || !isClosed) return;
+      keepMessage(place, tabKey, null);
+      if (!latest.current.sending && hasContent(latest.current.content)) {
+        offerBack(place, projectId, tabKey, latest.current.content);
+      }
+    },
+    [place, projectId, tabKey],
+  );
+}
+
+/** A key too many closes a tab as easily as the intended one. */
+function offerBack(place: string, projectId: string, tabKey: string, content: ComposerContent): void {
+  const bringBack = () => {
+    restored.set(tabKey, content);
+    keepMessage(place, tabKey, storedContent(content));
+    const { tabsProjectId, restoreDraftTab, activateChatTab } = ProjectsStore.getState();
+    if (tabsProjectId !== projectId) return;
+    restoreDraftTab(projectId, tabKey);
+    activateChatTab(tabKey);
+  };
+  toast.message('Closed a message that was not sent', { action: { label: 'Undo', onClick: bringBack } });
+}
