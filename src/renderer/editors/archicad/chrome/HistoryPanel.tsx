@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { ArchicadJournalLine } from '../../../../shared/cad/archicad/link';
+import { countLabel } from '../../kit/countLabel';
 import { useArchicad, useArchicadSelector } from '../editorContext';
-import { countLabel } from '../edits/labels';
 import { mergeHistoryLines } from './historyLines';
 import { CloseIcon } from './icons/controls';
 

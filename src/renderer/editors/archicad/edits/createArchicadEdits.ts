@@ -6,6 +6,7 @@ import type {
 } from '../../../../shared/cad/archicad/operations';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
+import { countLabel } from '../../kit/countLabel';
 import type {
   ArchicadEditorStore,
   ArchicadEdits,
@@ -18,7 +19,7 @@ import type {
 import { dropOwnedIds } from '../geometry/openings';
 import { activeDatabaseId, liveWriteBlock, planOfDatabase } from '../store/readers';
 import { createHistory } from './history';
-import { archicadUndoCan, countLabel, editLabel } from './labels';
+import { archicadUndoCan, editLabel } from './labels';
 import { editResultMessage, warnEditProblems } from './messages';
 import { applyOpeningRules, type OpeningOffsets } from './openingRules';
 import {

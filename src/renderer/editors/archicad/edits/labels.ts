@@ -1,10 +1,6 @@
 import { chordText } from '../../../kit/commands/command';
+import { countLabel } from '../../kit/countLabel';
 import type { EditSpec } from '../editorTypes';
-
-/** "1 element", "3 elements". */
-export function countLabel(count: number, noun: string): string {
-  return `${count} ${noun}${count === 1 ? '' : 's'}`;
-}
 
 /** "a wall", "an object", "3 walls". */
 export function countedNoun(count: number, noun: string): string {

@@ -1,6 +1,6 @@
 import { toast } from 'sonner';
 import type { ArchicadOpsOutcome } from '../../../../shared/cad/archicad/operations';
-import { countLabel } from './labels';
+import { countLabel } from '../../kit/countLabel';
 
 /** What became of an edit, for the person who made it. */
 export function editResultMessage(outcome: ArchicadOpsOutcome, label: string): string {

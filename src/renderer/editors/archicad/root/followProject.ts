@@ -5,9 +5,9 @@ import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { pause } from '../../../app/backend/pause';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { readPreparedPlan } from '../../kit/preparedPlan';
+import { sessionOf } from '../../kit/revisions';
 import { readArchicad } from '../archicadReads';
 import type { ArchicadEditorStore } from '../editorTypes';
-import { sessionOf } from '../store/revisions';
 
 /** As long may the first look at Archicad keep a plan waiting that lies ready on disk. */
 const WATCH_FIRST_MS = 150;

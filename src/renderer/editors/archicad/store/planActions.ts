@@ -1,6 +1,8 @@
 import type { ArchicadPlanPatch } from '../../../../shared/cad/archicad/link';
 import type { PlanDocument } from '../../../../shared/cad/plan';
 import { mergePlanPatch } from '../../../plans/mergePlanPatch';
+import { without } from '../../kit/ids';
+import { advanceRevision } from '../../kit/revisions';
 import type {
   ArchicadEditorActions,
   ArchicadEditorState,
@@ -15,8 +17,7 @@ import {
   titleOfDatabase,
   VIEW_3D,
 } from './readers';
-import { advanceRevision } from './revisions';
-import { holeFor, without } from './selectionActions';
+import { holeFor } from './selectionActions';
 
 type State = ArchicadEditorState;
 type Change = Partial<State>;

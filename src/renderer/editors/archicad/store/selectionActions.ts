@@ -1,3 +1,4 @@
+import { union, without } from '../../kit/ids';
 import type { ArchicadEditorActions, ArchicadEditorState } from '../editorTypes';
 import type { SetState } from './planActions';
 
@@ -5,19 +6,10 @@ type State = ArchicadEditorState;
 
 const SELECTION_ECHO_MS = 2000;
 
-/** The same list when none of them is in it, so that nothing is drawn again. */
-export function without(ids: readonly string[], removed: readonly string[]): readonly string[] {
-  if (ids.length === 0 || removed.length === 0) return ids;
-  const gone = new Set(removed);
-  return ids.some((id) => gone.has(id)) ? ids.filter((id) => !gone.has(id)) : ids;
-}
-
 /** A picked hole goes with its element, which must be the only one selected. */
 export function holeFor(hole: State['pickedHole'], selected: readonly string[]): State['pickedHole'] {
   return hole && selected.length === 1 && selected[0] === hole.id ? hole : null;
 }
-
-const union = (ids: readonly string[], more: readonly string[]) => [...new Set([...ids, ...more])];
 
 /** What is selected, hidden, copied and shown. */
 export function selectionActions(set: SetState) {
