@@ -30,6 +30,11 @@ beforeEach(async () => {
       response.end(`<title>Details</title><a href="/new" target="_blank" ${FILLING}>New window</a>`);
     } else if (pathname === '/new') {
       response.end(`<title>Opened apart</title><a href="/plans.zip" download ${FILLING}>Plans</a>`);
+    } else if (pathname === '/film') {
+      const keys = `onkeydown="document.title = 'Pressed ' + event.key"`;
+      response.end(
+        `<title>Film</title><button onclick="this.requestFullscreen()" ${keys} ${FILLING}>Play</button>`,
+      );
     } else if (pathname === '/plans.zip') response.end('all plans');
     else if (pathname === '/twice') {
       response.removeHeader('x-frame-options');
@@ -114,6 +119,18 @@ test('a web site that can’t be framed shows, is used like in any browser, and 
   app = await App.start({ machine });
   await app.person.click('Harbour House');
   await app.person.sees('Plans of ada');
+});
+
+test('a web page that fills the screen takes keys, and its menu opens above it', async () => {
+  const shown = await openSite('film');
+  const { page } = shown.person;
+  await shown.person.sees('Film');
+  await pressPage(shown);
+  await page.waitForFunction(() => document.fullscreenElement !== null);
+  await shown.person.key('m');
+  await shown.person.sees('Pressed m');
+  await page.mouse.click(200, 200, { button: 'right' });
+  await shown.person.seesOnTop('dropdown-menu-content');
 });
 
 test('what a web page opens apart gets a tab, and what it downloads a place on the disk', async () => {

@@ -25,7 +25,7 @@ export function DropdownMenuContent({
   ...rest
 }: ComponentProps<typeof Base.Content>) {
   return (
-    <Base.Portal>
+    <Base.Portal container={document.fullscreenElement}>
       <Base.Content
         data-slot="dropdown-menu-content"
         sideOffset={sideOffset}
@@ -128,7 +128,7 @@ export function DropdownMenuSubTrigger({
 
 export function DropdownMenuSubContent({ className, ...rest }: ComponentProps<typeof Base.SubContent>) {
   return (
-    <Base.Portal>
+    <Base.Portal container={document.fullscreenElement}>
       <Base.SubContent
         data-slot="dropdown-menu-sub-content"
         sideOffset={4}

@@ -9,7 +9,13 @@ export function FileDialogs() {
 
   useEffect(() => {
     const owner = new Owner('file dialogs');
-    owner.own(dolvaShell.onDialog((request) => setRequests((waiting) => [...waiting, request])));
+    owner.own(
+      dolvaShell.onDialog((request) => {
+        // It would open behind a web page that fills the screen.
+        if (document.fullscreenElement) void document.exitFullscreen();
+        setRequests((waiting) => [...waiting, request]);
+      }),
+    );
     owner.own(dolvaShell.onDialogGone((id) => setRequests((waiting) => without(waiting, id))));
     return owner.end;
   }, []);

@@ -15,6 +15,8 @@ export interface RenderedImage extends ShownImage {
 /** Characters in Base64; a larger picture goes as JPEG. */
 const LARGEST_PNG = 6 * 1024 * 1024;
 const JPEG_QUALITY = 88;
+/** An A0 sheet that was scanned at 600 dpi has half as many. It is read in strips, so memory is no concern. */
+const MOST_PIXELS = 1_200_000_000;
 const CONVERSION_MS = 30_000;
 
 /** The picture as a model takes it, upright and no longer than the given side. */
@@ -28,7 +30,10 @@ export async function renderViewImage(
   const { default: sharp } = await import('sharp');
   const ext = extensionOf(path);
   const render = async (file: string) => {
-    const image = sharp(await readFile(file), { failOn: 'truncated' }).autoOrient();
+    const image = sharp(await readFile(file), {
+      failOn: 'truncated',
+      limitInputPixels: MOST_PIXELS,
+    }).autoOrient();
     return renderImage(image, longestSide, /^jpe?g$/.test(ext));
   };
   const image = await render(path).catch(() => null);

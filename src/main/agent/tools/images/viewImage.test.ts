@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { crc32, deflateSync } from 'node:zlib';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import type { RunProcess } from '../../../os/process';
@@ -63,6 +64,28 @@ test('a picture that is too large as PNG comes as JPEG, on white paper', async (
   const { picture, ...seen } = await view('grain.png');
   expect(seen).toMatchObject({ type: 'data:image/jpeg', format: 'jpeg', scale: 1 });
   expect((await picture?.raw().toBuffer())?.[0]).toBeGreaterThan(250);
+});
+
+test('shows a scan of a whole A0 sheet', async () => {
+  const { view, path } = open();
+  const [width, height] = [19_866, 28_087];
+  const chunk = (name: string, data: Buffer) => {
+    const body = Buffer.concat([Buffer.from(name), data]);
+    const [length, sum] = [Buffer.alloc(4), Buffer.alloc(4)];
+    length.writeUInt32BE(data.length);
+    sum.writeUInt32BE(crc32(body));
+    return Buffer.concat([length, body, sum]);
+  };
+  const header = Buffer.alloc(13);
+  header.writeUInt32BE(width, 0);
+  header.writeUInt32BE(height, 4);
+  // One bit for each pixel.
+  header[8] = 1;
+  const rows = deflateSync(Buffer.alloc((1 + Math.ceil(width / 8)) * height));
+  const signature = Buffer.from('\x89PNG\r\n\x1a\n', 'latin1');
+  const chunks = [chunk('IHDR', header), chunk('IDAT', rows), chunk('IEND', Buffer.alloc(0))];
+  writeFileSync(path('scan.png'), Buffer.concat([signature, ...chunks]));
+  expect(await view('scan.png')).toMatchObject({ original: { width, height }, shown: { height: 1568 } });
 });
 
 test.each([

@@ -20,6 +20,7 @@ export interface WebViewProps {
 
 /** The picture of a web page that lives in the second browser, and everything that the user does with it. */
 export function WebView({ client, isShown, label, className }: WebViewProps) {
+  const frame = useRef<HTMLDivElement>(null);
   const surface = useRef<HTMLDivElement>(null);
   const canvas = useRef<HTMLCanvasElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
@@ -29,12 +30,12 @@ export function WebView({ client, isShown, label, className }: WebViewProps) {
   useSurface(client, surface);
 
   useEffect(() => {
-    if (!surface.current || !canvas.current || !field.current) return;
+    if (!frame.current || !surface.current || !canvas.current || !field.current) return;
     const stops = [
       drawPictures(client, canvas.current),
       followPointer(client, surface.current, focus),
       followKeyboard(client, field.current),
-      followScreen(client, surface.current),
+      followScreen(client, surface.current, frame.current),
     ];
     return () => {
       for (const stop of stops) stop();
@@ -49,7 +50,7 @@ export function WebView({ client, isShown, label, className }: WebViewProps) {
   }, [client, isShown]);
 
   return (
-    <div className={cn('relative min-h-0 flex-1 overflow-hidden bg-surface', className)}>
+    <div ref={frame} className={cn('relative min-h-0 flex-1 overflow-hidden bg-surface', className)}>
       <div ref={surface} className="absolute inset-0 overflow-hidden bg-surface" style={{ cursor }}>
         <canvas ref={canvas} className="pointer-events-none block size-full" />
       </div>
