@@ -6,6 +6,7 @@ import { file } from './file';
 import { journal } from './journal';
 import { look } from './look';
 import { indexBuild, indexChange, indexQuery } from './modelIndex';
+import { modelView } from './modelView';
 import { pdf } from './pdf';
 import { plan } from './plan';
 import { planScene } from './planScene';
@@ -32,6 +33,7 @@ export const FIGURES: readonly Figure[] = [
   rhinoChange,
   planScene,
   plan,
+  modelView,
   archicadDrag,
   look,
   indexBuild,

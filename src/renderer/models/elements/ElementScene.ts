@@ -13,6 +13,7 @@ import {
 import { disposeObjectTree } from '../disposeObjectTree';
 import { emptyObject } from '../emptyObject';
 import type { PreparedModel } from '../preparedModel';
+import { setOptional } from '../scene/OptionalParts';
 import {
   type BoxSelectMode,
   elementsInRect,
@@ -64,6 +65,7 @@ export class ElementScene {
     this.elements = elements;
     this.byId = new Map(elements.map((element) => [element.id, element]));
     this.overlays.add(this.selectedOverlay, this.hoverOverlay);
+    if (lines) setOptional(lines, true);
     this.root.add(...buckets.map(({ mesh }) => mesh), ...(lines ? [lines] : []), this.overlays);
   }
 
@@ -135,6 +137,8 @@ export class ElementScene {
 
   #showLines(): void {
     if (!this.lines) return;
+    // Without them, nothing would be left of this style.
+    setOptional(this.lines, this.style !== 'hidden_line');
     this.lines.visible = this.linesWanted && this.lines.geometry.drawRange.count > 0;
   }
 

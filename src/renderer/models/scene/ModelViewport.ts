@@ -13,6 +13,7 @@ import {
 import { Notice, Owner, type Stop } from '../../../shared/lifecycle';
 import { extentOf, fitPerspective, fitPlan, fitSide, setAspect } from './fitCamera';
 import { createLights } from './lights';
+import { OptionalParts } from './OptionalParts';
 import { Turn } from './Turn';
 import type { SideView, ViewMode } from './ViewMode';
 import { bindControls, createControls, type ViewCamera } from './viewControls';
@@ -58,7 +59,9 @@ export class ModelViewport {
   readonly #interactions = new Set<string>();
   readonly #turn: Turn;
   readonly #walk: Walk;
+  readonly #optional = new OptionalParts(this.container, () => this.requestRender());
   #frame = 0;
+  #askedAt = 0;
   /** Of the box that was fitted last. */
   #diagonal = 1;
   /** Of the perspective camera as it was fitted. */
@@ -116,14 +119,19 @@ export class ModelViewport {
   }
 
   readonly requestRender = (): void => {
-    if (!this.#owner.ended) this.#frame ||= requestAnimationFrame(this.#render);
+    if (this.#owner.ended || this.#frame !== 0) return;
+    this.#askedAt = performance.now();
+    this.#frame = requestAnimationFrame(this.#render);
   };
 
   readonly #render = (): void => {
     cancelAnimationFrame(this.#frame);
     this.#frame = 0;
+    // Now, as what moves below asks for the next one.
+    const waited = performance.now() - this.#askedAt;
     const walks = this.#walk.advance();
     const glides = this.controls.update();
+    this.#optional.choose(this.activeCamera, waited);
     this.#draw();
     this.#rendered.emit();
     if (walks || glides) this.requestRender();
@@ -257,6 +265,7 @@ export class ModelViewport {
   /** The present view as a PNG picture. */
   async capturePng(): Promise<Blob> {
     this.controls.update();
+    this.#optional.bringBack();
     this.#draw();
     // Encoded in the same step, as the browser empties the canvas after it.
     const picture = await new Promise<Blob | null>((resolve) => this.canvas.toBlob(resolve, 'image/png'));
@@ -266,6 +275,7 @@ export class ModelViewport {
 
   /** What the container holds belongs to others. */
   dispose(): void {
+    this.#optional.bringBack();
     this.container.clear();
     this.#owner.end();
   }

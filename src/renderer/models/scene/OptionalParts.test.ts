@@ -1,0 +1,28 @@
+import { Group, Object3D, PerspectiveCamera } from 'three';
+import { expect, test, vi } from 'vitest';
+import { OptionalParts, setOptional } from './OptionalParts';
+
+test('lines of a model that is drawn slowly are left out while the view moves, and drawn once it rests', () => {
+  vi.useFakeTimers();
+  const [lines, faces] = [new Object3D(), new Object3D()];
+  setOptional(lines, true);
+  const camera = new PerspectiveCamera();
+  const redraw = vi.fn();
+  const parts = new OptionalParts(new Group().add(lines, faces), redraw);
+  const drawn = (waited: number, moves = true) => {
+    if (moves) camera.position.x += 1;
+    parts.choose(camera, waited);
+    return [lines, faces].map(({ layers }) => layers.test(camera.layers));
+  };
+  // One slow frame is an accident.
+  expect([80, 5, 80, 80].map((waited) => drawn(waited)[0])).toEqual([true, true, true, true]);
+  expect([drawn(80), drawn(5)]).toEqual([
+    [false, true],
+    [false, true],
+  ]);
+  expect(redraw).not.toHaveBeenCalled();
+  vi.runAllTimers();
+  expect(redraw).toHaveBeenCalledOnce();
+  expect(drawn(5, false)).toEqual([true, true]);
+  vi.useRealTimers();
+});
