@@ -31,7 +31,7 @@ const shell: DolvaShellApi = Object.freeze({
       if (message[0] === 'dialog-gone') listener(message[1]);
     }),
   answerDialog: (dialogId, paths) => connection.post(['dialog-answer', dialogId, paths]),
-  listFolder: (path) => ask<FolderView>({ call: 'list-folder', path }),
+  listFolder: (path, files) => ask<FolderView>({ call: 'list-folder', path, files }),
   makeFolder: (parent, name) => ask<FolderView>({ call: 'make-folder', parent, name }),
   places: () => ask<readonly Place[]>({ call: 'places' }),
   embedsPages: embedsPages !== undefined,

@@ -2,6 +2,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { openHostShell } from '../shell/host/HostShell';
+import { findUserFolders, type UserFolders } from '../shell/host/userFolders';
 import type { Core } from './core';
 import { configuredService, type ServiceAddresses, startLocalService } from './localService';
 import { startCore } from './start';
@@ -10,14 +11,21 @@ import { startCore } from './start';
 declare const __APP_VERSION__: string;
 
 const { env, platform } = process;
+const home = homedir();
 const { DOLVA_PROGRAM, DOLVA_UPDATE_FEED, DOLVA_UPDATE_KEY } = env;
 
 function userDataFolder(): string {
-  const home = homedir();
   if (env.DOLVA_USER_DATA) return env.DOLVA_USER_DATA;
   if (platform === 'darwin') return join(home, 'Library', 'Application Support', 'Dolva');
   if (platform === 'win32') return join(env.APPDATA ?? join(home, 'AppData', 'Roaming'), 'Dolva');
   return join(env.XDG_CONFIG_HOME ?? join(home, '.config'), 'Dolva');
+}
+
+let ownFolders: UserFolders | undefined;
+/** Looked for when somebody needs them, which takes a moment on Windows. */
+function userFolders(): UserFolders {
+  ownFolders ??= findUserFolders(platform, home, env);
+  return ownFolders;
 }
 
 async function findService(): Promise<ServiceAddresses> {
@@ -45,10 +53,16 @@ const shell = openHostShell({
   packaged: Boolean(DOLVA_PROGRAM),
   platform,
   folders: {
-    userData,
-    home: homedir(),
-    documents: join(homedir(), 'Documents'),
-    resources: join(dist, 'pages'),
+    ...{ userData, home, resources: join(dist, 'pages') },
+    get desktop() {
+      return userFolders().desktop;
+    },
+    get documents() {
+      return userFolders().documents;
+    },
+    get downloads() {
+      return userFolders().downloads;
+    },
   },
   pageFolders: [
     join(dist, 'pages'),

@@ -76,7 +76,7 @@ export interface DialogRequest {
 export const HANDED_FILES = 'dolvaHandedFiles';
 
 export type SurfaceCall =
-  | { readonly call: 'list-folder'; readonly path: string }
+  | { readonly call: 'list-folder'; readonly path: string; readonly files: boolean }
   | { readonly call: 'make-folder'; readonly parent: string; readonly name: string }
   | { readonly call: 'places' }
   /** Where the files lie that the page holds out as `HANDED_FILES`. */
@@ -86,7 +86,9 @@ export interface FolderItem {
   readonly name: string;
   readonly path: string;
   readonly kind: 'file' | 'folder';
-  readonly size: number;
+  /** Null where nobody asked about files. */
+  readonly size: number | null;
+  /** 0 where it is not known. */
   readonly mtimeMs: number;
 }
 
@@ -110,7 +112,8 @@ export interface DolvaShellApi {
   onDialogGone(listener: (dialogId: number) => void): () => void;
   /** An empty list cancels the dialog. */
   answerDialog(dialogId: number, paths: readonly string[]): void;
-  listFolder(path: string): Promise<FolderView>;
+  /** Without `files` their sizes and dates stay out: asking for those of 100,000 takes seconds. */
+  listFolder(path: string, files: boolean): Promise<FolderView>;
   makeFolder(parent: string, name: string): Promise<FolderView>;
   places(): Promise<readonly Place[]>;
   /** Whether web pages can be shown inside this one; see `webViewWire.ts`. */

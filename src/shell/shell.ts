@@ -33,7 +33,9 @@ export interface ShellApp {
   readonly folders: {
     readonly userData: string;
     readonly home: string;
+    readonly desktop: string;
     readonly documents: string;
+    readonly downloads: string;
     readonly resources: string;
   };
   readonly ready: Promise<void>;

@@ -70,7 +70,7 @@ const RowCells = memo(function RowCells({ item }: { readonly item: FolderItem })
         </span>
       </span>
       <span className="text-right text-ink-3 text-sm tabular-nums">
-        {kind === 'file' && formatBytes(size)}
+        {kind === 'file' && size !== null && formatBytes(size)}
       </span>
       <span className="truncate text-ink-3 text-sm tabular-nums">{mtimeMs > 0 && dates.format(mtimeMs)}</span>
     </>

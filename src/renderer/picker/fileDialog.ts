@@ -144,7 +144,7 @@ export function createFileDialog(request: DialogRequest, shell: DialogShell): St
       problem: null,
 
       open: async (path) => {
-        const folder = await read(() => shell.listFolder(path));
+        const folder = await read(() => shell.listFolder(path, request.files));
         if (folder) show(folder);
         return folder !== null;
       },
@@ -153,7 +153,7 @@ export function createFileDialog(request: DialogRequest, shell: DialogShell): St
         const here = get().folder;
         const { parent } = here ?? {};
         if (!here || !parent) return;
-        const folder = await read(() => shell.listFolder(parent));
+        const folder = await read(() => shell.listFolder(parent, request.files));
         if (folder) show(folder, here.path);
       },
 
@@ -183,7 +183,7 @@ export function createFileDialog(request: DialogRequest, shell: DialogShell): St
 
       complete: async (typed) => {
         const { before, folder, start } = piecesOfTypedPath(typed, get().folder?.path ?? request.folder);
-        if (completed?.folder !== folder) completed = { folder, view: shell.listFolder(folder) };
+        if (completed?.folder !== folder) completed = { folder, view: shell.listFolder(folder, false) };
         const view = await completed.view.catch(() => null);
         const items = sortItems(view?.items ?? [], { by: 'name', descending: false });
         return completionsOf(items, start, request).map((item) => ({
@@ -199,7 +199,7 @@ export function createFileDialog(request: DialogRequest, shell: DialogShell): St
         if (await get().open(path)) return true;
         // Not a folder: a file then, or the name for a new one, in a folder that can be read.
         const { problem } = get();
-        const parent = await shell.listFolder(parentPath(path)).catch(() => null);
+        const parent = await shell.listFolder(parentPath(path), request.files).catch(() => null);
         const name = baseName(path);
         const item = parent?.items.find((candidate) => candidate.name === name);
         if (get().typed !== typed || !parent) return false;

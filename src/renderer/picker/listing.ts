@@ -11,7 +11,7 @@ const names = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' 
 
 const COMPARE: Readonly<Record<SortKey, (a: FolderItem, b: FolderItem) => number>> = {
   name: (a, b) => names.compare(a.name, b.name),
-  size: (a, b) => a.size - b.size,
+  size: (a, b) => (a.size ?? 0) - (b.size ?? 0),
   date: (a, b) => a.mtimeMs - b.mtimeMs,
 };
 

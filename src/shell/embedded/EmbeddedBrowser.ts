@@ -24,7 +24,7 @@ export interface EmbeddedOptions {
   /** Holds the built scripts that run in the browser. */
   readonly scriptFolder: string;
   /** Where the user is asked to save downloads. */
-  readonly downloadFolder: string;
+  readonly downloadFolder: () => string;
   readonly dialogs: ShellDialogs;
   readonly windowOf: (page: ShellPage) => ShellWindow | null;
 }
@@ -82,7 +82,7 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
       options.dialogs.save(options.windowOf(host), {
         title: 'Save file',
         confirmLabel: 'Save',
-        defaultPath: join(downloadFolder, name),
+        defaultPath: join(downloadFolder(), name),
       }),
     );
     this.onDownload = this.#downloads.onDownload;

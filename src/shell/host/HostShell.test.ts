@@ -10,7 +10,14 @@ test('a quit cleans up once, and goes on when that fails', async () => {
   const complaints = vi.spyOn(console, 'error').mockImplementation(() => {});
   const { app } = openHostShell({
     ...{ version: '1', packaged: false, platform: 'linux', pageFolders: [], browser: null, updates: null },
-    folders: { userData: folder, home: folder, documents: folder, resources: folder },
+    folders: {
+      userData: folder,
+      home: folder,
+      desktop: folder,
+      documents: folder,
+      downloads: folder,
+      resources: folder,
+    },
     pageSettings: async () => ({}),
   });
   const cleanUp = vi.fn(() => {

@@ -83,7 +83,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
         ...options.browser,
         platform,
         profileFolder: join(folders.userData, 'dolva-browser'),
-        downloadFolder: join(folders.home, 'Downloads'),
+        downloadFolder: () => folders.downloads,
         dialogs,
         windowOf: (page) => [...windows].find((window) => window.page === page) ?? null,
       })
@@ -234,7 +234,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
     const openedDoor = door;
     const page = openedDoor.addPage({
       answer: (call) =>
-        call.call === 'file-paths' ? window.pathsOfFiles(call.count) : answerSurfaceCall(call),
+        call.call === 'file-paths' ? window.pathsOfFiles(call.count) : answerSurfaceCall(call, folders),
       open: (query) => window.openPage(query),
     });
     page.receiver = receiver;

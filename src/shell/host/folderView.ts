@@ -1,29 +1,32 @@
 import { mkdir, readdir, stat } from 'node:fs/promises';
-import { homedir } from 'node:os';
-import { dirname, isAbsolute, join, parse, resolve } from 'node:path';
+import { basename, dirname, isAbsolute, join, parse, resolve } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { inBatches } from '../../shared/inBatches';
 import type { FolderItem, FolderView, Place, SurfaceCall } from '../../shared/pageWire';
 import { expandHome } from '../expandHome';
+import type { ShellApp } from '../shell';
 
 const STATS_AT_ONCE = 64;
+const DRIVE_MS = 1000;
 
 /** What the file dialogs, which the page draws, need to know of the disk. */
 export function answerSurfaceCall(
   call: Exclude<SurfaceCall, { readonly call: 'file-paths' }>,
+  folders: ShellApp['folders'],
 ): Promise<FolderView | readonly Place[]> {
   switch (call.call) {
     case 'list-folder':
-      return viewOf(expandHome(call.path, homedir()));
+      return viewOf(expandHome(call.path, folders.home), call.files);
     case 'make-folder':
-      return makeFolder(call.parent, call.name);
+      return makeFolder(expandHome(call.parent, folders.home), call.name);
     case 'places':
-      return places();
+      return places(folders);
     default:
       return call satisfies never;
   }
 }
 
-async function viewOf(path: string): Promise<FolderView> {
+async function viewOf(path: string, files: boolean): Promise<FolderView> {
   if (!isAbsolute(path)) throw new Error('Type the whole path of a folder.');
   const folder = resolve(path);
   const entries = await readdir(folder, { withFileTypes: true }).catch((error: NodeJS.ErrnoException) => {
@@ -31,6 +34,9 @@ async function viewOf(path: string): Promise<FolderView> {
   });
   const items = await inBatches(entries, STATS_AT_ONCE, async (entry): Promise<FolderItem> => {
     const itemPath = join(folder, entry.name);
+    if (!files && entry.isFile()) {
+      return { name: entry.name, path: itemPath, kind: 'file', size: null, mtimeMs: 0 };
+    }
     // Follows links, so that a link to a folder can be entered.
     const found = await stat(itemPath).catch(() => null);
     const isFolder = found ? found.isDirectory() : entry.isDirectory();
@@ -57,24 +63,41 @@ async function makeFolder(parent: string, name: string): Promise<FolderView> {
   if (name.trim() === '' || /[/\\]/.test(name) || name === '.' || name === '..') {
     throw new Error('That is not a name for a folder.');
   }
-  const path = join(expandHome(parent, homedir()), name);
+  const path = join(parent, name);
   await mkdir(path).catch((error: NodeJS.ErrnoException) => {
     throw new Error(error.code === 'EEXIST' ? `"${name}" already exists here.` : error.message);
   });
-  return viewOf(path);
+  return viewOf(path, true);
 }
 
-async function places(): Promise<readonly Place[]> {
-  const home = homedir();
+async function places(folders: ShellApp['folders']): Promise<readonly Place[]> {
+  const { home, desktop, documents, downloads } = folders;
+  const own = (path: string, kind: Place['kind']): Place => ({ name: basename(path), path, kind });
   const wanted: readonly Place[] = [
     { name: 'Home', path: home, kind: 'home' },
-    { name: 'Desktop', path: join(home, 'Desktop'), kind: 'desktop' },
-    { name: 'Documents', path: join(home, 'Documents'), kind: 'documents' },
-    { name: 'Downloads', path: join(home, 'Downloads'), kind: 'downloads' },
-    { name: 'Computer', path: parse(home).root, kind: 'computer' },
+    ...[own(desktop, 'desktop'), own(documents, 'documents'), own(downloads, 'downloads')],
+    ...drives(home),
   ];
-  const there = await Promise.all(wanted.map(({ path }) => stat(path).then(isFolder, () => false)));
-  return wanted.filter((_place, index) => there[index]);
+  const there = await Promise.all(wanted.map(({ path }) => isFolderSoon(path)));
+  return wanted.filter(
+    ({ path }, index) => there[index] && wanted.findIndex((one) => one.path === path) === index,
+  );
 }
 
-const isFolder = (found: { isDirectory(): boolean }): boolean => found.isDirectory();
+/** Every letter that a drive can have; elsewhere all disks lie below one root. */
+function drives(home: string): readonly Place[] {
+  const { root } = parse(home);
+  if (!/^[a-z]:/i.test(root)) return [{ name: 'Computer', path: root, kind: 'computer' }];
+  return [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter) => {
+    return { name: `${letter}:`, path: `${letter}:\\`, kind: 'computer' };
+  });
+}
+
+/** A network drive that isn't connected answers after minutes. */
+function isFolderSoon(path: string): Promise<boolean> {
+  const found = stat(path).then(
+    (it) => it.isDirectory(),
+    () => false,
+  );
+  return Promise.race([found, wait(DRIVE_MS, false, { ref: false })]);
+}

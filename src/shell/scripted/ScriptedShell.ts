@@ -196,7 +196,9 @@ export class ScriptedShell implements DesktopShell {
       folders: {
         userData: '/user-data',
         home: '/home/ada',
+        desktop: '/home/ada/Desktop',
         documents: '/home/ada/Documents',
+        downloads: '/home/ada/Downloads',
         resources: '/resources',
         ...script.folders,
       },

@@ -1,0 +1,98 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { decodeText } from '../../shared/fileText';
+
+export interface UserFolders {
+  readonly desktop: string;
+  readonly documents: string;
+  readonly downloads: string;
+}
+
+type FolderName = keyof UserFolders;
+
+const STANDARD: Readonly<Record<FolderName, string>> = {
+  desktop: 'Desktop',
+  documents: 'Documents',
+  downloads: 'Downloads',
+};
+const REGISTRY_KEY = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\User Shell Folders';
+const REGISTRY_NAMES: Readonly<Record<FolderName, string>> = {
+  desktop: 'Desktop',
+  documents: 'Personal',
+  downloads: '{374DE290-123F-4565-9164-39C4925E467B}',
+};
+
+/** The system's own folders where they really lie: people move them to other disks, and their names are translated. */
+export function findUserFolders(
+  platform: NodeJS.Platform,
+  home: string,
+  env: NodeJS.ProcessEnv,
+): UserFolders {
+  const found = foldersOf(platform, home, env);
+  const place = (name: FolderName) => found[name] || join(home, STANDARD[name]);
+  return { desktop: place('desktop'), documents: place('documents'), downloads: place('downloads') };
+}
+
+function foldersOf(platform: NodeJS.Platform, home: string, env: NodeJS.ProcessEnv): Partial<UserFolders> {
+  try {
+    if (platform === 'win32') return foldersInRegistry(exportRegistry(), env);
+    if (platform === 'darwin') return {};
+    const settings = env.XDG_CONFIG_HOME ?? join(home, '.config');
+    return foldersInSettings(readFileSync(join(settings, 'user-dirs.dirs'), 'utf8'), home);
+  } catch {
+    // Nothing was moved, or nobody can say where to.
+    return {};
+  }
+}
+
+/** Reads the lines of a shell script, such as `XDG_DOCUMENTS_DIR="$HOME/Dokumente"`. */
+export function foldersInSettings(text: string, home: string): Partial<UserFolders> {
+  const place = (name: FolderName) => {
+    const line = new RegExp(
+      `^\\s*XDG_${name === 'downloads' ? 'DOWNLOAD' : name.toUpperCase()}_DIR="(.+)"`,
+      'm',
+    );
+    const [, written] = line.exec(text) ?? [];
+    return written?.replace(/^\$HOME(?=\/|$)/, home).replace(/\\(.)/g, '$1');
+  };
+  return withoutGaps(place);
+}
+
+/** Reads what `reg export` writes: plain texts in quotes, and those with variables as bytes. */
+export function foldersInRegistry(text: string, env: NodeJS.ProcessEnv): Partial<UserFolders> {
+  const lines = text.replace(/\\\r?\n\s*/g, '').split(/\r?\n/);
+  const place = (name: FolderName) => {
+    const start = `"${REGISTRY_NAMES[name]}"=`;
+    const value = lines.find((line) => line.startsWith(start))?.slice(start.length);
+    if (value?.startsWith('"')) return value.slice(1, -1).replace(/\\(.)/g, '$1');
+    const [, bytes] = /^hex\(2\):([\da-f,]+)$/.exec(value ?? '') ?? [];
+    if (bytes === undefined) return undefined;
+    const path = Buffer.from(bytes.replaceAll(',', ''), 'hex').toString('utf16le').replaceAll('\0', '');
+    return path.replace(/%([^%]+)%/g, (whole, variable: string) => env[variable] ?? whole);
+  };
+  return withoutGaps(place);
+}
+
+/** By way of a file: what the program prints has lost the letters that the console doesn't know. */
+function exportRegistry(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'dolva-folders-'));
+  try {
+    const file = join(folder, 'folders.reg');
+    execFileSync('reg', ['export', REGISTRY_KEY, file, '/y'], { windowsHide: true, timeout: 5000 });
+    return decodeText(readFileSync(file)).text;
+  } finally {
+    rmSync(folder, { recursive: true, force: true });
+  }
+}
+
+function withoutGaps(place: (name: FolderName) => string | undefined): Partial<UserFolders> {
+  const names = ['desktop', 'documents', 'downloads'] as const;
+  return Object.fromEntries(
+    names.flatMap((name) => {
+      const path = place(name);
+      return path ? [[name, path]] : [];
+    }),
+  );
+}
