@@ -17,6 +17,7 @@ import { takeInstanceLock } from './instanceLock';
 import { openMemory } from './memory';
 import { type MenuKey, menuKeysOf } from './menuKeys';
 import { PointerWatch } from './PointerWatch';
+import { profileRoot } from './profileRoot';
 import { makeSystem, runSystemProgram } from './system';
 import { type SingleFileBuild, SingleFileUpdates } from './updates/SingleFileUpdates';
 import { picturesOfWindows, runPowerShell } from './windowPictures';
@@ -68,8 +69,10 @@ export function openHostShell(options: HostOptions): DesktopShell {
   const pointerWatch = new PointerWatch(platform);
   const onDisplaysChanged = new Notice();
   const onThemeChanged = new Notice();
+  const { userData, home } = folders;
+  const profiles = options.browser ? profileRoot(options.browser.program, home, userData) : userData;
   const chromium = options.browser
-    ? new ChromiumBrowser({ ...options.browser, profileFolder: join(folders.userData, 'browser') })
+    ? new ChromiumBrowser({ ...options.browser, profileFolder: join(profiles, 'browser') })
     : null;
 
   const pageOf = (window: ShellWindow | null): PageConnection | null => {
@@ -82,7 +85,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
     ? new EmbeddedBrowser({
         ...options.browser,
         platform,
-        profileFolder: join(folders.userData, 'dolva-browser'),
+        profileFolder: join(profiles, 'dolva-browser'),
         downloadFolder: () => folders.downloads,
         dialogs,
         windowOf: (page) => [...windows].find((window) => window.page === page) ?? null,
