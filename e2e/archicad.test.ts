@@ -73,8 +73,13 @@ test('a wall is dragged, put back and moved by others while its project is open 
   await plan.drag(moved, WALL);
   await app.process.until('the wall is back', () => Math.abs(wallX() - WALL.x) < 0.1);
 
+  // Beside explorer and chat there is no room for the Navigator, which gives way again once a view is chosen.
+  await person.press('Project Map');
+  const navigator = '::-p-aria([name="Search Project Map"])';
+  await person.page.waitForSelector(navigator);
   await person.page.locator('::-p-aria([name="1. Upper Floor"][role="treeitem"])').click({ count: 2 });
   await person.page.waitForSelector('canvas[aria-label="Floor plan of Upper Floor"]');
+  expect(await person.page.$(navigator)).toBeNull();
 
   program.act('quit');
   await person.sees('Not live');
@@ -117,6 +122,7 @@ test('commands reach Archicad from menus, keys and the toolbar, as do the settin
 
 test('sections open from the Navigator, where worksheets are made and stories get other names', async () => {
   const { app, person, archicad: program } = await openHouse();
+  await person.page.setViewport({ width: 1920, height: 1080 });
   await person.press('S-01 Section A', 'treeitem');
   await person.key('Enter');
   await person.page.waitForSelector('canvas[aria-label="Floor plan of Section A"]');

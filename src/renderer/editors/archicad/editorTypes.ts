@@ -340,6 +340,8 @@ export interface ArchicadEditorState {
   readonly activeViewId: string | null;
   readonly databases: ReadonlyMap<string, DatabaseViewState>;
   readonly navigatorMap: NavigatorMapId;
+  /** Over the drawing, where there is no room for it beside that. */
+  readonly navigatorOpen: boolean;
   readonly navTrees: ReadonlyMap<NavigatorMapId, NavTreeState>;
   readonly navSelected: string | null;
   /** Counts up when the Navigator's trees have to be read again. */
@@ -675,6 +677,8 @@ export interface EditorPalette {
   readonly title: string;
   readonly dock: 'left' | 'right' | 'top' | 'bottom';
   readonly Component: ComponentType;
+  /** Stands in its place where the drawing needs the room. */
+  readonly Folded?: ComponentType;
 }
 
 /** Something that lies over the editor once it is open; each reads from the store whether it is. */

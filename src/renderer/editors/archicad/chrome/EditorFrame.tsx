@@ -26,6 +26,7 @@ export function EditorFrame({ ref, drawing, statusLine, children }: EditorFrameP
     PALETTES.filter((palette) => palette.dock === dock && shown[palette.id] !== false);
   const [left, right] = [at('left'), at('right')];
   const widths = fitPaletteWidths(rowWidth, left.length && toolboxW, right.length && navigatorW);
+  const { isNavigatorFolded } = widths;
 
   return (
     <ViewerFrame ref={ref} className="ac-chrome @container/editor bg-(--ac-bar) text-sm">
@@ -44,7 +45,14 @@ export function EditorFrame({ ref, drawing, statusLine, children }: EditorFrameP
           {drawing}
           <Palettes palettes={at('bottom')} />
         </div>
-        {right.length > 0 && (
+        {isNavigatorFolded && (
+          <div className="flex shrink-0 flex-col" style={{ width: widths.navigator }}>
+            {right.map(({ id, Component, Folded = Component }) => (
+              <Folded key={id} />
+            ))}
+          </div>
+        )}
+        {right.length > 0 && !isNavigatorFolded && (
           <>
             <Splitter palette="Navigator" width={widths.navigator} direction={-1} />
             <div className="flex shrink-0 flex-col overflow-hidden" style={{ width: widths.navigator }}>

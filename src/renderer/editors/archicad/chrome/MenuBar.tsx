@@ -1,54 +1,85 @@
 import { Menubar } from 'radix-ui';
+import type { ReactNode } from 'react';
 import { cn } from '../../../kit/cn';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { EditorView } from '../editorTypes';
 import { activeView, viewTabTitle } from '../store/readers';
-import { CheckIcon } from './icons/controls';
-import { MENU_SURFACE, MenuEntryList } from './MenuEntryList';
-import { archicadMenus, type MenuEntry } from './menuEntries';
+import { FittingRow } from './FittingRow';
+import { CheckIcon, OverflowIcon } from './icons/controls';
+import { MENU_SURFACE, MenuEntryList, Submenu } from './MenuEntryList';
+import { archicadMenus, type EditorMenu, type MenuEntry } from './menuEntries';
 import { menuLook } from './menuLook';
 import { ProjectButtons } from './ProjectButtons';
-import { Strip } from './Strip';
 
 export function MenuBar() {
   return (
     <div className="flex h-[30px] shrink-0 items-center border-(--ac-separator) border-b bg-(--ac-title) pr-1.5 pl-1">
-      <Menubar.Root asChild aria-label="Archicad menus">
-        <Strip className="min-w-0">
-          {archicadMenus.map(({ id, label, entries }) => (
-            <Menubar.Menu key={id}>
-              <Menubar.Trigger
-                className={cn(
-                  'focus-inset h-6 shrink-0 rounded-[5px] px-3 text-(--ac-text) text-base',
-                  'hover:bg-(--ac-hover) data-[state=open]:bg-(--ac-open)',
-                )}
-              >
-                {label}
-              </Menubar.Trigger>
-              <Menubar.Portal>
-                <Menubar.Content
-                  align="start"
-                  sideOffset={3}
-                  collisionPadding={8}
-                  className={cn(MENU_SURFACE, 'max-h-(--radix-menubar-content-available-height)')}
-                  // Back to the drawing: Space and the letters of tools are for it.
-                  onCloseAutoFocus={(event) => event.preventDefault()}
-                >
-                  {id === 'window' ? (
-                    <WindowMenuList entries={entries} />
-                  ) : (
-                    <MenuEntryList entries={entries} parts={Menubar} />
-                  )}
-                </Menubar.Content>
-              </Menubar.Portal>
-            </Menubar.Menu>
+      <Menubar.Root aria-label="Archicad menus" className="flex min-w-0 flex-1 items-center">
+        <FittingRow
+          className="h-6"
+          more={(from) => (
+            <BarMenu label={<OverflowIcon />} name="More menus" className="px-1.5">
+              {archicadMenus.slice(from).map((menu) => (
+                <Submenu key={menu.id} label={menu.label} parts={Menubar}>
+                  <MenuItems menu={menu} />
+                </Submenu>
+              ))}
+            </BarMenu>
+          )}
+        >
+          {archicadMenus.map((menu) => (
+            <BarMenu key={menu.id} label={menu.label} className="px-3 @max-[760px]/editor:px-2">
+              <MenuItems menu={menu} />
+            </BarMenu>
           ))}
-        </Strip>
+        </FittingRow>
       </Menubar.Root>
-      <span className="flex-1" />
       <ProjectButtons />
     </div>
   );
+}
+
+interface BarMenuProps {
+  readonly label: ReactNode;
+  /** Where the label can't be read out. */
+  readonly name?: string;
+  readonly className: string;
+  readonly children: ReactNode;
+}
+
+function BarMenu({ label, name, className, children }: BarMenuProps) {
+  return (
+    <Menubar.Menu>
+      <Menubar.Trigger
+        aria-label={name}
+        title={name}
+        className={cn(
+          'focus-inset flex h-6 shrink-0 items-center rounded-[5px] text-(--ac-text) text-base',
+          'hover:bg-(--ac-hover) data-[state=open]:bg-(--ac-open)',
+          className,
+        )}
+      >
+        {label}
+      </Menubar.Trigger>
+      <Menubar.Portal>
+        <Menubar.Content
+          align="start"
+          sideOffset={3}
+          collisionPadding={8}
+          className={cn(MENU_SURFACE, 'max-h-(--radix-menubar-content-available-height)')}
+          // Back to the drawing: Space and the letters of tools are for it.
+          onCloseAutoFocus={(event) => event.preventDefault()}
+        >
+          {children}
+        </Menubar.Content>
+      </Menubar.Portal>
+    </Menubar.Menu>
+  );
+}
+
+function MenuItems({ menu: { id, entries } }: { readonly menu: EditorMenu }) {
+  if (id === 'window') return <WindowMenuList entries={entries} />;
+  return <MenuEntryList entries={entries} parts={Menubar} />;
 }
 
 /** With the views that are open, to change between them. */

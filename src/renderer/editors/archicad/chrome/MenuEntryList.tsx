@@ -47,23 +47,37 @@ export function MenuEntryList({ entries, parts = DropdownMenu, icons = false, ch
         );
       case 'submenu':
         return (
-          <parts.Sub key={entry.label}>
-            <parts.SubTrigger className={cn(menuLook.item, hasChecks && menuLook.checks)}>
-              {entry.label}
-              <MoreIcon className="ml-auto" />
-            </parts.SubTrigger>
-            <parts.Portal>
-              <parts.SubContent className={MENU_SURFACE} sideOffset={1} alignOffset={-6} collisionPadding={8}>
-                <MenuEntryList entries={entry.entries} parts={parts} icons={icons} />
-              </parts.SubContent>
-            </parts.Portal>
-          </parts.Sub>
+          <Submenu key={entry.label} label={entry.label} parts={parts} icons={icons} checks={hasChecks}>
+            <MenuEntryList entries={entry.entries} parts={parts} icons={icons} />
+          </Submenu>
         );
       default:
         // biome-ignore lint/suspicious/noArrayIndexKey: lines between entries have nothing else.
         return <parts.Separator key={at} className={menuLook.separator} />;
     }
   });
+}
+
+interface SubmenuProps extends Pick<MenuEntryListProps, 'parts' | 'icons' | 'checks'> {
+  readonly label: string;
+  readonly children: ReactNode;
+}
+
+export function Submenu({ label, parts = DropdownMenu, icons, checks, children }: SubmenuProps) {
+  return (
+    <parts.Sub>
+      <parts.SubTrigger className={cn(menuLook.item, checks && menuLook.checks)}>
+        {icons && <span className="w-[17px] shrink-0" />}
+        {label}
+        <MoreIcon className="ml-auto" />
+      </parts.SubTrigger>
+      <parts.Portal>
+        <parts.SubContent className={MENU_SURFACE} sideOffset={1} alignOffset={-6} collisionPadding={8}>
+          {children}
+        </parts.SubContent>
+      </parts.Portal>
+    </parts.Sub>
+  );
 }
 
 interface CommandItemProps {

@@ -3,21 +3,33 @@ import type { ComponentProps, ReactElement } from 'react';
 import { cn } from '../../../kit/cn';
 import { Hint } from '../../../kit/Tooltip';
 import { useCommand } from '../commands/useCommand';
-import { ChevronDownIcon } from './icons/controls';
+import { FittingRow } from './FittingRow';
+import { ChevronDownIcon, OverflowIcon } from './icons/controls';
 import { MENU_SURFACE, MenuEntryList } from './MenuEntryList';
 import type { MenuEntry } from './menuEntries';
-import { Strip } from './Strip';
-import { standardToolbar, type ToolbarItem } from './toolbarItems';
+import { menuOfToolbar, standardToolbar, type ToolbarItem } from './toolbarItems';
 
 export function StandardToolbar() {
   return (
-    <Toolbar.Root asChild aria-label="Standard toolbar">
-      <Strip className="h-9 shrink-0 border-(--ac-separator) border-b pr-1 pl-0.5">
+    <Toolbar.Root
+      aria-label="Standard toolbar"
+      className="flex h-9 shrink-0 items-center border-(--ac-separator) border-b pr-1 pl-0.5"
+    >
+      <FittingRow
+        className="h-[30px]"
+        more={(from) => (
+          <ToolbarDropdown entries={menuOfToolbar(standardToolbar.slice(from))} title="More">
+            <Toolbar.Button aria-label="More" className={cn(BUTTON, 'w-6')}>
+              <OverflowIcon />
+            </Toolbar.Button>
+          </ToolbarDropdown>
+        )}
+      >
         {standardToolbar.map((item, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the row never changes.
           <Item key={at} item={item} />
         ))}
-      </Strip>
+      </FittingRow>
     </Toolbar.Root>
   );
 }
@@ -26,13 +38,21 @@ function Item({ item }: { readonly item: ToolbarItem }) {
   switch (item.kind) {
     case 'grip':
       return (
-        <span aria-hidden="true" className="flex shrink-0 justify-end pr-[5px]" style={{ width: item.width }}>
+        <span
+          aria-hidden="true"
+          className="flex h-[30px] shrink-0 items-center justify-end pr-[5px]"
+          style={{ width: item.width }}
+        >
           <span className="h-3.5 w-0.5 rounded-full bg-(--ac-grab)" />
         </span>
       );
     case 'separator':
       return (
-        <span aria-hidden="true" className="flex shrink-0 justify-center" style={{ width: item.width }}>
+        <span
+          aria-hidden="true"
+          className="flex h-[30px] shrink-0 items-center justify-center"
+          style={{ width: item.width }}
+        >
           <span className="h-[23px] w-px bg-(--ac-separator)" />
         </span>
       );
@@ -48,13 +68,16 @@ const BUTTON = cn(
   'hover:bg-(--ac-hover) active:bg-(--ac-pressed) aria-expanded:bg-(--ac-open)',
 );
 
+/** Where the editor is narrow, more buttons have room without their names. */
+const NAMED = '@max-[820px]/editor:w-auto! @max-[820px]/editor:px-[5px]';
+
 type ButtonItem = Extract<ToolbarItem, { kind: 'button' }>;
 
 function ToolbarButton({ command, width, text = false, more }: ButtonItem) {
   const { label, title, disabled, isOn, run } = useCommand(command);
   const { icon: Icon } = command;
   return (
-    <>
+    <span className="flex shrink-0">
       <Hint content={title} side="bottom">
         {/* Not disabled for good, or it could not tell why. */}
         <Toolbar.Button
@@ -63,6 +86,7 @@ function ToolbarButton({ command, width, text = false, more }: ButtonItem) {
           aria-pressed={isOn}
           className={cn(
             BUTTON,
+            text && NAMED,
             isOn && 'bg-(--ac-pressed)',
             disabled && 'text-(--ac-text-off) hover:bg-transparent active:bg-transparent',
             disabled && isOn && 'bg-(--ac-hover)',
@@ -75,7 +99,7 @@ function ToolbarButton({ command, width, text = false, more }: ButtonItem) {
           }}
         >
           {Icon && <Icon className={cn('size-5 shrink-0 text-(--ac-icon)', disabled && 'opacity-50')} />}
-          {text && <span className="truncate">{label}</span>}
+          {text && <span className="truncate @max-[820px]/editor:hidden">{label}</span>}
         </Toolbar.Button>
       </Hint>
       {more && (
@@ -85,7 +109,7 @@ function ToolbarButton({ command, width, text = false, more }: ButtonItem) {
           </Toolbar.Button>
         </ToolbarDropdown>
       )}
-    </>
+    </span>
   );
 }
 
@@ -94,9 +118,9 @@ type MenuItem = Extract<ToolbarItem, { kind: 'menu' }>;
 function ToolbarMenuButton({ label, icon: Icon, width, entries }: MenuItem) {
   return (
     <ToolbarDropdown entries={entries} title={label}>
-      <Toolbar.Button className={BUTTON} style={{ width }}>
+      <Toolbar.Button aria-label={label} className={cn(BUTTON, Icon && NAMED)} style={{ width }}>
         {Icon && <Icon className="size-5 text-(--ac-icon)" />}
-        {label}
+        <span className={cn(Icon && '@max-[820px]/editor:hidden')}>{label}</span>
         <ChevronDownIcon />
       </Toolbar.Button>
     </ToolbarDropdown>

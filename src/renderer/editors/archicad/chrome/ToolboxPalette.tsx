@@ -22,6 +22,7 @@ export function ToolboxPalette() {
   const folded = useArchicadUiPrefs((prefs) => prefs.folded);
   const width = measured || preferred;
   const lastOpen = toolboxGroups.findLast(({ id }) => !folded[id]);
+  const isSlim = isSlimToolbox(width);
   return (
     <Toolbar.Root
       ref={ref}
@@ -36,19 +37,30 @@ export function ToolboxPalette() {
         />
       </span>
       <Tools tools={selectionTools} width={width} />
-      <div className="ac-toolbox-scroll mt-0.5 flex min-h-0 flex-1 flex-col overflow-y-auto">
+      <div
+        className={cn(
+          'ac-toolbox-scroll mt-0.5 flex min-h-0 flex-1 flex-col overflow-y-auto',
+          isSlim && 'ac-slim',
+        )}
+      >
         {toolboxGroups.map((group) => (
           <Group
             key={group.id}
             group={group}
             width={width}
             isOpen={!folded[group.id]}
-            mayShrink={group === lastOpen}
+            mayShrink={group === lastOpen && !isSlim}
           />
         ))}
       </div>
     </Toolbar.Root>
   );
+}
+
+/** Only icons have room in it. */
+function isSlimToolbox(width: number): boolean {
+  const { named, columns } = toolboxGrid(width);
+  return !named && columns === 1;
 }
 
 interface GroupProps {
@@ -60,15 +72,21 @@ interface GroupProps {
 }
 
 function Group({ group: { id, label, tools }, width, isOpen, mayShrink }: GroupProps) {
+  const isSlim = isSlimToolbox(width);
   return (
     <div className={cn('flex flex-col', mayShrink ? 'min-h-[77px]' : 'shrink-0')}>
       <Toolbar.Button
         aria-expanded={isOpen}
-        className="focus-inset flex h-[21px] shrink-0 items-center gap-1 border-(--ac-separator) border-y bg-(--ac-band) px-1.5 text-(--ac-text-2) text-xs hover:text-(--ac-text)"
+        aria-label={label}
+        title={isSlim ? label : undefined}
+        className={cn(
+          'focus-inset flex shrink-0 items-center gap-1 border-(--ac-separator) border-y bg-(--ac-band) px-1.5 text-(--ac-text-2) text-xs hover:text-(--ac-text)',
+          isSlim ? 'h-3 justify-center' : 'h-[21px]',
+        )}
         onClick={() => ArchicadUiPrefs.getState().toggleFolded(id)}
       >
         <DisclosureIcon className={cn('shrink-0 transition-transform', isOpen && 'rotate-90')} />
-        <span className="truncate">{label}</span>
+        {!isSlim && <span className="truncate">{label}</span>}
       </Toolbar.Button>
       {isOpen && (
         <div className={cn('py-0.5', mayShrink && 'ac-toolbox-scroll min-h-0 overflow-y-auto')}>

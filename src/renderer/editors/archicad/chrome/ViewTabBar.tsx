@@ -91,7 +91,7 @@ function RowButton({ id, className, children }: RowButtonProps) {
       disabled={disabled}
       className={cn(
         // Where there is little room, the tabs need it more.
-        'focus-inset @max-[220px]:hidden flex shrink-0 items-center justify-center border-(--ac-edge)',
+        'focus-inset @max-[420px]:hidden flex shrink-0 items-center justify-center border-(--ac-edge)',
         disabled ? '*:opacity-45' : 'hover:bg-(--ac-hover)',
         className,
       )}

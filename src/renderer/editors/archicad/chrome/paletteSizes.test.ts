@@ -13,12 +13,14 @@ beforeEach(() => {
 const freshPrefs = async () => (await import('../uiPrefs')).ArchicadUiPrefs;
 
 test.each([
-  { row: 0, toolbox: 214, navigator: 316, fitted: [214, 316] },
-  { row: 850, toolbox: 214, navigator: 316, fitted: [214, 316] },
-  { row: 700, toolbox: 214, navigator: 316, fitted: [95, 285] },
-  { row: 500, toolbox: 214, navigator: 316, fitted: [95, 214] },
-  { row: 500, toolbox: 214, navigator: 0, fitted: [95, 0] },
-  { row: 500, toolbox: 0, navigator: 316, fitted: [0, 214] },
+  { row: 0, toolbox: 214, navigator: 316, fitted: [214, 316, false] },
+  { row: 1010, toolbox: 214, navigator: 316, fitted: [214, 316, false] },
+  { row: 850, toolbox: 214, navigator: 316, fitted: [95, 275, false] },
+  // Where both are as small as they can be and the plan still is too, the Navigator folds first.
+  { row: 700, toolbox: 214, navigator: 316, fitted: [95, 34, true] },
+  { row: 420, toolbox: 214, navigator: 316, fitted: [42, 34, true] },
+  { row: 650, toolbox: 214, navigator: 0, fitted: [95, 0, false] },
+  { row: 420, toolbox: 0, navigator: 316, fitted: [0, 34, true] },
 ])(
   'in $row px, palettes of $toolbox and $navigator px get $fitted',
   ({ row, toolbox, navigator, fitted }) => {
@@ -27,11 +29,12 @@ test.each([
 );
 
 test('a narrow Toolbox shows one column, then only icons', () => {
-  expect([210, 209, 107, 106].map(toolboxGrid)).toEqual([
+  expect([210, 209, 107, 106, 42].map(toolboxGrid)).toEqual([
     { named: true, columns: 2 },
     { named: true, columns: 1 },
     { named: true, columns: 1 },
     { named: false, columns: 2 },
+    { named: false, columns: 1 },
   ]);
 });
 

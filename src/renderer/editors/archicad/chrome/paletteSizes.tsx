@@ -2,17 +2,32 @@ import type { PointerEvent as ReactPointerEvent, RefObject } from 'react';
 import { useCallback, useState } from 'react';
 import { ArchicadUiPrefs, NAVIGATOR_W, TOOLBOX_W, useArchicadUiPrefs } from '../uiPrefs';
 
-/** What the drawing keeps for as long as the palettes beside it can give way. */
-const DRAWING_MIN = 320;
+/** A plan that one can work on. For as long as it has less, the palettes beside it give way. */
+const DRAWING_W = 480;
+/** With only icons in a single column. */
+const TOOLBOX_FOLDED_W = 42;
+const NAVIGATOR_FOLDED_W = 34;
+
+export interface PaletteWidths {
+  readonly toolbox: number;
+  readonly navigator: number;
+  /** Only its maps can be seen, each of which opens it over the drawing. */
+  readonly isNavigatorFolded: boolean;
+}
 
 /** How wide the two palettes are in a row of that width; 0 stands for a hidden palette, or an unknown width. */
-export function fitPaletteWidths(rowWidth: number, toolboxW: number, navigatorW: number) {
-  if (rowWidth === 0 || toolboxW + navigatorW + DRAWING_MIN <= rowWidth) {
-    return { toolbox: toolboxW, navigator: navigatorW };
+export function fitPaletteWidths(rowWidth: number, toolboxW: number, navigatorW: number): PaletteWidths {
+  const room = rowWidth - DRAWING_W;
+  if (rowWidth === 0 || toolboxW + navigatorW <= room) {
+    return { toolbox: toolboxW, navigator: navigatorW, isNavigatorFolded: false };
   }
-  const toolbox = toolboxW && TOOLBOX_W.min;
-  const room = Math.max(NAVIGATOR_W.min, rowWidth - DRAWING_MIN - toolbox);
-  return { toolbox, navigator: Math.min(navigatorW, room) };
+  const least = toolboxW && TOOLBOX_W.min;
+  if (navigatorW > 0 && least + NAVIGATOR_W.min <= room) {
+    return { toolbox: least, navigator: Math.min(navigatorW, room - least), isNavigatorFolded: false };
+  }
+  const navigator = navigatorW && NAVIGATOR_FOLDED_W;
+  const toolbox = least + navigator <= room ? least : toolboxW && TOOLBOX_FOLDED_W;
+  return { toolbox, navigator, isNavigatorFolded: navigator > 0 };
 }
 
 interface ToolboxGrid {
@@ -22,7 +37,8 @@ interface ToolboxGrid {
 }
 
 export function toolboxGrid(width: number): ToolboxGrid {
-  return { named: width >= 107, columns: width >= 107 && width < 210 ? 1 : 2 };
+  if (width >= 107) return { named: true, columns: width < 210 ? 1 : 2 };
+  return { named: false, columns: width < 2 * TOOLBOX_FOLDED_W ? 1 : 2 };
 }
 
 type PointerDown = (event: ReactPointerEvent<HTMLElement>) => void;

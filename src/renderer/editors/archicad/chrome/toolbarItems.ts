@@ -112,3 +112,20 @@ export const standardToolbar: readonly ToolbarItem[] = [
   named('std.mirror', 74, mirrorMenu),
   named('std.multiply', 92),
 ];
+
+/** The same as a menu. */
+export function menuOfToolbar(items: readonly ToolbarItem[]): readonly MenuEntry[] {
+  const entries = items.map((item): MenuEntry => {
+    switch (item.kind) {
+      case 'button':
+        if (!item.more) return { kind: 'command', command: item.command };
+        return { kind: 'submenu', label: item.command.label, entries: item.more };
+      case 'menu':
+        return { kind: 'submenu', label: item.label, entries: item.entries };
+      default:
+        return { kind: 'separator' };
+    }
+  });
+  const isLine = (at: number) => entries[at]?.kind === 'separator';
+  return entries.filter((_, at) => !isLine(at) || (at > 0 && !isLine(at - 1)));
+}

@@ -18,7 +18,7 @@ const palette = (name: string, label: string): EditorCommand => ({
 const navigates =
   (navigatorMap: NavigatorMapId) =>
   ({ store }: ArchicadEditor) => {
-    store.setState({ navigatorMap });
+    store.setState({ navigatorMap, navigatorOpen: true });
     showPalette('navigator', true);
   };
 

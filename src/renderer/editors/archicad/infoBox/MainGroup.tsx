@@ -1,6 +1,3 @@
-import { DropdownMenu } from 'radix-ui';
-import { cn } from '../../../kit/cn';
-import { ChevronDownIcon } from '../chrome/icons/controls';
 import type { EditorIcon } from '../chrome/icons/drawIcon';
 import {
   AllStoriesIcon,
@@ -14,8 +11,6 @@ import {
   SingleStoryIcon,
 } from '../chrome/icons/infoBox';
 import { ArrowToolIcon } from '../chrome/icons/tools';
-import { MENU_SURFACE } from '../chrome/MenuEntryList';
-import { menuLook } from '../chrome/menuLook';
 import { iconFor } from '../commands/icons';
 import { commandOf } from '../commands/table';
 import { useCommand } from '../commands/useCommand';
@@ -35,15 +30,11 @@ export interface MainGroupProps {
 /** What the settings are about; with neither a selection nor a tool, how things are selected. */
 export function MainGroup({ selection, tool }: MainGroupProps) {
   const selected = useArchicadSelector((state) => state.selected.length);
+  if (selected === 0 && !tool) return <SelectionMethods />;
   return (
     <InfoGroup title="Main">
-      {selected > 0 ? (
-        <SelectionHead selection={selection} selected={selected} />
-      ) : tool ? (
-        <ToolHead tool={tool} />
-      ) : (
-        <SelectionMethods />
-      )}
+      {selected > 0 && <SelectionHead selection={selection} selected={selected} />}
+      {selected === 0 && tool && <ToolHead tool={tool} />}
     </InfoGroup>
   );
 }
@@ -129,43 +120,41 @@ function SelectionMethods() {
   );
   return (
     <>
-      <InfoCell row="cells" x={4} w={56}>
-        {isMarquee ? (
-          <Choice
-            label="Marquee Stories"
-            ways={STORIES}
-            value={marqueeStories}
-            onPick={(value) => setArchicadPref('marqueeStories', value)}
-          />
-        ) : (
-          <Choice
-            label="Selection method"
-            ways={METHODS}
-            value={selectionMethod}
-            onPick={(value) => setArchicadPref('selectionMethod', value)}
-          />
-        )}
-      </InfoCell>
-      <InfoCell row="cells" x={64} w={56}>
+      {isMarquee ? (
         <Choice
-          label="Selection area"
-          ways={SHAPES}
-          value={is3d ? 'rectangle' : selectionShape}
-          disabled={is3d ? 'Selection area: rectangle only in 3D' : null}
-          onPick={(value) => setArchicadPref('selectionShape', value)}
+          label="Marquee Stories"
+          ways={STORIES}
+          value={marqueeStories}
+          onPick={(value) => setArchicadPref('marqueeStories', value)}
         />
-      </InfoCell>
+      ) : (
+        <Choice
+          label="Selection Method"
+          ways={METHODS}
+          value={selectionMethod}
+          onPick={(value) => setArchicadPref('selectionMethod', value)}
+        />
+      )}
+      <Choice
+        label="Selection Area"
+        ways={SHAPES}
+        value={is3d ? 'rectangle' : selectionShape}
+        disabled={is3d ? 'Selection area: rectangle only in 3D' : null}
+        onPick={(value) => setArchicadPref('selectionShape', value)}
+      />
       {!isMarquee && (
-        <InfoCell row="cells" x={124} w={56}>
-          <InfoButton
-            icon={QuickSelectionIcon}
-            label="Quick Selection"
-            // Held down, Space turns it into its opposite.
-            pressed={quickSelection !== quickHeld}
-            disabled={is3d ? 'Quick Selection works on floor plans and worksheets' : null}
-            onClick={() => setArchicadPref('quickSelection', !quickSelection)}
-          />
-        </InfoCell>
+        <InfoGroup title="Quick Selection">
+          <InfoCell row="cells" x={4} w={56}>
+            <InfoButton
+              icon={QuickSelectionIcon}
+              label="Quick Selection"
+              // Held down, Space turns it into its opposite.
+              pressed={quickSelection !== quickHeld}
+              disabled={is3d ? 'Quick Selection works on floor plans and worksheets' : null}
+              onClick={() => setArchicadPref('quickSelection', !quickSelection)}
+            />
+          </InfoCell>
+        </InfoGroup>
       )}
     </>
   );
@@ -179,45 +168,22 @@ interface ChoiceProps<Value> {
   onPick(value: Value): void;
 }
 
-function Choice<Value extends string>({ label, ways, value, disabled, onPick }: ChoiceProps<Value>) {
-  const current = ways.find((way) => way.value === value);
-  const Icon = current?.icon ?? ArrowToolIcon;
-  const title = disabled ?? `${label}: ${current?.label}`;
+const WAY_W = 56;
+
+function Choice<Value extends string>({ label, ways, value, disabled = null, onPick }: ChoiceProps<Value>) {
   return (
-    <DropdownMenu.Root modal={false}>
-      <DropdownMenu.Trigger
-        aria-label={`${label}: ${current?.label}`}
-        title={title}
-        disabled={Boolean(disabled)}
-        className="focus-inset flex size-full items-center justify-center gap-1 rounded-[5px] text-(--ac-icon) hover:bg-(--ac-hover) disabled:opacity-45 data-[state=open]:bg-(--ac-open)"
-      >
-        <Icon />
-        <ChevronDownIcon />
-      </DropdownMenu.Trigger>
-      <DropdownMenu.Portal>
-        <DropdownMenu.Content
-          align="start"
-          sideOffset={4}
-          collisionPadding={8}
-          className={cn(MENU_SURFACE, 'min-w-[170px]')}
-          onCloseAutoFocus={(event) => event.preventDefault()}
-        >
-          {ways.map((way) => (
-            <DropdownMenu.Item
-              key={way.value}
-              role="menuitemradio"
-              aria-checked={way.value === value}
-              className={cn(menuLook.item, way.value === value && 'font-semibold')}
-              onSelect={() => onPick(way.value)}
-            >
-              <span className="grid w-5 place-items-center">
-                <way.icon />
-              </span>
-              {way.label}
-            </DropdownMenu.Item>
-          ))}
-        </DropdownMenu.Content>
-      </DropdownMenu.Portal>
-    </DropdownMenu.Root>
+    <InfoGroup title={label}>
+      {ways.map((way, at) => (
+        <InfoCell key={way.value} row="cells" x={4 + at * (WAY_W + 4)} w={WAY_W}>
+          <InfoButton
+            icon={way.icon}
+            label={way.label}
+            pressed={way.value === value}
+            disabled={way.value === value ? null : disabled}
+            onClick={() => onPick(way.value)}
+          />
+        </InfoCell>
+      ))}
+    </InfoGroup>
   );
 }

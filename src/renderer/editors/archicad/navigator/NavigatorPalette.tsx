@@ -31,7 +31,7 @@ interface OpenMenu {
 }
 
 /** The project's views as Archicad sorts them, to open and to look after. */
-export function NavigatorPalette() {
+export function NavigatorPalette({ onOpened }: { readonly onOpened?: () => void }) {
   const editor = useArchicad();
   const { store, navigator } = editor;
   const map = useArchicadSelector((state) => state.navigatorMap);
@@ -111,7 +111,10 @@ export function NavigatorPalette() {
             menuOf={menu?.item.id ?? null}
             masterLayout={layout.master}
             onSelect={select}
-            onOpen={(row) => void navigator.open(row)}
+            onOpen={(row) => {
+              void navigator.open(row);
+              onOpened?.();
+            }}
             onToggle={({ id }, isOpen) => setOpened((now) => new Map(now).set(id, isOpen))}
             onMenu={openMenu}
             onDelete={remove}

@@ -4,6 +4,7 @@ import { StandardToolbar } from '../chrome/StandardToolbar';
 import { ToolboxPalette } from '../chrome/ToolboxPalette';
 import type { EditorPalette } from '../editorTypes';
 import { InfoBox } from '../infoBox/InfoBox';
+import { FoldedNavigator } from '../navigator/FoldedNavigator';
 import { NavigatorPalette } from '../navigator/NavigatorPalette';
 
 /** The panels around the drawing, in the order in which they lie side by side. */
@@ -13,5 +14,8 @@ export const PALETTES: readonly EditorPalette[] = [
   { id: 'standardToolbar', title: 'Standard Toolbar', dock: 'top', Component: StandardToolbar },
   { id: 'infoBox', title: 'Info Box', dock: 'top', Component: InfoBox },
   { id: 'quickOptions', title: 'Quick Options', dock: 'bottom', Component: QuickOptionsBar },
-  { id: 'navigator', title: 'Navigator', dock: 'right', Component: NavigatorPalette },
+  {
+    ...{ id: 'navigator', title: 'Navigator', dock: 'right' },
+    ...{ Component: NavigatorPalette, Folded: FoldedNavigator },
+  },
 ];

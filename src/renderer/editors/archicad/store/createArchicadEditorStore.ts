@@ -19,6 +19,7 @@ const EMPTY: Omit<ArchicadEditorState, 'src'> = {
   activeViewId: null,
   databases: new Map(),
   navigatorMap: 'ProjectMap',
+  navigatorOpen: false,
   navTrees: new Map(),
   navSelected: null,
   navRevision: 0,

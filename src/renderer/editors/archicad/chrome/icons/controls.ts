@@ -34,6 +34,8 @@ export const StarIcon = icon(
 export const EyeIcon = icon({ line: `M1.5 7.5q6-7.5 12 0q-6 7.5-12 0z${circle(7.5, 7.5, 1.9)}` }, 15);
 export const ClosedEyeIcon = icon({ line: 'M1.5 6q6 6.5 12 0M3.3 8l-1.3 2M7.5 9.3v2.5M11.7 8l1.3 2' }, 15);
 /** Beside what opens at the right. */
+/** For what has no room beside it. */
+export const OverflowIcon = icon({ heavy: 'M3 3l3.5 3.5l-3.5 3.5M7 3l3.5 3.5l-3.5 3.5' }, 13);
 export const MoreIcon = icon({ solid: 'M2.5 1.5l3.5 2.5l-3.5 2.5z' }, 8);
 export const AgentIcon = icon({ line: 'M1.5 2.5h10v7h-5.5l-2.5 2v-2h-2z', dots: 'M4 6h0M6.5 6h0M9 6h0' }, 13);
 export const WarningIcon = icon(

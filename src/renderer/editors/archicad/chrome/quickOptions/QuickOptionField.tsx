@@ -25,9 +25,11 @@ export interface QuickOptionFieldProps {
   readonly command?: EditorCommand;
   /** Shown while Archicad has told nothing. */
   readonly fallback?: string;
+  readonly isListed?: boolean;
 }
 
-export function QuickOptionField({ setting, icon, unavailable, command, fallback }: QuickOptionFieldProps) {
+export function QuickOptionField(props: QuickOptionFieldProps) {
+  const { setting, icon, unavailable, command, fallback, isListed } = props;
   const { store } = useArchicad();
   const isLive = useArchicadSelector(({ live }) => live?.state === 'live');
   const isOn = isLive && unavailable === null;
@@ -54,6 +56,7 @@ export function QuickOptionField({ setting, icon, unavailable, command, fallback
       value={value}
       title={title}
       disabled={!isOn}
+      isListed={isListed}
       onOpen={readAgain}
     >
       {hasFailed && <Line>Archicad did not answer.</Line>}
@@ -121,6 +124,8 @@ export interface QuickOptionFrameProps {
   readonly value: string;
   readonly title: string;
   readonly disabled: boolean;
+  /** It stands below others, with its name, and not beside them. */
+  readonly isListed?: boolean | undefined;
   onOpen?(): void;
   /** Its menu, which opens above it. */
   readonly children: ReactNode;
@@ -132,25 +137,36 @@ export function QuickOptionFrame({
   value,
   title,
   disabled,
+  isListed = false,
   onOpen,
   children,
 }: QuickOptionFrameProps) {
   return (
-    <div className="@container/field flex h-full min-w-[65px] flex-1 items-center border-(--ac-separator) border-l">
+    <div
+      className={cn(
+        'flex items-center',
+        isListed
+          ? 'h-7 gap-1.5'
+          : 'h-[17px] min-w-[65px] max-w-[220px] flex-auto border-(--ac-separator) border-l',
+      )}
+    >
       {icon}
+      {isListed && <span className="w-[124px] shrink-0 truncate text-(--ac-text-2)">{label}</span>}
       <DropdownMenu.Root modal={false} onOpenChange={(isOpen) => isOpen && onOpen?.()}>
         <DropdownMenu.Trigger
           aria-label={`${label}: ${value}`}
           title={title}
           disabled={disabled}
           className={cn(
-            'focus-inset flex h-full min-w-0 flex-1 items-center gap-0.5 pr-0.5 text-(--ac-text) enabled:hover:bg-(--ac-hover)',
+            'focus-inset flex h-full min-w-0 flex-1 items-center gap-0.5 pr-1 text-(--ac-text) enabled:hover:bg-(--ac-hover)',
             'data-[state=open]:bg-(--ac-open) disabled:text-(--ac-text-off)',
+            isListed && 'rounded-[5px] pl-1.5',
           )}
         >
-          <span className="min-w-0 flex-1 truncate text-center">{value}</span>
-          {/* Where there is little room, the value has it. */}
-          <ChevronDownIcon className="hidden shrink-0 @[84px]/field:block" />
+          <span className={cn('min-w-0 flex-1 truncate', isListed ? 'text-left' : 'text-center')}>
+            {value}
+          </span>
+          <ChevronDownIcon className="shrink-0" />
         </DropdownMenu.Trigger>
         <DropdownMenu.Portal>
           <DropdownMenu.Content

@@ -1,10 +1,13 @@
 import { archicadPluginSupports } from '../../../../../shared/cad/archicad/plugin';
 import { cn } from '../../../../kit/cn';
+import { Popover, PopoverContent, PopoverTrigger } from '../../../../kit/Popover';
 import { commandOf } from '../../commands/table';
 import { useCommand } from '../../commands/useCommand';
 import { useArchicadSelector } from '../../editorContext';
 import type { ArchicadEditorState, NavigatorItem, ViewKind } from '../../editorTypes';
 import { activeView, drawingScale, viewKindOf } from '../../store/readers';
+import { FittingRow } from '../FittingRow';
+import { OverflowIcon } from '../icons/controls';
 import type { EditorIcon } from '../icons/drawIcon';
 import {
   DesignOptionIcon,
@@ -16,7 +19,6 @@ import {
   ScaleIcon,
   StructureIcon,
 } from '../icons/quickOptions';
-import { Strip } from '../Strip';
 import { QuickOptionField } from './QuickOptionField';
 import { windowSettingOf } from './windowSettings';
 import { ZoomField } from './ZoomField';
@@ -57,23 +59,57 @@ const ROWS: readonly Row[] = [
 export function QuickOptionsBar() {
   const view = useArchicadSelector((state) => viewKindOf(activeView(state)));
   return (
-    <Strip
+    <div
       role="toolbar"
       aria-label="Quick Options"
-      className="h-[18px] shrink-0 border-(--ac-separator) border-t text-[11px]"
+      className="flex h-[18px] shrink-0 items-center border-(--ac-separator) border-t text-[11px]"
     >
       <Buttons width={71} commands={['qo.zoomPrev', 'qo.zoomNext', 'qo.zoomIn']} />
       {view === '3d' && <Buttons width={52} commands={['qo.orbit', 'qo.explore']} />}
       {view === 'layout' && <LayoutPager />}
-      <ZoomField />
-      {ROWS.map((row) => (
-        <RowField key={row.setting} row={row} />
-      ))}
-    </Strip>
+      <FittingRow
+        className="h-[17px]"
+        more={(from) => <MoreOptions rows={ROWS.slice(Math.max(0, from - 1))} />}
+      >
+        <ZoomField />
+        {ROWS.map((row) => (
+          <RowField key={row.setting} row={row} />
+        ))}
+      </FittingRow>
+    </div>
   );
 }
 
-function RowField({ row }: { readonly row: Row }) {
+function MoreOptions({ rows }: { readonly rows: readonly Row[] }) {
+  return (
+    <Popover>
+      <PopoverTrigger
+        aria-label="More Quick Options"
+        title="More Quick Options"
+        className="focus-inset flex h-[17px] w-5 items-center justify-center border-(--ac-separator) border-l text-(--ac-icon) hover:bg-(--ac-hover) data-[state=open]:bg-(--ac-open)"
+      >
+        <OverflowIcon />
+      </PopoverTrigger>
+      <PopoverContent
+        side="top"
+        align="end"
+        aria-label="More Quick Options"
+        className="ac-chrome w-[330px] p-1.5 text-sm"
+      >
+        {rows.map((row) => (
+          <RowField key={row.setting} row={row} isListed />
+        ))}
+      </PopoverContent>
+    </Popover>
+  );
+}
+
+interface RowFieldProps {
+  readonly row: Row;
+  readonly isListed?: boolean;
+}
+
+function RowField({ row, isListed = false }: RowFieldProps) {
   const { setting: id, icon, command, offIn, isFilter } = row;
   const setting = windowSettingOf(id);
   const unavailable = useArchicadSelector((state) => {
@@ -88,7 +124,7 @@ function RowField({ row }: { readonly row: Row }) {
   });
   return (
     <QuickOptionField
-      {...{ setting, icon, unavailable }}
+      {...{ setting, icon, unavailable, isListed }}
       {...(command !== undefined && { command: commandOf(command) })}
       {...(fallback !== undefined && { fallback })}
     />
@@ -102,7 +138,7 @@ interface ButtonsProps {
 
 function Buttons({ width, commands }: ButtonsProps) {
   return (
-    <div className="flex shrink-0 justify-center" style={{ width }}>
+    <div className="flex shrink-0 justify-center @max-[820px]/editor:hidden" style={{ width }}>
       {commands.map((id) => (
         <QuickOptionButton key={id} id={id} />
       ))}
