@@ -1,4 +1,5 @@
 import type { PlanDocument } from '../../../shared/cad/plan';
+import { projectProgram } from '../../../shared/cad/programs';
 import { isRecord } from '../../../shared/isRecord';
 import type { PrepareOptions, PrepareResult } from '../../../shared/records/models';
 import { readFileBytes } from '../../app/files/fileBytes';
@@ -17,7 +18,7 @@ export async function readPreparedPlan(
   signal: AbortSignal,
 ): Promise<PreparedPlan> {
   const prepared: PrepareResult = isHttpUrl(src)
-    ? { status: 'ready', path: src, source: 'original', app: 'archicad' }
+    ? { status: 'ready', path: src, source: 'original', app: projectProgram(src) ?? 'archicad' }
     : await dolva.models.preparePlan(src, options);
   signal.throwIfAborted();
   if (prepared.status !== 'ready') return { prepared, plan: null };
@@ -30,7 +31,8 @@ export async function readPreparedPlan(
 
 export function parsePlanFile(bytes: Uint8Array): PlanDocument {
   const content: unknown = JSON.parse(new TextDecoder().decode(bytes));
-  if (!isRecord(content) || content.version !== 1 || !Array.isArray(content.elements)) {
+  const isPlan = isRecord(content) && Array.isArray(content.elements) && Array.isArray(content.stories);
+  if (!isPlan || content.version !== 1) {
     throw new Error('The plan file is not in a form this viewer reads.');
   }
   // The core wrote it, and a newer form has another version.

@@ -453,7 +453,7 @@ export interface RevitDocState {
   readonly inflight: number;
   /** 0 while there are none. */
   readonly inflightSince: number;
-  /** An element stands here once for each of its edits. */
+  /** The elements of those edits. */
   readonly inflightIds: Ids;
   readonly inflightCreates: number;
   readonly pendingOps: readonly RevitPendingOp[];

@@ -3,6 +3,7 @@ import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
 import type { Viewer, ViewerProps } from '../../app/tabs/viewer';
 import { subagentViewer } from '../../chat/view/subagent/viewer';
 import { archicadViewer } from '../../editors/archicad/viewer';
+import { revitViewer } from '../../editors/revit/viewer';
 import { bimMockViewer } from '../../viewers/bim/viewer';
 import { browserViewer } from '../../viewers/browser/viewer';
 import { docxViewer } from '../../viewers/docx/viewer';
@@ -24,6 +25,7 @@ const VIEWERS: readonly Viewer[] = [
   markdownViewer,
   modelViewer,
   pdfViewer,
+  revitViewer,
   sheetViewer,
   subagentViewer,
   textViewer,

@@ -1,0 +1,173 @@
+import type {
+  RevitChanges,
+  RevitDeleteOp,
+  RevitLocation,
+  RevitLookupOp,
+  RevitOp,
+  RevitOpsBatch,
+  RevitStateAfter,
+  RevitStateBefore,
+  RevitUpdateOp,
+} from '../../../../shared/cad/revit/operations';
+import type { RevitCreateSpec, RevitDocState, RevitEditSpec, RevitValue } from '../editorTypes';
+import { revitElementsById } from '../store/views';
+import { type CreatedIds, sendableCreateOps } from './placementOps';
+
+type Known = Pick<RevitDocState, 'details' | 'plan' | 'revision'>;
+type Point = readonly [x: number, y: number, z: number];
+type ChangeSpec = Exclude<RevitEditSpec, { readonly type: 'delete' }>;
+
+const ROLL_BACK = { failure_policy: 'rollback_all', source: 'editor' } as const;
+
+/** Throws a `PlacementRefError` when it builds on something that was not made. */
+export function buildRevitCreateBatch(
+  spec: Pick<RevitCreateSpec, 'label' | 'ops'>,
+  { revision }: Pick<Known, 'revision'>,
+  created: CreatedIds,
+  viewPhase: number | null,
+): RevitOpsBatch {
+  return {
+    key: crypto.randomUUID(),
+    label: spec.label,
+    expected: { revision },
+    mode: 'apply',
+    operations: sendableCreateOps(spec, created, viewPhase),
+    options: { ...ROLL_BACK, insert_fittings: true, keep_connections: true, tolerance: 0.002 },
+  };
+}
+
+export function buildRevitEditBatch(
+  edit: RevitEditSpec,
+  ids: readonly string[],
+  known: Known,
+): RevitOpsBatch {
+  return {
+    key: crypto.randomUUID(),
+    expected: { revision: known.revision },
+    mode: 'apply',
+    operations: [buildRevitUpdateOp(edit, ids, known)],
+    options: ROLL_BACK,
+  };
+}
+
+export function buildRevitLookupBatch(what: RevitLookupOp['what'], category?: string): RevitOpsBatch {
+  const operation: RevitOp = { op: 'revit.lookup', what, ...(category !== undefined && { category }) };
+  return { key: crypto.randomUUID(), mode: 'apply', operations: [operation] };
+}
+
+function buildRevitUpdateOp(
+  edit: RevitEditSpec,
+  ids: readonly string[],
+  known: Known,
+): RevitUpdateOp | RevitDeleteOp {
+  const common = {
+    key: crypto.randomUUID(),
+    element_ids: ids.map(Number),
+    before_expected: ids.map((id) => stateBefore(edit, id, known)),
+  };
+  if (edit.type === 'delete') return { op: 'revit.delete', ...common, cascade: edit.cascade };
+  const expected = ids.map((id) => stateAfter(edit, known.details.get(id)?.location));
+  return {
+    op: 'revit.update',
+    ...common,
+    changes: changesOf(edit),
+    ...(expected.some((after) => after !== null) && { expected }),
+    tolerance: edit.type === 'move' ? 0.002 : edit.type === 'rotate' ? 0.01 : 0.001,
+  };
+}
+
+/** Whatever the user has seen of it and has to be so still. */
+function stateBefore(edit: RevitEditSpec, id: string, { details, plan }: Known): RevitStateBefore {
+  const record = details.get(id);
+  const element = revitElementsById(plan).get(id);
+  const unique_id = record?.unique_id || element?.uniqueId;
+  return { ...(unique_id && { unique_id }), ...fieldsBefore() };
+
+  function fieldsBefore(): RevitStateBefore {
+    switch (edit.type) {
+      case 'set': {
+        const value = record?.parameters[edit.key]?.value;
+        return value === undefined ? {} : { parameters: { [edit.key]: { value } } };
+      }
+      case 'move':
+      case 'rotate': {
+        const location = placeOf(record?.location);
+        return location ? { location } : {};
+      }
+      case 'type': {
+        const typeId = record?.type?.id ?? element?.typeId;
+        return typeof typeId === 'number' ? { type: { id: typeId } } : {};
+      }
+      case 'pin':
+        // Some of an element may be all that was told.
+        return record && record.unique_id !== '' ? { pinned: record.pinned } : {};
+      case 'workset':
+      case 'text':
+      case 'delete':
+        return {};
+    }
+  }
+}
+
+function stateAfter(edit: ChangeSpec, location: RevitLocation | null | undefined): RevitStateAfter | null {
+  switch (edit.type) {
+    case 'set':
+      return { parameters: { [edit.key]: { value: plainRevitValue(edit.value) } } };
+    case 'type':
+      return { type: { id: edit.typeId } };
+    case 'pin':
+      return { pinned: edit.pinned };
+    case 'text':
+      return { annotation: { text: edit.text } };
+    case 'move': {
+      const place = placeOf(location);
+      if (!place) return null;
+      const moved = (point: Point) =>
+        point.map((value, at) => value + (edit.by[at] ?? 0)) as unknown as Point;
+      return {
+        location: 'point' in place ? { point: moved(place.point) } : { a: moved(place.a), b: moved(place.b) },
+      };
+    }
+    case 'rotate':
+    case 'workset':
+      return null;
+  }
+}
+
+function changesOf(edit: ChangeSpec): RevitChanges {
+  switch (edit.type) {
+    case 'set':
+      return { set: { [edit.key]: edit.value } };
+    case 'type':
+      return { type: { id: edit.typeId } };
+    case 'move':
+      return { move: { by: edit.by } };
+    case 'rotate':
+      return {
+        rotate: { angle_deg: edit.angleDeg, axis: { origin: edit.origin, direction: [0, 0, 1] } },
+      };
+    case 'pin':
+      return { pin: edit.pinned };
+    case 'workset':
+      return { workset: { id: edit.id } };
+    case 'text':
+      return { text: edit.text };
+  }
+}
+
+export const plainRevitValue = (value: RevitValue): number | string =>
+  typeof value === 'object' ? value.id : value;
+
+/** Undefined for what stands nowhere; arcs and the like are told by their ends alone. */
+function placeOf(location: RevitLocation | null | undefined): RevitLocation | undefined {
+  if (!location) return undefined;
+  if ('point' in location) {
+    const point = pointOf(location.point);
+    return point && { kind: 'point', point };
+  }
+  const [a, b] = [pointOf(location.a), pointOf(location.b)];
+  return a && b && { kind: location.kind, a, b };
+}
+
+const pointOf = (point: readonly number[] | undefined): Point | undefined =>
+  point && point.length >= 2 ? [point[0] ?? 0, point[1] ?? 0, point[2] ?? 0] : undefined;

@@ -1,0 +1,28 @@
+import type { Stop } from '../../../../shared/lifecycle';
+import type { RevitDocStore, RevitEditsController } from '../editorTypes';
+import { createEditDesk } from './desk';
+import { createRevitHistory } from './history';
+import { createPendingEdits } from './pendingEdits';
+import { createPlacements } from './placements';
+import { createElementReads } from './reads';
+import { createSelectionEdits } from './selectionEdits';
+import { createViewOverrides } from './viewOverrides';
+
+/** Changes the model of one tab, and shows what will be changed before Revit has answered. */
+export function createRevitEdits(store: RevitDocStore): RevitEditsController & { readonly end: Stop } {
+  const desk = createEditDesk(store);
+  const reads = createElementReads(desk);
+  const selection = createSelectionEdits(desk, reads);
+  const placements = createPlacements(desk, reads);
+  const pending = createPendingEdits(desk, { reads, selection, placements });
+  const { runEdit, deleteSelection, rotateSelection } = selection;
+  const { runCreate, createdBy } = placements;
+  return {
+    ...{ runEdit, deleteSelection, rotateSelection, runCreate, createdBy },
+    ...reads,
+    ...pending,
+    ...createRevitHistory(desk),
+    ...createViewOverrides(store),
+    end: desk.owner.end,
+  };
+}

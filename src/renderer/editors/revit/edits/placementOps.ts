@@ -1,0 +1,89 @@
+import type { RevitCreateOp, RevitOpRef } from '../../../../shared/cad/revit/operations';
+import { isRecord } from '../../../../shared/isRecord';
+import type { RevitCreateSpec, RevitPlacementRef } from '../editorTypes';
+
+/** What placement tools make their operations of, and how these name elements that don't exist yet. */
+
+type Fields = Readonly<Record<string, unknown>>;
+
+export function revitCreateOp(kind: string, data: Fields, expected: Fields, count?: number): RevitCreateOp {
+  return {
+    ...{ op: 'revit.create', key: crypto.randomUUID(), kind, data, expected },
+    ...(count !== undefined && { count }),
+  };
+}
+
+/** An element that another operation of the same placement makes; Revit finds it. */
+export function revitOpRef(
+  op: RevitCreateOp | string,
+  index = 0,
+  connector?: RevitOpRef['connector'],
+): RevitOpRef {
+  return { ref: typeof op === 'string' ? op : op.key, index, ...(connector && { connector }) };
+}
+
+/** An element that an operation of an earlier placement has made. */
+export const revitCreatedRef = (opKey: string, index = 0): RevitPlacementRef => ({ $created: opKey, index });
+
+export const isRevitPlacementRef = (value: unknown): value is RevitPlacementRef =>
+  isRecord(value) && typeof value.$created === 'string';
+
+export class PlacementRefError extends Error {
+  constructor(readonly opKey: string) {
+    super('The element this placement continues from was not created');
+  }
+}
+
+/** The elements that each operation of this tab has made. */
+export type CreatedIds = ReadonlyMap<string, readonly number[]>;
+
+/** Puts ids in the place of references. Throws a `PlacementRefError` for an element that was not made. */
+export function resolveRevitPlacementRefs(data: unknown, created: CreatedIds): unknown {
+  if (isRevitPlacementRef(data)) {
+    const id = created.get(data.$created)?.[data.index ?? 0];
+    if (id === undefined) throw new PlacementRefError(data.$created);
+    return id;
+  }
+  if (Array.isArray(data)) return data.map((entry) => resolveRevitPlacementRefs(entry, created));
+  return isRecord(data) ? resolvedFields(data, created) : data;
+}
+
+const resolvedFields = (data: Fields, created: CreatedIds): Fields =>
+  Object.fromEntries(
+    Object.entries(data).map(([key, value]) => [key, resolveRevitPlacementRefs(value, created)]),
+  );
+
+/** The keys of the operations that a placement builds on. */
+export function revitPlacementDeps({ ops }: Pick<RevitCreateSpec, 'ops'>): readonly string[] {
+  return [...new Set(ops.flatMap(({ data }) => [...refKeysIn(data)]))];
+}
+
+function* refKeysIn(value: unknown): Generator<string> {
+  if (isRevitPlacementRef(value)) yield value.$created;
+  else if (Array.isArray(value) || isRecord(value)) {
+    for (const entry of Object.values(value)) yield* refKeysIn(entry);
+  }
+}
+
+const PHASELESS_KINDS: ReadonlySet<string> = new Set([
+  ...['Level', 'Grid', 'Room', 'Space', 'Text', 'DetailLine', 'FilledRegion', 'RevisionCloud'],
+  ...['Tag', 'Keynote', 'Dimension', 'SpotElevation'],
+]);
+
+/** New elements belong to the phase of the view that they are drawn in, unless the tool names one. */
+function withPhaseCreated(kind: string, data: Fields, phase: number | null): Fields {
+  const parameters = isRecord(data.parameters) ? data.parameters : {};
+  if (phase === null || PHASELESS_KINDS.has(kind) || 'PHASE_CREATED' in parameters) return data;
+  return { ...data, parameters: { ...parameters, PHASE_CREATED: { id: phase } } };
+}
+
+export function sendableCreateOps(
+  { ops }: Pick<RevitCreateSpec, 'ops'>,
+  created: CreatedIds,
+  phase: number | null,
+): readonly RevitCreateOp[] {
+  return ops.map((op) => ({
+    ...op,
+    data: withPhaseCreated(op.kind, resolvedFields(op.data, created), phase),
+  }));
+}

@@ -1,0 +1,238 @@
+import { toast } from 'sonner';
+import type { RevitOpsBatch, RevitOpsReply, RevitOpsResult } from '../../../../shared/cad/revit/operations';
+import type { RevitCreateResult, RevitCreateSpec, RevitEditsController } from '../editorTypes';
+import { readRevitDetails } from '../revitReads';
+import { sheetOfRecord, storyOf } from '../store/views';
+import { buildRevitCreateBatch } from './batches';
+import { type EditDesk, isUnseen, KEEP_AHEAD_MS, LONG_TOAST_MS } from './desk';
+import { revitPlacementError, revitStatusMessage, revitWarnings, showRevitWarnings } from './messages';
+import { PlacementRefError, revitPlacementDeps } from './placementOps';
+import type { ElementReads } from './reads';
+
+const MOST_AT_ONCE = 20;
+const MOST_REMEMBERED = 500;
+const REJECTED_TOAST_MS = 10_000;
+
+const failed = (message?: string): RevitCreateResult => ({
+  ...{ status: 'failed', created: new Map(), touched: [] },
+  ...(message !== undefined && { message }),
+});
+
+export interface Placements extends Pick<RevitEditsController, 'runCreate' | 'createdBy'> {
+  /** One that has waited: it goes to Revit after those before it. */
+  send(spec: RevitCreateSpec, again: () => void): Promise<RevitCreateResult & { readonly unseen?: boolean }>;
+}
+
+/** Sheets on which the user wants annotations, by document and view, for all tabs. */
+const confirmedSheets = new Set<string>();
+
+/** New elements, which Revit makes one placement after the other. */
+export function createPlacements(
+  desk: EditDesk,
+  { refreshDetails }: Pick<ElementReads, 'refreshDetails'>,
+): Placements {
+  const { store, src } = desk;
+  const state = () => store.getState();
+  /** By operation; those that were heard of last stand last. */
+  const created = new Map<string, readonly number[]>();
+  const phases = new Map<number, Promise<number | null>>();
+  const asking = new Map<number, Promise<boolean>>();
+  let last: Promise<unknown> = Promise.resolve();
+  let underWay = 0;
+
+  const placements: Placements = {
+    createdBy: (opKey) => created.get(opKey),
+    async runCreate(spec) {
+      if (!desk.canEdit) {
+        toast.message(`${spec.label}: placing elements needs the desktop app with Revit open`);
+        return failed();
+      }
+      if (!(await mayAnnotate(spec))) return failed('cancelled');
+      if (state().agentBusy || waitsForOther(spec)) return hold(spec);
+      if (underWay >= MOST_AT_ONCE) {
+        toast.message(`${underWay} placements are still being applied in Revit; wait a moment`);
+        return failed();
+      }
+      const { key, story, ghost: shapes } = spec;
+      const waiting = { created: null, until: null, queued: false, at: Date.now() };
+      state().addGhost({ key, story, shapes, ...waiting });
+      return placements.send(spec, () => void placements.runCreate(spec));
+    },
+    send(spec, again) {
+      underWay++;
+      const sending = last.then(() => attempt(spec, again, true));
+      last = sending.catch(() => {});
+      return sending.finally(() => {
+        underWay--;
+      });
+    },
+  };
+
+  /** It goes on from something that is still to be placed itself. */
+  function waitsForOther(spec: RevitCreateSpec): boolean {
+    const missing = revitPlacementDeps(spec).filter((key) => !created.has(key));
+    const waiting = state().pendingOps.flatMap((op) => (op.spec.type === 'create' ? op.spec.ops : []));
+    return waiting.some(({ key }) => missing.includes(key));
+  }
+
+  function hold(spec: RevitCreateSpec): RevitCreateResult {
+    const { key, label, story, dependsOn: ids, ghost: shapes } = spec;
+    const at = Date.now();
+    if (state().optimistic.added.has(key)) state().setGhostQueued(key, true);
+    else state().addGhost({ key, story, shapes, created: null, until: null, queued: true, at });
+    desk.hold({ id: key, label, spec, ids, createdAt: at }, 'Placement', () => {
+      state().dropPending(key);
+      state().dropGhost(key);
+    });
+    return { status: 'queued', created: new Map(), touched: [] };
+  }
+
+  /** Asks once a view whether annotations may go onto its sheet. */
+  async function mayAnnotate({ annotation, viewId, label }: RevitCreateSpec): Promise<boolean> {
+    const pair = `${viewId}:${src}`;
+    if (!annotation || typeof viewId !== 'number' || confirmedSheets.has(pair)) return true;
+    const { views, viewPlans, plan } = state();
+    const record = views.find(({ id }) => id === viewId);
+    const shown = [...viewPlans.values()].find((each) => each.viewId === viewId && each.status === 'ready');
+    const story = plan?.stories.find(({ revitViewId }) => revitViewId === viewId);
+    const sheet = sheetOfRecord(record) ?? shown?.sheet ?? story?.viewSheet;
+    if (!sheet) return true;
+    const open = asking.get(viewId);
+    if (open) return open;
+    const viewName = record?.name ?? shown?.viewName ?? story?.name ?? 'This view';
+    const answer = new Promise<boolean>((resolve) => {
+      store.setState({ sheetConfirm: { viewId, viewName, sheet, label, resolve } });
+    });
+    asking.set(viewId, answer);
+    const isConfirmed = await answer;
+    asking.delete(viewId);
+    store.setState({ sheetConfirm: null });
+    if (isConfirmed) confirmedSheets.add(pair);
+    return isConfirmed;
+  }
+
+  /** New elements belong to the phase of the view that they are placed in. */
+  function phaseFor({ annotation, viewId, story }: RevitCreateSpec): Promise<number | null> {
+    const view = viewId ?? storyOf(state().plan, story)?.revitViewId;
+    if (annotation || typeof view !== 'number') return Promise.resolve(null);
+    const reading =
+      phases.get(view) ??
+      readRevitDetails(src, [String(view)], ['VIEW_PHASE']).then(({ elements }) => {
+        const value = elements.get(String(view))?.parameters.VIEW_PHASE?.value;
+        return typeof value === 'number' && value > 0 ? value : null;
+      });
+    phases.set(view, reading);
+    return reading.catch(() => {
+      phases.delete(view);
+      return null;
+    });
+  }
+
+  async function attempt(
+    spec: RevitCreateSpec,
+    again: () => void,
+    isFirst: boolean,
+  ): Promise<RevitCreateResult & { readonly unseen?: boolean }> {
+    const phase = await phaseFor(spec);
+    let batch: RevitOpsBatch;
+    try {
+      batch = buildRevitCreateBatch(spec, state(), created, phase);
+    } catch (error) {
+      state().dropGhost(spec.key);
+      if (!(error instanceof PlacementRefError)) throw error;
+      toast.error(`${spec.label}: the segment it continues from was not created, so the run ends here`);
+      return failed(error.message);
+    }
+    state().beginCreate();
+    const result = await desk.send(batch);
+    state().endCreate();
+    if (result.status === 'ok') return settle(spec, result.result);
+    if (result.status === 'busy') return hold(spec);
+    if (result.status === 'stale' && isFirst) {
+      if (result.current) state().setRevision(result.current);
+      return (await lostHost(spec)) ?? attempt(spec, again, false);
+    }
+    const message = refuse(spec, result, again);
+    return { ...failed(message), ...(isUnseen(result) && { unseen: true }) };
+  }
+
+  function settle(spec: RevitCreateSpec, reply: RevitOpsReply): RevitCreateResult {
+    const { results = [], revision_before, revision_after = null, replayed } = reply;
+    const made = new Map(spec.ops.map(({ key }, at) => [key, results[at]?.created ?? []]));
+    for (const [key, ids] of made) {
+      created.delete(key);
+      created.set(key, ids);
+    }
+    for (const key of [...created.keys()].slice(0, -MOST_REMEMBERED)) created.delete(key);
+    const ids = [...made.values()].flat();
+    const touched = results.flatMap(({ element_ids = [] }) => element_ids);
+    desk.takeReply(reply);
+    if (ids.length === 0) {
+      state().dropGhost(spec.key);
+      toast.error(`${spec.label}: Revit reported nothing created`);
+      return { status: 'failed', created: made, touched, message: 'nothing created' };
+    }
+    state().settleGhost(spec.key, ids.map(String), revision_after);
+    desk.later(KEEP_AHEAD_MS, () => state().dropGhost(spec.key));
+    const warnings = revitWarnings(reply);
+    desk.note({
+      ...{ kind: 'ops', op: 'revit.create', label: spec.label },
+      ...{ ids: [...new Set([...ids, ...touched])], created: ids },
+      result: replayed ? 'replayed' : 'applied',
+      ...{ revision_before, revision_after, warnings },
+    });
+    showRevitWarnings(`Revit warned while applying ${spec.label}`, warnings);
+    return { status: 'applied', created: made, touched };
+  }
+
+  /** Nothing can be placed on what is gone; null while everything is there. */
+  async function lostHost({
+    key,
+    tool,
+    label,
+    dependsOn,
+  }: RevitCreateSpec): Promise<RevitCreateResult | null> {
+    await refreshDetails(dependsOn);
+    const { details, revision } = state();
+    const gone = dependsOn.filter((id) => details.get(id) === null);
+    if (gone.length === 0) return null;
+    state().dropGhost(key);
+    const message =
+      tool === 'door' || tool === 'window'
+        ? `The wall changed in Revit; place the ${tool} again`
+        : 'An element it connects to changed in Revit; place the element again';
+    toast.error(message, { duration: LONG_TOAST_MS });
+    desk.note({
+      ...{ kind: 'ops', op: 'revit.create', label, ids: gone.map(Number), result: 'refused' },
+      ...{ warnings: ['dependency gone'], revision_before: revision },
+    });
+    return failed('dependency gone');
+  }
+
+  function refuse(
+    spec: RevitCreateSpec,
+    result: Exclude<RevitOpsResult, { readonly status: 'ok' | 'busy' }>,
+    again: () => void,
+  ): string {
+    const { key, label, dependsOn } = spec;
+    state().dropGhost(key);
+    const message = revitPlacementError(result, label) || revitStatusMessage(result, label);
+    desk.note({
+      ...{ kind: 'ops', op: 'revit.create', label, ids: dependsOn.map(Number) },
+      result: result.status === 'stale' ? 'refused' : 'failed',
+      ...{ warnings: [message], revision_before: state().revision },
+    });
+    if (result.status === 'rejected') {
+      toast.error(message, { duration: REJECTED_TOAST_MS });
+      showRevitWarnings('Revit warned', revitWarnings(result.result));
+    } else if (result.status === 'failed') toast.error(message);
+    else {
+      // What was drawn or written is nowhere else: the offer stays until somebody has answered it.
+      const duration = isUnseen(result) ? Number.POSITIVE_INFINITY : LONG_TOAST_MS;
+      toast.error(message, { duration, closeButton: true, action: { label: 'Retry', onClick: again } });
+    }
+    return message;
+  }
+
+  return placements;
+}

@@ -1,0 +1,169 @@
+import { isRecord } from '../../../../shared/isRecord';
+import type {
+  RevitDocStore,
+  RevitEditsController,
+  RevitNamed,
+  RevitParameters,
+  RevitTypeRecord,
+} from '../editorTypes';
+import { readRevit, readRevitCatalog, readRevitDetails, recordsIn } from '../revitReads';
+import { buildRevitLookupBatch } from './batches';
+import type { EditDesk } from './desk';
+import { revitStatusMessage } from './messages';
+
+export type ElementReads = Pick<
+  RevitEditsController,
+  | ('refreshDetails' | 'readParameters' | 'lookup' | 'loadTypes' | 'loadPlaceableTypes')
+  | ('revisions' | 'syncLevels')
+>;
+
+type Fields = Readonly<Record<string, unknown>>;
+
+const TYPES_AT_ONCE = 4;
+
+/** Whoever asks for the same once more gets the same answer, but for one that failed. */
+class Answers<Value> {
+  readonly #known = new Map<string, Promise<Value>>();
+
+  of(key: string, read: () => Promise<Value>): Promise<Value> {
+    const known = this.#known.get(key);
+    if (known) return known;
+    const reading = read();
+    this.#known.set(key, reading);
+    reading.catch(() => this.#known.delete(key));
+    return reading;
+  }
+
+  forget(): void {
+    this.#known.clear();
+  }
+}
+
+/** What palettes and tools want to know of the model beyond its plan. */
+export function createElementReads({ store, src, canEdit, send, owner }: EditDesk): ElementReads {
+  const state = () => store.getState();
+  const named = new Answers<readonly RevitNamed[]>();
+  const revisions = new Answers<readonly RevisionRecord[]>();
+  const types = new Answers<readonly RevitTypeRecord[]>();
+
+  // Whoever has the model read again expects what was loaded into it since.
+  owner.own(
+    store.subscribe(({ planRefreshes }, before) => {
+      if (planRefreshes !== before.planRefreshes)
+        for (const answers of [named, revisions, types]) answers.forget();
+    }),
+  );
+
+  const readTypes = async (query: Fields) =>
+    recordsIn((await readRevit(src, 'types', { query })).types).filter(isTypeRecord);
+
+  const reads: ElementReads = {
+    async refreshDetails(ids) {
+      if (ids.length === 0 || !canEdit) return;
+      const read = await readRevitDetails(src, ids).catch(() => null);
+      if (!read) return;
+      // Revit has forgotten whatever it doesn't answer.
+      const records = new Map(ids.map((id) => [id, read.elements.get(id) ?? null] as const));
+      state().setDetails(records, read.revision);
+    },
+    async readParameters(ids, keys) {
+      if (ids.length === 0 || !canEdit) return new Map();
+      const read = await readRevitDetails(src, ids, keys).catch(() => null);
+      return new Map(
+        [...(read?.elements ?? [])].map(
+          ([id, { type_parameters, parameters }]): [string, RevitParameters] => [
+            id,
+            { ...type_parameters, ...parameters },
+          ],
+        ),
+      );
+    },
+    lookup: (what, category) =>
+      named.of([what, category].join(':'), async () => {
+        const result = await send(buildRevitLookupBatch(what, category));
+        if (result.status !== 'ok') throw new Error(revitStatusMessage(result, `Look up ${what}`));
+        return recordsIn(result.result.results?.[0]?.result?.items).flatMap(({ id, name }) =>
+          typeof id === 'number' ? [{ id, name: String(name ?? id) }] : [],
+        );
+      }),
+    loadTypes: (key) =>
+      types.of(key, () =>
+        readTypes(key.startsWith('class:') ? { class: key.slice('class:'.length) } : { category: key }),
+      ),
+    loadPlaceableTypes(keys) {
+      const wanted = [...new Set(keys)].sort();
+      const [only] = wanted;
+      if (only === undefined) return Promise.resolve([]);
+      if (wanted.length === 1) return reads.loadTypes(only);
+      return types.of(`*${wanted.join(',')}`, async () => {
+        const together = await readTypes({ categories: wanted.join(',') }).catch(() => []);
+        if (together.length > 0) return together;
+        // Older bridges know one category at a time.
+        const found: RevitTypeRecord[] = [];
+        for (let from = 0; from < wanted.length; from += TYPES_AT_ONCE) {
+          const batch = wanted.slice(from, from + TYPES_AT_ONCE);
+          found.push(...(await Promise.all(batch.map((key) => reads.loadTypes(key).catch(() => [])))).flat());
+        }
+        return found;
+      });
+    },
+    revisions: () => revisions.of('', () => readRevisions(src)),
+    syncLevels: createLevelSync(store),
+  };
+  return reads;
+}
+
+const isTypeRecord = (record: Fields): record is Fields & RevitTypeRecord =>
+  typeof record.id === 'number' && typeof record.name === 'string';
+
+type RevisionRecord = Awaited<ReturnType<RevitEditsController['revisions']>>[number];
+
+const SEQUENCE = 'PROJECT_REVISION_SEQUENCE_NUM';
+const NUMBER = 'PROJECT_REVISION_REVISION_NUM';
+const DESCRIPTION = 'PROJECT_REVISION_REVISION_DESCRIPTION';
+
+async function readRevisions(src: string): Promise<readonly RevisionRecord[]> {
+  const body = {
+    ...{ class: 'Revision', fields: ['identity'], limit: 200 },
+    parameters: [SEQUENCE, DESCRIPTION, NUMBER],
+  };
+  const { elements } = await readRevit(src, 'elements/query', { body });
+  return recordsIn(elements)
+    .flatMap(({ id, name, parameters }) => {
+      if (typeof id !== 'number') return [];
+      const told = isRecord(parameters) ? parameters : {};
+      const parameter = (key: string) => (isRecord(told[key]) ? told[key] : {});
+      const { value } = parameter(SEQUENCE);
+      const sequence = typeof value === 'number' ? value : null;
+      const texts = [parameter(NUMBER).display, parameter(DESCRIPTION).value || name];
+      const shown = texts.filter((text) => typeof text === 'string' && text !== '');
+      return [{ id, sequence, name: [`Seq. ${sequence ?? '?'}`, ...shown].join(' - ') }];
+    })
+    .sort((a, b) => (a.sequence ?? 0) - (b.sequence ?? 0));
+}
+
+/** Brings levels that are new in Revit into the plan, and the lists of levels and views up to date. */
+function createLevelSync(store: RevitDocStore): () => Promise<void> {
+  const { src } = store.getState();
+  let newest = 0;
+  return async () => {
+    newest++;
+    const mine = newest;
+    const synced = await dolva.models.syncRevitLevels(src).catch(() => null);
+    if (mine !== newest) return;
+    if (synced?.stories) {
+      const progress = { level: '', done: 1, total: 1 };
+      const patch = {
+        path: src,
+        elements: [],
+        removed: [],
+        revision: null,
+        stories: synced.stories,
+        progress,
+      };
+      store.getState().applyPatch(patch);
+    }
+    const catalog = await readRevitCatalog(src, ['levels', 'views']);
+    if (mine === newest) store.getState().setCatalog(catalog);
+  };
+}

@@ -1,0 +1,265 @@
+import { toast } from 'sonner';
+import type { PlanElement } from '../../../../shared/cad/plan';
+import type {
+  RevitElementDetails,
+  RevitOpsReply,
+  RevitOpsResult,
+} from '../../../../shared/cad/revit/operations';
+import { without } from '../../kit/ids';
+import type { RevitEditSpec, RevitEditsController, RevitParameters } from '../editorTypes';
+import { activeRevitView, revitElementsById } from '../store/views';
+import { buildRevitEditBatch, plainRevitValue } from './batches';
+import { type EditDesk, elementCount, isUnseen, KEEP_AHEAD_MS, LONG_TOAST_MS } from './desk';
+import { revitEditLabel } from './labels';
+import {
+  revitCascadeIds,
+  revitFailedResult,
+  revitStatusMessage,
+  revitWarnings,
+  showRevitWarnings,
+} from './messages';
+import type { ElementReads } from './reads';
+
+type Ids = readonly string[];
+
+const ASK_ABOVE = 20;
+
+/** What became of an edit; "unseen" when Revit has not looked at it. */
+type Outcome = 'applied' | 'busy' | 'unseen' | 'stopped';
+
+export interface SelectionEdits
+  extends Pick<RevitEditsController, 'runEdit' | 'deleteSelection' | 'rotateSelection'> {
+  /**
+   * Draws it ahead, sends it, and tells what came of it unless the agent is at work. `again` is offered when
+   * Revit has not looked at it.
+   */
+  attempt(edit: RevitEditSpec, ids: Ids, label: string, again: () => void): Promise<Outcome>;
+}
+
+/** Edits of elements that are there. */
+export function createSelectionEdits(
+  desk: EditDesk,
+  { refreshDetails }: Pick<ElementReads, 'refreshDetails'>,
+): SelectionEdits {
+  const { store } = desk;
+  const state = () => store.getState();
+
+  const edits: SelectionEdits = {
+    async runEdit(edit, ids = state().selected) {
+      if (ids.length === 0) {
+        toast.message('Select elements first');
+        return;
+      }
+      const label = revitEditLabel(edit, ids);
+      if (!desk.canEdit) {
+        toast.message(`${label}: edits need the desktop app with Revit open`);
+        return;
+      }
+      const again = () => void edits.runEdit(edit, ids);
+      if (state().agentBusy || (await edits.attempt(edit, ids, label, again)) === 'busy') {
+        hold(edit, ids, label);
+      }
+    },
+    deleteSelection(ids = state().selected) {
+      const run = () => void edits.runEdit({ type: 'delete', cascade: 'refuse' }, ids);
+      if (ids.length <= ASK_ABOVE) run();
+      else {
+        toast(`Delete ${elementCount(ids)}?`, {
+          duration: KEEP_AHEAD_MS,
+          action: { label: 'Delete', onClick: run },
+        });
+      }
+    },
+    async rotateSelection(angleDeg, ids = state().selected) {
+      if (ids.length === 0 || !Number.isFinite(angleDeg) || angleDeg === 0) return;
+      const origin = centreOf(ids);
+      if (origin) await edits.runEdit({ type: 'rotate', angleDeg, origin }, ids);
+      else toast.message('The selection has no extents to rotate about yet');
+    },
+    async attempt(edit, ids, label, again) {
+      drawAhead(edit, ids);
+      state().beginOp(ids);
+      const result = await desk.send(buildRevitEditBatch(edit, ids, state()));
+      state().endOp(ids);
+      if (result.status === 'ok') {
+        settle(edit, ids, label, result.result);
+        return 'applied';
+      }
+      takeBack(edit, ids);
+      if (result.status === 'busy') return 'busy';
+      refuse(edit, ids, label, result, again);
+      return isUnseen(result) ? 'unseen' : 'stopped';
+    },
+  };
+
+  function hold(edit: RevitEditSpec, ids: Ids, label: string): void {
+    const id = crypto.randomUUID();
+    const discard = () => state().dropPending(id);
+    desk.hold({ id, label, spec: edit, ids, createdAt: Date.now() }, 'Edit', discard);
+  }
+
+  function drawAhead(edit: RevitEditSpec, ids: Ids): void {
+    const { details, optimistic, selected, setOptimistic } = state();
+    if (edit.type === 'set') {
+      const params = new Map(optimistic.params);
+      for (const id of ids) {
+        const known = details.get(id)?.parameters[edit.key];
+        if (!known) continue;
+        const { display: _, ...parameter } = known;
+        const next: RevitParameters[string] = {
+          ...parameter,
+          value: plainRevitValue(edit.value),
+          ...(edit.display !== undefined && { display: edit.display }),
+        };
+        params.set(id, { ...params.get(id), [edit.key]: next });
+      }
+      setOptimistic({ params });
+    } else if (edit.type === 'move') {
+      const [dx, dy] = edit.by;
+      const moved = new Map([...optimistic.moved, ...ids.map((id) => [id, { dx, dy }] as const)]);
+      // The patch of an earlier move says nothing of this one.
+      setOptimistic({ moved, untilRevision: null });
+    } else if (edit.type === 'delete') {
+      setOptimistic({ hidden: new Set([...optimistic.hidden, ...ids]), untilRevision: null });
+      state().setSelected(without(selected, ids));
+    }
+  }
+
+  function takeBack(edit: RevitEditSpec, ids: Ids): void {
+    state().clearOptimistic(ids);
+    if (edit.type !== 'delete' || state().selected.length > 0) return;
+    const elements = revitElementsById(state().plan);
+    state().setSelected(ids.filter((id) => elements.has(id)));
+  }
+
+  function settle(edit: RevitEditSpec, ids: Ids, label: string, reply: RevitOpsReply): void {
+    const { results = [], revision_before, revision_after = null, replayed } = reply;
+    const touched = results.flatMap(({ element_ids = [] }) => element_ids.map(String));
+    const told = new Set(results.flatMap(({ readback = [] }) => readback.map(({ id }) => String(id))));
+    desk.takeReply(reply);
+    if (edit.type === 'delete') {
+      const [first] = results;
+      const deleted = (first?.result?.deleted ?? first?.element_ids ?? []).map(String);
+      const removed = [...new Set([...deleted, ...ids])];
+      const patch = { path: desk.src, elements: [], removed, revision: revision_after, pending3d: true };
+      state().applyPatch(patch);
+    } else if (edit.type === 'move' || edit.type === 'rotate') {
+      state().dropDetails(touched.filter((id) => !told.has(id)));
+    }
+    if (edit.type === 'move') {
+      state().setOptimistic({ untilRevision: revision_after });
+      // Should no patch ever come, the plan tells where they are.
+      desk.later(KEEP_AHEAD_MS, () => state().clearOptimistic(ids));
+    } else state().clearOptimistic(ids);
+    const warnings = revitWarnings(reply);
+    desk.note({
+      ...{ kind: 'ops', ids: ids.map(Number), op: opOf(edit), label },
+      result: replayed ? 'replayed' : 'applied',
+      ...{ revision_before, revision_after, warnings },
+    });
+    showRevitWarnings(`Revit warned while applying ${label}`, warnings);
+  }
+
+  function refuse(
+    edit: RevitEditSpec,
+    ids: Ids,
+    label: string,
+    result: Exclude<RevitOpsResult, { readonly status: 'ok' | 'busy' }>,
+    again: () => void,
+  ): void {
+    const cascade = result.status === 'rejected' && edit.type === 'delete' ? cascadeOf(result) : [];
+    const deleteAll = () => void edits.runEdit({ type: 'delete', cascade: 'allow' }, ids);
+    const isFirstTry = edit.type === 'delete' && edit.cascade === 'refuse';
+    if (isFirstTry && cascade.length > 0 && areTheirTags(cascade, ids)) {
+      deleteAll();
+      return;
+    }
+    const message = revitStatusMessage(result, label);
+    desk.note({
+      ...{ kind: 'ops', ids: ids.map(Number), op: opOf(edit), label },
+      result: result.status === 'stale' ? 'refused' : 'failed',
+      ...{ warnings: [message], revision_before: state().revision },
+    });
+    switch (result.status) {
+      case 'stale': {
+        if (result.current) state().setRevision(result.current);
+        state().dropDetails(ids);
+        const retry = () => void refreshDetails(ids).then(() => edits.runEdit(edit, ids));
+        toast.error(message, { duration: LONG_TOAST_MS, action: { label: 'Retry', onClick: retry } });
+        return;
+      }
+      case 'rejected':
+        if (cascade.length > 0) {
+          const hosted = elementCount(cascade).replace('element', 'hosted element');
+          toast.error(`Deleting ${elementCount(ids)} also deletes ${hosted}`, {
+            duration: LONG_TOAST_MS,
+            action: { label: 'Delete them too', onClick: deleteAll },
+          });
+        } else toast.error(message);
+        showRevitWarnings('Revit warned', revitWarnings(result.result));
+        return;
+      case 'dialog':
+      case 'unauthorized':
+      case 'offline':
+        toast.error(message, { duration: LONG_TOAST_MS, action: { label: 'Retry', onClick: again } });
+        return;
+      case 'failed':
+        toast.error(message);
+    }
+  }
+
+  /** Whether everything that would go as well is a tag of nothing else than these elements. */
+  function areTheirTags(cascade: readonly number[], ids: Ids): boolean {
+    const { plan, viewPlans } = state();
+    const shown = [plan?.elements ?? [], ...[...viewPlans.values()].map(({ elements }) => elements)].flat();
+    const tagged = new Map(shown.map((element) => [element.guid, taggedBy(element)]));
+    return cascade.every((id) => {
+      const its = tagged.get(String(id)) ?? [];
+      return its.length > 0 && its.every((element) => ids.includes(element));
+    });
+  }
+
+  function centreOf(ids: Ids): readonly [number, number, number] | null {
+    const { plan, details } = state();
+    const elements = revitElementsById(plan, activeRevitView(state())?.story ?? null);
+    const extents = ids.flatMap((id) => extentOf(details.get(id), elements.get(id)) ?? []);
+    const height = extents.at(-1)?.z;
+    if (height === undefined) return null;
+    const middle = (low: readonly number[], high: readonly number[]) =>
+      rounded((Math.min(...low) + Math.max(...high)) / 2);
+    return [
+      middle(
+        extents.map(({ x0 }) => x0),
+        extents.map(({ x1 }) => x1),
+      ),
+      middle(
+        extents.map(({ y0 }) => y0),
+        extents.map(({ y1 }) => y1),
+      ),
+      rounded(height),
+    ];
+  }
+
+  return edits;
+}
+
+const opOf = (edit: RevitEditSpec) => (edit.type === 'delete' ? 'revit.delete' : 'revit.update');
+
+function cascadeOf(result: Extract<RevitOpsResult, { readonly status: 'rejected' }>): readonly number[] {
+  const failed = revitFailedResult(result.result);
+  return (failed && revitCascadeIds(failed)) ?? [];
+}
+
+const taggedBy = ({ annotation }: PlanElement): Ids =>
+  annotation?.kind === 'tag' ? (annotation.tagged ?? []) : [];
+
+const rounded = (metres: number) => Math.round(metres * 1e4) / 1e4;
+
+function extentOf(details: RevitElementDetails | null | undefined, element: PlanElement | undefined) {
+  if (details?.bbox) {
+    const { min, max } = details.bbox;
+    return { x0: min[0], y0: min[1], x1: max[0], y1: max[1], z: min[2] };
+  }
+  const box = element?.box;
+  return box && { x0: box.xMin, y0: box.yMin, x1: box.xMax, y1: box.yMax, z: box.zMin };
+}

@@ -1,0 +1,90 @@
+import { Camera, ExternalLink, Maximize, RefreshCw } from 'lucide-react';
+import { OpenInAppButton, openInApp } from '../../../app/files/OpenInAppButton';
+import { isHttpUrl } from '../../../app/tabs/tabKinds';
+import { addCaptureToChat } from '../../../chat/client/nextMessage';
+import { cn } from '../../../kit/cn';
+import { ToolbarTool } from '../../../kit/toolbar';
+import { LiveBadge } from '../../../models/live/LiveBadge';
+import { RenderButton } from '../../../models/render/RenderButton';
+import { useRevit, useRevitEditor } from '../editorContext';
+import type { RevitEditor } from '../editorTypes';
+import { activeRevitView } from '../store/views';
+
+/** The plan or the model, whichever is in front. */
+const shownIn = ({ store, canvas, model }: RevitEditor) =>
+  activeRevitView(store.getState())?.kind === '3d' ? model() : canvas();
+
+/** Attaches a picture of the active view to the next message. */
+export function captureRevitView(editor: RevitEditor): void {
+  const title = activeRevitView(editor.store.getState())?.title ?? 'view';
+  void addCaptureToChat(editor.src, title.replace(/[^a-z\d]+/gi, '-'), async () => {
+    const drawing = shownIn(editor);
+    if (!drawing) throw new Error('Nothing to capture yet');
+    return drawing.capturePng();
+  });
+}
+
+/** What concerns the tab rather than the model; at the end of the ribbon. */
+export function RevitStrip() {
+  const editor = useRevitEditor();
+  const { src, model, refresh } = editor;
+  const live = useRevit((state) => state.live);
+  const isLoading = useRevit(({ phase }) => phase === 'loading');
+  const isRefreshing = useRevit((state) => state.refreshing);
+  const hasPlan = useRevit(({ plan }) => plan !== null);
+  const hasModel = useRevit((state) => state.modelReady);
+  const is3d = useRevit((state) => activeRevitView(state)?.kind === '3d');
+  const isOnDisk = src !== '' && !isHttpUrl(src);
+
+  async function capture3d(): Promise<Blob> {
+    const shown = model();
+    if (!shown) throw new Error('The 3D view is not ready');
+    return shown.capturePng();
+  }
+
+  return (
+    <div className="flex shrink-0 items-center gap-0.5 px-1">
+      {live && hasPlan && <LiveBadge status={live} className="h-6" />}
+      <ToolbarTool
+        label={isRefreshing ? 'Refreshing from Revit…' : 'Refresh from Revit'}
+        disabled={isRefreshing || isLoading}
+        onClick={() => void refresh()}
+      >
+        <RefreshCw aria-hidden="true" className={cn(isRefreshing && 'animate-spin')} />
+      </ToolbarTool>
+      <ToolbarTool label="Fit to view (ZE)" disabled={!hasPlan} onClick={() => shownIn(editor)?.fit()}>
+        <Maximize aria-hidden="true" />
+      </ToolbarTool>
+      <ToolbarTool
+        label="Capture view and attach it to the next message"
+        disabled={!hasPlan}
+        onClick={() => captureRevitView(editor)}
+      >
+        <Camera aria-hidden="true" />
+      </ToolbarTool>
+      <span className={cn('flex', !is3d && '@max-[820px]/editor:hidden')}>
+        <RenderButton
+          src={src}
+          view="3D view"
+          capture={capture3d}
+          disabled={!is3d || !hasModel}
+          disabledReason={is3d ? 'The 3D model is not loaded' : 'Switch to the 3D view to render it'}
+        />
+      </span>
+      {isOnDisk && (
+        <>
+          <ToolbarTool
+            label="Open in Revit"
+            className="@min-[820px]/editor:hidden"
+            onClick={() => void openInApp(src, 'revit')}
+          >
+            <ExternalLink aria-hidden="true" />
+          </ToolbarTool>
+          <span className="ml-1.5 @max-[820px]/editor:hidden">
+            <OpenInAppButton src={src} app="revit" primary={false} />
+          </span>
+        </>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,65 @@
+import { Notice, Owner, type Stop } from '../../../../shared/lifecycle';
+import { EditorTabsStore } from '../../../app/tabs/EditorTabsStore';
+import { TabState } from '../../../app/tabs/TabState';
+import type { RevitEditor } from '../editorTypes';
+import { createRevitEdits } from '../edits/createRevitEdits';
+import { createRevitDocStore } from '../store/createRevitDocStore';
+import { createRevitToolHost } from '../tools/createRevitToolHost';
+import { followDocument } from './followDocument';
+import { followModel3d } from './followModel3d';
+import { followRibbonTab } from './followRibbonTab';
+import { followSelection } from './followSelection';
+import { followViewPlans } from './followViewPlans';
+
+export interface TabEditor extends RevitEditor {
+  readonly end: Stop;
+}
+
+export function createRevitEditor(src: string): TabEditor {
+  const owner = new Owner(`Revit editor of ${src}`);
+  const store = createRevitDocStore(src);
+  const edits = createRevitEdits(store);
+  owner.own(edits.end);
+  const tools = createRevitToolHost(store, edits);
+  owner.own(() => tools.dispose());
+  const canvas = shown<NonNullable<ReturnType<RevitEditor['canvas']>>>();
+  const model = shown<NonNullable<ReturnType<RevitEditor['model']>>>();
+  owner.own(followRibbonTab(store));
+  owner.own(followSelection(store));
+  owner.own(followViewPlans(store));
+  owner.own(followModel3d(store, model.now));
+  const document = followDocument(store, edits, model.now);
+  owner.own(document.end);
+  return {
+    ...{ src, store, edits, tools },
+    ...{ canvas: canvas.now, bindCanvas: canvas.bind, model: model.now, bindModel: model.bind },
+    planViews: new Map(),
+    drawn: new Notice(),
+    refresh: document.refresh,
+    retry: document.retry,
+    end: owner.end,
+  };
+}
+
+/** What is on screen only now and then. */
+function shown<Handle>() {
+  let current: Handle | null = null;
+  return {
+    now: () => current,
+    bind(handle: Handle): Stop {
+      current = handle;
+      return () => {
+        if (current === handle) current = null;
+      };
+    },
+  };
+}
+
+/** They live on behind other tabs, with the edits that wait and all that somebody has set up. */
+export const revitEditors = new TabState(
+  (tabId) => {
+    const tab = EditorTabsStore.getState().tabs.find(({ id }) => id === tabId);
+    return createRevitEditor(tab?.src ?? '');
+  },
+  (editor) => editor.end(),
+);

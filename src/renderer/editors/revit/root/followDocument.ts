@@ -1,0 +1,239 @@
+import { toast } from 'sonner';
+import type { RevitActiveView, RevitLiveState, RevitPatch } from '../../../../shared/cad/revit/link';
+import { Owner, type Stop } from '../../../../shared/lifecycle';
+import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
+import { isHttpUrl } from '../../../app/tabs/tabKinds';
+import { readPreparedPlan } from '../../kit/preparedPlan';
+import { revisionIsNewer } from '../../kit/revisions';
+import type { RevitDocState, RevitDocStore, RevitEditor, RevitEditsController } from '../editorTypes';
+import { readRevit, readRevitCatalog } from '../revitReads';
+import { activeRevitView, REVIT_3D_VIEW, storyPlanView } from '../store/views';
+
+const DIALOG_LOOK_MS = 3000;
+
+export interface FollowedDocument {
+  /** Reads the whole model from Revit again. */
+  refresh(): Promise<void>;
+  /** Begins anew after a failure. */
+  retry(): void;
+  readonly end: Stop;
+}
+
+/** Loads the document of a tab and keeps its plan as Revit has it, until the tab closes. */
+export function followDocument(
+  store: RevitDocStore,
+  edits: Pick<RevitEditsController, 'syncLevels'>,
+  model: RevitEditor['model'],
+): FollowedDocument {
+  const state = () => store.getState();
+  const { src } = state();
+  const isWeb = isHttpUrl(src);
+  const owner = new Owner(`Revit document ${src}`);
+  const ours =
+    <Event extends { readonly path: string }>(take: (event: Event) => void) =>
+    (event: Event) => {
+      if (event.path === src) take(event);
+    };
+
+  let reading: AbortController | null = null;
+  /** What happens while a plan is read, which may be in it or not. */
+  let meanwhile: RevitPatch[] = [];
+  /** As far has every change reached us. */
+  let followedTo: string | null = null;
+  /** Revit has changed while nobody listened, and could not be read yet. */
+  let isBehind = false;
+
+  async function read(force: boolean): Promise<boolean> {
+    reading?.abort();
+    const mine = new AbortController();
+    reading = mine;
+    meanwhile = [];
+    try {
+      const { prepared, plan } = await readPreparedPlan(src, force ? { force } : {}, mine.signal);
+      if (!plan) {
+        if (!force) state().setBlocked(prepared);
+        else toast.error(prepared.message ?? 'Could not refresh from Revit');
+        return false;
+      }
+      state().setPlan(plan, prepared);
+      for (const patch of meanwhile) state().applyPatch(patch);
+      followedTo = plan.revision ?? null;
+      return true;
+    } catch (error) {
+      if (mine.signal.aborted) return false;
+      const message = coreErrorMessage(error) || 'Could not read the plan';
+      if (force) toast.error(`Could not refresh from Revit: ${message}`);
+      else state().setError(message);
+      return false;
+    } finally {
+      if (reading === mine) reading = null;
+    }
+  }
+
+  async function load(): Promise<void> {
+    state().startLoading();
+    if (!(await read(false)) || owner.ended) return;
+    if (isWeb) state().setCatalog({});
+    else await Promise.all([watch(), readCatalog()]);
+  }
+
+  async function refresh(): Promise<void> {
+    const { phase, refreshing } = state();
+    if (phase !== 'ready') {
+      retry();
+      return;
+    }
+    if (refreshing) return;
+    store.setState({ refreshing: true });
+    const isRead = await read(true);
+    if (owner.ended) return;
+    if (isRead) {
+      store.setState(({ planRefreshes }) => ({ planRefreshes: planRefreshes + 1 }));
+      state().dropDetails([...state().details.keys()]);
+      if (!isWeb) void Promise.all([watch(), readCatalog()]);
+    }
+    store.setState({ refreshing: false });
+    if (!state().modelReady) model()?.reload();
+    else if (activeRevitView(state())?.kind === '3d') state().bumpModelRefresh();
+    else state().markStale3d();
+  }
+
+  function retry(): void {
+    if (!isWeb) void dolva.models.cancelPrepare(src);
+    void load();
+  }
+
+  async function readCatalog(): Promise<void> {
+    const before = state().status?.bridge?.implemented_phase;
+    const catalog = await readRevitCatalog(src, ['status', 'levels', 'views', 'categories']);
+    if (owner.ended) return;
+    state().setCatalog(catalog);
+    const phase = catalog.status?.bridge?.implemented_phase;
+    if (typeof phase === 'number' && phase < 2 && phase !== before) {
+      toast.message(
+        'This Revit bridge is at Phase 1: viewing works, edits from this tab will be refused until the Dolva bridge is reloaded in Revit.',
+      );
+    }
+  }
+
+  function takeLive(live: RevitLiveState): void {
+    const { live: before, status } = state();
+    state().setLive(live);
+    if (live.state === 'live') {
+      const hasJoined = before?.state !== 'live';
+      // Patches tell what changes from now on: what happened before has to be read.
+      if (hasJoined && revisionIsNewer(followedTo, live.revision)) isBehind = followedTo !== null;
+      if (!isBehind) followedTo = live.revision;
+      if (hasJoined && before) {
+        state().dropDetails(unanswered(state()));
+        if (status === null) void readCatalog();
+      }
+    }
+    catchUp();
+    followActiveView(before?.activeView ?? null, live.activeView);
+  }
+
+  function catchUp(): void {
+    const { phase, agentBusy, live } = state();
+    if (!isBehind || phase !== 'ready' || reading || agentBusy || live?.state !== 'live') return;
+    isBehind = false;
+    void refresh();
+  }
+
+  /** Shows the view that somebody has brought to the front in Revit, unless it would take something from them here. */
+  function followActiveView(before: RevitActiveView | null, now: RevitActiveView | null): void {
+    const { phase, tool, textEdit } = state();
+    if (!before || !now || before.id === now.id || phase !== 'ready' || tool !== null || textEdit) return;
+    openRevitActiveView(state(), now);
+  }
+
+  /** Answers at once when it is followed already. */
+  const watch = () =>
+    dolva.models.watchRevit(src).then(
+      (live) => {
+        if (!owner.ended) takeLive(live);
+      },
+      // The badge then says itself that nobody follows the document.
+      () => {},
+    );
+
+  function takePatch(patch: RevitPatch): void {
+    const before = levelsKey(state().plan?.stories);
+    if (reading && state().phase === 'ready') meanwhile.push(patch);
+    state().applyPatch(patch);
+    if (patch.stories && before !== null && levelsKey(patch.stories) !== before) void edits.syncLevels();
+  }
+
+  owner.own(() => reading?.abort());
+  owner.own(dolva.models.onPrepareProgress(ours(({ message }) => state().pushProgress(message))));
+  if (!isWeb) {
+    owner.own(() => void dolva.models.unwatchRevit(src));
+    owner.own(dolva.models.onRevitLive(ours(takeLive)));
+    owner.own(dolva.models.onRevitPatch(ours(takePatch)));
+    // Whoever comes back from Revit need not wait until the link looks for it again.
+    const lookAgain = () => {
+      if (state().phase === 'ready' && state().live?.state !== 'live') void watch();
+    };
+    window.addEventListener('focus', lookAgain);
+    owner.own(() => window.removeEventListener('focus', lookAgain));
+    owner.own(forgetClosedDialogs(store));
+  }
+  void load();
+  return { refresh, retry, end: owner.end };
+}
+
+/** Elements of which nothing is known, since Revit could not be asked. */
+const unanswered = ({ details }: Pick<RevitDocState, 'details'>): readonly string[] =>
+  [...details].flatMap(([id, record]) => (record === null ? id : []));
+
+/** The levels that a plan has, in no order; null without a plan. */
+const levelsKey = (stories: NonNullable<RevitDocState['plan']>['stories'] | undefined): string | null =>
+  stories
+    ? stories
+        .map(({ revitId }) => String(revitId ?? ''))
+        .sort()
+        .join()
+    : null;
+
+/** Revit tells nobody when a dialog closes that has kept it from answering. */
+function forgetClosedDialogs(store: RevitDocStore): Stop {
+  const { src } = store.getState();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const look = async () => {
+    const status = await readRevit(src, 'status').catch(() => null);
+    const modal = status?.modal as { readonly open?: boolean } | null | undefined;
+    if (status && modal?.open !== true) store.setState({ dialog: null });
+    else if (store.getState().dialog !== null) wait();
+  };
+  const wait = () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => void look(), DIALOG_LOOK_MS);
+  };
+  const stop = store.subscribe(({ dialog }, before) => {
+    if (dialog !== null && before.dialog === null) wait();
+    else if (dialog === null) clearTimeout(timer);
+  });
+  return () => {
+    stop();
+    clearTimeout(timer);
+  };
+}
+
+const PICTURED_TYPES: ReadonlySet<string> = new Set([
+  ...['ThreeD', 'Section', 'Elevation', 'Detail', 'DraftingView', 'Legend', 'DrawingSheet'],
+  ...['AreaPlan', 'EngineeringPlan', 'FloorPlan', 'CeilingPlan'],
+]);
+
+/** Schedules and the like can't be shown here. */
+export function openRevitActiveView(
+  { plan, openView }: Pick<ReturnType<RevitDocStore['getState']>, 'plan' | 'openView'>,
+  { id, type, name, level_id }: RevitActiveView,
+): void {
+  const story = plan?.stories.find(({ revitId }) => revitId !== undefined && revitId === level_id);
+  if (type === 'FloorPlan' && story?.revitViewId === id) openView(storyPlanView(story.index, plan));
+  else if (type === 'ThreeD' && name === '{3D}') openView(REVIT_3D_VIEW);
+  else if (PICTURED_TYPES.has(type)) {
+    const title = name || `View ${id}`;
+    openView({ id: `view:${id}`, kind: 'image', story: null, title, viewId: id, viewType: type });
+  }
+}

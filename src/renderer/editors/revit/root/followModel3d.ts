@@ -1,0 +1,102 @@
+import type { Stop } from '../../../../shared/lifecycle';
+import type { RevitDocStore, RevitEditor } from '../editorTypes';
+import { activeRevitView } from '../store/views';
+
+/** After the last edit, so that a row of them is one patch, or one export. */
+const PATCH_DELAY_MS = 800;
+const EXPORT_DELAY_MS = 4000;
+
+/** What may lie over the exported model before it is exported anew. */
+const MOST_ELEMENTS = 2000;
+const MOST_TRIANGLES = 300_000;
+const MOST_OF_MODEL = 0.25;
+const MOST_PATCHES = 60;
+
+/** A model that was patched is exported anew while the user is elsewhere and edits nothing. */
+const TIDY_LOOK_MS = 60_000;
+const TIDY_AGE_MS = 20 * 60_000;
+const TIDY_QUIET_MS = 2 * 60_000;
+
+/** Keeps the 3D model of a tab as Revit has it: by patches while they are small, otherwise by a new export. */
+export function followModel3d(store: RevitDocStore, model: RevitEditor['model']): Stop {
+  const state = () => store.getState();
+  const { src } = state();
+  let isAsking = false;
+  /** The export that lies under the patches. */
+  let base = { at: Date.now(), patches: 0 };
+  let patching: ReturnType<typeof setTimeout> | undefined;
+  let exporting: ReturnType<typeof setTimeout> | undefined;
+
+  const after = (delay: number, run: () => void) =>
+    setTimeout(run, Math.max(0, state().lastEditAt + delay - Date.now()));
+
+  function arm(): void {
+    clearTimeout(patching);
+    clearTimeout(exporting);
+    const { pending3d, stale3d, modelReady } = state();
+    if (!modelReady) return;
+    if (pending3d && !isAsking) patching = after(PATCH_DELAY_MS, () => void patch());
+    if (stale3d && activeRevitView(state())?.kind === '3d') {
+      exporting = after(EXPORT_DELAY_MS, () => state().bumpModelRefresh());
+    }
+  }
+
+  async function patch(): Promise<void> {
+    isAsking = true;
+    store.setState({ pending3d: false });
+    try {
+      const news = await dolva.models.patchRevit3D(src);
+      if (news.status === 'rebuild') state().bumpModelRefresh();
+      else if (news.status === 'failed') state().markStale3d();
+      else if (news.status === 'ready') {
+        const stats = await model()?.applyPatch(news);
+        // Nobody else will tell these changes again.
+        if (!stats) state().markStale3d();
+        else {
+          base.patches++;
+          const most = Math.max(MOST_TRIANGLES, MOST_OF_MODEL * stats.baseTriangles);
+          const isTooMuch =
+            stats.deltaElements > MOST_ELEMENTS ||
+            stats.deltaTriangles > most ||
+            stats.patches > MOST_PATCHES;
+          if (isTooMuch) state().bumpModelRefresh();
+        }
+      }
+    } catch {
+      state().markStale3d();
+    } finally {
+      isAsking = false;
+      arm();
+    }
+  }
+
+  const stop = store.subscribe((now, before) => {
+    if (now.modelRefresh !== before.modelRefresh) base = { at: Date.now(), patches: 0 };
+    // Whatever changed since the export was written.
+    if (now.modelReady && !before.modelReady && !now.pending3d) store.setState({ pending3d: true });
+    else if (
+      now.pending3d !== before.pending3d ||
+      now.stale3d !== before.stale3d ||
+      now.modelReady !== before.modelReady ||
+      now.editCount !== before.editCount ||
+      now.activeViewId !== before.activeViewId
+    ) {
+      arm();
+    }
+  });
+  const tidying = setInterval(() => {
+    const { modelReady, lastEditAt } = state();
+    const isDue =
+      base.patches > 0 &&
+      Date.now() - base.at > TIDY_AGE_MS &&
+      Date.now() - lastEditAt > TIDY_QUIET_MS &&
+      activeRevitView(state())?.kind !== '3d';
+    if (modelReady && isDue) state().bumpModelRefresh();
+  }, TIDY_LOOK_MS);
+  return () => {
+    stop();
+    clearInterval(tidying);
+    clearTimeout(patching);
+    clearTimeout(exporting);
+  };
+}

@@ -1,0 +1,44 @@
+import type { Stop } from '../../../../shared/lifecycle';
+import type { RevitDocStore } from '../editorTypes';
+import { readRevitDetails } from '../revitReads';
+
+const DELAY_MS = 150;
+const MOST_AT_ONCE = 60;
+
+/** Reads what Revit tells of the elements that are selected, as soon as the selection rests. */
+export function followSelection(store: RevitDocStore): Stop {
+  const state = () => store.getState();
+  const { src } = state();
+  let waiting: ReturnType<typeof setTimeout> | undefined;
+  let underWay = 0;
+
+  async function read(): Promise<void> {
+    const { phase, selected, details, detailsStale } = state();
+    const ids = selected.filter((id) => !details.has(id) || detailsStale.has(id)).slice(0, MOST_AT_ONCE);
+    if (phase !== 'ready' || ids.length === 0) return;
+    underWay++;
+    store.setState({ detailsLoading: true });
+    const answer = await readRevitDetails(src, ids).catch(() => null);
+    // Without an answer, what is known stays, and the rest shows what the plan tells.
+    const records = ids
+      .filter((id) => answer !== null || !details.has(id))
+      .map((id) => [id, answer?.elements.get(id) ?? null] as const);
+    state().setDetails(new Map(records), answer?.revision ?? null);
+    underWay--;
+    store.setState({ detailsLoading: underWay > 0 });
+  }
+
+  const stop = store.subscribe((now, before) => {
+    const isSame =
+      now.selected === before.selected &&
+      now.detailsVersion === before.detailsVersion &&
+      now.phase === before.phase;
+    if (isSame) return;
+    clearTimeout(waiting);
+    if (now.selected.length > 0) waiting = setTimeout(() => void read(), DELAY_MS);
+  });
+  return () => {
+    stop();
+    clearTimeout(waiting);
+  };
+}

@@ -1,0 +1,93 @@
+import { createStore } from 'zustand/vanilla';
+import type { RevitDocActions, RevitDocState, RevitDocStore, RevitEditor } from '../editorTypes';
+import { detailsActions } from './detailsActions';
+import { editActions, NOTHING_AHEAD } from './editActions';
+import { planActions } from './planActions';
+import { toolActions } from './toolActions';
+import { viewActions } from './viewActions';
+
+export type SetState = (change: (state: RevitDocState) => Partial<RevitDocState>) => void;
+
+const EMPTY: Omit<RevitDocState, 'src'> = {
+  phase: 'loading',
+  plan: null,
+  prepared: null,
+  error: null,
+  progressLines: [],
+  levelProgress: null,
+  pendingPatches: [],
+  refreshing: false,
+
+  status: null,
+  levels: [],
+  views: [],
+  categories: [],
+  catalogLoaded: false,
+
+  details: new Map(),
+  detailsRevision: new Map(),
+  detailsStale: new Set(),
+  detailsLoading: false,
+  detailsVersion: 0,
+
+  openViews: [],
+  activeViewId: null,
+  viewPlans: new Map(),
+  viewOverrides: new Map(),
+  viewControls: new Map(),
+  sideView: null,
+  planRefreshes: 0,
+
+  selected: [],
+  hovered: null,
+  areaSelect: false,
+
+  ribbonTab: 'architecture',
+  ribbonTabBeforeModify: 'architecture',
+  tool: null,
+  toolUi: null,
+  placement: null,
+  placementByTool: new Map(),
+  lastPlaced: [],
+  sketch: null,
+  textEdit: null,
+
+  sheetConfirm: null,
+  prompt: null,
+  openDialog: null,
+
+  inflight: 0,
+  inflightSince: 0,
+  inflightIds: [],
+  inflightCreates: 0,
+  pendingOps: [],
+  optimistic: NOTHING_AHEAD,
+  history: [],
+  historyLoaded: false,
+
+  live: null,
+  agentBusy: false,
+  revision: null,
+  lastEvent: null,
+  lastUndo: null,
+  lastSaved: null,
+  dialog: null,
+
+  modelReady: false,
+  stale3d: false,
+  pending3d: false,
+  editCount: 0,
+  lastEditAt: 0,
+  modelRefresh: 0,
+};
+
+export const createRevitDocStore = (src: RevitEditor['src']): RevitDocStore =>
+  createStore<RevitDocState & RevitDocActions>()((set) => ({
+    ...EMPTY,
+    src,
+    ...planActions(set),
+    ...detailsActions(set),
+    ...viewActions(set),
+    ...toolActions(set),
+    ...editActions(set),
+  }));

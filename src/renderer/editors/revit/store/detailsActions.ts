@@ -1,0 +1,69 @@
+import type { RevitElementDetails } from '../../../../shared/cad/revit/operations';
+import { revisionIsNewer } from '../../kit/revisions';
+import type { RevitDocActions } from '../editorTypes';
+import type { SetState } from './createRevitDocStore';
+
+/** What Revit has told of single elements, and what of it may no longer hold. */
+export function detailsActions(set: SetState) {
+  return {
+    setDetails: (records, revision = null) =>
+      set((state) => {
+        const detailsRevision = new Map(state.detailsRevision);
+        const detailsStale = new Set(state.detailsStale);
+        for (const id of records.keys()) {
+          detailsRevision.set(id, revision);
+          detailsStale.delete(id);
+        }
+        return { details: new Map([...state.details, ...records]), detailsRevision, detailsStale };
+      }),
+    mergeDetails: (records, revision = null) =>
+      set((state) => {
+        const details = new Map(state.details);
+        const detailsRevision = new Map(state.detailsRevision);
+        const detailsStale = new Set(state.detailsStale);
+        for (const [id, record] of records) {
+          details.set(id, merged(details.get(id), record));
+          detailsRevision.set(id, revision);
+          // It may be told in part only, so whoever shows it reads it again.
+          if (record) detailsStale.add(id);
+        }
+        return { details, detailsRevision, detailsStale, detailsVersion: state.detailsVersion + 1 };
+      }),
+    staleDetails: (ids, revision) =>
+      set((state) => {
+        const { details, detailsRevision, detailsStale } = state;
+        const outdated = (ids ?? [...details.keys()]).filter((id) => {
+          if (!details.get(id) || detailsStale.has(id)) return false;
+          const readAt = detailsRevision.get(id) ?? null;
+          return readAt === null || revision === null || revisionIsNewer(readAt, revision);
+        });
+        if (outdated.length === 0) return {};
+        return {
+          detailsStale: new Set([...detailsStale, ...outdated]),
+          detailsVersion: state.detailsVersion + 1,
+        };
+      }),
+    dropDetails: (ids) =>
+      set((state) => {
+        const details = new Map(state.details);
+        for (const id of ids) details.delete(id);
+        return details.size === state.details.size
+          ? {}
+          : { details, detailsVersion: state.detailsVersion + 1 };
+      }),
+  } satisfies Partial<RevitDocActions>;
+}
+
+const BARE: RevitElementDetails = {
+  ...{ id: 0, unique_id: '', category: null, family: null, type: null, pinned: false, location: null },
+  ...{ parameters: {}, type_parameters: {} },
+};
+
+function merged(
+  known: RevitElementDetails | null | undefined,
+  told: Partial<RevitElementDetails> | null,
+): RevitElementDetails | null {
+  if (!told) return null;
+  const before = known ?? BARE;
+  return { ...before, ...told, parameters: { ...before.parameters, ...told.parameters } };
+}

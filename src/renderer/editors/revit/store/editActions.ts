@@ -1,0 +1,106 @@
+import { without } from '../../kit/ids';
+import { revisionIsNewer } from '../../kit/revisions';
+import type { RevitDocActions, RevitDocState, RevitGhost, RevitOptimisticState } from '../editorTypes';
+import type { SetState } from './createRevitDocStore';
+
+type State = RevitDocState;
+type Change = Partial<State>;
+
+const HISTORY_LENGTH = 500;
+
+export const NOTHING_AHEAD: RevitOptimisticState = {
+  hidden: new Set(),
+  moved: new Map(),
+  params: new Map(),
+  untilRevision: null,
+  added: new Map(),
+};
+
+/** Edits that are on their way, and what Revit tells of itself. */
+export function editActions(set: SetState) {
+  const changeGhost = (key: string, change: (ghost: RevitGhost, state: State) => RevitGhost | null) =>
+    set((state) => {
+      const ghost = state.optimistic.added.get(key);
+      if (!ghost) return {};
+      const next = change(ghost, state);
+      const added = new Map(state.optimistic.added);
+      if (next) added.set(key, next);
+      else added.delete(key);
+      return { optimistic: { ...state.optimistic, added } };
+    });
+  return {
+    beginOp: (ids = []) =>
+      set(({ inflight, inflightSince, inflightIds }) => ({
+        inflight: inflight + 1,
+        inflightSince: inflight === 0 ? Date.now() : inflightSince,
+        inflightIds: [...inflightIds, ...ids],
+      })),
+    endOp: (ids = []) =>
+      set((state) => {
+        const inflight = Math.max(0, state.inflight - 1);
+        const inflightIds = without(state.inflightIds, ids);
+        return { inflight, inflightIds, ...(inflight === 0 && { inflightSince: 0 }) };
+      }),
+    beginCreate: () => set(({ inflightCreates }) => ({ inflightCreates: inflightCreates + 1 })),
+    endCreate: () => set(({ inflightCreates }) => ({ inflightCreates: Math.max(0, inflightCreates - 1) })),
+
+    addGhost: (ghost) =>
+      set(({ optimistic }) => ({
+        optimistic: { ...optimistic, added: new Map(optimistic.added).set(ghost.key, ghost) },
+      })),
+    settleGhost: (key, created, until) =>
+      changeGhost(key, (ghost, { plan }) => {
+        const drawn = new Set(plan?.elements.map(({ guid }) => guid));
+        const isDrawn = created.length > 0 && created.every((id) => drawn.has(id));
+        return isDrawn ? null : { ...ghost, created, until, queued: false };
+      }),
+    dropGhost: (key) => changeGhost(key, () => null),
+    setGhostQueued: (key, queued) => changeGhost(key, (ghost) => ({ ...ghost, queued })),
+
+    queuePending: (op) => set(({ pendingOps }) => ({ pendingOps: [...pendingOps, op] })),
+    dropPending: (id) =>
+      set(({ pendingOps }) => ({ pendingOps: pendingOps.filter((pending) => pending.id !== id) })),
+    setOptimistic: (fields) => set(({ optimistic }) => ({ optimistic: { ...optimistic, ...fields } })),
+    clearOptimistic: (ids) =>
+      set(({ optimistic }) => {
+        const isCleared = (id: string) => !ids || ids.includes(id);
+        const hidden = new Set([...optimistic.hidden].filter((id) => !isCleared(id)));
+        const moved = new Map([...optimistic.moved].filter(([id]) => !isCleared(id)));
+        const params = new Map([...optimistic.params].filter(([id]) => !isCleared(id)));
+        const untilRevision = hidden.size + moved.size > 0 ? optimistic.untilRevision : null;
+        return { optimistic: { ...optimistic, hidden, moved, params, untilRevision } };
+      }),
+
+    setRevision: (revision) => set((state) => withRevision(state, revision)),
+    setHistory: (history) => set(() => ({ history, historyLoaded: true })),
+    appendHistory: (entry) => set(({ history }) => ({ history: [...history, entry].slice(-HISTORY_LENGTH) })),
+    noteEvent: (event) =>
+      set((state) => {
+        const { kind, transactions } = event;
+        const at = Date.now();
+        return {
+          lastEvent: event,
+          ...withRevision(state, event.revision),
+          ...((kind === 'undo' || kind === 'redo') && { lastUndo: { at, kind, transactions } }),
+          ...((kind === 'saved' || kind === 'synced') && { lastSaved: { at, kind } }),
+        };
+      }),
+    noteSaved: (kind, at) => set(() => ({ lastSaved: { at, kind } })),
+    setLive: (live) =>
+      set((state) => {
+        const { savedAt, workshared, agentBusy, revision } = live;
+        const isLater = savedAt !== null && savedAt > (state.lastSaved?.at ?? 0);
+        return {
+          ...{ live, agentBusy, dialog: null },
+          ...withRevision(state, revision),
+          ...(isLater && { lastSaved: { at: savedAt, kind: workshared ? 'synced' : 'saved' } }),
+        };
+      }),
+    markStale3d: () => set(({ editCount }) => ({ stale3d: true, lastEditAt: 0, editCount: editCount + 1 })),
+    bumpModelRefresh: () =>
+      set(({ modelRefresh }) => ({ stale3d: false, pending3d: false, modelRefresh: modelRefresh + 1 })),
+  } satisfies Partial<RevitDocActions>;
+}
+
+const withRevision = ({ revision }: State, told: string | null): Change =>
+  told && revisionIsNewer(revision, told) ? { revision: told } : {};

@@ -1,0 +1,223 @@
+import type { PlanDocument, PlanStory } from '../../../../shared/cad/plan';
+import type { RevitPatch } from '../../../../shared/cad/revit/link';
+import { mergePlanPatch } from '../../../plans/mergePlanPatch';
+import { without } from '../../kit/ids';
+import { revisionIsNewer } from '../../kit/revisions';
+import type {
+  RevitDocActions,
+  RevitDocState,
+  RevitGhost,
+  RevitOpenView,
+  RevitOptimisticState,
+  RevitShownPlan,
+} from '../editorTypes';
+import type { SetState } from './createRevitDocStore';
+import { NOTHING_AHEAD } from './editActions';
+import { NO_TOOL } from './toolActions';
+import { activeRevitView, isPlanKind, REVIT_3D_VIEW, renamedView, storyPlanView } from './views';
+
+type State = RevitDocState;
+type Change = Partial<State>;
+
+const PROGRESS_LINES = 5;
+
+/** The model as Revit has it: its plan, and what changes there. */
+export function planActions(set: SetState) {
+  return {
+    startLoading: () =>
+      set(() => ({
+        phase: 'loading',
+        error: null,
+        progressLines: [],
+        levelProgress: null,
+        hovered: null,
+        selected: [],
+        ...NO_TOOL,
+      })),
+    setPlan: (plan, prepared) => set((state) => withPlan(state, plan, prepared)),
+    setBlocked: (prepared) => set(() => ({ phase: 'blocked', prepared, plan: null, error: null })),
+    setError: (error, prepared) => set(() => ({ phase: 'error', error, ...(prepared && { prepared }) })),
+    pushProgress: (line) =>
+      set(({ progressLines }) => ({ progressLines: [...progressLines, line].slice(-PROGRESS_LINES) })),
+    applyPatch: (patch) => set((state) => withPatch(state, patch)),
+    setCatalog: (fields) => set(() => ({ ...fields, catalogLoaded: true })),
+  } satisfies Partial<RevitDocActions>;
+}
+
+function withPlan(state: State, read: PlanDocument, prepared: State['prepared']): Change {
+  const plan = state.pendingPatches.reduce(patchedPlan, read);
+  const guids = new Set(plan.elements.map(({ guid }) => guid));
+  const openViews = viewsThatFit(state.openViews, plan);
+  const story = plan.stories.find(({ index }) => index === plan.activeStory) ?? plan.stories[0];
+  if (openViews.length === 0) openViews.push(storyPlanView(story?.index ?? 0, plan), REVIT_3D_VIEW);
+  const { optimistic, revision, textEdit } = state;
+  return {
+    phase: 'ready',
+    plan,
+    prepared,
+    error: null,
+    pendingPatches: [],
+    revision: newerRevision(revision, plan.revision),
+    ...shownViews(openViews, state),
+    selected: state.selected.filter((id) => guids.has(id)),
+    hovered: null,
+    optimistic: {
+      ...NOTHING_AHEAD,
+      added: ghostsWithout(optimistic.added, ({ created }) => created?.every((id) => guids.has(id)) === true),
+    },
+    viewPlans: new Map(),
+    // What somebody types outlives a plan that is read again.
+    textEdit: plan.stories.some(({ index }) => index === textEdit?.story) ? textEdit : null,
+  };
+}
+
+function withPatch(state: State, patch: RevitPatch): Change {
+  const { progress, revision, elements, removed } = patch;
+  if (state.phase !== 'ready' || !state.plan) {
+    return { pendingPatches: [...state.pendingPatches, patch], ...levelsLeft(progress) };
+  }
+  const viewPlans = patchedViewPlans(state.viewPlans, patch);
+  const isOfViewsAlone =
+    patch.views !== undefined && !patch.stories && !progress && elements.length + removed.length === 0;
+  if (isOfViewsAlone) return viewPlans === state.viewPlans ? {} : { viewPlans };
+
+  const plan = patchedPlan(state.plan, patch);
+  const hasNewStories = plan.stories !== state.plan.stories;
+  const openViews = hasNewStories ? viewsThatFit(state.openViews, plan) : [];
+  return {
+    plan: revision ? { ...plan, revision } : plan,
+    viewPlans,
+    revision: newerRevision(state.revision, revision),
+    ...levelsLeft(progress),
+    ...(openViews.length > 0 && shownViews(openViews, state)),
+    selected: without(state.selected, removed),
+    hovered: state.hovered !== null && removed.includes(state.hovered) ? null : state.hovered,
+    ...(!progress && afterEdit(state, patch)),
+  };
+}
+
+const levelsLeft = (progress: RevitPatch['progress']): Change =>
+  progress ? { levelProgress: progress.done >= progress.total ? null : progress } : {};
+
+/** What a change of the model settles, which the reading of further levels does not. */
+function afterEdit(state: State, patch: RevitPatch): Change {
+  const touched = new Set([...patch.removed, ...patch.elements.map(({ guid }) => guid)]);
+  return {
+    lastEditAt: Date.now(),
+    editCount: state.editCount + 1,
+    ...(patch.pending3d ? { pending3d: true } : { stale3d: true }),
+    ...(touched.size > 0 && detailsAfter(state, patch, touched)),
+    optimistic: aheadAfter(state.optimistic, patch, touched),
+  };
+}
+
+/** Whatever was read before the change is read again. */
+function detailsAfter(state: State, { removed, revision }: RevitPatch, touched: ReadonlySet<string>): Change {
+  const gone = new Set(removed);
+  const outdated = [...touched].filter((id) => {
+    if (!state.details.has(id)) return false;
+    const readAt = state.detailsRevision.get(id) ?? null;
+    return gone.has(id) || readAt === null || !revision || revisionIsNewer(readAt, revision);
+  });
+  if (outdated.length === 0) return {};
+  const details = new Map(state.details);
+  for (const id of outdated) details.delete(id);
+  return { details, detailsVersion: state.detailsVersion + 1 };
+}
+
+function aheadAfter(
+  optimistic: RevitOptimisticState,
+  { revision }: RevitPatch,
+  touched: ReadonlySet<string>,
+): RevitOptimisticState {
+  const hasReached = (until: string | null) =>
+    until !== null && revision !== null && !revisionIsNewer(revision, until);
+  const added = ghostsWithout(
+    optimistic.added,
+    ({ created, until }) => created !== null && (hasReached(until) || created.some((id) => touched.has(id))),
+  );
+  const { hidden, moved, untilRevision } = optimistic;
+  if (hidden.size + moved.size === 0 || touched.size === 0) {
+    return added === optimistic.added ? optimistic : { ...optimistic, added };
+  }
+  if (hasReached(untilRevision)) {
+    return { ...optimistic, added, hidden: new Set(), moved: new Map(), untilRevision: null };
+  }
+  return {
+    ...optimistic,
+    added,
+    hidden: new Set([...hidden].filter((id) => !touched.has(id))),
+    moved: new Map([...moved].filter(([id]) => !touched.has(id))),
+  };
+}
+
+function ghostsWithout(
+  ghosts: RevitOptimisticState['added'],
+  isDrawn: (ghost: RevitGhost) => boolean,
+): RevitOptimisticState['added'] {
+  const kept = [...ghosts].filter(([, ghost]) => !isDrawn(ghost));
+  return kept.length === ghosts.size ? ghosts : new Map(kept);
+}
+
+/** The same stories stay the same objects. */
+function patchedPlan(plan: PlanDocument, { elements, removed, stories, progress }: RevitPatch): PlanDocument {
+  const merged = mergePlanPatch(plan, elements, removed, !progress);
+  if (!stories || !revitStoryDiff(plan.stories, stories)) return merged;
+  const indices = new Set(stories.map(({ index }) => index));
+  return { ...merged, stories, elements: merged.elements.filter(({ story }) => indices.has(story)) };
+}
+
+const COMPARED = ['name', 'level', 'revitId', 'height', 'cutHeight', 'revitViewId', 'viewScale'] as const;
+
+export function revitStoryDiff(known: readonly PlanStory[], told: readonly PlanStory[]): boolean {
+  const before = new Map(known.map((story) => [story.index, story]));
+  return (
+    known.length !== told.length ||
+    told.some((story) => {
+      const old = before.get(story.index);
+      return (
+        !old ||
+        COMPARED.some((field) => old[field] !== story[field]) ||
+        (old.viewSheet?.number ?? null) !== (story.viewSheet?.number ?? null)
+      );
+    })
+  );
+}
+
+function patchedViewPlans(
+  viewPlans: State['viewPlans'],
+  { views = [], removed, deleted = removed }: RevitPatch,
+): State['viewPlans'] {
+  const gone = new Set(deleted);
+  const changes: [string, RevitShownPlan][] = [];
+  for (const [id, shown] of viewPlans) {
+    if (shown.status !== 'ready') continue;
+    const news = views.find(({ viewId }) => id === `planview:${viewId}`);
+    const replaced = new Set([
+      ...gone,
+      ...(news?.removed ?? []),
+      ...(news?.elements ?? []).map(({ guid }) => guid),
+    ]);
+    const kept = shown.elements.filter(({ guid }) => !replaced.has(guid));
+    if (!news && kept.length === shown.elements.length) continue;
+    const elements = [...kept, ...(news?.elements ?? []).filter(({ guid }) => !gone.has(guid))];
+    changes.push([id, { ...shown, elements, revision: news?.revision ?? shown.revision }]);
+  }
+  return changes.length === 0 ? viewPlans : new Map([...viewPlans, ...changes]);
+}
+
+/** Those whose story is still there, under its present name. */
+function viewsThatFit(views: readonly RevitOpenView[], plan: PlanDocument): RevitOpenView[] {
+  const indices = new Set(plan.stories.map(({ index }) => index));
+  return views
+    .filter(({ kind, story }) => !isPlanKind(kind) || (story !== null && indices.has(story)))
+    .map((view) => renamedView(view, plan));
+}
+
+function shownViews(openViews: readonly RevitOpenView[], state: State): Change {
+  const activeViewId = activeRevitView({ openViews, activeViewId: state.activeViewId })?.id ?? null;
+  return { openViews, activeViewId, ...(activeViewId !== state.activeViewId && NO_TOOL) };
+}
+
+const newerRevision = (known: string | null, told: string | null | undefined): string | null =>
+  told && revisionIsNewer(known, told) ? told : known;

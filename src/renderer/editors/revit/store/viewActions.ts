@@ -1,0 +1,96 @@
+import { union, without } from '../../kit/ids';
+import type { RevitDocActions, RevitDocState, RevitViewOverrides } from '../editorTypes';
+import type { SetState } from './createRevitDocStore';
+import { NO_TOOL } from './toolActions';
+import { NO_OVERRIDES, REVIT_3D_VIEW, revitViewControlsDefault } from './views';
+
+type State = RevitDocState;
+type Change = Partial<State>;
+
+/** What is open, what of it is hidden, and what is selected. */
+export function viewActions(set: SetState) {
+  const override = (
+    viewId: string,
+    change: (overrides: RevitViewOverrides, state: State) => Partial<RevitViewOverrides>,
+    more: (state: State) => Change = () => ({}),
+  ) =>
+    set((state) => {
+      const overrides = state.viewOverrides.get(viewId) ?? NO_OVERRIDES;
+      const next = { ...overrides, ...change(overrides, state) };
+      return { viewOverrides: new Map(state.viewOverrides).set(viewId, next), ...more(state) };
+    });
+  return {
+    openView: (view) =>
+      set(({ openViews, activeViewId }) => ({
+        openViews: openViews.some(({ id }) => id === view.id)
+          ? openViews.map((open) => (open.id === view.id ? { ...open, ...view } : open))
+          : [...openViews, view],
+        ...inFront(view.id, activeViewId),
+      })),
+    closeView: (id) =>
+      set(({ openViews, activeViewId }) => {
+        const at = openViews.findIndex((view) => view.id === id);
+        if (at < 0 || openViews.length === 1) return {};
+        const left = openViews.filter((view) => view.id !== id);
+        const next = (left[at] ?? left.at(-1))?.id ?? null;
+        return { openViews: left, ...(id === activeViewId && inFront(next, activeViewId)) };
+      }),
+    activateView: (id) =>
+      set(({ openViews, activeViewId }) =>
+        openViews.some((view) => view.id === id) ? inFront(id, activeViewId) : {},
+      ),
+    setViewPlan: (viewId, plan) =>
+      set(({ viewPlans }) => ({ viewPlans: new Map(viewPlans).set(viewId, plan) })),
+
+    hideInView: (viewId, ids) =>
+      override(
+        viewId,
+        ({ hidden }) => ({ hidden: union(hidden, ids) }),
+        ({ selected }) => ({ selected: without(selected, ids) }),
+      ),
+    isolateInView: (viewId, ids) =>
+      override(viewId, ({ isolated }) => ({
+        isolated: isolated ? isolated.filter((id) => ids.includes(id)) : ids,
+      })),
+    unhideInView: (viewId, ids) =>
+      set(({ viewOverrides }) => {
+        const overrides = viewOverrides.get(viewId);
+        if (!overrides) return {};
+        const { hidden, isolated, reveal } = overrides;
+        const next = {
+          ...{ reveal, hidden: without(hidden, ids) },
+          isolated: isolated && union(isolated, ids),
+        };
+        return { viewOverrides: new Map(viewOverrides).set(viewId, next) };
+      }),
+    resetOverrides: (viewId) =>
+      set(({ viewOverrides }) => ({
+        viewOverrides: new Map([...viewOverrides].filter(([id]) => id !== viewId)),
+      })),
+    setReveal: (viewId, reveal) => override(viewId, () => ({ reveal })),
+    setViewControls: (viewId, controls) =>
+      set((state) => {
+        const known =
+          state.viewControls.get(viewId) ??
+          revitViewControlsDefault(
+            state,
+            viewId === REVIT_3D_VIEW.id ? REVIT_3D_VIEW : state.openViews.find(({ id }) => id === viewId),
+          );
+        return { viewControls: new Map(state.viewControls).set(viewId, { ...known, ...controls }) };
+      }),
+
+    pick: (id, additive) =>
+      set(({ selected }) => {
+        if (id === null) return additive ? {} : { selected: [] };
+        if (!additive) return { selected: [id] };
+        return { selected: selected.includes(id) ? without(selected, [id]) : [...selected, id] };
+      }),
+    pickMany: (ids, additive) => set(({ selected }) => ({ selected: additive ? union(selected, ids) : ids })),
+    setSelected: (selected) => set(() => ({ selected })),
+    setAreaSelect: (areaSelect) => set(() => ({ areaSelect, ...(areaSelect && NO_TOOL) })),
+  } satisfies Partial<RevitDocActions>;
+}
+
+/** A tool belongs to the view that it was started in. */
+const inFront = (id: string | null, before: string | null): Change =>
+  id === before ? {} : { activeViewId: id, ...NO_TOOL };

@@ -1,0 +1,205 @@
+import type { PlanDocument, PlanElement, PlanStory } from '../../../../shared/cad/plan';
+import type { SceneFilter } from '../../../plans/planTypes';
+import type {
+  RevitDocState,
+  RevitOpenView,
+  RevitShownPlan,
+  RevitViewControls,
+  RevitViewOverrides,
+  RevitViewRecord,
+} from '../editorTypes';
+
+/** What the views that are open in a tab stand for, and what they show. */
+
+export const REVIT_3D_VIEW: RevitOpenView = { id: '3d', kind: '3d', story: null, title: '{3D}' };
+
+const STORY_PLAN = 'plan:';
+
+export function storyPlanView(story: number, plan: PlanDocument | null): RevitOpenView {
+  const title = storyOf(plan, story)?.name ?? `Level ${story}`;
+  return { id: `${STORY_PLAN}${story}`, kind: 'plan', story, title };
+}
+
+export const isPlanKind = (kind: RevitOpenView['kind'] | undefined): kind is 'plan' | 'ceiling' =>
+  kind === 'plan' || kind === 'ceiling';
+
+export const isStoryPlanView = ({ id }: Pick<RevitOpenView, 'id'>): boolean => id.startsWith(STORY_PLAN);
+
+/** Whether its plan is read by itself, and not with the model's. */
+export const usesViewPlan = (view: RevitOpenView | undefined): boolean =>
+  view !== undefined && isPlanKind(view.kind) && !isStoryPlanView(view) && view.story !== null;
+
+/** The view under the name that its story bears by now. */
+export const renamedView = (view: RevitOpenView, plan: PlanDocument): RevitOpenView =>
+  isStoryPlanView(view) && view.story !== null ? storyPlanView(view.story, plan) : view;
+
+export function activeRevitView({
+  openViews,
+  activeViewId,
+}: Pick<RevitDocState, 'openViews' | 'activeViewId'>): RevitOpenView | undefined {
+  return openViews.find(({ id }) => id === activeViewId) ?? openViews[0];
+}
+
+export const storyOf = (
+  plan: Pick<PlanDocument, 'stories'> | null,
+  index: number | null | undefined,
+): PlanStory | undefined => plan?.stories.find((story) => story.index === index);
+
+export const NO_OVERRIDES: RevitViewOverrides = { hidden: [], isolated: null, reveal: false };
+
+export function activeViewOverrides(
+  state: Pick<RevitDocState, 'openViews' | 'activeViewId' | 'viewOverrides'>,
+): RevitViewOverrides {
+  return state.viewOverrides.get(activeRevitView(state)?.id ?? '') ?? NO_OVERRIDES;
+}
+
+/** Undefined when it would leave everything as it is. `hiding` are elements whose end Revit has not confirmed. */
+export function revitSceneFilter(
+  { hidden, isolated, reveal }: RevitViewOverrides,
+  hiding: ReadonlySet<string>,
+  showHiddenInView: boolean,
+): SceneFilter | undefined {
+  const left = new Set(reveal ? hiding : [...hiding, ...hidden]);
+  const alone = reveal || isolated === null ? null : new Set(isolated);
+  if (left.size === 0 && alone === null && !showHiddenInView) return undefined;
+  return { hidden: left, ...(alone && { isolated: alone }), ...(showHiddenInView && { showHiddenInView }) };
+}
+
+type ElementsById = ReadonlyMap<string, PlanElement>;
+
+const NO_ELEMENTS: ElementsById = new Map();
+const elementMaps = new WeakMap<readonly PlanElement[], Map<number | null, ElementsById>>();
+
+/** Revit draws an element once a story: the one on the given story counts, else the first. */
+export function revitElementsById(
+  plan: Pick<PlanDocument, 'elements'> | null,
+  story: number | null = null,
+): ElementsById {
+  if (!plan) return NO_ELEMENTS;
+  const maps = elementMaps.get(plan.elements) ?? new Map<number | null, ElementsById>();
+  elementMaps.set(plan.elements, maps);
+  const known = maps.get(story);
+  if (known) return known;
+  const found = new Map<string, PlanElement>();
+  for (const element of plan.elements) {
+    if (!found.has(element.guid) || element.story === story) found.set(element.guid, element);
+  }
+  maps.set(story, found);
+  return found;
+}
+
+type ViewSources = Pick<RevitDocState, 'plan' | 'views' | 'viewPlans'>;
+
+/** Revit's record of a plan that is open here. */
+export function revitViewRecordOfTab(
+  { plan, views }: Pick<ViewSources, 'plan' | 'views'>,
+  view: RevitOpenView | undefined,
+): RevitViewRecord | null {
+  if (!view || !isPlanKind(view.kind)) return null;
+  const recordOf = (id: number | undefined) => views.find((record) => record.id === id) ?? null;
+  if (!isStoryPlanView(view)) return recordOf(view.viewId);
+  const story = storyOf(plan, view.story);
+  // Null says that Revit has no view there; without the field, nobody has asked.
+  if (!story || story.revitViewId === null) return null;
+  if (story.revitViewId !== undefined) return recordOf(story.revitViewId);
+  return (
+    views.find(
+      ({ type, is_template, level_id }) =>
+        type === 'FloorPlan' && !is_template && level_id === (story.revitId ?? Number.NaN),
+    ) ?? null
+  );
+}
+
+export function revitViewIdOf(
+  state: Pick<ViewSources, 'plan' | 'views'>,
+  view: RevitOpenView | undefined,
+): number | null {
+  if (!view || !isPlanKind(view.kind)) return null;
+  if (!isStoryPlanView(view)) return view.viewId ?? null;
+  return storyOf(state.plan, view.story)?.revitViewId ?? revitViewRecordOfTab(state, view)?.id ?? null;
+}
+
+export interface RevitViewInfo {
+  /** 100 for 1:100. */
+  readonly scale: number;
+  readonly sheet: { readonly number: string; readonly name: string | null } | null;
+  readonly name: string | null;
+}
+
+export const sheetOfRecord = (record: RevitViewRecord | null | undefined): RevitViewInfo['sheet'] =>
+  record?.placed_on ? { number: record.placed_on.sheet_number, name: record.placed_on.sheet_name } : null;
+
+export function revitViewInfo(state: ViewSources, view: RevitOpenView | undefined): RevitViewInfo {
+  const record = revitViewRecordOfTab(state, view);
+  const isStoryPlan = view !== undefined && isStoryPlanView(view);
+  const shown = view && !isStoryPlan ? state.viewPlans.get(view.id) : undefined;
+  const story = isStoryPlan ? storyOf(state.plan, view.story) : undefined;
+  const scale = shown?.scale ?? record?.scale ?? story?.viewScale ?? 100;
+  return {
+    scale: scale > 0 ? scale : 100,
+    sheet:
+      (shown?.status === 'ready' ? shown.sheet : null) ?? sheetOfRecord(record) ?? story?.viewSheet ?? null,
+    name: record?.name ?? shown?.viewName ?? null,
+  };
+}
+
+const emptyPlans = new WeakMap<PlanDocument, PlanDocument>();
+const composedPlans = new WeakMap<
+  RevitShownPlan,
+  { readonly of: PlanDocument; readonly story: number | null; readonly plan: PlanDocument }
+>();
+
+/** The plan that a view draws and snaps to: the same object until something of it changes. */
+export function revitPlanForView(
+  state: Pick<RevitDocState, 'plan' | 'viewPlans' | 'openViews' | 'activeViewId'>,
+  view: RevitOpenView | undefined = activeRevitView(state),
+): PlanDocument | null {
+  const { plan } = state;
+  if (!plan || !view || !usesViewPlan(view)) return plan;
+  const shown = state.viewPlans.get(view.id);
+  if (!shown) {
+    const empty = emptyPlans.get(plan) ?? { ...plan, elements: [] };
+    emptyPlans.set(plan, empty);
+    return empty;
+  }
+  const last = composedPlans.get(shown);
+  if (last?.of === plan && last.story === view.story) return last.plan;
+  const composed = composePlan(plan, view, shown);
+  composedPlans.set(shown, { of: plan, story: view.story, plan: composed });
+  return composed;
+}
+
+function composePlan(plan: PlanDocument, view: RevitOpenView, shown: RevitShownPlan): PlanDocument {
+  const { cutHeight, scale, sheet, viewId } = shown;
+  return {
+    ...plan,
+    elements: shown.status === 'ready' ? shown.elements : [],
+    stories: plan.stories.map((story) =>
+      story.index === view.story
+        ? {
+            ...story,
+            ...(cutHeight !== null && { cutHeight }),
+            ...(scale !== null && { viewScale: scale }),
+            revitViewId: viewId ?? view.viewId ?? null,
+            viewSheet: sheet ?? null,
+          }
+        : story,
+    ),
+  };
+}
+
+const DETAIL_LEVELS: readonly RevitViewControls['detailLevel'][] = ['Coarse', 'Medium', 'Fine'];
+
+/** What the user has set for a view, else what it begins with. */
+export function revitViewControlsDefault(
+  { viewControls, views }: Pick<RevitDocState, 'viewControls' | 'views'>,
+  view: RevitOpenView | undefined,
+): RevitViewControls {
+  if (!view) return { visualStyle: 'hidden_line', detailLevel: 'Medium' };
+  const set = viewControls.get(view.id);
+  if (set) return set;
+  if (view.kind === '3d') return { visualStyle: 'shaded', detailLevel: 'Fine' };
+  const own = view.kind === 'image' ? views.find(({ id }) => id === view.viewId)?.detail_level : null;
+  const detailLevel = DETAIL_LEVELS.find((level) => level === own) ?? 'Medium';
+  return { visualStyle: 'hidden_line', detailLevel };
+}
