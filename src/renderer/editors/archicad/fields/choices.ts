@@ -99,3 +99,26 @@ export function lineTypeOptions({ lineTypes }: PlanDocument): readonly FieldOpti
 export function lineTypesBlock({ lineTypes }: PlanDocument): string | null {
   return lineTypes.length > 0 ? null : 'Line types could not be read from Archicad.';
 }
+
+const spaced = (...values: readonly string[]): readonly FieldOption[] =>
+  values.map((value) => ({ value, label: value.replace(/([a-z])([A-Z\d])/g, '$1 $2') }));
+
+const ARROWS = ['OpenArrow', 'ClosedArrow', 'FullArrow'];
+
+export const JUSTIFICATIONS = spaced('Left', 'Center', 'Right', 'Full');
+export const LEADER_SHAPES = spaced('Segmented', 'Splinear', 'SquareRoot');
+
+export const DIMENSION_TYPES = spaced('Linear', 'Cumulative', 'Baseline', 'Elevation');
+export const MARKER_TYPES = spaced(
+  ...['CrossLine', 'EmptyCircle', 'SlashLine', ...ARROWS.map((arrow) => `${arrow}30`), 'SlashLine45'],
+  ...['CrossCircle', ...ARROWS.map((arrow) => `${arrow}90`), 'FullCircle', 'PepitaCircle', 'BandArrow'],
+  ...[...ARROWS.map((arrow) => `${arrow}60`), 'SlashLine75'],
+);
+export const WITNESS_FORMS = spaced('None', 'Small', 'Large', 'Fix');
+export const TEXT_POSITIONS = spaced('Above', 'In', 'Below');
+
+/** Archicad numbers the markers of level dimensions. */
+export const LEVEL_MARKERS: readonly FieldOption[] = Array.from({ length: 20 }, (_, form) => ({
+  value: String(form),
+  label: `Marker Type ${form}`,
+}));

@@ -1,4 +1,6 @@
-import type { FieldValue, InfoField } from '../editorTypes';
+import type { PlanElement } from '../../../../shared/cad/plan';
+import type { FieldContext, FieldValue, InfoField } from '../editorTypes';
+import { countLabel, modifyLabel } from '../edits/labels';
 import { emptyBatchSpec } from '../edits/operations';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -14,5 +16,46 @@ export function modifies(change: (value: FieldValue) => Fields): FieldEdit {
 
 export const setsField = (key: string): FieldEdit => modifies((value) => ({ [key]: value }));
 
+/** Values of choices such as Yes and No are texts. */
+export const setsFlag = (key: string): FieldEdit => modifies((value) => ({ [key]: value === 'true' }));
+
 /** A reference to an attribute, by its GUID. */
 export const setsAttribute = (key: string): FieldEdit => modifies((guid) => ({ [key]: { guid } }));
+
+/** Sets a detail inside of a record of them. */
+export const setsWithin = (record: string, key: string, change = (value: FieldValue): unknown => value) =>
+  modifies((value) => ({ [record]: { [key]: change(value) } }));
+
+/** A parameter of an element's library part. */
+export const setsParameter =
+  (name: string): FieldEdit =>
+  (_type, value) => ({ type: 'gdl', params: [{ name, value }] });
+
+/** Undo then tells what was set: "Set Pen of 3 elements". */
+export function named(action: string, edit: FieldEdit): FieldEdit {
+  return (type, value, context) => {
+    const spec = edit(type, value, context);
+    const { length } = context.elements;
+    const elements = length === 1 ? 'element' : countLabel(length, 'element');
+    return spec.type === 'modify' ? { ...spec, label: `${action} of ${elements}` } : spec;
+  };
+}
+
+/** For what differs from element to element. Those for which there is nothing to change are left out. */
+export function modifiesEach(
+  change: (value: FieldValue, element: PlanElement, context: FieldContext) => Fields | null,
+): FieldEdit {
+  return (elementType, value, context) => {
+    const alike = new Map<string, { readonly ids: string[]; readonly fields: Fields }>();
+    for (const element of context.elements) {
+      const fields = element.type === elementType ? change(value, element, context) : null;
+      if (!fields) continue;
+      const key = JSON.stringify(fields);
+      const group = alike.get(key);
+      if (group) group.ids.push(element.guid);
+      else alike.set(key, { ids: [element.guid], fields });
+    }
+    const ops = [...alike.values()].map((group) => ({ op: 'ac.modify' as const, elementType, ...group }));
+    return { type: 'ops', label: modifyLabel(elementType), ops };
+  };
+}

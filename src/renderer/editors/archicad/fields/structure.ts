@@ -7,6 +7,9 @@ import { guidValue } from './values';
 
 type Details = Readonly<Record<string, unknown>> | undefined;
 
+export const COMPOSITE_THICKNESS =
+  'Its thickness comes from the composite. Pick Basic under Structure to type one.';
+
 export function structureTypeOf(element: PlanElement, details: Details): StructureType | undefined {
   const told = STRUCTURE_TYPES.find(({ value }) => value === details?.structureType)?.value;
   const known = told ?? element.wall?.structure ?? element.slab?.structure;

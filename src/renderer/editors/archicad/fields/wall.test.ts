@@ -2,10 +2,8 @@ import { expect, test } from 'vitest';
 import type { PlanElement } from '../../../../shared/cad/plan';
 import { at } from '../../../plans/testing/house';
 import { planElement, planOf } from '../../../plans/testing/planOf';
-import type { FieldContext, FieldValue, InfoField } from '../editorTypes';
-import { fieldEditSpec, refusalOfValue, selectionFields, sharedFieldValue } from './selectionFields';
-
-type Details = Readonly<Record<string, unknown>>;
+import type { FieldValue } from '../editorTypes';
+import { type Selected, selected as selectedFields } from './testing/selected';
 
 const wall = (guid: string, length: number, changes: Partial<NonNullable<PlanElement['wall']>> = {}) =>
   planElement('Wall', guid, {
@@ -23,28 +21,8 @@ const DOOR = planElement('Door', 'D', {
   },
 });
 
-function selected(elements: readonly PlanElement[], details: Readonly<Record<string, Details>> = {}) {
-  const plan = planOf([...elements, NEIGHBOUR, DOOR]);
-  const context: FieldContext = { plan, elements, details: new Map(Object.entries(details)) };
-  const fields = selectionFields('Wall', undefined, context);
-  const field = (key: string): InfoField => {
-    const found = fields.find((each) => each.key === key);
-    if (!found) throw new Error(`No field ${key}`);
-    return found;
-  };
-  return {
-    keys: fields.map(({ key }) => key),
-    value: (key: string) => sharedFieldValue(field(key), context),
-    blocked: (key: string) => field(key).blocked?.(context) ?? null,
-    options: (key: string) =>
-      field(key)
-        .options?.(context)
-        .map(({ label }) => label),
-    refusal: (key: string, value: FieldValue) => refusalOfValue(field(key), value, context),
-    edit: (key: string, value: FieldValue) => fieldEditSpec(field(key), ['Wall'], value, context),
-    after: (key: string, value: FieldValue) => field(key).after?.(value, context) ?? null,
-  };
-}
+const selected = (elements: readonly PlanElement[], details: Selected['details'] = {}) =>
+  selectedFields({ elements, details, others: [NEIGHBOUR, DOOR] });
 
 const ONE = wall('one', 4);
 

@@ -3,11 +3,11 @@ import { pointDistance } from '../../../../shared/geometry/rings';
 import type { FieldContext, InfoField } from '../editorTypes';
 import { modifyLabel } from '../edits/labels';
 import { wallReshapeSpec } from '../edits/operations';
-import { roundPoint } from '../geometry/points';
+import { roundPoint, segmentLength } from '../geometry/points';
 import { topLinkChoices } from './choices';
 import { modifies, setsField } from './edits';
 import { floorPlanDisplayFields, surfaceField } from './floorPlan';
-import { structureFields, structureTypeOf } from './structure';
+import { COMPOSITE_THICKNESS, structureFields, structureTypeOf } from './structure';
 import { numberValue, pointValue } from './values';
 
 type Details = Readonly<Record<string, unknown>> | undefined;
@@ -32,10 +32,7 @@ function axisOf({ wall }: PlanElement, details: Details): Axis | null {
 
 export function wallLength(details: Details, element: PlanElement): number | undefined {
   const axis = axisOf(element, details);
-  if (!axis) return undefined;
-  const chord = pointDistance(axis.a, axis.b);
-  const half = axis.arcAngle / 2;
-  return half > 1e-9 ? (half * chord) / Math.sin(half) : chord;
+  return axis ? segmentLength(axis.a, axis.b, axis.arcAngle) : undefined;
 }
 
 const topLinkOf = (element: PlanElement, details: Details): number =>
@@ -56,9 +53,7 @@ function firstReason(
 const thicknessBlock = (context: FieldContext) =>
   firstReason(context, (element, details) => {
     const type = structureTypeOf(element, details);
-    if (type === 'Composite') {
-      return 'Its thickness comes from the composite. Pick Basic under Structure to type one.';
-    }
+    if (type === 'Composite') return COMPOSITE_THICKNESS;
     if (type === 'Profile') return 'Its thickness comes from the profile.';
     if (details?.geometryType === 'Polygonal') return POLYGONAL;
     return details?.geometryType === 'Trapezoid'

@@ -40,3 +40,10 @@ export function unitVector({ x, y }: PlanPoint): PlanPoint | null {
   const length = Math.hypot(x, y);
   return length <= 1e-12 ? null : { x: x / length, y: y / length };
 }
+
+/** Of a straight line, or of the arc of that angle between both points. */
+export function segmentLength(a: PlanPoint, b: PlanPoint, arcAngle = 0): number {
+  const chord = Math.hypot(b.x - a.x, b.y - a.y);
+  const half = Math.abs(arcAngle) / 2;
+  return half > 1e-9 ? (half * chord) / Math.sin(half) : chord;
+}

@@ -3,6 +3,7 @@ import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, FieldOption } from '../../editorTypes';
+import { DIMENSION_TYPES, MARKER_TYPES, TEXT_POSITIONS, WITNESS_FORMS } from '../../fields/choices';
 import { numberValue } from '../../fields/values';
 import { unitVector } from '../../geometry/points';
 import { createElements } from '../creating/createElements';
@@ -12,33 +13,22 @@ import { PLAIN_TOOL } from '../plainTool';
 import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
 
-const named = (...values: readonly string[]): readonly FieldOption[] =>
-  values.map((value) => ({ value, label: value.replace(/([a-z])([A-Z\d])/g, '$1 $2') }));
-
-const choice = (key: string, label: string, ...values: readonly string[]) =>
+const choice = (key: string, label: string, choices: readonly FieldOption[]) =>
   toolSetting('select', key, label, {
     ...{ info: true, fromDefaults: unknownDefault },
-    options: () => named(...values),
+    options: () => choices,
   });
-
-const ARROWS = ['OpenArrow', 'ClosedArrow', 'FullArrow'];
 
 /** All that Archicad is told of how a dimension looks. */
 const LOOK = [
-  choice('appearance', 'Dimension Type', 'Linear', 'Cumulative', 'Baseline', 'Elevation'),
-  choice(
-    'markerType',
-    'Marker Type',
-    ...['CrossLine', 'EmptyCircle', 'SlashLine', ...ARROWS.map((arrow) => `${arrow}30`), 'SlashLine45'],
-    ...['CrossCircle', ...ARROWS.map((arrow) => `${arrow}90`), 'FullCircle', 'PepitaCircle', 'BandArrow'],
-    ...[...ARROWS.map((arrow) => `${arrow}60`), 'SlashLine75'],
-  ),
+  choice('appearance', 'Dimension Type', DIMENSION_TYPES),
+  choice('markerType', 'Marker Type', MARKER_TYPES),
   toolSetting('number', 'markerSize', 'Marker Size (mm)', { info: true }),
   penSetting('markerPen', 'Marker Pen'),
-  choice('witnessForm', 'Witness Line', 'None', 'Small', 'Large', 'Fix'),
+  choice('witnessForm', 'Witness Line', WITNESS_FORMS),
   toolSetting('length', 'witnessVal', 'Witness Line Length', { info: true }),
   penSetting('linePen', 'Dimension Line Pen'),
-  choice('textPosition', 'Text Position', 'Above', 'In', 'Below'),
+  choice('textPosition', 'Text Position', TEXT_POSITIONS),
   toolSetting('number', 'textHeight', 'Text Size (mm)'),
   penSetting('textPen', 'Text Pen', { info: false }),
   toolSetting('text', 'textFont', 'Font'),

@@ -2,6 +2,7 @@ import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { LEADER_SHAPES } from '../../fields/choices';
 import { numberValue, textValue } from '../../fields/values';
 import { createElements } from '../creating/createElements';
 import { draftingPayload, roundedPoint } from '../creating/payloads';
@@ -41,11 +42,7 @@ export const labelTool: ArchicadToolSpec = {
       ...TEXT_STYLE_SETTINGS,
       toolSetting('select', 'leaderShape', 'Leader Shape', {
         fromDefaults: unknownDefault,
-        options: () => [
-          { value: 'Segmented', label: 'Segmented' },
-          { value: 'Splinear', label: 'Splinear' },
-          { value: 'SquareRoot', label: 'Square Root' },
-        ],
+        options: () => LEADER_SHAPES,
       }),
     ],
   },

@@ -1,6 +1,7 @@
 import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ArchicadToolContext, InPlaceText, TextChanges } from '../../editorTypes';
+import { JUSTIFICATIONS } from '../../fields/choices';
 import { boolValue, numberValue, textValue } from '../../fields/values';
 import { drawingScale } from '../../store/readers';
 import { toolSetting } from '../settings/toolSettings';
@@ -8,8 +9,6 @@ import { toolSetting } from '../settings/toolSettings';
 type Fields = Readonly<Record<string, unknown>>;
 
 const USUAL_HEIGHT_MM = 2.5;
-
-const JUSTIFICATIONS = ['Left', 'Center', 'Right', 'Full'].map((value) => ({ value, label: value }));
 
 /** Archicad's own are unknown, but it has them. */
 export const unknownDefault = () => undefined;

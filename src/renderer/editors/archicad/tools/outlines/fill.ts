@@ -1,12 +1,11 @@
 import { isRecord } from '../../../../../shared/isRecord';
 import type { ArchicadToolSpec } from '../../editorTypes';
+import { colourHex, colourOf } from '../../fields/colours';
 import { boolValue, guidValue, numberValue, textValue } from '../../fields/values';
 import { arcsPayload, draftingPayload, roundedPoint } from '../creating/payloads';
 import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
 import { POLYGON_METHODS } from './methods';
 import { outlineTool } from './outlineTool';
-
-const CHANNELS = ['red', 'green', 'blue'] as const;
 
 const colour = (key: string, label: string) =>
   toolSetting('color', key, label, {
@@ -58,18 +57,3 @@ export const fillTool: ArchicadToolSpec = {
     },
   })),
 };
-
-/** Archicad's parts are shares of 1. */
-function colourHex(colour: unknown): string | undefined {
-  const parts = CHANNELS.map((name) => numberValue(isRecord(colour) ? colour[name] : undefined));
-  if (parts.includes(undefined)) return undefined;
-  const hex = parts.map((part = 0) => Math.round(Math.min(1, Math.max(0, part)) * 255).toString(16));
-  return `#${hex.map((digits) => digits.padStart(2, '0')).join('')}`;
-}
-
-function colourOf(hex: unknown) {
-  const digits = typeof hex === 'string' ? /^#([0-9a-f]{6})$/i.exec(hex)?.[1] : undefined;
-  if (!digits) return undefined;
-  const part = (at: number) => Number.parseInt(digits.slice(at, at + 2), 16) / 255;
-  return { red: part(0), green: part(2), blue: part(4) };
-}

@@ -1,0 +1,205 @@
+import type { PlanElement, TextStyle } from '../../../../shared/cad/plan';
+import { isRecord } from '../../../../shared/isRecord';
+import type { FieldContext, FieldValue, InfoField } from '../editorTypes';
+import {
+  DIMENSION_TYPES,
+  JUSTIFICATIONS,
+  LEADER_SHAPES,
+  LEVEL_MARKERS,
+  MARKER_TYPES,
+  TEXT_POSITIONS,
+  WITNESS_FORMS,
+} from './choices';
+import { noEdit, setsFlag, setsWithin } from './edits';
+import { choice, flag, measure, pen, switchOptions, words } from './makers';
+import { boolValue, numberValue, textValue } from './values';
+
+type Details = Readonly<Record<string, unknown>> | undefined;
+
+const INFO = { info: true } as const;
+
+// Texts and labels
+
+const styleOf = (details: Details) => (isRecord(details?.style) ? details.style : undefined);
+const plannedStyle = ({ text, label }: PlanElement): TextStyle | undefined => text?.style ?? label?.style;
+
+const runsOf = (element: PlanElement, details: Details): number => {
+  const { text, label } = element;
+  return Array.isArray(details?.runs) ? details.runs.length : ((text ?? label)?.runs ?? 0);
+};
+
+/** A text can have parts in styles of their own, which the plugin can't tell apart. */
+const warnsOfStyles = (_value: FieldValue, { elements, details }: FieldContext): string | null =>
+  elements.some((element) => runsOf(element, details.get(element.guid)) > 1)
+    ? 'This text had several styles: the Archicad plugin gave it one.'
+    : null;
+
+export const labelClassOf = (details: Details, { label }: PlanElement): string | undefined =>
+  textValue(details?.labelClass) ?? label?.labelClass;
+
+const symbolBlock = ({ elements, details }: FieldContext): string | null =>
+  elements.some((element) => labelClassOf(details.get(element.guid), element) === 'Symbol')
+    ? "A symbol label's text is its library part's: change it in Archicad."
+    : null;
+
+/** A flag of a text's style; Archicad has some under another name than its own plans. */
+const styleFlag = (
+  key: string,
+  label: string,
+  detail: string,
+  planned: (style: TextStyle) => boolean | undefined,
+): InfoField => ({
+  ...{ key, label, kind: 'select', info: true },
+  options: () => switchOptions('On'),
+  read(details, element) {
+    const known = plannedStyle(element);
+    return (boolValue(styleOf(details)?.[detail]) ?? (known && planned(known)))?.toString();
+  },
+  edit: setsWithin('style', detail, (value) => value === 'true'),
+});
+
+const textStyle: readonly InfoField[] = [
+  {
+    ...{ key: 'fontName', label: 'Font', kind: 'text', info: true, edit: setsWithin('style', 'fontName') },
+    read: (details, element) => textValue(styleOf(details)?.fontName) ?? plannedStyle(element)?.font,
+  },
+  {
+    ...{ key: 'textHeight', label: 'Height on Paper (mm)', kind: 'number', positive: true, info: true },
+    read: (details, element) =>
+      numberValue(styleOf(details)?.height) ??
+      numberValue(details?.height) ??
+      plannedStyle(element)?.height ??
+      element.text?.height,
+    edit: setsWithin('style', 'height', Number),
+  },
+  {
+    ...{ key: 'penIndex', label: 'Text Pen', kind: 'pen', min: 1, max: 255, info: true },
+    read: (details, element) =>
+      numberValue(styleOf(details)?.penIndex) ??
+      numberValue(details?.pen) ??
+      plannedStyle(element)?.pen ??
+      (element.text ?? element.label)?.pen,
+    edit: setsWithin('style', 'penIndex'),
+  },
+  styleFlag('boldOn', 'Bold', 'bold', ({ bold }) => bold),
+  styleFlag('italicOn', 'Italic', 'italic', ({ italic }) => italic),
+  styleFlag('underlineOn', 'Underline', 'underline', ({ underline }) => underline),
+  styleFlag('strikeoutOn', 'Strikethrough', 'effectStrikeout', ({ strikeout }) => strikeout),
+];
+
+const alignment: InfoField = {
+  ...{ key: 'justification', label: 'Alignment', kind: 'select', info: true },
+  options: () => JUSTIFICATIONS,
+  read: (details, element) =>
+    textValue(styleOf(details)?.justification) ??
+    textValue(details?.justification) ??
+    plannedStyle(element)?.justification,
+  edit: setsWithin('style', 'justification'),
+};
+
+const warning = (field: InfoField): InfoField => ({ ...field, after: warnsOfStyles });
+
+export const textFields: readonly InfoField[] = [
+  words('text', 'Text', { ...INFO, planned: ({ text }) => text?.text, after: warnsOfStyles }),
+  ...textStyle.map(warning),
+  alignment,
+  {
+    ...{ key: 'angle', label: 'Rotation', kind: 'angle', info: true, edit: setsWithin('style', 'angle') },
+    read: (details, { text }) =>
+      numberValue(styleOf(details)?.angle) ??
+      numberValue(details?.angle) ??
+      text?.style?.angle ??
+      text?.angle,
+  },
+  styleFlag('contourOn', 'Text Contour Line', 'usedContour', ({ contour }) => contour),
+  {
+    ...{ key: 'contourPenIndex', label: 'Contour Pen', kind: 'pen', min: 1, max: 255, info: true },
+    read: (details, { text }) => numberValue(styleOf(details)?.contourPenIndex) ?? text?.style?.contourPen,
+    edit: setsWithin('style', 'contourPenIndex'),
+  },
+];
+
+export const labelFields: readonly InfoField[] = [
+  ...[
+    words('text', 'Text', { ...INFO, planned: ({ label }) => label?.text, after: warnsOfStyles }),
+    ...textStyle.map(warning),
+    alignment,
+  ].map((field) => ({ ...field, blocked: symbolBlock })),
+  {
+    ...{ key: 'leaderShape', label: 'Leader Shape', kind: 'select', info: true },
+    options: () => LEADER_SHAPES,
+    read: (details, { label }) =>
+      textValue(isRecord(details?.leaderLine) ? details.leaderLine.leaderShape : undefined) ??
+      label?.leaderShape,
+    edit: setsWithin('leaderLine', 'leaderShape'),
+  },
+];
+
+// Dimensions
+
+type Settings = NonNullable<PlanElement['dimension']>['settings'];
+
+/** What the plan knows of it has the same name. */
+const setting = <Key extends keyof Settings>(key: Key) => ({
+  info: true,
+  planned: ({ dimension }: PlanElement): Settings[Key] | undefined => dimension?.settings[key],
+});
+
+const dimensionType = choice('appearance', 'Dimension Type', DIMENSION_TYPES, setting('appearance'));
+
+export const dimensionFields: readonly InfoField[] = [
+  {
+    ...dimensionType,
+    refuse(value, { elements, details }) {
+      const switches = elements.some((element) => {
+        const before = dimensionType.read(details.get(element.guid), element);
+        return (before === 'Elevation') !== (value === 'Elevation');
+      });
+      return switches ? 'Archicad does not switch a dimension to or from Elevation.' : null;
+    },
+  },
+  choice('markerType', 'Marker Type', MARKER_TYPES, setting('markerType')),
+  measure('number', 'markerSize', 'Marker Size (mm)', { ...setting('markerSize'), positive: true }),
+  pen('markerPen', 'Marker Pen', setting('markerPen')),
+  choice('witnessForm', 'Witness Line', WITNESS_FORMS, setting('witnessForm')),
+  measure('length', 'witnessVal', 'Witness Line Length', { ...setting('witnessVal'), min: 0 }),
+  choice('textPosition', 'Text Position', TEXT_POSITIONS, setting('textPosition')),
+  words('textFont', 'Font', setting('textFont')),
+  measure('number', 'textHeight', 'Text Height (mm)', { ...setting('textHeight'), positive: true }),
+  pen('textPen', 'Text Pen', setting('textPen')),
+  pen('linePen', 'Dimension Line Pen', setting('linePen')),
+  {
+    ...flag('On', 'textFrameOn', 'Text Frame', { info: true, edit: setsFlag('textFrame') }),
+    read: (details, { dimension }) =>
+      (boolValue(details?.textFrame) ?? dimension?.settings.textFrame)?.toString(),
+  },
+];
+
+const PLACED: Readonly<Record<string, string>> = {
+  LevelDimension: 'Level Dimension',
+  RadialDimension: 'Radial Dimension',
+  AngleDimension: 'Angle Dimension',
+};
+
+/** Why nothing of such a dimension can be changed; undefined for elements of all other types. */
+export function placedDimensionText(type: string): string | undefined {
+  const name = PLACED[type];
+  return name && `The Archicad plugin cannot change a placed ${name}: Drag, Rotate, Mirror and Delete work.`;
+}
+
+export const levelDimensionFields: readonly InfoField[] = [
+  {
+    ...{ key: 'dimForm', label: 'Marker Type', kind: 'select' as const, options: () => LEVEL_MARKERS },
+    read: (details: Details, { levelDimension }: PlanElement) =>
+      numberValue(details?.dimForm)?.toString() ?? textValue(details?.dimForm) ?? levelDimension?.dimForm,
+  },
+  measure('number', 'textHeight', 'Font Size (mm)', { planned: (of) => of.levelDimension?.textHeight }),
+  measure('number', 'markerSize', 'Marker Size (mm)', { planned: (of) => of.levelDimension?.markerSize }),
+  measure('angle', 'angle', 'Rotation', { planned: (of) => of.levelDimension?.angle }),
+  pen('textPen', 'Text Pen', { planned: (of) => of.levelDimension?.textPen }),
+  pen('pen', 'Marker Pen', { planned: (of) => of.levelDimension?.pen }),
+  flag('Yes', 'needPlus', 'Plus Sign', { planned: (of) => of.levelDimension?.needPlus }),
+].map((field) => ({
+  ...{ ...field, info: true, inject: false, edit: noEdit },
+  blocked: () => placedDimensionText('LevelDimension') ?? null,
+}));

@@ -1,0 +1,81 @@
+import { isRecord } from '../../../../shared/isRecord';
+import type { InfoField } from '../editorTypes';
+import { setsParameter } from './edits';
+import { flag, measure, words } from './makers';
+import { numberValue } from './values';
+
+/** Elements of the building whose fields are little more than details of Archicad's. */
+
+const INFO = { info: true } as const;
+
+export const columnFields: readonly InfoField[] = [
+  measure('length', 'width', 'Width', { ...INFO, planned: ({ column }) => column?.width }),
+  measure('length', 'depth', 'Depth', { ...INFO, planned: ({ column }) => column?.depth }),
+  measure('length', 'height', 'Height', { ...INFO, planned: ({ column }) => column?.height }),
+  measure('length', 'bottomOffset', 'Bottom Offset'),
+  measure('angle', 'axisRotationAngle', 'Rotation', { planned: ({ column }) => column?.angle }),
+];
+
+export const beamFields: readonly InfoField[] = [
+  measure('length', 'width', 'Width', { ...INFO, planned: ({ beam }) => beam?.width }),
+  measure('length', 'height', 'Height', { ...INFO, planned: ({ beam }) => beam?.height }),
+  measure('length', 'level', 'Reference Line Offset to Story'),
+];
+
+/** Sizes of library parts are parameters of theirs, and are told together. */
+const size = (axis: 'x' | 'y', name: string, label: string): InfoField => ({
+  ...{ key: name, label, kind: 'length', info: true, edit: setsParameter(name) },
+  read: (details, { object }) =>
+    (isRecord(details?.dimensions) ? numberValue(details.dimensions[axis]) : undefined) ??
+    object?.dimensions[axis],
+});
+
+export const objectFields: readonly InfoField[] = [
+  size('x', 'A', 'Width (A)'),
+  size('y', 'B', 'Depth (B)'),
+  measure('angle', 'angle', 'Rotation', { planned: ({ object }) => object?.angle }),
+];
+
+export const lampFields: readonly InfoField[] = [...objectFields, flag('On', 'lightIsOn', 'Light', INFO)];
+
+export const zoneFields: readonly InfoField[] = [
+  words('name', 'Name', { ...INFO, planned: ({ zone }) => zone?.name }),
+  words('numberStr', 'No.', { ...INFO, planned: ({ zone }) => zone?.number }),
+  measure('length', 'height', 'Height', INFO),
+  measure('length', 'bottomOffset', 'Bottom Offset'),
+  measure('length', 'floorThickness', 'Floor Thickness'),
+];
+
+export const roofFields: readonly InfoField[] = [
+  measure('length', 'thickness', 'Thickness', { ...INFO, planned: ({ roof }) => roof?.thickness }),
+  measure('length', 'level', 'Pivot Line Height'),
+  measure('angle', 'angle', 'Pitch', { ...INFO, feature: 'zoneRoofGeometry' }),
+];
+
+export const curtainWallFields: readonly InfoField[] = [measure('length', 'height', 'Height', INFO)];
+
+export const railingFields: readonly InfoField[] = [
+  measure('length', 'height', 'Height', INFO),
+  measure('length', 'bottomOffset', 'Bottom Offset'),
+];
+
+export const stairFields: readonly InfoField[] = [
+  measure('length', 'totalHeight', 'Total Height', INFO),
+  measure('length', 'flightWidth', 'Flight Width', { ...INFO, planned: ({ stair }) => stair?.flightWidth }),
+];
+
+export const meshFields: readonly InfoField[] = [
+  measure('length', 'level', 'Offset to Home Story', {
+    ...{ info: true, inject: false },
+    planned: ({ mesh }) => mesh?.level,
+  }),
+];
+
+const NEWER = { info: true, feature: 'shellSkylightModify' } as const;
+
+export const shellFields: readonly InfoField[] = [measure('length', 'thickness', 'Thickness', NEWER)];
+
+export const skylightFields: readonly InfoField[] = [
+  measure('length', 'width', 'Width', { ...NEWER, planned: ({ opening }) => opening?.width }),
+  measure('length', 'height', 'Height', { ...NEWER, planned: ({ opening }) => opening?.height }),
+];

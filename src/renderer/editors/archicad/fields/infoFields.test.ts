@@ -1,0 +1,178 @@
+import { expect, test } from 'vitest';
+import type { PlanElement } from '../../../../shared/cad/plan';
+import { at, rectangle } from '../../../plans/testing/house';
+import { planElement } from '../../../plans/testing/planOf';
+import { selected } from './testing/selected';
+
+const known = (value: unknown) => ({ kind: 'known', value });
+const UNREAD = { kind: 'unread' };
+
+// Building
+
+const slab = (guid: string, story = 0, more: Partial<PlanElement> = {}) =>
+  planElement('Slab', guid, {
+    ...{ story, slab: { outline: rectangle(0, 0, 4, 4), holes: [], level: 0, thickness: 0.2 } },
+    ...more,
+  });
+
+test('slabs are offset from their own stories, and those that end up alike share an operation', () => {
+  const story = (index: number, level: number) => ({ index, name: `${index}`, level, height: 3 });
+  const slabs = selected({
+    elements: [slab('a'), slab('b', 1), slab('c'), slab('lost', 7)],
+    changes: { stories: [story(0, 0), story(1, 3)] },
+  });
+  const moved = (ids: readonly string[], zCoordinate: number, floorIndex: number) => ({
+    ...{ op: 'ac.modify', elementType: 'Slab', ids, fields: { zCoordinate, floorIndex } },
+  });
+  expect(slabs.edit('level', 0.5)).toEqual({
+    ...{ type: 'ops', label: 'Change Slab' },
+    ops: [moved(['a', 'c'], 0.5, 0), moved(['b'], 3.5, 1)],
+  });
+});
+
+test('only composite slabs have a core, and their thickness is not their own', () => {
+  const details = { a: { structureType: 'Composite' }, b: { structureType: 'Basic' } };
+  const mixed = selected({ elements: [slab('a'), slab('b')], details });
+  expect(mixed.options('referencePlaneLocation')).toEqual(['Slab Top', 'Slab Bottom']);
+  expect(mixed.blocked('thickness')).toMatch(/^Its thickness comes from the composite/);
+  expect(selected({ elements: [slab('a')], details }).options('referencePlaneLocation')).toHaveLength(4);
+  expect(mixed.refusal('floorFillBackgroundPen', -1)).toBeNull();
+  expect(mixed.refusal('floorFillBackgroundPen', -2)).toBe('');
+});
+
+const host = planElement('Wall', 'W', {
+  wall: { a: at(0, 0), b: at(5, 0), z: 0, width: 0.3, left: 0.15, right: 0.15, flipped: false },
+});
+const opening = (type: 'Door' | 'Window', guid: string, centerOffset: number, width = 1) =>
+  planElement(type, guid, {
+    opening: {
+      ...{ kind: type === 'Door' ? 'door' : 'window', owner: 'W', centerOffset, width, height: 2 },
+      ...{ sillHeight: 0, reflected: false, oSide: true, refSide: true },
+    },
+    box: {
+      xMin: centerOffset - width / 2,
+      xMax: centerOffset + width / 2,
+      yMin: 0,
+      yMax: 0,
+      zMin: 0,
+      zMax: 2,
+    },
+  });
+
+test('doors and windows are changed together, and only as far as their wall has room', () => {
+  const [door, window] = [opening('Door', 'D', 1), opening('Window', 'F', 2.5)];
+  const one = selected({ elements: [door], others: [host, window] });
+  const both = selected({ elements: [door, window], others: [host] });
+  expect(both.edit('width', 1.2)).toEqual({
+    type: 'modify',
+    fields: { Door: { width: 1.2 }, Window: { width: 1.2 } },
+  });
+  const refusals = [
+    one.refusal('width', 6),
+    one.refusal('width', 2.5),
+    one.refusal('centerOffset', 0.2),
+    one.refusal('centerOffset', 2),
+    one.refusal('centerOffset', 4),
+    both.refusal('centerOffset', 4),
+    // Alone, each of them would still have room beside the other as it was.
+    one.refusal('width', 1.6),
+    both.refusal('width', 1.6),
+  ];
+  const overlap = 'Another door or window is in the way';
+  expect(refusals).toEqual([
+    ...['The opening is wider than the wall is long', 'That is off the wall', 'That is off the wall'],
+    ...[overlap, null, overlap, null, overlap],
+  ]);
+});
+
+test('what the add-on can not change yet is not offered', () => {
+  const roof = { elements: [planElement('Roof', 'r')] };
+  expect(selected(roof).keys).not.toContain('angle');
+  expect(selected({ ...roof, addonVersion: '1.7.4-dolva.4' }).keys).toContain('angle');
+});
+
+// Drafting
+
+/** From the left over the bottom. */
+const HALF = { radius: 2, ratio: 1, begAngle: Math.PI, endAngle: 0 };
+
+test('lines of all kinds have a type and a pen in common, and undo tells which was set', () => {
+  const style = { pen: 3 };
+  const line = planElement('Line', 'l', { line: { ...style, begin: at(0, 0), end: at(1, 0) } });
+  const circle = planElement('Circle', 'c', {
+    arc: {
+      ...{ ...style, origin: at(0, 0), radius: 2, ratio: 1, angle: 0, reflected: false },
+      ...{ begAngle: 0, endAngle: 0, whole: true },
+    },
+  });
+  const both = selected({ elements: [line, circle] });
+  expect(both.keys).toEqual(['lineTypeId', 'linePenIndex']);
+  expect(both.edit('linePenIndex', 5)).toEqual({
+    ...{ type: 'modify', label: 'Set Pen of 2 elements' },
+    fields: { Line: { linePenIndex: 5 }, Circle: { linePenIndex: 5 } },
+  });
+  const arc = { ...circle, type: 'Arc' };
+  expect(selected({ elements: [arc] }).keys).not.toContain('begAngle');
+  const half = selected({ elements: [planElement('Arc', 'h')], details: { h: HALF } });
+  expect(half.value('arcLength')).toEqual(known(expect.closeTo(2 * Math.PI)));
+});
+
+test('the length of a polyline follows its arcs', () => {
+  const polyline = planElement('PolyLine', 'p', {
+    polyline: {
+      ...{ pen: 1, points: [at(0, 0), at(3, 0), at(4, 1)] },
+      arcs: [{ b: 1, e: 2, angle: Math.PI / 2 }],
+    },
+  });
+  expect(selected({ elements: [polyline] }).value('pathLength')).toEqual(
+    known(expect.closeTo(3 + Math.PI / 2)),
+  );
+});
+
+test('a colour of its own goes before the pen of a fill', () => {
+  const hatch = planElement('Hatch', 'h', {
+    hatch: { outline: [], holes: [], fill: null, foreground: 4, background: 0, contour: 2 },
+  });
+  const pens = (details: Readonly<Record<string, unknown>>) => {
+    const fill = selected({ elements: [hatch], details: { h: details } });
+    return [fill.value('fillPenIndex'), fill.value('fillBackgroundPenIndex'), fill.value('foregroundColor')];
+  };
+  expect(pens({})).toEqual([known(4), UNREAD, UNREAD]);
+  expect(pens({ foregroundColor: { red: 1, green: 0.5, blue: 0 } })).toEqual([
+    ...[UNREAD, UNREAD, known('#ff8000')],
+  ]);
+  expect(selected({ elements: [hatch] }).edit('backgroundColor', '#ff0000')).toMatchObject({
+    fields: { Hatch: { backgroundColor: { red: 1, green: 0, blue: 0 } } },
+  });
+});
+
+// Annotations
+
+test('a text of several styles is given one, of which people are told', () => {
+  const text = planElement('Text', 't', {
+    text: { position: at(0, 0), angle: 0, height: 2, text: 'Hall', pen: 1, runs: 2 },
+  });
+  const one = selected({ elements: [text] });
+  expect(one.value('textHeight')).toEqual(known(2));
+  expect(one.edit('boldOn', 'true')).toEqual({ type: 'modify', fields: { Text: { style: { bold: true } } } });
+  expect(one.after('boldOn', 'true')).toMatch(/^This text had several styles/);
+  expect(one.after('justification', 'Left')).toBeNull();
+});
+
+test('what the plugin can not change of annotations says so', () => {
+  const label = planElement('Label', 'l', { label: { text: '', position: at(0, 0), labelClass: 'Symbol' } });
+  const symbol = selected({ elements: [label] });
+  expect(symbol.blocked('justification')).toMatch(/^A symbol label's text/);
+  expect(symbol.blocked('leaderShape')).toBeNull();
+
+  const dimension = selected({
+    elements: [planElement('Dimension', 'd')],
+    details: { d: { appearance: 'Linear' } },
+  });
+  expect(dimension.refusal('appearance', 'Elevation')).toMatch(/^Archicad does not switch/);
+  expect(dimension.refusal('appearance', 'Baseline')).toBeNull();
+
+  const level = selected({ elements: [planElement('LevelDimension', 'v')], details: { v: { dimForm: 7 } } });
+  expect(level.value('dimForm')).toEqual(known('7'));
+  expect(level.blocked('pen')).toMatch(/^The Archicad plugin cannot change a placed Level Dimension/);
+});

@@ -1,0 +1,69 @@
+import type { PlanElement } from '../../../../shared/cad/plan';
+import type { FieldOption, InfoField } from '../editorTypes';
+import { setsField, setsFlag } from './edits';
+import { boolValue, numberValue, textValue } from './values';
+
+/** Most fields are a detail that Archicad keeps under the field's own key. Until it is read, the plan may know it. */
+
+type Options = Partial<Omit<InfoField, 'key' | 'label' | 'kind'>>;
+
+interface Known<Value> extends Options {
+  readonly planned?: (element: PlanElement) => Value | undefined;
+}
+
+export function measure(
+  kind: 'length' | 'angle' | 'number' | 'pen',
+  key: string,
+  label: string,
+  { planned, ...options }: Known<number> = {},
+): InfoField {
+  return {
+    ...{ kind, key, label, edit: setsField(key) },
+    read: (details, element) => numberValue(details?.[key]) ?? planned?.(element),
+    ...options,
+  };
+}
+
+export const pen = (key: string, label: string, options: Known<number> = {}): InfoField =>
+  measure('pen', key, label, { min: 1, max: 255, ...options });
+
+export function words(key: string, label: string, { planned, ...options }: Known<string> = {}): InfoField {
+  return {
+    ...{ kind: 'text', key, label, edit: setsField(key) },
+    read: (details, element) => textValue(details?.[key]) ?? planned?.(element),
+    ...options,
+  };
+}
+
+export function choice(
+  key: string,
+  label: string,
+  choices: readonly FieldOption[],
+  options: Known<string> = {},
+): InfoField {
+  return { ...words(key, label, options), kind: 'select', options: () => choices };
+}
+
+const SWITCHES = { On: ['On', 'Off'], Yes: ['Yes', 'No'] } as const;
+
+/** The names of both states, as texts of a choice. */
+export function switchOptions(name: keyof typeof SWITCHES): readonly FieldOption[] {
+  const [on, off] = SWITCHES[name];
+  return [
+    { value: 'true', label: on },
+    { value: 'false', label: off },
+  ];
+}
+
+export function flag(
+  name: keyof typeof SWITCHES,
+  key: string,
+  label: string,
+  { planned, ...options }: Known<boolean> = {},
+): InfoField {
+  return {
+    ...{ kind: 'select', key, label, edit: setsFlag(key), options: () => switchOptions(name) },
+    read: (details, element) => (boolValue(details?.[key]) ?? planned?.(element))?.toString(),
+    ...options,
+  };
+}

@@ -1,0 +1,103 @@
+import type { PlanElement } from '../../../../shared/cad/plan';
+import { checkOpeningPlacement, openingRangesOnWall, type WallHit } from '../../../plans/rooms/wallHits';
+import type { FieldContext, InfoField } from '../editorTypes';
+import { OPENING_PROBLEMS } from '../edits/openingSlides';
+import { noEdit } from './edits';
+import { flag, measure } from './makers';
+import { numberValue } from './values';
+
+interface Place {
+  readonly width: number;
+  readonly centerOffset: number;
+}
+
+function placeOf(element: PlanElement, { details }: FieldContext): Place {
+  const { width, centerOffset } = details.get(element.guid) ?? {};
+  return {
+    width: numberValue(width) ?? element.opening?.width ?? 0,
+    centerOffset: numberValue(centerOffset) ?? element.opening?.centerOffset ?? 0,
+  };
+}
+
+const hostOf = ({ plan }: FieldContext, { opening }: PlanElement): PlanElement | undefined => {
+  const owner = opening?.owner?.toUpperCase();
+  return owner === undefined
+    ? undefined
+    : plan.elements.find(({ wall, guid }) => wall && guid.toUpperCase() === owner);
+};
+
+/** Why an opening can't be there; `elements` are those that may be in its way. */
+function refusalAt(
+  host: PlanElement | undefined,
+  { width, centerOffset }: Place,
+  elements: readonly PlanElement[],
+): string | null {
+  if (!host?.wall) return null;
+  const { a, b, arc, arcAngle, width: thickness } = host.wall;
+  const length = Math.hypot(b.x - a.x, b.y - a.y);
+  const hit: WallHit = {
+    ...{ el: host, a, b, length, width: thickness, along: centerOffset },
+    ...{ t: length > 0 ? centerOffset / length : 0, side: 1, distance: 0, offset: 0 },
+  };
+  const taken = arc || arcAngle ? [] : openingRangesOnWall(elements, hit);
+  const { problem, along } = checkOpeningPlacement(hit, width, 1, taken, 0);
+  if (problem === 'too-wide') return OPENING_PROBLEMS[problem];
+  if (Math.abs(along - centerOffset) > 1e-6) return 'That is off the wall';
+  return problem && OPENING_PROBLEMS[problem];
+}
+
+/** All of them get the width at once, so each may come to be in another's way. */
+function widthRefusal(width: number, context: FieldContext): string | null {
+  const changed = new Set(context.elements);
+  const widened = context.plan.elements.map((element) =>
+    element.opening && changed.has(element)
+      ? { ...element, opening: { ...element.opening, width } }
+      : element,
+  );
+  for (const element of context.elements) {
+    const others = widened.filter(({ guid }) => guid !== element.guid);
+    const refusal = refusalAt(hostOf(context, element), { ...placeOf(element, context), width }, others);
+    if (refusal) return refusal;
+  }
+  return null;
+}
+
+function offsetRefusal(centerOffset: number, context: FieldContext): string | null {
+  const { plan, elements } = context;
+  const hosts = elements.flatMap((element) => hostOf(context, element) ?? []);
+  if (new Set(hosts).size < hosts.length) return OPENING_PROBLEMS.overlap;
+  for (const element of elements) {
+    const others = plan.elements.filter(({ guid }) => guid !== element.guid);
+    const place = { ...placeOf(element, context), centerOffset };
+    const refusal = refusalAt(hostOf(context, element), place, others);
+    if (refusal) return refusal;
+  }
+  return null;
+}
+
+const INFO = { info: true } as const;
+
+/** Doors and windows are changed together. */
+export const openingFields: readonly InfoField[] = [
+  measure('length', 'width', 'Width', {
+    ...{ info: true, positive: true },
+    planned: ({ opening }) => opening?.width,
+    refuse: (value, context) => widthRefusal(Number(value), context),
+  }),
+  measure('length', 'height', 'Height', {
+    ...{ info: true, positive: true },
+    planned: ({ opening }) => opening?.height,
+  }),
+  measure('length', 'sillHeight', 'Sill', { ...INFO, planned: ({ opening }) => opening?.sillHeight }),
+  measure('length', 'centerOffset', 'Distance from Wall Start', {
+    ...{ info: true, min: 0, inject: false },
+    planned: ({ opening }) => opening?.centerOffset,
+    refuse: (value, context) => offsetRefusal(Number(value), context),
+  }),
+  flag('On', 'reveal', 'Reveal', { ...INFO, planned: ({ opening }) => opening?.reveal }),
+  measure('length', 'revealDepthOffset', 'Reveal Depth', {
+    ...{ info: true, inject: false, edit: noEdit },
+    planned: ({ opening }) => opening?.revealDepth,
+    blocked: () => 'Reveal Depth: Archicad keeps the first value only, so change it in Archicad.',
+  }),
+];
