@@ -1,6 +1,7 @@
 import type { PlanElement } from '../../../../shared/cad/plan';
+import { countLabel } from '../../kit/countLabel';
 import type { FieldContext, FieldValue, InfoField } from '../editorTypes';
-import { countLabel, modifyLabel } from '../edits/labels';
+import { modifyLabel } from '../edits/labels';
 import { emptyBatchSpec } from '../edits/operations';
 
 type Fields = Readonly<Record<string, unknown>>;
