@@ -4,6 +4,7 @@ import type { Viewer, ViewerProps } from '../../app/tabs/viewer';
 import { subagentViewer } from '../../chat/view/subagent/viewer';
 import { archicadViewer } from '../../editors/archicad/viewer';
 import { revitViewer } from '../../editors/revit/viewer';
+import { rhinoViewer } from '../../editors/rhino/viewer';
 import { bimMockViewer } from '../../viewers/bim/viewer';
 import { browserViewer } from '../../viewers/browser/viewer';
 import { docxViewer } from '../../viewers/docx/viewer';
@@ -26,6 +27,7 @@ const VIEWERS: readonly Viewer[] = [
   modelViewer,
   pdfViewer,
   revitViewer,
+  rhinoViewer,
   sheetViewer,
   subagentViewer,
   textViewer,

@@ -1,0 +1,127 @@
+import { Camera, ExternalLink, Maximize, MessageSquarePlus, Redo2, Save, Undo2 } from 'lucide-react';
+import { useStore } from 'zustand';
+import { OpenInAppButton, openInApp } from '../../../app/files/OpenInAppButton';
+import type { DocumentTab } from '../../../app/tabs/EditorTabsStore';
+import { addCaptureToChat, addElementsToChat } from '../../../chat/client/nextMessage';
+import { GlassButton } from '../../../kit/GlassButton';
+import { ToolbarSeparator, ToolbarTool, ViewerToolbar } from '../../../kit/toolbar';
+import { LiveBadge } from '../../../models/live/LiveBadge';
+import { RenderButton } from '../../../models/render/RenderButton';
+import { useRhinoState } from '../editorContext';
+import type { RhinoViewName } from '../editorTypes';
+import type { TabEditor } from '../root/editors';
+
+const DRAWING = [
+  ...['Point', 'Line', 'Polyline', 'Curve', 'Circle', 'Arc', 'Rectangle'],
+  ...['Box', 'Sphere', 'Cylinder'],
+];
+const CHANGING = ['Move', 'Copy', 'Rotate', 'Scale', 'Mirror'];
+
+export interface RhinoToolbarProps {
+  readonly editor: TabEditor;
+  readonly tab: DocumentTab;
+}
+
+export function RhinoToolbar({ editor, tab }: RhinoToolbarProps) {
+  const { src, store, edits, commands, context } = editor;
+  const live = useRhinoState((state) => state.live);
+  const isLive = useRhinoState(({ tier }) => tier === 'live');
+  const waiting = useRhinoState(({ pending }) => pending.length);
+  const hasSelection = useRhinoState(({ selected }) => selected.size > 0);
+  const isReady = useStore(editor.load, ({ state }) => state.phase === 'ready');
+  const canEdit = isLive && live?.agentBusy !== true;
+
+  async function capture(view: RhinoViewName): Promise<Blob> {
+    const engine = editor.engine();
+    if (!engine) throw new Error('The 3D view is not ready');
+    return engine.capturePng(view);
+  }
+
+  function attachSelection(): void {
+    const { selected, objects } = store.getState();
+    const elements = Array.from(selected, (id) => {
+      const { name, type, layer_path } = objects.get(id) ?? {};
+      return { id, ...(name && { name }), ...(type && { type }), ...(layer_path && { storey: layer_path }) };
+    });
+    void addElementsToChat(tab, '3d', elements);
+  }
+
+  function attachView(): void {
+    const { activeView } = store.getState();
+    void addCaptureToChat(src, activeView, () => capture(activeView));
+  }
+
+  const commandButton = (name: string) => (
+    <GlassButton
+      key={name}
+      variant="ghost"
+      size="xs"
+      className="px-1.5"
+      disabled={!canEdit}
+      onClick={() => void commands.start(name)}
+    >
+      {name}
+    </GlassButton>
+  );
+  return (
+    <ViewerToolbar role="toolbar" aria-label="Rhino">
+      <ToolbarTool label="Undo" disabled={!canEdit} onClick={() => void edits.undo()}>
+        <Undo2 aria-hidden="true" />
+      </ToolbarTool>
+      <ToolbarTool label="Redo" disabled={!canEdit} onClick={() => void edits.redo()}>
+        <Redo2 aria-hidden="true" />
+      </ToolbarTool>
+      <ToolbarTool
+        label="Save in Rhino"
+        disabled={!canEdit || live?.modified !== true}
+        onClick={() => void edits.save()}
+      >
+        <Save aria-hidden="true" />
+      </ToolbarTool>
+      <ToolbarSeparator />
+      <div className="flex min-w-0 flex-1 items-center gap-0.5 overflow-x-auto [scrollbar-width:none]">
+        {DRAWING.map(commandButton)}
+        <ToolbarSeparator />
+        {CHANGING.map(commandButton)}
+      </div>
+      {live && <LiveBadge status={live} />}
+      {waiting > 0 && (
+        <span className="shrink-0 px-1">{waiting === 1 ? '1 edit waiting' : `${waiting} edits waiting`}</span>
+      )}
+      <ToolbarTool label="Zoom to the model" onClick={context.zoomExtents}>
+        <Maximize aria-hidden="true" />
+      </ToolbarTool>
+      <ToolbarTool
+        label="Add the selection to the next message"
+        disabled={!hasSelection}
+        onClick={attachSelection}
+      >
+        <MessageSquarePlus aria-hidden="true" />
+      </ToolbarTool>
+      <ToolbarTool
+        label="Capture view and attach it to the next message"
+        disabled={!isReady}
+        onClick={attachView}
+      >
+        <Camera aria-hidden="true" />
+      </ToolbarTool>
+      <RenderButton
+        src={src}
+        view="3D view"
+        capture={() => capture('Perspective')}
+        disabled={!isReady}
+        disabledReason="The 3D view is not ready"
+      />
+      <ToolbarTool
+        label="Open in Rhino"
+        className="@min-[900px]/rhino:hidden"
+        onClick={() => void openInApp(src, 'rhino')}
+      >
+        <ExternalLink aria-hidden="true" />
+      </ToolbarTool>
+      <span className="@max-[900px]/rhino:hidden">
+        <OpenInAppButton src={src} app="rhino" primary={false} />
+      </span>
+    </ViewerToolbar>
+  );
+}

@@ -1,0 +1,74 @@
+import { useEffect, useRef } from 'react';
+import { useStore } from 'zustand';
+import type { ViewerProps } from '../../../app/tabs/viewer';
+import { cn } from '../../../kit/cn';
+import { useTabKeys } from '../../../kit/commands/keys';
+import { ViewerFrame } from '../../../kit/toolbar';
+import { ModelStatePanel } from '../../../models/viewer/ModelStatePanel';
+import { RhinoConnectionBanner } from '../chrome/RhinoConnectionBanner';
+import { RhinoToolbar } from '../chrome/RhinoToolbar';
+import { BARS } from '../chrome/table';
+import { RhinoStoreContext, useRhinoState } from '../editorContext';
+import type { RhinoBar } from '../editorTypes';
+import { RhinoViewportSurface } from '../viewports/RhinoViewportSurface';
+import { rhinoEditorOf, type TabEditor } from './editors';
+import { onRhinoKey } from './keys';
+
+/** A Rhino document: as it is in a running Rhino, to be edited there from here, or as it was saved. */
+export function RhinoViewer({ tab }: ViewerProps) {
+  const editor = rhinoEditorOf(tab);
+  const frame = useRef<HTMLDivElement>(null);
+  useTabKeys(frame, (event) => onRhinoKey(editor, event));
+  const isReady = useStore(editor.load, ({ state }) => state.phase === 'ready');
+  useEffect(() => {
+    if (isReady) editor.selectWanted(tab.data);
+  }, [editor, isReady, tab.data]);
+
+  return (
+    <RhinoStoreContext value={editor}>
+      <ViewerFrame ref={frame} className="@container/rhino">
+        <RhinoToolbar editor={editor} tab={tab} />
+        <RhinoConnectionBanner opened={editor.opened} />
+        <AgentNote />
+        <Bars dock="top" />
+        <div className="flex min-h-0 flex-1">
+          <div className="relative min-w-0 flex-1">
+            <RhinoViewportSurface key={editor.src} editor={editor} />
+            <DocumentStatePanel editor={editor} />
+          </div>
+          <Bars dock="right" />
+        </div>
+        <Bars dock="bottom" />
+      </ViewerFrame>
+    </RhinoStoreContext>
+  );
+}
+
+const Bars = ({ dock }: Pick<RhinoBar, 'dock'>) =>
+  BARS.filter((bar) => bar.dock === dock).map(({ id, Component }) => <Component key={id} />);
+
+function AgentNote() {
+  const isBusy = useRhinoState(({ live }) => live?.agentBusy === true);
+  if (!isBusy) return null;
+  return (
+    <p role="status" className="shrink-0 border-b bg-hover px-3 py-1 text-ink-2 text-sm">
+      Dolva is working in this model. Your edits apply when it finishes.
+    </p>
+  );
+}
+
+/** Over the views: what they wait for, or why they show nothing. */
+function DocumentStatePanel({ editor }: { readonly editor: TabEditor }) {
+  const load = useStore(editor.load, ({ state }) => state);
+  const error = useRhinoState((state) => state.error);
+  const state = error === null || load.phase === 'error' ? load : ({ phase: 'error', error } as const);
+  // A new document has nothing to show: it is for drawing in.
+  if (state.phase === 'ready') return null;
+  const isStuck = state.phase === 'error' || state.phase === 'blocked';
+  return (
+    // Whoever draws while the model is read again goes on.
+    <div className={cn('absolute inset-0 z-20', isStuck ? 'bg-canvas' : 'pointer-events-none bg-canvas/60')}>
+      <ModelStatePanel src={editor.src} state={state} onRetry={editor.reload} onLoadAnyway={editor.reload} />
+    </div>
+  );
+}

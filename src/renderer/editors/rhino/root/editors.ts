@@ -1,0 +1,181 @@
+import type { StoreApi } from 'zustand/vanilla';
+import { Notice, Owner, type Stop } from '../../../../shared/lifecycle';
+import type { DocumentTab } from '../../../app/tabs/EditorTabsStore';
+import { TabState } from '../../../app/tabs/TabState';
+import type { RhinoCommandContext, RhinoEditor, RhinoSceneRefs } from '../editorTypes';
+import { createRhinoEdits } from '../edits/createRhinoEdits';
+import { parts } from '../parts';
+import type { DrawnModel } from '../scene/DrawnModel';
+import { identityFrame } from '../scene/frame';
+import { createRhinoDocStore } from '../store/createRhinoDocStore';
+import { rhinoVisibilityFilter } from '../store/visibility';
+import type { RhinoViewportEngine, ViewPlaces } from '../viewports/RhinoViewportEngine';
+import { rhinoViewCPlanes } from '../viewports/viewPresets';
+import { type FollowedDocument, followDocument } from './followDocument';
+import { type OpenedInRhino, openInRhino } from './openInRhino';
+
+export interface TabEditor extends RhinoEditor, Pick<FollowedDocument, 'load' | 'reload'> {
+  readonly opened: StoreApi<OpenedInRhino>;
+  /** The document, once it can be drawn. */
+  drawn(): DrawnModel | null;
+  /** Draws the document in these views. */
+  bindEngine(engine: RhinoViewportEngine): Stop;
+  /** How they were looked at when the tab was shown last. */
+  places(): ViewPlaces | null;
+  /** Selects what the tab was opened for, once. */
+  selectWanted(data: DocumentTab['data']): void;
+  focusCommandInput(): void;
+  readonly end: Stop;
+}
+
+const NOTHING: RhinoSceneRefs = { layered: null, wires: null, frame: identityFrame };
+
+function createRhinoEditor(src: string): TabEditor {
+  const owner = new Owner(`Rhino viewer of ${src}`);
+  const store = createRhinoDocStore(src);
+  const state = () => store.getState();
+  const edits = createRhinoEdits(store);
+  owner.own(edits.end);
+  const runner = parts.createRunner((next) => state().setRunner(next));
+  owner.own(() => runner.cancel());
+  const snaps = parts.createSnapFinder(async (ids) => {
+    const answer = await dolva.rhino.snaps(src, ids);
+    return answer.status === 'ok' ? (answer.result.objects ?? []) : [];
+  });
+
+  const sceneChanged = new Notice();
+  const engineChanged = new Notice();
+  let engine: RhinoViewportEngine | null = null;
+  let places: ViewPlaces | null = null;
+  let input: HTMLInputElement | null = null;
+  let wanted: DocumentTab['data'];
+  /** What the cameras were aimed at; a new model in its place is looked at as before. */
+  let fitted: string | null = null;
+
+  function zoomTo(ids?: Iterable<string>): void {
+    const drawn = document.drawn();
+    if (!drawn || !engine) return;
+    const box = drawn.wires.box(ids);
+    const faces = ids ? null : drawn.layered.visibleBox();
+    engine.fit(faces ? box.union(faces) : box);
+  }
+
+  function show(): void {
+    const drawn = document.drawn();
+    if (drawn) {
+      const isShown = rhinoVisibilityFilter(state());
+      drawn.layered.setFilter(({ id }) => isShown(id));
+      drawn.wires.setFilter(isShown);
+      highlight(drawn);
+    }
+    engine?.requestRender();
+  }
+
+  function highlight({ layered, wires }: DrawnModel): void {
+    const { selected, hovered } = state();
+    layered.setHighlight(selected, hovered);
+    wires.setHighlight(selected, hovered);
+  }
+
+  function draw(): void {
+    const drawn = document.drawn();
+    if (engine) {
+      engine.models.clear();
+      engine.wires.clear();
+      if (drawn) {
+        engine.models.add(drawn.layered.root);
+        engine.wires.add(drawn.wires.root);
+        const place = JSON.stringify(drawn.frame);
+        if (fitted !== place) zoomTo();
+        fitted = place;
+      }
+      engine.invalidateLook();
+    }
+    show();
+    sceneChanged.emit();
+  }
+
+  const document = followDocument(store, snaps, draw);
+  owner.own(document.end);
+  owner.own(
+    store.subscribe((next, before) => {
+      const changes = (['objects', 'catalog', 'localHiddenLayers', 'optimisticHidden'] as const).some(
+        (key) => next[key] !== before[key],
+      );
+      if (changes) show();
+      else if (next.selected !== before.selected || next.hovered !== before.hovered) {
+        const drawn = document.drawn();
+        if (drawn) highlight(drawn);
+        engine?.requestRender();
+      }
+    }),
+  );
+
+  function select(ids: Iterable<string>): void {
+    state().setSelected(ids);
+    // What is selected here stays selected, whatever Rhino makes of it.
+    if (state().tier === 'live') dolva.rhino.select(src, [...state().selected]).catch(() => {});
+  }
+
+  const context: RhinoCommandContext = {
+    ...{ runner, select, edit: edits.run, undo: edits.undo, redo: edits.redo, save: edits.save },
+    plane: () => rhinoViewCPlanes[state().activeView],
+    selection: () => [...state().selected],
+    zoomExtents: () => zoomTo(),
+    zoomSelected: () => zoomTo(state().selected),
+    selectAll: () => select([...state().objects.keys()].filter(rhinoVisibilityFilter(state()))),
+  };
+
+  return {
+    ...{ src, store, edits, runner, context, snaps, sceneChanged, engineChanged },
+    commands: parts.createCommands(store, context),
+    load: document.load,
+    reload: document.reload,
+    opened: openInRhino(src),
+    scene: () => document.drawn() ?? NOTHING,
+    engine: () => engine,
+    drawn: document.drawn,
+    places: () => places,
+    bindEngine(shown) {
+      engine = shown;
+      draw();
+      engineChanged.emit();
+      return () => {
+        places = shown.places;
+        engine = null;
+        engineChanged.emit();
+      };
+    },
+    selectWanted(data) {
+      if (data === wanted) return;
+      wanted = data;
+      const ids: readonly unknown[] = Array.isArray(data?.select) ? data.select : [];
+      const known = ids.filter((id) => typeof id === 'string');
+      if (known.length > 0) state().setSelected(known);
+    },
+    focusCommandInput: () => input?.focus(),
+    bindCommandInput(field) {
+      input = field;
+      return () => {
+        if (input === field) input = null;
+      };
+    },
+    end: owner.end,
+  };
+}
+
+/** They live on behind other tabs, with the edits that wait. */
+const editors = new TabState<{ editor: TabEditor | null }>(
+  () => ({ editor: null }),
+  ({ editor }) => editor?.end(),
+);
+
+export function rhinoEditorOf({ id, src = '' }: DocumentTab): TabEditor {
+  const kept = editors.of(id);
+  // A file that was renamed is another document to Rhino.
+  if (kept.editor?.src !== src) {
+    kept.editor?.end();
+    kept.editor = createRhinoEditor(src);
+  }
+  return kept.editor;
+}

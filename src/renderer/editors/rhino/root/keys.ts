@@ -1,0 +1,45 @@
+import type { Command } from '../../../kit/commands/command';
+import { commandOfKey, hasMod } from '../../../kit/commands/command';
+import type { TabEditor } from './editors';
+
+const command = (
+  id: string,
+  label: string,
+  keys: NonNullable<Command['keys']>,
+  run: (editor: TabEditor) => void,
+  when: (editor: TabEditor) => boolean = () => true,
+): Command<TabEditor> => ({ id, label, keys, run, when });
+
+const hasSelection = ({ store, runner }: TabEditor) => !runner.running && store.getState().selected.size > 0;
+
+export const undo = command('undo', 'Undo', ['Mod+Z'], ({ edits }) => void edits.undo());
+export const redo = command('redo', 'Redo', ['Mod+Shift+Z'], ({ edits }) => void edits.redo());
+export const save = command('save', 'Save in Rhino', ['Mod+S'], ({ edits }) => void edits.save());
+
+const COMMANDS: readonly Command<TabEditor>[] = [
+  ...[undo, redo, save],
+  command('cancel', 'Cancel', ['Escape'], ({ runner, context }) => {
+    if (runner.running) runner.cancel();
+    else context.select([]);
+  }),
+  command('delete', 'Delete', ['Delete', 'Backspace'], deleteSelection, hasSelection),
+  command('enter', 'Enter', ['Enter'], ({ commands }) => commands.submit('')),
+];
+
+function deleteSelection({ store, edits }: TabEditor): void {
+  const ids = [...store.getState().selected];
+  store.getState().hideOptimistically(ids);
+  void edits.run('Delete', [{ op: 'rh.delete', ids }]);
+}
+
+/** Keys that are pressed over the document. Answers whether one was used. */
+export function onRhinoKey(editor: TabEditor, event: KeyboardEvent): boolean {
+  const pressed = commandOfKey(COMMANDS, event, editor);
+  if (pressed) {
+    pressed.run(editor);
+    return true;
+  }
+  // The field has the keyboard by the time that the browser writes the letter, which a used key would not be.
+  if (event.key.length === 1 && !hasMod(event) && !event.altKey) editor.focusCommandInput();
+  return false;
+}

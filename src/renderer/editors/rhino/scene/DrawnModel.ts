@@ -1,0 +1,77 @@
+import type { ModelPatch } from '../../../../shared/cad/live';
+import { readFileBytes } from '../../../app/files/fileBytes';
+import { throwIfAborted } from '../../../models/aborted';
+import type { BuildOptions } from '../../../models/elements/ElementScene';
+import { PatchedScene } from '../../../models/live/PatchedScene';
+import { loaderForPath } from '../../../models/loading/loaderForPath';
+import type { PreparedModel } from '../../../models/preparedModel';
+import { buildScene } from '../../../models/viewer/loadFile';
+import type { RhinoFrame, RhinoSceneRefs } from '../editorTypes';
+import { rhinoFrameOf } from './frame';
+import { RhinoWireOverlay } from './RhinoWireOverlay';
+
+/** A file that the core has written of a document, or of what changed there. */
+export async function loadRhinoGlb(path: string, signal: AbortSignal): Promise<PreparedModel> {
+  const loader = loaderForPath('glb');
+  if (!loader) throw new Error('No reader for .glb files');
+  return loader.load(await readFileBytes(path, signal), { path, name: path, signal });
+}
+
+/** A document as it is drawn: its faces and its lines, with all that has changed since it was loaded. */
+export class DrawnModel implements RhinoSceneRefs {
+  readonly frame: RhinoFrame;
+  readonly #ended = new AbortController();
+
+  private constructor(
+    private readonly model: PreparedModel,
+    readonly wires: RhinoWireOverlay,
+    readonly layered: PatchedScene,
+  ) {
+    this.frame = rhinoFrameOf(model);
+  }
+
+  /** Takes the model over; the caller still disposes of it when this fails. */
+  static async build(
+    model: PreparedModel,
+    patches: readonly ModelPatch[],
+    options: BuildOptions & { readonly signal: AbortSignal },
+  ): Promise<DrawnModel> {
+    // The scene of the faces leaves nothing of the loaded tree.
+    const wires = new RhinoWireOverlay(model.root);
+    let drawn: DrawnModel | undefined;
+    try {
+      const layered = new PatchedScene(await buildScene(model, options), model.root.scale.x || 1);
+      layered.setVisualStyle('shaded', false);
+      drawn = new DrawnModel(model, wires, layered);
+      for (const patch of patches) {
+        throwIfAborted(options.signal);
+        await drawn.patch(patch);
+      }
+      return drawn;
+    } catch (error) {
+      drawn?.layered.dispose();
+      wires.dispose();
+      throw error;
+    }
+  }
+
+  /** One after the other. */
+  async patch({ path, ids, empty, removed }: ModelPatch): Promise<void> {
+    const { signal } = this.#ended;
+    // Without its file, the old shapes still have to go.
+    const model = ids.length > 0 ? await loadRhinoGlb(path, signal).catch(() => null) : null;
+    throwIfAborted(signal);
+    const changed = [...ids, ...empty];
+    // The loader may have judged a small patch to be in another unit than the whole.
+    const scale = model ? this.layered.baseScale / (model.root.scale.x || 1) : 1;
+    this.wires.applyPatch(model?.root ?? null, changed, removed, scale);
+    await this.layered.applyPatch(model, changed, removed, signal);
+  }
+
+  dispose(): void {
+    this.#ended.abort();
+    this.layered.dispose();
+    this.wires.dispose();
+    this.model.dispose();
+  }
+}

@@ -1,0 +1,247 @@
+import {
+  Box3,
+  BufferAttribute,
+  BufferGeometry,
+  type Camera,
+  type Color,
+  Group,
+  LineBasicMaterial,
+  LineSegments,
+  type Matrix4,
+  type Object3D,
+  Sphere,
+  SRGBColorSpace,
+} from 'three';
+import { showRanges } from '../../../models/elements/showRanges';
+import type { RhinoWireHit, RhinoWires } from '../editorTypes';
+import { liesInRect, type PixelRect, passOf, ScreenProjection, vectorAt } from './wirePicking';
+import { joined, type RhinoWireKind, readWires, rhinoWireKinds, type WireRecord } from './wireRecords';
+
+const PICK_PIXELS = 6;
+/** On the dark theme nothing darker can be seen. */
+const DARK_FLOOR = 0.62;
+
+type VertexRange = readonly [start: number, count: number];
+
+const NOTHING: VertexRange = [0, 0];
+
+interface Wire extends WireRecord {
+  readonly box: Box3;
+  readonly sphere: Sphere;
+}
+
+/**
+ * The lines of a model: drawn by kind, which each view shows or not, and once more over everything else where they
+ * are selected. They are also what the pointer finds.
+ */
+export class RhinoWireOverlay implements RhinoWires {
+  readonly root = new Group();
+  readonly wires = new Map<string, Wire>();
+  readonly #material = new LineBasicMaterial({ vertexColors: true });
+  readonly #kinds: Readonly<Record<RhinoWireKind, LineSegments>>;
+  readonly #selectedLines = highlight('#f5c400', 2);
+  readonly #hoveredLines = highlight('#ff5a1f', 3);
+  /** Of each object, its vertices among all. */
+  readonly #ranges = new Map<string, VertexRange>();
+  #colors = new BufferAttribute(new Float32Array(), 3);
+  #dark = false;
+  #keep: (id: string) => boolean = () => true;
+  #selected: ReadonlySet<string> = new Set();
+  #hovered: string | null = null;
+
+  constructor(model: Object3D) {
+    const kindObject = () => {
+      const lines = new LineSegments(new BufferGeometry(), this.#material);
+      lines.frustumCulled = false;
+      return lines;
+    };
+    this.#kinds = { edge: kindObject(), curve: kindObject(), point: kindObject(), text: kindObject() };
+    this.root.add(
+      ...rhinoWireKinds.map((kind) => this.#kinds[kind]),
+      this.#selectedLines,
+      this.#hoveredLines,
+    );
+    this.#take(model, 1);
+    this.#rebuild();
+  }
+
+  /** `scale` leads from the patch to what is drawn. Without a model, the changed objects only disappear. */
+  applyPatch(
+    model: Object3D | null,
+    changed: readonly string[],
+    removed: readonly string[],
+    scale = 1,
+  ): void {
+    const gone = [...changed, ...removed];
+    for (const id of gone) this.wires.delete(id);
+    // They now are where they were dragged to.
+    if (gone.some((id) => this.#selected.has(id))) this.setSelectionMatrix(null);
+    if (model) this.#take(model, scale);
+    this.#rebuild();
+  }
+
+  #take(model: Object3D, scale: number): void {
+    for (const [id, record] of readWires(model, scale)) {
+      const box = new Box3().setFromArray(record.positions);
+      this.wires.set(id, { ...record, box, sphere: box.getBoundingSphere(new Sphere()) });
+    }
+  }
+
+  #rebuild(): void {
+    this.#ranges.clear();
+    let start = 0;
+    for (const [id, { positions }] of this.wires) {
+      const count = positions.length / 3;
+      this.#ranges.set(id, [start, count]);
+      start += count;
+    }
+    const all = joined(Array.from(this.wires.values(), ({ positions }) => positions));
+    const positions = new BufferAttribute(all, 3);
+    this.#colors = new BufferAttribute(new Float32Array(all.length), 3);
+    const counts = { edge: 0, curve: 0, point: 0, text: 0 };
+    for (const wire of this.wires.values()) counts[wire.kind] += wire.positions.length / 3;
+    for (const kind of rhinoWireKinds) {
+      const { geometry } = this.#kinds[kind];
+      // What the graphics card holds belongs to the arrays of before.
+      geometry.dispose();
+      geometry.setAttribute('position', positions);
+      geometry.setAttribute('color', this.#colors);
+      geometry.setIndex(new BufferAttribute(new Uint32Array(counts[kind]), 1));
+    }
+    this.#paint();
+    this.#filter();
+  }
+
+  #paint(): void {
+    for (const [id, { color }] of this.wires) {
+      const { r, g, b } = this.#dark ? lightened(color) : color;
+      const [start, count] = this.#ranges.get(id) ?? NOTHING;
+      for (let vertex = start; vertex < start + count; vertex += 1) this.#colors.setXYZ(vertex, r, g, b);
+    }
+    this.#colors.needsUpdate = true;
+  }
+
+  #filter(): void {
+    for (const kind of rhinoWireKinds) {
+      const shown = [...this.wires].filter(([id, wire]) => wire.kind === kind && this.#keep(id));
+      showRanges(
+        this.#kinds[kind].geometry,
+        shown.map(([id]) => this.#ranges.get(id) ?? NOTHING),
+      );
+    }
+    this.#highlight();
+  }
+
+  #highlight(): void {
+    const fill = (lines: LineSegments, ids: Iterable<string>) => {
+      const parts: Float32Array[] = [];
+      for (const id of ids) {
+        const wire = this.#keep(id) && this.wires.get(id);
+        if (wire) parts.push(wire.positions);
+      }
+      lines.geometry.dispose();
+      lines.geometry = new BufferGeometry().setAttribute('position', new BufferAttribute(joined(parts), 3));
+    };
+    fill(this.#selectedLines, this.#selected);
+    fill(this.#hoveredLines, this.#hovered === null ? [] : [this.#hovered]);
+  }
+
+  setDark(dark: boolean): void {
+    if (dark === this.#dark) return;
+    this.#dark = dark;
+    this.#paint();
+  }
+
+  showKinds(shown: Readonly<Record<RhinoWireKind, boolean>>): void {
+    for (const kind of rhinoWireKinds) this.#kinds[kind].visible = shown[kind];
+  }
+
+  setFilter(keep: (id: string) => boolean): void {
+    this.#keep = keep;
+    this.#filter();
+  }
+
+  setHighlight(selected: ReadonlySet<string>, hovered: string | null): void {
+    this.#selected = selected;
+    this.#hovered = hovered;
+    this.#highlight();
+  }
+
+  setSelectionMatrix(matrix: Matrix4 | null): void {
+    if (matrix) this.#selectedLines.matrix.copy(matrix);
+    else this.#selectedLines.matrix.identity();
+    this.#selectedLines.matrixWorldNeedsUpdate = true;
+  }
+
+  /** Around those that are shown, of the given objects or of all. */
+  box(ids: Iterable<string> = this.wires.keys()): Box3 {
+    const box = new Box3();
+    for (const id of ids) {
+      const wire = this.#keep(id) && this.wires.get(id);
+      if (wire) box.union(wire.box);
+    }
+    return box;
+  }
+
+  pick(
+    camera: Camera,
+    x: number,
+    y: number,
+    width: number,
+    height: number,
+    tolerance = PICK_PIXELS,
+  ): RhinoWireHit | null {
+    const projection = new ScreenProjection(camera, width, height);
+    let best = tolerance;
+    let hit: RhinoWireHit | null = null;
+    for (const [id, { positions, sphere }] of this.wires) {
+      if (!this.#keep(id) || !projection.mayReach(sphere, x, y, tolerance)) continue;
+      for (let at = 0; at < positions.length; at += 6) {
+        const pass = passOf(projection, positions, at, x, y);
+        if (!pass || pass.distance >= best) continue;
+        best = pass.distance;
+        const segment = [vectorAt(positions, at), vectorAt(positions, at + 3)] as const;
+        hit = { id, depth: pass.depth, point: segment[0].clone().lerp(segment[1], pass.t), segment };
+      }
+    }
+    return hit;
+  }
+
+  /** The corners go from the top left to the bottom right. */
+  idsInRect(
+    camera: Camera,
+    rect: PixelRect,
+    mode: 'inside' | 'touching',
+    width: number,
+    height: number,
+  ): string[] {
+    const projection = new ScreenProjection(camera, width, height);
+    return [...this.wires]
+      .filter(([id, { positions }]) => this.#keep(id) && liesInRect(projection, positions, rect, mode))
+      .map(([id]) => id);
+  }
+
+  dispose(): void {
+    for (const { geometry } of Object.values(this.#kinds)) geometry.dispose();
+    this.#material.dispose();
+    for (const lines of [this.#selectedLines, this.#hoveredLines]) {
+      lines.geometry.dispose();
+      lines.material.dispose();
+    }
+  }
+}
+
+/** Seen through everything else. */
+function highlight(color: string, order: number): LineSegments<BufferGeometry, LineBasicMaterial> {
+  const material = new LineBasicMaterial({ color, depthTest: false, transparent: true });
+  const lines = new LineSegments(new BufferGeometry(), material);
+  lines.renderOrder = order;
+  lines.frustumCulled = false;
+  lines.matrixAutoUpdate = false;
+  return lines;
+}
+
+function lightened(color: Color): Color {
+  const { h, s, l } = color.getHSL({ h: 0, s: 0, l: 0 }, SRGBColorSpace);
+  return l >= DARK_FLOOR ? color : color.clone().setHSL(h, s, DARK_FLOOR, SRGBColorSpace);
+}

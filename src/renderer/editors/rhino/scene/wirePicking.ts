@@ -1,0 +1,127 @@
+import { type Camera, Matrix4, type Sphere, Vector3 } from 'three';
+
+/** In pixels of a view, from its top left corner. */
+export interface PixelRect {
+  readonly x0: number;
+  readonly y0: number;
+  readonly x1: number;
+  readonly y1: number;
+}
+
+/** Where points appear in a view of some size. */
+export class ScreenProjection {
+  readonly #toScreen: Matrix4;
+  readonly #toCamera: Matrix4;
+  readonly #camera: Camera;
+  /** Of the point that was projected last. */
+  x = 0;
+  y = 0;
+  /** From -1 to 1 for what the camera shows; more for what lies beyond it or behind the eye. */
+  depth = 0;
+
+  constructor(
+    camera: Camera,
+    readonly width: number,
+    readonly height: number,
+  ) {
+    camera.updateMatrixWorld();
+    this.#camera = camera;
+    this.#toCamera = camera.matrixWorldInverse;
+    this.#toScreen = new Matrix4().multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse);
+  }
+
+  /** Answers whether the point lies in front of the camera. */
+  project(points: ArrayLike<number>, at: number): boolean {
+    const [x = 0, y = 0, z = 0] = [points[at], points[at + 1], points[at + 2]];
+    const e = this.#toScreen.elements;
+    const w = e[3] * x + e[7] * y + e[11] * z + e[15];
+    this.x = (((e[0] * x + e[4] * y + e[8] * z + e[12]) / w + 1) / 2) * this.width;
+    this.y = ((1 - (e[1] * x + e[5] * y + e[9] * z + e[13]) / w) / 2) * this.height;
+    this.depth = (e[2] * x + e[6] * y + e[10] * z + e[14]) / w;
+    return w > 0 && this.depth <= 1;
+  }
+
+  /** Whether something in the sphere can appear that close to a place; true when in doubt. */
+  mayReach({ center, radius }: Sphere, x: number, y: number, tolerance: number): boolean {
+    const { elements } = this.#camera.projectionMatrix;
+    const eye = center.clone().applyMatrix4(this.#toCamera);
+    const isPerspective = elements[11] !== 0;
+    const nearest = -eye.z - radius;
+    if (isPerspective && nearest <= 0) return true;
+    const aside = isPerspective ? 1 + Math.hypot(eye.x, eye.y) / -eye.z : 1;
+    const pixels = (radius * aside * elements[5] * this.height) / 2 / (isPerspective ? nearest : 1);
+    this.project(center.toArray(), 0);
+    return Math.hypot(this.x - x, this.y - y) <= pixels + tolerance;
+  }
+}
+
+/** Where a segment passes closest to a place on the screen. */
+export interface SegmentPass {
+  readonly distance: number;
+  /** Along the segment, from 0 to 1. */
+  readonly t: number;
+  readonly depth: number;
+}
+
+export function passOf(
+  projection: ScreenProjection,
+  points: ArrayLike<number>,
+  at: number,
+  x: number,
+  y: number,
+): SegmentPass | null {
+  if (!projection.project(points, at)) return null;
+  const { x: ax, y: ay, depth: aDepth } = projection;
+  if (!projection.project(points, at + 3)) return null;
+  const [dx, dy] = [projection.x - ax, projection.y - ay];
+  const length2 = dx * dx + dy * dy;
+  const t = length2 > 0 ? Math.min(1, Math.max(0, ((x - ax) * dx + (y - ay) * dy) / length2)) : 0;
+  return {
+    distance: Math.hypot(ax + dx * t - x, ay + dy * t - y),
+    t,
+    depth: aDepth + (projection.depth - aDepth) * t,
+  };
+}
+
+/** Whether all segments lie in the rectangle, or any of them reaches into it. */
+export function liesInRect(
+  projection: ScreenProjection,
+  points: Float32Array,
+  rect: PixelRect,
+  mode: 'inside' | 'touching',
+): boolean {
+  for (let at = 0; at < points.length; at += 6) {
+    const hasA = projection.project(points, at);
+    const { x: ax, y: ay } = projection;
+    const hasB = projection.project(points, at + 3);
+    const { x: bx, y: by } = projection;
+    if (mode === 'inside') {
+      if (!hasA || !hasB || !holds(rect, ax, ay) || !holds(rect, bx, by)) return false;
+    } else if (hasA && hasB && crosses(rect, ax, ay, bx, by)) return true;
+  }
+  return mode === 'inside' && points.length > 0;
+}
+
+const holds = ({ x0, y0, x1, y1 }: PixelRect, x: number, y: number) =>
+  x >= x0 && x <= x1 && y >= y0 && y <= y1;
+
+/** A segment can pass through with both ends outside. */
+function crosses({ x0, y0, x1, y1 }: PixelRect, ax: number, ay: number, bx: number, by: number): boolean {
+  let [from, to] = [0, 1];
+  for (const [start, step, low, high] of [
+    [ax, bx - ax, x0, x1],
+    [ay, by - ay, y0, y1],
+  ] as const) {
+    if (step === 0) {
+      if (start < low || start > high) return false;
+      continue;
+    }
+    const [one, other] = [(low - start) / step, (high - start) / step];
+    from = Math.max(from, Math.min(one, other));
+    to = Math.min(to, Math.max(one, other));
+  }
+  return from <= to;
+}
+
+export const vectorAt = (points: ArrayLike<number>, at: number): Vector3 =>
+  new Vector3().fromArray(points, at);

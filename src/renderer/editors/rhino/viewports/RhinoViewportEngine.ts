@@ -1,0 +1,458 @@
+import {
+  BackSide,
+  type Box3,
+  DirectionalLight,
+  Group,
+  HemisphereLight,
+  type LineSegments,
+  type Material,
+  MathUtils,
+  MeshBasicMaterial,
+  MOUSE,
+  OrthographicCamera,
+  PerspectiveCamera,
+  Plane,
+  type Ray,
+  Raycaster,
+  Scene,
+  Sphere,
+  TOUCH,
+  Vector2,
+  Vector3,
+  WebGLRenderer,
+} from 'three';
+import { OrbitControls } from 'three/examples/jsm/controls/OrbitControls.js';
+import { Notice, Owner, type Stop } from '../../../../shared/lifecycle';
+import { disposeObjectTree } from '../../../models/disposeObjectTree';
+import type {
+  RhinoCamera,
+  RhinoDisplayMode,
+  RhinoDisplaySettings,
+  RhinoEngine,
+  RhinoView,
+  RhinoViewName,
+} from '../editorTypes';
+import { DisplayLook, modeMaterials } from './DisplayLook';
+import { viewGrids, zAxisLine } from './viewGrid';
+import { fovFromLens, lensFromFov, rhinoViewPresets } from './viewPresets';
+
+type ViewCamera = PerspectiveCamera | OrthographicCamera;
+
+interface EngineView extends RhinoView {
+  camera: ViewCamera;
+  controls: OrbitControls<ViewCamera>;
+  mode: RhinoDisplayMode;
+  rect: RhinoView['rect'];
+  settings: RhinoDisplaySettings | null;
+}
+
+/** How the views were looked at, for the next time that their tab shows. */
+export interface ViewPlaces {
+  readonly radius: number;
+  readonly cameras: ReadonlyMap<RhinoViewName, { readonly camera: ViewCamera; readonly target: Vector3 }>;
+}
+
+const MAX_PIXEL_RATIO = 2;
+const FAR = 100_000;
+/** Air around a model that was fitted. */
+const MARGIN = 1.15;
+const DEFAULT_LENS = 50;
+const DEFAULT_RADIUS = 10;
+
+/**
+ * Draws all views of a model into one canvas over their cells, each in a rectangle of its own, and only those in
+ * which something has changed.
+ */
+export class RhinoViewportEngine implements RhinoEngine {
+  readonly views = new Map<RhinoViewName, EngineView>();
+  readonly models = new Group();
+  readonly wires = new Group();
+  readonly overlays = new Group();
+  showGrid = true;
+  /** Called before a view is drawn, for what looks different in each. */
+  beforeView: ((view: RhinoView) => void) | null = null;
+
+  // What was drawn stays where a view isn't drawn again, and for pictures of it.
+  readonly #renderer = new WebGLRenderer({ antialias: true, alpha: true, preserveDrawingBuffer: true });
+  readonly #scene = new Scene();
+  readonly #materials = modeMaterials();
+  readonly #backface = new MeshBasicMaterial({ side: BackSide });
+  readonly #look = new DisplayLook();
+  readonly #owner = new Owner('Rhino views');
+  readonly #moved = new Notice();
+  readonly #dirty = new Set<RhinoViewName>();
+  #grids: ReadonlyMap<RhinoViewName, Group> = new Map();
+  #zAxis: LineSegments | null = null;
+  #radius = DEFAULT_RADIUS;
+  #maximised: RhinoViewName | null = null;
+  #frame = 0;
+
+  /** Throws where there is no WebGL. */
+  constructor(readonly container: HTMLElement) {
+    const canvas = this.#renderer.domElement;
+    this.#owner.own(() => {
+      canvas.remove();
+      this.#renderer.dispose();
+      this.#renderer.forceContextLoss();
+    });
+    this.#renderer.setPixelRatio(Math.min(window.devicePixelRatio || 1, MAX_PIXEL_RATIO));
+    this.#renderer.setScissorTest(true);
+    this.#renderer.setClearColor('#000000', 0);
+    canvas.style.cssText = 'position: absolute; inset: 0; width: 100%; height: 100%; pointer-events: none';
+    canvas.addEventListener('webglcontextrestored', this.requestRender);
+    container.append(canvas);
+
+    const sun = new DirectionalLight('#ffffff', 1.4);
+    sun.position.set(0.6, 1, 0.4);
+    this.#scene.add(new HemisphereLight('#ffffff', '#8a8f99', 1.6), sun);
+    this.#scene.add(this.models, this.wires, this.overlays);
+    this.#owner.own(() => this.#dropGrids());
+    this.#owner.own(() => {
+      for (const material of [...Object.values(this.#materials), this.#backface]) material.dispose();
+    });
+
+    const resized = new ResizeObserver(() => {
+      this.layout();
+      // At once, as a canvas of another size is empty.
+      this.draw();
+    });
+    resized.observe(container);
+    this.#owner.own(() => resized.disconnect());
+    this.#owner.own(() => cancelAnimationFrame(this.#frame));
+  }
+
+  get places(): ViewPlaces {
+    const cameras = Array.from(
+      this.views.values(),
+      ({ name, camera, controls }) => [name, { camera, target: controls.target }] as const,
+    );
+    return { radius: this.#radius, cameras: new Map(cameras) };
+  }
+
+  addView(name: RhinoViewName, element: HTMLElement, places?: ViewPlaces | null): void {
+    const place = places?.cameras.get(name);
+    const camera = place?.camera ?? newCamera(name);
+    const view: EngineView = {
+      ...{ name, element, camera, controls: this.#controlsFor(name, camera, element) },
+      ...{ mode: name === 'Perspective' ? 'shaded' : 'wireframe', settings: null },
+      rect: { x: 0, y: 0, width: 1, height: 1 },
+    };
+    this.views.set(name, view);
+    this.#owner.own(() => view.controls.dispose());
+    if (place) {
+      view.controls.target.copy(place.target);
+      view.controls.update();
+    } else this.aim(name, new Vector3(), DEFAULT_RADIUS);
+    this.layout();
+  }
+
+  /** They turn about the camera's upward direction, which has to be known by now. */
+  #controlsFor(name: RhinoViewName, camera: ViewCamera, element: HTMLElement): OrbitControls<ViewCamera> {
+    const controls = new OrbitControls<ViewCamera>(camera, element);
+    const turns = name === 'Perspective' || camera instanceof PerspectiveCamera;
+    controls.zoomToCursor = true;
+    controls.enableRotate = turns;
+    // The primary button and a single finger select, draw and drag.
+    controls.mouseButtons = { LEFT: null, MIDDLE: MOUSE.PAN, RIGHT: turns ? MOUSE.ROTATE : MOUSE.PAN };
+    controls.touches = { ONE: null, TWO: turns ? TOUCH.DOLLY_ROTATE : TOUCH.DOLLY_PAN };
+    controls.addEventListener('change', () => {
+      this.touch(name);
+      this.#moved.emit();
+    });
+    return controls;
+  }
+
+  /** Places the camera so that it shows a sphere, whichever way the view is longer. */
+  aim(name: RhinoViewName, center: Vector3, radius: number): void {
+    const view = this.views.get(name);
+    if (!view) return;
+    const { camera, controls } = view;
+    const { from, up } = rhinoViewPresets[name];
+    const aspect = aspectOf(view);
+    const reach = (Math.max(radius, 0.001) * MARGIN) / Math.min(1, aspect);
+    camera.up.copy(up);
+    if (camera instanceof PerspectiveCamera) {
+      const distance = reach / Math.tan(MathUtils.degToRad(camera.fov) / 2);
+      camera.position.copy(center).addScaledVector(from, distance);
+    } else {
+      camera.position.copy(center).addScaledVector(from, reach * 10);
+      camera.zoom = 1;
+      setHeight(camera, reach, aspect);
+    }
+    controls.target.copy(center);
+    camera.lookAt(center);
+    camera.updateProjectionMatrix();
+    controls.update();
+    this.touch(name);
+  }
+
+  /** All views, and the grids with them, or a single one. */
+  fit(box: Box3, name?: RhinoViewName): void {
+    if (box.isEmpty()) return;
+    const { center, radius } = box.getBoundingSphere(new Sphere());
+    for (const each of name ? [name] : this.views.keys()) this.aim(each, center, radius);
+    if (!name) this.buildGrids(radius);
+  }
+
+  buildGrids(radius: number): void {
+    this.#radius = radius;
+    this.#dropGrids();
+    this.#grids = viewGrids(radius);
+    this.#zAxis = zAxisLine(radius);
+    this.#scene.add(...this.#grids.values(), this.#zAxis);
+    this.requestRender();
+  }
+
+  #dropGrids(): void {
+    for (const object of [...this.#grids.values(), ...(this.#zAxis ? [this.#zAxis] : [])]) {
+      object.removeFromParent();
+      disposeObjectTree(object);
+    }
+  }
+
+  /** Takes over where the cells of the views lie now. */
+  layout(): void {
+    const { clientWidth, clientHeight } = this.container;
+    if (clientWidth === 0 || clientHeight === 0 || this.#owner.ended) return;
+    this.#renderer.setSize(clientWidth, clientHeight, false);
+    const { left, top } = this.container.getBoundingClientRect();
+    for (const view of this.views.values()) {
+      const cell = view.element.getBoundingClientRect();
+      view.rect = { x: cell.left - left, y: cell.top - top, width: cell.width, height: cell.height };
+      if (!isDrawn(view)) continue;
+      const { camera } = view;
+      if (camera instanceof PerspectiveCamera) camera.aspect = aspectOf(view);
+      else setHeight(camera, camera.top, aspectOf(view));
+      camera.updateProjectionMatrix();
+    }
+    this.requestRender();
+  }
+
+  /** Only that view is drawn. Its cell may get its new size only after this. */
+  setMaximised(name: RhinoViewName | null): void {
+    this.#maximised = name;
+  }
+
+  setMode(name: RhinoViewName, mode: RhinoDisplayMode): void {
+    const view = this.views.get(name);
+    if (view) view.mode = mode;
+    this.touch(name);
+  }
+
+  setDisplay(name: RhinoViewName, settings: RhinoDisplaySettings): void {
+    const view = this.views.get(name);
+    if (view) {
+      view.settings = settings;
+      view.controls.enabled = !settings.locked;
+    }
+    this.touch(name);
+  }
+
+  cameraOf(name: RhinoViewName): RhinoCamera | null {
+    const view = this.views.get(name);
+    if (!view) return null;
+    const { camera, controls } = view;
+    const lens = camera instanceof PerspectiveCamera ? lensFromFov(camera.fov) : null;
+    const [position, target] = [camera.position.clone(), controls.target.clone()];
+    return { parallel: lens === null, lens, position, target };
+  }
+
+  setCamera(name: RhinoViewName, changes: Parameters<RhinoEngine['setCamera']>[1]): void {
+    const view = this.views.get(name);
+    if (!view) return;
+    const { camera, controls } = view;
+    const { position, target, lens } = changes;
+    if (position) camera.position.copy(position);
+    if (target) controls.target.copy(target);
+    if (lens !== undefined && camera instanceof PerspectiveCamera) {
+      camera.fov = fovFromLens(lens);
+      camera.updateProjectionMatrix();
+    }
+    controls.update();
+    this.touch(name);
+    this.#moved.emit();
+  }
+
+  setProjection(name: RhinoViewName, parallel: boolean): void {
+    const view = this.views.get(name);
+    if (!view || view.camera instanceof OrthographicCamera === parallel) return;
+    const { camera: last, controls } = view;
+    const target = controls.target.clone();
+    const offset = last.position.clone().sub(target);
+    const aspect = aspectOf(view);
+    let camera: ViewCamera;
+    if (last instanceof PerspectiveCamera) {
+      camera = newOrthographic();
+      setHeight(camera, offset.length() * Math.tan(MathUtils.degToRad(last.fov) / 2), aspect);
+    } else {
+      const fov = fovFromLens(DEFAULT_LENS);
+      camera = new PerspectiveCamera(fov, aspect, 0.01, FAR);
+      offset.setLength(last.top / last.zoom / Math.tan(MathUtils.degToRad(fov) / 2));
+    }
+    camera.up.copy(last.up);
+    camera.position.copy(target).add(offset);
+    camera.lookAt(target);
+    camera.updateProjectionMatrix();
+
+    const isLocked = !controls.enabled;
+    controls.dispose();
+    view.camera = camera;
+    view.controls = this.#controlsFor(name, camera, view.element);
+    view.controls.enabled = !isLocked;
+    view.controls.target.copy(target);
+    view.controls.update();
+    this.touch(name);
+    this.#moved.emit();
+  }
+
+  subscribe(listener: () => void): Stop {
+    return this.#moved.on(listener);
+  }
+
+  /** Materials have come to the model. */
+  invalidateLook(): void {
+    this.#look.forget();
+    this.requestRender();
+  }
+
+  touch(name: RhinoViewName): void {
+    this.#dirty.add(name);
+    if (!this.#owner.ended) this.#frame ||= requestAnimationFrame(() => this.draw());
+  }
+
+  readonly requestRender = (): void => {
+    for (const name of this.views.keys()) this.touch(name);
+  };
+
+  /** Whatever has changed, at once. */
+  draw(): void {
+    cancelAnimationFrame(this.#frame);
+    this.#frame = 0;
+    for (const name of this.#dirty) {
+      const view = this.views.get(name);
+      if (view && isDrawn(view) && (this.#maximised ?? name) === name) this.#drawView(view);
+    }
+    this.#dirty.clear();
+  }
+
+  #drawView(view: EngineView): void {
+    const { name, mode, settings } = view;
+    const { x, y, width, height } = view.rect;
+    const area = [x, this.container.clientHeight - y - height, width, height] as const;
+    this.#renderer.setViewport(...area);
+    this.#renderer.setScissor(...area);
+    this.beforeView?.(view);
+    this.#look.apply(this.models, settings ?? { flat: false, transparency: 0 });
+    for (const [of, grid] of this.#grids) grid.visible = this.showGrid && of === name;
+    if (this.#zAxis) this.#zAxis.visible = settings?.zAxis === true;
+
+    switch (mode) {
+      case 'wireframe':
+        this.#pass(view, { lines: true });
+        break;
+      case 'ghosted':
+      case 'xray':
+      case 'arctic':
+        // Lines keep their colours: they tell what is selected and what the handles do.
+        this.#pass(view, { faces: this.#materials[mode] });
+        this.#pass(view, { lines: true, over: true });
+        break;
+      case 'shaded':
+      case 'rendered':
+        this.#pass(view, { faces: 'own', lines: true, wires: mode === 'shaded' });
+    }
+    if (settings?.colorBackfaces && mode !== 'wireframe') {
+      this.#backface.color.set(settings.backface);
+      this.#pass(view, { faces: this.#backface, over: true });
+    }
+  }
+
+  #pass(view: EngineView, { faces, lines = false, wires = lines, over = false }: Pass): void {
+    this.models.visible = faces !== undefined;
+    this.wires.visible = wires;
+    this.overlays.visible = lines;
+    const planes = [...this.#grids.values(), ...(this.#zAxis ? [this.#zAxis] : [])];
+    const shown = planes.filter(({ visible }) => visible);
+    if (!lines) for (const plane of shown) plane.visible = false;
+    this.#scene.overrideMaterial = faces === 'own' ? null : (faces ?? null);
+    this.#renderer.autoClear = !over;
+    this.#renderer.render(this.#scene, view.camera);
+    this.#scene.overrideMaterial = null;
+    for (const plane of shown) plane.visible = true;
+  }
+
+  async capturePng(name?: RhinoViewName): Promise<Blob> {
+    const view = this.views.get(name ?? this.#maximised ?? 'Perspective');
+    if (!view || !isDrawn(view)) throw new Error('The view is not ready');
+    this.requestRender();
+    this.draw();
+    const canvas = this.#renderer.domElement;
+    const ratio = canvas.width / Math.max(1, this.container.clientWidth);
+    const { x, y, width, height } = view.rect;
+    const picture = new OffscreenCanvas(Math.round(width * ratio), Math.round(height * ratio));
+    const drawing = picture.getContext('2d');
+    if (!drawing) throw new Error('Could not capture the view');
+    drawing.fillStyle = getComputedStyle(this.container).backgroundColor || '#fff';
+    drawing.fillRect(0, 0, picture.width, picture.height);
+    const area = [x * ratio, y * ratio, width * ratio, height * ratio] as const;
+    drawing.drawImage(canvas, ...area, 0, 0, picture.width, picture.height);
+    return picture.convertToBlob({ type: 'image/png' });
+  }
+
+  ray({ camera, rect }: RhinoView, x: number, y: number): Ray {
+    const { ray } = this.raycaster(camera, (x / rect.width) * 2 - 1, 1 - (y / rect.height) * 2);
+    return ray;
+  }
+
+  /** Through a place between -1 and 1. */
+  raycaster(camera: ViewCamera, x: number, y: number): Raycaster {
+    const raycaster = new Raycaster();
+    camera.updateMatrixWorld();
+    raycaster.setFromCamera(new Vector2(x, y), camera);
+    const { ray } = raycaster;
+    // A parallel view also draws what lies behind its camera.
+    if (camera instanceof OrthographicCamera) ray.origin.addScaledVector(ray.direction, camera.near);
+    return raycaster;
+  }
+
+  planePoint(view: RhinoView, x: number, y: number, through = new Vector3()): Vector3 | null {
+    const { plane } = rhinoViewPresets[view.name];
+    return this.ray(view, x, y).intersectPlane(
+      new Plane().setFromNormalAndCoplanarPoint(plane, through),
+      new Vector3(),
+    );
+  }
+
+  /** What the groups hold belongs to others. */
+  dispose(): void {
+    for (const group of [this.models, this.wires, this.overlays]) group.clear();
+    this.#owner.end();
+  }
+}
+
+interface Pass {
+  /** The model, as it is or all of one material. */
+  readonly faces?: Material | 'own';
+  /** Everything else. */
+  readonly lines?: boolean;
+  readonly wires?: boolean;
+  /** Over what is drawn already. */
+  readonly over?: boolean;
+}
+
+function newCamera(name: RhinoViewName): ViewCamera {
+  const camera = name === 'Perspective' ? new PerspectiveCamera(35, 1, 0.01, FAR) : newOrthographic();
+  camera.up.copy(rhinoViewPresets[name].up);
+  return camera;
+}
+
+const newOrthographic = () => new OrthographicCamera(-1, 1, 1, -1, -FAR, FAR);
+
+function setHeight(camera: OrthographicCamera, half: number, aspect: number): void {
+  Object.assign(camera, { top: half, bottom: -half, left: -half * aspect, right: half * aspect });
+}
+
+/** A cell is hidden while another view is alone. */
+const isDrawn = ({ rect }: RhinoView) => rect.width >= 1 && rect.height >= 1;
+
+const aspectOf = (view: RhinoView) => (isDrawn(view) ? view.rect.width / view.rect.height : 1);

@@ -1,0 +1,124 @@
+import { useLayoutEffect, useRef, useState } from 'react';
+import { Owner } from '../../../../shared/lifecycle';
+import { ErrorState } from '../../../kit/states';
+import { useRhinoState } from '../editorContext';
+import type { RhinoDocState, RhinoHandles, RhinoViewName } from '../editorTypes';
+import { parts } from '../parts';
+import type { TabEditor } from '../root/editors';
+import { rhinoViewNames } from '../store/displaySettings';
+import { handlesAnchor } from './handlesAnchor';
+import { RhinoViewportEngine } from './RhinoViewportEngine';
+import { ViewCell } from './ViewCell';
+import { noMarks, ViewPointer } from './ViewPointer';
+
+/** The four views of a document, or the one that somebody wants alone. */
+export function RhinoViewportSurface({ editor }: { readonly editor: TabEditor }) {
+  const surface = useRef<HTMLDivElement>(null);
+  const cells = useRef(new Map<RhinoViewName, HTMLElement>());
+  const [pointer, setPointer] = useState<ViewPointer | null>(null);
+  const [marks, setMarks] = useState(noMarks);
+  const [failed, setFailed] = useState(false);
+  const tool = useRhinoState(({ runner }) => runner.name);
+
+  useLayoutEffect(() => {
+    const container = surface.current;
+    if (!container) return;
+    let engine: RhinoViewportEngine;
+    try {
+      engine = new RhinoViewportEngine(container);
+    } catch {
+      setFailed(true);
+      return;
+    }
+    const owner = new Owner('Rhino viewport surface');
+    owner.own(() => engine.dispose());
+    for (const name of rhinoViewNames) {
+      const cell = cells.current.get(name);
+      if (cell) engine.addView(name, cell, editor.places());
+    }
+    const handles = parts.createHandles(engine);
+    owner.own(() => handles.dispose());
+    const made = new ViewPointer(editor, engine, handles, setMarks);
+    owner.own(() => made.dispose());
+    owner.own(followStore(editor, engine, handles, made));
+    owner.own(editor.bindEngine(engine));
+    setPointer(made);
+    return () => {
+      owner.end();
+      setPointer(null);
+      setMarks(noMarks);
+    };
+  }, [editor]);
+
+  if (failed) return <ErrorState title="The views need WebGL, which this computer does not offer." />;
+  return (
+    <div ref={surface} data-rhino-tool={tool ?? ''} className="absolute inset-0 isolate bg-canvas">
+      <div className="absolute inset-0 grid grid-cols-2 grid-rows-2 gap-px bg-line-strong">
+        {rhinoViewNames.map((name) => (
+          <ViewCell
+            key={name}
+            ref={(cell) => {
+              if (cell) cells.current.set(name, cell);
+              else cells.current.delete(name);
+            }}
+            name={name}
+            marks={marks}
+            pointer={pointer}
+          />
+        ))}
+      </div>
+    </div>
+  );
+}
+
+/** Has the views show what the tab knows. */
+function followStore(
+  editor: TabEditor,
+  engine: RhinoViewportEngine,
+  handles: RhinoHandles,
+  pointer: ViewPointer,
+): () => void {
+  const owner = new Owner('Rhino views and their tab');
+  const isDark = () => document.documentElement.classList.contains('dark');
+  engine.beforeView = (view) => {
+    handles.scaleFor(view);
+    const { edges, curves, points, text } = editor.store.getState().display[view.name];
+    const wires = editor.drawn()?.wires;
+    wires?.showKinds({ edge: edges, curve: curves, point: points, text });
+    wires?.setDark(isDark());
+  };
+  const theme = new MutationObserver(engine.requestRender);
+  theme.observe(document.documentElement, { attributeFilter: ['class', 'data-theme'] });
+  owner.own(() => theme.disconnect());
+
+  let frame = 0;
+  owner.own(() => cancelAnimationFrame(frame));
+  const follow = (next: RhinoDocState, before: RhinoDocState | null): void => {
+    const changed = (...keys: readonly (keyof RhinoDocState)[]) =>
+      keys.some((key) => next[key] !== before?.[key]);
+    if (changed('maximised')) {
+      engine.setMaximised(next.maximised);
+      // Their cells change with the next drawing of the page.
+      cancelAnimationFrame(frame);
+      frame = requestAnimationFrame(() => engine.layout());
+    }
+    for (const name of rhinoViewNames) {
+      if (changed('modes')) engine.setMode(name, next.modes[name]);
+      if (changed('display')) engine.setDisplay(name, next.display[name]);
+    }
+    if (changed('grid')) {
+      engine.showGrid = next.grid;
+      engine.requestRender();
+    }
+    if (changed('runner')) pointer.showCommand();
+    if (changed('selected', 'objects', 'gumball', 'runner', 'tier')) {
+      handles.place(handlesAnchor(next), editor.scene().frame);
+    }
+  };
+  follow(editor.store.getState(), null);
+  owner.own(editor.store.subscribe(follow));
+  owner.own(
+    editor.sceneChanged.on(() => handles.place(handlesAnchor(editor.store.getState()), editor.scene().frame)),
+  );
+  return owner.end;
+}

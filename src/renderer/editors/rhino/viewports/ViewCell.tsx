@@ -1,0 +1,160 @@
+import { ChevronDown } from 'lucide-react';
+import type { CSSProperties, PointerEvent, RefCallback } from 'react';
+import { cn } from '../../../kit/cn';
+import {
+  DropdownMenu,
+  DropdownMenuCheckboxItem,
+  DropdownMenuContent,
+  DropdownMenuTrigger,
+} from '../../../kit/Menu';
+import { Hint } from '../../../kit/Tooltip';
+import { useRhinoEngine, useRhinoState, useRhinoStore } from '../editorContext';
+import type { RhinoDisplaySettings, RhinoViewName } from '../editorTypes';
+import { rhinoDisplayModes } from '../store/displaySettings';
+import { RhinoSafeFrameOverlay } from './RhinoSafeFrameOverlay';
+import type { PointerMarks, ViewPointer } from './ViewPointer';
+
+export interface ViewCellProps {
+  readonly ref: RefCallback<HTMLElement>;
+  readonly name: RhinoViewName;
+  readonly marks: PointerMarks;
+  readonly pointer: ViewPointer | null;
+}
+
+/** One view with what stands around its drawing, which lies in a canvas over all cells. */
+export function ViewCell({ ref, name, marks: { band, snap }, pointer }: ViewCellProps) {
+  const settings = useRhinoState(({ display }) => display[name]);
+  const isHidden = useRhinoState(({ maximised }) => maximised !== null && maximised !== name);
+  const isAlone = useRhinoState(({ maximised }) => maximised === name);
+  const isPicking = useRhinoState(({ runner, placing }) => runner.name !== null || placing !== null);
+  const { wallpaper, wallpaperShow, wallpaperGray } = settings;
+
+  function onPointerDown(event: PointerEvent<HTMLElement>): void {
+    if (pointer?.down(name, event)) event.currentTarget.setPointerCapture(event.pointerId);
+  }
+
+  return (
+    <section
+      ref={ref}
+      data-rhino-view={name}
+      aria-label={name}
+      hidden={isHidden}
+      className={cn(
+        'relative min-h-0 min-w-0 touch-none overflow-hidden',
+        isAlone && 'col-span-2 row-span-2',
+        isPicking && 'cursor-crosshair',
+      )}
+      style={{ background: backgroundOf(settings) }}
+      onPointerDown={onPointerDown}
+      onPointerMove={(event) => pointer?.move(name, event)}
+      onPointerUp={(event) => pointer?.up(name, event)}
+      onPointerCancel={() => pointer?.cancel()}
+      onPointerLeave={() => pointer?.leave()}
+      onContextMenu={(event) => event.preventDefault()}
+    >
+      {wallpaper !== '' && wallpaperShow && (
+        <img
+          src={wallpaper}
+          alt=""
+          draggable={false}
+          className={cn(
+            'pointer-events-none absolute inset-0 size-full object-contain',
+            wallpaperGray && 'grayscale',
+          )}
+        />
+      )}
+      <SafeFrame name={name} />
+      <ViewTitle name={name} title={settings.title} onActivate={() => pointer?.activate(name)} />
+      {band?.view === name && <Band {...band} />}
+      {snap?.view === name && (
+        <span
+          className="pointer-events-none absolute z-10 size-2 -translate-1/2 border border-[#ff5a1f]"
+          style={{ left: snap.x, top: snap.y }}
+        >
+          <span className="absolute top-1.5 left-2.5 text-[#ff5a1f] text-xs leading-none">{snap.kind}</span>
+        </span>
+      )}
+    </section>
+  );
+}
+
+function backgroundOf({ background, colors: [one, two, three, four] }: RhinoDisplaySettings): string {
+  switch (background) {
+    case 'app':
+      return 'var(--canvas)';
+    case 'solid':
+      return one;
+    case 'gradient2':
+      return `linear-gradient(to bottom, ${one}, ${two})`;
+    case 'gradient4':
+      return `conic-gradient(from 45deg, ${[two, four, three, one, two].join(', ')})`;
+    case 'transparent':
+      return 'repeating-conic-gradient(#cfd1d6 0 25%, #eceef1 0 50%) 0 0 / 16px 16px';
+  }
+}
+
+function SafeFrame({ name }: Pick<ViewCellProps, 'name'>) {
+  const settings = useRhinoState(({ safeFrame }) => safeFrame);
+  const rect = useRhinoEngine()?.views.get(name)?.rect;
+  if (!settings?.enabled || !rect || (settings.perspective_only && name !== 'Perspective')) return null;
+  return <RhinoSafeFrameOverlay settings={settings} width={rect.width} height={rect.height} />;
+}
+
+interface ViewTitleProps {
+  readonly name: RhinoViewName;
+  readonly title: string;
+  readonly onActivate: () => void;
+}
+
+function ViewTitle({ name, title, onActivate }: ViewTitleProps) {
+  const isActive = useRhinoState(({ activeView }) => activeView === name);
+  const isAlone = useRhinoState(({ maximised }) => maximised === name);
+  const mode = useRhinoState(({ modes }) => modes[name]);
+  const { setMaximised, setMode } = useRhinoStore().getState();
+  const look = cn(
+    'flex h-5 items-center rounded-sm px-1.5 text-xs',
+    isActive ? 'bg-[#2f6fdb] text-white' : 'bg-raised/80 text-ink-2 hover:text-ink',
+  );
+  return (
+    // What is pressed here doesn't select behind it.
+    <div
+      className="absolute top-1 left-1 z-10 flex gap-px"
+      onPointerDown={(event) => event.stopPropagation()}
+    >
+      <Hint content="Double-click to maximise" side="bottom">
+        <button
+          type="button"
+          aria-pressed={isActive}
+          className={look}
+          onClick={onActivate}
+          onDoubleClick={() => setMaximised(isAlone ? null : name)}
+        >
+          {title}
+        </button>
+      </Hint>
+      <DropdownMenu>
+        <DropdownMenuTrigger aria-label={`${name} display mode`} className={cn(look, 'px-0.5')}>
+          <ChevronDown aria-hidden="true" className="size-3" />
+        </DropdownMenuTrigger>
+        <DropdownMenuContent align="start">
+          {rhinoDisplayModes.map(({ id, label }) => (
+            <DropdownMenuCheckboxItem key={id} checked={id === mode} onSelect={() => setMode(name, id)}>
+              {label}
+            </DropdownMenuCheckboxItem>
+          ))}
+        </DropdownMenuContent>
+      </DropdownMenu>
+    </div>
+  );
+}
+
+function Band({ x0, y0, x1, y1 }: NonNullable<PointerMarks['band']>) {
+  const place: CSSProperties = {
+    left: Math.min(x0, x1),
+    top: Math.min(y0, y1),
+    width: Math.abs(x1 - x0),
+    height: Math.abs(y1 - y0),
+  };
+  const look = x1 >= x0 ? 'border-[#2f6fdb] bg-[#2f6fdb1a]' : 'border-[#2fa36b] border-dashed bg-[#2fa36b1a]';
+  return <div className={cn('pointer-events-none absolute z-10 border', look)} style={place} />;
+}

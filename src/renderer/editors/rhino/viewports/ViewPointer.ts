@@ -1,0 +1,321 @@
+import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
+import { boxSelectMode } from '../../../kit/marquee';
+import type { RhinoHandles, RhinoSnapHit, RhinoView, RhinoViewName } from '../editorTypes';
+import type { TabEditor } from '../root/editors';
+import { rhinoMatrixToViewer, rhinoToViewer, toRhinoMatrix, viewerToRhino } from '../scene/frame';
+import { previewGeometry, previewLines } from './commandPreview';
+import type { RhinoViewportEngine } from './RhinoViewportEngine';
+import { rhinoViewCPlanes } from './viewPresets';
+
+/** From where it began to where the pointer is. */
+export interface SelectionBand {
+  readonly view: RhinoViewName;
+  readonly x0: number;
+  readonly y0: number;
+  readonly x1: number;
+  readonly y1: number;
+}
+
+/** What lies over the views while the pointer does something. */
+export interface PointerMarks {
+  readonly band: SelectionBand | null;
+  readonly snap: (RhinoSnapHit & { readonly view: RhinoViewName }) | null;
+}
+
+export const noMarks: PointerMarks = { band: null, snap: null };
+
+type Press = Pick<MouseEvent, 'clientX' | 'clientY' | 'button' | 'buttons'> &
+  Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey' | 'altKey'>;
+
+interface Place {
+  readonly view: RhinoView;
+  readonly x: number;
+  readonly y: number;
+}
+
+/** Less is a click by an unsteady hand. */
+const DRAG_PIXELS = 4;
+/** So long a dragged selection may wait for its new shape. */
+const DRAGGED_MS = 2000;
+
+/** What a hand does over the views: point, select, answer a command, drag the handles, pick for a panel. */
+export class ViewPointer {
+  readonly #preview = previewLines();
+  #press: (SelectionBand & { readonly moved: boolean }) | null = null;
+  #dragged: ReturnType<RhinoHandles['update']> = null;
+  #frame = 0;
+  #timer: ReturnType<typeof setTimeout> | undefined;
+  #marks = noMarks;
+
+  constructor(
+    private readonly editor: TabEditor,
+    private readonly engine: RhinoViewportEngine,
+    private readonly handles: RhinoHandles,
+    private readonly onMarks: (marks: PointerMarks) => void,
+  ) {
+    engine.overlays.add(this.#preview);
+  }
+
+  dispose(): void {
+    cancelAnimationFrame(this.#frame);
+    clearTimeout(this.#timer);
+    this.#preview.removeFromParent();
+    this.#preview.geometry.dispose();
+    this.#preview.material.dispose();
+  }
+
+  get #state() {
+    return this.editor.store.getState();
+  }
+
+  #placeOf(name: RhinoViewName, { clientX, clientY }: Press): Place | null {
+    const view = this.engine.views.get(name);
+    if (!view) return null;
+    const { left, top } = view.element.getBoundingClientRect();
+    return { view, x: clientX - left, y: clientY - top };
+  }
+
+  #mark(marks: Partial<PointerMarks>): void {
+    const next = { ...this.#marks, ...marks };
+    if (next.band === this.#marks.band && next.snap === this.#marks.snap) return;
+    this.#marks = next;
+    this.onMarks(next);
+  }
+
+  #objectAt({ view, x, y }: Place): string | null {
+    const drawn = this.editor.drawn();
+    if (!drawn) return null;
+    const { width, height } = view.rect;
+    const line = drawn.wires.pick(view.camera, x, y, width, height);
+    if (line) return line.id;
+    if (this.#state.modes[view.name] === 'wireframe') return null;
+    const raycaster = this.engine.raycaster(view.camera, (x / width) * 2 - 1, 1 - (y / height) * 2);
+    return drawn.layered.pickHit(raycaster)?.id ?? null;
+  }
+
+  /** On an object, else on the construction plane. */
+  #pointAt({ view, x, y }: Place): { readonly point: RhinoPoint; readonly snap: RhinoSnapHit | null } | null {
+    const { wires, frame } = this.editor.scene();
+    const { osnaps, runner } = this.#state;
+    const snap = wires && this.editor.snaps.find(view, wires, frame, x, y, osnaps, runner.snap, runner.base);
+    if (snap) return { point: snap.point, snap };
+    const through = runner.base ? rhinoToViewer(frame, runner.base) : undefined;
+    const point = this.engine.planePoint(view, x, y, through);
+    return point && { point: viewerToRhino(frame, point), snap: null };
+  }
+
+  move(name: RhinoViewName, event: Press): void {
+    const place = this.#placeOf(name, event);
+    if (!place) return;
+    const { x, y } = place;
+    if (this.handles.dragging) {
+      this.#dragged = this.handles.update(x, y);
+      const { wires, frame } = this.editor.scene();
+      wires?.setSelectionMatrix(this.#dragged && rhinoMatrixToViewer(frame, this.#dragged));
+      this.engine.requestRender();
+    } else if (this.#press) {
+      this.#press = pulledTo(this.#press, x, y);
+      if (this.#press.moved) this.#mark({ band: this.#press });
+    } else {
+      // What lies under the pointer takes a look at the whole model, which once a frame is enough.
+      cancelAnimationFrame(this.#frame);
+      this.#frame = requestAnimationFrame(() => this.#point(place, event.buttons > 0));
+    }
+  }
+
+  #point(place: Place, isPressed: boolean): void {
+    const { runner } = this.editor;
+    const at = this.#pointAt(place);
+    this.#state.setPointer(at?.point ?? null);
+    if (runner.wantsPoint) {
+      this.#mark({ snap: at?.snap ? { ...at.snap, view: place.view.name } : null });
+      this.#showPreview(at && runner.constrain(at.point));
+      return;
+    }
+    this.#mark({ snap: null });
+    if (!isPressed) this.#state.setHovered(this.#objectAt(place));
+  }
+
+  /** The running command asks for something else, or has ended. */
+  showCommand(): void {
+    const { pointer } = this.#state;
+    const { runner } = this.editor;
+    if (runner.wantsPoint) this.#showPreview(pointer && runner.constrain(pointer));
+    else {
+      this.#showPreview(null);
+      this.#mark({ snap: null });
+    }
+  }
+
+  #showPreview(point: RhinoPoint | null): void {
+    this.#preview.geometry.dispose();
+    this.#preview.geometry = previewGeometry(this.#state.runner, point, this.editor.scene().frame);
+    this.engine.requestRender();
+  }
+
+  leave(): void {
+    cancelAnimationFrame(this.#frame);
+    this.#state.setHovered(null);
+    this.#state.setPointer(null);
+    this.#mark({ snap: null });
+  }
+
+  activate(name: RhinoViewName): void {
+    this.#state.setActiveView(name);
+    this.editor.runner.plane = rhinoViewCPlanes[name];
+  }
+
+  /** Answers whether the view needs the pointer until it is released. */
+  down(name: RhinoViewName, event: Press): boolean {
+    const place = this.#placeOf(name, event);
+    if (!place) return false;
+    if (event.button === 0 && this.#state.placing) {
+      this.#pickForPanel(place);
+      return false;
+    }
+    this.activate(name);
+    if (event.button !== 0) return false;
+    const { x, y } = place;
+    if (this.editor.runner.wantsPoint) {
+      void this.#clickPoint(place);
+      return false;
+    }
+    const handle = this.handles.hit(place.view, x, y);
+    if (handle) this.handles.begin(place.view, handle, x, y);
+    else this.#press = { view: name, x0: x, y0: y, x1: x, y1: y, moved: false };
+    return true;
+  }
+
+  async #clickPoint(place: Place): Promise<void> {
+    const { src, runner } = this.editor;
+    const at = this.#pointAt(place);
+    this.#showPreview(null);
+    this.#mark({ snap: null });
+    if (!at) return;
+    const { point, snap } = at;
+    const question = this.#state.runner;
+    if (snap?.kind !== 'near' || this.#state.tier !== 'live') {
+      runner.click(point);
+      return;
+    }
+    // What is drawn of a curve runs close to it, not on it.
+    const answer = await dolva.rhino.closest(src, [snap.id], point).catch(() => null);
+    // Escape or another command may have come first.
+    if (this.#state.runner !== question) return;
+    runner.click((answer?.status === 'ok' && answer.result.point) || point);
+  }
+
+  up(name: RhinoViewName, event: Press): void {
+    if (event.button !== 0) return;
+    if (this.handles.dragging) {
+      void this.#endDrag(event.altKey);
+      return;
+    }
+    const place = this.#placeOf(name, event);
+    const press = place && this.#press && pulledTo(this.#press, place.x, place.y);
+    this.cancel();
+    if (!press) return;
+    const found = press.moved ? this.#objectsIn(place.view, press) : [this.#objectAt(place) ?? []].flat();
+    this.editor.context.select(selectionAfter(this.#state.selected, found, { ...event, moved: press.moved }));
+  }
+
+  /** Whatever was being dragged is left as it was. */
+  cancel(): void {
+    if (this.handles.dragging) {
+      this.handles.end();
+      this.#settle();
+    }
+    this.#press = null;
+    this.#mark({ band: null });
+  }
+
+  async #endDrag(copy: boolean): Promise<void> {
+    const matrix = this.#dragged;
+    const ids = [...this.#state.selected];
+    this.#dragged = null;
+    this.handles.end();
+    clearTimeout(this.#timer);
+    const isDone =
+      matrix !== null &&
+      ids.length > 0 &&
+      (await this.editor.edits.run('Transform', [
+        { op: 'rh.transform', ids, matrix: toRhinoMatrix(matrix), copy },
+      ])) !== null;
+    // Their lines stay where they were dragged to until their new shape is there.
+    if (isDone && !copy) this.#timer = setTimeout(() => this.#settle(), DRAGGED_MS);
+    else this.#settle();
+  }
+
+  #settle(): void {
+    if (this.handles.dragging) return;
+    this.#dragged = null;
+    this.editor.scene().wires?.setSelectionMatrix(null);
+    this.engine.requestRender();
+  }
+
+  #objectsIn(view: RhinoView, band: SelectionBand): readonly string[] {
+    const drawn = this.editor.drawn();
+    if (!drawn) return [];
+    const { camera } = view;
+    const { width, height } = view.rect;
+    const mode = boxSelectMode(band);
+    const [x0, x1] = [Math.min(band.x0, band.x1), Math.max(band.x0, band.x1)];
+    const [y0, y1] = [Math.min(band.y0, band.y1), Math.max(band.y0, band.y1)];
+    const found = new Set(drawn.wires.idsInRect(camera, { x0, y0, x1, y1 }, mode, width, height));
+    if (this.#state.modes[view.name] !== 'wireframe') {
+      const across = (x: number) => (x / width) * 2 - 1;
+      const up = (y: number) => 1 - (y / height) * 2;
+      const rect = { x0: across(x0), y0: up(y0), x1: across(x1), y1: up(y1) };
+      const faces = drawn.layered.elementsInRect(camera, rect, mode === 'inside' ? 'inside' : 'touch');
+      for (const id of faces) found.add(id);
+    }
+    return [...found];
+  }
+
+  #pickForPanel(place: Place): void {
+    const { placing, selected, activeView, setPlacing, setFocusPoint } = this.#state;
+    setPlacing(null);
+    if (placing === 'match' || placing === 'match-material') {
+      const source = this.#objectAt(place);
+      const ids = [...selected].filter((id) => id !== source);
+      if (source === null || ids.length === 0) return;
+      const what = placing === 'match' ? 'all' : 'material';
+      void this.editor.edits.run('Match properties', [{ op: 'rh.match', source, ids, what }]);
+      return;
+    }
+    const point = this.#pointAt(place)?.point;
+    if (!point) return;
+    if (placing === 'focus') setFocusPoint(point);
+    else {
+      const to = rhinoToViewer(this.editor.scene().frame, point);
+      this.engine.setCamera(activeView, placing === 'camera' ? { position: to } : { target: to });
+    }
+  }
+}
+
+function pulledTo<Pulled extends SelectionBand & { readonly moved: boolean }>(
+  press: Pulled,
+  x1: number,
+  y1: number,
+): Pulled {
+  const moved = press.moved || Math.hypot(x1 - press.x0, y1 - press.y0) >= DRAG_PIXELS;
+  return { ...press, x1, y1, moved };
+}
+
+type Keys = Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey'>;
+
+/** What is selected after a click, or after a rectangle when the pointer has moved. */
+export function selectionAfter(
+  selected: ReadonlySet<string>,
+  found: readonly string[],
+  { shiftKey, ctrlKey, metaKey, moved }: Keys & { readonly moved: boolean },
+): readonly string[] {
+  if (ctrlKey || metaKey) {
+    const gone = new Set(found);
+    return [...selected].filter((id) => !gone.has(id));
+  }
+  if (shiftKey) return [...new Set([...selected, ...found])];
+  // The first click beside a selection only gives it up.
+  const isBeside = !moved && selected.size > 0 && !found.some((id) => selected.has(id));
+  return isBeside ? [] : found;
+}
