@@ -25,6 +25,10 @@ export class Downloads {
     private readonly askForPath: (view: EmbeddedView, name: string) => Promise<string | null>,
   ) {}
 
+  get areRunning(): boolean {
+    return this.#running.size > 0;
+  }
+
   async prepare(): Promise<void> {
     // What an earlier run of the app didn't finish.
     await rm(this.folder, { recursive: true, force: true });

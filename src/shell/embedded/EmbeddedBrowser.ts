@@ -37,6 +37,8 @@ export interface EmbedRequest {
   readonly userAgent: string;
 }
 
+const REST_MS = 5 * 60_000;
+
 /** What the engine calls these. Filling the screen needs no permission, only a click. */
 const PERMISSION_NAMES: Readonly<Record<string, string | undefined>> = {
   'clipboard-sanitized-write': 'clipboardSanitizedWrite',
@@ -68,6 +70,8 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
   readonly #views = new Map<number, EmbeddedView>();
   readonly #inspectors: Inspectors;
   #started: Promise<string> | null = null;
+  #restTimer: NodeJS.Timeout | undefined;
+  #ending: Promise<void> | null = null;
   #lastId = 0;
   #scale = 1;
 
@@ -93,6 +97,7 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     process.onEvent.on((method, params) => this.#notice(method, params));
     process.onGone.on((reason) => {
       this.#started = null;
+      this.#scale = 1;
       if (this.#views.size > 0) console.error(`[browser] The browser of the web pages has ended: ${reason}`);
       for (const view of this.#views.values()) view.end();
     });
@@ -109,6 +114,8 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     }
     // What the page says before there is a view must wait for it.
     socket.pause();
+    clearTimeout(this.#restTimer);
+    await this.#ending;
     this.#started ??= this.#start(request.userAgent);
     const guestScript = await this.#started;
     const target = await (inspected === null
@@ -121,6 +128,7 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     socket.once('close', () => {
       this.#views.delete(view.contentsId);
       this.#process.call('Target.closeTarget', { targetId: target.targetId }).catch(() => {});
+      this.#endAfterRest();
     });
     if (inspected === null) this.onViewCreated.emit(view);
     else this.#inspectors.show(view);
@@ -132,6 +140,22 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
 
   close(): Promise<void> {
     return this.#process.close();
+  }
+
+  /** It takes much memory, and whoever has closed the last web page may soon open another. */
+  #endAfterRest(): void {
+    clearTimeout(this.#restTimer);
+    this.#restTimer = setTimeout(() => {
+      if (this.#views.size > 0 || !this.#process.runs) return;
+      if (this.#downloads.areRunning) {
+        this.#endAfterRest();
+        return;
+      }
+      const gone = new Promise<unknown>((resolve) => this.#process.onGone.once(resolve));
+      this.#ending = Promise.all([this.#process.close(), gone]).then(() => {
+        this.#ending = null;
+      });
+    }, REST_MS).unref();
   }
 
   async fitView(view: EmbeddedView): Promise<void> {

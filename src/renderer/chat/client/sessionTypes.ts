@@ -92,6 +92,8 @@ export interface ChatSessions {
   readonly sessions: Readonly<Record<string, ChatSession>>;
 
   openChat(chatId: string, projectId: string | null): Promise<void>;
+  /** Nobody looks at the chat any more: its connection ends some time later, once nothing goes on there. */
+  leaveChat(chatId: string): void;
   /** Stops the chat's run and ends its connection; what the page knows of it stays. */
   closeChat(chatId: string): void;
   closeAll(): void;

@@ -19,6 +19,8 @@ export class ChatClient {
 
   /** Runs whose beginning was looked for in the history, which is done once. */
   readonly soughtRuns = new Set<string>();
+  /** Chats that nobody looks at. */
+  readonly left = new Set<string>();
   readonly opening = new Map<string, Promise<void>>();
   /** Each chat's latest load of its history. */
   readonly loads = new Map<string, symbol>();

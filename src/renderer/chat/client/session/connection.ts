@@ -9,20 +9,31 @@ import { newChatSession, startOfMessage } from './records';
 import { toolExecContextFor } from './toolExecContext';
 import { restoreUnsent } from './unsent';
 
+/** Whoever changes between projects comes back soon. */
+const LEFT_MS = 60_000;
+
 export function connectionActions(
   client: ChatClient,
 ): Pick<
   ChatSessions,
-  'openChat' | 'closeChat' | 'closeAll' | 'ensureWorkspace' | 'reconnectChat' | 'reconnectAll'
+  'openChat' | 'leaveChat' | 'closeChat' | 'closeAll' | 'ensureWorkspace' | 'reconnectChat' | 'reconnectAll'
 > {
+  client.runEnded.on((chatId) => disconnectLater(client, chatId));
+
   return {
     openChat(chatId, projectId) {
+      client.left.delete(chatId);
       // Views may ask at the same time, and the history is to be read before the chat connects.
       const known = client.opening.get(chatId);
       if (known) return known;
       const opening = openChat(client, chatId, projectId).finally(() => client.opening.delete(chatId));
       client.opening.set(chatId, opening);
       return opening;
+    },
+
+    leaveChat(chatId) {
+      client.left.add(chatId);
+      disconnectLater(client, chatId);
     },
 
     closeChat(chatId) {
@@ -63,6 +74,20 @@ export function connectionActions(
       for (const socket of client.sockets.values()) socket.reconnectNow();
     },
   };
+}
+
+function disconnectLater(client: ChatClient, chatId: string): void {
+  if (!client.left.has(chatId)) return;
+  setTimeout(() => {
+    const session = client.latest(chatId);
+    const isBusy =
+      !session || session.activeRunId !== null || session.pendingClientRunId !== null || session.sending;
+    // What waits behind a run is sent after its end, which leads here again.
+    if (isBusy || session.queue.length > 0 || !client.left.has(chatId)) return;
+    client.sockets.get(chatId)?.close();
+    client.sockets.delete(chatId);
+    client.change(chatId, () => ({ socketStatus: 'idle' }));
+  }, LEFT_MS);
 }
 
 async function openChat(client: ChatClient, chatId: string, projectId: string | null): Promise<void> {

@@ -23,7 +23,11 @@ export interface ChatViewProps {
 }
 
 export function ChatView({ chatId, projectId, active, onScrolledChange }: ChatViewProps) {
-  useEffect(() => void ChatSessionStore.getState().openChat(chatId, projectId), [chatId, projectId]);
+  useEffect(() => {
+    const chats = ChatSessionStore.getState();
+    void chats.openChat(chatId, projectId);
+    return () => chats.leaveChat(chatId);
+  }, [chatId, projectId]);
   useEffect(() => void FeedbackStore.getState().loadChat(chatId), [chatId]);
   const { dragging, handlers } = useChatDrop(
     (files) => void ChatSessionStore.getState().addAttachments(chatId, files),
