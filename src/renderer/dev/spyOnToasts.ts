@@ -1,0 +1,35 @@
+import { toast } from 'sonner';
+import { vi } from 'vitest';
+
+export interface ToldToasts {
+  readonly texts: readonly string[];
+  /** Presses a button of the last messages, by its label. */
+  press(label: string): void;
+}
+
+/** Hears what the user is told, which shows nowhere in a test. */
+export function spyOnToasts(): ToldToasts {
+  const texts: string[] = [];
+  const buttons = new Map<string, () => void>();
+  const hear = (text: unknown, options?: Parameters<typeof toast.message>[1]) => {
+    texts.push(String(text));
+    for (const button of [options?.action, options?.cancel]) {
+      if (!button || typeof button !== 'object' || !('onClick' in button)) continue;
+      const { label, onClick } = button;
+      buttons.set(String(label), () => onClick({} as Parameters<typeof onClick>[0]));
+    }
+    return '';
+  };
+  for (const kind of ['message', 'error', 'warning', 'success', 'loading'] as const) {
+    vi.spyOn(toast, kind).mockImplementation(hear);
+  }
+  vi.spyOn(toast, 'dismiss').mockReturnValue('');
+  return {
+    texts,
+    press(label) {
+      const button = buttons.get(label);
+      if (!button) throw new Error(`Nobody offers "${label}" after: ${texts.join(' | ')}`);
+      button();
+    },
+  };
+}

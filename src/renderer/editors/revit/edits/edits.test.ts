@@ -1,0 +1,271 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { RevitEvent } from '../../../../shared/cad/revit/link';
+import type {
+  RevitElementDetails,
+  RevitOpsBatch,
+  RevitOpsReply,
+  RevitOpsResult,
+} from '../../../../shared/cad/revit/operations';
+import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
+import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
+import { planElement, planOf } from '../../../plans/testing/planOf';
+import type { RevitCreateSpec, RevitDocStore, RevitEditSpec } from '../editorTypes';
+import { createRevitDocStore } from '../store/createRevitDocStore';
+import { createRevitEdits } from './createRevitEdits';
+import { revitCreatedRef, revitCreateOp } from './placementOps';
+
+const PATH = 'C:\\Projects\\House.rvt';
+const MOVE: RevitEditSpec = { type: 'move', by: [1, 0, 0] };
+const OFFLINE: RevitOpsResult = { status: 'offline', message: 'Not open in Revit' };
+const BUSY: RevitOpsResult = { status: 'busy', message: 'Dolva is working in this model' };
+const STALE: RevitOpsResult = { status: 'stale', message: '', expected: 's.1.a', current: 's.4.a' };
+
+let store: RevitDocStore;
+let edits: ReturnType<typeof createRevitEdits>;
+let page: FakeDolva;
+let toasts: ToldToasts;
+let sent: RevitOpsBatch[];
+let answer: (batch: RevitOpsBatch) => RevitOpsResult | Promise<RevitOpsResult>;
+/** What Revit tells of elements; all others it doesn't know. */
+let known: Record<number, Partial<RevitElementDetails>>;
+
+const state = () => store.getState();
+const done = (reply: RevitOpsReply = {}): RevitOpsResult => ({
+  ...{ status: 'ok', port: 1 },
+  result: { revision_after: 's.9.x', ...reply },
+});
+const made = (...created: number[]) => done({ results: [{ created }] });
+const setBusy = (agentBusy: boolean) => store.setState({ agentBusy });
+
+function wall(changes: Partial<RevitCreateSpec> = {}): RevitCreateSpec {
+  const op = revitCreateOp('Wall', { level: { id: 1 } }, {}, 1);
+  return {
+    ...{ type: 'create', key: crypto.randomUUID(), label: 'Create Wall', tool: 'wall', story: 0 },
+    ...{ ops: [op], primary: [op.key], ghost: [], dependsOn: [], retryOnStale: 'always' },
+    ...changes,
+  };
+}
+
+beforeEach(() => {
+  [sent, known, answer] = [[], {}, () => done()];
+  toasts = spyOnToasts();
+  page = fakeDolva({
+    revit: {
+      ops: async (_path, batch) => {
+        sent.push(batch);
+        return answer(batch);
+      },
+      call: async ({ body }) => {
+        const ids = body?.ids as readonly number[];
+        const elements = ids.flatMap((id) => (known[id] ? { id, parameters: {}, ...known[id] } : []));
+        return { ok: true, port: 1, data: { elements, revision: 's.4.a' } };
+      },
+      undo: async () => done({ posted: true }),
+      save: async () => done({ saved: true }),
+    },
+  });
+  globalThis.dolva = page.api;
+  store = createRevitDocStore(PATH);
+  const tag = planElement('Tag', '8', { annotation: { kind: 'tag', tagged: ['1'] } as never });
+  state().setPlan(
+    planOf([...['1', '2', '3'].map((id) => planElement('Door', id)), tag], { app: 'revit' }),
+    null,
+  );
+  edits = createRevitEdits(store);
+});
+
+afterEach(() => {
+  edits.end();
+  vi.useRealTimers();
+});
+
+test('a move is drawn at once, tells where everything was, and goes back when Revit refuses it', async () => {
+  const location = { kind: 'point', point: [2, 3, 0] } as const;
+  const record = { unique_id: 'u1', location, parameters: {} } as unknown as RevitElementDetails;
+  state().setDetails(new Map([['1', record]]));
+  answer = () => {
+    expect(state().optimistic.moved.get('1')).toEqual({ dx: 1, dy: 0 });
+    return done();
+  };
+  await edits.runEdit(MOVE, ['1', '2']);
+  expect(sent[0]?.operations[0]).toMatchObject({
+    element_ids: [1, 2],
+    before_expected: [{ unique_id: 'u1', location }, {}],
+    expected: [{ location: { point: [3, 3, 0] } }, null],
+  });
+  // The plan shows it only with the patch.
+  expect(state().optimistic).toMatchObject({ untilRevision: 's.9.x' });
+  expect(state().optimistic.moved.size).toBe(2);
+
+  answer = () => ({ status: 'rejected', message: 'It is pinned', result: {} });
+  await edits.runEdit(MOVE, ['3']);
+  expect(state().optimistic.moved.has('3')).toBe(false);
+  expect(toasts.texts).toEqual(['It is pinned']);
+  expect(state().history.map(({ result }) => result)).toEqual(['applied', 'failed']);
+  expect(state().inflight).toBe(0);
+});
+
+test('what changed in Revit meanwhile is read before an edit is tried again', async () => {
+  answer = () => STALE;
+  await edits.runEdit(MOVE, ['1']);
+  answer = () => done();
+  known = { 1: { unique_id: 'u1' } };
+  toasts.press('Retry');
+  await vi.waitFor(() => expect(sent).toHaveLength(2));
+  expect(sent[1]).toMatchObject({
+    expected: { revision: 's.4.a' },
+    operations: [{ before_expected: [{ unique_id: 'u1' }] }],
+  });
+});
+
+test('doors take their own tags along, and nothing else without a word', async () => {
+  const refusal = (...cascade: number[]): RevitOpsResult => ({
+    ...{ status: 'rejected', message: '' },
+    result: { results: [{ error: { code: 'cascade_refused', detail: { cascade } } }] },
+  });
+  const cascades = () =>
+    sent.flatMap(({ operations }) => operations.map((op) => 'cascade' in op && op.cascade));
+  answer = () => (cascades().at(-1) === 'allow' ? done() : refusal(8));
+  state().setSelected(['1']);
+  edits.deleteSelection();
+  await vi.waitFor(() => expect(cascades()).toEqual(['refuse', 'allow']));
+  await vi.waitFor(() => expect(state().plan?.elements.map(({ guid }) => guid)).toEqual(['2', '3', '8']));
+  expect(toasts.texts).toEqual([]);
+
+  answer = () => refusal(3, 8);
+  await edits.runEdit({ type: 'delete', cascade: 'refuse' }, ['2']);
+  expect(toasts.texts).toEqual(['Deleting 1 element also deletes 2 hosted elements']);
+  expect(state()).toMatchObject({ selected: ['2'], optimistic: { hidden: new Set() } });
+});
+
+test('edits wait while the agent works, and those that Revit never saw stay', async () => {
+  answer = () => BUSY;
+  await edits.runEdit(MOVE, ['1']);
+  setBusy(true);
+  await edits.runEdit({ type: 'pin', pinned: true }, ['2', 'gone']);
+  await edits.runCreate(wall({ dependsOn: ['gone'], label: 'Create Door' }));
+  expect(sent).toHaveLength(1);
+  expect(toasts.texts.at(-1)).toBe('Dolva is working in this model. Placement queued (3 pending)');
+  setBusy(false);
+
+  answer = () => OFFLINE;
+  await edits.applyPending();
+  expect(toasts.texts.slice(-2)).toEqual(['Not open in Revit', '3 queued edits left in the queue']);
+  answer = () => done();
+  toasts.press('Retry');
+  await vi.waitFor(() => expect(state().pendingOps).toEqual([]));
+  expect(sent.at(-1)?.operations[0]).toMatchObject({ element_ids: [2], changes: { pin: true } });
+  expect(toasts.texts.at(-1)).toMatch(/^Create Door dropped: element gone /);
+  expect(state().optimistic.added.size).toBe(0);
+});
+
+test('placements go one after the other, each knowing what the last one made', async () => {
+  const first = wall();
+  const key = first.ops[0]?.key ?? '';
+  const join = revitCreateOp('Duct', { connectors: [{ element_id: revitCreatedRef(key) }] }, {});
+  known = { 5: { parameters: { VIEW_PHASE: { name: 'Phase', value: 3 } } } };
+  answer = () => made(11);
+  const results = await Promise.all([
+    edits.runCreate({ ...first, viewId: 5 }),
+    edits.runCreate(wall({ ops: [join], viewId: 5 })),
+  ]);
+  expect(results.map(({ status }) => status)).toEqual(['applied', 'applied']);
+  expect(sent.map(({ operations: [op] }) => op && 'data' in op && op.data)).toEqual([
+    { level: { id: 1 }, parameters: { PHASE_CREATED: { id: 3 } } },
+    { connectors: [{ element_id: 11 }], parameters: { PHASE_CREATED: { id: 3 } } },
+  ]);
+  expect(page.calls.filter(({ method }) => method === 'revit.call')).toHaveLength(1);
+
+  const lost = revitCreateOp('Duct', { from: revitCreatedRef('never') }, {});
+  expect(await edits.runCreate(wall({ ops: [lost] }))).toMatchObject({ status: 'failed' });
+  expect(sent).toHaveLength(2);
+});
+
+test('a placement is tried again by itself unless what it stands on is gone', async () => {
+  answer = () => (sent.length === 1 ? STALE : made(12));
+  known = { 1: {} };
+  expect(await edits.runCreate(wall({ dependsOn: ['1'] }))).toMatchObject({ status: 'applied' });
+  expect(sent[0]?.key).not.toBe(sent[1]?.key);
+
+  answer = () => STALE;
+  known = {};
+  await edits.runCreate(wall({ dependsOn: ['1'], tool: 'door' }));
+  expect(sent).toHaveLength(3);
+  expect(toasts.texts).toEqual(['The wall changed in Revit; place the door again']);
+  expect(state().optimistic.added.size).toBe(1);
+});
+
+test('a note that Revit could not take is kept until somebody has answered', async () => {
+  answer = () => ({ status: 'dialog', message: 'Revit waits in "Save Project"', title: 'Save Project' });
+  await edits.runCreate(wall({ label: 'Create Text' }));
+  expect(state().dialog).toBe('Revit waits in "Save Project"');
+  answer = () => made(13);
+  toasts.press('Retry');
+  await vi.waitFor(() =>
+    expect(state().history.at(-1)).toMatchObject({ created: [13], label: 'Create Text' }),
+  );
+  expect(state().dialog).toBeNull();
+});
+
+test('a sheet is asked about once for two annotations at the same time', async () => {
+  const sheet = { number: 'A1', name: null };
+  const stories = (state().plan?.stories ?? []).map((story) => ({
+    ...story,
+    revitViewId: 70,
+    viewSheet: sheet,
+  }));
+  state().setPlan(planOf([], { app: 'revit', stories }), null);
+  answer = () => made(14);
+  const note = () => edits.runCreate(wall({ annotation: true, viewId: 70 }));
+  const both = Promise.all([note(), note()]);
+  await vi.waitFor(() => expect(state().sheetConfirm).toMatchObject({ sheet, viewId: 70 }));
+  expect(sent).toEqual([]);
+  state().sheetConfirm?.resolve(true);
+  await both;
+  await note();
+  expect(state().sheetConfirm).toBeNull();
+  expect(sent).toHaveLength(3);
+});
+
+test('a step back counts once Revit has told of it', async () => {
+  const event = (kind: RevitEvent['kind'], transactions: string[]) =>
+    page.push('models.onRevitEvent', { path: PATH, t: '', kind, transactions, ids: [1], revision: 's.5.a' });
+  await edits.undo();
+  await edits.undo();
+  expect(page.calls.filter(({ method }) => method === 'revit.undo')).toHaveLength(1);
+  event('change', ['Move']);
+  event('undo', ['Move', 'Pin']);
+  expect(toasts.texts).toEqual(['Undoing in Revit…', 'Undid: Move, Pin']);
+
+  vi.useFakeTimers();
+  await edits.undo();
+  vi.advanceTimersByTime(8000);
+  expect(toasts.texts.at(-1)).toBe('Nothing to undo');
+});
+
+test('a workshared model is synchronized', async () => {
+  const path = PATH.replaceAll('\\', '/').toUpperCase();
+  state().setCatalog({ status: { documents: [{ path, is_workshared: true }] } });
+  await edits.save();
+  expect(toasts.texts).toEqual(['Synchronizing with central…', 'Synchronized with central']);
+  expect(state().lastSaved).toMatchObject({ kind: 'synced' });
+});
+
+test('types of many categories are read together, or a few at a time where the bridge can not', async () => {
+  const asked: unknown[] = [];
+  const types = vi.spyOn(dolva.revit, 'call').mockImplementation(async ({ query }) => {
+    asked.push(query);
+    if (query?.category === 'OST_3') return { ok: false, code: '', status: 500, message: 'Broken' };
+    const category = query?.category;
+    return { ok: true, port: 1, data: { types: category ? [{ id: 1, name: String(category) }] : [] } };
+  });
+  const keys = ['OST_1', 'OST_2', 'OST_3'];
+  const [found] = await Promise.all([
+    edits.loadPlaceableTypes(keys),
+    edits.loadPlaceableTypes([...keys].reverse()),
+  ]);
+  expect(found.map(({ name }) => name)).toEqual(['OST_1', 'OST_2']);
+  expect(asked).toHaveLength(4);
+  await expect(edits.loadTypes('OST_3')).rejects.toThrow('Broken');
+  expect(types).toHaveBeenCalledTimes(5);
+});

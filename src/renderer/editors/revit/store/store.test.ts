@@ -1,0 +1,184 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { PlanStory } from '../../../../shared/cad/plan';
+import type { RevitPatch } from '../../../../shared/cad/revit/link';
+import type { RevitElementDetails } from '../../../../shared/cad/revit/operations';
+import { planElement, planOf } from '../../../plans/testing/planOf';
+import type { RevitDocStore, RevitOpenView, RevitShownPlan } from '../editorTypes';
+import { createRevitDocStore } from './createRevitDocStore';
+import { revitPlanForView, revitViewIdOf, revitViewInfo } from './views';
+
+const level = (index: number, more: Partial<PlanStory> = {}): PlanStory => ({
+  ...{ index, name: `Level ${index + 1}`, level: 3 * index, height: 3, revitId: 100 + index },
+  ...more,
+});
+const WALLS = ['1', '2', '3'].map((guid) => planElement('Wall', guid));
+const PLAN = planOf(WALLS, {
+  app: 'revit',
+  stories: [level(0), level(1)],
+  activeStory: 1,
+  revision: 's.5.a',
+});
+const CEILING: RevitOpenView = { id: 'planview:7', kind: 'ceiling', story: 0, title: 'Ceiling', viewId: 7 };
+const ceilingPlan = (...ids: string[]): RevitShownPlan => ({
+  ...{
+    status: 'ready',
+    elements: ids.map((id) => planElement('Ceiling', id)),
+    viewId: 7,
+    viewName: 'Ceiling',
+  },
+  ...{ cutHeight: 2.3, scale: 50, sheet: null, revision: 's.5.a' },
+});
+
+let store: RevitDocStore;
+const state = () => store.getState();
+const openIds = () => state().openViews.map(({ id }) => id);
+const patch = (changes: Partial<RevitPatch>): RevitPatch => ({
+  ...{ path: '/house.rvt', elements: [], removed: [], revision: null },
+  ...changes,
+});
+const details = (id: string) => ({ id: Number(id), parameters: {} }) as RevitElementDetails;
+
+beforeEach(() => {
+  store = createRevitDocStore('/house.rvt');
+  state().setPlan(PLAN, null);
+});
+
+test('a plan that is read again keeps what was open and what somebody types', () => {
+  expect(openIds()).toEqual(['plan:1', '3d']);
+  state().openView(CEILING);
+  state().pickMany(['1', '2'], false);
+  const note = {
+    mode: 'new',
+    at: { x: 0, y: 0 },
+    widthMm: null,
+    value: 'By others',
+    viewId: 7,
+    story: 0,
+  } as const;
+  store.setState({ textEdit: note });
+
+  state().setPlan({ ...PLAN, elements: WALLS.slice(1), stories: [level(0, { name: 'Hall' })] }, null);
+  expect(openIds()).toEqual(['3d', 'planview:7']);
+  expect(state()).toMatchObject({ activeViewId: 'planview:7', selected: ['2'], textEdit: note });
+  state().closeView('3d');
+  state().setPlan({ ...PLAN, stories: [level(1)] }, null);
+  expect(openIds()).toEqual(['plan:1', '3d']);
+});
+
+test('what changes while the plan is still read is not lost', () => {
+  store = createRevitDocStore('/house.rvt');
+  const progress = { level: 'Level 2', done: 1, total: 2 };
+  state().applyPatch(patch({ removed: ['1'] }));
+  state().applyPatch(patch({ elements: [planElement('Wall', '4')], progress }));
+  expect(state().levelProgress).toEqual(progress);
+  state().applyPatch(
+    patch({ progress: { ...progress, done: 2 }, stories: [level(0, { name: 'Hall' }), level(1)] }),
+  );
+  expect(state().levelProgress).toBeNull();
+  state().setPlan(PLAN, null);
+  expect(state().plan?.elements.map(({ guid }) => guid)).toEqual(['2', '3', '4']);
+  expect(state().plan?.stories[0]?.name).toBe('Hall');
+  expect(state().editCount).toBe(0);
+});
+
+test('a level that goes takes its views along, and the tool that ran there', () => {
+  state().openView(CEILING);
+  state().activateView('plan:1');
+  state().setTool('wall');
+  state().applyPatch(patch({ stories: [level(0)] }));
+  expect(openIds()).toEqual(['3d', 'planview:7']);
+  expect(state()).toMatchObject({ activeViewId: '3d', tool: null });
+});
+
+test('a patch settles what was drawn ahead of it, and what was known of its elements', () => {
+  const ghost = { story: 0, shapes: [], queued: false, at: 0 };
+  state().addGhost({ ...ghost, key: 'shown', created: ['4'], until: 's.9.x' });
+  state().addGhost({ ...ghost, key: 'reached', created: ['5'], until: 's.6.b' });
+  state().addGhost({ ...ghost, key: 'later', created: ['6'], until: 's.7.b' });
+  state().addGhost({ ...ghost, key: 'asked', created: null, until: null });
+  state().setDetails(new Map([['1', details('1')]]), 's.5.a');
+  state().setDetails(new Map([['2', details('2')]]), 's.6.b');
+  const moved = new Map(['1', '3'].map((id) => [id, { dx: 1, dy: 0 }]));
+  state().setOptimistic({ moved, untilRevision: 's.7.b' });
+
+  const changed = ['1', '2', '4'].map((guid) => planElement('Wall', guid));
+  state().applyPatch(patch({ elements: changed, revision: 's.6.b', pending3d: true }));
+  expect([...state().optimistic.added.keys()]).toEqual(['later', 'asked']);
+  expect([...state().optimistic.moved.keys()]).toEqual(['3']);
+  expect([...state().details.keys()]).toEqual(['2']);
+  expect(state()).toMatchObject({ revision: 's.6.b', pending3d: true, stale3d: false });
+  state().applyPatch(patch({ removed: ['2'], revision: 's.7.b' }));
+  expect(state().optimistic.moved.size).toBe(0);
+  expect(state().stale3d).toBe(true);
+});
+
+test('an element that moves to another level leaves the one it was on, but not while levels are read', () => {
+  const above = planElement('Wall', '1', { story: 1 });
+  const homes = () =>
+    state()
+      .plan?.elements.filter(({ guid }) => guid === '1')
+      .map(({ story }) => story);
+  state().applyPatch(patch({ elements: [above], progress: { level: 'Level 2', done: 1, total: 3 } }));
+  expect(homes()).toEqual([0, 1]);
+  state().applyPatch(patch({ elements: [above] }));
+  expect(homes()).toEqual([1]);
+});
+
+test('the plan of a single view is drawn once it is there, and changes with the model', () => {
+  state().openView(CEILING);
+  const shown = () => revitPlanForView(state());
+  expect(shown()?.elements).toEqual([]);
+  expect(shown()).toBe(shown());
+  state().setViewPlan(CEILING.id, ceilingPlan('8', '9'));
+  expect(shown()).toMatchObject({ stories: [{ cutHeight: 2.3, viewScale: 50, revitViewId: 7 }, {}] });
+  expect(shown()).toBe(shown());
+
+  const views = [
+    { viewId: 7, story: 0, elements: [planElement('Ceiling', '10')], removed: ['8'], revision: 's.6.b' },
+  ];
+  state().applyPatch(patch({ views }));
+  expect(state().editCount).toBe(0);
+  expect(shown()?.elements.map(({ guid }) => guid)).toEqual(['9', '10']);
+  state().applyPatch(patch({ removed: ['9'] }));
+  expect(shown()?.elements.map(({ guid }) => guid)).toEqual(['10']);
+});
+
+test("a level's own plan is the view that Revit names, or else the first of its floor plans", () => {
+  const view = { type: 'FloorPlan', level_id: 100, is_template: false, scale: 0 };
+  const placed_on = { sheet_number: 'A1', sheet_name: null };
+  state().setCatalog({
+    views: [
+      { ...view, id: 1, name: 'Template', is_template: true },
+      { ...view, id: 2, name: 'Working', placed_on },
+    ],
+  });
+  const plan = { id: 'plan:0', kind: 'plan', story: 0, title: '' } as const;
+  expect(revitViewIdOf(state(), plan)).toBe(2);
+  expect(revitViewInfo(state(), plan)).toEqual({
+    ...{ scale: 100, name: 'Working' },
+    sheet: { number: 'A1', name: null },
+  });
+  state().setPlan({ ...PLAN, stories: [level(0, { revitViewId: null })] }, null);
+  expect(revitViewIdOf(state(), plan)).toBeNull();
+});
+
+test('isolating again narrows what is shown, and what is hidden is no longer selected', () => {
+  state().setSelected(['1', '2']);
+  state().isolateInView('plan:1', ['1', '2']);
+  state().isolateInView('plan:1', ['2', '3']);
+  state().hideInView('plan:1', ['2']);
+  expect(state().viewOverrides.get('plan:1')).toEqual({ hidden: ['2'], isolated: ['2'], reveal: false });
+  expect(state().selected).toEqual(['1']);
+  state().unhideInView('plan:1', ['2', '3']);
+  expect(state().viewOverrides.get('plan:1')).toMatchObject({ hidden: [], isolated: ['2', '3'] });
+});
+
+test('a tool begins with what it was given last', () => {
+  const placement = { tool: 'wall', categories: [], type: null, values: { chain: true } };
+  state().setTool('wall');
+  state().setPlacement(placement);
+  state().updatePlacement(({ values }) => ({ values: { ...values, chain: false } }));
+  state().openView({ id: 'plan:0', kind: 'plan', story: 0, title: '' });
+  expect(state()).toMatchObject({ tool: null, placement: null });
+  expect(state().placementByTool.get('wall')?.values).toEqual({ chain: false });
+});
