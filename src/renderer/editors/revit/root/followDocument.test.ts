@@ -1,0 +1,256 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { PlanDocument } from '../../../../shared/cad/plan';
+import type { Revit3DPatchResult, RevitLiveState } from '../../../../shared/cad/revit/link';
+import type { PrepareResult } from '../../../../shared/records/models';
+import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
+import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
+import { planElement, planOf } from '../../../plans/testing/planOf';
+import type { RevitDocStore, RevitEditor } from '../editorTypes';
+import { createRevitDocStore } from '../store/createRevitDocStore';
+import { type FollowedDocument, followDocument } from './followDocument';
+import { followModel3d } from './followModel3d';
+import { followSelection } from './followSelection';
+import { followViewPlans } from './followViewPlans';
+
+const PATH = '/house.rvt';
+
+let page: FakeDolva;
+let toasts: ToldToasts;
+let store: RevitDocStore;
+let document: FollowedDocument | undefined;
+let stops: (() => void)[];
+/** The plan on disk, and what is said of it. */
+let onDisk: PlanDocument;
+let prepare: (force: boolean) => PrepareResult | Promise<PrepareResult>;
+let watched: RevitLiveState;
+let status: object | null;
+let patch3d: () => Revit3DPatchResult;
+
+const state = () => store.getState();
+const ready: PrepareResult = { status: 'ready', app: 'revit', path: '/plan', source: 'converted' };
+const live = (changes: Partial<RevitLiveState> = {}) =>
+  ({
+    ...{ path: PATH, state: 'live', revision: 's1.1.a', message: '', agentBusy: false, savedAt: null },
+    ...{ activeView: { id: 1, name: 'Level 1', type: 'FloorPlan', level_id: 10 }, workshared: false },
+    ...changes,
+  }) as RevitLiveState;
+const asked = (method: string) => page.calls.filter((call) => call.method === method).length;
+const shown = () => state().plan?.elements.map(({ guid }) => guid);
+
+beforeEach(() => {
+  vi.stubGlobal('window', new EventTarget());
+  toasts = spyOnToasts();
+  const stories = [{ index: 0, name: 'Level 1', level: 0, height: 3, revitId: 10, revitViewId: 1 }];
+  onDisk = planOf([planElement('Wall', '1')], { app: 'revit', revision: 's1.1.a', stories });
+  [prepare, watched, status, stops] = [() => ready, live(), { bridge: { implemented_phase: 5 } }, []];
+  patch3d = () => ({ status: 'none' });
+  page = fakeDolva({
+    models: {
+      preparePlan: async (_path, options) => prepare(options?.force === true),
+      cancelPrepare: async () => {},
+      watchRevit: async () => watched,
+      unwatchRevit: async () => {},
+      patchRevit3D: async () => patch3d(),
+      readRevitViewPlan: async () => ({
+        status: 'none',
+        message: 'Level 1 has no reflected ceiling plan in Revit.',
+      }),
+    },
+    revit: {
+      async call({ route, body }) {
+        if (!status) return { ok: false, code: 'offline', status: 0, message: 'Not open' };
+        const ids = (body?.ids ?? []) as readonly number[];
+        const elements = ids.filter((id) => id < 100).map((id) => ({ id, parameters: {} }));
+        return {
+          ok: true,
+          port: 1,
+          data: { ...(route === 'status' && status), elements, revision: 's1.1.a' },
+        };
+      },
+    },
+    fs: { readFileBuffer: async () => new TextEncoder().encode(JSON.stringify(onDisk)) },
+  });
+  globalThis.dolva = page.api;
+  store = createRevitDocStore(PATH);
+});
+
+afterEach(() => {
+  document?.end();
+  for (const stop of stops) stop();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const open = () => {
+  document = followDocument(store, { syncLevels: async () => {} }, () => null);
+  return document;
+};
+const isReady = () =>
+  vi.waitFor(() => expect(state()).toMatchObject({ phase: 'ready', catalogLoaded: true }));
+
+test('what happened in Revit while nobody listened is read as soon as it can be', async () => {
+  open();
+  await isReady();
+  expect(asked('models.preparePlan')).toBe(1);
+  // A change that is told needs no reading.
+  page.push('models.onRevitLive', live({ revision: 's1.2.b' }));
+  page.push('models.onRevitLive', live({ state: 'offline', revision: 's1.2.b', message: 'Closed' }));
+  expect(shown()).toEqual(['1']);
+  page.push('models.onRevitLive', live({ revision: 's1.2.b' }));
+  expect(asked('models.preparePlan')).toBe(1);
+
+  page.push('models.onRevitLive', live({ state: 'offline' }));
+  onDisk = { ...onDisk, elements: [planElement('Wall', '2')], revision: 's2.1.a' };
+  page.push('models.onRevitLive', live({ revision: 's2.1.a', agentBusy: true }));
+  expect(asked('models.preparePlan')).toBe(1);
+  watched = live({ revision: 's2.1.a' });
+  page.push('models.onRevitLive', watched);
+  await vi.waitFor(() => expect(shown()).toEqual(['2']));
+  expect(asked('models.preparePlan')).toBe(2);
+});
+
+test('a change that comes while the model is read again is in it', async () => {
+  const { refresh } = open();
+  await isReady();
+  let finish = (_result: PrepareResult) => {};
+  prepare = () => new Promise((resolve) => (finish = resolve));
+  const refreshed = refresh();
+  page.push('models.onRevitPatch', {
+    path: PATH,
+    elements: [planElement('Wall', '3')],
+    removed: [],
+    revision: 's1.2.b',
+  });
+  finish(ready);
+  await refreshed;
+  expect(shown()).toEqual(['1', '3']);
+  prepare = () => Promise.reject(new Error('Revit is gone'));
+  await refresh();
+  expect(toasts.texts).toEqual(['Could not refresh from Revit: Revit is gone']);
+  expect(state()).toMatchObject({ phase: 'ready', refreshing: false });
+});
+
+test('a model that can not be read says why, and can be tried again', async () => {
+  prepare = () => ({ status: 'busy', app: 'revit', path: PATH, message: 'Revit is busy' });
+  const { retry } = open();
+  await vi.waitFor(() => expect(state()).toMatchObject({ phase: 'blocked', prepared: { status: 'busy' } }));
+  onDisk = { ...onDisk, version: 2 as 1 };
+  prepare = () => ready;
+  retry();
+  await vi.waitFor(() => expect(state()).toMatchObject({ phase: 'error', error: /not in a form/ }));
+  onDisk = { ...onDisk, version: 1 };
+  retry();
+  await isReady();
+  expect(asked('models.cancelPrepare')).toBe(2);
+});
+
+test('what Revit could not tell while it was closed is asked for when it is back', async () => {
+  [status, watched] = [null, live({ state: 'offline', activeView: null, revision: null })];
+  open();
+  await isReady();
+  expect(state().status).toBeNull();
+  status = { bridge: { implemented_phase: 1 } };
+  page.push('models.onRevitLive', live());
+  await vi.waitFor(() => expect(state().status?.bridge?.implemented_phase).toBe(1));
+  expect(toasts.texts).toEqual([expect.stringMatching(/at Phase 1: viewing works/)]);
+});
+
+test('the view that is brought to the front in Revit opens here, unless a tool runs', async () => {
+  open();
+  await isReady();
+  const activate = (id: number, type: string, name = 'Other', level_id: number | null = null) =>
+    page.push('models.onRevitLive', live({ activeView: { id, type, name, level_id } }));
+  const active = () => state().activeViewId;
+  activate(2, 'ThreeD', '{3D}');
+  expect(active()).toBe('3d');
+  activate(1, 'FloorPlan', 'Level 1', 10);
+  expect(active()).toBe('plan:0');
+  state().setTool('wall');
+  activate(3, 'Section');
+  expect(active()).toBe('plan:0');
+  state().setTool(null);
+  activate(4, 'Schedule');
+  expect(active()).toBe('plan:0');
+  activate(5, 'FloorPlan', 'Furniture', 10);
+  expect(active()).toBe('view:5');
+});
+
+test('a dialog in Revit is forgotten once it has been closed there', async () => {
+  open();
+  await isReady();
+  vi.useFakeTimers();
+  status = { modal: { open: true } };
+  store.setState({ dialog: 'Revit waits in a dialog' });
+  await vi.advanceTimersByTimeAsync(3100);
+  expect(state().dialog).not.toBeNull();
+  status = { modal: { open: false } };
+  await vi.advanceTimersByTimeAsync(3100);
+  expect(state().dialog).toBeNull();
+});
+
+test('what is selected is read from Revit, and a failure to read it is not repeated', async () => {
+  stops.push(followSelection(store));
+  state().setPlan(onDisk, null);
+  state().setSelected(['1', '100']);
+  await vi.waitFor(() => expect(state().details.get('1')).toMatchObject({ id: 1 }));
+  expect(state().details.get('100')).toBeNull();
+  status = null;
+  state().setSelected(['1', '2']);
+  await vi.waitFor(() => expect(state().details.get('2')).toBeNull());
+  expect(state().details.get('1')).toMatchObject({ id: 1 });
+});
+
+test('the plan of a single view is read when it is shown, and anew after a refresh', async () => {
+  stops.push(followViewPlans(store));
+  state().setPlan(onDisk, null);
+  state().openView({ id: 'planview:7', kind: 'ceiling', story: 0, title: 'Ceiling', viewId: 7 });
+  await vi.waitFor(() => expect(state().viewPlans.get('planview:7')?.status).toBe('none'));
+  state().activateView('plan:0');
+  state().activateView('planview:7');
+  store.setState({ planRefreshes: 1 });
+  state().setPlan(onDisk, null);
+  await vi.waitFor(() => expect(asked('models.readRevitViewPlan')).toBe(2));
+  const requests = page.calls.filter(({ method }) => method === 'models.readRevitViewPlan');
+  expect(requests.map(({ args }) => args.slice(1))).toEqual([
+    [{ story: 0, viewId: 7, kind: 'ceiling' }, false],
+    [{ story: 0, viewId: 7, kind: 'ceiling' }, true],
+  ]);
+  expect(toasts.texts).toEqual([]);
+});
+
+test('the 3D model is patched after a row of edits, and exported anew when that can not be done', async () => {
+  vi.useFakeTimers();
+  const stats = { deltaElements: 1, deltaTriangles: 12, patches: 1, baseTriangles: 1000 };
+  const applyPatch = vi.fn(async () => stats);
+  stops.push(followModel3d(store, () => ({ applyPatch }) as unknown as ReturnType<RevitEditor['model']>));
+  state().setPlan(onDisk, null);
+  state().activateView('3d');
+  patch3d = () => ({ status: 'ready' }) as Revit3DPatchResult;
+  store.setState({ modelReady: true });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(applyPatch).toHaveBeenCalledTimes(1);
+
+  const edit = () =>
+    state().applyPatch({ path: PATH, elements: [], removed: ['9'], revision: null, pending3d: true });
+  edit();
+  await vi.advanceTimersByTimeAsync(700);
+  edit();
+  await vi.advanceTimersByTimeAsync(700);
+  expect(applyPatch).toHaveBeenCalledTimes(1);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(applyPatch).toHaveBeenCalledTimes(2);
+  expect(state().modelRefresh).toBe(0);
+
+  applyPatch.mockResolvedValue({ ...stats, deltaTriangles: 300_001 });
+  edit();
+  await vi.advanceTimersByTimeAsync(800);
+  expect(state().modelRefresh).toBe(1);
+  patch3d = () => ({ status: 'failed', message: '' });
+  state().activateView('plan:0');
+  edit();
+  await vi.advanceTimersByTimeAsync(800);
+  expect(state()).toMatchObject({ stale3d: true, modelRefresh: 1 });
+  state().activateView('3d');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(state()).toMatchObject({ stale3d: false, modelRefresh: 2 });
+});
