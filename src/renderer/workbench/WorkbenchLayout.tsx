@@ -72,7 +72,11 @@ export function WorkbenchLayout() {
           <DocumentTabHost />
         </main>
         <SidePane side="right" label="Chat">
-          <ChatSidebar projectId={folder.projectId} onRetryBind={bindAgain} />
+          <ChatSidebar
+            projectId={folder.projectId}
+            // A failure has its own notice, with a button.
+            onRetryBind={folder.status === 'binding' ? bindAgain : undefined}
+          />
         </SidePane>
       </div>
     </div>

@@ -67,3 +67,17 @@ test('without a connection, an old session still tells who is signed in', async 
   fakeService({ 'POST /token': noConnection });
   expect(await new HostedAuthClient().session()).toMatchObject({ access_token: 'old', user: { id: 'ada' } });
 });
+
+test('requests don’t wait one behind another for a service that answers nothing', async () => {
+  await dolva.store.set(KEY, storedSession(sessionOf('ada', 'old'), -1000));
+  const late = heldAnswer<never>();
+  const service = fakeService({ 'POST /token': late.answer });
+  const client = new HostedAuthClient();
+  const asked = [client.session(), client.session(), client.renew('old').catch(() => null)];
+  await vi.waitFor(() => expect(service.count('POST /token')).toBe(1));
+  service.answers['POST /token'] = noConnection;
+  late.give(refusal(504, 'timeout') as never);
+  await Promise.all(asked);
+  await client.session();
+  expect(service.count('POST /token')).toBe(1);
+});

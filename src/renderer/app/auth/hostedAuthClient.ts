@@ -8,8 +8,8 @@ import { authSessionStorage, type KeptSession } from './storedSession';
 const RENEW_BEFORE_MS = 60_000;
 const TRY_AGAIN_MS = 30_000;
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
-/** A hanging renewal would hold up the requests of every window. */
-const ANSWER_WITHIN_MS = 20_000;
+/** A hanging renewal holds up the requests of every window, and the start of the first. */
+const ANSWER_WITHIN_MS = 10_000;
 const NAME = 'dolva-auth';
 
 /** The sign-in service refused a call. */
@@ -39,6 +39,10 @@ export class HostedAuthClient {
   /** Counts what this window wrote, so that a reading begun before it is not taken for news. */
   #writes = 0;
   #announce: () => void = () => {};
+  /** What is under way, by the refused token: one renewal serves all who ask for it. */
+  readonly #renewals = new Map<string | null, Promise<SignInSession | null>>();
+  /** Until then nobody waits again for a service that gave no answer. */
+  #unreachableUntil = 0;
 
   /**
    * Keeps the session renewed and calls the listener whenever it changes; `elsewhere` tells that another
@@ -80,9 +84,12 @@ export class HostedAuthClient {
   /** The session that is held now, renewed when its time is up. */
   async session(): Promise<SignInSession | null> {
     const stored = await this.#read();
-    if (!stored || isFresh(stored)) return stored;
-    // Without a connection the old session still tells who is signed in.
-    return this.renew(stored.access_token).catch(() => stored);
+    if (!stored || isFresh(stored) || Date.now() < this.#unreachableUntil) return stored;
+    return this.renew(stored.access_token).catch(() => {
+      this.#unreachableUntil = Date.now() + TRY_AGAIN_MS;
+      // Without a connection the old session still tells who is signed in.
+      return stored;
+    });
   }
 
   /**
@@ -90,6 +97,14 @@ export class HostedAuthClient {
    * the service can't be asked.
    */
   renew(refused: string | null): Promise<SignInSession | null> {
+    const known = this.#renewals.get(refused);
+    if (known) return known;
+    const renewal = this.#renew(refused).finally(() => this.#renewals.delete(refused));
+    this.#renewals.set(refused, renewal);
+    return renewal;
+  }
+
+  #renew(refused: string | null): Promise<SignInSession | null> {
     return exclusively(NAME, async () => {
       const before = await this.#read();
       if (!before) return null;

@@ -36,7 +36,8 @@ export const backendApi = {
   auth: {
     requestOtp: (email: string) =>
       backendJson<null>('/auth/request-otp', { method: 'POST', body: { email }, auth: false }),
-    me: () => backendJson<Profile>('/auth/me'),
+    /** The start waits for it, and can do without. */
+    me: () => backendJson<Profile>('/auth/me', { withinMs: 8_000 }),
     /** The name belongs to the account at the sign-in service, which is asked directly. */
     async updateFullName(name: string): Promise<void> {
       try {

@@ -42,6 +42,14 @@ test('the token is shown to no other host', async () => {
   expect(unauthorized).not.toHaveBeenCalled();
 });
 
+test('a request that nobody answers ends, and says why', async () => {
+  vi.stubGlobal('fetch', (_address: string, { signal }: RequestInit) => {
+    return new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
+  });
+  const failure = backendJson('/models', { auth: false, withinMs: 20 }).catch(userErrorMessage);
+  await expect(failure).resolves.toBe('Cannot reach the Dolva backend. Check your connection.');
+});
+
 const busy = (after: string) =>
   Response.json({ error: { code: 'too_many_requests' } }, { status: 429, headers: { 'Retry-After': after } });
 

@@ -1,6 +1,11 @@
 import { currentAccessToken, renewAccessToken } from '../auth/hostedAuthClient';
 import { buildSettings } from '../buildSettings';
 
+/** Some networks take a request and never answer it. */
+const ANSWER_WITHIN_MS = 20_000;
+/** For files, which may be large and the line slow. */
+const TRANSFER_WITHIN_MS = 600_000;
+
 /** An answer of the hosted service that was no success. */
 export class ApiError extends Error {
   override readonly name = 'ApiError';
@@ -32,6 +37,8 @@ export interface BackendRequestOptions {
   readonly auth?: boolean;
   readonly signal?: AbortSignal;
   readonly accept?: string;
+  /** How long the whole answer may take. */
+  readonly withinMs?: number;
 }
 
 let onUnauthorized: (() => void) | null = null;
@@ -87,7 +94,10 @@ function send(address: string, options: BackendRequestOptions, token: string | n
     headers['Content-Type'] = 'application/json';
     body = JSON.stringify(options.body);
   }
-  return fetch(address, { method: options.method ?? 'GET', headers, body, signal: options.signal });
+  const isTransfer = options.formData !== undefined || options.accept !== undefined;
+  const limit = AbortSignal.timeout(options.withinMs ?? (isTransfer ? TRANSFER_WITHIN_MS : ANSWER_WITHIN_MS));
+  const signal = options.signal ? AbortSignal.any([options.signal, limit]) : limit;
+  return fetch(address, { method: options.method ?? 'GET', headers, body, signal });
 }
 
 function addressOf(path: string, query: BackendRequestOptions['query'] = {}): string {

@@ -117,6 +117,20 @@ test('a folder left and opened again while its project is made does not get two'
   expect(folders().folder).toMatchObject({ status: 'ready', projectId: 'new' });
 });
 
+test('a service that answers nothing holds up neither another try nor another folder', async () => {
+  const never = heldAnswer();
+  const service = fakeService({ ...SERVICE, 'GET /projects': never.answer });
+  void folders().openPath('/work/house');
+  await vi.waitFor(() => expect(service.count('GET /projects')).toBe(1));
+  service.answers['GET /projects'] = SERVICE['GET /projects'];
+  service.answers['GET /projects/house'] = never.answer;
+  void folders().bind();
+  await vi.waitFor(() => expect(service.count('GET /projects/house')).toBe(1));
+  service.answers['GET /projects/house'] = SERVICE['GET /projects/house'];
+  await folders().bind();
+  expect(folders().folder).toMatchObject({ status: 'ready', projectId: 'house' });
+});
+
 test.each(['/work/house', '/work/shed'])('the files of %s are listed once as it opens', async (path) => {
   fakeService({
     ...SERVICE,

@@ -55,7 +55,7 @@ export interface Folders extends FoldersData {
   openDialog(): Promise<void>;
   createNew(templateId: string): Promise<void>;
   openPath(path: string): Promise<void>;
-  /** Tries again after a failed binding. */
+  /** Tries again, also while an earlier try still waits. */
   bind(): Promise<void>;
   closeFolder(): Promise<void>;
   markFolderMissing(): void;
@@ -86,8 +86,9 @@ export const FolderStore = createStore<Folders>()((set, get) => {
   const users = new Turns();
   /** Whoever opens a folder, or closes it, wants no more of one that is still on its way. */
   const openings = new Turns();
-  /** One binding at a time: two for the same folder could each make a project. */
-  let binding = Promise.resolve();
+  /** Only the latest try to bind a folder counts. */
+  const tries = new Turns();
+  let triesWaiting = 0;
   let tabsRestored = Promise.resolve();
 
   /** Takes the old folder's tabs and chats away, and shows the next folder or the start page. */
@@ -127,15 +128,16 @@ export const FolderStore = createStore<Folders>()((set, get) => {
     return changeRecents((recents) => touched(recents, projectId ? { ...recent, projectId } : recent));
   };
 
-  async function bindFolder(folder: OpenFolder, still: StillCurrent): Promise<void> {
+  async function bindFolder(folder: OpenFolder, still: StillCurrent, anew: boolean): Promise<void> {
     const remember = async (projectId: string) => {
       const folderProjects = await KEPT.change('folderProjects', (map) =>
         map[folder.key] === projectId ? map : { ...map, [folder.key]: projectId },
       ).catch(reportUnsaved);
       if (folderProjects) set({ folderProjects });
     };
-    const mapped = (await KEPT.load()).folderProjects[folder.key];
-    const found = await projectForFolder({ folder, known: folder.projectId, mapped, still, remember });
+    const mapped = async () => (await KEPT.load()).folderProjects[folder.key];
+    const known = folder.projectId;
+    const found = await projectForFolder({ folder, known, mapped, anew, still, remember });
     if (found === null) return;
     const { projectId } = found;
 
@@ -250,19 +252,21 @@ export const FolderStore = createStore<Folders>()((set, get) => {
       await get().bind();
     },
 
-    bind() {
-      const still = folders.current();
+    async bind() {
+      tries.next();
+      const [isOpen, isLatest] = [folders.current(), tries.current()];
+      const still = () => isOpen() && isLatest();
       set(({ folder }) => ({ folder: folder && { ...folder, status: 'binding', error: null } }));
-      binding = binding.then(async () => {
-        const { folder } = get();
-        if (!folder || !still()) return;
-        try {
-          await bindFolder(folder, still);
-        } catch (error) {
-          if (still()) changeFolder({ status: 'error', error: coreErrorMessage(userErrorMessage(error)) });
-        }
-      });
-      return binding;
+      const { folder } = get();
+      if (!folder) return;
+      triesWaiting++;
+      try {
+        await bindFolder(folder, still, triesWaiting > 1);
+      } catch (error) {
+        if (still()) changeFolder({ status: 'error', error: coreErrorMessage(userErrorMessage(error)) });
+      } finally {
+        triesWaiting--;
+      }
     },
 
     async closeFolder() {

@@ -3,7 +3,8 @@ import { ApiError } from '../backend/client';
 import type { StillCurrent } from '../backend/turns';
 import { ProjectsStore } from '../projects/ProjectsStore';
 import { latestFirst } from '../projects/projectRecords';
-import { searchDetails } from './detailSearch';
+import { exclusively } from '../settings/exclusively';
+import { forgetDetailSearch, searchDetails } from './detailSearch';
 import { pathKey } from './pathKey';
 
 export interface FolderPlace {
@@ -18,7 +19,9 @@ interface Wanted {
   /** The project that the folder had at its former place. */
   readonly known: string | null;
   /** The project to which the folder was bound the last time. */
-  readonly mapped: string | undefined;
+  mapped(): Promise<string | undefined>;
+  /** Somebody lost patience with an earlier try, whose requests may still be waiting. */
+  readonly anew: boolean;
   readonly still: StillCurrent;
   /** Keeps the project of a folder for the next time. */
   remember(projectId: string): Promise<void>;
@@ -38,9 +41,10 @@ const UNREACHABLE = 'Could not reach Dolva. Check your connection and retry.';
  * folder.
  */
 export async function projectForFolder(wanted: Wanted): Promise<FolderProject | null> {
-  const { folder, known, still } = wanted;
+  const { folder, known, anew, still } = wanted;
   const projects = ProjectsStore.getState();
-  if (!projects.loaded) await projects.load();
+  if (anew) forgetDetailSearch();
+  if (!projects.loaded) await projects.load(anew);
   if (!still()) return null;
   if (!ProjectsStore.getState().loaded) throw new Error(UNREACHABLE);
 
@@ -55,9 +59,7 @@ export async function projectForFolder(wanted: Wanted): Promise<FolderProject | 
     return still() ? { projectId, indexed } : null;
   }
 
-  const { id } = await projects.createProject({ name: folder.name });
-  // Whoever leaves the folder now finds this project on return, rather than a second new one.
-  await wanted.remember(id);
+  const id = await makeProject(wanted, found);
   if (!still()) return null;
   await projects.loadProject(id);
   if (!still()) return null;
@@ -65,8 +67,21 @@ export async function projectForFolder(wanted: Wanted): Promise<FolderProject | 
   return still() ? { projectId: id, indexed: true } : null;
 }
 
-async function findProject({ folder, known, mapped }: Wanted): Promise<string | null> {
+/** One at a time: two tries for the same folder would each make a project. */
+function makeProject({ folder, mapped, remember }: Wanted, gone: string | null): Promise<string> {
+  return exclusively(`project of ${folder.key}`, async () => {
+    const made = await mapped();
+    if (made !== undefined && made !== gone && (await isListed(made))) return made;
+    const { id } = await ProjectsStore.getState().createProject({ name: folder.name });
+    // Whoever leaves the folder now finds this project on return, rather than a second new one.
+    await remember(id);
+    return id;
+  });
+}
+
+async function findProject({ folder, known, mapped: readMapped }: Wanted): Promise<string | null> {
   if (known !== null) return known;
+  const mapped = await readMapped();
   if (mapped !== undefined && (await isListed(mapped))) return mapped;
   const loaded = projectAt(folder);
   if (loaded) return loaded.id;

@@ -51,8 +51,8 @@ export type ProjectReading =
   | { readonly kind: 'failed'; readonly error: unknown };
 
 export interface Projects extends ProjectsData {
-  /** Tries again for a while; `loaded` tells how it ended. */
-  load(): Promise<void>;
+  /** Tries again for a while; `loaded` tells how it ended. `anew` gives up a request that is still waiting. */
+  load(anew?: boolean): Promise<void>;
   /** Null when the project is gone or can't be had now. */
   loadProject(id: string): Promise<ProjectDetail | null>;
   /** The same, telling the two failures apart. */
@@ -179,7 +179,10 @@ export const ProjectsStore = createStore<Projects>()((set, get) => {
   return {
     ...EMPTY,
 
-    load: list.load,
+    load(anew = false) {
+      if (anew) list.forget();
+      return list.load();
+    },
 
     async loadProject(id) {
       const reading = await get().readProject(id);

@@ -1,4 +1,4 @@
-import type { ClipboardEvent, KeyboardEvent, RefObject } from 'react';
+import type { ClipboardEvent, InputEvent, KeyboardEvent, RefObject } from 'react';
 import { cn } from '../../../kit/cn';
 import { GlassInput } from '../../../kit/Field';
 
@@ -19,11 +19,16 @@ export function CodeFields({ digits, disabled, invalid, first, onChange }: CodeF
     if (field instanceof HTMLInputElement) field.focus();
   };
 
-  const type = (field: HTMLInputElement, place: number) => {
-    const { value } = field;
-    if (value.length > 1) return;
-    onChange(digits.with(place, value));
-    if (value) focus(field, place + 1);
+  const fill = (field: HTMLInputElement, place: number, digit: string) => {
+    onChange(digits.with(place, digit));
+    if (digit) focus(field, place + 1);
+  };
+
+  /** Takes the old digit's place, wherever the caret is. One that equals it would not count as a change. */
+  const type = (event: InputEvent<HTMLInputElement>, place: number) => {
+    event.preventDefault();
+    const digit = event.data?.replace(/[^0-9]/g, '').at(-1);
+    if (digit) fill(event.currentTarget, place, digit);
   };
 
   const walk = (event: KeyboardEvent<HTMLInputElement>, place: number) => {
@@ -59,7 +64,8 @@ export function CodeFields({ digits, disabled, invalid, first, onChange }: CodeF
           )}
           value={digit}
           disabled={disabled}
-          onChange={(event) => type(event.currentTarget, place)}
+          onBeforeInput={(event) => type(event, place)}
+          onChange={({ currentTarget }) => fill(currentTarget, place, currentTarget.value)}
           onFocus={(event) => event.currentTarget.select()}
           onKeyDown={(event) => walk(event, place)}
           onPaste={paste}

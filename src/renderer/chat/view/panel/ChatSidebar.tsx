@@ -13,6 +13,7 @@ import { restoreNewChats } from './newChatDrafts';
 export interface ChatSidebarProps {
   /** Null while the open folder is not linked to a project. */
   readonly projectId: string | null;
+  /** Only while the folder is being linked. */
   readonly onRetryBind?: () => void;
 }
 
@@ -35,7 +36,7 @@ export function ChatSidebar({ projectId, onRetryBind }: ChatSidebarProps) {
     <div data-chat-sidebar className="flex h-full min-h-0 flex-col">
       <ChatTabsBar projectId={projectId} scrolled={activeKey !== null && scrolled[activeKey] === true} />
       <div className="relative min-h-0 flex-1">
-        {projectId === null && <Linking onRetry={onRetryBind} />}
+        {projectId === null && onRetryBind && <Linking onRetry={onRetryBind} />}
         {projectId !== null &&
           tabs.map(({ key, chatId }) => {
             const active = key === activeKey && indexPanel === null;
@@ -69,17 +70,15 @@ export function ChatSidebar({ projectId, onRetryBind }: ChatSidebarProps) {
   );
 }
 
-function Linking({ onRetry }: { readonly onRetry?: () => void }) {
+function Linking({ onRetry }: { readonly onRetry: () => void }) {
   return (
     // Most folders are linked before anyone could read this.
     <div className="flex h-full animate-fade-in flex-col items-center justify-center gap-3 text-ink-2 [animation-delay:300ms] [animation-fill-mode:backwards]">
       <Spinner />
       <p>Linking to Dolva…</p>
-      {onRetry && (
-        <GlassButton size="sm" onClick={onRetry}>
-          Retry
-        </GlassButton>
-      )}
+      <GlassButton size="sm" onClick={onRetry}>
+        Retry
+      </GlassButton>
     </div>
   );
 }
