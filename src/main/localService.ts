@@ -3,9 +3,9 @@ import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-/** Where pages find the hosted service; they read it from their document. */
+/** Where pages find the hosted service, and what is special about it; they read it from their document. */
 export type ServiceAddresses = Readonly<
-  Record<'backendBase' | 'socketBase' | 'signInBase' | 'signInKey' | 'webSearch', string>
+  Record<'backendBase' | 'socketBase' | 'signInBase' | 'signInKey' | 'webSearch' | 'mail', string>
 >;
 
 /** Of the search engine, which pages and core use alike. */
@@ -24,6 +24,7 @@ export function configuredService(env: NodeJS.ProcessEnv): ServiceAddresses | nu
     signInBase: DOLVA_SIGN_IN ?? `${backend.origin}/auth/v1`,
     signInKey: DOLVA_SIGN_IN_KEY,
     webSearch: webSearchAddress(env),
+    mail: 'sent',
   };
 }
 
@@ -39,6 +40,7 @@ export async function startLocalService(userData: string, env: NodeJS.ProcessEnv
     signInBase: `http://${address}/auth/v1`,
     signInKey: '',
     webSearch: webSearchAddress(env),
+    mail: 'terminal',
   };
 }
 

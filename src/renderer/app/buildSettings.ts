@@ -13,6 +13,8 @@ export interface BuildSettings {
   readonly signInKey: string;
   /** Takes the text to look for in the parameter `q`. */
   readonly webSearch: string;
+  /** `terminal` for a service that sends no mail and writes its sign-in codes there. */
+  readonly mail: string;
 }
 
 const ABSENT: BuildSettings = {
@@ -21,11 +23,16 @@ const ABSENT: BuildSettings = {
   signInBase: '',
   signInKey: '',
   webSearch: '',
+  mail: '',
 };
 
 export function buildSettings(): BuildSettings {
   const written = document.querySelector<HTMLMetaElement>('meta[name="dolva-settings"]')?.content;
   return written ? { ...ABSENT, ...(JSON.parse(written) as Partial<BuildSettings>) } : ABSENT;
+}
+
+export function sendsMail(): boolean {
+  return buildSettings().mail !== 'terminal';
 }
 
 /** Why nobody can sign in with these settings, or null. */

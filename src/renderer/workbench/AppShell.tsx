@@ -15,6 +15,7 @@ import { startAgentWiring } from '../chat/client/agentWiring';
 import { subscribeToolOutput } from '../chat/client/ToolOutputStore';
 import { ComputerUsePill } from '../chat/view/computerUse/ComputerUsePill';
 import { startModelLookBridge } from '../look/startModelLookBridge';
+import { AccountMenu } from './AccountMenu';
 import { TitleBar } from './TitleBar';
 import { useWindowFrame } from './useWindowFrame';
 import { WorkbenchLayout } from './WorkbenchLayout';
@@ -60,7 +61,11 @@ export function AppShell({ launchStage }: AppShellProps) {
       className="flex h-full flex-col bg-canvas"
     >
       {titleBar && <TitleBar />}
-      {inWorkbench ? <WorkbenchLayout /> : <StartPage launching={launchStage !== undefined} />}
+      {inWorkbench ? (
+        <WorkbenchLayout />
+      ) : (
+        <StartPage launching={launchStage !== undefined} account={<AccountMenu />} />
+      )}
       <ProjectSettingsDialog />
       <ShareProjectDialog />
       <FeedbackDialog />

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type { Command } from '../../kit/commands/command';
 import { usePageCommands } from '../../kit/commands/keys';
@@ -19,7 +19,13 @@ const START_COMMANDS: readonly Command<StartActions>[] = [
   { id: 'createProject', label: 'Create new project', keys: ['Mod+N'], run: ({ create }) => create() },
 ];
 
-export function StartPage({ launching }: { readonly launching: boolean }) {
+export interface StartPageProps {
+  readonly launching: boolean;
+  /** Stands in a corner. */
+  readonly account: ReactNode;
+}
+
+export function StartPage({ launching, account }: StartPageProps) {
   const { recents, missing, hydrated } = useStore(FolderStore);
   const projectsLoaded = useStore(ProjectsStore, (state) => state.loaded);
   const homeDir = useStore(AppInfoStore, (state) => state.info?.home_dir ?? '');
@@ -54,6 +60,7 @@ export function StartPage({ launching }: { readonly launching: boolean }) {
       )}
       <StartPageView
         launching={launching}
+        loading={!hydrated}
         recents={recents.map((recent) => ({ ...recent, missing: missing[recent.path] === true }))}
         homeDir={homeDir}
         onOpenProject={() => void openDialog()}
@@ -61,6 +68,7 @@ export function StartPage({ launching }: { readonly launching: boolean }) {
         onOpenRecent={(path) => void openPath(path)}
         onRemoveRecent={(path) => void removeRecent(path)}
       />
+      <div className="fixed bottom-3 left-3 w-50">{account}</div>
       <NewProjectDialog
         open={creating}
         onOpenChange={setCreating}

@@ -1,5 +1,6 @@
 import { FolderOpen, FolderPlus } from 'lucide-react';
 import { useState } from 'react';
+import { cn } from '../../kit/cn';
 import { chordText } from '../../kit/commands/command';
 import { DolvaMark } from '../../kit/logo';
 import { RECENT_ROW_HEIGHT, RecentRow, type RecentView } from './RecentRow';
@@ -13,6 +14,8 @@ const END_SPACE = 64;
 export interface StartPageViewProps {
   /** The launch brings the logo's mark along, drawn already. */
   readonly launching?: boolean;
+  /** The recents are not known yet. */
+  readonly loading?: boolean;
   readonly recents: readonly RecentView[];
   readonly homeDir: string;
   onOpenProject(): void;
@@ -22,7 +25,7 @@ export interface StartPageViewProps {
 }
 
 export function StartPageView(props: StartPageViewProps) {
-  const { launching = false, recents, homeDir } = props;
+  const { launching = false, loading = false, recents, homeDir } = props;
   const { onOpenProject, onCreateProject, onOpenRecent, onRemoveRecent } = props;
   const [expanded, setExpanded] = useState(false);
   const rowsMore = expanded ? Math.max(0, recents.length - RECENTS_SHOWN) : 0;
@@ -66,7 +69,13 @@ export function StartPageView(props: StartPageViewProps) {
             )}
           </header>
           {recents.length === 0 ? (
-            <div className="rounded-xl border border-line-strong border-dashed px-6 py-8 text-center">
+            <div
+              className={cn(
+                'rounded-xl border border-line-strong border-dashed px-6 py-8 text-center',
+                // Its room is kept, or all above it would move when the list comes.
+                loading && 'invisible',
+              )}
+            >
               <p className="font-medium text-ink-2">No recent projects yet</p>
               <p className="mt-0.5 text-ink-3">Projects you open or create show up here.</p>
             </div>

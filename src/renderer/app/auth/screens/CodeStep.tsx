@@ -1,6 +1,7 @@
 import { Pencil } from 'lucide-react';
 import { useState } from 'react';
 import { useStore } from 'zustand';
+import { sendsMail } from '../../buildSettings';
 import { AuthStore } from '../AuthStore';
 import { CodeFields, EMPTY_CODE } from './CodeFields';
 import { StepButton } from './StepButton';
@@ -17,6 +18,7 @@ export function CodeStep() {
   const { busy, error, setError, run, rest } = useStep();
   const countdown = useCountdown(RESEND_AFTER_S);
   const first = useFocusOnShow();
+  const mail = sendsMail();
 
   const full = digits.every((digit) => digit !== '');
   const submit = async () => {
@@ -38,7 +40,9 @@ export function CodeStep() {
     <StepForm
       prompt={
         <>
-          If an account exists, we’ve sent a 6-digit verification code to{' '}
+          {mail
+            ? 'If an account exists, we’ve sent a 6-digit verification code to'
+            : 'The 6-digit verification code stands in the terminal in which Dolva was started. It is for'}{' '}
           <span className="flex items-center justify-center gap-1">
             <strong className="selectable truncate font-semibold text-ink" title={email}>
               {email}
@@ -67,7 +71,7 @@ export function CodeStep() {
       />
       <StepButton label="Confirm" busyLabel="Confirming..." busy={busy} ready={full} />
       <p className="mt-5 flex items-center justify-center gap-1.5 text-ink-2">
-        Didn't receive an email?
+        {mail ? "Didn't receive an email?" : 'Need another code?'}
         {countdown.left > 0 && (
           <span className="text-ink-3 tabular-nums">0:{String(countdown.left).padStart(2, '0')}</span>
         )}
@@ -80,10 +84,12 @@ export function CodeStep() {
           Resend
         </button>
       </p>
-      <p className="mt-6 text-balance text-center text-ink-3 text-sm">
-        Still nothing? Check your spam folder, or contact your administrator if your email hasn’t been allowed
-        yet.
-      </p>
+      {mail && (
+        <p className="mt-6 text-balance text-center text-ink-3 text-sm">
+          Still nothing? Check your spam folder, or contact your administrator if your email hasn’t been
+          allowed yet.
+        </p>
+      )}
     </StepForm>
   );
 }

@@ -5,6 +5,7 @@ import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } f
 import { GlassInput } from '../../../kit/Field';
 import { GlassButton } from '../../../kit/GlassButton';
 import { userErrorMessage } from '../../backend/userErrorMessage';
+import { sendsMail } from '../../buildSettings';
 import { UiSettingsStore } from '../../settings/UiSettingsStore';
 import { ProjectMembersStore } from '../ProjectMembersStore';
 import { ProjectsStore } from '../ProjectsStore';
@@ -67,11 +68,10 @@ function Sharing({ projectId, projectName, canManage, sending, onSending }: Shar
     try {
       const member = await ProjectMembersStore.getState().invite(projectId, address);
       setEmail('');
-      toast.success(
-        member.accepted
-          ? `${member.full_name || member.email} can now see this project`
-          : `Invitation sent to ${member.email ?? address}`,
-      );
+      const name = member.email ?? address;
+      if (member.accepted) toast.success(`${member.full_name || name} can now see this project`);
+      else if (sendsMail()) toast.success(`Invitation sent to ${name}`);
+      else toast.success(`${name} will see this project after signing in on this computer`);
     } catch (failure) {
       setError(userErrorMessage(failure));
     } finally {
