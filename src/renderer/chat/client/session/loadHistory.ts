@@ -1,6 +1,7 @@
 import type { ChatMessage, RunEventsPage } from '../../../../shared/protocol/frames';
 import type { RunRecord } from '../../../../shared/protocol/rest';
 import { bufferEvents, bufferedEvents, resetEventBuffer, runFromHistory } from '../history';
+import { readFrame, readMessage } from '../readFrame';
 import { isActiveRunStatus, isFinishedRunStatus } from '../runs';
 import { isForeignGate } from '../runs/foreignGates';
 import { runOrderOf } from '../runs/newRun';
@@ -42,7 +43,7 @@ export async function loadHistory(client: ChatClient, chatId: string): Promise<b
     );
     const session = client.latest(chatId);
     if (!session || client.loads.get(chatId) !== load) return false;
-    take(client, before, session, messages.items, loaded);
+    take(client, before, session, messages.items.map(readMessage), loaded);
     return loaded.every(({ page }) => page !== null);
   } catch (error) {
     if (client.loads.get(chatId) === load) {
@@ -60,7 +61,12 @@ export async function readEvents(
 ): Promise<RunEventsPage> {
   const query = { tool_calls: HISTORY_TOOL_CALLS, before_seq: beforeSeq };
   const page = await client.around.service.runs.events(runId, query);
-  return { ...page, items: page.items.filter((frame) => !isForeignGate(frame, client.machineId)) };
+  const items = page.items.flatMap((item) => {
+    const frame = readFrame(item);
+    // Whatever the service has stored of a run carries the run's id.
+    return frame && 'run_id' in frame ? [frame] : [];
+  });
+  return { ...page, items: items.filter((frame) => !isForeignGate(frame, client.machineId)) };
 }
 
 function take(
