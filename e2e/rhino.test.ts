@@ -1,8 +1,10 @@
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, expect, test } from 'vitest';
 import { saveDocumentFile } from '../src/simulators/rhino/documentFile';
 import { seedState } from '../src/simulators/rhino/seed';
 import { type RhinoSimulator, startRhinoSimulator } from '../src/simulators/rhino/startRhinoSimulator';
+import type { Thing } from '../src/simulators/rhino/state';
 import { App } from './driver/App';
 
 let app: App | undefined;
@@ -50,4 +52,55 @@ test('a Rhino document is read from its file, and from Rhino once that has it op
     column,
   );
   expect(patch).toMatchObject({ status: 'ready', removed: [column] });
+});
+
+test('a document shows as it was saved, follows Rhino once that has it open, and goes on after a restart', async () => {
+  app = await App.start();
+  const { person, process, machine } = app;
+  const { page } = person;
+  await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
+  const project = join(machine.home, 'Harbour House', 'House.3dm');
+  await saveDocumentFile(project, seedState());
+  await person.click('House.3dm');
+  await person.sees('Showing the saved file. Rhino 8 is not installed on this computer.');
+
+  /** Draws a rectangle around all that the view from above shows, and tells what Rhino then has selected. */
+  const selects = async ({ document }: RhinoSimulator, isWanted: (thing: Thing) => boolean) => {
+    const wanted = [...document.state.objects.values()].filter(isWanted).map(({ id }) => id);
+    const view = await page.waitForSelector('[data-rhino-view=Top]');
+    for (let look = 0; look < 20 && document.selection.length !== wanted.length; look += 1) {
+      const box = await view?.boundingBox();
+      if (!box) throw new Error('There is no view from above.');
+      await page.mouse.move(box.x + 3, box.y + 40);
+      await page.mouse.down();
+      await page.mouse.move(box.x + box.width - 3, box.y + box.height - 3, { steps: 3 });
+      await page.mouse.up();
+      await wait(300);
+    }
+    expect(new Set(document.selection)).toEqual(new Set(wanted));
+  };
+  const openInRhino = async () => {
+    rhino = await startRhinoSimulator({ project, home: machine.home });
+    await person.sees(/^Live$/m);
+    return rhino;
+  };
+  // Texts have no lines by which they could be taken.
+  const isDrawn = ({ shape }: Thing) => shape.kind !== 'dot';
+
+  const first = await openInRhino();
+  await selects(first, isDrawn);
+  first.act('move', { ids: ['C-01'], by: [100, 0, 0] });
+  first.act('layer', { name: 'Ground Floor::Walls', visible: false });
+  const hidden = first.document.state.layers.find(({ name }) => name === 'Walls')?.id;
+  const isInSight = (thing: Thing) => isDrawn(thing) && thing.name !== 'C-01' && thing.layer !== hidden;
+  await selects(first, isInSight);
+
+  // Here the column is where it was saved, and so it is in the next Rhino.
+  first.act('close');
+  await first.stop();
+  await person.sees('Not live');
+  const next = await openInRhino();
+  await selects(next, isDrawn);
+  await person.key('Delete');
+  await process.until('Rhino has deleted it all', () => next.document.state.objects.size < 9);
 });

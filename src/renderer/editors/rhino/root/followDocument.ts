@@ -1,5 +1,10 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import type { RhinoEvent, RhinoLiveState, RhinoPatch } from '../../../../shared/cad/rhino/link';
+import type {
+  RhinoEvent,
+  RhinoLiveState,
+  RhinoPatch,
+  RhinoSelectionEvent,
+} from '../../../../shared/cad/rhino/link';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { pathKey } from '../../../app/folders/pathKey';
@@ -158,6 +163,12 @@ export function followDocument(
     timer = setTimeout(() => void patch3d(), PATCH_3D_MS);
   }
 
+  function takeSelection({ ids, truncated }: RhinoSelectionEvent): void {
+    const { selected } = state();
+    // Of a large selection that was made here, only the beginning comes back.
+    if (!truncated || ids.some((id) => !selected.has(id))) state().setSelected(ids);
+  }
+
   function noteEvent({ kind, source, ids }: RhinoEvent): void {
     if (kind !== 'change' || source === 'editor') return;
     const objects = ids.length === 1 ? '1 object' : `${ids.length} objects`;
@@ -179,7 +190,7 @@ export function followDocument(
   owner.own(() => void models.unwatchRhino(src));
   owner.own(models.onRhinoLive(ours(takeLive)));
   owner.own(models.onRhinoPatch(ours(takePatch)));
-  owner.own(models.onRhinoSelection(ours(({ ids }) => state().setSelected(ids))));
+  owner.own(models.onRhinoSelection(ours(takeSelection)));
   owner.own(models.onRhinoCommand(ours(({ command }) => state().setCommand(command))));
   owner.own(
     models.onRhinoCommandFinished(

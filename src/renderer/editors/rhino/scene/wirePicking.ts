@@ -18,6 +18,8 @@ export class ScreenProjection {
   y = 0;
   /** From -1 to 1 for what the camera shows; more for what lies beyond it or behind the eye. */
   depth = 0;
+  /** The distance from the eye in a perspective view, else 1. */
+  w = 1;
 
   constructor(
     camera: Camera,
@@ -38,6 +40,7 @@ export class ScreenProjection {
     this.x = (((e[0] * x + e[4] * y + e[8] * z + e[12]) / w + 1) / 2) * this.width;
     this.y = ((1 - (e[1] * x + e[5] * y + e[9] * z + e[13]) / w) / 2) * this.height;
     this.depth = (e[2] * x + e[6] * y + e[10] * z + e[14]) / w;
+    this.w = w;
     return w > 0 && this.depth <= 1;
   }
 
@@ -71,14 +74,15 @@ export function passOf(
   y: number,
 ): SegmentPass | null {
   if (!projection.project(points, at)) return null;
-  const { x: ax, y: ay, depth: aDepth } = projection;
+  const { x: ax, y: ay, depth: aDepth, w: aW } = projection;
   if (!projection.project(points, at + 3)) return null;
   const [dx, dy] = [projection.x - ax, projection.y - ay];
   const length2 = dx * dx + dy * dy;
   const t = length2 > 0 ? Math.min(1, Math.max(0, ((x - ax) * dx + (y - ay) * dy) / length2)) : 0;
   return {
     distance: Math.hypot(ax + dx * t - x, ay + dy * t - y),
-    t,
+    // The farther half of a line looks shorter.
+    t: (t * aW) / (t * aW + (1 - t) * projection.w),
     depth: aDepth + (projection.depth - aDepth) * t,
   };
 }

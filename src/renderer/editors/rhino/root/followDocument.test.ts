@@ -1,0 +1,117 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { RhinoPackageAnswer } from '../../../../shared/cad/rhino/document';
+import type { Rhino3DPatchResult, RhinoLiveState } from '../../../../shared/cad/rhino/link';
+import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
+import { glbOf } from '../../../models/loading/gltf/testing/glbOf';
+import type { RhinoDocStore } from '../editorTypes';
+import { noSnaps } from '../notYet';
+import { createRhinoDocStore } from '../store/createRhinoDocStore';
+import { PATH, rhinoLive, rhinoObject, rhinoPackage, rhinoPatch } from '../testing/records';
+import { type FollowedDocument, followDocument } from './followDocument';
+
+let page: FakeDolva;
+let store: RhinoDocStore;
+let followed: FollowedDocument;
+let watched: RhinoLiveState;
+let read: () => Promise<RhinoPackageAnswer>;
+let change: Rhino3DPatchResult;
+
+const file = () =>
+  Promise.resolve({ status: 'ready', package: rhinoPackage('file', [rhinoObject('a')]) } as const);
+const live = (counter: number) =>
+  Promise.resolve({ status: 'ready', package: rhinoPackage('live', [rhinoObject('a')], counter) } as const);
+const asked = (method: string) => page.calls.filter((call) => call.method === method);
+const phase = () => followed.load.getState().state.phase;
+const drawn = () => followed.drawn()?.layered.elements.map(({ id }) => id);
+const lines = () => store.getState().history.map(({ text }) => text);
+
+beforeEach(() => {
+  [watched, read, change] = [rhinoLive({ state: 'offline' }), file, { status: 'none' }];
+  page = fakeDolva({
+    rhino: { read: () => read() },
+    models: {
+      prepare: async () => ({ status: 'ready', app: 'rhino', path: '/cache/a.glb' }),
+      watchRhino: async () => watched,
+      unwatchRhino: async () => {},
+      patchRhino3D: async () => change,
+    },
+    fs: {
+      stat: async () => ({ exists: true, kind: 'file', size: 1, ext: '', name: '', mime: null, mtimeMs: 0 }),
+      readFileBuffer: async (path) =>
+        glbOf(
+          path
+            .slice('/cache/'.length, -4)
+            .split('+')
+            .map((id) => ({ name: id, extras: { id }, mesh: 0 })),
+        ),
+    },
+  });
+  globalThis.dolva = page.api;
+  store = createRhinoDocStore(PATH);
+});
+afterEach(() => followed.end());
+
+async function follow(): Promise<void> {
+  followed = followDocument(store, noSnaps(), () => {});
+  await vi.waitFor(() => expect(phase()).toBe('ready'));
+}
+
+test('a document is read again when Rhino opens it, once, and when Rhino takes unsaved changes with it', async () => {
+  await follow();
+  const loads = () => asked('models.prepare').map(({ args }) => args[1]);
+  expect(loads()).toEqual([undefined]);
+  read = () => live(1);
+  page.push('models.onRhinoLive', rhinoLive());
+  page.push('models.onRhinoLive', rhinoLive({ counter: 2, modified: true }));
+  await vi.waitFor(() => expect(phase()).toBe('ready'));
+  expect(loads()).toEqual([undefined, { force: true }]);
+  expect(store.getState().tier).toBe('live');
+
+  read = file;
+  page.push('models.onRhinoLive', rhinoLive({ state: 'offline' }));
+  expect(store.getState().tier).toBe('file');
+  await vi.waitFor(() => expect(loads()).toHaveLength(3));
+  page.push('models.onRhinoLive', { ...rhinoLive(), path: '/Other.3dm' });
+  await vi.waitFor(() => expect(phase()).toBe('ready'));
+  expect(loads()).toHaveLength(3);
+});
+
+test('what changes while a document is read is in it afterwards, in the records and in 3D', async () => {
+  watched = rhinoLive();
+  read = async () => {
+    const changed = rhinoObject('a', { name: 'Moved' });
+    page.push('models.onRhinoPatch', rhinoPatch({ counter: 3, objects: [changed] }));
+    page.push('models.onRhinoPatch', rhinoPatch({ counter: 5, objects: [rhinoObject('b')], has3d: true }));
+    await new Promise((wait) => setTimeout(wait, 150));
+    // Nobody may take the patch for a model that is not there yet.
+    expect(asked('models.patchRhino3D')).toEqual([]);
+    return live(4);
+  };
+  change = {
+    ...{ status: 'ready', path: '/cache/b.glb', ids: ['b'], empty: [], removed: ['a'] },
+    ...{ revision: null, seq: 1 },
+  };
+  await follow();
+  expect([...store.getState().objects.values()].map(({ id, name }) => id + name)).toEqual(['a', 'b']);
+  await vi.waitFor(() => expect(drawn()).toEqual(['b']));
+});
+
+test('the history tells what others do, and why the 3D view stands still', async () => {
+  watched = rhinoLive();
+  read = () => live(1);
+  await follow();
+  const event = { path: PATH, kind: 'change', label: null, revision: null } as const;
+  page.push('models.onRhinoEvent', { ...event, source: 'editor', ids: ['a'] });
+  page.push('models.onRhinoEvent', { ...event, source: 'agent', ids: ['a', 'b', 'c'] });
+  page.push('models.onRhinoEvent', { ...event, source: 'rhino', ids: ['a'] });
+  const output = Array.from({ length: 8 }, (_, line) => `${line}`);
+  page.push('models.onRhinoCommandFinished', { path: PATH, key: 'k', ok: true, output });
+  change = { status: 'failed', message: 'Rhino wrote no file.' };
+  page.push('models.onRhinoPatch', rhinoPatch({ has3d: true }));
+  await vi.waitFor(() => expect(lines()).toHaveLength(9));
+  expect(lines()).toEqual([
+    ...['Dolva changed 3 objects', 'Rhino changed 1 object', '2', '3', '4', '5', '6', '7'],
+    'The 3D view did not update: Rhino wrote no file.',
+  ]);
+  expect(drawn()).toEqual(['a']);
+});

@@ -1,0 +1,86 @@
+import {
+  BoxGeometry,
+  BufferGeometry,
+  Float32BufferAttribute,
+  Group,
+  LineBasicMaterial,
+  LineSegments,
+  Matrix4,
+  Mesh,
+  MeshBasicMaterial,
+  OrthographicCamera,
+  PerspectiveCamera,
+  Vector3,
+} from 'three';
+import { expect, test } from 'vitest';
+import { rhinoMatrixToViewer, rhinoToViewer, toRhinoMatrix, viewerToRhino } from './frame';
+import { RhinoWireOverlay } from './RhinoWireOverlay';
+
+const SIZE = [400, 200] as const;
+
+/** The first shows 20 m across, of which a pixel is 5 cm. */
+const above = new OrthographicCamera(-10, 10, 5, -5, -100, 100);
+above.up.set(0, 0, -1);
+above.position.set(0, 10, 0);
+above.lookAt(0, 0, 0);
+const aside = new PerspectiveCamera(35, 2, 0.01, 1000);
+aside.position.set(30, 24, 30);
+aside.lookAt(0, 0, 0);
+aside.updateMatrixWorld();
+
+const lines = (id: string, ...points: readonly number[]) => {
+  const geometry = new BufferGeometry().setAttribute('position', new Float32BufferAttribute(points, 3));
+  const made = new LineSegments(geometry, new LineBasicMaterial({ color: '#000000' }));
+  made.userData = { id, type: 'Curve' };
+  return made;
+};
+
+test('a line is picked wherever it runs, from above and from the side', () => {
+  const wires = new RhinoWireOverlay(new Group().add(lines('long', -8, 0, 0, 8, 0, 0)));
+  // The pointer is 5, then 7 pixels away, near the line's end.
+  expect(wires.pick(above, 350, 105, ...SIZE)).toMatchObject({ id: 'long', point: new Vector3(7.5, 0, 0) });
+  expect(wires.pick(above, 350, 107, ...SIZE)).toBeNull();
+  const end = new Vector3(7.5, 0, 0).project(aside);
+  const at = [((end.x + 1) / 2) * SIZE[0], ((1 - end.y) / 2) * SIZE[1]] as const;
+  expect(wires.pick(aside, ...at, ...SIZE)?.point.x).toBeCloseTo(7.5);
+  wires.setFilter(() => false);
+  expect(wires.pick(aside, ...at, ...SIZE)).toBeNull();
+  wires.dispose();
+});
+
+test('a rectangle takes whole objects, or all that it crosses', () => {
+  const model = new Group().add(lines('long', -8, 0, 0, 8, 0, 0), lines('short', -1, 0, 1, 1, 0, 1));
+  const wires = new RhinoWireOverlay(model);
+  const found = (x0: number, x1: number, mode: 'inside' | 'touching') =>
+    wires.idsInRect(above, { x0, y0: 90, x1, y1: 130 }, mode, ...SIZE);
+  expect(found(150, 250, 'inside')).toEqual(['short']);
+  expect(found(150, 250, 'touching')).toEqual(['long', 'short']);
+  expect(found(250, 300, 'touching')).toEqual(['long']);
+  wires.dispose();
+});
+
+test('objects without lines get the edges of their meshes, and patches take their place at the scale of the whole', () => {
+  const mesh = new Mesh(new BoxGeometry(2, 2, 2), new MeshBasicMaterial());
+  mesh.userData = { id: 'box' };
+  mesh.position.x = 4;
+  const wires = new RhinoWireOverlay(new Group().add(mesh));
+  expect(wires.wires.get('box')?.positions).toHaveLength(12 * 6);
+  expect(wires.box().min).toEqual(new Vector3(3, -1, -1));
+  wires.applyPatch(new Group().add(lines('box', 0, 0, 0, 100, 0, 0)), ['box'], [], 0.01);
+  expect(wires.box().max.x).toBeCloseTo(1);
+  wires.applyPatch(null, ['box'], ['box']);
+  expect(wires.box().isEmpty()).toBe(true);
+  wires.dispose();
+});
+
+test('points and transforms of the model lead to what is drawn and back', () => {
+  const frame = { scale: 0.001, origin: [1000, 2000, 0] } as const;
+  const drawn = rhinoToViewer(frame, [1000, 2500, 5000]);
+  expect(drawn.toArray()).toEqual([0, 5, -0.5]);
+  expect(viewerToRhino(frame, drawn)).toEqual([1000, 2500, 5000]);
+  const turn = new Matrix4().makeTranslation(1000, 0, 500).multiply(new Matrix4().makeRotationZ(Math.PI / 2));
+  expect(toRhinoMatrix(turn).slice(8, 12)).toEqual([0, 0, 1, 500]);
+  const moved = drawn.clone().applyMatrix4(rhinoMatrixToViewer(frame, turn));
+  const [x, y, z] = new Vector3(1000, 2500, 5000).applyMatrix4(turn).toArray();
+  expect(moved.distanceTo(rhinoToViewer(frame, [x, y, z]))).toBeLessThan(1e-9);
+});

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest';
+import { PATH, rhinoCatalog, rhinoLayer, rhinoLive, rhinoObject, rhinoPackage } from '../testing/records';
+import { createRhinoDocStore } from './createRhinoDocStore';
+import { rhinoVisibilityFilter } from './visibility';
+
+const open = () => {
+  const store = createRhinoDocStore(PATH);
+  const state = () => store.getState();
+  state().setPackage(
+    rhinoPackage(
+      'file',
+      ['a', 'b', 'c'].map((id) => rhinoObject(id)),
+    ),
+  );
+  return { store, state };
+};
+
+test('what Rhino tells of an object replaces all that was known of it, and what is gone is gone everywhere', () => {
+  const { state } = open();
+  state().setSelected(['a', 'b']);
+  state().hideOptimistically(['a', 'b', 'c']);
+  state().applyPatch({ objects: [rhinoObject('a', { name: 'Wall' }), rhinoObject('b')], removed: ['b'] });
+  expect([...state().objects.keys()]).toEqual(['a', 'c']);
+  expect(state().objects.get('a')?.name).toBe('Wall');
+  expect([...state().selected]).toEqual(['a']);
+  expect([...state().optimisticHidden]).toEqual(['c']);
+
+  state().setPackage(rhinoPackage('live', [rhinoObject('a')]));
+  expect([...state().selected]).toEqual(['a']);
+  expect(state().optimisticHidden.size).toBe(0);
+});
+
+test('only reading a document tells where it comes from', () => {
+  const store = createRhinoDocStore(PATH);
+  store.getState().setLive(rhinoLive());
+  expect(store.getState().tier).toBe('loading');
+  store.getState().setPackage(rhinoPackage('live', []));
+  store.getState().setLive(rhinoLive({ state: 'offline' }));
+  expect(store.getState().tier).toBe('file');
+});
+
+test('an object is hidden by itself, by its layer in Rhino or here, or since it was just deleted', () => {
+  const { state } = open();
+  const objects = ['own', 'off', 'here', 'shown'].map((id) =>
+    rhinoObject(id, { layer: id, hidden: id === 'own' }),
+  );
+  state().applyPatch({
+    objects: [...objects, rhinoObject('deleted')],
+    removed: [],
+    catalog: rhinoCatalog({ layers: [rhinoLayer('off', { visible: false })] }),
+  });
+  state().toggleLocalLayer('here');
+  state().hideOptimistically(['deleted']);
+  const all = ['own', 'off', 'here', 'deleted', 'shown', 'new'];
+  expect(all.filter(rhinoVisibilityFilter(state()))).toEqual(['shown', 'new']);
+});

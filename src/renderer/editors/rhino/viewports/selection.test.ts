@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import { createRhinoDocStore } from '../store/createRhinoDocStore';
+import { PATH, rhinoObject, rhinoPackage } from '../testing/records';
+import { handlesAnchor } from './handlesAnchor';
+import { selectionAfter } from './ViewPointer';
+
+test.each([
+  ['a click beside everything', { found: [] }, []],
+  ['a click on what is selected', { found: ['a'] }, ['a']],
+  ['a click on something else', { found: ['c'] }, []],
+  ['a click with Shift', { found: ['c'], shiftKey: true }, ['a', 'b', 'c']],
+  ['a click with Ctrl', { found: ['a'], ctrlKey: true }, ['b']],
+  ['a rectangle', { found: ['c'], moved: true }, ['c']],
+  [
+    'a rectangle with Ctrl and Shift',
+    { found: ['b', 'c'], moved: true, ctrlKey: true, shiftKey: true },
+    ['a'],
+  ],
+])('%s', (_gesture, { found, ...keys }, selected) => {
+  const none = { shiftKey: false, ctrlKey: false, metaKey: false, moved: false };
+  expect(selectionAfter(new Set(['a', 'b']), found, { ...none, ...keys })).toEqual(selected);
+});
+
+test('the handles stand in the middle of what can be moved', () => {
+  const store = createRhinoDocStore(PATH);
+  const state = () => store.getState();
+  const at = (x: number) =>
+    ({
+      bounds: [
+        [x, 0, 0],
+        [x + 2, 4, 0],
+      ],
+    }) as const;
+  const objects = [
+    ...[rhinoObject('a', at(0)), rhinoObject('b', at(8))],
+    rhinoObject('locked', { ...at(90), locked: true }),
+  ];
+  state().setPackage(rhinoPackage('live', objects));
+  state().setSelected(['a', 'b', 'locked']);
+  expect(handlesAnchor(state())).toEqual([5, 2, 0]);
+  state().setSelected(['locked']);
+  expect(handlesAnchor(state())).toBeNull();
+});
