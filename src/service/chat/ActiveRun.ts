@@ -56,7 +56,7 @@ export class ActiveRun implements ChatPlace {
     this.projectId = client.projectId;
     this.userId = client.userId;
     this.#machineId = client.machineId;
-    this.#clock = new RunClock(beginning.started_at);
+    this.#clock = new RunClock();
     this.#around = around;
     around.runs.begin(beginning);
   }

@@ -54,7 +54,7 @@ export class ActiveRuns {
       chat_id: chatId,
       model: LOCAL_MODEL,
       reasoning_effort: request.reasoning_effort ?? LOCAL_EFFORT,
-      started_at: new Date().toISOString(),
+      started_at: this.around.chats.nextTime(chatId),
     };
     const run = new ActiveRun(beginning, client, this.around);
     const stored = this.around.chats.addMessage({

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ChatSummary, SignInSession } from '../../shared/protocol/rest';
 import type { ToolRunner } from '../testing/ChatPage';
 import { TestService } from '../testing/TestService';
@@ -56,6 +56,21 @@ test('a command that came with a message stays on for the rest of the chat', asy
   const { items } = await api('/projects');
   const { items: chats } = await api(`/projects/${items[0].id}/chats`);
   expect(chats).toMatchObject([{ id: chat.id, commands: ['find-text'] }]);
+});
+
+test('a clock that is set back changes no order', async () => {
+  const page = await service.openChat(chat, anna);
+  page.ask('help', service.folder);
+  await page.next('run.completed');
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3_600_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  page.ask('help again', service.folder);
+  const { run_id, duration_ms } = await page.next('run.completed');
+  expect(duration_ms).toBeGreaterThanOrEqual(0);
+  expect((await runs())[0].id).toBe(run_id);
+  const { items } = await api(`/chats/${chat.id}/messages`);
+  const times = items.map(({ created_at }: { created_at: string }) => created_at);
+  expect(times).toEqual([...times].sort());
 });
 
 test('after a lost connection every event arrives once, and an open tool call is asked for again', async () => {

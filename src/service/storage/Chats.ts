@@ -92,8 +92,14 @@ export class Chats {
       .map((row) => ({ ...row, attachments: JSON.parse(row.attachments) }));
   }
 
+  /** Now, but after all that the chat holds already: its parts stand by their times, and clocks are set back. */
+  nextTime(id: string): string {
+    const latest = Date.parse(this.get(id).updated_at);
+    return new Date(Math.max(Date.now(), latest + 1)).toISOString();
+  }
+
   addMessage(content: Omit<ChatMessage, 'id' | 'created_at'>): ChatMessage {
-    const message = { id: randomUUID(), ...content, created_at: new Date().toISOString() };
+    const message = { id: randomUUID(), ...content, created_at: this.nextTime(content.chat_id) };
     this.#database.transaction(() => {
       this.#database
         .prepare(

@@ -2,7 +2,7 @@ import type { ChatMessage, ServiceFrame } from '../../../../shared/protocol/fram
 import type { ChatSession, QueuedMessage } from '../sessionTypes';
 import type { ChatClient } from './ChatClient';
 import { loadPreviews } from './previews';
-import { composerOf, localMessageId } from './records';
+import { composerOf, localMessageId, nextMessageTime } from './records';
 
 type FrameOf<Type extends ServiceFrame['type']> = Extract<ServiceFrame, { readonly type: Type }>;
 
@@ -46,7 +46,7 @@ export function messageCompleted(
     content,
     attachments: [],
     run_id,
-    created_at: new Date().toISOString(),
+    created_at: nextMessageTime(session),
   };
   const messages = [...session.messages, answer];
   return { ...session, messages, outputs: client.around.outputsOf(messages) };

@@ -47,6 +47,19 @@ export function withRun(session: ChatSession, run: AgentRun): ChatSession {
   };
 }
 
+/**
+ * Now, but after all that the chat shows already: it stands by its times, and this machine's clock may be behind
+ * the service's or was set back.
+ */
+export function nextMessageTime({ messages, runs }: Pick<ChatSession, 'messages' | 'runs'>): string {
+  const times = [
+    ...messages.map(({ created_at }) => created_at),
+    ...Object.values(runs).map(({ started_at }) => started_at),
+  ];
+  const latest = times.map(Date.parse).filter(Number.isFinite);
+  return new Date(latest.reduce((after, time) => Math.max(after, time + 1), Date.now())).toISOString();
+}
+
 /** The id of a message until the service has stored it. */
 export function localMessageId(clientRunId: string): string {
   return `local-${clientRunId}`;

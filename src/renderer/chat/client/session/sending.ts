@@ -10,7 +10,7 @@ import type { ChatClient } from './ChatClient';
 import { liveSocketFor } from './connection';
 import { prepareAttachments } from './prepareAttachments';
 import { releasePreviews } from './previews';
-import { EMPTY_COMPOSER, localMessageId } from './records';
+import { EMPTY_COMPOSER, localMessageId, nextMessageTime } from './records';
 import { makeStartFrame } from './startFrame';
 import { chatRecordOf } from './toolExecContext';
 
@@ -132,7 +132,7 @@ function takeOver(
     content: message,
     attachments,
     run_id: null,
-    created_at: new Date().toISOString(),
+    created_at: nextMessageTime(session),
   };
   client.unconfirmed.set(client_run_id, {
     ...sent,

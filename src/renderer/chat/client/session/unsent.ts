@@ -12,7 +12,7 @@ import {
 import { toWireAttachment } from './attachments';
 import type { ChatClient } from './ChatClient';
 import { loadPreviews } from './previews';
-import { localMessageId, startOfMessage } from './records';
+import { localMessageId, nextMessageTime, startOfMessage } from './records';
 
 /** What a chat keeps on the disk: what stands in the composer, and what was sent without a confirmation. */
 interface StoredChat extends ComposerContent {
@@ -80,17 +80,17 @@ export async function restoreUnsent(client: ChatClient, chatId: string): Promise
 function shown(
   clientRunId: string,
   { message, attachments }: QueuedMessage,
-  { chatId }: ChatSession,
+  session: ChatSession,
   userId: string,
 ): ChatMessage {
   return {
     id: localMessageId(clientRunId),
-    chat_id: chatId,
+    chat_id: session.chatId,
     user_id: userId,
     role: 'user',
     content: message,
     attachments: attachments.map(toWireAttachment),
     run_id: null,
-    created_at: new Date().toISOString(),
+    created_at: nextMessageTime(session),
   };
 }
