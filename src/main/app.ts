@@ -21,10 +21,12 @@ export interface AppNeeds {
   readonly settings: Pick<SettingsStore, 'getMachineId'>;
   readonly platform: NodeJS.Platform;
   readonly home: string;
+  /** What went wrong with stored data. A window that asks tells it. */
+  readonly mishaps?: string[];
   readonly archicad: { showInArchicad(path: string): Promise<string | null> };
 }
 
-export function createApp({ shell, settings, platform, home, archicad }: AppNeeds): App {
+export function createApp({ shell, settings, platform, home, archicad, mishaps = [] }: AppNeeds): App {
   const { app, displays, system } = shell;
 
   const openPath = async (path: string): Promise<string> => {
@@ -47,6 +49,8 @@ export function createApp({ shell, settings, platform, home, archicad }: AppNeed
         home_dir: home,
         is_packaged: app.packaged,
       }),
+
+      APP_MISHAPS: () => mishaps.splice(0),
 
       APP_DISPLAY: () => {
         const { bounds, scale } = displays.primary;

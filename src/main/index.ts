@@ -29,11 +29,13 @@ function userFolders(): UserFolders {
 }
 
 async function findService(): Promise<ServiceAddresses> {
-  return configuredService(env) ?? startLocalService(userData, env);
+  return configuredService(env) ?? startLocalService(userData, env, (mishap) => mishaps.push(mishap));
 }
 
 const dist = fileURLToPath(new URL('..', import.meta.url));
 const userData = userDataFolder();
+/** What went wrong with stored data, until a window has told it. */
+const mishaps: string[] = [];
 const headless = env.DOLVA_HEADLESS === '1';
 const hasDisplay = platform !== 'linux' || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY);
 const program = env.DOLVA_BROWSER;
@@ -95,7 +97,7 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
 }
 
 const backendBase = async () => (await serviceAddresses()).backendBase;
-core = await startCore({ shell, platform, backendBase }).catch((error: unknown) => {
+core = await startCore({ shell, platform, backendBase, mishaps }).catch((error: unknown) => {
   console.error('Dolva could not start:', error);
   process.exit(1);
 });

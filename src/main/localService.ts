@@ -29,11 +29,15 @@ export function configuredService(env: NodeJS.ProcessEnv): ServiceAddresses | nu
 }
 
 /** Starts the service of this machine, which ends with this process. */
-export async function startLocalService(userData: string, env: NodeJS.ProcessEnv): Promise<ServiceAddresses> {
+export async function startLocalService(
+  userData: string,
+  env: NodeJS.ProcessEnv,
+  tell: (mishap: string) => void,
+): Promise<ServiceAddresses> {
   // Known to the app's pages alone, and good for this start only.
   const key = randomBytes(24).toString('base64url');
   const places = { DOLVA_SERVICE_DATA: join(userData, 'service'), DOLVA_SERVICE_KEY: key };
-  const address = `localhost:${await runService({ ...env, ...places })}/${key}`;
+  const address = `localhost:${await runService({ ...env, ...places }, tell)}/${key}`;
   return {
     backendBase: `http://${address}/api/v1`,
     socketBase: `ws://${address}`,
@@ -44,8 +48,13 @@ export async function startLocalService(userData: string, env: NodeJS.ProcessEnv
   };
 }
 
+interface ServiceStarted {
+  readonly port: number;
+  readonly mishaps: readonly string[];
+}
+
 /** Answers the port. Should the service break down later, it comes back there, where the pages look for it. */
-function runService(env: NodeJS.ProcessEnv): Promise<number> {
+function runService(env: NodeJS.ProcessEnv, tell: (mishap: string) => void): Promise<number> {
   const program = fileURLToPath(new URL('../service/index.js', import.meta.url));
   const service = fork(program, { env, stdio: ['ignore', 'inherit', 'inherit', 'ipc'] });
   // It ends by itself when this process is gone, but only once it has started.
@@ -56,11 +65,18 @@ function runService(env: NodeJS.ProcessEnv): Promise<number> {
     service.once('error', reject);
     service.once('exit', (code) => reject(new Error(`The local service ended with code ${code}.`)));
     service.once('message', (message) => {
-      const { port } = message as { readonly port: number };
+      // It is ours, and sends one of these two.
+      const answer = message as ServiceStarted | { readonly failure: string };
+      if ('failure' in answer) {
+        reject(new Error(answer.failure));
+        return;
+      }
+      const { port, mishaps } = answer;
+      for (const mishap of mishaps) tell(mishap);
       resolve(port);
       service.once('exit', (code, signal) => {
         console.error(`[service] ended with ${signal ?? `code ${code}`} and is started again.`);
-        runService({ ...env, DOLVA_SERVICE_PORT: String(port) }).catch((error: unknown) =>
+        runService({ ...env, DOLVA_SERVICE_PORT: String(port) }, tell).catch((error: unknown) =>
           console.error('[service] could not be started again:', error),
         );
       });

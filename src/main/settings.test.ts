@@ -51,7 +51,22 @@ test('the machine id is made once and taken from the file', () => {
   expect(new SettingsStore(folder).getMachineId()).toBe(id);
 });
 
-test('a damaged file is kept aside, and the app starts with the defaults', () => {
+test('a damaged file is kept aside, and the state before its last change holds again', () => {
+  const before = new SettingsStore(folder);
+  const id = before.getMachineId();
+  before.setSetting('ui.theme', 'dark');
+  before.setSetting('ui.theme', 'light');
+  writeFileSync(file(), '{"settings": {"ui.theme": "li');
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const tell = vi.fn();
+  const store = new SettingsStore(folder, tell);
+  expect([store.getMachineId(), store.getSetting('ui.theme')]).toEqual([id, 'dark']);
+  expect(tell.mock.calls).toEqual([[expect.stringContaining('before their last change')]]);
+  expect(new SettingsStore(folder, tell).getMachineId()).toBe(id);
+  expect(tell).toHaveBeenCalledOnce();
+});
+
+test('without such a state, the app starts with the defaults', () => {
   writeFileSync(file(), '{"settings": {"ui.theme": "da', { mode: 0o644 });
   const warning = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const store = new SettingsStore(folder);
@@ -68,5 +83,6 @@ test('so is what can’t be read at all', () => {
   mkdirSync(file());
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   new SettingsStore(folder).setSetting('ui.theme', 'light');
-  expect(readdirSync(folder)).toEqual(['dolva.json', expect.stringContaining('damaged')]);
+  expect(readdirSync(folder)).toContainEqual(expect.stringContaining('damaged'));
+  expect(new SettingsStore(folder).getSetting('ui.theme')).toBe('light');
 });

@@ -2,7 +2,9 @@ import { randomUUID } from 'node:crypto';
 import {
   chmodSync,
   closeSync,
+  existsSync,
   fsyncSync,
+  linkSync,
   mkdirSync,
   openSync,
   readFileSync,
@@ -30,6 +32,8 @@ interface SettingsFile {
  */
 export class SettingsStore {
   readonly #path: string;
+  /** The state before the last change. Chats hang on the machine's id, so it must not be lost with one file. */
+  readonly #earlierPath: string;
   readonly #content: SettingsFile;
 
   readonly handlers: HandlersOf<'settings'> = {
@@ -40,9 +44,14 @@ export class SettingsStore {
       isSessionKey(key) ? this.deleteStorageValue(key) : this.deleteSetting(key),
   };
 
-  constructor(userDataFolder: string) {
+  /** `tell` takes what the user has to know of a damaged file. */
+  constructor(
+    userDataFolder: string,
+    private readonly tell: (mishap: string) => void = () => {},
+  ) {
     mkdirSync(userDataFolder, { recursive: true });
     this.#path = join(userDataFolder, 'dolva.json');
+    this.#earlierPath = join(userDataFolder, 'dolva.earlier.json');
     const stored = this.#read();
     const { machine, storage, settings } = stored ?? {};
     this.#content = {
@@ -50,7 +59,7 @@ export class SettingsStore {
       storage: isRecord(storage) ? storage : {},
       settings: isRecord(settings) ? settings : {},
     };
-    if (!stored) this.#save();
+    if (!existsSync(this.#path)) this.#save();
   }
 
   getSetting(key: string): unknown {
@@ -106,24 +115,46 @@ export class SettingsStore {
     this.#save();
   }
 
-  /** Null when there is no file, or none that can be read. */
+  /** Null when there is no file, and no copy either. */
   #read(): Space | null {
     try {
-      const stored: unknown = JSON.parse(readFileSync(this.#path, 'utf8'));
-      if (!isRecord(stored)) throw new Error('It holds no record.');
-      closeToOthers(this.#path);
-      return stored;
+      return readRecord(this.#path);
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') this.#putAside(error);
+      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
+      const kept = this.#putAside(error);
+      const earlier = this.#earlier();
+      this.tell(
+        earlier
+          ? 'Dolva’s settings were damaged. It uses the state before their last change.'
+          : `Dolva’s settings were damaged, so it begins with new ones. The damaged file is kept as ${kept}.`,
+      );
+      return earlier;
+    }
+  }
+
+  #earlier(): Space | null {
+    try {
+      return readRecord(this.#earlierPath);
+    } catch {
       return null;
     }
   }
 
-  #putAside(reason: unknown): void {
+  #putAside(reason: unknown): string {
     const kept = `${this.#path}.damaged-${new Date().toISOString().replaceAll(':', '.')}`;
     renameSync(this.#path, kept);
     closeToOthers(kept);
     console.warn(`[settings] ${this.#path} could not be read and is kept as ${kept}:`, reason);
+    return kept;
+  }
+
+  #keepEarlier(): void {
+    try {
+      rmSync(this.#earlierPath, { force: true });
+      linkSync(this.#path, this.#earlierPath);
+    } catch {
+      // There is none yet, or the disk knows no second names; then the copy is left out.
+    }
   }
 
   #save(): void {
@@ -138,6 +169,7 @@ export class SettingsStore {
     } finally {
       closeSync(file);
     }
+    this.#keepEarlier();
     try {
       renameSync(temporary, this.#path);
     } catch (error) {
@@ -145,6 +177,13 @@ export class SettingsStore {
       throw error;
     }
   }
+}
+
+function readRecord(path: string): Space {
+  const stored: unknown = JSON.parse(readFileSync(path, 'utf8'));
+  if (!isRecord(stored)) throw new Error('It holds no record.');
+  closeToOthers(path);
+  return stored;
 }
 
 /** Files from elsewhere, such as a backup, may be open to every user, and the sign-in is in them. */

@@ -43,6 +43,8 @@ export interface StartOptions {
   readonly platform: NodeJS.Platform;
   /** Finds the REST root of the hosted service. */
   readonly backendBase?: () => Promise<string>;
+  /** What went wrong with stored data and no window has told yet. More may come in. */
+  readonly mishaps?: string[];
   /** Tests put their own in place of these. */
   readonly links?: Partial<CadLinks>;
 }
@@ -81,13 +83,13 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
   return core;
 }
 
-function createCore({ shell, platform, backendBase, links = {} }: StartOptions): Core {
+function createCore({ shell, platform, backendBase, mishaps = [], links = {} }: StartOptions): Core {
   const { home, userData } = shell.app.folders;
   const { env } = process;
   const owner = new Owner('core');
   // What is owned first ends last: until then the other parts may still hand something over.
   owner.own(() => sync.stop());
-  const settings = new SettingsStore(userData);
+  const settings = new SettingsStore(userData, (mishap) => mishaps.push(mishap));
   const runs = createRunRegistry(shell);
   // Its hold on the quit comes before every other part's clean-up.
   runs.start();
@@ -138,7 +140,7 @@ function createCore({ shell, platform, backendBase, links = {} }: StartOptions):
     projectRoots: createProjectRoots(settings),
     adapters: [archicad.indexAdapter, revit.indexAdapter, rhino.indexAdapter],
   });
-  const app = createApp({ shell, settings, platform, home, archicad });
+  const app = createApp({ shell, settings, platform, home, archicad, mishaps });
   const plugins = createPlugins({ settings, userData, backend, archicad, revit, rhino, modelIndex });
 
   const modelLook = createModelLook();

@@ -1,3 +1,8 @@
+import { Notice } from '../shared/lifecycle';
+
+/** Told of every fault of the service itself that a request has met. */
+export const onFault = new Notice<[error: unknown]>();
+
 /** Ends a request with an error of the protocol; the message is a whole sentence for the user. */
 export class ServiceFailure extends Error {
   override readonly name = 'ServiceFailure';
@@ -34,6 +39,7 @@ export function unavailable(what: string): ServiceFailure {
 /** What to tell the client. Faults of the service itself are for the log. */
 export function asFailure(error: unknown): ServiceFailure {
   if (error instanceof ServiceFailure) return error;
+  onFault.emit(error);
   console.error('[service] a request failed:', error);
   return new ServiceFailure(500, 'internal_error', 'The local service met an unexpected problem.');
 }

@@ -12,15 +12,20 @@ if (!DOLVA_SERVICE_DATA) {
   process.exit(1);
 }
 
+const mishaps: string[] = [];
 const { port, stop } = await startService({
   dataFolder: DOLVA_SERVICE_DATA,
   port: Number(DOLVA_SERVICE_PORT) || 0,
   key: env.DOLVA_SERVICE_KEY,
   scenariosFolder: DOLVA_SERVICE_SCENARIOS,
   pauses: DOLVA_SERVICE_PAUSES !== 'off',
+  tell: (mishap) => mishaps.push(mishap),
+  onDamage: () => process.exit(1),
 }).catch((error: Error) => {
   console.error(`The local service could not start: ${error.message}`);
-  process.exit(1);
+  if (process.send) process.send({ failure: error.message }, () => process.exit(1));
+  else process.exit(1);
+  return new Promise<never>(() => {});
 });
 
 const quit = () => {
@@ -34,7 +39,7 @@ if (process.send) {
   process.on('SIGINT', () => {});
   process.on('disconnect', quit);
   // The app may be gone already, which is no failure of this process.
-  process.send({ port }, () => {});
+  process.send({ port, mishaps }, () => {});
 } else {
   process.on('SIGINT', quit);
   console.log(`The local service listens on http://localhost:${port}.`);

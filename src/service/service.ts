@@ -6,6 +6,7 @@ import { agentWorker } from './agent/agent';
 import { ActiveRuns } from './chat/ActiveRuns';
 import { Clients } from './chat/Clients';
 import { connect } from './chat/connection';
+import { onFault } from './failure';
 import { isFromHere, takeKey } from './http/origin';
 import { requestListener } from './http/requests';
 import { listenOnLoopback } from './listen';
@@ -14,7 +15,7 @@ import { Scenarios } from './scenarios/Scenarios';
 import { SignInCodes } from './signIn/SignInCodes';
 import { Accounts, type User } from './storage/Accounts';
 import { type Chat, Chats } from './storage/Chats';
-import { openDatabase } from './storage/database';
+import { isDamage, markDamaged, openDatabase } from './storage/database';
 import { Feedback } from './storage/Feedback';
 import { Machines } from './storage/Machines';
 import { Members } from './storage/Members';
@@ -37,6 +38,10 @@ export interface ServiceOptions {
   readonly pauses?: boolean;
   /** How long a machine may stay away from a run that needs it. */
   readonly absenceLimitMs?: number;
+  /** Takes what the user has to know of damaged data. */
+  readonly tell?: (mishap: string) => void;
+  /** A request has met damaged data. Only a new start helps. */
+  readonly onDamage?: () => void;
 }
 
 /** What every request may work with. */
@@ -95,7 +100,14 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
 }
 
 function createService(options: ServiceOptions, owner: Owner): Service {
-  const database = openDatabase(options.dataFolder, owner);
+  const database = openDatabase(options.dataFolder, owner, options.tell ?? (() => {}));
+  owner.own(
+    onFault.on((error) => {
+      if (!isDamage(error)) return;
+      markDamaged(options.dataFolder);
+      options.onDamage?.();
+    }),
+  );
   removeOldCopies(options.dataFolder);
   const projects = new Projects(database);
   const chats = new Chats(database);

@@ -11,6 +11,8 @@ export interface BuildSettings {
   readonly signInBase: string;
   /** The public client key of the sign-in service; empty for one that asks for none. */
   readonly signInKey: string;
+  /** Why the service could not be started; empty when it runs. */
+  readonly problem: string;
   /** Takes the text to look for in the parameter `q`. */
   readonly webSearch: string;
   /** `terminal` for a service that sends no mail and writes its sign-in codes there. */
@@ -22,6 +24,7 @@ const ABSENT: BuildSettings = {
   socketBase: '',
   signInBase: '',
   signInKey: '',
+  problem: '',
   webSearch: '',
   mail: '',
 };
@@ -37,7 +40,8 @@ export function sendsMail(): boolean {
 
 /** Why nobody can sign in with these settings, or null. */
 export function environmentProblem(): string | null {
-  const { backendBase, signInBase } = buildSettings();
+  const { backendBase, signInBase, problem } = buildSettings();
+  if (problem) return problem;
   if (backendBase && signInBase) return null;
   return 'Dolva was started without the address of its service, so nobody can sign in.';
 }

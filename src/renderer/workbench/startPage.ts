@@ -1,3 +1,4 @@
+import { toast } from 'sonner';
 import { Owner, type Stop } from '../../shared/lifecycle';
 import { AuthStore, endSignIn } from '../app/auth/AuthStore';
 import { UserCommandsStore } from '../app/commands/UserCommandsStore';
@@ -23,6 +24,9 @@ export function startPage(): Stop {
   const page = new Owner('page');
   if (introFilmEnabled()) bufferIntroFilm();
   void startStores(page);
+  void tellMishaps();
+  // Damaged data of the service signs the user out, and is then known.
+  page.own(AuthStore.subscribe(({ status }, before) => void (status !== before.status && tellMishaps())));
   page.own(endSignIn);
 
   page.own(listenInPage(keysOf([SETTINGS_COMMAND], () => undefined)));
@@ -34,6 +38,13 @@ export function startPage(): Stop {
   page.own(dolva.browser.onOpenTab((address) => openFileTab(address)));
   page.own(persistWorkbenchSession());
   return page.end;
+}
+
+/** What went wrong with stored data stays on the screen until the user has read it. */
+async function tellMishaps(): Promise<void> {
+  const mishaps = await dolva.app.mishaps().catch(() => []);
+  for (const mishap of mishaps)
+    toast.warning(mishap, { duration: Number.POSITIVE_INFINITY, closeButton: true });
 }
 
 /** The sign-in needs the facts of this installation, and its screens the theme. */

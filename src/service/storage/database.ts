@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Owner } from '../../shared/lifecycle';
@@ -6,16 +6,72 @@ import { migrations } from './migrations';
 
 export type ServiceDatabase = Database.Database;
 
-export function openDatabase(folder: string, owner: Owner): ServiceDatabase {
+/** The database with what it writes beside it while it is open. */
+const FILES = ['service.db', 'service.db-wal', 'service.db-shm'];
+const MARK = 'service.db-is-damaged';
+
+/** A database that can't be read is put aside, and a new one begins: nobody could sign in otherwise. */
+export function openDatabase(folder: string, owner: Owner, tell: (mishap: string) => void): ServiceDatabase {
   // Chats and sign-ins are nobody else's business.
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const database = new Database(join(folder, 'service.db'));
+  let database: ServiceDatabase;
+  try {
+    if (existsSync(join(folder, MARK))) throw new Damage('a request met damaged data');
+    database = open(folder);
+  } catch (error) {
+    if (!isDamage(error)) throw error;
+    const kept = putAside(folder);
+    console.error(`[service] the database is damaged and is kept as ${kept}:`, error);
+    tell(
+      `The chats on this computer could not be read any more, so Dolva begins anew. What there was is kept as ${kept}.`,
+    );
+    database = open(folder);
+  }
   owner.own(() => database.close());
-  database.pragma('journal_mode = WAL');
-  database.pragma('synchronous = NORMAL');
-  database.pragma('foreign_keys = ON');
-  migrate(database);
   return database;
+}
+
+/** Whether the error says that the stored data itself is at fault. */
+export function isDamage(error: unknown): boolean {
+  const code = (error as { readonly code?: unknown } | null)?.code;
+  return error instanceof Damage || (typeof code === 'string' && /^SQLITE_(?:CORRUPT|NOTADB)/.test(code));
+}
+
+/** Has the next start put the database aside. */
+export function markDamaged(folder: string): void {
+  writeFileSync(join(folder, MARK), '');
+}
+
+class Damage extends Error {}
+
+function open(folder: string): ServiceDatabase {
+  // Left by a process that was killed, or by a machine that lost its power.
+  const isDoubtful = existsSync(join(folder, 'service.db-wal'));
+  const database = new Database(join(folder, 'service.db'));
+  try {
+    database.pragma('journal_mode = WAL');
+    database.pragma('synchronous = NORMAL');
+    database.pragma('foreign_keys = ON');
+    if (isDoubtful) {
+      const found = database.pragma('quick_check(1)', { simple: true });
+      if (found !== 'ok') throw new Damage(String(found));
+    }
+    migrate(database);
+    return database;
+  } catch (error) {
+    database.close();
+    throw error;
+  }
+}
+
+function putAside(folder: string): string {
+  const kept = join(folder, `damaged-${new Date().toISOString().replaceAll(':', '.')}`);
+  mkdirSync(kept, { mode: 0o700 });
+  for (const name of FILES) {
+    if (existsSync(join(folder, name))) renameSync(join(folder, name), join(kept, name));
+  }
+  rmSync(join(folder, MARK), { force: true });
+  return kept;
 }
 
 function migrate(database: ServiceDatabase): void {

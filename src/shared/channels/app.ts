@@ -12,6 +12,7 @@ import { of, push, request, send } from './table';
 // biome-ignore format: with a row a line it reads as the table it is.
 export const appChannels = {
   APP_INFO: request('dolva:app:info', 'app', 'info', of<() => AppInfo>()),
+  APP_MISHAPS: request('dolva:app:mishaps', 'app', 'mishaps', of<() => readonly string[]>()),
   APP_DISPLAY: request('dolva:app:display', 'app', 'display', of<() => AppDisplay>()),
   APP_OPEN_PATH: request('dolva:app:open-path', 'app', 'openPath', of<(path: string) => string>()),
   APP_OPEN_EXTERNAL: request('dolva:app:open-external', 'app', 'openExternal', of<(url: string) => void>()),

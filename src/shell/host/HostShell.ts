@@ -208,7 +208,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
           options.pageSettings().catch((error: unknown) => {
             // The page then says itself that it has no service.
             console.error('[shell] no service for the pages:', error);
-            return {};
+            return { problem: error instanceof Error ? error.message : String(error) };
           }),
       },
     });

@@ -1,0 +1,32 @@
+import { closeSync, openSync, readdirSync, statSync, writeSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
+import { TestService } from '../testing/TestService';
+
+let service: TestService;
+afterEach(() => service.end());
+
+test('a damaged database is put aside, and people can sign in again', async () => {
+  service = await TestService.start();
+  await service.createChat(await service.signIn());
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const mishaps: string[] = [];
+  const onDamage = vi.fn();
+  const options = { tell: (mishap: string) => mishaps.push(mishap), onDamage };
+  const path = join(service.folder, 'service.db');
+  await service.restart(options);
+  // All but the first page, which a start reads.
+  const file = openSync(path, 'r+');
+  writeSync(file, Buffer.alloc(statSync(path).size - 4096, 0xff), 0, null, 4096);
+  closeSync(file);
+  const broken = await service.call('POST', '/auth/v1/token', { refresh_token: 'any' });
+  expect(broken.status).toBe(500);
+  expect(onDamage).toHaveBeenCalled();
+
+  await service.restart(options);
+  expect(mishaps).toEqual([expect.stringContaining(join(service.folder, 'damaged-'))]);
+  expect(readdirSync(service.folder).filter((name) => name.startsWith('damaged-'))).toHaveLength(1);
+  await service.createChat(await service.signIn());
+  await service.restart(options);
+  expect(mishaps).toHaveLength(1);
+});
