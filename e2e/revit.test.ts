@@ -23,7 +23,16 @@ async function openHouse() {
 }
 
 test('a model shows its levels, and follows what changes in Revit', async () => {
-  const { person, revit } = await openHouse();
+  const { person, revit, project } = await openHouse();
   revit.act('rename', { ids: ['Ground Floor'], to: 'Entrance Floor' });
   await person.sees('Entrance Floor');
+
+  // It stays readable, and is read anew when it is back without what was not saved.
+  revit.act('close');
+  await person.sees('Not live');
+  await person.sees('Entrance Floor');
+  revit.act('open', { path: project });
+  await person.page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await person.sees('Ground Floor');
+  await person.sees(/^Live$/m);
 });

@@ -20,7 +20,7 @@ export function createRevitEditor(src: string): TabEditor {
   const store = createRevitDocStore(src);
   const edits = createRevitEdits(store);
   owner.own(edits.end);
-  const tools = createRevitToolHost(store, edits);
+  const tools = createRevitToolHost(store, edits, () => ({ off: false, kinds: {}, angleStep: 0 }));
   owner.own(() => tools.dispose());
   const canvas = shown<NonNullable<ReturnType<RevitEditor['canvas']>>>();
   const model = shown<NonNullable<ReturnType<RevitEditor['model']>>>();

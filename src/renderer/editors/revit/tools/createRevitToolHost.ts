@@ -1,5 +1,6 @@
 import type { PlanStory } from '../../../../shared/cad/plan';
 import { snapIndexFor } from '../../../plans/snap/snapIndexFor';
+import type { SnapPrefs } from '../../../plans/snap/snapTypes';
 import { DrawingToolSession } from '../../../plans/tools/DrawingToolSession';
 import type { ToolSpec } from '../../../plans/tools/toolTypes';
 import type {
@@ -21,7 +22,11 @@ import {
 } from '../store/views';
 
 /** Runs the tools of one tab. */
-export function createRevitToolHost(store: RevitDocStore, edits: RevitEditsController): RevitToolHost {
+export function createRevitToolHost(
+  store: RevitDocStore,
+  edits: RevitEditsController,
+  snapPrefs: () => SnapPrefs,
+): RevitToolHost {
   const state = () => store.getState();
   // The tools that start here are the editor's own.
   const ours = (spec: ToolSpec<RevitDocState>) => spec as RevitToolSpec;
@@ -31,7 +36,7 @@ export function createRevitToolHost(store: RevitDocStore, edits: RevitEditsContr
       const plan = revitPlanForView(state());
       return plan && snapIndexFor(plan, story.index, onReady, force);
     },
-    snapPrefs: () => ({ off: false, kinds: {}, angleStep: 0 }),
+    snapPrefs,
     canStart: (spec) => {
       const kind = activeRevitView(state())?.kind;
       return kind !== undefined && ours(spec).views.includes(kind);

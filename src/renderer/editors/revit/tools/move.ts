@@ -1,0 +1,123 @@
+import type { PlanPoint } from '../../../../shared/cad/plan';
+import { pointDistance } from '../../../../shared/geometry/rings';
+import { drawMovedElements } from '../../../plans/draw/highlights';
+import { drawRubberBand } from '../../../plans/draw/overlays';
+import type { ScreenPoint } from '../../../plans/planTypes';
+import { drawDimensionLine } from '../../../plans/tools/dimensionLines';
+import { formatMillimetres } from '../../../plans/tools/typedLength';
+import type { RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
+import { activeRevitView } from '../store/views';
+
+/** A press and a release so near each other are a click. */
+const CLICK_PX = 4;
+const SHORTEST = 1e-4;
+
+/** Moves the selection by a way between two points. */
+export const moveTool: RevitToolSpec = {
+  ribbonId: 'mod.move',
+  tool: 'move',
+  label: 'Move',
+  views: ['plan', 'ceiling'],
+  creates: false,
+  create: createMove,
+};
+
+/** Orthogonal ways keep their longer side alone. */
+export function moveDelta(from: PlanPoint, to: PlanPoint, isOrthogonal: boolean): PlanPoint {
+  const [x, y] = [to.x - from.x, to.y - from.y];
+  if (!isOrthogonal) return { x, y };
+  return Math.abs(x) >= Math.abs(y) ? { x, y: 0 } : { x: 0, y };
+}
+
+const rounded = (metres: number) => Math.round(metres * 1e4) / 1e4;
+
+function createMove(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+  const { store, edits } = context;
+  const state = () => store.getState();
+  const ids = state().selected;
+  let from: PlanPoint | null = null;
+  let to: PlanPoint | null = null;
+  let pressedAt: ScreenPoint | null = null;
+  let isShift = false;
+
+  const isConstrained = () => state().placement?.values.constrain === true;
+  const deltaTo = (start: PlanPoint, point: PlanPoint) => moveDelta(start, point, isShift || isConstrained());
+
+  function finish(start: PlanPoint, point: PlanPoint): void {
+    const { x, y } = deltaTo(start, point);
+    context.exit();
+    if (Math.hypot(x, y) >= SHORTEST)
+      void edits.runEdit({ type: 'move', by: [rounded(x), rounded(y), 0] }, ids);
+  }
+
+  return {
+    spec,
+    start() {
+      if (activeRevitView(state())?.kind !== 'plan') {
+        return 'Move works in a plan view: switch to 2D first.';
+      }
+      if (ids.length === 0) return 'Select elements first';
+      const constrain = state().placementByTool.get('move')?.values.constrain === true;
+      state().setPlacement({ tool: 'move', categories: [], type: null, values: { constrain } });
+      return undefined;
+    },
+    down({ point, screen, shift }) {
+      isShift = shift;
+      if (from) finish(from, point);
+      else [from, to, pressedAt] = [point, point, screen];
+    },
+    move({ point, shift }) {
+      isShift = shift;
+      if (from) to = point;
+    },
+    up({ point, screen, shift }) {
+      isShift = shift;
+      const start = pressedAt;
+      pressedAt = null;
+      if (from && start && pointDistance(start, screen) > CLICK_PX) finish(from, point);
+    },
+    escape: () => 'exit',
+    key: () => false,
+    anchor: () => from,
+    commitTyped(metres) {
+      if (!from || !to) return false;
+      const { x, y } = deltaTo(from, to);
+      const length = Math.hypot(x, y);
+      if (length < SHORTEST) return false;
+      finish(from, { x: from.x + (x / length) * metres, y: from.y + (y / length) * metres });
+      return true;
+    },
+    overlay({ ctx, view, dpr, paper, scene }) {
+      if (!scene || !from || !to) return;
+      const way = deltaTo(from, to);
+      const end = { x: from.x + way.x, y: from.y + way.y };
+      drawMovedElements(ctx, scene, new Set(ids), way, view, dpr, paper);
+      const length = formatMillimetres(pointDistance(from, end));
+      const typed = context.typed();
+      if (typed !== null) drawDimensionLine(ctx, from, end, length, typed, view, dpr, paper);
+      else drawRubberBand(ctx, from, end, `${length} mm`, view, dpr, paper);
+    },
+    ui: () =>
+      from
+        ? {
+            phase: 'target',
+            hint: 'Click the end point · Shift = orthogonal · type a distance · Esc cancels',
+          }
+        : {
+            phase: 'base',
+            hint: 'Click a start point, then an end point · Shift = orthogonal · Esc cancels',
+          },
+    command(id) {
+      if (id !== 'place.constrain') return;
+      const constrain = !isConstrained();
+      state().updatePlacement(({ values }) => ({ values: { ...values, constrain } }));
+    },
+    pressed: (id) => (id === 'place.constrain' ? isConstrained() : undefined),
+    onStoreChange({ selected }, previous) {
+      if (selected === previous.selected) return;
+      // Whoever selects something else has other plans.
+      if (selected.length !== ids.length || selected.some((id) => !ids.includes(id))) context.exit();
+    },
+    dispose: () => {},
+  };
+}
