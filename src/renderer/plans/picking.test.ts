@@ -19,6 +19,18 @@ test('the smallest thing under the pointer is meant: a door rather than its wall
   expect(hitTestPlan(scene, at(50, 50))).toBeNull();
 });
 
+test('a door is picked in its opening, even where Archicad draws nothing but its leaf', () => {
+  const leaf = [at(13, 4), at(14, 4), at(14, 4.05), at(13, 4.05)];
+  const elements = archicadHouse.elements.map((element) => {
+    if (element.id !== 'Front door') return element;
+    const primitives = element.primitives?.flatMap((one) =>
+      one.k === 'poly' ? [{ ...one, rings: [leaf] }] : [],
+    );
+    return { ...element, ...(primitives && { primitives }) };
+  });
+  expect(hitTestPlan(sceneOf(planOf(elements)), at(11.85, 4.3))).toBe(guidOf('Front door'));
+});
+
 /** What the index must not change. */
 function slowHitTest({ hits }: PlanScene, point: { x: number; y: number }): string | null {
   let best: PlanScene['hits'][number] | null = null;

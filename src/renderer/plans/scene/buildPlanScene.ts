@@ -15,7 +15,7 @@ import { planClassOf } from './classify';
 import type { ElementDrawing } from './ElementDrawing';
 import { elementDrawables } from './elementDrawables';
 import { keptDrawing } from './keptDrawing';
-import { missingPartDot, missingPartPoint, openingSymbol, openingSymbolLines } from './openings';
+import { missingPartDot, missingPartPoint, openingGap, openingSymbol, openingSymbolLines } from './openings';
 import { primitiveDrawables } from './primitiveDrawables';
 import { type DrawLevel, MARGIN, ONE_LEVEL, SceneBuilder } from './SceneBuilder';
 import { BLACK } from './styles';
@@ -184,9 +184,10 @@ class StoryPlan {
     this.#add(element, [owner, mmToMetres, isAtHome], (into) => {
       const place = missingPart && missingPartPoint(element, owner);
       if (place) missingPartDot(into, place, [0.35, 0.35, 0.35], 'openings', mmToMetres);
-      else if (primitives?.length && isAtHome)
+      else if (primitives?.length && isAtHome) {
         primitiveDrawables(into, element, primitives, mmToMetres, maps);
-      else openingSymbol(into, element, owner, maps);
+        openingGap(into, element, owner);
+      } else openingSymbol(into, element, owner, maps);
     });
   }
 

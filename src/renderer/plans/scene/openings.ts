@@ -50,19 +50,13 @@ function centreOf(box: PlanBox): PlanPoint {
   return { x: (box.xMin + box.xMax) / 2, y: (box.yMin + box.yMax) / 2 };
 }
 
-/** A door with its swing or a window with its panes, where the program drew nothing itself. */
-export function openingSymbol(
-  into: ElementDrawing,
-  element: PlanElement,
-  owner: PlanElement,
-  maps: PlanStyleMaps,
-): void {
-  const { opening, box } = element;
-  if (!opening || !box || !owner.cut?.length) return;
+/** The part of its wall that an opening takes, as half a width and half a depth around its middle. */
+function gapOf({ opening, box }: PlanElement, owner: PlanElement) {
+  if (!opening || !box || !owner.cut?.length) return null;
   const centre = centreOf(box);
   const curve = curveOf(owner.wall);
   const along = curve ? directionOnCurve(curve, centre) : directionOf(owner);
-  if (!along) return;
+  if (!along) return null;
   const across = { x: -along.y, y: along.x };
   const width = opening.width > 0 ? opening.width : Math.max(box.xMax - box.xMin, box.yMax - box.yMin);
   const depth = curve && owner.wall ? owner.wall.width : depthOf(box, width, along, owner.cut);
@@ -71,6 +65,26 @@ export function openingSymbol(
     x: centre.x + along.x * s + across.x * t,
     y: centre.y + along.y * s + across.y * t,
   });
+  const ring = [place(-w, -h), place(w, -h), place(w, h), place(-w, h)];
+  return { opening, width, w, h, across, place, ring };
+}
+
+/** Where an opening can be picked beside its own lines, which are thin. */
+export function openingGap(into: ElementDrawing, element: PlanElement, owner: PlanElement): void {
+  const gap = gapOf(element, owner);
+  if (gap) into.hit([gap.ring]);
+}
+
+/** A door with its swing or a window with its panes, where the program drew nothing itself. */
+export function openingSymbol(
+  into: ElementDrawing,
+  element: PlanElement,
+  owner: PlanElement,
+  maps: PlanStyleMaps,
+): void {
+  const gap = gapOf(element, owner);
+  if (!gap) return;
+  const { opening, width, w, h, across, place, ring } = gap;
   const { color } = contourOf(owner, maps);
   const line = (from: PlanPoint, to: PlanPoint, weight: number) =>
     into.path('openings', [from, to], { color, weight });
@@ -101,7 +115,7 @@ export function openingSymbol(
       line(place(-w, t), place(w, t), weight);
     }
   }
-  into.hit([[place(-w, -h), place(w, -h), place(w, h), place(-w, h)]]);
+  into.hit([ring]);
 }
 
 function curveOf(wall: PlanElement['wall']): Arc | null {
