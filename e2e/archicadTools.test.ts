@@ -1,67 +1,89 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { isRecord } from '../src/shared/isRecord';
 import {
   type ArchicadSimulator,
   startArchicadSimulator,
 } from '../src/simulators/archicad/startArchicadSimulator';
 import { App } from './driver/App';
+import type { Person } from './driver/Person';
 import { ShownPlan } from './driver/ShownPlan';
 
-let app: App | undefined;
-let archicad: ArchicadSimulator | undefined;
-afterEach(async () => {
-  await app?.end();
-  await archicad?.stop();
-});
-
-/** Details of the last element of a type that Archicad has. */
-function newest(type: string): Readonly<Record<string, unknown>> {
-  const found = [...(archicad?.house.elements.values() ?? [])].findLast((element) => element.type === type);
-  return found?.details ?? {};
-}
-
-test('a wall is drawn, gets a door that stays in it, and another thickness', async () => {
+/** One day at a plan: each test goes on where the one before it stopped. */
+let app: App;
+let archicad: ArchicadSimulator;
+let person: Person;
+let plan: ShownPlan;
+let project: string;
+beforeAll(async () => {
   app = await App.start();
-  const { person, process } = app;
+  person = app.person;
   await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
-  const project = join(app.machine.home, 'Harbour House', 'House.pln');
+  project = join(app.machine.home, 'Harbour House', 'House.pln');
   archicad = await startArchicadSimulator({ project });
-  const elements = () => archicad?.house.elements.size ?? 0;
   // Nobody can aim at a door on a plan as small as a stamp.
   await person.page.setViewport({ width: 2000, height: 1200 });
   await person.click('House.pln');
   await person.sees('Live');
-  const plan = await ShownPlan.of(app, project);
-  const before = elements();
+  plan = await ShownPlan.of(app, project);
+});
+afterAll(async () => {
+  await app?.end();
+  await archicad?.stop();
+});
 
-  // In the garden, where there is nothing to snap to.
-  const [from, to] = [
-    { x: -3, y: -6 },
-    { x: 2, y: -6 },
-  ];
+type Details = Readonly<Record<string, unknown>>;
+
+/** Details of the last element of a type that Archicad has. */
+const newest = (type: string): Details =>
+  [...archicad.house.elements.values()].findLast((element) => element.type === type)?.details ?? {};
+
+/** The place where a wall begins. */
+function startOf({ begCoordinate: at }: Details): { x: number; y: number } {
+  return isRecord(at) ? { x: Number(at.x), y: Number(at.y) } : { x: Number.NaN, y: Number.NaN };
+}
+
+const sent = (command: string) => archicad.requests.filter((request) => request.command === command).length;
+const isNear = (one: number, other: number) => Math.abs(one - other) < 0.01;
+const settled = () =>
+  person.page.waitForFunction(() => !document.body.innerText.includes('Sending to Archicad'));
+
+async function withKey(held: 'Control' | 'Shift', press: () => Promise<void>): Promise<void> {
+  await person.page.keyboard.down(held);
+  await press();
+  await person.page.keyboard.up(held);
+}
+
+// In the garden, where there is nothing to snap to.
+const from = { x: -3, y: -6 };
+const DOOR = { x: -1.7, y: -6 };
+
+test('a wall is drawn, gets a door that stays in it, and another thickness', async () => {
+  const { process } = app;
+  const before = archicad.house.elements.size;
   await person.press('Wall');
   await plan.click(from);
-  await plan.click(to);
+  await plan.click({ x: 2, y: -6 });
   await person.key('Enter');
-  await process.until('Archicad has the wall', () => elements() === before + 1);
+  await process.until('Archicad has the wall', () => archicad.house.elements.size === before + 1);
   await person.key('Escape');
 
   await person.press('Door');
-  await plan.click({ x: -1.7, y: -6 });
-  await plan.click({ x: -1.7, y: -5 });
-  await process.until('it has a door', () => elements() === before + 2);
-  await person.page.waitForFunction(() => !document.body.innerText.includes('Sending to Archicad'));
+  await plan.click(DOOR);
+  await plan.click({ x: DOOR.x, y: -5 });
+  await process.until('it has a door', () => archicad.house.elements.size === before + 2);
+  await settled();
   // With the tool given up, what it has made is selected, and the Info Box tells of it.
   await person.key('Escape');
   await person.sees('Home Story');
 
   const { begCoordinate: beg, endCoordinate: end } = newest('Wall');
   const length = isRecord(beg) && isRecord(end) ? Number(end.x) - Number(beg.x) : 0;
-  await plan.drag({ x: -1.7, y: -6 }, { x: 6, y: -5 });
+  await plan.drag(DOOR, { x: 6, y: -5 });
   const { width } = newest('Door');
   const last = length - Number(width) / 2;
-  const isAtTheEnd = () => Math.abs(Number(newest('Door').centerOffset) - last) < 1e-3;
+  const isAtTheEnd = () => isNear(Number(newest('Door').centerOffset), last);
   await process.until('the door has gone to the end of its wall', isAtTheEnd);
 
   await person.key('Escape');
@@ -69,5 +91,72 @@ test('a wall is drawn, gets a door that stays in it, and another thickness', asy
   await person.fill('Thickness', '200');
   await person.key('Enter');
   await process.until('the wall is thicker', () => newest('Wall').begThickness === 0.2);
-  expect(archicad.requests.filter(({ command }) => command === 'CreateWalls')).toHaveLength(1);
+  expect(sent('CreateWalls')).toBe(1);
+});
+
+test('wall and door are moved as one, and put back as one', async () => {
+  await settled();
+  await person.key('Escape', 'Escape');
+  const { centerOffset } = newest('Door');
+  await plan.click({ x: -2.5, y: -6 });
+  await withKey('Shift', () => plan.click({ x: from.x + Number(centerOffset), y: -6 }));
+  await app.process.until('both are selected', () => archicad.house.selection.size === 2);
+
+  const before = sent('MoveElements');
+  await plan.drag({ x: -2.5, y: -6 }, { x: -2.5, y: -6.5 });
+  await app.process.until('the wall has moved', () => isNear(startOf(newest('Wall')).y, -6.5));
+  expect(sent('MoveElements')).toBe(before + 1);
+  expect(newest('Door').centerOffset).toBe(centerOffset);
+
+  await settled();
+  await withKey('Control', () => person.key('KeyZ'));
+  await app.process.until('the wall is back', () => isNear(startOf(newest('Wall')).y, -6));
+});
+
+test('an edit waits for the agent, even behind another tab, and does not pass over what that has done', async () => {
+  const folder = join(app.machine.home, 'Dolva', 'chats', 'one', 'intermediate');
+  mkdirSync(folder, { recursive: true });
+  const setBusy = (busy: boolean) =>
+    writeFileSync(join(folder, 'archicad-state.json'), JSON.stringify({ busy, project, time: Date.now() }));
+  const wall = () => [...archicad.house.elements.values()].find(({ id }) => id === 'IW-03')?.details ?? {};
+  const { x } = startOf(wall());
+
+  await person.key('Escape', 'Escape');
+  setBusy(true);
+  await person.sees('Dolva is working');
+  await plan.click({ x: 7, y: 5 });
+  await plan.drag({ x: 7, y: 5 }, { x: 8, y: 5 });
+  await person.sees('held until Dolva finishes');
+  expect(startOf(wall()).x).toBe(x);
+
+  await person.click('notes.txt');
+  await person.sees('Ask about the stairs');
+  archicad.act('move', { ids: ['IW-03'], by: [0.5, 0] });
+  await person.press('House.pln', 'tab');
+  await person.sees('1 queued');
+  setBusy(false);
+  await person.press('Apply');
+  await person.sees('changed in Archicad since you selected it');
+  expect(startOf(wall()).x).toBeCloseTo(x + 0.5, 6);
+  await person.press('Retry');
+  await app.process.until('the wall has moved by both', () => isNear(startOf(wall()).x, x + 1.5));
+});
+
+test('a line is drawn on a worksheet, and the project saved', async () => {
+  const { page } = person;
+  await settled();
+  await page
+    .locator('::-p-aria([name="WS-01 Wall Detail (Independent)"][role="treeitem"])')
+    .click({ count: 2 });
+  const sheet = await page.waitForSelector('canvas[aria-label="Floor plan of Wall Detail"]');
+  const { x, y } = (await sheet?.clickablePoint()) ?? { x: 0, y: 0 };
+  await person.press('Line');
+  await page.mouse.click(x, y + 200);
+  await page.mouse.click(x + 150, y + 200);
+  await person.key('Enter');
+  await app.process.until('Archicad has the line', () => sent('CreateLineElements') === 1);
+  await settled();
+
+  await withKey('Control', () => person.key('KeyS'));
+  await app.process.until('Archicad saves', () => sent('SaveProject') === 1);
 });

@@ -40,6 +40,7 @@ export function MainGroup({ selection, tool }: MainGroupProps) {
 }
 
 function iconOfType(type: string | null): EditorIcon {
+  if (type === null) return ArrowToolIcon;
   const tool = TOOLS.find(({ draws }) => draws?.kind === type)?.tool;
   const name = tool ?? `${type?.charAt(0).toLowerCase()}${type?.slice(1)}`;
   return iconFor(`tool.${name}`).icon ?? ArrowToolIcon;
