@@ -2,6 +2,7 @@ import { type ComponentType, useState } from 'react';
 import { Dialog, DialogClose, DialogTrigger } from '../../../kit/Dialog';
 import { ConfirmDialog } from './ConfirmDialog';
 import { ArchicadDialog, CORNER_DIALOG, DialogButton, DialogFooter, DialogTitleBar } from './dialogKit';
+import * as annotations from './icons/annotations';
 import * as controls from './icons/controls';
 import type { EditorIcon } from './icons/drawIcon';
 import * as editing from './icons/editing';
@@ -102,6 +103,7 @@ export default {
   'Commands of the toolbar, the menus and the pet palette': sheet(editing),
   'Quick Options': sheet(quickOptions),
   'Info Box': sheet(infoBox),
+  'Info Box of annotations': sheet(annotations),
   'Views and the Navigator': sheet(views),
   'Small controls': sheet(controls),
 };

@@ -92,6 +92,13 @@ export function topLinkChoices(plan: PlanDocument, homes: readonly number[]): re
   ];
 }
 
+/** The topmost first, as they stand. */
+export function storyOptions({ stories }: PlanDocument): readonly FieldOption[] {
+  return stories
+    .toReversed()
+    .map(({ index, name }) => ({ value: String(index), label: `${index}. ${name}` }));
+}
+
 export function lineTypeOptions({ lineTypes }: PlanDocument): readonly FieldOption[] {
   return lineTypes.map(({ guid, name }) => ({ value: guid.toUpperCase(), label: name }));
 }

@@ -143,24 +143,19 @@ export function NumberField(props: NumberFieldProps) {
 export interface ColourFieldProps extends Omit<FieldLook, 'ref'> {
   /** "#" and six digits; null where the selected elements differ, or nothing is chosen. */
   readonly value: string | null;
+  /** Shown as long as there is no value. */
+  readonly colour?: string;
   onCommit(value: string): Committed;
   onClear?(): Committed;
 }
 
-export function ColourField({
-  value,
-  onCommit,
-  onClear,
-  placeholder,
-  variant,
-  width,
-  ...rest
-}: ColourFieldProps) {
+export function ColourField(props: ColourFieldProps) {
+  const { value, colour, onCommit, onClear, placeholder, variant = 'dialog', width, ...rest } = props;
   const [picked, setPicked] = useState<string | null>(null);
   const input = useRef<HTMLInputElement>(null);
-  const commit = useEffectEvent((colour: string) => {
+  const commit = useEffectEvent((chosen: string) => {
     setPicked(null);
-    void onCommit(colour);
+    void onCommit(chosen);
   });
   useEffect(() => {
     const element = input.current;
@@ -169,17 +164,25 @@ export function ColourField({
     element?.addEventListener('change', taken);
     return () => element?.removeEventListener('change', taken);
   }, []);
-  const known = placeholder?.startsWith('#') ? placeholder : '#ffffff';
+  const shown = picked ?? value ?? colour;
+  const swatch = (
+    <input
+      ref={input}
+      type="color"
+      {...rest}
+      value={shown ?? '#ffffff'}
+      className={cn(
+        'field shrink-0 rounded-[5px] p-0.5 disabled:opacity-45',
+        variant === 'dialog' ? 'h-5 w-8' : 'size-full',
+        shown === undefined && 'opacity-60',
+      )}
+      onChange={(event) => setPicked(event.target.value)}
+    />
+  );
+  if (variant !== 'dialog') return swatch;
   return (
-    <span className={cn('flex items-center gap-2 text-sm', variant === 'info' && 'size-full')}>
-      <input
-        ref={input}
-        type="color"
-        {...rest}
-        value={picked ?? value ?? known}
-        className="field h-5 w-8 shrink-0 rounded-[5px] p-0.5 disabled:opacity-45"
-        onChange={(event) => setPicked(event.target.value)}
-      />
+    <span className="flex items-center gap-2 text-sm">
+      {swatch}
       {value === null && picked === null ? (
         <span className="truncate text-(--ac-text-3)">{placeholder ?? VARIES_TEXT}</span>
       ) : (

@@ -1,5 +1,4 @@
 import { archicadPluginSupports } from '../../../../shared/cad/archicad/plugin';
-import type { PlanElement } from '../../../../shared/cad/plan';
 import type { EditSpec, FieldContext, FieldValue, InfoField } from '../editorTypes';
 import { emptyBatchSpec, mergeEditSpecs } from '../edits/operations';
 import { infoFieldsOf } from './infoFields';
@@ -42,16 +41,6 @@ export function sharedFieldValue({ read }: InfoField, { elements, details }: Fie
   const [first] = known;
   if (first === undefined || known.length < values.length) return { kind: 'unread' };
   return known.every((value) => isSame(first, value)) ? { kind: 'known', value: first } : { kind: 'varies' };
-}
-
-/** What all elements have in common; null when they differ. */
-export function sharedOf<Value>(
-  elements: readonly PlanElement[],
-  read: (element: PlanElement) => Value,
-): Value | null {
-  const values = new Set(elements.map(read));
-  const [value] = values;
-  return values.size === 1 && value !== undefined ? value : null;
 }
 
 /** One edit for elements of all these types. */

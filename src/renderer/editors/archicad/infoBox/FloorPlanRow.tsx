@@ -3,15 +3,19 @@ import { MoreIcon } from '../chrome/icons/controls';
 import { PlanAndSectionIcon } from '../chrome/icons/infoBox';
 import { useArchicad } from '../editorContext';
 import { InfoCell, InfoGroup } from './kit';
+import type { RowProps } from './rows';
 import { SettingControl } from './SettingControl';
-import type { SelectionSubject } from './useSelection';
+import type { SelectionSubject } from './settings';
 
 const LABEL = 'Floor Plan and Section';
 const BUTTON =
   'field relative flex size-full items-center gap-1.5 rounded-[5px] pr-3.5 pl-1.5 text-left text-xs';
 
 /** How elements are drawn, which is more than a bar has room for. */
-export function FloorPlanRow({ selection }: { readonly selection: SelectionSubject }) {
+export const FloorPlanRow = ({ subject }: RowProps) =>
+  subject.kind === 'tool' ? <ToolFloorPlanRow tool={subject.tool} /> : <SelectionRow selection={subject} />;
+
+function SelectionRow({ selection }: { readonly selection: SelectionSubject }) {
   const settings = selection.allSettings.filter(({ field }) => field.section === 'floorPlan');
   const groups = [...new Set(settings.map(({ field }) => field.group))];
   return (
@@ -53,7 +57,7 @@ export function FloorPlanRow({ selection }: { readonly selection: SelectionSubje
 }
 
 /** For a tool, they are among its default settings. */
-export function ToolFloorPlanRow({ tool }: { readonly tool: string }) {
+function ToolFloorPlanRow({ tool }: { readonly tool: string }) {
   const { store } = useArchicad();
   return (
     <InfoGroup title={LABEL}>

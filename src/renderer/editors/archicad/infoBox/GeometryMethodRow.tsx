@@ -1,29 +1,51 @@
 import { DropdownMenu } from 'radix-ui';
 import { cn } from '../../../kit/cn';
+import {
+  ArcDimensionIcon,
+  AssociativeLabelIcon,
+  HorizontalDimensionIcon,
+  IndependentLabelIcon,
+  PointDimensionIcon,
+} from '../chrome/icons/annotations';
 import { CheckIcon, MoreIcon } from '../chrome/icons/controls';
 import type { EditorIcon } from '../chrome/icons/drawIcon';
 import {
   ArcWallIcon,
+  CaptureAreaIcon,
   ChainedLineIcon,
+  EllipseIcon,
+  MagicWandIcon,
+  PolygonFillIcon,
+  PolygonSlabIcon,
+  RectangleFillIcon,
   RectangleLineIcon,
+  RectangleSlabIcon,
   RectangleWallIcon,
+  RotatedFillIcon,
   RotatedLineIcon,
+  RotatedSlabIcon,
   RotatedWallIcon,
   SingleLineIcon,
   StraightWallIcon,
 } from '../chrome/icons/infoBox';
+import { ArcToolIcon } from '../chrome/icons/tools';
 import { MENU_SURFACE } from '../chrome/MenuEntryList';
 import { menuLook } from '../chrome/menuLook';
 import type { ArchicadToolSpec } from '../editorTypes';
+import { noPluginCommandText } from '../fields/choices';
 import { SelectField } from '../fields/fields';
 import { useDrawSettings } from '../tools/settings/useDrawSettings';
-import { InfoButton, InfoCell, InfoGroup } from './kit';
+import { toolOf } from '../tools/table';
+import { cellAt, InfoButton, InfoCell, InfoGroup } from './kit';
 
 interface MethodCell {
   readonly icon: EditorIcon;
-  /** It offers the others in a menu. */
+  /** It offers the others in a menu. Without any, Archicad alone can draw like that. */
   readonly methods: readonly string[];
+  readonly name?: string;
 }
+
+const WAND: MethodCell = { icon: MagicWandIcon, methods: ['wand'] };
 
 /** Of each tool, its ways to draw. Those of other tools are a list. */
 const CELLS: Readonly<Record<string, readonly MethodCell[]>> = {
@@ -33,34 +55,85 @@ const CELLS: Readonly<Record<string, readonly MethodCell[]>> = {
     { icon: RectangleWallIcon, methods: ['rectangle'] },
     { icon: RotatedWallIcon, methods: ['rotatedRect'] },
   ],
+  slab: [
+    { icon: PolygonSlabIcon, methods: ['polygon'] },
+    { icon: RectangleSlabIcon, methods: ['rectangle'] },
+    { icon: RotatedSlabIcon, methods: ['rotatedRect'] },
+    WAND,
+  ],
+  fill: [
+    { icon: PolygonFillIcon, methods: ['polygon'] },
+    { icon: RectangleFillIcon, methods: ['rectangle'] },
+    { icon: RotatedFillIcon, methods: ['rotatedRect'] },
+    WAND,
+  ],
   line: [
     { icon: SingleLineIcon, methods: ['single'] },
     { icon: ChainedLineIcon, methods: ['chain'] },
     { icon: RectangleLineIcon, methods: ['rectangle'] },
     { icon: RotatedLineIcon, methods: ['rotatedRect'] },
   ],
+  polyline: [
+    { icon: ChainedLineIcon, methods: ['polygon'] },
+    { icon: RectangleLineIcon, methods: ['rectangle'] },
+    { icon: RotatedLineIcon, methods: ['rotatedRect'] },
+  ],
+  arc: [
+    { icon: ArcToolIcon, methods: ['arcCentre', 'arc3', 'circle'] },
+    { icon: EllipseIcon, methods: ['ellipse'] },
+  ],
+  worksheet: [
+    { icon: CaptureAreaIcon, methods: [], name: 'Capture Screen' },
+    { icon: ChainedLineIcon, methods: ['polygon'] },
+    { icon: RectangleLineIcon, methods: ['rectangle'] },
+    { icon: RotatedLineIcon, methods: ['rotatedRect'] },
+  ],
+  dimension: [
+    { icon: HorizontalDimensionIcon, methods: ['skew', 'horizontal', 'vertical'] },
+    { icon: ArcDimensionIcon, methods: [] },
+    { icon: PointDimensionIcon, methods: [] },
+  ],
+  label: [
+    { icon: AssociativeLabelIcon, methods: ['associative'] },
+    { icon: IndependentLabelIcon, methods: ['independent'] },
+  ],
 };
 
-/** How the tool draws, whether it is in hand or only something that it has made is selected. */
-export function GeometryMethodRow({ tool }: { readonly tool: ArchicadToolSpec }) {
+const TITLE = 'Geometry Method';
+
+/** How a tool draws, whether it is in hand or only something that it has made is selected. */
+export function GeometryMethodRow({ tool }: { readonly tool: string }) {
+  const spec = toolOf(tool);
+  return spec ? <Methods tool={spec} /> : null;
+}
+
+function Methods({ tool }: { readonly tool: ArchicadToolSpec }) {
   const { settings, change } = useDrawSettings(tool);
   const methods = tool.draws?.methods ?? [];
   if (methods.length < 2) return null;
   const cells = CELLS[tool.tool];
   const pick = (method: string) => change({ ...settings, method });
   return (
-    <InfoGroup title="Geometry Method">
+    <InfoGroup title={TITLE}>
       {cells ? (
         cells.map((cell, at) => (
-          <InfoCell key={cell.methods.join()} row="cells" x={4 + 44 * at} w={44}>
-            <Method {...{ cell, tool, pick }} chosen={settings.method} />
+          <InfoCell key={cell.methods.join() || at} row="cells" {...cellAt(at)}>
+            {cell.methods.length > 0 ? (
+              <Method {...{ cell, tool, pick }} chosen={settings.method} />
+            ) : (
+              <InfoButton
+                icon={cell.icon}
+                label={cell.name ?? TITLE}
+                disabled={noPluginCommandText(cell.name ?? TITLE)}
+              />
+            )}
           </InfoCell>
         ))
       ) : (
         <InfoCell row="cells">
           <SelectField
             variant="info"
-            aria-label="Geometry Method"
+            aria-label={TITLE}
             value={settings.method}
             options={methods.map(({ id, label }) => ({ value: id, label }))}
             onCommit={(method) => {

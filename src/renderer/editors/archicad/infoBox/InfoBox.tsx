@@ -1,16 +1,15 @@
 import { Strip } from '../chrome/Strip';
-import { useArchicadSelector } from '../editorContext';
+import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { ArchicadToolSpec } from '../editorTypes';
 import { toolOf } from '../tools/table';
-import { FloorPlanRow, ToolFloorPlanRow } from './FloorPlanRow';
-import { GeometryMethodRow } from './GeometryMethodRow';
-import { INFO_LAYOUTS, type InfoLayout } from './layouts';
+import { layoutOf } from './layouts';
 import { MainGroup } from './MainGroup';
 import { PositionRow } from './PositionRow';
-import { LayerRow, SettingRow } from './rows';
-import type { InfoSubject } from './settings';
+import { SettingRow } from './rows';
+import type { InfoSubject, SelectionSubject } from './settings';
+import { TeamworkRow } from './TeamworkRow';
 import { toolSubject } from './toolSubject';
-import { type SelectionSubject, useSelection } from './useSelection';
+import { useSelection } from './useSelection';
 import { useToolInHand } from './useToolInHand';
 
 /** The settings of what is selected, or else of the tool in hand. */
@@ -31,44 +30,49 @@ export function InfoBox() {
 }
 
 function SelectionGroups({ selection }: { readonly selection: SelectionSubject }) {
-  const layout = selection.type === null ? undefined : INFO_LAYOUTS[selection.type];
-  const tool = toolOf(layout?.tool ?? null);
-  const id = selection.settings.get('id');
+  const { src } = useArchicad();
+  const isTeamwork = useArchicadSelector(({ teamwork }) => teamwork);
+  const { Body, shows } = layoutOf(selection);
+  const { settings } = selection;
+  const id = settings.get('id');
   return (
     <>
-      <LayerRow subject={selection} />
-      {tool && <GeometryMethodRow tool={tool} />}
-      {layout && <layout.Body subject={selection} floorPlan={<FloorPlanRow selection={selection} />} />}
-      <OtherSettings subject={selection} layout={layout} />
+      <Body subject={selection} />
+      <OtherSettings subject={selection} shown={[...shows, 'id', ...LAST]} />
       <PositionRow selection={selection} />
+      {LAST.map((key) => {
+        const setting = shows.includes(key) ? undefined : settings.get(key);
+        return setting && <SettingRow key={key} setting={setting} />;
+      })}
       {id && <SettingRow setting={id} />}
+      {isTeamwork && <TeamworkRow src={src} selection={selection} />}
     </>
   );
 }
+
+/** Where no row has them, since they are the same for all elements. */
+const LAST = ['layerIndex', 'floorIndex'];
 
 function ToolGroups({ tool }: { readonly tool: ArchicadToolSpec }) {
   const hand = useToolInHand(tool);
   if (!hand) return null;
   const subject = toolSubject(hand);
-  const layout = INFO_LAYOUTS[tool.draws?.kind ?? ''];
+  const { Body, shows } = layoutOf(subject);
   return (
     <>
-      <LayerRow subject={subject} />
-      <GeometryMethodRow tool={tool} />
-      {layout && <layout.Body subject={subject} floorPlan={<ToolFloorPlanRow tool={tool.tool} />} />}
-      <OtherSettings subject={subject} layout={layout} />
+      <Body subject={subject} />
+      <OtherSettings subject={subject} shown={shows} />
     </>
   );
 }
 
 interface OtherSettingsProps {
   readonly subject: InfoSubject;
-  readonly layout: InfoLayout | undefined;
+  readonly shown: readonly string[];
 }
 
-function OtherSettings({ subject, layout }: OtherSettingsProps) {
-  const shown = ['layerIndex', 'id', ...(layout?.shows ?? [])];
+function OtherSettings({ subject, shown }: OtherSettingsProps) {
   return [...subject.settings.values()]
-    .filter(({ key }) => !shown.includes(key))
+    .filter(({ key, onlyInRows }) => !onlyInRows && !shown.includes(key))
     .map((setting) => <SettingRow key={setting.key} setting={setting} />);
 }

@@ -20,7 +20,7 @@ import { activeView } from '../store/readers';
 import { TOOLS } from '../tools/table';
 import { type ArchicadPrefs, setArchicadPref, useArchicadUiPrefs } from '../uiPrefs';
 import { InfoButton, InfoCell, InfoGroup } from './kit';
-import type { SelectionSubject } from './useSelection';
+import type { SelectionSubject } from './settings';
 
 export interface MainGroupProps {
   readonly selection: SelectionSubject | null;

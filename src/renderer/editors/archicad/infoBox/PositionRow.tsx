@@ -5,7 +5,7 @@ import { elementOutline } from '../geometry/outlines';
 import { roundCoord } from '../geometry/points';
 import { liveWriteBlock } from '../store/readers';
 import { InfoCell, InfoGroup } from './kit';
-import type { SelectionSubject } from './useSelection';
+import type { SelectionSubject } from './settings';
 
 /** By which an element is placed; none for what hangs on others. */
 function referencePoint(element: PlanElement): PlanPoint | undefined {

@@ -10,6 +10,8 @@ export interface SettingControlProps {
   readonly width?: number;
   readonly icon?: EditorIcon;
   readonly iconOnly?: boolean;
+  /** What a colour is as long as it has no value. */
+  readonly colour?: string;
 }
 
 const YES_NO = [
@@ -18,7 +20,8 @@ const YES_NO = [
 ];
 
 /** The editor of a setting, by its kind. */
-export function SettingControl({ setting, variant = 'info', width, icon, iconOnly }: SettingControlProps) {
+export function SettingControl(props: SettingControlProps) {
+  const { setting, variant = 'info', width, icon, iconOnly, colour } = props;
   const { kind, label, value, placeholder, options, blocked, hint, emptyLabel, commit } = setting;
   const common = {
     ...{ variant, placeholder, disabled: blocked !== null, title: blocked ?? hint, 'aria-label': label },
@@ -50,6 +53,7 @@ export function SettingControl({ setting, variant = 'info', width, icon, iconOnl
       return (
         <ColourField
           {...common}
+          {...(colour !== undefined && { colour })}
           value={typeof value === 'string' ? value : null}
           onCommit={commit}
           {...(emptyLabel !== undefined && { onClear: () => commit(null) })}

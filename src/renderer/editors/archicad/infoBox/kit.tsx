@@ -11,7 +11,14 @@ export const ROWS = {
   lower: { y: 39, h: 20 },
   cells: { y: 24, h: 30 },
   field: { y: 27, h: 23 },
+  both: { y: 18, h: 41 },
 } as const;
+
+export type InfoRow = keyof typeof ROWS;
+
+/** Where each of the four cells of a row begins. */
+const CELL_W = 44;
+export const cellAt = (index: number) => ({ x: 4 + CELL_W * index, w: CELL_W });
 
 export interface InfoGroupProps {
   readonly title: string;
@@ -38,7 +45,7 @@ export function InfoGroup({ title, children }: InfoGroupProps) {
 }
 
 export interface InfoCellProps {
-  readonly row: keyof typeof ROWS;
+  readonly row: InfoRow;
   readonly x?: number;
   readonly w?: number;
   readonly title?: string;
@@ -64,10 +71,11 @@ export interface InfoButtonProps {
   readonly label: string;
   /** Why it can't be pressed. */
   readonly disabled?: string | null;
-  readonly pressed?: boolean;
+  /** `mixed` where the selected elements differ. */
+  readonly pressed?: boolean | 'mixed';
   readonly title?: string;
   readonly className?: string;
-  onClick(): void;
+  onClick?(): void;
 }
 
 export function InfoButton({
@@ -90,12 +98,12 @@ export function InfoButton({
         className={cn(
           'focus-inset grid size-full min-w-0 place-items-center rounded-[5px] text-(--ac-icon)',
           !disabled && 'hover:bg-(--ac-hover) active:bg-(--ac-pressed)',
-          pressed && 'bg-(--ac-selected) hover:bg-(--ac-selected)',
+          pressed === true && 'bg-(--ac-selected) hover:bg-(--ac-selected)',
           disabled && 'opacity-45',
           className,
         )}
         onClick={(event) => {
-          if (!disabled) onClick();
+          if (!disabled) onClick?.();
           if (event.detail > 0) event.currentTarget.blur();
         }}
       >
@@ -108,7 +116,7 @@ export function InfoButton({
 interface Pictogram {
   readonly icon: EditorIcon;
   readonly size?: number;
-  readonly row: keyof typeof ROWS;
+  readonly row: InfoRow;
   readonly x: number;
   readonly w: number;
 }
@@ -119,5 +127,31 @@ export function InfoPictogram({ icon: Icon, size, row, x, w }: Pictogram) {
     <InfoCell row={row} x={x} w={w} className="pointer-events-none justify-center text-(--ac-icon)">
       <Icon {...(size !== undefined && { size })} />
     </InfoCell>
+  );
+}
+
+export function Unit({ row, x }: { readonly row: InfoRow; readonly x: number }) {
+  return (
+    <InfoCell row={row} x={x} w={24} className="text-(--ac-text-3)">
+      mm
+    </InfoCell>
+  );
+}
+
+export interface InfoValueProps {
+  /** Why it can't be changed, and the whole text where it is cut. */
+  readonly title: string;
+  readonly children?: ReactNode;
+}
+
+/** In the place of a field that only Archicad has. */
+export function InfoValue({ title, children }: InfoValueProps) {
+  return (
+    <span
+      title={title}
+      className="field flex size-full min-w-0 items-center rounded-[5px] px-1.5 text-(--ac-text-off)"
+    >
+      <span className="truncate">{children}</span>
+    </span>
   );
 }

@@ -1,52 +1,125 @@
 import type { ReactNode } from 'react';
+import { SlabStructureIcon } from '../chrome/icons/infoBox';
+import { toolOf } from '../tools/table';
 import {
-  SlabHeightsIcon,
-  SlabStructureIcon,
-  WallHeightsIcon,
-  WallStructureIcon,
-} from '../chrome/icons/infoBox';
-import { HeightsRow, LinkedStoriesRow, ReferenceLineRow, type RowProps } from './rows';
+  AngleDimensionBody,
+  DimensionBody,
+  LabelBody,
+  LevelDimensionBody,
+  RadialDimensionBody,
+  TextBody,
+} from './annotations';
+import { SlabBody, WallBody } from './building';
+import { ArcBody, FillBody, LineBody, LineFamilyBody, LineMixBody } from './drafting';
+import { GeometryMethodRow } from './GeometryMethodRow';
+import { OpeningBody } from './OpeningBody';
+import { ChoiceRow, LayerRow, type RowProps } from './rows';
 import { StructureRow } from './StructureRow';
+import type { InfoSubject } from './settings';
+import { WorksheetBody } from './WorksheetBody';
 
 /** The groups that elements of a type have in a place of their own, for selected ones and for their tool. */
 export interface InfoLayout {
-  /** The tool that makes them. */
-  readonly tool: string;
-  readonly Body: (props: RowProps & { readonly floorPlan: ReactNode }) => ReactNode;
+  readonly Body: (props: RowProps) => ReactNode;
   /** The settings that it shows; all others follow it. */
   readonly shows: readonly string[];
 }
 
-export const INFO_LAYOUTS: Readonly<Record<string, InfoLayout>> = {
+const STRUCTURE = ['structureType', 'structureId'];
+const LINE = ['layerIndex', 'lineTypeId', 'linePenIndex', 'lineCategory'];
+const TEXT = [
+  ...['layerIndex', 'textHeight', 'fontName', 'penIndex', 'justification'],
+  ...['boldOn', 'italicOn', 'underlineOn', 'strikeoutOn', 'bold', 'italic', 'underline', 'strikeout'],
+];
+
+/** For elements whose settings need no order. */
+const PLAIN: InfoLayout = {
+  Body: ({ subject }) => (
+    <>
+      <LayerRow subject={subject} />
+      {subject.kind === 'tool' ? (
+        <GeometryMethodRow tool={subject.tool} />
+      ) : (
+        subject.settings.has('floorIndex') && (
+          <ChoiceRow subject={subject} title="Home Story" of="floorIndex" />
+        )
+      )}
+      <StructureRow subject={subject} icon={SlabStructureIcon} />
+    </>
+  ),
+  shows: ['layerIndex', 'floorIndex', ...STRUCTURE],
+};
+
+const opening: InfoLayout = {
+  Body: OpeningBody,
+  shows: ['libraryPartName', 'width', 'height', 'sillHeight', 'reveal', 'revealDepthOffset'],
+};
+const line: InfoLayout = { Body: LineBody, shows: LINE };
+const arc: InfoLayout = { Body: ArcBody, shows: [...LINE, 'radius', 'begAngle', 'endAngle'] };
+
+const LAYOUTS: Readonly<Record<string, InfoLayout>> = {
   Wall: {
-    tool: 'wall',
-    Body: ({ subject, floorPlan }) => (
-      <>
-        <ReferenceLineRow subject={subject} />
-        <StructureRow subject={subject} icon={WallStructureIcon} />
-        {floorPlan}
-        <LinkedStoriesRow subject={subject} />
-        <HeightsRow subject={subject} icon={WallHeightsIcon} upper="height" lower="bottomOffset" />
-      </>
-    ),
+    Body: WallBody,
     shows: [
-      ...['referenceLineLocation', 'flipped', 'structureType', 'structureId'],
+      ...['layerIndex', 'referenceLineLocation', 'flipped', ...STRUCTURE],
       ...['topLink', 'floorIndex', 'height', 'bottomOffset'],
     ],
   },
   Slab: {
-    tool: 'slab',
-    Body: ({ subject }) => (
-      <>
-        <StructureRow subject={subject} icon={SlabStructureIcon} />
-        <HeightsRow subject={subject} icon={SlabHeightsIcon} upper="thickness" lower="level" />
-      </>
-    ),
-    shows: ['structureType', 'structureId', 'thickness', 'level'],
+    Body: SlabBody,
+    shows: [
+      ...['layerIndex', 'referencePlaneLocation', ...STRUCTURE],
+      ...['floorIndex', 'thickness', 'level'],
+    ],
   },
-  Roof: {
-    tool: 'roof',
-    Body: ({ subject }) => <StructureRow subject={subject} icon={SlabStructureIcon} />,
-    shows: ['structureType', 'structureId'],
+  Door: opening,
+  Window: opening,
+  Hatch: {
+    Body: FillBody,
+    shows: [
+      ...['layerIndex', 'fillCategory', 'fillId', 'foregroundColor', 'backgroundColor'],
+      ...['fillPenIndex', 'fillBackgroundPenIndex', 'contourPenIndex'],
+    ],
+  },
+  Line: line,
+  PolyLine: line,
+  Arc: arc,
+  Circle: arc,
+  Spline: { Body: LineFamilyBody, shows: LINE },
+  LineFamily: { Body: LineMixBody, shows: LINE },
+  Worksheet: { Body: WorksheetBody, shows: ['layerIndex', 'referenceId', 'worksheetName', 'markerType'] },
+
+  Text: {
+    Body: TextBody,
+    shows: [...TEXT, 'angle', 'contourOn', 'usedContour', 'contourPenIndex'],
+  },
+  Label: {
+    Body: LabelBody,
+    // It stands on the story of what it labels.
+    shows: [...TEXT, 'floorIndex', 'leaderInput', 'leaderShape'],
+  },
+  Dimension: {
+    Body: DimensionBody,
+    shows: [
+      ...['layerIndex', 'appearance', 'markerType', 'markerSize', 'markerPen', 'linePen', 'witnessForm'],
+      ...['witnessVal', 'textPosition', 'textHeight', 'textPen', 'textFont', 'textFrameOn', 'textFrame'],
+    ],
+  },
+  LevelDimension: {
+    Body: LevelDimensionBody,
+    shows: ['layerIndex', 'dimForm', 'textHeight', 'markerSize', 'angle', 'textPen', 'pen'],
+  },
+  RadialDimension: {
+    Body: RadialDimensionBody,
+    shows: ['layerIndex', 'textHeight', 'linePen', 'textPen'],
+  },
+  AngleDimension: {
+    Body: AngleDimensionBody,
+    shows: ['layerIndex', 'smallArc', 'textHeight', 'linePen', 'textPen'],
   },
 };
+
+export function layoutOf(subject: InfoSubject): InfoLayout {
+  const type = subject.kind === 'tool' ? toolOf(subject.tool)?.draws?.kind : subject.type;
+  return LAYOUTS[type ?? ''] ?? PLAIN;
+}

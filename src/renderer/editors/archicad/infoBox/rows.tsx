@@ -1,17 +1,39 @@
 import type { EditorIcon } from '../chrome/icons/drawIcon';
-import {
-  FlipReferenceLineIcon,
-  HomeStoryIcon,
-  LayerFieldIcon,
-  ReferenceLineIcon,
-  TopLinkIcon,
-} from '../chrome/icons/infoBox';
-import { InfoButton, InfoCell, InfoGroup, InfoPictogram } from './kit';
-import { SettingControl } from './SettingControl';
-import type { InfoSubject, ShownSetting } from './settings';
+import { LayerFieldIcon } from '../chrome/icons/infoBox';
+import { noPluginCommandText } from '../fields/choices';
+import { penColour } from '../fields/colours';
+import { cellAt, InfoButton, InfoCell, InfoGroup, InfoPictogram, type InfoRow, InfoValue, Unit } from './kit';
+import { SettingControl, type SettingControlProps } from './SettingControl';
+import type { InfoSubject, SettingValue, ShownSetting } from './settings';
+
+/** Groups that many elements have, for selected ones and for their tool. */
 
 export interface RowProps {
   readonly subject: InfoSubject;
+}
+
+/** Some settings of tools have other names than the fields of what they make. */
+export type Keys = string | readonly [field: string, setting: string];
+
+export function settingOf({ kind, settings }: InfoSubject, keys: Keys): ShownSetting | undefined {
+  const [field, setting] = typeof keys === 'string' ? [keys, keys] : keys;
+  return settings.get(kind === 'tool' ? setting : field);
+}
+
+interface SlotProps extends RowProps, Omit<SettingControlProps, 'setting'> {
+  readonly of: Keys;
+  /** Of the group. */
+  readonly title: string;
+}
+
+/** The editor of a setting in its place, which stays where there is no such setting. */
+export function Slot({ subject, of, title, ...look }: SlotProps) {
+  const setting = settingOf(subject, of);
+  return setting ? (
+    <SettingControl setting={setting} {...look} />
+  ) : (
+    <InfoValue title={`${title}: coming soon`} />
+  );
 }
 
 /** A group for a setting that has no place of its own. */
@@ -29,14 +51,6 @@ export function SettingRow({ setting }: { readonly setting: ShownSetting }) {
   );
 }
 
-function Unit({ row, x }: { readonly row: 'field' | 'upper' | 'lower'; readonly x: number }) {
-  return (
-    <InfoCell row={row} x={x} w={24} className="text-(--ac-text-3)">
-      mm
-    </InfoCell>
-  );
-}
-
 export function LayerRow({ subject }: RowProps) {
   const layer = subject.settings.get('layerIndex');
   if (!layer) return null;
@@ -49,90 +63,177 @@ export function LayerRow({ subject }: RowProps) {
   );
 }
 
-export function ReferenceLineRow({ subject: { settings } }: RowProps) {
-  const line = settings.get('referenceLineLocation');
-  const flipped = settings.get('flipped');
-  if (!line || !flipped) return null;
+export interface ChoiceRowProps extends RowProps {
+  readonly title: string;
+  readonly of: Keys;
+  readonly icon?: EditorIcon;
+}
+
+/** A choice that fills its group. */
+export function ChoiceRow({ subject, title, of, icon }: ChoiceRowProps) {
   return (
-    <InfoGroup title="Reference Line Location">
-      <InfoCell row="cells" w={130}>
-        <SettingControl setting={line} icon={ReferenceLineIcon} />
-      </InfoCell>
-      <InfoCell row="cells" x={137} w={43}>
-        <InfoButton
-          icon={FlipReferenceLineIcon}
-          label="Flip Wall"
-          pressed={flipped.value === true}
-          disabled={flipped.blocked}
-          onClick={() => void flipped.commit(flipped.value !== true)}
-        />
+    <InfoGroup title={title}>
+      <InfoCell row="cells">
+        <Slot subject={subject} of={of} title={title} {...(icon && { icon })} />
       </InfoCell>
     </InfoGroup>
   );
 }
 
-/** A setting with its picture in one half of a group. */
-function Half({ row, icon, setting }: HalfProps) {
+/** One number of two that share a group, with its picture. */
+export interface Half {
+  readonly of: Keys;
+  readonly icon: EditorIcon;
+  readonly isLength?: boolean;
+}
+
+export interface SizesRowProps extends RowProps {
+  readonly title: string;
+  readonly upper: Half;
+  readonly lower?: Half;
+}
+
+/** Sizes and pens, one above the other; beside each pen lies its colour. */
+export function SizesRow({ subject, title, upper, lower }: SizesRowProps) {
+  const halves = lower ? [['upper', upper] as const, ['lower', lower] as const] : [['field', upper] as const];
   return (
-    <>
-      <InfoPictogram icon={icon} size={19} row={row} x={8} w={24} />
-      <InfoCell row={row} x={38} w={142}>
-        <SettingControl setting={setting} />
-      </InfoCell>
-    </>
+    <InfoGroup title={title}>
+      {halves.map(([row, { of, icon, isLength }]) => {
+        const setting = settingOf(subject, of);
+        return (
+          <div key={row}>
+            <InfoPictogram icon={icon} size={lower ? 19 : 24} row={row} x={12} w={28} />
+            <InfoCell row={row} x={48} w={84}>
+              <Slot subject={subject} of={of} title={title} />
+            </InfoCell>
+            {setting?.kind === 'pen' && <PenSwatch {...{ subject, row, setting }} />}
+            {isLength && <Unit row={row} x={138} />}
+          </div>
+        );
+      })}
+    </InfoGroup>
   );
 }
 
-interface HalfProps {
-  readonly row: 'upper' | 'lower';
-  readonly icon: EditorIcon;
+interface PenSwatchProps extends RowProps {
+  readonly row: InfoRow;
   readonly setting: ShownSetting;
 }
 
-/** To which story a wall reaches up, and on which one it stands. */
-export function LinkedStoriesRow({ subject: { settings } }: RowProps) {
-  const top = settings.get('topLink');
-  const home = settings.get('floorIndex');
-  if (!top && !home) return null;
+function PenSwatch({ subject: { plan }, row, setting }: PenSwatchProps) {
+  const colour = penColour(plan.pens, setting.value);
   return (
-    <InfoGroup title="Linked Stories">
-      {top && <Half row="upper" icon={TopLinkIcon} setting={top} />}
-      {home && <Half row="lower" icon={HomeStoryIcon} setting={home} />}
+    <InfoCell row={row} x={138} w={38} className="pointer-events-none py-0.5">
+      <span
+        className="size-full rounded-[4px] border border-(--ac-edge)"
+        style={colour === undefined ? undefined : { background: colour }}
+      />
+    </InfoCell>
+  );
+}
+
+export interface Cell {
+  readonly icon: EditorIcon;
+  readonly label: string;
+  /** Without it, Archicad alone can do this. */
+  readonly value?: Exclude<SettingValue, null>;
+}
+
+export interface CellsRowProps extends RowProps {
+  readonly title: string;
+  readonly of: Keys;
+  readonly cells: readonly Cell[];
+}
+
+/** One of a few choices, each with a picture. */
+export function CellsRow({ subject, title, of, cells }: CellsRowProps) {
+  const setting = settingOf(subject, of);
+  return (
+    <InfoGroup title={title}>
+      {cells.map(({ icon, label, value }, at) => (
+        <InfoCell key={label} row="cells" {...cellAt(at)}>
+          <InfoButton
+            {...{ icon, label }}
+            pressed={value !== undefined && setting?.value === value}
+            disabled={
+              value === undefined
+                ? noPluginCommandText(title)
+                : setting
+                  ? setting.blocked
+                  : `${title}: coming soon`
+            }
+            onClick={() => value !== undefined && void setting?.commit(value)}
+          />
+        </InfoCell>
+      ))}
     </InfoGroup>
   );
 }
 
-export interface HeightsRowProps extends RowProps {
+/** Something that is on or off; mixed where the selected elements differ. */
+export interface Flag {
+  readonly of: Keys;
   readonly icon: EditorIcon;
-  readonly upper: string;
-  readonly lower: string;
+  readonly label: string;
 }
 
-export function HeightsRow({ subject: { settings }, icon: Icon, upper, lower }: HeightsRowProps) {
-  if (!settings.has(upper) && !settings.has(lower)) return null;
+export function FlagButton({ subject, of, icon, label }: RowProps & Flag) {
+  const setting = settingOf(subject, of);
+  const isOn = setting?.value === true || setting?.value === 'true';
+  const isUnset = setting?.value === null;
   return (
-    <InfoGroup title="Bottom and Top">
-      <div className="pointer-events-none absolute top-[18px] left-2 grid h-[41px] w-[34px] place-items-center text-(--ac-icon)">
-        <Icon />
-      </div>
-      {(
-        [
-          ['upper', upper],
-          ['lower', lower],
-        ] as const
-      ).map(([row, key]) => {
-        const setting = settings.get(key);
-        return (
-          setting && (
-            <div key={key}>
-              <InfoCell row={row} x={48} w={104}>
-                <SettingControl setting={setting} />
-              </InfoCell>
-              <Unit row={row} x={157} />
-            </div>
-          )
-        );
-      })}
+    <InfoButton
+      {...{ icon, label }}
+      pressed={isUnset && subject.kind === 'selection' ? 'mixed' : isOn}
+      disabled={setting ? setting.blocked : `${label}: coming soon`}
+      {...(isUnset && subject.kind === 'tool' && { title: `${label}: Archicad default` })}
+      onClick={() => void setting?.commit(!isOn)}
+    />
+  );
+}
+
+export interface FlagsRowProps extends RowProps {
+  readonly title: string;
+  readonly flags: readonly Flag[];
+}
+
+export function FlagsRow({ subject, title, flags }: FlagsRowProps) {
+  return (
+    <InfoGroup title={title}>
+      {flags.map((flag, at) => (
+        <InfoCell key={flag.label} row="cells" {...cellAt(at)}>
+          <FlagButton subject={subject} {...flag} />
+        </InfoCell>
+      ))}
+    </InfoGroup>
+  );
+}
+
+export interface ArchicadOnlyProps {
+  readonly title: string;
+  readonly icons?: readonly EditorIcon[];
+  readonly reason?: string;
+}
+
+/** What people know from Archicad and have to do there: each picture stands for a choice, without any for a field. */
+export function ArchicadOnlyRow({
+  title,
+  icons = [],
+  reason = noPluginCommandText(title),
+}: ArchicadOnlyProps) {
+  return (
+    <InfoGroup title={title}>
+      {icons.map((icon, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: they stand for places.
+        <InfoCell key={at} row="cells" {...cellAt(at)}>
+          <InfoButton icon={icon} label={title} disabled={reason} />
+        </InfoCell>
+      ))}
+      {icons.length === 0 && (
+        <InfoCell row="field">
+          <InfoValue title={reason} />
+        </InfoCell>
+      )}
     </InfoGroup>
   );
 }

@@ -1,5 +1,5 @@
-import type { PlanDocument } from '../../../../shared/cad/plan';
-import type { FieldOption, FieldValue, ToolSetting } from '../editorTypes';
+import type { PlanDocument, PlanElement } from '../../../../shared/cad/plan';
+import type { EditSpec, FieldContext, FieldOption, FieldValue, InfoField, ToolSetting } from '../editorTypes';
 
 export type SettingValue = FieldValue | boolean | null;
 
@@ -20,17 +20,40 @@ export interface ShownSetting {
   readonly partsOf?: string;
   /** What no choice of one's own is called; without it, there has to be one. */
   readonly emptyLabel?: string;
+  /** There is no group for it, unless a row has a place for it. */
+  readonly onlyInRows?: boolean;
   /** False when the value was refused, of which the user has been told. */
   commit(value: SettingValue): Promise<boolean> | boolean;
 }
 
-/** What the rows of the Info Box are about. */
-export interface InfoSubject {
-  readonly kind: 'selection' | 'tool';
+interface Subject {
   readonly plan: PlanDocument;
   /** By their keys, in the order in which they are shown where no row has them. */
   readonly settings: ReadonlyMap<string, ShownSetting>;
 }
+
+export interface ToolSubject extends Subject {
+  readonly kind: 'tool';
+  readonly tool: string;
+}
+
+export interface SelectionSubject extends Subject {
+  readonly kind: 'selection';
+  readonly elements: readonly PlanElement[];
+  readonly context: FieldContext;
+  /** Under which they can be changed together; null where they have nothing in common. */
+  readonly type: string | null;
+  /** Why nothing can be written to Archicad. */
+  readonly writeBlock: string | null;
+  /** Changes with everything that Archicad may tell anew of them. */
+  readonly revision: string | null;
+  /** Also those for which the Info Box has no place. */
+  readonly allSettings: readonly { readonly field: InfoField; readonly setting: ShownSetting }[];
+  run(spec: EditSpec, after?: () => string | null): Promise<boolean>;
+}
+
+/** What the rows of the Info Box are about. */
+export type InfoSubject = SelectionSubject | ToolSubject;
 
 export const bySettingKey = (settings: readonly ShownSetting[]): InfoSubject['settings'] =>
   new Map(settings.map((setting) => [setting.key, setting]));

@@ -1,12 +1,12 @@
 import { archicadPluginSupports } from '../../../../shared/cad/archicad/plugin';
 import type { PlanDocument } from '../../../../shared/cad/plan';
 import type { ArchicadToolSpec, DrawSettings, FieldOption, ToolSetting } from '../editorTypes';
-import { STRUCTURE_PREFIX, STRUCTURE_TYPES } from '../fields/choices';
+import { STRUCTURE_PREFIX, STRUCTURE_TYPES, storyOptions } from '../fields/choices';
 import { fieldUnit } from '../fields/selectionFields';
 import { infoUnits } from '../fields/units';
 import { REFERENCE_LINE_OPTIONS } from '../geometry/openings';
 import { toolValue } from '../tools/settings/toolSettings';
-import { bySettingKey, type InfoSubject, type SettingValue, type ShownSetting } from './settings';
+import { bySettingKey, type SettingValue, type ShownSetting, type ToolSubject } from './settings';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -25,15 +25,25 @@ export interface ToolInHand {
 }
 
 /** What a tool is set to. Whatever is left empty takes Archicad's own setting, which stands there as a hint. */
-export function toolSubject(hand: ToolInHand): InfoSubject {
+export function toolSubject(hand: ToolInHand): ToolSubject {
   const rows = hand.tool.draws?.settings ?? [];
   const shown = rows
-    .filter(({ info, kind }) => info && kind !== 'structure')
-    .map((row) => shownSetting(row, hand));
+    .filter(({ kind }) => kind !== 'structure')
+    .map((row) => ({ ...shownSetting(row, hand), ...(!row.info && { onlyInRows: true }) }));
   const structure = rows.find(({ kind }) => kind === 'structure');
-  const settings = structure ? [...shown, ...structureSettings(structure, hand)] : shown;
-  return { kind: 'tool', plan: hand.plan, settings: bySettingKey(settings) };
+  const settings = [
+    ...shown,
+    ...(structure ? structureSettings(structure, hand) : []),
+    ...(hand.story === null ? [] : [homeStory(hand.plan, hand.story)]),
+  ];
+  return { kind: 'tool', tool: hand.tool.tool, plan: hand.plan, settings: bySettingKey(settings) };
 }
+
+const homeStory = (plan: PlanDocument, story: number): ShownSetting => ({
+  ...{ key: 'floorIndex', label: 'Home Story', kind: 'select', placeholder: '—', onlyInRows: true },
+  ...{ value: story, options: storyOptions(plan), blocked: 'Home Story follows the view' },
+  commit: () => false,
+});
 
 export function shownSetting(row: ToolSetting, hand: ToolInHand): ShownSetting {
   const { key, label, kind, min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY } = row;

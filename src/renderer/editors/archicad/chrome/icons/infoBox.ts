@@ -90,6 +90,14 @@ export const RotatedSlabIcon = icon({ tint: TURNED, line: TURNED }, 26);
 export const PolygonFillIcon = icon({ hatch: hatchOf(4, 4, 11, 13), line: POLYGON }, 26);
 export const RectangleFillIcon = icon({ hatch: hatchOf(2.5, 4, 15, 12), line: rect(2.5, 4, 15, 12) }, 26);
 export const RotatedFillIcon = icon({ hatch: 'M5 11l5-5M7.5 13.5l6.5-6.5', line: TURNED }, 26);
+export const MagicWandIcon = icon(
+  {
+    heavy: 'M3.5 16.5l7.5-7.5',
+    line: 'M13 2.5v3M16.5 3.5l-2 2M18 7.5h-3M9.5 3.5l2 2M16.5 11l-2-2',
+    faint: rect(2.5, 2.5, 15, 15),
+  },
+  26,
+);
 export const CaptureAreaIcon = icon(
   { area: rect(2.5, 3.5, 15, 13), tint: 'M6 13.5v-4l4-3 4 3v4z', line: 'M6 13.5v-4l4-3 4 3v4z' },
   26,

@@ -1,0 +1,78 @@
+import { useEffect, useState } from 'react';
+import { isRecord } from '../../../../shared/isRecord';
+import { cn } from '../../../kit/cn';
+import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
+import { DialogButton } from '../chrome/dialogKit';
+import { useArchicadSelector } from '../editorContext';
+import { textValue } from '../fields/values';
+import { InfoCell, InfoGroup } from './kit';
+import { type Reservation, reservationText } from './reservations';
+import type { SelectionSubject } from './settings';
+
+/** More than these are never asked for at once. */
+const MOST_ASKED = 500;
+
+export interface TeamworkRowProps {
+  readonly src: string;
+  readonly selection: SelectionSubject;
+}
+
+/** Who may change the selected elements of a project that several people work on. */
+export function TeamworkRow({ src, selection: { elements, revision, writeBlock, run } }: TeamworkRowProps) {
+  const ids = elements.slice(0, MOST_ASKED).map(({ guid }) => guid);
+  const rows = useReservations(src, ids, revision);
+  const own = rows.filter(({ status }) => status === 'Editable').length;
+  const isLocked = rows.some(({ status }) => status === 'Locked');
+  const text = reservationText(rows);
+  const button = (type: 'reserve' | 'release', label: string) => (
+    <DialogButton
+      className="min-w-0 px-2"
+      disabled={writeBlock !== null}
+      title={writeBlock ?? undefined}
+      onClick={() => void run({ type })}
+    >
+      {label}
+    </DialogButton>
+  );
+  return (
+    <InfoGroup title="Teamwork">
+      <InfoCell row="cells" className="justify-end gap-1">
+        <span title={text} className={cn('min-w-0 truncate', isLocked && 'text-(--ac-orange)')}>
+          {text}
+        </span>
+        {own < rows.length && button('reserve', 'Reserve')}
+        {own > 0 && button('release', 'Release')}
+      </InfoCell>
+    </InfoGroup>
+  );
+}
+
+function useReservations(
+  src: string,
+  ids: readonly string[],
+  revision: string | null,
+): readonly Reservation[] {
+  const tick = useArchicadSelector(({ reservationTick }) => reservationTick);
+  const [rows, setRows] = useState<readonly Reservation[]>([]);
+  const key = ids.join();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it asks again when something has changed.
+  useEffect(() => {
+    let isCurrent = true;
+    const elements = elementRefs(key.split(','));
+    void readArchicad(src, 'GetReservationStatusOfElements', { elements }).then((answer) => {
+      if (isCurrent) setRows(recordsOf(answer, 'reservationStatuses').flatMap(reservationIn));
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [src, key, revision, tick]);
+  return rows;
+}
+
+function reservationIn(entry: Readonly<Record<string, unknown>> | undefined): readonly Reservation[] {
+  const status = textValue(entry?.status);
+  if (status === undefined) return [];
+  const person = isRecord(entry?.reservedBy) ? entry.reservedBy : entry?.user;
+  const { fullName, userName, loginName } = isRecord(person) ? person : {};
+  return [{ status, by: textValue(fullName) ?? textValue(userName) ?? textValue(loginName) }];
+}

@@ -1,0 +1,117 @@
+import type { PlanDocument, PlanElement } from '../../../../shared/cad/plan';
+import { commandOf, runCommand } from '../commands/table';
+import type { ArchicadEditor } from '../editorTypes';
+import { storyOptions } from '../fields/choices';
+import { VARIES_TEXT } from '../fields/fields';
+import { infoUnits } from '../fields/units';
+import { REFERENCE_LINE_OPTIONS } from '../geometry/openings';
+import type { SelectionSubject, SettingValue, ShownSetting } from './settings';
+
+/** Settings of selected elements that are no fields of their type. */
+
+/** What they have in common, or what is said in its place. */
+function shared<Value extends SettingValue>(
+  elements: readonly PlanElement[],
+  read: (element: PlanElement) => Value | undefined,
+): Pick<ShownSetting, 'value' | 'placeholder'> {
+  const [value, ...others] = new Set(elements.map(read));
+  return others.length > 0
+    ? { value: null, placeholder: VARIES_TEXT }
+    : { value: value ?? null, placeholder: '—' };
+}
+
+interface Selected {
+  readonly plan: PlanDocument;
+  readonly elements: readonly PlanElement[];
+  readonly isWorksheet: boolean;
+}
+
+/** What every element has. */
+export function commonSettings(
+  { plan, elements, isWorksheet }: Selected,
+  blocked: string | null,
+  run: SelectionSubject['run'],
+): readonly ShownSetting[] {
+  const layer: ShownSetting = {
+    ...{ key: 'layerIndex', label: 'Layer', kind: 'layer', blocked },
+    ...shared(elements, (element) => element.layer),
+    options: plan.layers.map(({ index, name }) => ({ value: String(index), label: name })),
+    commit: (index) => run({ type: 'header', set: { layerIndex: Number(index) } }),
+  };
+  const id: ShownSetting = {
+    ...{ key: 'id', label: 'Element ID', kind: 'text', blocked, options: [] },
+    ...shared(elements, (element) => element.id),
+    commit: (text) => run({ type: 'header', set: { id: String(text ?? '') } }),
+  };
+  const story: ShownSetting = {
+    ...{ key: 'floorIndex', label: 'Home Story', kind: 'select', blocked, options: storyOptions(plan) },
+    ...shared(elements, (element) => element.story),
+    commit: (index) => run({ type: 'header', set: { floorIndex: Number(index) } }),
+  };
+  return isWorksheet ? [layer, id] : [layer, story, id];
+}
+
+/** Both are commands of the menus, too. */
+export function wallSettings(
+  elements: readonly PlanElement[],
+  blocked: string | null,
+  editor: ArchicadEditor,
+): readonly ShownSetting[] {
+  const runs = (id: string) => {
+    runCommand(editor, commandOf(id));
+    return true;
+  };
+  return [
+    {
+      ...{ key: 'referenceLineLocation', label: 'Reference Line Location', kind: 'refLine', blocked },
+      ...{ options: REFERENCE_LINE_OPTIONS, ...shared(elements, ({ wall }) => wall?.refLine) },
+      commit: (value) => runs(`edit.refLine.${value}`),
+    },
+    {
+      ...{ key: 'flipped', label: 'Flip Wall', kind: 'bool', blocked, options: [] },
+      ...shared(elements, ({ wall }) => wall?.flipped),
+      commit: () => runs('edit.refLine.flip'),
+    },
+  ];
+}
+
+const readOnly = (key: string, label: string, value: string): ShownSetting => ({
+  ...{ key, label, kind: 'text', value, placeholder: '—', options: [], blocked: `${label}: coming soon` },
+  commit: () => false,
+});
+
+/** For elements whose structure can't be changed. */
+export function builtOf(plan: PlanDocument, elements: readonly PlanElement[]): readonly ShownSetting[] {
+  const is = (guid: SettingValue) => (attribute: { readonly guid: string }) =>
+    attribute.guid.toUpperCase() === String(guid).toUpperCase();
+  const composite = shared(elements, (element) => element.composite);
+  const material = shared(elements, (element) => element.material);
+  if ([composite, material].some(({ placeholder }) => placeholder === VARIES_TEXT)) return [];
+  const layered = plan.composites.find(is(composite.value));
+  const name = layered
+    ? `${layered.name} (${infoUnits.mm.toText(layered.totalThickness)})`
+    : plan.materials.find(is(material.value))?.name;
+  return name === undefined ? [] : [readOnly('structure', 'Structure', name)];
+}
+
+/** Of which part of the libraries they are made. */
+export function libraryPart(
+  elements: readonly PlanElement[],
+  types: readonly string[],
+  writeBlock: string | null,
+  run: SelectionSubject['run'],
+): readonly ShownSetting[] {
+  const part = shared(elements, ({ object, opening }) => object?.libPart ?? opening?.libPart);
+  const [type, ...others] = types;
+  if (type !== 'Door' && type !== 'Window') {
+    return typeof part.value === 'string' ? [readOnly('libraryPartName', 'Library Part', part.value)] : [];
+  }
+  const mixed = others.length > 0 && 'Select only doors or only windows to change the library part';
+  return [
+    {
+      ...{ key: 'libraryPartName', label: 'Library Part', kind: 'library', partsOf: type, options: [] },
+      ...{ ...part, blocked: writeBlock ?? (mixed || null), hint: 'Change the library part' },
+      commit: (name) => run({ type: 'libPart', libraryPart: String(name) }),
+    },
+  ];
+}
