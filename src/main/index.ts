@@ -1,6 +1,7 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { showStartFailure, startFailureIn } from '../shell/host/failureWindow';
 import { openHostShell } from '../shell/host/HostShell';
 import { findUserFolders, type UserFolders } from '../shell/host/userFolders';
 import type { Core } from './core';
@@ -50,36 +51,46 @@ function serviceAddresses(): Promise<ServiceAddresses> {
   return service;
 }
 
-const shell = openHostShell({
-  version: __APP_VERSION__,
-  packaged: Boolean(DOLVA_PROGRAM),
-  platform,
-  folders: {
-    ...{ userData, home, resources: join(dist, 'pages') },
-    get desktop() {
-      return userFolders().desktop;
+async function failToStart(error: unknown): Promise<never> {
+  console.error('Dolva could not start:', error);
+  if (program && hasDisplay && !headless) {
+    await showStartFailure(program, startFailureIn(error, userData)).catch(() => {});
+  }
+  process.exit(1);
+}
+
+const openShell = async () =>
+  openHostShell({
+    version: __APP_VERSION__,
+    packaged: Boolean(DOLVA_PROGRAM),
+    platform,
+    folders: {
+      ...{ userData, home, resources: join(dist, 'pages') },
+      get desktop() {
+        return userFolders().desktop;
+      },
+      get documents() {
+        return userFolders().documents;
+      },
+      get downloads() {
+        return userFolders().downloads;
+      },
     },
-    get documents() {
-      return userFolders().documents;
-    },
-    get downloads() {
-      return userFolders().downloads;
-    },
-  },
-  pageFolders: [
-    join(dist, 'pages'),
-    ...['theme', 'bridge', 'overlayBridge'].map((name) => join(dist, 'scripts', name)),
-  ],
-  browser:
-    program && (hasDisplay || headless)
-      ? { program, headless, inspect: env.DOLVA_INSPECT === '1', scriptFolder: join(dist, 'scripts') }
-      : null,
-  updates:
-    DOLVA_PROGRAM && DOLVA_UPDATE_FEED && DOLVA_UPDATE_KEY
-      ? { program: DOLVA_PROGRAM, feed: { address: DOLVA_UPDATE_FEED, publicKey: DOLVA_UPDATE_KEY } }
-      : null,
-  pageSettings: serviceAddresses,
-});
+    pageFolders: [
+      join(dist, 'pages'),
+      ...['theme', 'bridge', 'overlayBridge'].map((name) => join(dist, 'scripts', name)),
+    ],
+    browser:
+      program && (hasDisplay || headless)
+        ? { program, headless, inspect: env.DOLVA_INSPECT === '1', scriptFolder: join(dist, 'scripts') }
+        : null,
+    updates:
+      DOLVA_PROGRAM && DOLVA_UPDATE_FEED && DOLVA_UPDATE_KEY
+        ? { program: DOLVA_PROGRAM, feed: { address: DOLVA_UPDATE_FEED, publicKey: DOLVA_UPDATE_KEY } }
+        : null,
+    pageSettings: serviceAddresses,
+  });
+const shell = await openShell().catch(failToStart);
 
 let core: Core | null = null;
 
@@ -97,10 +108,7 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
 }
 
 const backendBase = async () => (await serviceAddresses()).backendBase;
-core = await startCore({ shell, platform, backendBase, mishaps }).catch((error: unknown) => {
-  console.error('Dolva could not start:', error);
-  process.exit(1);
-});
+core = await startCore({ shell, platform, backendBase, mishaps }).catch(failToStart);
 
 // Once the terminal is closed, every line for it fails, and that failure would be a line in turn.
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});

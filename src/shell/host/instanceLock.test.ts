@@ -55,3 +55,11 @@ test('a start while the first is leaving waits for its end and runs', async () =
   socket.destroy();
   expect(await second).not.toBeNull();
 });
+
+test('a start says so when the first one hangs', async () => {
+  await start();
+  const [first] = held;
+  first?.removeAllListeners('connection');
+  const second = takeInstanceLock(folder, process.platform, () => true, 100);
+  await expect(second).rejects.toThrow('does not answer');
+});

@@ -17,6 +17,7 @@ export async function takeInstanceLock(
   userData: string,
   platform: NodeJS.Platform,
   onSecondStart: () => boolean,
+  answerMs = ANSWER_MS,
 ): Promise<Server | null> {
   const address = socketAddress(userData, platform);
   // Windows takes a pipe away with its process.
@@ -25,7 +26,13 @@ export async function takeInstanceLock(
     const server = await listen(address, onSecondStart);
     if (server) return server;
     const found = leavesFile && madeAt(address);
-    if ((await ask(address)) === 'runs') return null;
+    const answer = await ask(address, answerMs);
+    if (answer === 'runs') return null;
+    if (answer === 'hangs') {
+      throw new Error(
+        'Dolva is running already, but does not answer. End its process in the system’s task manager, then start it again.',
+      );
+    }
     // Another start may have put a living socket in the place of the dead one by now.
     if (leavesFile && madeAt(address) === found) rmSync(address, { force: true });
   }
@@ -59,14 +66,16 @@ function listen(address: string, onSecondStart: () => boolean): Promise<Server |
   });
 }
 
-function ask(address: string): Promise<'runs' | 'gone'> {
+type Answer = 'runs' | 'hangs' | 'gone';
+
+function ask(address: string, answerMs: number): Promise<Answer> {
   return new Promise((resolve) => {
     const socket = connect(address);
-    const finish = (answer: 'runs' | 'gone') => {
+    const finish = (answer: Answer) => {
       socket.destroy();
       resolve(answer);
     };
-    socket.setTimeout(ANSWER_MS, () => finish('runs'));
+    socket.setTimeout(answerMs, () => finish('hangs'));
     socket.once('data', () => finish('runs'));
     socket.once('error', () => finish('gone'));
     socket.once('close', () => finish('gone'));
