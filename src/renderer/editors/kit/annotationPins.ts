@@ -1,13 +1,13 @@
 import { LayoutStore } from '../../app/layout/LayoutStore';
 import { ChatSessionStore } from '../../chat/client/ChatSessionStore';
 import { targetChat } from '../../chat/client/nextMessage';
-import { createAnnotationPinStore } from '../../plans/pins/annotations';
+import { type AttachmentChat, createAnnotationPinStore } from '../../plans/pins/annotations';
 
 const chats = () => ChatSessionStore.getState();
 const isOpen = (chatId: string) => chats().sessions[chatId] !== undefined;
 
-/** Notes on elements that wait to be sent, of all editors. */
-export const annotationPins = createAnnotationPinStore({
+/** Where editors put elements for the agent. */
+export const nextMessage: AttachmentChat = {
   ensureChatForAttachment: () => targetChat(),
   addElements(chatId, elements) {
     if (!isOpen(chatId)) return false;
@@ -21,4 +21,7 @@ export const annotationPins = createAnnotationPinStore({
     chats().sessions[chatId]?.attachments.some((attachment) => attachment.id === id) === true,
   subscribe: (listener) => ChatSessionStore.subscribe(listener),
   show: () => LayoutStore.getState().setRightOpen(true),
-});
+};
+
+/** Notes on elements that wait to be sent, of all editors. */
+export const annotationPins = createAnnotationPinStore(nextMessage);

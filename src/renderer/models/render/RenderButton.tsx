@@ -69,7 +69,7 @@ export function RenderButton({ src, capture, view, disabled = false, disabledRea
       open={isOpen}
       onOpenChange={(open) => {
         if (!open) closePrompt();
-        else if (openProject()) openPrompt(src);
+        else openRenderPrompt(src);
       }}
     >
       <Hint
@@ -81,6 +81,11 @@ export function RenderButton({ src, capture, view, disabled = false, disabledRea
       <RenderInstructions src={src} onSubmit={submit} />
     </Popover>
   );
+}
+
+/** Asks for instructions at the model's button, unless there is no project to render for. */
+export function openRenderPrompt(src: string): void {
+  if (openProject()) openPrompt(src);
 }
 
 /** The project that a render belongs to; the user is told when there is none. */

@@ -1,10 +1,11 @@
 import './chrome.css';
 import { type ReactNode, type RefObject, useRef } from 'react';
 import { ViewerFrame } from '../../../kit/toolbar';
+import { PaletteSplitter, usePaletteDrag, useWidth } from '../../kit/palettes';
 import type { EditorPalette } from '../editorTypes';
 import { PALETTES } from '../palettes/table';
 import { ArchicadUiPrefs, useArchicadUiPrefs } from '../uiPrefs';
-import { fitPaletteWidths, PaletteSplitter, usePaletteDrag, useWidth } from './paletteSizes';
+import { fitPaletteWidths } from './paletteSizes';
 import { ViewTabBar } from './ViewTabBar';
 
 export interface EditorFrameProps {
@@ -86,7 +87,8 @@ function Splitter({ palette, width, direction }: SplitterProps) {
   return (
     <PaletteSplitter
       label={`Resize the ${palette}`}
-      width={width}
+      size={width}
+      className="bg-(--ac-edge) hover:bg-(--ac-accent)"
       onPointerDown={(event) => {
         start.current = width;
         onPointerDown(event);

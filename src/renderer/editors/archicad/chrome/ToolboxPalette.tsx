@@ -1,6 +1,7 @@
 import { Toolbar } from 'radix-ui';
 import { cn } from '../../../kit/cn';
 import { Hint } from '../../../kit/Tooltip';
+import { useWidth } from '../../kit/palettes';
 import { commandContext, commandState } from '../commands/availability';
 import { runCommand } from '../commands/table';
 import { selectionTools, type ToolboxGroup, toolboxGroups } from '../commands/toolbox';
@@ -9,7 +10,7 @@ import type { ArchicadEditorState, EditorCommand } from '../editorTypes';
 import { toolForCommand } from '../tools/table';
 import { ArchicadUiPrefs, useArchicadUiPrefs } from '../uiPrefs';
 import { DisclosureIcon } from './icons/controls';
-import { toolboxGrid, useWidth } from './paletteSizes';
+import { toolboxGrid } from './paletteSizes';
 
 /** The command of the tool that is in hand. Measuring and drawing guide lines leave the selection tool there. */
 function activeTool({ drawTool, tool }: ArchicadEditorState): string {

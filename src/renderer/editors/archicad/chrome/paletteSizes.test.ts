@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
-import { fitPaletteWidths, toolboxGrid, usePaletteDrag } from './paletteSizes';
+import { fitPaletteWidths, toolboxGrid } from './paletteSizes';
 
 let core: FakeDolva;
 beforeEach(() => {
@@ -72,21 +72,4 @@ test('what is dragged is stored once it is let go, and no smaller than it can be
   expect(await dolva.store.get('ui.archicad.toolboxW')).toBe(95);
   togglePalette('navigator');
   expect(await dolva.store.get('ui.archicad.palettes')).toMatchObject({ navigator: false, toolbox: true });
-});
-
-test('a handle is dragged from where it was pressed until it is let go, once', () => {
-  const handle = Object.assign(new EventTarget(), { setPointerCapture: vi.fn() });
-  const point = (type: string, clientX: number) =>
-    handle.dispatchEvent(Object.assign(new Event(type), { clientX, clientY: 0 }));
-  const moves: number[] = [];
-  const onEnd = vi.fn();
-  const press = { currentTarget: handle, clientX: 50, clientY: 0, pointerId: 1, preventDefault: vi.fn() };
-  // As much of React's event as it reads.
-  usePaletteDrag((dx) => moves.push(dx), onEnd)(press as unknown as React.PointerEvent<HTMLElement>);
-  for (const x of [60, 30]) point('pointermove', x);
-  point('pointercancel', 30);
-  point('pointermove', 90);
-  point('pointerup', 90);
-  expect(moves).toEqual([10, -20]);
-  expect(onEnd).toHaveBeenCalledOnce();
 });

@@ -1,5 +1,5 @@
-import type { PointerEvent as ReactPointerEvent, RefObject } from 'react';
-import { useCallback, useState } from 'react';
+import type { RefObject } from 'react';
+import { type PointerDown, usePaletteDrag } from '../../kit/palettes';
 import { ArchicadUiPrefs, NAVIGATOR_W, TOOLBOX_W, useArchicadUiPrefs } from '../uiPrefs';
 
 /** A plan that one can work on. For as long as it has less, the palettes beside it give way. */
@@ -41,30 +41,6 @@ export function toolboxGrid(width: number): ToolboxGrid {
   return { named: false, columns: width < 2 * TOOLBOX_FOLDED_W ? 1 : 2 };
 }
 
-type PointerDown = (event: ReactPointerEvent<HTMLElement>) => void;
-
-/** Tells how far the pointer has gone since it was pressed on a handle. */
-export function usePaletteDrag(
-  onMove: (dx: number, dy: number, event: PointerEvent) => void,
-  onEnd: () => void,
-): PointerDown {
-  return (press) => {
-    press.preventDefault();
-    const { currentTarget: handle, pointerId, clientX, clientY } = press;
-    handle.setPointerCapture(pointerId);
-    const move = (event: PointerEvent) => onMove(event.clientX - clientX, event.clientY - clientY, event);
-    const end = () => {
-      handle.removeEventListener('pointermove', move);
-      handle.removeEventListener('pointerup', end);
-      handle.removeEventListener('pointercancel', end);
-      onEnd();
-    };
-    handle.addEventListener('pointermove', move);
-    handle.addEventListener('pointerup', end);
-    handle.addEventListener('pointercancel', end);
-  };
-}
-
 /** How the Navigator, which fills `box`, shares its height, and the handler for the divider that changes it. */
 export function useNavigatorSplit(box: RefObject<HTMLElement | null>): readonly [split: number, PointerDown] {
   const split = useArchicadUiPrefs((prefs) => prefs.navigatorSplit);
@@ -74,51 +50,4 @@ export function useNavigatorSplit(box: RefObject<HTMLElement | null>): readonly 
     if (height > 0) setNavigatorSplit((clientY - top) / height);
   }, persist);
   return [split, onPointerDown];
-}
-
-export interface PaletteSplitterProps {
-  readonly label: string;
-  /** Of its palette. */
-  readonly width: number;
-  readonly onPointerDown: PointerDown;
-  /** By how much an arrow key moves it to the right. */
-  onStep(dx: number): void;
-}
-
-const KEY_STEP = 16;
-
-export function PaletteSplitter({ label, width, onPointerDown, onStep }: PaletteSplitterProps) {
-  return (
-    // biome-ignore lint/a11y/useSemanticElements: a rule can't be moved, and this one can
-    <div
-      role="separator"
-      tabIndex={0}
-      aria-label={label}
-      aria-orientation="vertical"
-      aria-valuenow={width}
-      className="relative z-10 w-px shrink-0 cursor-col-resize touch-none bg-(--ac-edge) before:absolute before:inset-y-0 before:-inset-x-[3px] hover:bg-(--ac-accent)"
-      onPointerDown={onPointerDown}
-      onKeyDown={(event) => {
-        const dx = { ArrowRight: KEY_STEP, ArrowLeft: -KEY_STEP }[event.key];
-        if (dx === undefined) return;
-        event.preventDefault();
-        onStep(dx);
-      }}
-    />
-  );
-}
-
-/** The width of an element, told anew whenever it changes; 0 until it is known. */
-export function useWidth(): readonly [
-  ref: (element: HTMLElement | null) => (() => void) | undefined,
-  width: number,
-] {
-  const [width, setWidth] = useState(0);
-  const ref = useCallback((element: HTMLElement | null) => {
-    if (!element) return;
-    const observer = new ResizeObserver(() => setWidth(element.clientWidth));
-    observer.observe(element);
-    return () => observer.disconnect();
-  }, []);
-  return [ref, width];
 }

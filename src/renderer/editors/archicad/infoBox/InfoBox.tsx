@@ -1,4 +1,4 @@
-import { Strip } from '../chrome/Strip';
+import { Strip } from '../../kit/Strip';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { ArchicadToolSpec } from '../editorTypes';
 import { toolOf } from '../tools/table';
