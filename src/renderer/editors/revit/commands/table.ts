@@ -1,4 +1,22 @@
-import type { RibbonTab } from '../editorTypes';
+import type { RibbonItem, RibbonTab } from '../editorTypes';
+import { architectureTab, structureTab, systemsTab } from './ribbon/building';
+import { analyzeTab, annotateTab, collaborateTab, insertTab, massingTab } from './ribbon/documents';
+import { manageTab, modifyTab, viewTab } from './ribbon/project';
 
 /** The ribbon, from left to right. */
-export const revitRibbonTabs: readonly RibbonTab[] = [];
+export const revitRibbonTabs: readonly RibbonTab[] = [
+  ...[architectureTab, structureTab, systemsTab, insertTab, annotateTab, analyzeTab],
+  ...[massingTab, collaborateTab, viewTab, manageTab, modifyTab],
+];
+
+const items = revitRibbonTabs.flatMap(({ groups }) => groups.flatMap((group) => group.items));
+
+/** Of two with the same letters, the first has them. */
+export const ribbonItemOfLetters = (letters: string): RibbonItem | undefined =>
+  items.find(({ shortcut }) => shortcut === letters);
+
+export function ribbonItemOf(id: string): RibbonItem {
+  const item = items.find((one) => one.id === id);
+  if (!item) throw new Error(`No ribbon item ${id}`);
+  return item;
+}

@@ -3,6 +3,7 @@ import { EditorTabsStore } from '../../../app/tabs/EditorTabsStore';
 import { TabState } from '../../../app/tabs/TabState';
 import type { RevitEditor } from '../editorTypes';
 import { createRevitEdits } from '../edits/createRevitEdits';
+import { RevitLayoutStore } from '../layoutStore';
 import { createRevitDocStore } from '../store/createRevitDocStore';
 import { createRevitToolHost } from '../tools/createRevitToolHost';
 import { followDocument } from './followDocument';
@@ -20,7 +21,7 @@ export function createRevitEditor(src: string): TabEditor {
   const store = createRevitDocStore(src);
   const edits = createRevitEdits(store);
   owner.own(edits.end);
-  const tools = createRevitToolHost(store, edits, () => ({ off: false, kinds: {}, angleStep: 0 }));
+  const tools = createRevitToolHost(store, edits, () => RevitLayoutStore.getState().snaps);
   owner.own(() => tools.dispose());
   const canvas = shown<NonNullable<ReturnType<RevitEditor['canvas']>>>();
   const model = shown<NonNullable<ReturnType<RevitEditor['model']>>>();

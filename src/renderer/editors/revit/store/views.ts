@@ -143,6 +143,17 @@ export function revitViewInfo(state: ViewSources, view: RevitOpenView | undefine
   };
 }
 
+/** An element as the view in front has it, which may show some that the plan of its story lacks. */
+export function shownRevitElement(
+  state: Pick<RevitDocState, 'plan' | 'viewPlans' | 'openViews' | 'activeViewId'>,
+  id: string,
+): PlanElement | undefined {
+  const story = activeRevitView(state)?.story ?? null;
+  return (
+    revitElementsById(revitPlanForView(state), story).get(id) ?? revitElementsById(state.plan, story).get(id)
+  );
+}
+
 const emptyPlans = new WeakMap<PlanDocument, PlanDocument>();
 const composedPlans = new WeakMap<
   RevitShownPlan,

@@ -1,0 +1,81 @@
+import type { RevitDocState, RibbonItem } from '../editorTypes';
+import { revitToolSpecFor } from '../tools/table';
+import { RIBBON_ACTIONS } from './actions';
+
+/** What decides whether a command can be had. */
+export interface RibbonContext {
+  /** How many elements are selected. */
+  readonly selection: number;
+  readonly agentBusy: boolean;
+  readonly ready: boolean;
+  readonly inflight: boolean;
+  /** Null until Revit's bridge has been asked; 0 when it did not answer. */
+  readonly bridgePhase: number | null;
+}
+
+export interface RibbonItemState {
+  readonly disabled: boolean;
+  /** The agent keeps it from being used. */
+  readonly busy: boolean;
+  /** Says why, if it is disabled. */
+  readonly title: string;
+}
+
+export function revitBridgePhase({
+  catalogLoaded,
+  status,
+}: Pick<RevitDocState, 'catalogLoaded' | 'status'>): number | null {
+  if (!catalogLoaded) return null;
+  const phase = status?.bridge?.implemented_phase;
+  return status === null ? 0 : typeof phase === 'number' ? phase : 1;
+}
+
+export function ribbonContext(state: RevitDocState): RibbonContext {
+  return {
+    selection: state.selected.length,
+    agentBusy: state.agentBusy,
+    ready: state.phase === 'ready',
+    inflight: state.inflight > 0,
+    bridgePhase: revitBridgePhase(state),
+  };
+}
+
+export const nameWithKeys = (label: string, shortcut?: string): string =>
+  shortcut ? `${label} (${shortcut})` : label;
+
+/** Nobody can have it before there is a tool with its id, or something that it does. */
+const isBuilt = ({ id, action }: RibbonItem): boolean =>
+  action === 'place' ||
+  (action !== 'coming_soon' && (revitToolSpecFor(id) !== undefined || id in RIBBON_ACTIONS));
+
+/** The same for clicks and keys. */
+export function revitRibbonItemState(item: RibbonItem, context: RibbonContext): RibbonItemState {
+  const { id, label, shortcut, write = false, needsSelection = false } = item;
+  const spec = revitToolSpecFor(id);
+  const creates = spec?.creates === true;
+  const isComing = !isBuilt(item);
+  const name = nameWithKeys(label, shortcut);
+  const refused = (reason: string) => ({ disabled: true, busy: false, title: `${name} — ${reason}` });
+
+  if ((write || creates) && context.agentBusy) {
+    const state = refused('Dolva is working in this model');
+    return { ...state, busy: true, title: state.title + (isComing ? ' (coming soon)' : '') };
+  }
+  if (isComing) return { disabled: true, busy: false, title: `${label} (coming soon)` };
+  if (!context.ready) return refused('the model is still loading');
+  const { bridgePhase } = context;
+  const needed = spec?.phase ?? 3;
+  if (creates && (bridgePhase ?? 0) < needed) return refused(bridgeReason(bridgePhase, needed, label));
+  if (write && context.inflight) return refused('an edit is being applied in Revit');
+  if (needsSelection && context.selection === 0) return refused('select elements first');
+  return { disabled: false, busy: false, title: name };
+}
+
+function bridgeReason(bridgePhase: number | null, needed: number, label: string): string {
+  if (bridgePhase === null) return 'waiting for the Revit bridge to answer';
+  if (bridgePhase === 0) {
+    return 'the Revit bridge did not answer; open the model in Revit with the Dolva bridge, then Refresh';
+  }
+  const what = { 4: label.toLowerCase(), 5: 'annotating views' }[needed] ?? 'placing elements';
+  return `this Revit bridge implements Phase ${bridgePhase}; ${what} needs Phase ${needed}. Reload the Dolva bridge in Revit`;
+}

@@ -1,0 +1,99 @@
+import { type RefObject, useMemo } from 'react';
+import { hasMod } from '../../../kit/commands/command';
+import { useTabKeys } from '../../../kit/commands/keys';
+import { SNAP_OVERRIDE_KEYS } from '../../../plans/snap/snapTypes';
+import type { RevitEditor } from '../editorTypes';
+import { runRevitRibbonCommand } from './runCommand';
+import { ribbonItemOf, ribbonItemOfLetters } from './table';
+import { VIEW_CONTROLS } from './viewControls';
+
+/** Two letters are a command when they are typed as fast as this. */
+const PAIR_MS = 1200;
+
+/** Keys that are pressed in the editor, or while nothing has the keyboard. */
+export function useRevitKeys(frame: RefObject<HTMLElement | null>, editor: RevitEditor): void {
+  const handle = useMemo(() => createRevitKeys(editor), [editor]);
+  useTabKeys(frame, handle);
+}
+
+/** Answers whether the key was used. */
+export function createRevitKeys(editor: RevitEditor): (event: KeyboardEvent) => boolean {
+  const { store, tools, edits } = editor;
+  let first = { letter: '', at: 0 };
+  const forget = () => {
+    first = { letter: '', at: 0 };
+  };
+
+  function chord({ key, shiftKey }: KeyboardEvent): boolean {
+    switch (key.toLowerCase()) {
+      case 's':
+        void edits.save();
+        return true;
+      case 'z':
+        // Whoever has half a wall in hand wants to be rid of it.
+        if (tools.active()?.anchor()) tools.escape();
+        void (shiftKey ? edits.redo() : edits.undo());
+        return true;
+      case 'y':
+        void edits.redo();
+        return true;
+      default:
+        return false;
+    }
+  }
+
+  function type(letter: string): boolean {
+    const letters = first.letter !== '' && Date.now() - first.at < PAIR_MS ? first.letter + letter : letter;
+    if (letters.length === 1) {
+      first = { letter, at: Date.now() };
+      return true;
+    }
+    forget();
+    const snap = tools.active() ? SNAP_OVERRIDE_KEYS[letters] : undefined;
+    if (snap) {
+      tools.snapOverride(snap);
+      return true;
+    }
+    const control = VIEW_CONTROLS.find(({ keys }) => keys === letters);
+    if (control) {
+      control.run(editor);
+      return true;
+    }
+    const item = ribbonItemOfLetters(letters);
+    if (item) runRevitRibbonCommand(editor, item);
+    return item !== undefined;
+  }
+
+  return (event) => {
+    const { key } = event;
+    const isLetter = /^[a-z]$/i.test(key);
+    if (key === 'Escape') {
+      forget();
+      return stepBack(editor);
+    }
+    const isPlain = !hasMod(event) && !event.altKey;
+    if (isPlain && tools.active() && (!isLetter || first.letter === '') && tools.onKey(event)) {
+      forget();
+      return true;
+    }
+    if (hasMod(event)) return !event.altKey && chord(event);
+    if (event.altKey) return false;
+    if (key === 'Delete') {
+      const { selected, phase } = store.getState();
+      if (selected.length === 0 || phase !== 'ready') return false;
+      runRevitRibbonCommand(editor, ribbonItemOf('mod.delete'));
+      return true;
+    }
+    return isLetter && type(key.toUpperCase());
+  };
+}
+
+/** Gives up the nearest thing: a step of the tool, the selection, the box that selects. */
+function stepBack({ store, tools }: RevitEditor): boolean {
+  const { selected, areaSelect, setSelected, setAreaSelect } = store.getState();
+  if (tools.active()) tools.escape();
+  else if (selected.length > 0) setSelected([]);
+  else if (areaSelect) setAreaSelect(false);
+  else return false;
+  return true;
+}

@@ -1,0 +1,286 @@
+import {
+  Angle,
+  ArrowUpDown,
+  BrickWall,
+  Cable,
+  Check,
+  Circle,
+  CircleCheck,
+  Columns2,
+  CornerDownRight,
+  Crosshair,
+  Eye,
+  GitCommitHorizontal,
+  GridLines,
+  Hexagon,
+  KeySquare,
+  LayoutPanelTop,
+  LineSquiggle,
+  Magnet,
+  Map as MapIcon,
+  MousePointer2,
+  MousePointerClick,
+  PackagePlus,
+  PanelLeft,
+  PanelTop,
+  PenLine,
+  Rainbow,
+  RectangleHorizontal,
+  Replace,
+  Ruler,
+  SeparatorHorizontal,
+  SlidersHorizontal,
+  SpellCheck,
+  Square,
+  StairsArrowUpRight,
+  SwatchBook,
+  Tag,
+  Tags,
+  TextAlignCenter,
+  TextAlignEnd,
+  TextAlignStart,
+  TrendingDown,
+  TrendingUp,
+  UserPen,
+  X,
+} from 'lucide-react';
+import type { RevitToolSpec, RibbonItem, RibbonTab } from '../../editorTypes';
+import { placeRibbonItem as place, comingSoonRibbonItem as soon, viewRibbonItem } from './items';
+
+type Group = RibbonTab['groups'][number];
+
+const group = (label: string, ...items: readonly RibbonItem[]): Group => ({ label, items });
+
+const LARGE = { large: true } as const;
+const LATER = { phase: 5 } as const;
+
+const SELECT = group('Select', place('place.modify', 'Modify', MousePointer2, { ...LARGE, shortcut: 'MD' }));
+const PROPERTIES = group(
+  'Properties',
+  viewRibbonItem('mod.properties', 'Properties', PanelLeft, LARGE),
+  soon('place.typeProperties', 'Type Properties', SlidersHorizontal),
+);
+const MODE = group(
+  'Mode',
+  place('place.finish', 'Finish Edit Mode', Check, LARGE),
+  place('place.cancel', 'Cancel Edit Mode', X, LARGE),
+);
+
+const LINE = place('place.line', 'Line', PenLine, LARGE);
+const RECTANGLE = place('place.rectangle', 'Rectangle', RectangleHorizontal, LARGE);
+const POLYGON = soon('place.polygon', 'Polygon', Hexagon);
+const CIRCLE = soon('place.circle', 'Circle', Circle);
+const ARC = soon('place.arc', 'Arc', Rainbow);
+const PICK_LINES = soon('place.pickLines', 'Pick Lines', MousePointerClick);
+const ON_GRIDS = soon('place.onGrids', 'On Grids', GridLines);
+const LOAD_FAMILY = group('Mode', soon('place.loadFamily', 'Load Family', PackagePlus));
+const TAG_ON_PLACEMENT = soon('place.tagOnPlacement', 'Tag on Placement', Tag, LATER);
+const TAG = group('Tag', TAG_ON_PLACEMENT);
+const LEADER = place('place.leader', 'Leader', CornerDownRight, LARGE);
+
+const sketchGroup = (tool: string): Group =>
+  group(
+    'Draw',
+    place('place.select', 'Modify Lines', MousePointer2),
+    place('place.line', tool === 'railing' ? 'Path: Line' : 'Boundary: Line', PenLine, LARGE),
+    place('place.rectangle', 'Rectangle', RectangleHorizontal),
+    place('place.polygon', 'Inscribed Polygon', Hexagon),
+    CIRCLE,
+    ARC,
+    place('place.pickWalls', 'Pick Walls', BrickWall),
+    place('place.pickLines', 'Pick Lines', MousePointerClick),
+  );
+
+const sketched = (tool: string): readonly Group[] => [MODE, sketchGroup(tool)];
+
+const DRAW_LINES = group('Draw', LINE, RECTANGLE, POLYGON, CIRCLE, ARC, PICK_LINES);
+
+const runGroups = (isPipe = false): readonly Group[] => [
+  group(
+    'Placement Tools',
+    place('place.autoConnect', 'Automatically Connect', Magnet),
+    place('place.inheritElevation', 'Inherit Elevation', ArrowUpDown),
+    place('place.inheritSize', 'Inherit Size', Ruler),
+  ),
+  group('Justification', place('place.justification', 'Justification', SeparatorHorizontal, LARGE)),
+  ...(isPipe
+    ? [
+        group(
+          'Sloped Piping',
+          place('place.slopeUp', 'Slope Up', TrendingUp),
+          place('place.slopeDown', 'Slope Down', TrendingDown),
+          place('place.slopeOff', 'Slope Off', X),
+        ),
+      ]
+    : []),
+  TAG,
+];
+
+const roomGroups = (label: string): readonly Group[] => [
+  group(label, place('place.highlightBoundaries', 'Highlight Boundaries', Eye, LARGE), TAG_ON_PLACEMENT),
+];
+
+const TAGGING = [group('Tag', LEADER, soon('place.loadedTags', 'Loaded Tags And Symbols', Tags, LATER))];
+
+/** By the tool that runs. */
+const TOOL_GROUPS: Readonly<Record<string, readonly Group[]>> = {
+  wall: [
+    group(
+      'Draw',
+      LINE,
+      RECTANGLE,
+      POLYGON,
+      CIRCLE,
+      ARC,
+      PICK_LINES,
+      soon('place.pickFaces', 'Pick Faces', Square),
+    ),
+  ],
+  door: [LOAD_FAMILY, TAG],
+  window: [LOAD_FAMILY, TAG],
+  component: [
+    LOAD_FAMILY,
+    group(
+      'Placement',
+      place('place.onLevel', 'Place on Level', SeparatorHorizontal, LARGE),
+      soon('place.verticalFace', 'Place on Vertical Face', Columns2, LATER),
+      soon('place.face', 'Place on Face', Square, LATER),
+      soon('place.workPlane', 'Place on Work Plane', LayoutPanelTop, LATER),
+    ),
+    TAG,
+  ],
+  duct: runGroups(),
+  pipe: runGroups(true),
+  cableTray: runGroups(),
+  conduit: runGroups(),
+  fitting: [LOAD_FAMILY, group('Connect', place('place.finish', 'Connect Ends', Cable, LARGE))],
+  beam: [group('Draw', LINE, ARC, PICK_LINES, ON_GRIDS), group('Multiple', ON_GRIDS), TAG],
+  floor: sketched('floor'),
+  roof: sketched('roof'),
+  railing: sketched('railing'),
+  region: sketched('region'),
+  cloud: sketched('cloud'),
+  stair: [
+    MODE,
+    group(
+      'Components',
+      place('place.stairRun', 'Run', StairsArrowUpRight, LARGE),
+      soon('place.stairLanding', 'Landing', Square),
+      soon('place.stairSupport', 'Support', Columns2),
+    ),
+    group(
+      'Draw',
+      place('place.straight', 'Straight', PenLine),
+      soon('place.spiral', 'Full-Step Spiral', LineSquiggle),
+      soon('place.lShape', 'L-Shape Winder', CornerDownRight),
+      soon('place.sketchStair', 'Create Sketch', PenLine),
+    ),
+  ],
+  ceiling: [
+    group(
+      'Ceiling',
+      place('place.autoCeiling', 'Automatic Ceiling', PanelTop, LARGE),
+      place('place.sketchCeiling', 'Sketch Ceiling', PenLine, LARGE),
+    ),
+  ],
+  room: roomGroups('Room'),
+  space: roomGroups('Space'),
+  grid: [
+    group('Draw', LINE, ARC, PICK_LINES, soon('place.multiSegment', 'Multi-Segment', GitCommitHorizontal)),
+  ],
+  text: [
+    group(
+      'Format',
+      LEADER,
+      place('place.alignLeft', 'Align Left', TextAlignStart),
+      place('place.alignCenter', 'Align Center', TextAlignCenter),
+      place('place.alignRight', 'Align Right', TextAlignEnd),
+    ),
+    group(
+      'Tools',
+      soon('place.checkSpelling', 'Check Spelling', SpellCheck, LATER),
+      soon('place.findReplace', 'Find/ Replace', Replace, LATER),
+    ),
+  ],
+  detailLine: [DRAW_LINES],
+  tag: TAGGING,
+  roomTag: TAGGING,
+  tagAll: [group('Tag All', place('place.ok', 'Tag', CircleCheck, LARGE))],
+  keynote: [
+    group(
+      'Keynote',
+      place('place.keynoteElement', 'Element Keynote', KeySquare, LARGE),
+      soon('place.keynoteMaterial', 'Material Keynote', SwatchBook, LATER),
+      place('place.keynoteUser', 'User Keynote', UserPen, LARGE),
+      place('place.leader', 'Leader', CornerDownRight),
+    ),
+  ],
+  dimension: [
+    group(
+      'Dimension',
+      soon('place.pickEntireWalls', 'Entire Walls', BrickWall, LATER),
+      place('place.individualReferences', 'Individual References', Crosshair, LARGE),
+    ),
+  ],
+  spot: [
+    group(
+      'Spot',
+      LEADER,
+      place('place.spotTop', 'Top', TrendingUp),
+      place('place.spotBottom', 'Bottom', TrendingDown),
+    ),
+  ],
+  level: [
+    group('Draw', LINE, PICK_LINES),
+    group(
+      'Plan Views',
+      place('place.makePlanView', 'Make Plan View', MapIcon, LARGE),
+      place('place.makeCeilingPlan', 'Ceiling Plan', PanelTop),
+    ),
+  ],
+};
+
+const SKETCH_KINDS: Readonly<Record<string, string>> = {
+  roof: 'Roof Footprint',
+  railing: 'Railing Path',
+  ceiling: 'Ceiling Boundary',
+  region: 'Filled Region Boundary',
+  cloud: 'Revision Cloud Sketch',
+};
+
+const SKETCH_GROUPS: Readonly<Record<string, readonly Group[]>> = {
+  roof: [
+    group(
+      'Roof',
+      place('place.definesSlope', 'Defines Slope', Angle),
+      soon('place.slopeArrow', 'Slope Arrow', TrendingUp),
+    ),
+  ],
+  railing: [
+    group(
+      'Tools',
+      soon('place.pickNewHost', 'Pick New Host', MousePointerClick),
+      soon('place.editJoins', 'Edit Joins', CornerDownRight),
+    ),
+  ],
+};
+
+/** The tab of the tool that runs. */
+export function revitContextualTabs(
+  { tool, label }: Pick<RevitToolSpec, 'tool' | 'label'>,
+  isSketching: boolean,
+): RibbonTab {
+  const tab = { id: 'place', contextual: true };
+  if (isSketching) {
+    return {
+      ...tab,
+      label: `Modify | Create ${SKETCH_KINDS[tool] ?? 'Floor Boundary'}`,
+      groups: [PROPERTIES, ...sketched(tool), ...(SKETCH_GROUPS[tool] ?? [])],
+    };
+  }
+  return {
+    ...tab,
+    label: tool === 'stair' ? 'Modify | Create Stair' : `Modify | Place ${label}`,
+    groups: [SELECT, PROPERTIES, ...(TOOL_GROUPS[tool] ?? [])],
+  };
+}

@@ -1,0 +1,88 @@
+import { useStore } from 'zustand';
+import { createStore } from 'zustand/vanilla';
+import { isRecord } from '../../../shared/isRecord';
+import { type KeptValues, keptSettings } from '../../app/settings/keptSettings';
+import type { SnapPrefs } from '../../plans/snap/snapTypes';
+
+export const DOCK_W = { min: 220, max: 560, initial: 300 } as const;
+
+const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
+const clampWidth = (width: number) => clamp(Math.round(width), DOCK_W.min, DOCK_W.max);
+const clampSplit = (split: number) => clamp(split, 0.2, 0.8);
+
+const number = (clamped: (value: number) => number, initial: number) => (stored: unknown) =>
+  typeof stored === 'number' && Number.isFinite(stored) ? clamped(stored) : initial;
+
+function readSnaps(stored: unknown): SnapPrefs {
+  const { off, kinds, angleStep } = isRecord(stored) ? stored : {};
+  const choices = isRecord(kinds) ? Object.entries(kinds) : [];
+  return {
+    off: off === true,
+    kinds: Object.fromEntries(choices.filter(([, isOn]) => isOn === false)),
+    angleStep: typeof angleStep === 'number' && angleStep > 0 ? angleStep : 0,
+  };
+}
+
+const KEPT = keptSettings({
+  dockW: ['ui.revit.dockW', number(clampWidth, DOCK_W.initial)],
+  /** How much of the dock the Properties take. */
+  propertiesSplit: ['ui.revit.propertiesSplit', number(clampSplit, 0.5)],
+  dockOpen: ['ui.revit.dockOpen', (stored) => stored !== false],
+  ribbonCollapsed: ['ui.revit.ribbonCollapsed', (stored) => stored === true],
+  snaps: ['ui.revit.snaps', readSnaps],
+});
+
+type RevitLayout = KeptValues<typeof KEPT>;
+
+interface RevitLayoutState extends RevitLayout {
+  /** With the first editor of a page. */
+  hydrate(): Promise<void>;
+  setDockW(width: number): void;
+  setPropertiesSplit(split: number): void;
+  /** Stores these two, once they are no longer dragged. */
+  persist(): void;
+  setDockOpen(open: boolean): void;
+  toggleDock(): void;
+  setRibbonCollapsed(collapsed: boolean): void;
+  setSnaps(change: Partial<SnapPrefs>): void;
+}
+
+/** How people have set up the Revit editor; all of its tabs share it. */
+export const RevitLayoutStore = createStore<RevitLayoutState>()((set, get) => {
+  let loading: Promise<void> | null = null;
+  let stored: Partial<RevitLayout> = {};
+  const keep = <Name extends keyof RevitLayout>(name: Name, value: RevitLayout[Name]) => {
+    set({ [name]: value });
+    KEPT.save(name, value);
+  };
+  return {
+    ...KEPT.defaults(),
+    hydrate() {
+      loading ??= KEPT.load().then(
+        (values) => {
+          stored = values;
+          set(values);
+        },
+        () => {
+          loading = null;
+        },
+      );
+      return loading;
+    },
+    setDockW: (width) => set({ dockW: clampWidth(width) }),
+    setPropertiesSplit: (split) => set({ propertiesSplit: clampSplit(split) }),
+    persist() {
+      const { dockW, propertiesSplit } = get();
+      if (dockW !== stored.dockW) KEPT.save('dockW', dockW);
+      if (propertiesSplit !== stored.propertiesSplit) KEPT.save('propertiesSplit', propertiesSplit);
+      stored = { dockW, propertiesSplit };
+    },
+    setDockOpen: (open) => keep('dockOpen', open),
+    toggleDock: () => keep('dockOpen', !get().dockOpen),
+    setRibbonCollapsed: (collapsed) => keep('ribbonCollapsed', collapsed),
+    setSnaps: (change) => keep('snaps', { ...get().snaps, ...change }),
+  };
+});
+
+export const useRevitLayout = <Value>(selector: (layout: RevitLayoutState) => Value): Value =>
+  useStore(RevitLayoutStore, selector);
