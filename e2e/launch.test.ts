@@ -24,3 +24,18 @@ test('the first start shows the film once, and leads to a window that can be use
   await app.person.click('Harbour House');
   await app.person.sees('What are we building, Ada?');
 });
+
+test('a mistyped code is typed over, also where its digits are the same', async () => {
+  app = await App.start();
+  const { person } = app;
+  await person.fill('Email', 'ada@office.example');
+  await person.press('Continue');
+  const [code = ''] = await app.process.prints(/Sign-in code for \S+: (\d{6})/);
+  await person.sees('stands in the terminal');
+  await person.page.keyboard.type(`${code.slice(0, 5)}${(Number(code[5]) + 1) % 10}`);
+  await person.press('Confirm');
+  await person.sees('invalid or has expired');
+  await person.page.keyboard.type(code);
+  await person.press('Confirm');
+  await person.page.waitForSelector('::-p-aria([name="Full name"][role="textbox"])');
+});

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { cn } from './cn';
+import { useRemotePicture } from './remotePicture';
 import { hashString, initials } from './text';
 
 export const AVATAR_COLORS = [
@@ -41,6 +42,7 @@ export function avatarColor({ userId, id, email, name }: AvatarProps): string {
 export function Avatar(props: AvatarProps) {
   const { name, email, src, size = 'md', shape = 'circle', className, title } = props;
   const [brokenSrc, setBrokenSrc] = useState<string | null>(null);
+  const picture = useRemotePicture(src);
   const label = title || name || email || undefined;
   return (
     <span
@@ -55,13 +57,13 @@ export function Avatar(props: AvatarProps) {
       )}
       style={{ backgroundColor: avatarColor(props) }}
     >
-      {src && src !== brokenSrc ? (
+      {picture && picture !== brokenSrc ? (
         <img
-          src={src}
+          src={picture}
           alt=""
           draggable={false}
           className="size-full object-cover"
-          onError={() => setBrokenSrc(src)}
+          onError={() => setBrokenSrc(picture)}
         />
       ) : (
         initials(name, email)

@@ -1,5 +1,6 @@
 import { Share2 } from 'lucide-react';
 import { useStore } from 'zustand';
+import { AuthStore } from '../app/auth/AuthStore';
 import { ProjectMembersStore } from '../app/projects/ProjectMembersStore';
 import { AvatarStack, type AvatarStackProps } from '../kit/Avatar';
 import { GlassButton } from '../kit/GlassButton';
@@ -11,11 +12,13 @@ export interface ProjectMemberAvatarsProps extends Pick<AvatarStackProps, 'max' 
 
 export function ProjectMemberAvatars({ projectId, max = 4, size = 'sm' }: ProjectMemberAvatarsProps) {
   const members = useStore(ProjectMembersStore, (state) => state.byProject[projectId]);
+  const user = useStore(AuthStore, (state) => state.user);
   const people = (members ?? [])
     .filter((member) => member.accepted)
     .map(({ id, user_id, full_name, email, avatar_url }) => ({
       id: user_id || id,
-      name: full_name,
+      // One's own name is known here before the service's list is read again.
+      name: user && user_id === user.id ? user.full_name : full_name,
       email,
       src: avatar_url,
     }));

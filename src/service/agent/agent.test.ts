@@ -32,7 +32,9 @@ test('lists a folder', async () => {
   writeFileSync(join(folder, 'a `b`.txt'), '');
   page.ask('list the folder', folder);
   await page.runNextTool(tools);
-  expect(await page.answer()).toMatch(/ holds 1 folder and 1 file:\n\n- `plans\/`\n- ``a `b`.txt``$/);
+  expect(await page.answer()).toMatch(
+    / holds 1 folder and 1 file:\n\n- `plans\/`\n- \[``a `b`.txt``\]\(\S+\/a%20%60b%60.txt\)$/,
+  );
 });
 
 test('counts everything in a large folder', async () => {
@@ -56,7 +58,7 @@ test('finds a text whatever signs it holds', async () => {
   writeFileSync(join(folder, 'costs: all.txt'), `Doors\n${text}\n`);
   page.ask(`find ${text}`, folder);
   await page.runNextTool(tools);
-  expect(await page.answer()).toContain(`\`costs: all.txt\`\n- 2: \`${text}\``);
+  expect(await page.answer()).toContain(`costs:%20all.txt)\n- 2: \`${text}\``);
 });
 
 test('reads the beginning of a long file, in whole lines', async () => {

@@ -24,7 +24,8 @@ const POLICY: Readonly<Record<string, string>> = {
   'frame-src': 'https: http:',
   'style-src': "'self' 'unsafe-inline'",
   'font-src': "'self' data:",
-  'img-src': "'self' data: blob: https: file:",
+  // A picture's address can carry away what a planted text had the agent read.
+  'img-src': "'self' data: blob:",
   'connect-src': "'self' https: wss: ws: http://localhost:* ws://localhost:* data: blob:",
   'media-src': "'self' data: blob:",
   // A page that can reach a shell must never be drawn inside another page.

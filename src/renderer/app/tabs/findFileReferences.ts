@@ -3,9 +3,10 @@ import { isHttpUrl, isKnownDocument } from './tabKinds';
 import { cleanTarget } from './targets';
 
 const ADDRESS = /https?:\/\/[^\s"'`<>)\]]+/gi;
-/** A path from its first separator on, or a bare file name; both end before whatever closes a sentence. */
-const PATH = /(?:(?:~|[a-z]:)?[/\\][^\s"'`<>|*?]+|[^\s"'`<>|*?/\\]+\.[a-z\d]{1,6})(?=[\s"'`<>)\],.;:]|$)/gi;
-const BARE_NAME = /^[\w.-]+\.[a-z\d]{1,6}$/i;
+/** A whole path, or one that is told from some folder; both end before whatever closes a sentence. */
+const PATH =
+  /(?:(?<![\p{L}\p{N}_.-])(?:~|[a-z]:)?[/\\][^\s"'`<>|*?]+|[^\s"'`<>|*?/\\]+(?:[/\\][^\s"'`<>|*?/\\]+)*\.[a-z\d]{1,6})(?=[\s"'`<>)\],.;:]|$)/giu;
+const RELATIVE = /^[\p{L}\p{N}_.-]+(?:[/\\][\p{L}\p{N}_.-]+)*\.[a-z\d]{1,6}$/iu;
 
 /** The web addresses and files that a text names, addresses first. */
 export function findFileReferences(text: string, limit = 8): readonly string[] {
@@ -14,7 +15,7 @@ export function findFileReferences(text: string, limit = 8): readonly string[] {
   const found = [
     ...addresses.map(cleanTarget),
     ...paths.map(cleanTarget).filter((path) => {
-      const isPath = isAbsolutePath(path) || path.startsWith('~') || BARE_NAME.test(path);
+      const isPath = isAbsolutePath(path) || path.startsWith('~') || RELATIVE.test(path);
       return !isHttpUrl(path) && isPath && isKnownDocument(path);
     }),
   ];

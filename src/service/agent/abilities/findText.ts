@@ -1,6 +1,6 @@
 import { escapeRegExp } from '../../../shared/escapeRegExp';
 import type { FoundLines } from '../../../shared/records/fileTools';
-import { bullets, code, count } from '../markdown';
+import { bullets, code, count, fileLink } from '../markdown';
 import { Phrases } from '../Phrases';
 import type { Ability } from './ability';
 
@@ -60,7 +60,7 @@ export const findText: Ability<FindWish> = {
         const lines = shown.filter(({ path }) => path === file);
         if (lines.length === 0) return [];
         const rows = lines.map((match) => `${match.line}: ${code(match.text.slice(0, LONGEST_LINE))}`);
-        return [`${code(turn.place.nameOf(file))}\n${bullets(rows)}`];
+        return [`${fileLink(turn.place.nameOf(file), file)}\n${bullets(rows)}`];
       }),
       ...(matches.length > shown.length ? ['These are the first lines; there are more.'] : []),
     ].join('\n\n');

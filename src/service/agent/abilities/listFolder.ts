@@ -1,5 +1,5 @@
 import type { FolderList } from '../../../shared/records/fileTools';
-import { bullets, code, count } from '../markdown';
+import { bullets, code, count, fileLink } from '../markdown';
 import { looksLikeFile, Phrases } from '../Phrases';
 import type { Ability } from './ability';
 
@@ -52,15 +52,14 @@ export const listFolder: Ability<ListWish> = {
       { purpose: `list ${name}`, detail: folder },
     );
     if (entries.length === 0) return `${name} is empty.`;
-    const namesOf = (wanted: string, end: string) =>
-      entries.filter(({ kind }) => kind === wanted).map(({ path }) => turn.place.fileNameOf(path) + end);
-    const folders = namesOf('folder', '/');
-    const files = namesOf('file', '');
+    const pathsOf = (wanted: string) => entries.filter(({ kind }) => kind === wanted).map(({ path }) => path);
+    const folders = pathsOf('folder').map((path) => code(`${turn.place.fileNameOf(path)}/`));
+    const files = pathsOf('file').map((path) => fileLink(turn.place.fileNameOf(path), path));
     const counts = [
       ...(folders.length > 0 ? [count(folders.length, 'folder')] : []),
       ...(files.length > 0 ? [count(files.length, 'file')] : []),
     ];
-    const lines = [...folders, ...files].slice(0, MOST_NAMES).map(code);
+    const lines = [...folders, ...files].slice(0, MOST_NAMES);
     const more = entries.length - lines.length;
     return [
       `${name} holds ${truncated ? 'at least ' : ''}${counts.join(' and ')}:`,

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { openFileTab } from '../../../app/tabs/documents';
+import { resolveReference } from '../../../app/tabs/fileSearch';
 
 export interface LocalImageProps {
   readonly path: string;
@@ -11,8 +12,9 @@ export function LocalImage({ path, alt }: LocalImageProps) {
   const [picture, setPicture] = useState<{ readonly path: string; readonly address: string } | null>(null);
   useEffect(() => {
     let wanted = true;
-    dolva.fs
-      .readImageDataUrl(path)
+    // The agent may name a picture by a part of its path.
+    resolveReference(path)
+      .then((found) => dolva.fs.readImageDataUrl(found))
       .then((address) => {
         if (wanted && address) setPicture({ path, address });
       })

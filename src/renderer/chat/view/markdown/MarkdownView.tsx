@@ -2,12 +2,13 @@ import { memo, startTransition, useEffect, useMemo, useState } from 'react';
 import Markdown, { type Components } from 'react-markdown';
 import remarkGfm from 'remark-gfm';
 import { cn } from '../../../kit/cn';
-import { stripCitations } from '../model/stripCitations';
+import { PieceBoundary } from '../PieceBoundary';
+import { boundMarkers, boundNesting } from './boundNesting';
 import { keptAddress, markdownElements } from './elements';
 import { splitBlocks } from './splitBlocks';
 import './markdown.css';
 
-const PLUGINS = [remarkGfm];
+const PLUGINS = [remarkGfm, boundNesting];
 const PLAIN_ELEMENTS = markdownElements();
 /** Fill a window; then the page is free between one block and the next. */
 const FIRST_BLOCKS = 20;
@@ -22,7 +23,7 @@ export interface MarkdownViewProps {
   readonly gradual?: boolean;
 }
 
-/** The agent's text, and Markdown files. Raw HTML in it stays text. */
+/** Markdown of the agent and of files, as it is written. Raw HTML in it stays text. */
 export const MarkdownView = memo(function MarkdownView({
   content,
   className,
@@ -30,7 +31,7 @@ export const MarkdownView = memo(function MarkdownView({
   gradual = false,
 }: MarkdownViewProps) {
   const elements = useMemo(() => (baseDir ? markdownElements(baseDir) : PLAIN_ELEMENTS), [baseDir]);
-  const blocks = useMemo(() => splitBlocks(stripCitations(content)), [content]);
+  const blocks = useMemo(() => splitBlocks(boundMarkers(content)), [content]);
   const [end, setEnd] = useState(gradual ? FIRST_BLOCKS : Number.POSITIVE_INFINITY);
   useEffect(() => {
     if (end < blocks.length) startTransition(() => setEnd(Math.min(end * 2, end + BLOCKS_AT_ONCE)));
@@ -52,8 +53,10 @@ interface BlockProps {
 
 const Block = memo(function Block({ text, elements }: BlockProps) {
   return (
-    <Markdown remarkPlugins={PLUGINS} components={elements} urlTransform={keptAddress}>
-      {text}
-    </Markdown>
+    <PieceBoundary of={text} fallback={<p className="whitespace-pre-wrap">{text}</p>}>
+      <Markdown remarkPlugins={PLUGINS} components={elements} urlTransform={keptAddress}>
+        {text}
+      </Markdown>
+    </PieceBoundary>
   );
 });

@@ -1,9 +1,11 @@
 import type { AnchorHTMLAttributes, MouseEvent, ReactNode } from 'react';
 import type { Components } from 'react-markdown';
 import { openLinkIfFile } from '../../../app/tabs/documents';
+import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { Code } from './Code';
 import { LocalImage } from './LocalImage';
-import { isRelativeFileLink, resolveRelativeLink } from './relativeLinks';
+import { RemoteImage } from './RemoteImage';
+import { isRelativeFileLink, linkTarget, resolveRelativeLink } from './relativeLinks';
 
 /**
  * Keeps a target as it is written, paths included. It is only read by the click handler below; what a
@@ -18,9 +20,9 @@ export function keptAddress(address: string, attribute: string): string {
 /** What replaces the renderer's own elements, for texts whose relative targets start from `baseDir`. */
 export function markdownElements(baseDir?: string): Components {
   const resolve = (target: string): string =>
-    baseDir && isRelativeFileLink(target) ? resolveRelativeLink(baseDir, target) : target;
+    baseDir && isRelativeFileLink(target) ? resolveRelativeLink(baseDir, target) : linkTarget(target);
 
-  const elements: Components = {
+  return {
     a: ({ href = '', children, title }) => (
       <DocumentLink href={href} title={title} target={resolve(href)}>
         {children}
@@ -33,16 +35,15 @@ export function markdownElements(baseDir?: string): Components {
     ),
     pre: ({ children }) => children,
     code: ({ className, children }) => <Code className={className}>{children}</Code>,
-  };
-  if (!baseDir) return elements;
-  return {
-    ...elements,
-    img: ({ src, alt }) =>
-      typeof src === 'string' && src && !/^(https?|data):/i.test(src) ? (
-        <LocalImage path={resolve(src)} alt={alt} />
+    img: ({ src, alt }) => {
+      if (typeof src !== 'string' || src === '') return alt;
+      if (/^data:/i.test(src)) return <img src={src} alt={alt} />;
+      return isHttpUrl(src) ? (
+        <RemoteImage address={src} alt={alt} />
       ) : (
-        <img src={src} alt={alt} />
-      ),
+        <LocalImage path={resolve(src)} alt={alt} />
+      );
+    },
   };
 }
 

@@ -9,6 +9,7 @@ test.each([
   ['/p/docs/', './100%.md', '/p/docs/100%.md'],
   ['/p', '../../x', '/x'],
   ['/p', '/q/x.md#part', '/q/x.md'],
+  ['/p', '/q/Gr%C3%B6%C3%9Fen%20EG.pdf', '/q/Größen EG.pdf'],
   ['/p', 'mailto:a@b.c', 'mailto:a@b.c'],
 ])('from %s to %s', (base, link, path) => {
   expect(resolveRelativeLink(base, link)).toBe(path);

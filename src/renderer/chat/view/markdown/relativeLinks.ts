@@ -4,10 +4,15 @@ export function isRelativeFileLink(link: string): boolean {
   return target !== '' && !/^(?:#|~|[/\\]|[a-z][a-z\d+.-]*:)/i.test(target);
 }
 
+/** What a link means: the parser writes the blanks and umlauts of a path as those of an address. */
+export function linkTarget(link: string): string {
+  return /^[a-z][a-z\d+.-]+:/i.test(link) ? link : decoded(link);
+}
+
 /** Joins a relative link with the folder it is told from; any other link only loses query and fragment. */
 export function resolveRelativeLink(base: string, link: string): string {
   const target = link.trim().replace(/[?#].*$/s, '');
-  if (!isRelativeFileLink(target)) return target;
+  if (!isRelativeFileLink(target)) return linkTarget(target);
   const parts = base.replace(/[/\\]+$/, '').split(/[/\\]/);
   for (const part of target.split('/')) {
     if (part === '' || part === '.') continue;

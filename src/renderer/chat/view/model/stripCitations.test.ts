@@ -3,13 +3,16 @@ import { stripCitations } from './stripCitations';
 
 test.each([
   ['a mark and the gap before a stop', 'It is T30 \ue200cite\ue202turn0search1\ue201 .', 'It is T30.'],
-  ['a mark that still streams in', 'It is T30 \ue200cite\ue202tu', 'It is T30 '],
+  ['a mark that still streams in', 'It is T30 \ue200cite\ue202tu', 'It is T30'],
   ['the older form', 'It is T30【cite】 turn0file2 【 here', 'It is T30 here'],
   ['other private characters', 'a\uf8ffb', 'ab'],
-  ['runs of blanks', 'a  b\t\tc', 'a b c'],
-  ['indentation stays', '1. a\n   - b\n\n    code', '1. a\n   - b\n\n    code'],
-  ['code keeps blanks before a dot', 'Run `find . -name x` .', 'Run `find . -name x`.'],
-  ['so do names that begin with one', 'Save it as .ifc , please', 'Save it as .ifc, please'],
+  ['a mark before a line break', 'One \ue200cite\ue202turn0\ue201  \nTwo', 'One  \nTwo'],
+  ['all else stays', 'a  b\ue000\n\n\tfind . -name .ifc , x  \ny', 'a  b\n\n\tfind . -name .ifc , x  \ny'],
+  [
+    'code stays whole',
+    'See `a \ue0b0  b` \ue000.\n```\n\ue0b0  x\n```\nc\ue000',
+    'See `a \ue0b0  b`.\n```\n\ue0b0  x\n```\nc',
+  ],
   ['nothing', undefined, ''],
 ])('%s', (_name, text, clean) => {
   expect(stripCitations(text)).toBe(clean);

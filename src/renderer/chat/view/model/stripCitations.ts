@@ -1,23 +1,35 @@
+/** Code reads as it was written, whatever signs are in it. */
+const CODE =
+  /^[ \t]*(`{3,}|~{3,})[^\n]*(?:\n[\s\S]*?(?:^[ \t]*\1[`~]*[ \t]*$|(?![\s\S]))|(?![\s\S]))|(?<!`)(`+)(?!`)[^\n]*?[^`]\2(?!`)/gm;
 /**
- * A blank before a punctuation mark that ends something. Code is matched first and kept as it is, and so is
- * a mark that begins a name: neither `find . -name` nor "save it as .ifc" may lose its blank.
+ * The marks with which the agent refers to its sources, one after another, and the gaps around them. The second
+ * kind is still streaming in.
  */
-const CODE_OR_GAP = /(```[\s\S]*?(?:```|$)|`[^`\n]+`)|(?<=\S)[ \t]+([.,;:!?])(?![\w/\\])/g;
+const MARKS =
+  /([ \t]*)(?:(?:\uE200cite[\s\S]*?\uE201|\uE200[\s\S]*$|【cite】\s*turn\d+(?:view|search|file)\d+\s*【|[\uE000-\uF8FF])([ \t]*))+/g;
 
-/**
- * Removes the marks with which the agent refers to its sources, and closes the gaps they leave. A line's
- * indentation stays, since lists and code are nested by it.
- */
+/** Removes the marks of sources from the agent's prose, and closes the gaps that they leave. */
 export function stripCitations(text: string | null | undefined): string {
   if (!text) return '';
-  return (
-    text
-      .replace(/\uE200cite[\s\S]*?\uE201/g, '')
-      // A mark that is still streaming in.
-      .replace(/\uE200[\s\S]*$/, '')
-      .replace(/【cite】\s*turn\d+(?:view|search|file)\d+\s*【/g, '')
-      .replace(/[\uE000-\uF8FF]/g, '')
-      .replace(/(?<=\S)[ \t]{2,}/g, ' ')
-      .replace(CODE_OR_GAP, (_gap, code?: string, mark?: string) => code ?? mark ?? '')
-  );
+  if (!/[\uE000-\uF8FF]|【cite】/.test(text)) return text;
+  let prose = '';
+  let at = 0;
+  for (const code of text.matchAll(CODE)) {
+    prose += withoutMarks(text, at, code.index) + code[0];
+    at = code.index + code[0].length;
+  }
+  return prose + withoutMarks(text, at, text.length);
+}
+
+function withoutMarks(text: string, from: number, to: number): string {
+  return text
+    .slice(from, to)
+    .replace(MARKS, (found: string, before: string, after: string, place: number) => {
+      const start = from + place;
+      const follows = text.charAt(start + found.length);
+      // Two blanks at the end of a line are a line break.
+      if (follows === '\n') return after;
+      if (start === 0 || text.charAt(start - 1) === '\n') return before;
+      return /[.,;:!?)]/.test(follows) || follows === '' ? '' : before || after ? ' ' : '';
+    });
 }

@@ -5,6 +5,7 @@ import { cn } from '../../../kit/cn';
 import { GlassButton } from '../../../kit/GlassButton';
 import { Spinner } from '../../../kit/Spinner';
 import { ProjectIndexPanel, useProjectIndex } from '../indexing/ProjectIndexPanel';
+import { PieceBoundary } from '../PieceBoundary';
 import { ChatView } from '../thread/ChatView';
 import { ChatTabsBar } from './ChatTabsBar';
 import { NewChatTab } from './NewChatTab';
@@ -51,16 +52,18 @@ export function ChatSidebar({ projectId, onRetryBind }: ChatSidebarProps) {
                 // Hidden chats keep their size, and with it their place.
                 className={cn('absolute inset-0', !active && 'invisible')}
               >
-                {chatId ? (
-                  <ChatView
-                    chatId={chatId}
-                    projectId={projectId}
-                    active={active}
-                    onScrolledChange={(value) => setScrolled((all) => ({ ...all, [key]: value }))}
-                  />
-                ) : (
-                  <NewChatTab projectId={projectId} tabKey={key} active={active} />
-                )}
+                <PieceBoundary of={chatId}>
+                  {chatId ? (
+                    <ChatView
+                      chatId={chatId}
+                      projectId={projectId}
+                      active={active}
+                      onScrolledChange={(value) => setScrolled((all) => ({ ...all, [key]: value }))}
+                    />
+                  ) : (
+                    <NewChatTab projectId={projectId} tabKey={key} active={active} />
+                  )}
+                </PieceBoundary>
               </div>
             );
           })}

@@ -1,8 +1,9 @@
 import { memo, type ReactNode, useRef } from 'react';
 import type { RunStep } from '../../client/runTypes';
 import { GateCard } from '../gates/GateCard';
-import { MarkdownView } from '../markdown/MarkdownView';
+import { AnswerText } from '../markdown/AnswerText';
 import { groupTranscriptItems, type StepItem } from '../model/stepItems';
+import { PieceBoundary } from '../PieceBoundary';
 import { PeerMessageRow } from './PeerMessageRow';
 import { StepRow } from './StepRow';
 import type { StepContext } from './stepContext';
@@ -34,7 +35,7 @@ export const StepList = memo(function StepList({ steps, ctx, animate = true, emp
       className={animate && !STANDING.has(item.kind) ? 'row-in' : undefined}
       data-step={item.kind}
     >
-      {rowOf(item, ctx)}
+      <PieceBoundary of={item}>{rowOf(item, ctx)}</PieceBoundary>
     </div>
   ));
 });
@@ -42,7 +43,7 @@ export const StepList = memo(function StepList({ steps, ctx, animate = true, emp
 function rowOf(item: StepItem, ctx: StepContext): ReactNode {
   switch (item.kind) {
     case 'narration':
-      return <MarkdownView content={item.step.text.trim()} />;
+      return <AnswerText content={item.step.text.trim()} />;
     case 'call':
     case 'subagent':
       return <StepRow step={item.step} ctx={ctx} />;

@@ -4,7 +4,7 @@ import type { ViewerProps } from '../../../app/tabs/viewer';
 import { formatClock, formatDuration } from '../../../kit/text';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import type { SubagentStep } from '../../client/runTypes';
-import { MarkdownView } from '../markdown/MarkdownView';
+import { AnswerText } from '../markdown/AnswerText';
 import { subagentSteps } from '../model/stepLists';
 import { followScrollBottom } from '../run/followScrollBottom';
 import { useElapsed } from '../run/useElapsed';
@@ -46,7 +46,7 @@ export function SubagentPanel({ chatId, runId, subagentId }: SubagentPanelProps)
             {running ? 'Waiting for the agent to report…' : 'No activity was recorded for this agent.'}
           </p>
         )}
-        {summary && <MarkdownView content={summary} />}
+        {summary && <AnswerText content={summary} />}
       </div>
     </div>
   );

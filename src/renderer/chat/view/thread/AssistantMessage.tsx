@@ -1,5 +1,6 @@
 import { memo } from 'react';
-import { MarkdownView } from '../markdown/MarkdownView';
+import { AnswerText } from '../markdown/AnswerText';
+import { stripCitations } from '../model/stripCitations';
 import { CopyMessageButton } from './CopyMessageButton';
 import { ResponseRating } from './ResponseRating';
 
@@ -17,8 +18,8 @@ export const AssistantMessage = memo(function AssistantMessage({
   if (!content.trim()) return null;
   return (
     <article aria-label="Dolva" className="relative">
-      <MarkdownView content={content} />
-      <CopyMessageButton text={content}>
+      <AnswerText content={content} />
+      <CopyMessageButton text={stripCitations(content)}>
         <ResponseRating chatId={chatId} response={{ message_id: messageId }} />
       </CopyMessageButton>
     </article>

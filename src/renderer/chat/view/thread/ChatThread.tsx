@@ -8,6 +8,7 @@ import { DolvaMark } from '../../../kit/logo';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { ErrorNote } from '../ErrorNote';
 import { type TranscriptEntry, transcriptItems } from '../model/transcriptItems';
+import { PieceBoundary } from '../PieceBoundary';
 import { AssistantMessage } from './AssistantMessage';
 import { RunAnnouncer } from './RunAnnouncer';
 import { RunEntry } from './RunEntry';
@@ -50,7 +51,7 @@ export function ChatThread({ ref, chatId, onScrolledChange }: ChatThreadProps) {
           {entries.slice(waiting).map((entry) => (
             // A run that has nothing to show takes no room.
             <div key={entry.key} className="group/entry relative has-[>:empty]:hidden">
-              {entryView(entry, chatId, session?.projectId ?? null)}
+              <PieceBoundary of={entry}>{entryView(entry, chatId, session?.projectId ?? null)}</PieceBoundary>
             </div>
           ))}
         </div>

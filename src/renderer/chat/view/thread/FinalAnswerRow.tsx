@@ -1,5 +1,6 @@
 import { cn } from '../../../kit/cn';
-import { MarkdownView } from '../markdown/MarkdownView';
+import { AnswerText } from '../markdown/AnswerText';
+import { stripCitations } from '../model/stripCitations';
 import { CopyMessageButton } from './CopyMessageButton';
 import { ResponseRating } from './ResponseRating';
 
@@ -17,8 +18,8 @@ export function FinalAnswerRow({ chatId, runId, text, shown }: FinalAnswerRowPro
   return (
     // Without text of its own the button belongs to the rows above.
     <div className={cn('relative', !shown && '-mt-5')}>
-      {shown && <MarkdownView content={shown} />}
-      <CopyMessageButton text={text}>
+      {shown && <AnswerText content={shown} />}
+      <CopyMessageButton text={stripCitations(text)}>
         <ResponseRating chatId={chatId} response={{ run_id: runId }} />
       </CopyMessageButton>
     </div>

@@ -1,7 +1,7 @@
-import { MarkdownView } from '../markdown/MarkdownView';
+import { AnswerText } from '../markdown/AnswerText';
 import './thread.css';
 
 /** The answer while it comes in. */
 export function StreamedAnswer({ text }: { readonly text: string }) {
-  return <MarkdownView content={text} className="streamed-answer" />;
+  return <AnswerText content={text} className="streamed-answer" />;
 }

@@ -1,0 +1,37 @@
+import { Component, type ReactNode } from 'react';
+import { ErrorNote } from './ErrorNote';
+
+interface Props {
+  /** What is drawn; something new is tried anew. */
+  readonly of: unknown;
+  /** Stands in for what can't be drawn. */
+  readonly fallback?: ReactNode;
+  readonly children: ReactNode;
+}
+
+interface State {
+  readonly of: unknown;
+  readonly failed: boolean;
+}
+
+/** Keeps a fault to the piece of the chat in which it happens. */
+export class PieceBoundary extends Component<Props, State> {
+  override state: State = { of: this.props.of, failed: false };
+
+  static getDerivedStateFromError(): Partial<State> {
+    return { failed: true };
+  }
+
+  static getDerivedStateFromProps({ of }: Props, state: State): Partial<State> | null {
+    return of === state.of ? null : { of, failed: false };
+  }
+
+  override componentDidCatch(error: unknown): void {
+    console.error('A piece of the chat could not be drawn:', error);
+  }
+
+  override render(): ReactNode {
+    if (!this.state.failed) return this.props.children;
+    return this.props.fallback ?? <ErrorNote>This part of the chat can’t be shown.</ErrorNote>;
+  }
+}
