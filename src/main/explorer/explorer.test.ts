@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { access, mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
@@ -235,6 +236,18 @@ describe('importing', () => {
       'sub copy',
     ]);
     expect(await readFile(join(root, 'sub copy', 'x'), 'utf8')).toBe('sub/x');
+  });
+
+  it('leaves no half copies, its own or those of an app that was killed', async () => {
+    await write('scans/1.las', 'scans/.dolva-copy-999999999-a.tmp/half');
+    const scan = join(folder, 'scan');
+    await mkdir(scan);
+    await writeFile(join(scan, 'a'), '');
+    // Can't be copied, as little as what finds no room.
+    const socket = createServer().listen(join(scan, 'b'));
+    expect(await bring('copy', 'scans', scan)).toMatchObject({ imported: [], failed: [{ path: scan }] });
+    socket.close();
+    expect(await readdir(join(root, 'scans'))).toEqual(['1.las']);
   });
 
   it('copies from anywhere, but moves only inside the root', async () => {

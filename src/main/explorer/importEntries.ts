@@ -1,10 +1,13 @@
-import { constants, type Stats } from 'node:fs';
-import { copyFile, cp, lstat, realpath, rename, stat, unlink } from 'node:fs/promises';
+import { randomUUID } from 'node:crypto';
+import type { Stats } from 'node:fs';
+import { copyFile, cp, lstat, readdir, realpath, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join, parse, resolve } from 'node:path';
 import type { ExplorerImportAnswer, ExplorerImportRequest, ItemFailure } from '../../shared/records/files';
+import { signal } from '../os/processTree';
 import { notAFolder } from './createEntry';
 import { type ExplorerRoots, isAbsolutePath } from './ExplorerRoots';
-import { ExplorerRefusal, explorerError, systemCodeOf } from './failures';
+import { ExplorerRefusal, explorerError } from './failures';
+import { COPYING } from './names';
 import { statusOrNull } from './statusOrNull';
 
 const MOST_SOURCES = 1000;
@@ -33,6 +36,7 @@ export async function importEntries(
   const target = await roots.resolveFolder(owner, request.targetDir);
   if (!(await stat(target.path)).isDirectory()) throw notAFolder();
 
+  if (mode === 'copy') await removeLeftovers(target.path);
   const imported: { from: string; to: string }[] = [];
   const failed: ItemFailure[] = [];
   for (const from of new Set(sources.filter((source) => typeof source === 'string'))) {
@@ -92,17 +96,25 @@ async function copyInto(roots: ExplorerRoots, from: string, target: Target): Pro
   return to;
 }
 
+/** Under a name of its own until all is there: a full disk or a power cut would leave half of it as the real thing. */
 async function copyNew(source: string, status: Stats, to: string): Promise<void> {
-  if (status.isDirectory()) {
-    await cp(source, to, { recursive: true, force: false, errorOnExist: true, verbatimSymlinks: true });
-    return;
-  }
+  const temporary = join(dirname(to), `${COPYING}${process.pid}-${randomUUID()}.tmp`);
   try {
-    await copyFile(source, to, constants.COPYFILE_EXCL);
-  } catch (error) {
-    // What exists already is another program's; everything else is our own half of a file.
-    if (systemCodeOf(error) !== 'EEXIST') await unlink(to).catch(() => {});
-    throw error;
+    if (status.isDirectory()) await cp(source, temporary, { recursive: true, verbatimSymlinks: true });
+    else await copyFile(source, temporary);
+    if (await statusOrNull(to)) throw new ExplorerRefusal('exists', `"${basename(to)}" already exists.`);
+    await rename(temporary, to);
+  } finally {
+    await rm(temporary, { recursive: true, force: true });
+  }
+}
+
+/** Takes away what an app that was killed has left of its copies. */
+async function removeLeftovers(folder: string): Promise<void> {
+  for (const name of await readdir(folder).catch(() => [])) {
+    const copier = name.startsWith(COPYING) ? Number.parseInt(name.slice(COPYING.length), 10) : 0;
+    if (!copier || signal(copier, 0)) continue;
+    await rm(join(folder, name), { recursive: true, force: true }).catch(() => {});
   }
 }
 

@@ -95,8 +95,14 @@ async function move(from: string, to: string): Promise<void> {
   try {
     await rename(from, to);
   } catch {
-    // Another disk.
-    await copyFile(from, to);
+    // Another disk. It may be full before the end.
+    const part = `${to}.part`;
+    try {
+      await copyFile(from, part);
+      await rename(part, to);
+    } finally {
+      await rm(part, { force: true });
+    }
     await rm(from);
   }
 }
