@@ -1,11 +1,12 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { chmodSync, mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { openHostShell } from './HostShell';
 
-test('a quit cleans up once, and goes on when that fails', async () => {
+test('a quit cleans up once, and goes on when that fails; the data is nobody else’s to read', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'dolva-host-'));
+  chmodSync(folder, 0o755);
   const exit = vi.spyOn(process, 'exit').mockImplementation(() => undefined as never);
   const complaints = vi.spyOn(console, 'error').mockImplementation(() => {});
   const { app } = openHostShell({
@@ -32,5 +33,6 @@ test('a quit cleans up once, and goes on when that fails', async () => {
   await vi.waitFor(() => expect(exit).toHaveBeenCalled());
   expect(cleanUp).toHaveBeenCalledTimes(1);
   expect(complaints).toHaveBeenCalledTimes(1);
+  expect(statSync(folder).mode & 0o777).toBe(0o700);
   rmSync(folder, { recursive: true });
 });

@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs';
+import { chmodSync, mkdirSync } from 'node:fs';
 import type { Server } from 'node:net';
 import { join } from 'node:path';
 import { Notice, Question } from '../../shared/lifecycle';
@@ -52,10 +52,20 @@ const UNKNOWN_DISPLAY: Display = {
   scale: 1,
 };
 
+/** The names of projects and their files stand in there, which are no business of other users of the computer. */
+function makePrivate(folder: string): void {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  try {
+    chmodSync(folder, 0o700);
+  } catch (error) {
+    console.warn(`[shell] ${folder} may be open to other users of this computer:`, error);
+  }
+}
+
 /** The desktop shell that people use: windows of the installed browser over a door of our own. */
 export function openHostShell(options: HostOptions): DesktopShell {
   const { folders, platform } = options;
-  mkdirSync(folders.userData, { recursive: true });
+  makePrivate(folders.userData);
   const memory = openMemory(folders.userData);
   let door: Door | null = null;
   let lock: Server | null = null;
