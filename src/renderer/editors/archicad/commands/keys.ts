@@ -4,6 +4,7 @@ import { matchesChord } from '../../../kit/commands/command';
 import { useTabKeys } from '../../../kit/commands/keys';
 import type { ArchicadEditor, ArchicadEditorState, ArchicadEditorStore } from '../editorTypes';
 import { activeView } from '../store/readers';
+import { toolOf } from '../tools/table';
 import { actionOf } from './availability';
 import { COMMANDS, runCommand } from './table';
 
@@ -31,6 +32,12 @@ function runKeyOf(editor: ArchicadEditor, event: KeyboardEvent): boolean {
   }
   const command = COMMANDS.find(({ keys }) => keys?.some((chord) => matchesChord(chord, event)));
   if (!command) return false;
+  const { selected, drawTool } = store.getState();
+  if (command.id === 'edit.elementSettings' && selected.length === 0 && toolOf(drawTool)?.draws?.kind) {
+    // Then the settings are those of the tool in hand.
+    store.setState({ toolSettingsOpen: drawTool });
+    return true;
+  }
   if (!command.draws) {
     runCommand(editor, command);
     return true;

@@ -20,7 +20,13 @@ function selectAll({ store, canvas }: ArchicadEditor): void {
 export const selectingCommands: readonly EditorCommand[] = [
   { id: 'edit.selectAll', label: 'Select All', keys: ['Mod+A'], run: selectAll },
   { id: 'edit.findSelect', label: 'Find & Select…', keys: ['Mod+F'], idleOnly: true },
-  { id: 'edit.elementSettings', label: 'Selection Settings…', keys: ['Mod+T'], needsSelection: true },
+  {
+    id: 'edit.elementSettings',
+    label: 'Selection Settings…',
+    keys: ['Mod+T'],
+    needsSelection: true,
+    run: ({ store }) => store.getState().openSettings(),
+  },
   { id: 'std.pickUp', label: 'Pick Up Parameters', idleOnly: true, run: (editor) => void pickUp(editor) },
   { id: 'std.inject', label: 'Inject Parameters', ...WRITES, run: inject },
 ];

@@ -1,5 +1,6 @@
 import { WINDOW_SETTING_COMMANDS, WindowSettingDialog } from '../chrome/quickOptions/WindowSettingDialog';
 import type { EditorDialog } from '../editorTypes';
+import { SelectionSettingsDialog } from '../selectionSettings/SelectionSettingsDialog';
 import { StoriesDialog } from '../stories/StoriesDialog';
 import { ToolSettingsDialog } from '../tools/settings/ToolSettingsDialog';
 import { DuplicateWorksheetDialog, NewWorksheetDialog } from '../views/WorksheetDialogs';
@@ -11,6 +12,7 @@ export const DIALOGS: readonly EditorDialog[] = [
   { id: 'windowSetting', Component: WindowSettingDialog, opensWith: WINDOW_SETTING_COMMANDS },
   { id: 'stories', opensWith: ['design.stories'], Component: StoriesDialog },
   { id: 'toolSettings', Component: ToolSettingsDialog },
+  { id: 'selectionSettings', Component: SelectionSettingsDialog },
   { id: 'newWorksheet', opensWith: ['document.newWorksheet'], Component: NewWorksheetDialog },
   { id: 'duplicateWorksheet', opensWith: ['nav.duplicate'], Component: DuplicateWorksheetDialog },
 ];

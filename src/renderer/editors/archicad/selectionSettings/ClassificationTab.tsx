@@ -1,0 +1,85 @@
+import { VARIES_TEXT } from '../fields/fields';
+import type { ShownSetting } from '../infoBox/settings';
+import { categorySetting } from './GeneralTab';
+import { Band, Note, SettingLine } from './layout';
+import type { SettingsTabProps } from './SelectionSettingsDialog';
+
+const FIELD_W = 300;
+
+export function ClassificationTab(props: SettingsTabProps) {
+  const { systems, categories, properties } = props.data;
+  const others = categories.filter(({ type }) => type !== 'RenovationStatus');
+  const groups = [...new Set(properties.map(({ group }) => group))];
+  return (
+    <>
+      <Band title="Classifications">
+        {systems.length === 0 && <Note>No classification systems in this project.</Note>}
+        {systems.map((system) => (
+          <SettingLine key={system.guid} setting={classSetting(system, props)} width={FIELD_W} />
+        ))}
+      </Band>
+      {others.length > 0 && (
+        <Band title="Categories">
+          {others.map((category) => (
+            <SettingLine key={category.type} setting={categorySetting(category, props)} width={FIELD_W} />
+          ))}
+        </Band>
+      )}
+      {groups.map((group) => (
+        <Band key={group} title={group || 'Properties'}>
+          {properties
+            .filter((property) => property.group === group)
+            .map((property) => (
+              <SettingLine key={property.guid} setting={propertySetting(property, props)} width={FIELD_W} />
+            ))}
+        </Band>
+      ))}
+      {groups.length === 0 && (
+        <Band title="Properties">
+          <Note>No custom properties apply to the whole selection.</Note>
+        </Band>
+      )}
+    </>
+  );
+}
+
+type Data = SettingsTabProps['data'];
+
+function classSetting(
+  { guid, name, options, value }: Data['systems'][number],
+  { changes, block, stage }: SettingsTabProps,
+): ShownSetting {
+  const key = `cls.${guid}`;
+  return {
+    ...{ key, label: name, kind: 'select', options, blocked: block, placeholder: VARIES_TEXT },
+    value: changes.get(key)?.shown ?? value,
+    commit(shown) {
+      const itemId = String(shown ?? '') || null;
+      const chosen = options.find((option) => option.value === shown);
+      const spec = {
+        ...({ type: 'classification', systemId: guid, itemId } as const),
+        ...(chosen && { name: chosen.label.trim() }),
+      };
+      stage(key, { shown, edit: () => spec });
+      return true;
+    },
+  };
+}
+
+function propertySetting(
+  { guid, name, editable, choices, value }: Data['properties'][number],
+  { changes, block, stage }: SettingsTabProps,
+): ShownSetting {
+  const key = `prop.${guid}`;
+  return {
+    ...{ key, label: name, kind: choices ? 'select' : 'text', placeholder: VARIES_TEXT },
+    options: choices?.map((choice) => ({ value: choice, label: choice })) ?? [],
+    value: changes.get(key)?.shown ?? value,
+    blocked: editable ? block : 'Read only (an expression or a locked property)',
+    commit(shown) {
+      const spec = { type: 'property', propertyId: guid, value: String(shown ?? ''), name } as const;
+      stage(key, { shown: spec.value, edit: () => spec });
+      return true;
+    },
+  };
+}

@@ -1,0 +1,209 @@
+import { Tabs } from 'radix-ui';
+import { useEffect, useState } from 'react';
+import { toast } from 'sonner';
+import type { PlanDocument, PlanElement } from '../../../../shared/cad/plan';
+import { cn } from '../../../kit/cn';
+import { Dialog } from '../../../kit/Dialog';
+import { countLabel } from '../../kit/countLabel';
+import { readDimensionData } from '../archicadReads';
+import { ArchicadDialog, DialogButton, DialogFooter, DialogTitleBar } from '../chrome/dialogKit';
+import { commandContext } from '../commands/availability';
+import { useArchicad, useArchicadSelector } from '../editorContext';
+import type { FieldContext } from '../editorTypes';
+import { keepsDraft } from '../fields/fields';
+import { activeDatabaseId, activePlan } from '../store/readers';
+import { ClassificationTab } from './ClassificationTab';
+import { GeneralTab } from './GeneralTab';
+import { GeometryTab } from './GeometryTab';
+import { Note } from './layout';
+import { ParametersTab } from './ParametersTab';
+import { readSelectionSettings, type SelectionSettingsData } from './readSelectionSettings';
+import { type StagedChange, type StagedChanges, stagedEdit, withChanges } from './stagedChanges';
+import { typeTitle } from './typeTitle';
+
+/** All settings of the selected elements. They are changed together, with OK. */
+export function SelectionSettingsDialog() {
+  const { store } = useArchicad();
+  const isOpen = useArchicadSelector(({ settingsOpen }) => settingsOpen);
+  const plan = useArchicadSelector(activePlan);
+  const close = () => store.getState().closeSettings();
+  return (
+    <Dialog open={isOpen && plan !== null} onOpenChange={close}>
+      {isOpen && plan && (
+        <ArchicadDialog
+          aria-describedby={undefined}
+          className="w-[640px] max-w-[calc(100%-2rem)] sm:max-w-[640px]"
+          onEscapeKeyDown={keepsDraft}
+        >
+          <Settings plan={plan} onClose={close} />
+        </ArchicadDialog>
+      )}
+    </Dialog>
+  );
+}
+
+/** What each tab works on. */
+export interface SettingsTabProps {
+  readonly data: SelectionSettingsData;
+  /** With what has been changed already. */
+  readonly context: FieldContext;
+  readonly changes: StagedChanges;
+  /** Why nothing can be changed. */
+  readonly block: string | null;
+  stage(key: string, change: StagedChange): void;
+}
+
+const TABS = {
+  general: 'General',
+  geometry: 'Geometry',
+  classification: 'Classification and Properties',
+  parameters: 'Parameters',
+} as const;
+type Tab = keyof typeof TABS;
+
+const WITH_PARAMETERS = ['Object', 'Lamp', 'Door', 'Window', 'Skylight'];
+
+interface SettingsProps {
+  readonly plan: PlanDocument;
+  onClose(): void;
+}
+
+function Settings({ plan, onClose }: SettingsProps) {
+  const { store, edits } = useArchicad();
+  // What is selected later is no concern of this dialog.
+  const [{ selected, settingsFocus: focus, databaseId }] = useState(() => {
+    const state = store.getState();
+    return { ...state, databaseId: activeDatabaseId(state) };
+  });
+  const ready = useArchicadSelector((state) => commandContext(state).ready);
+  const writeBlock = useArchicadSelector((state) => commandContext(state).writeBlock);
+  const block = ready ? writeBlock : 'Still loading';
+  const chosen = new Set(selected);
+  const elements = plan.elements.filter(({ guid }) => chosen.has(guid));
+  const types = [...new Set(elements.map(({ type }) => type))];
+  const part = sharedPart(elements);
+  const hasParameters = part !== null && types.every((type) => WITH_PARAMETERS.includes(type));
+  const data = useSettingsData(selected, elements, hasParameters);
+
+  const [tab, setTab] = useState<Tab>(
+    focus === null ? 'general' : focus === 'parameters' ? 'parameters' : 'geometry',
+  );
+  const [changes, setChanges] = useState<StagedChanges>(new Map());
+  const read: FieldContext = { plan, elements, details: data?.details ?? new Map() };
+  const stage = (key: string, change: StagedChange) =>
+    setChanges((before) => new Map(before).set(key, change));
+
+  function apply(): void {
+    const spec = stagedEdit(changes, read, selected.length);
+    onClose();
+    if (!spec) return;
+    void edits.runEdit(spec, selected, databaseId).then((outcome) => {
+      if (outcome?.status !== 'ok') return;
+      for (const { after } of changes.values()) {
+        const message = after?.();
+        if (message) toast.message(message);
+      }
+    });
+  }
+
+  const shownTab = tab === 'parameters' && data && !data.parameters ? 'geometry' : tab;
+  const [type, ...otherTypes] = types;
+  const title =
+    type !== undefined && otherTypes.length === 0 ? `${typeTitle(type)} Selection Settings` : null;
+  const shared = data && { data, context: withChanges(read, changes), changes, block, stage };
+  return (
+    <>
+      <DialogTitleBar title={title ?? 'Selection Settings'} />
+      <div className="flex shrink-0 items-center gap-3 px-3 py-2 text-(--ac-text-2)">
+        <span className="min-w-0 flex-1 truncate">{[part, block].filter(Boolean).join(' · ')}</span>
+        <span>
+          Selected: {elements.length} Editable: {block === null ? elements.length : 0}
+        </span>
+      </div>
+      <Tabs.Root
+        value={shownTab}
+        onValueChange={(next) => setTab(next as Tab)}
+        className="flex min-h-0 flex-1 flex-col"
+      >
+        <Tabs.List className="flex shrink-0 gap-1 border-(--ac-separator) border-b px-3">
+          {Object.entries(TABS)
+            .filter(([id]) => id !== 'parameters' || data?.parameters)
+            .map(([id, label]) => (
+              <Tabs.Trigger
+                key={id}
+                value={id}
+                className={cn(
+                  'focus-inset h-7 rounded-t-[5px] border-transparent border-b-2 px-2.5 text-(--ac-text-2) hover:text-(--ac-text)',
+                  'data-[state=active]:border-(--ac-accent) data-[state=active]:text-(--ac-text)',
+                )}
+              >
+                {label}
+              </Tabs.Trigger>
+            ))}
+        </Tabs.List>
+        <Tabs.Content
+          key={shownTab}
+          value={shownTab}
+          tabIndex={-1}
+          title={block ?? undefined}
+          className="h-[380px] max-h-[calc(100dvh-14rem)] overflow-y-auto pb-3 outline-none"
+        >
+          {!shared && <Note>Reading the settings from Archicad…</Note>}
+          {data?.isUnread && <Note>Archicad did not answer; these are the values Dolva last read.</Note>}
+          {shared && shownTab === 'general' && <GeneralTab {...shared} isWorksheet={databaseId !== null} />}
+          {shared && shownTab === 'geometry' && <GeometryTab {...shared} focus={focus} />}
+          {shared && shownTab === 'classification' && <ClassificationTab {...shared} />}
+          {shared && shownTab === 'parameters' && <ParametersTab {...shared} />}
+        </Tabs.Content>
+      </Tabs.Root>
+      <DialogFooter>
+        <span className="flex-1 text-(--ac-text-2)">
+          {changes.size > 0 && countLabel(changes.size, 'change')}
+        </span>
+        <DialogButton onClick={onClose}>Cancel</DialogButton>
+        <DialogButton
+          primary
+          disabled={block !== null || changes.size === 0}
+          title={block ?? undefined}
+          onClick={apply}
+        >
+          OK
+        </DialogButton>
+      </DialogFooter>
+    </>
+  );
+}
+
+/** The library part that all of them are made of. */
+function sharedPart(elements: readonly PlanElement[]): string | null {
+  const [part, ...others] = new Set(elements.map(({ object, opening }) => (object ?? opening)?.libPart));
+  return part !== undefined && others.length === 0 ? part : null;
+}
+
+/** Read once: the dialog shows what the elements were when it opened. */
+function useSettingsData(
+  ids: readonly string[],
+  elements: readonly PlanElement[],
+  hasParameters: boolean,
+): SelectionSettingsData | null {
+  const { src } = useArchicad();
+  const [data, setData] = useState<SelectionSettingsData | null>(null);
+  const [asked] = useState({
+    ids,
+    hasParameters,
+    dimensions: elements.filter(({ type }) => type === 'Dimension').map(({ guid }) => guid),
+  });
+  useEffect(() => {
+    let isCurrent = true;
+    void Promise.all([
+      readSelectionSettings(src, asked.ids, asked.hasParameters),
+      readDimensionData(src, asked.dimensions),
+    ]).then(([found, dimensions]) => {
+      if (isCurrent) setData({ ...found, details: new Map([...found.details, ...dimensions]) });
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [src, asked]);
+  return data;
+}

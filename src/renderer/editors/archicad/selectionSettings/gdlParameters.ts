@@ -1,0 +1,65 @@
+import { recordsOf } from '../archicadReads';
+import type { FieldOption } from '../editorTypes';
+import { textOf } from '../elementReads/answers';
+import { textValue } from '../fields/values';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** A parameter of the library part that all selected elements are made of. */
+export interface GdlParameter {
+  readonly name: string;
+  readonly label: string;
+  /** As Archicad names it; a "Title" only stands over those that follow. */
+  readonly type: string;
+  /** That of the first element. */
+  readonly value: unknown;
+  readonly varies: boolean;
+  readonly isEditable: boolean;
+  /** Null where it can be anything of its type. */
+  readonly options: readonly FieldOption[] | null;
+}
+
+const EDITABLE = ['Length', 'Angle', 'RealNum', 'RealNumber', 'Integer', 'Boolean', 'String'];
+const READ_ONLY = ['Hidden', 'Fixed', 'Disabled'];
+
+/** Null unless every element has some. */
+export function gdlParametersIn(answer: Fields | null, elements: number): readonly GdlParameter[] | null {
+  const lists = recordsOf(answer, 'gdlParametersOfElements').map((entry) =>
+    recordsOf(entry ?? null, 'parameters').filter((parameter) => parameter !== undefined),
+  );
+  const [first] = lists;
+  if (lists.length !== elements || !first || first.length === 0) return null;
+  const others = lists.slice(1).map((list) => new Map(list.map(({ name, value }) => [name, value])));
+  return first.flatMap((parameter): GdlParameter[] => {
+    const { value, dimension1, isLocked } = parameter;
+    const [name, type] = [textOf(parameter.name), textOf(parameter.type)];
+    const flags = Array.isArray(parameter.flags) ? parameter.flags : [];
+    const isTable = Boolean(dimension1) && !(Array.isArray(dimension1) && dimension1.length === 0);
+    if (name === '' || flags.includes('Hidden') || type === 'Separator' || isTable) return [];
+    const written = JSON.stringify(value);
+    return [
+      {
+        ...{ name, type, value, label: textValue(parameter.displayName) ?? name },
+        varies: others.some((of) => JSON.stringify(of.get(name)) !== written),
+        isEditable:
+          EDITABLE.includes(type) && isLocked !== true && !flags.some((flag) => READ_ONLY.includes(flag)),
+        options: optionsOf(parameter),
+      },
+    ];
+  });
+}
+
+/** Null where other values are allowed as well, or some of them are none that could be listed. */
+function optionsOf({ possibleValues, canHaveCustomValue }: Fields): readonly FieldOption[] | null {
+  if (!Array.isArray(possibleValues) || possibleValues.length === 0 || canHaveCustomValue === true)
+    return null;
+  const options = possibleValues.map((possible: unknown): FieldOption | null => {
+    if (typeof possible === 'string') return { value: possible, label: possible };
+    if (typeof possible !== 'object' || possible === null) return null;
+    const { value, flag, description } = possible as Fields;
+    if (typeof value !== 'number' || flag) return null;
+    return { value: String(value), label: textValue(description) ?? String(value) };
+  });
+  const known = options.filter((option) => option !== null);
+  return known.length === options.length ? known : null;
+}

@@ -1,0 +1,164 @@
+import { isRecord } from '../../../../shared/isRecord';
+import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
+import type { FieldOption } from '../editorTypes';
+import { batches, commonValue, textOf } from '../elementReads/answers';
+import {
+  type ClassificationSystem,
+  classificationIn,
+  classificationSystemsIn,
+  readClassifications,
+  readClassificationTree,
+} from '../elementReads/classifications';
+import {
+  type CustomProperty,
+  customPropertiesIn,
+  propertyValueIn,
+  readPropertyValues,
+} from '../elementReads/properties';
+import { guidValue } from '../fields/values';
+import { type GdlParameter, gdlParametersIn } from './gdlParameters';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** So many properties are asked for at once. */
+const MOST_PROPERTIES = 200;
+/** Parameters of more elements are not read. */
+const MOST_WITH_PARAMETERS = 50;
+
+/** Each value is null where the elements differ. */
+export interface SelectionSettingsData {
+  readonly details: ReadonlyMap<string, Fields>;
+  /** Those that every element can have. */
+  readonly properties: readonly (CustomProperty & { readonly value: string | null })[];
+  readonly systems: readonly (ClassificationSystem & {
+    readonly options: readonly FieldOption[];
+    readonly value: string | null;
+  })[];
+  readonly categories: readonly ElementCategory[];
+  /** Null where there are none to read. */
+  readonly parameters: readonly GdlParameter[] | null;
+  /** Archicad did not answer. */
+  readonly isUnread: boolean;
+}
+
+export interface ElementCategory {
+  readonly type: string;
+  readonly name: string;
+  readonly options: readonly FieldOption[];
+  readonly value: string | null;
+}
+
+/** All that the dialog shows of some elements beyond what the plan knows. What can't be read is left out. */
+export async function readSelectionSettings(
+  src: string,
+  ids: readonly string[],
+  hasParameters: boolean,
+): Promise<SelectionSettingsData> {
+  const elements = elementRefs(ids);
+  const readsParameters = hasParameters && ids.length <= MOST_WITH_PARAMETERS;
+  const [details, properties, systems, categories, chosen, parameters] = await Promise.all([
+    readArchicad(src, 'GetDetailsOfElements', { elements }),
+    readArchicad(src, 'GetAllProperties', { propertyTypes: ['Custom'] }),
+    readArchicad(src, 'GetClassificationSystems'),
+    readArchicad(src, 'GetElementCategories'),
+    readArchicad(src, 'GetCategoryValuesOfElements', { elements }),
+    readsParameters ? readArchicad(src, 'GetGDLParametersOfElements', { elements }) : null,
+  ]);
+  return {
+    details: detailsIn(details, ids),
+    properties: await readProperties(src, ids, customPropertiesIn(properties)),
+    systems: await readSystems(src, ids, classificationSystemsIn(systems)),
+    categories: categoriesIn(categories, chosen, ids.length),
+    parameters: gdlParametersIn(parameters, ids.length),
+    isUnread: details === null,
+  };
+}
+
+function detailsIn(answer: Fields | null, ids: readonly string[]): ReadonlyMap<string, Fields> {
+  const entries = recordsOf(answer, 'detailsOfElements');
+  return new Map(
+    ids.flatMap((id, at) => {
+      const entry = entries[at];
+      return !entry || entry.error ? [] : [[id, isRecord(entry.details) ? entry.details : {}]];
+    }),
+  );
+}
+
+async function readProperties(
+  src: string,
+  ids: readonly string[],
+  all: readonly CustomProperty[],
+): Promise<SelectionSettingsData['properties']> {
+  const found: SelectionSettingsData['properties'][number][] = [];
+  for (const batch of batches(all, MOST_PROPERTIES)) {
+    const guids = batch.map(({ guid }) => guid);
+    const entries = recordsOf(await readPropertyValues(src, ids, guids), 'propertyValuesForElements');
+    if (entries.length !== ids.length) continue;
+    const ofElements = entries.map((entry) =>
+      entry && !entry.error ? recordsOf(entry, 'propertyValues').map(propertyValueIn) : [],
+    );
+    for (const [at, property] of batch.entries()) {
+      const values = ofElements.map((each) => each[at]);
+      if (!values.includes(undefined)) found.push({ ...property, value: commonValue(values) });
+    }
+  }
+  return found.sort((a, b) => a.group.localeCompare(b.group) || a.name.localeCompare(b.name));
+}
+
+async function readSystems(
+  src: string,
+  ids: readonly string[],
+  systems: readonly ClassificationSystem[],
+): Promise<SelectionSettingsData['systems']> {
+  if (systems.length === 0) return [];
+  const guids = systems.map(({ guid }) => guid);
+  const entries = recordsOf(await readClassifications(src, ids, guids), 'elementClassifications');
+  const ofElements = entries.map(
+    (entry) =>
+      new Map(
+        recordsOf(entry ?? null, 'classificationIds').map((each, at) => {
+          const { system, item } = classificationIn(each);
+          return [system ?? guids[at], item];
+        }),
+      ),
+  );
+  const rows: SelectionSettingsData['systems'][number][] = [];
+  for (const system of systems) {
+    rows.push({
+      ...system,
+      options: await readClassificationTree(src, system.guid),
+      value:
+        entries.length === ids.length ? commonValue(ofElements.map((items) => items.get(system.guid))) : null,
+    });
+  }
+  return rows;
+}
+
+function categoriesIn(
+  answer: Fields | null,
+  chosen: Fields | null,
+  elements: number,
+): readonly ElementCategory[] {
+  const ofElements = recordsOf(chosen, 'categoryValuesOfElements').map(
+    (entry) =>
+      new Map(
+        recordsOf(entry ?? null, 'categoryValues').map((each) => [
+          textOf(each?.type),
+          guidValue(each?.categoryValueId),
+        ]),
+      ),
+  );
+  return recordsOf(answer, 'categories').flatMap((category) => {
+    const type = textOf(category?.type);
+    // Those of the project's renovation filters are no property of elements.
+    if (!category || type === '' || type === 'RenovationFilter') return [];
+    const options = recordsOf(category, 'values').flatMap((value) => {
+      const guid = guidValue(value?.categoryValueId);
+      return guid === undefined || value?.isVisibleOnUI === false
+        ? []
+        : [{ value: guid, label: textOf(value?.name) }];
+    });
+    const value = ofElements.length === elements ? commonValue(ofElements.map((of) => of.get(type))) : null;
+    return options.length === 0 ? [] : [{ type, name: textOf(category.name) || type, options, value }];
+  });
+}

@@ -1,0 +1,152 @@
+import { expect, test, vi } from 'vitest';
+import { fakeDolva } from '../../../dev/fakeDolva';
+import { at } from '../../../plans/testing/house';
+import { planElement, planOf } from '../../../plans/testing/planOf';
+import type { FieldContext } from '../editorTypes';
+import { infoFieldsOf } from '../fields/infoFields';
+import { fieldEditSpec, selectionFields } from '../fields/selectionFields';
+import type { SettingValue } from '../infoBox/settings';
+import { readSelectionSettings } from './readSelectionSettings';
+import { fieldKey, type StagedChange, type StagedChanges, stagedEdit, withChanges } from './stagedChanges';
+
+const wall = planElement('Wall', 'W', {
+  wall: { a: at(0, 0), b: at(4, 0), z: 0, width: 0.3, left: 0.15, right: 0.15, flipped: false },
+});
+const slab = planElement('Slab', 'S', { slab: { outline: [], holes: [], level: 0, thickness: 0.2 } });
+
+const contextOf = (element: typeof wall, details = {}): FieldContext => ({
+  ...{ plan: planOf([element]), elements: [element] },
+  details: new Map([[element.guid, details]]),
+});
+
+function changed(type: string, key: string, shown: SettingValue): readonly [string, StagedChange] {
+  const field = infoFieldsOf(type).find((each) => each.key === key);
+  if (!field) throw new Error(`No field ${key}`);
+  const value = shown as string;
+  return [fieldKey(key), { shown, edit: (context) => fieldEditSpec(field, [type], value, context) }];
+}
+const toStory = (index: number): readonly [string, StagedChange] => [
+  'story',
+  { shown: String(index), edit: () => ({ type: 'header', set: { floorIndex: index } }) },
+];
+
+test('all changes are one step, in which a link to a story goes before a height', () => {
+  const height = changed('Wall', 'height', 2.5);
+  const context = contextOf(wall);
+  const editOf = (changes: StagedChanges) => stagedEdit(changes, context, 1);
+  expect(editOf(new Map([height, changed('Wall', 'topLink', '1')]))).toMatchObject({
+    fields: { Wall: { relativeTopStory: 1 } },
+  });
+  expect(editOf(new Map([height, changed('Wall', 'topLink', '0')]))).toMatchObject({
+    fields: { Wall: { height: 2.5, relativeTopStory: 0 } },
+  });
+  expect(editOf(new Map([height, toStory(1)]))).toMatchObject({
+    ...{ type: 'batch', label: 'Change Wall' },
+    specs: [{ type: 'modify' }, { type: 'header' }],
+  });
+  expect(editOf(new Map())).toBeNull();
+});
+
+test('an offset counts from the story to which the slab moves with it', () => {
+  const { stories } = planOf([]);
+  const above = stories.find(({ index }) => index === 1);
+  const edit = stagedEdit(new Map([changed('Slab', 'level', 0.5), toStory(1)]), contextOf(slab), 1);
+  expect(edit).toMatchObject({
+    specs: [{ ops: [{ fields: { floorIndex: 1, zCoordinate: (above?.level ?? 0) + 0.5 } }] }, {}],
+  });
+});
+
+test('what a change makes possible can be chosen at once', () => {
+  const context = contextOf(wall, { relativeTopStory: 1 });
+  const heightBlock = (of: FieldContext) =>
+    selectionFields('Wall', undefined, of)
+      .find(({ key }) => key === 'height')
+      ?.blocked?.(of);
+  expect(heightBlock(context)).toMatch(/^Height follows/);
+  expect(heightBlock(withChanges(context, new Map([changed('Wall', 'topLink', '0')])))).toBeNull();
+});
+
+const id = (guid: string) => ({ guid });
+const ANSWERS: Readonly<Record<string, object>> = {
+  GetDetailsOfElements: { detailsOfElements: [{ details: { height: 2 } }, { error: {} }] },
+  GetAllProperties: {
+    properties: [
+      {
+        propertyId: id('p'),
+        propertyName: 'Rating',
+        possibleEnumValues: [{ enumValue: { displayValue: 'F90' } }],
+      },
+      { propertyId: id('q'), propertyName: 'Only of one' },
+    ],
+  },
+  GetPropertyValuesOfElements: {
+    propertyValuesForElements: [
+      { propertyValues: [{ propertyValue: { value: 'F90' } }, { propertyValue: { value: 'x' } }] },
+      { propertyValues: [{ propertyValue: { value: 'F90' } }, { isAvailable: false }] },
+    ],
+  },
+  GetClassificationSystems: {
+    classificationSystems: [{ classificationSystemId: id('s'), name: 'Parts', version: '2' }],
+  },
+  GetClassificationsOfElements: {
+    elementClassifications: [
+      { classificationIds: [{ classificationId: { classificationItemId: id('i') } }] },
+      { classificationIds: [{}] },
+    ],
+  },
+  GetAllClassificationsInSystem: {
+    classificationItems: [
+      { classificationItem: { classificationItemId: id('i'), id: '1', name: 'Wall', children: [] } },
+      { classificationItem: { name: 'Nameless', children: [{ classificationItemId: id('lost') }] } },
+    ],
+  },
+  GetElementCategories: {
+    categories: [
+      { type: 'Position', values: [{ categoryValueId: id('v'), name: 'Interior' }] },
+      { type: 'RenovationFilter', values: [{ categoryValueId: id('r'), name: 'All' }] },
+      { type: 'Unseen', values: [{ categoryValueId: id('u'), isVisibleOnUI: false }] },
+    ],
+  },
+  GetCategoryValuesOfElements: {
+    categoryValuesOfElements: ['v', 'v'].map((guid) => ({
+      categoryValues: [{ type: 'Position', categoryValueId: id(guid) }],
+    })),
+  },
+  GetGDLParametersOfElements: {
+    gdlParametersOfElements: [
+      {
+        parameters: [
+          { name: 'A', type: 'Length', value: 1 },
+          { name: 'fixed', type: 'String', value: 'x', flags: ['Fixed'] },
+          { name: 'secret', type: 'String', flags: ['Hidden'] },
+          { name: 'table', type: 'Length', dimension1: 3 },
+        ],
+      },
+      { parameters: [{ name: 'A', type: 'Length', value: 2 }] },
+    ],
+  },
+};
+
+test('the elements share what all of them have; an element or a list that is missing takes nothing else along', async () => {
+  const call = vi.fn(async ({ command }: { command: string }) => ({ ok: true, result: ANSWERS[command] }));
+  globalThis.dolva = fakeDolva({ archicad: { call: call as never } }).api;
+  const data = await readSelectionSettings('/House.pln', ['a', 'b'], true);
+  expect([...data.details]).toEqual([['a', { height: 2 }]]);
+  expect(data.properties).toMatchObject([{ name: 'Rating', choices: ['F90'], value: 'F90' }]);
+  expect(data.systems).toMatchObject([{ name: 'Parts 2', value: null }]);
+  expect(data.systems[0]?.options.map(({ label }) => label)).toEqual(['Unclassified', '1 Wall']);
+  expect(data.categories).toMatchObject([{ name: 'Position', value: 'V' }]);
+  expect(data.parameters).toMatchObject([
+    { name: 'A', varies: true, isEditable: true },
+    { name: 'fixed', varies: true, isEditable: false },
+  ]);
+
+  await readSelectionSettings('/House.pln', Array.from({ length: 51 }, String), true);
+  const asked = call.mock.calls.filter(([{ command }]) => command === 'GetGDLParametersOfElements');
+  expect(asked).toHaveLength(1);
+
+  call.mockImplementation(async () => ({ ok: false }) as never);
+  expect(await readSelectionSettings('/House.pln', ['a'], true)).toMatchObject({
+    ...{ isUnread: true, properties: [], systems: [], categories: [], parameters: null },
+  });
+});

@@ -1,0 +1,66 @@
+import type { EditSpec, FieldContext } from '../editorTypes';
+import { elementTypeLabel } from '../edits/labels';
+import { mergeEditSpecs, mergeFieldSets } from '../edits/operations';
+import type { SettingValue } from '../infoBox/settings';
+
+/** A setting that somebody has changed in the dialog, and that Archicad gets with OK. */
+export interface StagedChange {
+  readonly shown: SettingValue;
+  /** Made anew with OK, since some edits depend on other changes. */
+  edit(context: FieldContext): EditSpec;
+  /** What to tell once it is done. */
+  after?(): string | null;
+}
+
+/** In the order in which the settings were first changed. */
+export type StagedChanges = ReadonlyMap<string, StagedChange>;
+
+export const STORY_KEY = 'story';
+export const fieldKey = (key: string): string => `type.${key}`;
+
+/** The elements as they will be: what a change makes possible can be chosen at once. */
+export function withChanges(context: FieldContext, changes: StagedChanges): FieldContext {
+  const moved = onStagedStory(context, changes);
+  let { details } = moved;
+  for (const { edit } of changes.values()) {
+    const spec = edit(moved);
+    if (spec.type !== 'modify') continue;
+    const known = [...details].map(([id, before]) => {
+      const type = moved.elements.find(({ guid }) => guid === id)?.type ?? '';
+      return [id, mergeFieldSets(before, spec.fields[type] ?? {})] as const;
+    });
+    details = new Map(known);
+  }
+  return { ...moved, details };
+}
+
+/** Heights count from the story on which an element will stand. */
+function onStagedStory(context: FieldContext, changes: StagedChanges): FieldContext {
+  const staged = changes.get(STORY_KEY);
+  if (!staged) return context;
+  const story = Number(staged.shown);
+  return { ...context, elements: context.elements.map((element) => ({ ...element, story })) };
+}
+
+/** All changes as one step that can be undone; null without any. */
+export function stagedEdit(changes: StagedChanges, context: FieldContext, count: number): EditSpec | null {
+  const topLink = changes.get(fieldKey('topLink'));
+  const isLinked = topLink !== undefined && topLink.shown !== '0';
+  const final = onStagedStory(context, changes);
+  const specs = mergeEditSpecs(
+    [...changes]
+      // A wall that reaches up to a story has no height of its own.
+      .filter(([key]) => !(isLinked && key === fieldKey('height')))
+      .map(([, { edit }]) => edit(final)),
+  );
+  const [first, ...others] = specs;
+  if (!first) return null;
+  if (others.length === 0) return first;
+  const [type, ...types] = new Set(context.elements.map((element) => element.type));
+  const elements = count === 1 ? 'element' : `${count} elements`;
+  const isOfOneType = type !== undefined && types.length === 0;
+  return {
+    ...{ type: 'batch', specs },
+    label: isOfOneType ? `Change ${elementTypeLabel(type)}` : `Change the settings of ${elements}`,
+  };
+}
