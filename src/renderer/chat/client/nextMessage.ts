@@ -61,8 +61,9 @@ export async function addElementsToChat(
   { src = '', title }: DocumentTab,
   view: ModelView,
   elements: readonly NamedElement[],
+  withoutProject = WITHOUT_PROJECT,
 ): Promise<void> {
-  const chatId = await targetChat(WITHOUT_PROJECT);
+  const chatId = await targetChat(withoutProject);
   if (chatId === null) return;
   const items = elements.map(({ id, name = null, type = null, storey = null }) => ({
     id,
@@ -81,13 +82,20 @@ export async function addElementsToChat(
   toast.success(`${count} added to the next message`);
 }
 
+const CAPTURE_TEXTS = {
+  withoutProject: WITHOUT_PROJECT,
+  captured: 'View captured and attached to the next message',
+  failed: 'Could not capture the view',
+};
+
 /** Attaches a picture of the view, whose name becomes a part of the file's. */
 export async function addCaptureToChat(
   src: string,
   view: string,
   capture: () => Promise<Blob>,
+  texts = CAPTURE_TEXTS,
 ): Promise<void> {
-  const chatId = await targetChat(WITHOUT_PROJECT);
+  const chatId = await targetChat(texts.withoutProject);
   if (chatId === null) return;
   try {
     const picture = await capture();
@@ -97,9 +105,9 @@ export async function addCaptureToChat(
     const file = { path, name, kind: 'file', size, ext: 'png', mime: 'image/png' } as const;
     await ChatSessionStore.getState().addAttachments(chatId, [file]);
     LayoutStore.getState().setRightOpen(true);
-    toast.success('View captured and attached to the next message');
+    toast.success(texts.captured);
   } catch (error) {
-    toast.error(coreErrorMessage(error) || 'Could not capture the view');
+    toast.error(coreErrorMessage(error) || texts.failed);
   }
 }
 

@@ -17,6 +17,8 @@ const DRAWING = [
 ];
 const CHANGING = ['Move', 'Copy', 'Rotate', 'Scale', 'Mirror'];
 
+const WITHOUT_PROJECT = 'Open a project first.';
+
 export interface RhinoToolbarProps {
   readonly editor: TabEditor;
   readonly tab: DocumentTab;
@@ -43,12 +45,14 @@ export function RhinoToolbar({ editor, tab }: RhinoToolbarProps) {
       const { name, type, layer_path } = objects.get(id) ?? {};
       return { id, ...(name && { name }), ...(type && { type }), ...(layer_path && { storey: layer_path }) };
     });
-    void addElementsToChat(tab, '3d', elements);
+    void addElementsToChat(tab, '3d', elements, WITHOUT_PROJECT);
   }
 
   function attachView(): void {
     const { activeView } = store.getState();
-    void addCaptureToChat(src, activeView, () => capture(activeView));
+    void addCaptureToChat(src, activeView, () => capture(activeView), {
+      ...{ withoutProject: WITHOUT_PROJECT, captured: 'Captured', failed: 'Could not capture the view.' },
+    });
   }
 
   const commandButton = (name: string) => (
@@ -79,7 +83,10 @@ export function RhinoToolbar({ editor, tab }: RhinoToolbarProps) {
         <Save aria-hidden="true" />
       </ToolbarTool>
       <ToolbarSeparator />
-      <div className="flex min-w-0 flex-1 items-center gap-0.5 overflow-x-auto [scrollbar-width:none]">
+      <div
+        className="flex min-w-0 flex-1 items-center gap-0.5 overflow-x-auto [scrollbar-width:none]"
+        onWheel={({ currentTarget, deltaY }) => currentTarget.scrollBy({ left: deltaY })}
+      >
         {DRAWING.map(commandButton)}
         <ToolbarSeparator />
         {CHANGING.map(commandButton)}

@@ -2,6 +2,7 @@ import type { StoreApi } from 'zustand/vanilla';
 import { Notice, Owner, type Stop } from '../../../../shared/lifecycle';
 import type { DocumentTab } from '../../../app/tabs/EditorTabsStore';
 import { TabState } from '../../../app/tabs/TabState';
+import { releaseDrawing } from '../../../models/disposeObjectTree';
 import type { RhinoCommandContext, RhinoEditor, RhinoSceneRefs } from '../editorTypes';
 import { createRhinoEdits } from '../edits/createRhinoEdits';
 import { parts } from '../parts';
@@ -95,6 +96,7 @@ function createRhinoEditor(src: string): TabEditor {
     sceneChanged.emit();
   }
 
+  const opened = openInRhino(src);
   const document = followDocument(store, snaps, draw);
   owner.own(document.end);
   owner.own(
@@ -102,6 +104,8 @@ function createRhinoEditor(src: string): TabEditor {
       const changes = (['objects', 'catalog', 'localHiddenLayers', 'optimisticHidden'] as const).some(
         (key) => next[key] !== before[key],
       );
+      // Whoever closes Rhino later is not told any more that it opens.
+      if (next.tier === 'live' && before.tier !== 'live') opened.setState({ answer: { status: 'held' } });
       if (changes) show();
       else if (next.selected !== before.selected || next.hovered !== before.hovered) {
         const drawn = document.drawn();
@@ -131,7 +135,7 @@ function createRhinoEditor(src: string): TabEditor {
     commands: parts.createCommands(store, context),
     load: document.load,
     reload: document.reload,
-    opened: openInRhino(src),
+    opened,
     scene: () => document.drawn() ?? NOTHING,
     engine: () => engine,
     drawn: document.drawn,
@@ -142,6 +146,9 @@ function createRhinoEditor(src: string): TabEditor {
       engineChanged.emit();
       return () => {
         places = shown.places;
+        // The next views are drawn by another renderer.
+        const drawn = document.drawn();
+        if (drawn) for (const { root } of [drawn.layered, drawn.wires]) releaseDrawing(root);
         engine = null;
         engineChanged.emit();
       };

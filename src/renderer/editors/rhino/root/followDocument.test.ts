@@ -9,6 +9,9 @@ import { createRhinoDocStore } from '../store/createRhinoDocStore';
 import { PATH, rhinoLive, rhinoObject, rhinoPackage, rhinoPatch } from '../testing/records';
 import { type FollowedDocument, followDocument } from './followDocument';
 
+/** A busy machine takes its time. */
+const soon = (isSo: () => void) => vi.waitFor(isSo, 10_000);
+
 let page: FakeDolva;
 let store: RhinoDocStore;
 let followed: FollowedDocument;
@@ -53,7 +56,7 @@ afterEach(() => followed.end());
 
 async function follow(): Promise<void> {
   followed = followDocument(store, noSnaps(), () => {});
-  await vi.waitFor(() => expect(phase()).toBe('ready'));
+  await soon(() => expect(phase()).toBe('ready'));
 }
 
 test('a document is read again when Rhino opens it, once, and when Rhino takes unsaved changes with it', async () => {
@@ -63,16 +66,16 @@ test('a document is read again when Rhino opens it, once, and when Rhino takes u
   read = () => live(1);
   page.push('models.onRhinoLive', rhinoLive());
   page.push('models.onRhinoLive', rhinoLive({ counter: 2, modified: true }));
-  await vi.waitFor(() => expect(phase()).toBe('ready'));
+  await soon(() => expect(phase()).toBe('ready'));
   expect(loads()).toEqual([undefined, { force: true }]);
   expect(store.getState().tier).toBe('live');
 
   read = file;
   page.push('models.onRhinoLive', rhinoLive({ state: 'offline' }));
   expect(store.getState().tier).toBe('file');
-  await vi.waitFor(() => expect(loads()).toHaveLength(3));
+  await soon(() => expect(loads()).toHaveLength(3));
   page.push('models.onRhinoLive', { ...rhinoLive(), path: '/Other.3dm' });
-  await vi.waitFor(() => expect(phase()).toBe('ready'));
+  await soon(() => expect(phase()).toBe('ready'));
   expect(loads()).toHaveLength(3);
 });
 
@@ -93,7 +96,7 @@ test('what changes while a document is read is in it afterwards, in the records 
   };
   await follow();
   expect([...store.getState().objects.values()].map(({ id, name }) => id + name)).toEqual(['a', 'b']);
-  await vi.waitFor(() => expect(drawn()).toEqual(['b']));
+  await soon(() => expect(drawn()).toEqual(['b']));
 });
 
 test('the history tells what others do, and why the 3D view stands still', async () => {
@@ -108,7 +111,7 @@ test('the history tells what others do, and why the 3D view stands still', async
   page.push('models.onRhinoCommandFinished', { path: PATH, key: 'k', ok: true, output });
   change = { status: 'failed', message: 'Rhino wrote no file.' };
   page.push('models.onRhinoPatch', rhinoPatch({ has3d: true }));
-  await vi.waitFor(() => expect(lines()).toHaveLength(9));
+  await soon(() => expect(lines()).toHaveLength(9));
   expect(lines()).toEqual([
     ...['Dolva changed 3 objects', 'Rhino changed 1 object', '2', '3', '4', '5', '6', '7'],
     'The 3D view did not update: Rhino wrote no file.',

@@ -18,10 +18,14 @@ export const save = command('save', 'Save in Rhino', ['Mod+S'], ({ edits }) => v
 
 const COMMANDS: readonly Command<TabEditor>[] = [
   ...[undo, redo, save],
-  command('cancel', 'Cancel', ['Escape'], ({ runner, context }) => {
-    if (runner.running) runner.cancel();
-    else context.select([]);
-  }),
+  command(
+    'cancel',
+    'Cancel',
+    ['Escape'],
+    ({ runner }) => runner.cancel(),
+    ({ runner }) => runner.running,
+  ),
+  command('deselect', 'Deselect', ['Escape'], ({ context }) => context.select([]), hasSelection),
   command('delete', 'Delete', ['Delete', 'Backspace'], deleteSelection, hasSelection),
   command('enter', 'Enter', ['Enter'], ({ commands }) => commands.submit('')),
 ];

@@ -11,6 +11,7 @@ import {
   type Object3D,
   Sphere,
   SRGBColorSpace,
+  type Vector3,
 } from 'three';
 import { showRanges } from '../../../models/elements/showRanges';
 import type { RhinoWireHit, RhinoWires } from '../editorTypes';
@@ -47,7 +48,7 @@ export class RhinoWireOverlay implements RhinoWires {
   #dark = false;
   #keep: (id: string) => boolean = () => true;
   #selected: ReadonlySet<string> = new Set();
-  #hovered: string | null = null;
+  #hovered: readonly string[] = [];
 
   constructor(model: Object3D) {
     const kindObject = () => {
@@ -129,21 +130,18 @@ export class RhinoWireOverlay implements RhinoWires {
         shown.map(([id]) => this.#ranges.get(id) ?? NOTHING),
       );
     }
-    this.#highlight();
+    this.#highlight(this.#selectedLines, this.#selected);
+    this.#highlight(this.#hoveredLines, this.#hovered);
   }
 
-  #highlight(): void {
-    const fill = (lines: LineSegments, ids: Iterable<string>) => {
-      const parts: Float32Array[] = [];
-      for (const id of ids) {
-        const wire = this.#keep(id) && this.wires.get(id);
-        if (wire) parts.push(wire.positions);
-      }
-      lines.geometry.dispose();
-      lines.geometry = new BufferGeometry().setAttribute('position', new BufferAttribute(joined(parts), 3));
-    };
-    fill(this.#selectedLines, this.#selected);
-    fill(this.#hoveredLines, this.#hovered === null ? [] : [this.#hovered]);
+  #highlight(lines: LineSegments, ids: Iterable<string>): void {
+    const parts: Float32Array[] = [];
+    for (const id of ids) {
+      const wire = this.#keep(id) && this.wires.get(id);
+      if (wire) parts.push(wire.positions);
+    }
+    lines.geometry.dispose();
+    lines.geometry = new BufferGeometry().setAttribute('position', new BufferAttribute(joined(parts), 3));
   }
 
   setDark(dark: boolean): void {
@@ -162,9 +160,13 @@ export class RhinoWireOverlay implements RhinoWires {
   }
 
   setHighlight(selected: ReadonlySet<string>, hovered: string | null): void {
-    this.#selected = selected;
-    this.#hovered = hovered;
-    this.#highlight();
+    // The pointer passes over many objects while much may be selected.
+    if (selected !== this.#selected) {
+      this.#selected = selected;
+      this.#highlight(this.#selectedLines, selected);
+    }
+    this.#hovered = hovered === null ? [] : [hovered];
+    this.#highlight(this.#hoveredLines, this.#hovered);
   }
 
   setSelectionMatrix(matrix: Matrix4 | null): void {
@@ -190,6 +192,7 @@ export class RhinoWireOverlay implements RhinoWires {
     width: number,
     height: number,
     tolerance = PICK_PIXELS,
+    isSeen: (point: Vector3) => boolean = () => true,
   ): RhinoWireHit | null {
     const projection = new ScreenProjection(camera, width, height);
     let best = tolerance;
@@ -199,9 +202,11 @@ export class RhinoWireOverlay implements RhinoWires {
       for (let at = 0; at < positions.length; at += 6) {
         const pass = passOf(projection, positions, at, x, y);
         if (!pass || pass.distance >= best) continue;
-        best = pass.distance;
         const segment = [vectorAt(positions, at), vectorAt(positions, at + 3)] as const;
-        hit = { id, depth: pass.depth, point: segment[0].clone().lerp(segment[1], pass.t), segment };
+        const point = segment[0].clone().lerp(segment[1], pass.t);
+        if (!isSeen(point)) continue;
+        best = pass.distance;
+        hit = { id, depth: pass.depth, point, segment };
       }
     }
     return hit;

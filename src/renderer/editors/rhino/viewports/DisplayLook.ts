@@ -30,9 +30,11 @@ interface OwnLook {
   readonly transparent: boolean;
 }
 
+/** Of materials that look otherwise now, also to the views that come after these. */
+const ownLooks = new WeakMap<Material, OwnLook>();
+
 /** Flat shading and transparency of a model, which all views share and each may want otherwise. */
 export class DisplayLook {
-  readonly #own = new WeakMap<Material, OwnLook>();
   #applied: Look | null = null;
 
   /** There are new materials. */
@@ -51,8 +53,8 @@ export class DisplayLook {
     materials.delete(selectionMaterial);
     materials.delete(hoverMaterial);
     for (const material of materials) {
-      const own = this.#own.get(material) ?? { opacity: material.opacity, transparent: material.transparent };
-      this.#own.set(material, own);
+      const own = ownLooks.get(material) ?? { opacity: material.opacity, transparent: material.transparent };
+      ownLooks.set(material, own);
       if ('flatShading' in material) material.flatShading = flat;
       material.opacity = own.opacity * (1 - transparency / 100);
       material.transparent = own.transparent || transparency > 0;

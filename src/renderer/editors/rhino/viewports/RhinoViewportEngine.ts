@@ -49,7 +49,12 @@ interface EngineView extends RhinoView {
 /** How the views were looked at, for the next time that their tab shows. */
 export interface ViewPlaces {
   readonly radius: number;
-  readonly cameras: ReadonlyMap<RhinoViewName, { readonly camera: ViewCamera; readonly target: Vector3 }>;
+  readonly cameras: ReadonlyMap<RhinoViewName, ViewPlace>;
+}
+
+interface ViewPlace {
+  readonly camera: ViewCamera;
+  readonly target: Vector3;
 }
 
 const MAX_PIXEL_RATIO = 2;
@@ -129,8 +134,7 @@ export class RhinoViewportEngine implements RhinoEngine {
     return { radius: this.#radius, cameras: new Map(cameras) };
   }
 
-  addView(name: RhinoViewName, element: HTMLElement, places?: ViewPlaces | null): void {
-    const place = places?.cameras.get(name);
+  addView(name: RhinoViewName, element: HTMLElement, place?: ViewPlace): void {
     const camera = place?.camera ?? newCamera(name);
     const view: EngineView = {
       ...{ name, element, camera, controls: this.#controlsFor(name, camera, element) },
@@ -219,11 +223,7 @@ export class RhinoViewportEngine implements RhinoEngine {
     for (const view of this.views.values()) {
       const cell = view.element.getBoundingClientRect();
       view.rect = { x: cell.left - left, y: cell.top - top, width: cell.width, height: cell.height };
-      if (!isDrawn(view)) continue;
-      const { camera } = view;
-      if (camera instanceof PerspectiveCamera) camera.aspect = aspectOf(view);
-      else setHeight(camera, camera.top, aspectOf(view));
-      camera.updateProjectionMatrix();
+      if (isDrawn(view)) fillRect(view);
     }
     this.requestRender();
   }
@@ -383,11 +383,16 @@ export class RhinoViewportEngine implements RhinoEngine {
 
   async capturePng(name?: RhinoViewName): Promise<Blob> {
     const view = this.views.get(name ?? this.#maximised ?? 'Perspective');
-    if (!view || !isDrawn(view)) throw new Error('The view is not ready');
-    this.requestRender();
-    this.draw();
+    const { clientWidth, clientHeight } = this.container;
+    if (!view || clientWidth === 0 || clientHeight === 0) throw new Error('The view is not ready');
+    if (!isDrawn(view)) {
+      // It is hidden behind another one, whose place it takes for the moment.
+      view.rect = { x: 0, y: 0, width: clientWidth, height: clientHeight };
+      fillRect(view);
+    }
+    this.#drawView(view);
     const canvas = this.#renderer.domElement;
-    const ratio = canvas.width / Math.max(1, this.container.clientWidth);
+    const ratio = canvas.width / clientWidth;
     const { x, y, width, height } = view.rect;
     const picture = new OffscreenCanvas(Math.round(width * ratio), Math.round(height * ratio));
     const drawing = picture.getContext('2d');
@@ -396,6 +401,8 @@ export class RhinoViewportEngine implements RhinoEngine {
     drawing.fillRect(0, 0, picture.width, picture.height);
     const area = [x * ratio, y * ratio, width * ratio, height * ratio] as const;
     drawing.drawImage(canvas, ...area, 0, 0, picture.width, picture.height);
+    this.layout();
+    this.draw();
     return picture.convertToBlob({ type: 'image/png' });
   }
 
@@ -413,6 +420,13 @@ export class RhinoViewportEngine implements RhinoEngine {
     // A parallel view also draws what lies behind its camera.
     if (camera instanceof OrthographicCamera) ray.origin.addScaledVector(ray.direction, camera.near);
     return raycaster;
+  }
+
+  /** How large a pixel of the view is at a point. */
+  pixelAt({ camera, rect }: RhinoView, point: Vector3): number {
+    if (camera instanceof OrthographicCamera) return (camera.top - camera.bottom) / camera.zoom / rect.height;
+    const halfHeight = camera.position.distanceTo(point) * Math.tan(MathUtils.degToRad(camera.fov) / 2);
+    return (2 * halfHeight) / rect.height;
   }
 
   planePoint(view: RhinoView, x: number, y: number, through = new Vector3()): Vector3 | null {
@@ -450,6 +464,14 @@ const newOrthographic = () => new OrthographicCamera(-1, 1, 1, -1, -FAR, FAR);
 
 function setHeight(camera: OrthographicCamera, half: number, aspect: number): void {
   Object.assign(camera, { top: half, bottom: -half, left: -half * aspect, right: half * aspect });
+}
+
+/** Nothing is drawn out of proportion. */
+function fillRect(view: RhinoView): void {
+  const { camera } = view;
+  if (camera instanceof PerspectiveCamera) camera.aspect = aspectOf(view);
+  else setHeight(camera, camera.top, aspectOf(view));
+  camera.updateProjectionMatrix();
 }
 
 /** A cell is hidden while another view is alone. */

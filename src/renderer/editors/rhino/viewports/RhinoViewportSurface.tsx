@@ -32,10 +32,12 @@ export function RhinoViewportSurface({ editor }: { readonly editor: TabEditor })
     }
     const owner = new Owner('Rhino viewport surface');
     owner.own(() => engine.dispose());
+    const places = editor.places();
     for (const name of rhinoViewNames) {
       const cell = cells.current.get(name);
-      if (cell) engine.addView(name, cell, editor.places());
+      if (cell) engine.addView(name, cell, places?.cameras.get(name));
     }
+    if (places) engine.buildGrids(places.radius);
     const handles = parts.createHandles(engine);
     owner.own(() => handles.dispose());
     const made = new ViewPointer(editor, engine, handles, setMarks);

@@ -1,3 +1,4 @@
+import type { Vector3 } from 'three';
 import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
 import { boxSelectMode } from '../../../kit/marquee';
 import type { RhinoHandles, RhinoSnapHit, RhinoView, RhinoViewName } from '../editorTypes';
@@ -35,6 +36,8 @@ interface Place {
 
 /** Less is a click by an unsteady hand. */
 const DRAG_PIXELS = 4;
+/** How much farther than the face beside it an edge may lie, in pixels: faces fall away from the eye. */
+const SLOPE = 12;
 /** So long a dragged selection may wait for its new shape. */
 const DRAGGED_MS = 2000;
 
@@ -82,15 +85,23 @@ export class ViewPointer {
     this.onMarks(next);
   }
 
+  /** A line that can be seen goes before the face that it lies on. */
   #objectAt({ view, x, y }: Place): string | null {
     const drawn = this.editor.drawn();
     if (!drawn) return null;
-    const { width, height } = view.rect;
-    const line = drawn.wires.pick(view.camera, x, y, width, height);
-    if (line) return line.id;
-    if (this.#state.modes[view.name] === 'wireframe') return null;
-    const raycaster = this.engine.raycaster(view.camera, (x / width) * 2 - 1, 1 - (y / height) * 2);
-    return drawn.layered.pickHit(raycaster)?.id ?? null;
+    const { camera, rect } = view;
+    const mode = this.#state.modes[view.name];
+    const raycaster = this.engine.raycaster(camera, (x / rect.width) * 2 - 1, 1 - (y / rect.height) * 2);
+    const face = mode === 'wireframe' ? null : drawn.layered.pickHit(raycaster);
+    const { origin, direction } = raycaster.ray;
+    const isSeen = (point: Vector3) => {
+      if (!face || mode === 'ghosted' || mode === 'xray') return true;
+      return (
+        point.clone().sub(origin).dot(direction) <= face.distance + this.engine.pixelAt(view, point) * SLOPE
+      );
+    };
+    const line = drawn.wires.pick(camera, x, y, rect.width, rect.height, undefined, isSeen);
+    return line?.id ?? face?.id ?? null;
   }
 
   /** On an object, else on the construction plane. */
