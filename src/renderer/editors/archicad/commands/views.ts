@@ -57,6 +57,7 @@ export const viewCommands: readonly EditorCommand[] = [
   {
     id: 'window.favorites',
     label: 'Favorites',
+    run: ({ store }) => store.setState(({ favoritesOpen }) => ({ favoritesOpen: !favoritesOpen })),
     isOn: ({ favoritesOpen }) => favoritesOpen,
   },
 

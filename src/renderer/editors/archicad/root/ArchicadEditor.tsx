@@ -10,6 +10,7 @@ import { StatusLine } from '../chrome/StatusLine';
 import { useEditorKeys } from '../commands/keys';
 import { DIALOGS } from '../dialogs/table';
 import { ArchicadEditorContext, useArchicadSelector } from '../editorContext';
+import { FavoritesPalette } from '../favorites/FavoritesPalette';
 import { activeView } from '../store/readers';
 import { DrawingNotes } from './DrawingNotes';
 import { EditorStatePanel } from './EditorStatePanel';
@@ -54,6 +55,7 @@ function DrawingArea({ editor }: { readonly editor: TabEditor }) {
       {is3d && <StoryPicker3D />}
       {isReady && <DrawingNotes />}
       <SnapPointOptions />
+      <FavoritesPalette />
       <CanvasNotice />
     </div>
   );

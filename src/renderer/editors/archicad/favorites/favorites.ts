@@ -1,0 +1,110 @@
+import type { PlanDocument } from '../../../../shared/cad/plan';
+import { isRecord } from '../../../../shared/isRecord';
+import { recordsOf } from '../archicadReads';
+import type { ArchicadEditorState, ArchicadToolSpec } from '../editorTypes';
+import { textOf } from '../elementReads/answers';
+import { textValue } from '../fields/values';
+import { toolOf } from '../tools/table';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** What elements can keep of their own when they take over a favorite. */
+export interface KeepOption {
+  readonly id: string;
+  readonly label: string;
+  readonly fields: readonly string[];
+  /** Without them, it is for all. */
+  readonly types?: readonly string[];
+  readonly isUsual: boolean;
+}
+
+const KEEP_OPTIONS: readonly KeepOption[] = [
+  { id: 'id', label: 'Keep ID', fields: ['id'], isUsual: true },
+  { id: 'layer', label: 'Keep layer', fields: ['layerIndex'], isUsual: false },
+  {
+    ...{ id: 'size', label: 'Keep size', types: ['Door', 'Window'], isUsual: true },
+    fields: ['width', 'height', 'sillHeight'],
+  },
+  {
+    ...{ id: 'top', label: 'Keep height and top link', types: ['Wall', 'Column'], isUsual: false },
+    fields: ['height', 'topOffset', 'relativeTopStory'],
+  },
+  {
+    ...{ id: 'refLine', label: 'Keep reference line', types: ['Wall'], isUsual: true },
+    fields: ['referenceLineLocation'],
+  },
+];
+
+export const keepOptionsFor = (type: string): readonly KeepOption[] =>
+  KEEP_OPTIONS.filter(({ types }) => !types || types.includes(type));
+
+/** Whose favorites are shown: those of the tool in hand, or of what is selected. */
+export type FavoritesOf =
+  | { readonly kind: 'tool'; readonly type: string; readonly tool: ArchicadToolSpec }
+  | { readonly kind: 'selection'; readonly type: string }
+  | { readonly kind: 'none'; readonly hint: string };
+
+export function favoritesOf({
+  plan,
+  selected,
+  drawTool,
+}: Pick<ArchicadEditorState, 'selected' | 'drawTool'> & { readonly plan: PlanDocument | null }): FavoritesOf {
+  if (selected.length === 0) {
+    const tool = toolOf(drawTool);
+    const type = tool?.draws?.defaultsType;
+    // New roofs can't take one.
+    return tool && type && type !== 'Roof'
+      ? { kind: 'tool', type, tool }
+      : {
+          kind: 'none',
+          hint: 'Select elements to apply a Favorite to them, or pick a tool to draw with one.',
+        };
+  }
+  const ids = new Set(selected);
+  const found = plan?.elements.filter(({ guid }) => ids.has(guid)) ?? [];
+  const [type, ...others] = new Set(found.map((element) => element.type));
+  return type !== undefined && others.length === 0
+    ? { kind: 'selection', type }
+    : {
+        kind: 'none',
+        hint: 'Select elements of one type: a Favorite applies to its own element type.',
+      };
+}
+
+/** Of each favorite the folders that it lies in, from the answer of "GetFavoriteFolders". */
+export function favoriteFolders(answer: Fields | null): ReadonlyMap<string, string> {
+  const paths = new Map<string, string>();
+  function walk(folder: Fields, path: readonly string[]): void {
+    const names: readonly unknown[] = Array.isArray(folder.favorites) ? folder.favorites : [];
+    for (const entry of names) paths.set(textOf(isRecord(entry) ? entry.name : entry), path.join(' / '));
+    for (const sub of recordsOf(folder, 'subFolders')) {
+      if (sub) walk(sub, [...path, textValue(sub.name) ?? '—']);
+    }
+  }
+  if (isRecord(answer?.rootFolder)) walk(answer.rootFolder, []);
+  return paths;
+}
+
+export interface FavoriteGroup {
+  /** Empty for those that lie in no folder. */
+  readonly folder: string;
+  readonly names: readonly string[];
+}
+
+/** What matches the query; those outside of folders come first. */
+export function groupFavorites(
+  names: readonly string[],
+  folders: ReadonlyMap<string, string>,
+  query: string,
+): readonly FavoriteGroup[] {
+  const wanted = query.trim().toLowerCase();
+  const groups = new Map<string, string[]>();
+  for (const name of names) {
+    if (!name.toLowerCase().includes(wanted)) continue;
+    const folder = folders.get(name) ?? '';
+    groups.set(folder, [...(groups.get(folder) ?? []), name]);
+  }
+  return [...groups]
+    .sort(([a], [b]) => Number(a !== '') - Number(b !== '') || a.localeCompare(b))
+    .map(([folder, found]) => ({ folder, names: found }));
+}
