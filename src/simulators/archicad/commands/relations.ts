@@ -1,8 +1,11 @@
 import { REFUSED, Refusal } from '../Archicad';
+import { keptWithProject } from '../Project';
 import { guidOf, newGuid, recordOf, recordsOf, reference, textOf } from '../values';
 import { type Commands, carryOut, changeable, done, each, elementOf } from './command';
 
 const noGroup = { groupId: { guid: '00000000-0000-0000-0000-000000000000' } };
+
+const ownReservations = keptWithProject(() => new Set<string>(), false);
 
 /** What elements have to do with each other, and who may change them. */
 export const relations: Commands = {
@@ -41,17 +44,21 @@ export const relations: Commands = {
   ReserveElements: (archicad, { elements }) => ({
     conflicts: recordsOf(elements).flatMap((entry) => {
       const { guid, reservedBy } = elementOf(archicad, entry);
-      return reservedBy ? [{ ...reference(guid), user: { userName: reservedBy } }] : [];
+      if (reservedBy) return [{ ...reference(guid), user: { userName: reservedBy } }];
+      ownReservations.of(archicad.project).add(guid);
+      return [];
     }),
   }),
-  ReleaseElements: (archicad, { elements }) => carryOut(elements, (entry) => void elementOf(archicad, entry)),
+  ReleaseElements: (archicad, { elements }) =>
+    carryOut(elements, (entry) => {
+      ownReservations.of(archicad.project).delete(elementOf(archicad, entry).guid);
+    }),
   GetReservationStatusOfElements: (archicad, { elements }) => ({
     reservationStatuses: each(elements, (entry) => {
-      const { reservedBy } = elementOf(archicad, entry);
+      const { guid, reservedBy } = elementOf(archicad, entry);
       if (!archicad.project.isTeamwork) return { status: 'NotTeamwork' };
-      return reservedBy
-        ? { status: 'ReservedByOther', reservedBy, user: { userName: reservedBy } }
-        : { status: 'Free' };
+      if (reservedBy) return { status: 'Locked', reservedBy: { userName: reservedBy } };
+      return { status: ownReservations.of(archicad.project).has(guid) ? 'Editable' : 'Free' };
     }),
   }),
 

@@ -1,3 +1,4 @@
+import { StarIcon } from '../chrome/icons/controls';
 import type { EditorIcon } from '../chrome/icons/drawIcon';
 import {
   AllStoriesIcon,
@@ -41,8 +42,9 @@ export function MainGroup({ selection, tool }: MainGroupProps) {
 
 function iconOfType(type: string | null): EditorIcon {
   if (type === null) return ArrowToolIcon;
+  if (type === null) return ArrowToolIcon;
   const tool = TOOLS.find(({ draws }) => draws?.kind === type)?.tool;
-  const name = tool ?? `${type?.charAt(0).toLowerCase()}${type?.slice(1)}`;
+  const name = tool ?? `${type.charAt(0).toLowerCase()}${type.slice(1)}`;
   return iconFor(`tool.${name}`).icon ?? ArrowToolIcon;
 }
 
@@ -55,10 +57,10 @@ function SelectionHead({ selection, selected }: SelectionHeadProps) {
   const { title, disabled, run } = useCommand(commandOf('edit.elementSettings'));
   return (
     <>
-      <InfoCell row="cells" x={8} w={122} className="truncate">
-        All Selected: {selected.toLocaleString()}
+      <InfoCell row="cells" x={8} w={102}>
+        <span className="truncate">All Selected: {selected.toLocaleString()}</span>
       </InfoCell>
-      <InfoCell row="cells" x={136} w={44}>
+      <InfoCell row="cells" x={112} w={40}>
         <InfoButton
           icon={iconOfType(selection?.type ?? null)}
           label="Selection Settings"
@@ -67,7 +69,17 @@ function SelectionHead({ selection, selected }: SelectionHeadProps) {
           onClick={run}
         />
       </InfoCell>
+      <FavoritesToggle />
     </>
+  );
+}
+
+function FavoritesToggle() {
+  const { isOn, run } = useCommand(commandOf('window.favorites'));
+  return (
+    <InfoCell row="cells" x={153} w={28}>
+      <InfoButton icon={StarIcon} label="Favorites" pressed={isOn} onClick={run} />
+    </InfoCell>
   );
 }
 
@@ -75,17 +87,20 @@ function ToolHead({ tool: { tool, draws } }: { readonly tool: ArchicadToolSpec }
   const { store } = useArchicad();
   return (
     <>
-      <InfoCell row="cells" x={8} w={122}>
+      <InfoCell row="cells" x={8} w={102}>
         Default Settings
       </InfoCell>
       {draws?.kind && (
-        <InfoCell row="cells" x={136} w={44}>
-          <InfoButton
-            icon={iconFor(`tool.${tool}`).icon ?? ArrowToolIcon}
-            label="Tool Settings"
-            onClick={() => store.setState({ toolSettingsOpen: tool })}
-          />
-        </InfoCell>
+        <>
+          <InfoCell row="cells" x={112} w={40}>
+            <InfoButton
+              icon={iconFor(`tool.${tool}`).icon ?? ArrowToolIcon}
+              label="Tool Settings"
+              onClick={() => store.setState({ toolSettingsOpen: tool })}
+            />
+          </InfoCell>
+          <FavoritesToggle />
+        </>
       )}
     </>
   );

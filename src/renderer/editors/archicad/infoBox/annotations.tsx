@@ -35,7 +35,7 @@ import { labelClassOf, placedDimensionText } from '../fields/annotations';
 import { LEVEL_MARKERS, noPluginCommandText } from '../fields/choices';
 import { VARIES_TEXT } from '../fields/fields';
 import { GeometryMethodRow } from './GeometryMethodRow';
-import { InfoCell, InfoGroup, InfoPictogram, InfoValue } from './kit';
+import { InfoCell, InfoGroup, InfoPictogram, InfoValue, Unit } from './kit';
 import {
   ArchicadOnlyRow,
   type Cell,
@@ -66,7 +66,7 @@ const ALIGNMENTS: readonly Cell[] = [
   { icon: JustifiedIcon, label: 'Justified', value: 'Full' },
 ];
 
-const FONT_SIZE = { of: 'textHeight', icon: FontSizeIcon, isLength: true } as const;
+const FONT_SIZE = { of: 'textHeight', icon: FontSizeIcon, isOnPaper: true } as const;
 
 export function TextBody({ subject }: RowProps) {
   return (
@@ -179,7 +179,7 @@ export function DimensionBody({ subject }: RowProps) {
       <SizesRow
         subject={subject}
         title="Marker Size and Pen"
-        upper={{ of: 'markerSize', icon: MarkerSizeIcon, isLength: true }}
+        upper={{ of: 'markerSize', icon: MarkerSizeIcon, isOnPaper: true }}
         lower={{ of: 'markerPen', icon: LinePenIcon }}
       />
       <InfoGroup title="Witness Line">
@@ -189,9 +189,7 @@ export function DimensionBody({ subject }: RowProps) {
         <InfoCell row="field" x={104} w={50}>
           <Slot subject={subject} of="witnessVal" title="Witness Line" />
         </InfoCell>
-        <InfoCell row="field" x={157} w={24} className="text-(--ac-text-3)">
-          mm
-        </InfoCell>
+        <Unit row="field" x={157} />
       </InfoGroup>
       <CellsRow subject={subject} title="Text Position" of="textPosition" cells={TEXT_POSITIONS} />
       <ChoiceRow subject={subject} title="Font Type" of="textFont" />
@@ -244,7 +242,7 @@ export function LevelDimensionBody({ subject }: RowProps) {
       <SizesRow
         subject={subject}
         title="Marker Size and Rotation"
-        upper={{ of: 'markerSize', icon: MarkerSizeIcon, isLength: true }}
+        upper={{ of: 'markerSize', icon: MarkerSizeIcon, isOnPaper: true }}
         lower={{ of: 'angle', icon: RotationIcon }}
       />
       <SizesRow

@@ -97,7 +97,13 @@ function LinkedStoriesRow({ subject: { settings } }: RowProps) {
   if (!top && !home) return null;
   return (
     <InfoGroup title="Linked Stories">
-      {top && <StoryHalf row="upper" icon={TopLinkIcon} setting={top} />}
+      {top ? (
+        <StoryHalf row="upper" icon={TopLinkIcon} setting={top} />
+      ) : (
+        <InfoCell row="upper" x={38} w={142} className="text-(--ac-text-2)">
+          Home Story:
+        </InfoCell>
+      )}
       {home && <StoryHalf row="lower" icon={HomeStoryIcon} setting={home} />}
     </InfoGroup>
   );

@@ -9,8 +9,17 @@ import {
 } from '../chrome/icons/infoBox';
 import { penColour } from '../fields/colours';
 import { GeometryMethodRow } from './GeometryMethodRow';
-import { InfoCell, InfoGroup, InfoPictogram } from './kit';
-import { ArchicadOnlyRow, ChoiceRow, LayerRow, type RowProps, SettingRow, SizesRow, Slot } from './rows';
+import { InfoCell, InfoGroup, InfoPictogram, Unit } from './kit';
+import {
+  ArchicadOnlyRow,
+  ChoiceRow,
+  effectiveValue,
+  LayerRow,
+  type RowProps,
+  SettingRow,
+  SizesRow,
+  Slot,
+} from './rows';
 
 // Fills
 
@@ -40,7 +49,8 @@ export function FillBody({ subject }: RowProps) {
 }
 
 function FillTypeRow({ subject }: RowProps) {
-  const chosen = String(subject.settings.get('fillId')?.value).toUpperCase();
+  const type = subject.settings.get('fillId');
+  const chosen = type && String(effectiveValue(type)).toUpperCase();
   const fill = subject.plan.fills.find(({ guid }) => guid.toUpperCase() === chosen);
   return (
     <InfoGroup title="Fill Type">
@@ -82,7 +92,8 @@ interface FillPenProps extends RowProps {
 /** A colour of its own goes before that of its pen. */
 function FillPen({ subject, row, pen, colour }: FillPenProps) {
   const { plan, settings } = subject;
-  const penHex = penColour(plan.pens, settings.get(pen)?.value);
+  const chosen = settings.get(pen);
+  const penHex = chosen && penColour(plan.pens, effectiveValue(chosen));
   return (
     <>
       <InfoPictogram
@@ -179,9 +190,7 @@ export function ArcBody({ subject }: RowProps) {
               <InfoCell row={row} x={48} w={104}>
                 <Slot subject={subject} of={key} title="Arc Angles" />
               </InfoCell>
-              <InfoCell row={row} x={157} w={24} className="text-(--ac-text-3)">
-                °
-              </InfoCell>
+              <Unit row={row} x={157} of="angle" />
             </div>
           ))}
         </InfoGroup>

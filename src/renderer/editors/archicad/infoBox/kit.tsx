@@ -130,10 +130,17 @@ export function InfoPictogram({ icon: Icon, size, row, x, w }: Pictogram) {
   );
 }
 
-export function Unit({ row, x }: { readonly row: InfoRow; readonly x: number }) {
+interface UnitProps {
+  readonly row: InfoRow;
+  readonly x: number;
+  readonly of?: 'length' | 'angle';
+}
+
+/** Of the field before it. */
+export function Unit({ row, x, of = 'length' }: UnitProps) {
   return (
     <InfoCell row={row} x={x} w={24} className="text-(--ac-text-3)">
-      mm
+      {of === 'length' ? 'mm' : '°'}
     </InfoCell>
   );
 }
@@ -149,9 +156,9 @@ export function InfoValue({ title, children }: InfoValueProps) {
   return (
     <span
       title={title}
-      className="field flex size-full min-w-0 items-center rounded-[5px] px-1.5 text-(--ac-text-off)"
+      className="field flex size-full min-w-0 items-center rounded-[5px] bg-transparent! px-1.5 text-(--ac-text-off)"
     >
-      <span className="truncate">{children}</span>
+      <span className="truncate">{children ?? '—'}</span>
     </span>
   );
 }

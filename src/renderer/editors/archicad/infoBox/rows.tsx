@@ -20,6 +20,9 @@ export function settingOf({ kind, settings }: InfoSubject, keys: Keys): ShownSet
   return settings.get(kind === 'tool' ? setting : field);
 }
 
+/** What an element has, or a new one would get. */
+export const effectiveValue = ({ value, inherited }: ShownSetting): unknown => value ?? inherited;
+
 interface SlotProps extends RowProps, Omit<SettingControlProps, 'setting'> {
   readonly of: Keys;
   /** Of the group. */
@@ -46,7 +49,7 @@ export function SettingRow({ setting }: { readonly setting: ShownSetting }) {
       <InfoCell row={isNumber || isText ? 'field' : 'cells'} w={isNumber ? 112 : 176}>
         <SettingControl setting={setting} />
       </InfoCell>
-      {kind === 'length' && <Unit row="field" x={120} />}
+      {(kind === 'length' || kind === 'angle') && <Unit row="field" x={120} of={kind} />}
     </InfoGroup>
   );
 }
@@ -84,7 +87,8 @@ export function ChoiceRow({ subject, title, of, icon }: ChoiceRowProps) {
 export interface Half {
   readonly of: Keys;
   readonly icon: EditorIcon;
-  readonly isLength?: boolean;
+  /** It is a size on paper, which is no length of the model. */
+  readonly isOnPaper?: boolean;
 }
 
 export interface SizesRowProps extends RowProps {
@@ -98,7 +102,7 @@ export function SizesRow({ subject, title, upper, lower }: SizesRowProps) {
   const halves = lower ? [['upper', upper] as const, ['lower', lower] as const] : [['field', upper] as const];
   return (
     <InfoGroup title={title}>
-      {halves.map(([row, { of, icon, isLength }]) => {
+      {halves.map(([row, { of, icon, isOnPaper }]) => {
         const setting = settingOf(subject, of);
         return (
           <div key={row}>
@@ -107,7 +111,8 @@ export function SizesRow({ subject, title, upper, lower }: SizesRowProps) {
               <Slot subject={subject} of={of} title={title} />
             </InfoCell>
             {setting?.kind === 'pen' && <PenSwatch {...{ subject, row, setting }} />}
-            {isLength && <Unit row={row} x={138} />}
+            {isOnPaper && <Unit row={row} x={138} />}
+            {setting?.kind === 'angle' && <Unit row={row} x={138} of="angle" />}
           </div>
         );
       })}
@@ -121,7 +126,7 @@ interface PenSwatchProps extends RowProps {
 }
 
 function PenSwatch({ subject: { plan }, row, setting }: PenSwatchProps) {
-  const colour = penColour(plan.pens, setting.value);
+  const colour = penColour(plan.pens, effectiveValue(setting));
   return (
     <InfoCell row={row} x={138} w={38} className="pointer-events-none py-0.5">
       <span
@@ -154,7 +159,7 @@ export function CellsRow({ subject, title, of, cells }: CellsRowProps) {
         <InfoCell key={label} row="cells" {...cellAt(at)}>
           <InfoButton
             {...{ icon, label }}
-            pressed={value !== undefined && setting?.value === value}
+            pressed={value !== undefined && setting !== undefined && effectiveValue(setting) === value}
             disabled={
               value === undefined
                 ? noPluginCommandText(title)

@@ -10,6 +10,8 @@ export interface ShownSetting {
   readonly kind: ToolSetting['kind'];
   /** Null where there is none, or more than one. */
   readonly value: SettingValue;
+  /** Of a tool: what Archicad takes where there is no value. */
+  readonly inherited?: unknown;
   /** What stands in the place of a value. */
   readonly placeholder: string;
   readonly options: readonly FieldOption[];

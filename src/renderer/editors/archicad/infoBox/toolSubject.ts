@@ -49,13 +49,14 @@ export function shownSetting(row: ToolSetting, hand: ToolInHand): ShownSetting {
   const { key, label, kind, min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY } = row;
   const { plan, settings, defaults } = hand;
   const options = optionsOf(row, hand);
-  const known = textOf(row, defaults && row.fromDefaults?.(defaults), options);
+  const inherited = defaults && row.fromDefaults?.(defaults);
+  const known = textOf(row, inherited, options);
   // A choice that Archicad does not know has no default there.
   const isOwn = kind === 'select' && !row.fromDefaults;
   const first = isOwn ? options.find(({ disabled }) => !disabled)?.value : undefined;
   const value = settings.values[key] ?? first;
   return {
-    ...{ key, label, kind, options },
+    ...{ key, label, kind, options, inherited },
     value:
       typeof value === 'number' || typeof value === 'boolean' || typeof value === 'string' ? value : null,
     placeholder: known ?? row.unset?.(plan) ?? '—',
