@@ -1,7 +1,8 @@
 import { join } from 'node:path';
-import { afterEach, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { type RevitSimulator, startRevitSimulator } from '../src/simulators/revit/startRevitSimulator';
 import { App } from './driver/App';
+import { ShownPlan } from './driver/ShownPlan';
 
 let app: App | undefined;
 let revit: RevitSimulator | undefined;
@@ -10,29 +11,71 @@ afterEach(async () => {
   await revit?.stop();
 });
 
+/** Where the wall stands and is, in the simulated house. */
+const WALL = { mark: 'IW-03', x: 7, y: 5 };
+const DOOR = { x: 5, y: 8.2 };
+
 /** Opens the simulated house in a new app. */
 async function openHouse() {
   app = await App.start();
   const { person } = app;
   await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
   const project = join(app.machine.home, 'Harbour House', 'House.rvt');
-  revit = await startRevitSimulator({ project, home: app.machine.home });
+  const program = await startRevitSimulator({ project, home: app.machine.home });
+  revit = program;
   await person.click('House.rvt');
   await person.sees(/^Live$/m);
-  return { app, person, project, revit };
+  const plan = await ShownPlan.of(app, project);
+  const wallX = () => {
+    const shape = program.document.elements.get(program.idOf(WALL.mark))?.shape;
+    return shape?.kind === 'wall' ? shape.a.x : Number.NaN;
+  };
+  return { app, person, project, revit: program, plan, wallX };
 }
 
-test('a model shows its levels, and follows what changes in Revit', async () => {
-  const { person, revit, project } = await openHouse();
+const isOnPlan = async (name: string) =>
+  (await app?.person.page.$(`canvas[aria-label="Floor plan of ${name}"]`)) !== null;
+
+test('a wall is moved and put back and a door deleted, while others work in Revit, too', async () => {
+  const { app, person, project, revit, plan, wallX } = await openHouse();
+  const { page } = person;
+  const before = wallX();
+  await plan.click(WALL);
+  await person.key('KeyM', 'KeyV');
+  await plan.click(WALL);
+  await page.keyboard.down('Shift');
+  await page.mouse.move(...plan.place({ x: WALL.x + 2, y: WALL.y }));
+  await page.keyboard.up('Shift');
+  await person.key('Digit1', 'Digit0', 'Digit0', 'Digit0', 'Enter');
+  await app.process.until('the wall has moved', () => wallX() !== before);
+  expect(wallX()).toBeCloseTo(before + 1, 6);
+
   revit.act('rename', { ids: ['Ground Floor'], to: 'Entrance Floor' });
   await person.sees('Entrance Floor');
+  revit.act('undo');
+  await person.sees('Ground Floor');
+  await page.keyboard.down('Control');
+  await person.key('KeyZ');
+  await page.keyboard.up('Control');
+  await person.sees(/^Undid: /m);
+  expect(wallX()).toBeCloseTo(before, 6);
+  await page.screenshot({ path: '/tmp/rveditor-7.png' });
+
+  const snapshots = () => revit.requests.filter(({ command }) => command === 'snapshot/3d').length;
+  await person.press('{3D}', 'tab');
+  await app.process.until('the model is exported', () => snapshots() > 0);
+  await person.press('Ground Floor', 'tab');
+  const door = revit.idOf('D-01');
+  await plan.click(DOOR);
+  await person.key('Delete');
+  await app.process.until('the door is gone', () => !revit.document.elements.has(door));
 
   // It stays readable, and is read anew when it is back without what was not saved.
   revit.act('close');
   await person.sees('Not live');
-  await person.sees('Entrance Floor');
+  expect(await isOnPlan('Ground Floor')).toBe(true);
   revit.act('open', { path: project });
-  await person.page.evaluate(() => window.dispatchEvent(new Event('focus')));
-  await person.sees('Ground Floor');
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await person.sees(/^Live$/m);
+  await page.screenshot({ path: '/tmp/rveditor-8.png' });
 });

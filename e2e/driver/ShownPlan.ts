@@ -17,8 +17,11 @@ export class ShownPlan {
   static async of(app: App, project: string, story = 0): Promise<ShownPlan> {
     const canvas = await app.person.page.waitForSelector('canvas[aria-label^="Floor plan of"]');
     const box = await canvas?.boundingBox();
-    const folder = documentFolder(project, app.machine.home, 'archicad-');
-    const plan: PlanDocument = JSON.parse(readFileSync(`${folder}/plan.v5.json`, 'utf8'));
+    const { home } = app.machine;
+    const file = project.endsWith('.rvt')
+      ? `${documentFolder(project, home, '')}/plan.json`
+      : `${documentFolder(project, home, 'archicad-')}/plan.v5.json`;
+    const plan: PlanDocument = JSON.parse(readFileSync(file, 'utf8'));
     const { bounds } = buildPlanScene(plan, story, planStyleMaps(plan));
     const view = box && fittedView(bounds, box.width, box.height);
     if (!view) throw new Error('No plan is shown.');

@@ -1,4 +1,5 @@
 import { RotateCw } from 'lucide-react';
+import { useRef } from 'react';
 import { OpenInAppButton } from '../../../app/files/OpenInAppButton';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import type { ViewerProps } from '../../../app/tabs/viewer';
@@ -7,6 +8,7 @@ import { ErrorState } from '../../../kit/states';
 import { ViewerFrame } from '../../../kit/toolbar';
 import { PrepareBlockedPanel } from '../../../models/viewer/PrepareBlockedPanel';
 import { RevitDockLayout } from '../chrome/RevitDockLayout';
+import { useRevitKeys } from '../commands/keys';
 import { RevitEditorContext, useRevit, useRevitEditor } from '../editorContext';
 import { RevitViewPane } from '../pane/RevitViewPane';
 import { revitEditors } from './editors';
@@ -14,9 +16,14 @@ import { RevitStrip } from './RevitStrip';
 
 /** A model that is open in a running Revit, to look at and to work on. */
 export function RevitViewer({ tab }: ViewerProps) {
+  const editor = revitEditors.of(tab.id);
+  const frame = useRef<HTMLDivElement>(null);
+  useRevitKeys(frame, editor);
   return (
-    <RevitEditorContext value={revitEditors.of(tab.id)}>
-      <Screen />
+    <RevitEditorContext value={editor}>
+      <div ref={frame} className="contents">
+        <Screen />
+      </div>
     </RevitEditorContext>
   );
 }
