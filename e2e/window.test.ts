@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { App } from './driver/App';
+import { Person } from './driver/Person';
 
 let app: App | undefined;
 afterEach(() => app?.end());
@@ -44,4 +45,34 @@ test('a page that crashes is loaded anew', async () => {
   session.send('Page.crash').catch(() => {});
   await page.waitForNavigation({ waitUntil: 'load' });
   await app.person.sees('Enter your email');
+});
+
+test('what one window changes shows in the others, and a project deleted there closes here', async () => {
+  app = await App.start();
+  await app.openFolderWith({ 'wood.txt': 'oak' });
+  const { person } = app;
+  const { keyboard } = person.page;
+  for (const key of ['Control', 'Shift'] as const) await keyboard.down(key);
+  await person.key('N');
+  for (const key of ['Shift', 'Control'] as const) await keyboard.up(key);
+  const target = await person.page
+    .browser()
+    .waitForTarget((found) => /\/page\//.test(found.url()) && found !== person.page.target());
+  const page = await target.page();
+  if (!page) throw new Error('The second window shows no page.');
+  const other = new Person(page);
+
+  await other.click('Harbour House');
+  await other.sees('What are we building');
+  await other.press('Account');
+  await other.click('Settings');
+  await other.fill('Name', 'Grace Hopper');
+  await other.press('Save');
+  await person.sees('Grace Hopper');
+  await other.press('Close settings');
+
+  await other.press('Project menu');
+  await other.press('Delete project', 'menuitem');
+  await other.press('Delete');
+  await person.sees('Recent projects');
 });

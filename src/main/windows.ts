@@ -153,6 +153,9 @@ export function createMainWindows(facts: WindowFacts): MainWindows {
       WIN_CLOSE: ({ window }) => window.close(),
       WIN_IS_MAXIMIZED: ({ window }) => window.state === 'maximized',
       WIN_IS_FULLSCREEN: ({ window }) => window.state === 'fullscreen',
+      WIN_TELL_OTHERS: ({ window }, news) => {
+        for (const other of mainWindows()) if (other !== window) other.page.push('WIN_NEWS', news);
+      },
       WIN_SET_THEME: (_caller, theme) => {
         if (isTheme(theme)) applyTheme(theme);
       },

@@ -5,6 +5,7 @@ import { UserCommandsStore } from '../app/commands/UserCommandsStore';
 import { AppInfoStore } from '../app/info/AppInfoStore';
 import { bufferIntroFilm } from '../app/launch/film/filmBuffer';
 import { introFilmEnabled } from '../app/launch/film/introFilm';
+import { followLostProjects } from '../app/projects/leaveProject';
 import { persistWorkbenchSession } from '../app/session/workbenchSession';
 import { UiSettingsStore } from '../app/settings/UiSettingsStore';
 import { openFileTab } from '../app/tabs/documents';
@@ -36,6 +37,7 @@ export function startPage(): Stop {
     }),
   );
   page.own(dolva.browser.onOpenTab((address) => openFileTab(address)));
+  page.own(followLostProjects());
   page.own(persistWorkbenchSession());
   return page.end;
 }

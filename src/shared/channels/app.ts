@@ -6,6 +6,7 @@ import type {
   NativeStatus,
   Theme,
   UpdateState,
+  WindowNews,
 } from '../records/app';
 import { of, push, request, send } from './table';
 
@@ -30,6 +31,8 @@ export const windowsChannels = {
   WIN_IS_FULLSCREEN: request('dolva:win:is-fullscreen', 'window', 'isFullScreen', of<() => boolean>()),
   WIN_MAXIMIZED_CHANGED: push('dolva:win:maximized-changed', 'window', 'onMaximizedChanged', of<(maximized: boolean) => void>()),
   WIN_FULLSCREEN_CHANGED: push('dolva:win:fullscreen-changed', 'window', 'onFullScreenChanged', of<(fullScreen: boolean) => void>()),
+  WIN_TELL_OTHERS: send('dolva:win:tell-others', 'window', 'tellOthers', of<(news: WindowNews) => void>()),
+  WIN_NEWS: push('dolva:win:news', 'window', 'onNews', of<(news: WindowNews) => void>()),
   WIN_SET_THEME: send('dolva:win:set-theme', 'window', 'setTheme', of<(theme: Theme) => void>()),
 } as const;
 

@@ -50,3 +50,8 @@ export interface BrowserShortcut {
   readonly viewContentsId: number;
   readonly action: string;
 }
+
+/** What one window changes and the others show as well. */
+export type WindowNews =
+  | { readonly kind: 'setting'; readonly key: string; readonly value: unknown }
+  | { readonly kind: 'project-gone'; readonly projectId: string };

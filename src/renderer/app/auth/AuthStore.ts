@@ -105,7 +105,10 @@ export const AuthStore = createStore<Auth>()((set, get) => {
     if (!session) {
       // The forms of the sign-in stay, and tell of it when they are sent.
       if (status === 'loading' || status === 'signed_in') leave();
-    } else if (status !== 'loading' && elsewhere && session.user.id !== user?.id) {
+    } else if (elsewhere && user && session.user.id === user.id) {
+      // The name may have changed there.
+      set({ user: { ...user, full_name: userOf(session, '').full_name ?? user.full_name } });
+    } else if (status !== 'loading' && elsewhere) {
       // Somebody signed in in another window, and all windows work for the same person.
       leave();
       dolva.sync.setAccessToken(session.access_token);

@@ -1,6 +1,7 @@
 import { toast } from 'sonner';
 import { createStore } from 'zustand/vanilla';
 import { isRecord } from '../../../shared/isRecord';
+import type { Stop } from '../../../shared/lifecycle';
 import { fileNameOf } from '../../kit/text';
 import { onSignOut } from '../auth/resetAllStores';
 import { coreErrorMessage } from '../backend/coreErrorMessage';
@@ -89,6 +90,7 @@ export const FolderStore = createStore<Folders>()((set, get) => {
   /** Only the latest try to bind a folder counts. */
   const tries = new Turns();
   let triesWaiting = 0;
+  let stopFollowing: Stop | null = null;
   let tabsRestored = Promise.resolve();
 
   /** Takes the old folder's tabs and chats away, and shows the next folder or the start page. */
@@ -178,6 +180,11 @@ export const FolderStore = createStore<Folders>()((set, get) => {
 
     async hydrate() {
       if (!get().hydrated) {
+        stopFollowing?.();
+        stopFollowing = KEPT.follow((changed) => {
+          set(changed);
+          if (changed.recents) void get().refreshMissing();
+        });
         const still = users.current();
         const kept = await KEPT.load();
         if (!still()) return;

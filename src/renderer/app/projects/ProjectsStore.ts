@@ -243,6 +243,7 @@ export const ProjectsStore = createStore<Projects>()((set, get) => {
     async deleteProject(id) {
       const { current } = forThisUser();
       await backendApi.projects.remove(id);
+      dolva.window.tellOthers({ kind: 'project-gone', projectId: id });
       if (current()) drop(id);
     },
 

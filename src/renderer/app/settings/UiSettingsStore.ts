@@ -53,6 +53,7 @@ export interface UiSettings extends KeptValues<typeof KEPT> {
 
 export const UiSettingsStore = createStore<UiSettings>()((set, get) => {
   let notesBeingStored = 0;
+  let following = false;
 
   /** Shows the edit at once and applies it to the stored notes, which other windows write as well. */
   function changeNote(commandId: string, edit: (note: CommandNote) => CommandNote): void {
@@ -77,6 +78,15 @@ export const UiSettingsStore = createStore<UiSettings>()((set, get) => {
     shareProjectId: null,
 
     async hydrate() {
+      if (!following) {
+        KEPT.follow((changed) => {
+          // Edits of this window are on their way, and their answer will have the others in it.
+          if (changed.commandNotes && notesBeingStored > 0) return;
+          set(changed);
+          if (changed.theme) applyPageTheme(changed.theme);
+        });
+      }
+      following = true;
       const kept = await KEPT.load();
       applyPageTheme(kept.theme);
       set(kept);

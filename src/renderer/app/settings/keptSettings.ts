@@ -1,3 +1,4 @@
+import type { Stop } from '../../../shared/lifecycle';
 import { exclusively } from './exclusively';
 
 /** Where the core keeps a setting, and what the stored value stands for. Nothing stored gives the default. */
@@ -9,6 +10,8 @@ export type KeptValues<Settings> = Settings extends KeptSettings<infer Values> ?
 export interface KeptSettings<Values> {
   defaults(): Values;
   load(): Promise<Values>;
+  /** Tells of changes in other windows. */
+  follow(listener: (changed: Partial<Values>) => void): Stop;
   /** For a setting whose latest value counts, whichever window it comes from. Nobody waits for it. */
   save<Name extends keyof Values>(name: Name, value: Values[Name]): void;
   /**
@@ -34,17 +37,34 @@ export function keptSettings<Values extends object>(
   return {
     defaults: () => read([]),
     load: async () => read(await Promise.all(names.map((name) => dolva.store.get(settings[name][0])))),
-    save: (name, value) => saveSetting(settings[name][0], value),
+    follow: (listener) =>
+      dolva.window.onNews((news) => {
+        if (news.kind !== 'setting') return;
+        const name = names.find((one) => settings[one][0] === news.key);
+        // The name was just found among those of the values.
+        if (name) listener({ [name]: settings[name][1](news.value) } as Partial<Values>);
+      }),
+    save(name, value) {
+      const [key] = settings[name];
+      saveSetting(key, value);
+      tellOthers(key, value);
+    },
     change: (name, change) => {
       const [key, readOne] = settings[name];
       return exclusively(key, async () => {
         const current = readOne(await dolva.store.get(key));
         const next = change(current);
-        if (next !== current) await dolva.store.set(key, next);
+        if (next === current) return next;
+        await dolva.store.set(key, next);
+        tellOthers(key, next);
         return next;
       });
     },
   };
+}
+
+function tellOthers(key: string, value: unknown): void {
+  dolva.window.tellOthers({ kind: 'setting', key, value });
 }
 
 export function saveSetting(key: string, value: unknown): void {

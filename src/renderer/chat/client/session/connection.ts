@@ -177,7 +177,10 @@ function handleProjectChanged(
   for (const { chatId, projectId } of client.sessions()) {
     if (projectId === project_id) client.actions.closeChat(chatId);
   }
-  const name = around.projects().projects.find(({ id }) => id === project_id)?.name;
+  const project = around.projects().projects.find(({ id }) => id === project_id);
+  // Another window, in which the user did it, was quicker to tell.
+  if (!project) return;
+  const { name } = project;
   around.projects().removeProjectLocally(project_id);
   around.members().forget(project_id);
   around.toast.message(
