@@ -4,6 +4,8 @@ import { fileURLToPath } from 'node:url';
 import { showStartFailure, startFailureIn } from '../shell/host/failureWindow';
 import { openHostShell } from '../shell/host/HostShell';
 import { findUserFolders, type UserFolders } from '../shell/host/userFolders';
+import { createConnect } from '../shell/network/connect';
+import { useConnect } from '../shell/network/useConnect';
 import type { Core } from './core';
 import { configuredService, type ServiceAddresses, startLocalService } from './localService';
 import { startCore } from './start';
@@ -109,6 +111,9 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
 
 const backendBase = async () => (await serviceAddresses()).backendBase;
 core = await startCore({ shell, platform, backendBase, mishaps }).catch(failToStart);
+
+// The first window has no use for it yet, and making it ready takes a moment.
+setTimeout(() => void useConnect(createConnect(platform, env)), 0);
 
 // Once the terminal is closed, every line for it fails, and that failure would be a line in turn.
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});

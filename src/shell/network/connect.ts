@@ -1,0 +1,97 @@
+import http from 'node:http';
+import https from 'node:https';
+import net from 'node:net';
+import type { Duplex } from 'node:stream';
+import tls from 'node:tls';
+import { proxyFor } from './proxyFor';
+import { systemCertificates } from './systemCertificates';
+
+export interface Target {
+  readonly protocol: string;
+  readonly hostname: string;
+  readonly port: string;
+}
+
+export type Connect = (target: Target) => Promise<Duplex>;
+
+const CONNECT_MS = 10_000;
+
+/** Connects as the browser does: through the proxy of the office, and trusting what the system trusts. */
+export function createConnect(platform: NodeJS.Platform, env: NodeJS.ProcessEnv): Connect {
+  let trust: Promise<tls.SecureContext> | undefined;
+  const trusted = async () => {
+    const own = await systemCertificates(platform, env);
+    return tls.createSecureContext({ ca: [...tls.rootCertificates, ...own] });
+  };
+  const encrypt = async (socket: Duplex | null, host: string, port: number): Promise<Duplex> => {
+    trust ??= trusted();
+    const secureContext = await trust;
+    const servername = net.isIP(host) ? '' : host;
+    const options = { secureContext, servername, ALPNProtocols: ['http/1.1'] };
+    return arrives(
+      tls.connect(socket ? { ...options, socket } : { ...options, host, port }),
+      'secureConnect',
+    );
+  };
+
+  return async ({ protocol, hostname, port }) => {
+    const host = hostname.replace(/^\[|\]$/g, '');
+    const isSecure = protocol === 'https:';
+    const actualPort = Number(port) || (isSecure ? 443 : 80);
+    const proxy = proxyFor({ protocol, hostname, port }, env);
+    if (!proxy) {
+      return isSecure
+        ? encrypt(null, host, actualPort)
+        : arrives(net.connect({ host, port: actualPort }), 'connect');
+    }
+    const way = await tunnel(proxy, `${host.includes(':') ? `[${host}]` : host}:${actualPort}`);
+    return isSecure ? encrypt(way, host, actualPort) : way;
+  };
+}
+
+async function arrives<Socket extends net.Socket>(socket: Socket, event: string): Promise<Socket> {
+  return new Promise((resolve, reject) => {
+    const patience = setTimeout(() => socket.destroy(new Error('The server can’t be reached.')), CONNECT_MS);
+    const settle = (work: () => void) => () => {
+      clearTimeout(patience);
+      work();
+    };
+    socket.once('error', (error) => settle(() => reject(error))());
+    socket.once(
+      event,
+      settle(() => resolve(socket)),
+    );
+  });
+}
+
+/** Has the proxy pass everything on to the host, unread. */
+function tunnel(proxy: URL, host: string): Promise<Duplex> {
+  const { username, password } = proxy;
+  const name = `${decodeURIComponent(username)}:${decodeURIComponent(password)}`;
+  const credentials = username
+    ? { 'proxy-authorization': `Basic ${Buffer.from(name).toString('base64')}` }
+    : {};
+  return new Promise((resolve, reject) => {
+    const request = (proxy.protocol === 'https:' ? https : http).request({
+      host: proxy.hostname.replace(/^\[|\]$/g, ''),
+      port: proxy.port || (proxy.protocol === 'https:' ? 443 : 80),
+      method: 'CONNECT',
+      path: host,
+      headers: { host, ...credentials },
+      agent: false,
+      timeout: CONNECT_MS,
+    });
+    request.once('connect', ({ statusCode }, socket) => {
+      if (statusCode === 200) {
+        socket.setTimeout(0);
+        resolve(socket);
+        return;
+      }
+      socket.destroy();
+      reject(new Error(`The proxy ${proxy.host} answered ${statusCode}.`));
+    });
+    request.once('timeout', () => request.destroy(new Error(`The proxy ${proxy.host} doesn’t answer.`)));
+    request.once('error', reject);
+    request.end();
+  });
+}

@@ -1,0 +1,32 @@
+/** The proxy that the environment names for an address, in the way that browsers and command-line tools read it. */
+export function proxyFor(
+  { protocol, hostname, port }: Pick<URL, 'protocol' | 'hostname' | 'port'>,
+  env: NodeJS.ProcessEnv,
+): URL | null {
+  const variable = (name: string) => env[name] || env[name.toUpperCase()];
+  const host = hostname.replace(/^\[|\]$/g, '').toLowerCase();
+  if (isLoopback(host)) return null;
+  const actualPort = port || (protocol === 'https:' ? '443' : '80');
+  const exceptions = (variable('no_proxy') ?? '')
+    .toLowerCase()
+    .split(/[\s,]+/)
+    .filter(Boolean);
+  if (exceptions.some((exception) => covers(exception, host, actualPort))) return null;
+  const named = variable(protocol === 'https:' ? 'https_proxy' : 'http_proxy') || variable('all_proxy');
+  if (!named) return null;
+  const address = named.includes('://') ? named : `http://${named}`;
+  return /^https?:/i.test(address) && URL.canParse(address) ? new URL(address) : null;
+}
+
+function isLoopback(host: string): boolean {
+  return /^(?:(?:.+\.)?localhost|127(?:\.\d+){3}|::1)$/.test(host);
+}
+
+/** `example.com` and `.example.com` stand for the host and all below it; a port narrows that. */
+function covers(exception: string, host: string, port: string): boolean {
+  if (exception === '*') return true;
+  const [, name = exception, itsPort] = /^([^:]+):(\d+)$/.exec(exception) ?? [];
+  if (itsPort !== undefined && itsPort !== port) return false;
+  const domain = name.replace(/^\*?\./, '');
+  return host === domain || host.endsWith(`.${domain}`);
+}

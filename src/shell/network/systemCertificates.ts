@@ -1,0 +1,55 @@
+import { execFile } from 'node:child_process';
+import { readFile } from 'node:fs/promises';
+import tls from 'node:tls';
+import { promisify } from 'node:util';
+
+const LINUX_FILES = [
+  '/etc/ssl/certs/ca-certificates.crt',
+  '/etc/pki/tls/certs/ca-bundle.crt',
+  '/etc/ssl/ca-bundle.pem',
+  '/etc/ssl/cert.pem',
+];
+const WINDOWS_SCRIPT = [
+  'Get-ChildItem Cert:\\LocalMachine\\Root, Cert:\\CurrentUser\\Root | ForEach-Object {',
+  "'-----BEGIN CERTIFICATE-----'; [Convert]::ToBase64String($_.RawData, 'InsertLineBreaks');",
+  "'-----END CERTIFICATE-----' }",
+].join(' ');
+const MAC_KEYCHAIN = '/Library/Keychains/System.keychain';
+const MOST_BYTES = 32 * 1024 * 1024;
+
+const run = promisify(execFile);
+
+/**
+ * Those that the system trusts beside the well-known ones: offices whose firewall looks into every connection
+ * have one of their own. Null when they can't be found.
+ */
+export async function systemCertificates(
+  platform: NodeJS.Platform,
+  env: NodeJS.ProcessEnv,
+): Promise<readonly string[]> {
+  // Newer versions of Node read them by themselves, and the types here are those of the oldest.
+  const { getCACertificates } = tls as { getCACertificates?: (type: 'system') => string[] };
+  if (getCACertificates) return getCACertificates('system');
+  const text = await certificateText(platform, env).catch((error: unknown) => {
+    console.warn('[network] the certificates of this system could not be read:', error);
+    return '';
+  });
+  return text.match(/-----BEGIN CERTIFICATE-----[^-]+-----END CERTIFICATE-----/g) ?? [];
+}
+
+async function certificateText(platform: NodeJS.Platform, env: NodeJS.ProcessEnv): Promise<string> {
+  const options = { maxBuffer: MOST_BYTES, timeout: 20_000, windowsHide: true };
+  if (platform === 'win32') {
+    return (
+      await run('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', WINDOWS_SCRIPT], options)
+    ).stdout;
+  }
+  if (platform === 'darwin') {
+    return (await run('security', ['find-certificate', '-a', '-p', MAC_KEYCHAIN], options)).stdout;
+  }
+  for (const file of env.SSL_CERT_FILE ? [env.SSL_CERT_FILE] : LINUX_FILES) {
+    const text = await readFile(file, 'utf8').catch(() => null);
+    if (text !== null) return text;
+  }
+  return '';
+}

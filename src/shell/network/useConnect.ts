@@ -1,0 +1,30 @@
+import https from 'node:https';
+import type { Duplex } from 'node:stream';
+import type { Connect, Target } from './connect';
+
+type Callback = (error: Error | null, socket: Duplex | null) => void;
+type Dispatcher = new (options: { connect: (target: Target, done: Callback) => void }) => object;
+
+/** Where Node keeps what carries out each `fetch`; there is no other way to it without a second copy of it. */
+const DISPATCHER = Symbol.for('undici.globalDispatcher.1');
+
+/** Has every request of this process, by `fetch` or by `https`, connect in this way. */
+export async function useConnect(connect: Connect): Promise<void> {
+  const answer = (target: Target, done: Callback) => {
+    connect(target).then(
+      (socket) => done(null, socket),
+      (error: Error) => done(error, null),
+    );
+  };
+  // Its first use makes it.
+  await fetch('data:,');
+  const place = globalThis as unknown as Record<symbol, object | undefined>;
+  const made = place[DISPATCHER];
+  if (made) place[DISPATCHER] = new (made.constructor as Dispatcher)({ connect: answer });
+  else console.warn('[network] requests can’t take the way of the browser with this version of Node.');
+  // Large files are uploaded without `fetch`.
+  Object.assign(https.globalAgent, {
+    createConnection: ({ host, port }: { readonly host: string; readonly port: number }, done: Callback) =>
+      answer({ protocol: 'https:', hostname: host, port: String(port) }, done),
+  });
+}
