@@ -48,7 +48,7 @@ describe('reading a file', () => {
   it('hands it over by its place, for paths and addresses', async () => {
     const path = join(home, 'a b.PDF');
     for (const given of [path, ` ${path} `, '~/a b.PDF', pathToFileURL(path).href]) {
-      expect(await files.read(given)).toMatchObject({ path, size: 3 });
+      expect(await files.read(given)).toMatchObject({ path });
     }
   });
 

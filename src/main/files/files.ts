@@ -104,7 +104,7 @@ async function fileBytes(given: unknown, home: string): Promise<FileBytes> {
   const found = await stat(path);
   if (!found.isFile()) throw new Error('Not a file');
   if (found.size > LARGEST_FILE) throw new Error(`File too large (${Math.round(found.size / MIB)} MB)`);
-  return new FileBytes(path, found.size);
+  return new FileBytes(path);
 }
 
 function localPathOf(pathOrAddress: string): string {

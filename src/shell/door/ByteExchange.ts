@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { createReadStream } from 'node:fs';
+import { open } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { pipeline } from 'node:stream';
 import { type ByteTicket, isByteTicket } from '../../shared/pageWire';
@@ -42,25 +42,9 @@ export class ByteExchange {
       response.writeHead(404).end();
       return;
     }
-    const length = bytes instanceof FileBytes ? bytes.size : bytes.byteLength;
-    response.writeHead(200, {
-      'content-type': 'application/octet-stream',
-      'content-length': length,
-      'cache-control': 'no-store',
-    });
-    if (!(bytes instanceof FileBytes)) {
-      response.end(bytes);
-      return;
-    }
-    if (length === 0) {
-      response.end();
-      return;
-    }
-    const file = createReadStream(bytes.path, { end: length - 1, highWaterMark: 1024 * 1024 });
-    pipeline(file, response, () => {
-      // The file shrank meanwhile. The page would wait for the rest as long as the connection stands.
-      if (file.bytesRead < length) request.socket.destroy();
-    });
+    if (bytes instanceof FileBytes) return sendFile(request, response, bytes.path);
+    startAnswer(response, bytes.byteLength);
+    response.end(bytes);
   }
 
   clear(): void {
@@ -87,4 +71,33 @@ export class ByteExchange {
     this.#kept.delete(id);
     return bytes;
   }
+}
+
+function startAnswer(response: ServerResponse, length: number): void {
+  response.writeHead(200, {
+    'content-type': 'application/octet-stream',
+    'content-length': length,
+    'cache-control': 'no-store',
+  });
+}
+
+async function sendFile(request: IncomingMessage, response: ServerResponse, path: string): Promise<void> {
+  const file = await open(path).catch(() => null);
+  if (!file) {
+    response.writeHead(404).end();
+    return;
+  }
+  // Measured once it is open: another file may have taken its place since the page asked for it.
+  const { size } = await file.stat();
+  startAnswer(response, size);
+  if (size === 0) {
+    response.end();
+    await file.close();
+    return;
+  }
+  const stream = file.createReadStream({ end: size - 1, highWaterMark: 1024 * 1024 });
+  pipeline(stream, response, () => {
+    // The file shrank meanwhile. The page would wait for the rest as long as the connection stands.
+    if (stream.bytesRead < size) request.socket.destroy();
+  });
 }

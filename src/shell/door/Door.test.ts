@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { request } from 'node:http';
 import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -181,7 +181,7 @@ test('byte arrays pass beside the messages, both ways', async () => {
   const seen: unknown[] = [];
   const { path, cookie, request } = await openPage((channel, args) => {
     seen.push(args);
-    return channel === 'dolva:fs:read-file-buffer' ? new FileBytes(file, 6) : null;
+    return channel === 'dolva:fs:read-file-buffer' ? new FileBytes(file) : null;
   });
 
   const [, , ticket] = (await request('dolva:fs:read-file-buffer', file)) as [
@@ -197,17 +197,17 @@ test('byte arrays pass beside the messages, both ways', async () => {
   expect(seen.at(-1)).toEqual([Buffer.from('pixels'), 'image/png']);
 });
 
-test('a file that has shrunk fails the read instead of holding it up', async () => {
-  const file = join(folder, 'model.ifc');
-  writeFileSync(file, 'x'.repeat(1000));
-  const { path, cookie, request } = await openPage(() => new FileBytes(file, 1000));
+test('a file that another one has replaced since is read whole', async () => {
+  const file = join(folder, 'plan.json');
+  writeFileSync(file, '{}');
+  const { path, cookie, request } = await openPage(() => new FileBytes(file));
   const [, , ticket] = (await request('dolva:fs:read-file-buffer', file)) as [
     string,
     number,
     { $bytes: string },
   ];
-  truncateSync(file, 10);
-  await expect(ask(`${path}bytes/${ticket.$bytes}`, { cookie })).rejects.toThrow('aborted');
+  writeFileSync(file, '{"levels":3}');
+  expect((await ask(`${path}bytes/${ticket.$bytes}`, { cookie })).body.toString()).toBe('{"levels":3}');
 });
 
 test('an answer that no message can carry is a failure', async () => {

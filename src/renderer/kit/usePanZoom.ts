@@ -1,0 +1,112 @@
+import { type PointerEvent, type RefObject, useCallback, useEffect, useRef, useState } from 'react';
+
+export interface PanZoomTransform {
+  /** Layout pixels for each pixel of the content. */
+  readonly scale: number;
+  /** The content's offset from the container's centre. */
+  readonly x: number;
+  readonly y: number;
+}
+
+export interface PanZoomOptions {
+  readonly minScale?: number;
+  readonly maxScale?: number;
+  /** Left free on every side when the content is fitted. */
+  readonly fitPadding?: number;
+  /** 1 never enlarges the content to fit. */
+  readonly fitMax?: number;
+}
+
+const AT_REST: PanZoomTransform = { scale: 1, x: 0, y: 0 };
+
+/** The same content point stays under the given point, told from the container's centre. */
+export function zoomedAbout(
+  { scale, x, y }: PanZoomTransform,
+  newScale: number,
+  point: { readonly x: number; readonly y: number },
+): PanZoomTransform {
+  const ratio = newScale / scale;
+  return { scale: newScale, x: point.x - (point.x - x) * ratio, y: point.y - (point.y - y) * ratio };
+}
+
+/** Content that is dragged with the primary button and zoomed with the wheel. */
+export function usePanZoom(
+  containerRef: RefObject<HTMLElement | null>,
+  { minScale = 0.05, maxScale = 32, fitPadding = 24, fitMax = 1 }: PanZoomOptions = {},
+) {
+  const [transform, setTransform] = useState(AT_REST);
+  const [dragging, setDragging] = useState(false);
+  const grip = useRef<{ readonly pointer: number; readonly dx: number; readonly dy: number } | null>(null);
+
+  const zoomAt = useCallback(
+    (factor: number, clientX?: number, clientY?: number) => {
+      const box = containerRef.current?.getBoundingClientRect();
+      const hasPoint = box && clientX !== undefined && clientY !== undefined;
+      const point = hasPoint
+        ? { x: clientX - box.left - box.width / 2, y: clientY - box.top - box.height / 2 }
+        : { x: 0, y: 0 };
+      setTransform((now) => {
+        const scale = Math.min(maxScale, Math.max(minScale, now.scale * factor));
+        return scale === now.scale ? now : zoomedAbout(now, scale, point);
+      });
+    },
+    [containerRef, minScale, maxScale],
+  );
+
+  const fitToView = useCallback(
+    (size: { readonly w: number; readonly h: number } | null | undefined) => {
+      const container = containerRef.current;
+      if (!container || !size || size.w < 1 || size.h < 1) return;
+      const room = (length: number) => Math.max(1, length - 2 * fitPadding);
+      const fitting = Math.min(room(container.clientWidth) / size.w, room(container.clientHeight) / size.h);
+      setTransform({ scale: Math.min(fitMax, fitting), x: 0, y: 0 });
+    },
+    [containerRef, fitPadding, fitMax],
+  );
+
+  useEffect(() => {
+    const container = containerRef.current;
+    const onWheel = (event: WheelEvent) => {
+      event.preventDefault();
+      zoomAt(Math.exp(-event.deltaY * 0.0015), event.clientX, event.clientY);
+    };
+    // React's own wheel listeners are passive and could not keep the page from scrolling.
+    container?.addEventListener('wheel', onWheel, { passive: false });
+    return () => container?.removeEventListener('wheel', onWheel);
+  }, [containerRef, zoomAt]);
+
+  const release = (event: PointerEvent<HTMLElement>) => {
+    if (grip.current?.pointer !== event.pointerId) return;
+    grip.current = null;
+    setDragging(false);
+  };
+
+  return {
+    transform,
+    setTransform,
+    zoomAt,
+    fitToView,
+    reset: useCallback(() => setTransform(AT_REST), []),
+    dragging,
+    handlers: {
+      onPointerDown(event: PointerEvent<HTMLElement>) {
+        if (event.button !== 0) return;
+        event.currentTarget.setPointerCapture(event.pointerId);
+        grip.current = {
+          pointer: event.pointerId,
+          dx: transform.x - event.clientX,
+          dy: transform.y - event.clientY,
+        };
+        setDragging(true);
+      },
+      onPointerMove({ pointerId, clientX, clientY }: PointerEvent<HTMLElement>) {
+        const held = grip.current;
+        if (held?.pointer !== pointerId) return;
+        setTransform((now) => ({ ...now, x: clientX + held.dx, y: clientY + held.dy }));
+      },
+      // The browser itself releases the capture with the pointer.
+      onPointerUp: release,
+      onPointerCancel: release,
+    },
+  };
+}
