@@ -290,16 +290,21 @@ export interface RevitHistoryEntry {
   readonly t: string;
   /** "editor" for what this tab asked for, the others for what was seen. */
   readonly source: 'editor' | 'agent' | 'revit';
-  readonly kind: 'ops' | 'save' | 'doc-changed' | 'undo' | 'redo' | 'saved' | 'synced';
+  readonly kind:
+    | ('ops' | 'save' | 'doc-changed' | 'undo' | 'redo' | 'saved' | 'synced')
+    /** As the journal has them. */
+    | ('doc-saved' | 'doc-synced');
   readonly ids: readonly number[];
   readonly op?: string;
-  readonly result: 'applied' | 'replayed' | 'failed' | 'refused' | 'observed';
+  readonly result: 'applied' | 'replayed' | 'failed' | 'refused' | 'observed' | 'requested' | 'posted';
   readonly label?: string;
   readonly created?: readonly number[];
   readonly warnings?: readonly string[];
   readonly transactions?: readonly string[];
   readonly revision_before?: string | null;
   readonly revision_after?: string | null;
+  /** From a log that several models shared, so it may be another's. */
+  readonly unattributed?: boolean;
 }
 
 /** Asks before an annotation goes onto a sheet. */

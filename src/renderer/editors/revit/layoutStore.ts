@@ -35,13 +35,16 @@ const KEPT = keptSettings({
 type RevitLayout = KeptValues<typeof KEPT>;
 
 interface RevitLayoutState extends RevitLayout {
+  /** The drawing needs its room: there the dock is shown only when somebody asks for it. */
+  readonly isNarrow: boolean;
+  readonly openWhileNarrow: boolean;
+  setNarrow(isNarrow: boolean): void;
   /** With the first editor of a page. */
   hydrate(): Promise<void>;
   setDockW(width: number): void;
   setPropertiesSplit(split: number): void;
   /** Stores these two, once they are no longer dragged. */
   persist(): void;
-  setDockOpen(open: boolean): void;
   toggleDock(): void;
   setRibbonCollapsed(collapsed: boolean): void;
   setSnaps(change: Partial<SnapPrefs>): void;
@@ -57,6 +60,8 @@ export const RevitLayoutStore = createStore<RevitLayoutState>()((set, get) => {
   };
   return {
     ...KEPT.defaults(),
+    ...{ isNarrow: false, openWhileNarrow: false },
+    setNarrow: (isNarrow) => set({ isNarrow, openWhileNarrow: false }),
     hydrate() {
       loading ??= KEPT.load().then(
         (values) => {
@@ -77,12 +82,17 @@ export const RevitLayoutStore = createStore<RevitLayoutState>()((set, get) => {
       if (propertiesSplit !== stored.propertiesSplit) KEPT.save('propertiesSplit', propertiesSplit);
       stored = { dockW, propertiesSplit };
     },
-    setDockOpen: (open) => keep('dockOpen', open),
-    toggleDock: () => keep('dockOpen', !get().dockOpen),
+    toggleDock() {
+      if (get().isNarrow) set(({ openWhileNarrow }) => ({ openWhileNarrow: !openWhileNarrow }));
+      else keep('dockOpen', !get().dockOpen);
+    },
     setRibbonCollapsed: (collapsed) => keep('ribbonCollapsed', collapsed),
     setSnaps: (change) => keep('snaps', { ...get().snaps, ...change }),
   };
 });
+
+export const isDockShown = ({ isNarrow, dockOpen, openWhileNarrow }: RevitLayoutState): boolean =>
+  isNarrow ? openWhileNarrow : dockOpen;
 
 export const useRevitLayout = <Value>(selector: (layout: RevitLayoutState) => Value): Value =>
   useStore(RevitLayoutStore, selector);

@@ -8,7 +8,7 @@ type Fields = Readonly<Record<string, unknown>>;
 export async function readRevit(
   path: string,
   route: string,
-  more: { readonly query?: Fields; readonly body?: Fields } = {},
+  more: { readonly query?: Fields; readonly body?: Fields; readonly timeoutMs?: number } = {},
 ): Promise<Fields> {
   const answer = await dolva.revit.call({ path, route, ...more });
   if (!answer.ok) throw new Error(answer.message);

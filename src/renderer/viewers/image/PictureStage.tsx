@@ -4,7 +4,7 @@ import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
 import { perVersion } from '../../app/tabs/perVersion';
 import { cn } from '../../kit/cn';
 import { ToolbarSeparator, ToolbarSpacer, ToolbarTool, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
-import { type PanZoomTransform, usePanZoom } from '../kit/usePanZoom';
+import { type PanZoomTransform, usePanZoom } from '../../kit/usePanZoom';
 
 const ZOOM_STEP = 1.25;
 const ARROW_PX = 60;

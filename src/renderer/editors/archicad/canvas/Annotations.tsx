@@ -1,24 +1,14 @@
-import { useRef } from 'react';
-import { toast } from 'sonner';
-import { useStore } from 'zustand';
-import { ProjectsStore } from '../../../app/projects/ProjectsStore';
-import { useViewerContext } from '../../../app/tabs/viewer';
-import { targetChat } from '../../../chat/client/nextMessage';
-import { fileNameOf } from '../../../kit/text';
-import { AnnotationPinsOverlay } from '../../../plans/pins/AnnotationPinsOverlay';
-import { buildAnnotationAttachment, type ElementItem, type NewPin } from '../../../plans/pins/annotations';
-import { annotationPins } from '../../kit/annotationPins';
+import type { ElementItem, NewPin } from '../../../plans/pins/annotations';
+import { Annotations as ElementAnnotations } from '../../kit/Annotations';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { ArchicadEditorState } from '../editorTypes';
 import { activeDatabaseId } from '../store/readers';
 import { shownStory } from '../tools/toolSession';
 import { shownElements } from './selectionHandles';
 
-/** Lets people hand what is selected in a drawing, or in the 3D model, to the chat, with a note. */
+/** Notes for the chat on what is selected in a drawing, or in the 3D model. */
 export function Annotations({ view }: Pick<NewPin, 'view'>) {
   const { src, store, canvas, model, drawn } = useArchicad();
-  const title = useViewerContext()?.title ?? fileNameOf(src);
-  const chatId = useStore(ProjectsStore, ({ selectedChatId }) => selectedChatId);
   const story = useArchicadSelector((state) =>
     view === '3d' ? state.story3d : (shownStory(state)?.index ?? null),
   );
@@ -27,42 +17,17 @@ export function Annotations({ view }: Pick<NewPin, 'view'>) {
     ({ modifyTool, drawTool, areaDraft, boxPending, inPlaceText }) =>
       (modifyTool ?? drawTool ?? areaDraft ?? inPlaceText) !== null || boxPending,
   );
-  const isAdding = useRef(false);
-
-  async function add(note: string): Promise<boolean> {
-    const state = store.getState();
-    if (isAdding.current || state.selected.length === 0) return false;
-    isAdding.current = true;
-    try {
-      const pin: NewPin = { note, view, story, guids: state.selected };
-      const chat = await targetChat();
-      if (chat === null) return false;
-      const attachment = buildAnnotationAttachment(pin, {
-        ...{ modelPath: src, modelName: title },
-        describe: (guid) => describe(state, guid),
-        viewLabel: () => (view === '3d' ? modelLabel(state) : drawingLabel(state)),
-      });
-      const isAdded = annotationPins.getState().addAnnotationPin(chat, src, pin, attachment);
-      if (isAdded) store.getState().setSelected([]);
-      else toast.error('The note was not added, as the chat is not open. Open it and try again.');
-      return isAdded;
-    } finally {
-      isAdding.current = false;
-    }
-  }
-
   return (
-    <AnnotationPinsOverlay
-      store={annotationPins}
-      chatId={chatId}
-      modelPath={src}
+    <ElementAnnotations
+      src={src}
+      view={view}
+      story={story}
+      selected={isAtWork || (view === '2d' && story === null) ? NONE : selected}
       subscribe={drawn.on}
       boundsOf={(guids) => (view === '3d' ? model() : canvas())?.screenBoundsOf(guids) ?? null}
-      selected={isAtWork || (view === '2d' && story === null) ? NONE : selected}
-      visible={(pin) => pin.view === view && (view === '3d' || pin.story === story)}
-      onAdd={add}
+      describe={(guid) => describe(store.getState(), guid)}
+      viewLabel={() => (view === '3d' ? modelLabel(store.getState()) : drawingLabel(store.getState()))}
       onClearSelection={() => store.getState().setSelected([])}
-      autoFocus={false}
     />
   );
 }

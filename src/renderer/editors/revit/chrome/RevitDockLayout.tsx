@@ -1,56 +1,132 @@
-import type { ReactNode } from 'react';
-import { cn } from '../../../kit/cn';
-import { ViewerFrame } from '../../../kit/toolbar';
-import { useRevit, useRevitStore } from '../editorContext';
+import { PanelLeftOpen } from 'lucide-react';
+import { type ReactNode, useEffect, useRef } from 'react';
+import { ToolbarTool, ViewerFrame } from '../../../kit/toolbar';
+import { PaletteSplitter, usePaletteDrag, useWidth } from '../../kit/palettes';
+import { useRevitKeys } from '../commands/keys';
+import { useRevitEditor } from '../editorContext';
+import { DOCK_W, isDockShown, RevitLayoutStore, useRevitLayout } from '../layoutStore';
 import { PALETTES } from '../palettes/table';
-import { activeRevitView } from '../store/views';
+import { RevitRibbonBar } from './RevitRibbonBar';
+import { RevitStatusBar } from './RevitStatusBar';
+import { RevitViewTabs } from './RevitViewTabs';
+
+/** A plan that one can work on. For as long as it has less, the dock gives way. */
+const DRAWING_W = 480;
+/** With less, the ribbon's tabs need their row for themselves. */
+const RIBBON_ROW_W = 1040;
 
 export interface RevitDockLayoutProps {
   /** What concerns the tab; at the end of the ribbon. */
   readonly strip: ReactNode;
+  /** The settings of the running tool. */
+  readonly options: ReactNode;
   readonly drawing: ReactNode;
 }
 
 /** The drawing with all that stands around it. */
-export function RevitDockLayout({ strip, drawing }: RevitDockLayoutProps) {
+export function RevitDockLayout({ strip, options, drawing }: RevitDockLayoutProps) {
+  const frame = useRef<HTMLDivElement>(null);
+  useRevitKeys(frame, useRevitEditor());
+  const [row, rowWidth] = useWidth();
+  const wished = useRevitLayout((layout) => layout.dockW);
+  const isShown = useRevitLayout(isDockShown);
+  const room = rowWidth - DRAWING_W;
+  const isNarrow = rowWidth > 0 && room < DOCK_W.min;
+  const isRibbonFull = rowWidth < RIBBON_ROW_W;
+  useEffect(() => {
+    void RevitLayoutStore.getState().hydrate();
+  }, []);
+  useEffect(() => RevitLayoutStore.getState().setNarrow(isNarrow), [isNarrow]);
+
   return (
-    <ViewerFrame className="@container/editor">
-      <div className="flex shrink-0 justify-end border-line border-b">{strip}</div>
-      <div className="flex min-h-0 flex-1">
-        {PALETTES.length > 0 && (
-          <aside className="flex w-64 flex-col border-line border-r">
-            {PALETTES.map(({ id, Component }) => (
-              <Component key={id} />
-            ))}
-          </aside>
-        )}
+    <ViewerFrame ref={frame} className="@container/editor">
+      <RevitRibbonBar strip={isRibbonFull ? null : strip} />
+      {options}
+      <div ref={row} className="flex min-h-0 flex-1">
+        {isShown && <Dock width={isNarrow ? DOCK_W.min : Math.min(wished, room)} />}
         <div className="flex min-w-0 flex-1 flex-col">
-          <ViewTabs />
+          <div className="flex shrink-0 border-line border-b bg-surface">
+            {!isShown && (
+              <ToolbarTool
+                label="Show Properties and Project Browser"
+                className="border-line border-r"
+                onClick={() => RevitLayoutStore.getState().toggleDock()}
+              >
+                <PanelLeftOpen aria-hidden="true" />
+              </ToolbarTool>
+            )}
+            <RevitViewTabs />
+            {isRibbonFull && strip}
+          </div>
           {drawing}
         </div>
       </div>
+      <RevitStatusBar />
     </ViewerFrame>
   );
 }
 
-function ViewTabs() {
-  const store = useRevitStore();
-  const views = useRevit((state) => state.openViews);
-  const active = useRevit(activeRevitView);
+/** The Properties above the Project Browser. */
+function Dock({ width }: { readonly width: number }) {
+  const [properties, ...below] = PALETTES;
+  const split = useRevitLayout((layout) => layout.propertiesSplit);
+  const { setDockW, setPropertiesSplit, persist } = RevitLayoutStore.getState();
+  const dock = useRef<HTMLElement>(null);
+  const start = useRef(width);
+  const onWidthDown = usePaletteDrag((dx) => setDockW(start.current + dx), persist);
+  const splitAt = (y: number) => {
+    const { top, height } = dock.current?.getBoundingClientRect() ?? { top: 0, height: 0 };
+    if (height > 0) setPropertiesSplit((y - top) / height);
+  };
+  const onSplitDown = usePaletteDrag((_dx, _dy, { clientY }) => splitAt(clientY), persist);
+  const line = 'bg-line-strong hover:bg-accent';
   return (
-    <div role="tablist" aria-label="Views" className="flex h-7 shrink-0 border-line border-b text-sm">
-      {views.map((view) => (
-        <button
-          key={view.id}
-          type="button"
-          role="tab"
-          aria-selected={view === active}
-          className={cn('border-line border-r px-3 text-ink-2', view === active && 'bg-pressed text-ink')}
-          onClick={() => store.getState().activateView(view.id)}
-        >
-          {view.title}
-        </button>
-      ))}
-    </div>
+    <>
+      <aside
+        ref={dock}
+        aria-label="Properties and Project Browser"
+        className="flex shrink-0 flex-col overflow-hidden bg-surface"
+        style={{ width }}
+      >
+        {properties && (
+          <div
+            className="flex min-h-[72px] shrink-0 flex-col overflow-hidden"
+            style={{ height: `${split * 100}%` }}
+          >
+            <properties.Component />
+          </div>
+        )}
+        <PaletteSplitter
+          label="Resize the Properties palette"
+          orientation="horizontal"
+          size={Math.round(split * 100)}
+          className={line}
+          onPointerDown={onSplitDown}
+          onStep={(by) => {
+            const { top = 0, height = 0 } = dock.current?.getBoundingClientRect() ?? {};
+            splitAt(top + split * height + by);
+            persist();
+          }}
+        />
+        <div className="flex min-h-0 flex-1 flex-col overflow-hidden">
+          {below.map(({ id, Component }) => (
+            <Component key={id} />
+          ))}
+        </div>
+      </aside>
+      <PaletteSplitter
+        label="Resize the left dock"
+        size={width}
+        className={line}
+        onPointerDown={(event) => {
+          start.current = width;
+          onWidthDown(event);
+        }}
+        onStep={(by) => {
+          setDockW(width + by);
+          persist();
+        }}
+      />
+    </>
   );
 }

@@ -44,7 +44,7 @@ export function RevitStrip() {
 
   return (
     <div className="flex shrink-0 items-center gap-0.5 px-1">
-      {live && hasPlan && <LiveBadge status={live} className="h-6" />}
+      {live && hasPlan && <LiveBadge status={live} className="@max-[820px]/editor:hidden h-6" />}
       <ToolbarTool
         label={isRefreshing ? 'Refreshing from Revit…' : 'Refresh from Revit'}
         disabled={isRefreshing || isLoading}

@@ -10,6 +10,7 @@ import { PrepareBlockedPanel } from '../../../models/viewer/PrepareBlockedPanel'
 import { RevitDockLayout } from '../chrome/RevitDockLayout';
 import { useRevitKeys } from '../commands/keys';
 import { RevitEditorContext, useRevit, useRevitEditor } from '../editorContext';
+import { RevitOptionsBar } from '../options/RevitOptionsBar';
 import { RevitViewPane } from '../pane/RevitViewPane';
 import { revitEditors } from './editors';
 import { RevitStrip } from './RevitStrip';
@@ -57,5 +58,5 @@ function Screen() {
       </ViewerFrame>
     );
   }
-  return <RevitDockLayout strip={<RevitStrip />} drawing={<RevitViewPane />} />;
+  return <RevitDockLayout strip={<RevitStrip />} options={<RevitOptionsBar />} drawing={<RevitViewPane />} />;
 }

@@ -1,0 +1,61 @@
+import { useRef } from 'react';
+import { toast } from 'sonner';
+import { useStore } from 'zustand';
+import { ProjectsStore } from '../../app/projects/ProjectsStore';
+import { useViewerContext } from '../../app/tabs/viewer';
+import { targetChat } from '../../chat/client/nextMessage';
+import { fileNameOf } from '../../kit/text';
+import {
+  AnnotationPinsOverlay,
+  type AnnotationPinsOverlayProps,
+} from '../../plans/pins/AnnotationPinsOverlay';
+import { buildAnnotationAttachment, type ElementItem, type NewPin } from '../../plans/pins/annotations';
+import { annotationPins } from './annotationPins';
+
+export interface AnnotationsProps
+  extends Pick<AnnotationPinsOverlayProps, 'subscribe' | 'boundsOf' | 'selected' | 'onClearSelection'>,
+    Pick<NewPin, 'view' | 'story'> {
+  /** The model's path. */
+  readonly src: string;
+  describe(guid: string): ElementItem;
+  /** What the view shows, in words. */
+  viewLabel(): string;
+}
+
+/** Lets people hand what is selected in a drawing, or in the 3D model, to the chat, with a note. */
+export function Annotations({ src, view, story, describe, viewLabel, ...overlay }: AnnotationsProps) {
+  const title = useViewerContext()?.title ?? fileNameOf(src);
+  const chatId = useStore(ProjectsStore, ({ selectedChatId }) => selectedChatId);
+  const isAdding = useRef(false);
+
+  async function add(note: string): Promise<boolean> {
+    const guids = overlay.selected;
+    if (isAdding.current || guids.length === 0) return false;
+    isAdding.current = true;
+    try {
+      const pin: NewPin = { note, view, story, guids };
+      const chat = await targetChat();
+      if (chat === null) return false;
+      const model = { modelPath: src, modelName: title, describe, viewLabel };
+      const attachment = buildAnnotationAttachment(pin, model);
+      const isAdded = annotationPins.getState().addAnnotationPin(chat, src, pin, attachment);
+      if (isAdded) overlay.onClearSelection();
+      else toast.error('The note was not added, as the chat is not open. Open it and try again.');
+      return isAdded;
+    } finally {
+      isAdding.current = false;
+    }
+  }
+
+  return (
+    <AnnotationPinsOverlay
+      {...overlay}
+      store={annotationPins}
+      chatId={chatId}
+      modelPath={src}
+      visible={(pin) => pin.view === view && (view === '3d' || pin.story === story)}
+      onAdd={add}
+      autoFocus={false}
+    />
+  );
+}

@@ -1,0 +1,143 @@
+import { ChevronDown, ChevronUp } from 'lucide-react';
+import { type ReactNode, useEffect, useMemo, useRef } from 'react';
+import { useShallow } from 'zustand/react/shallow';
+import { cn } from '../../../kit/cn';
+import { Strip } from '../../kit/Strip';
+import { ribbonContext } from '../commands/itemState';
+import { revitContextualTabs } from '../commands/ribbon/contextual';
+import { runRevitRibbonCommand } from '../commands/runCommand';
+import { revitRibbonTabs } from '../commands/table';
+import { useRevit, useRevitEditor, useRevitStore } from '../editorContext';
+import type { RibbonItem, RibbonTab } from '../editorTypes';
+import { isDockShown, RevitLayoutStore, useRevitLayout } from '../layoutStore';
+import { revitToolSpecFor } from '../tools/table';
+import { QuickAccess } from './QuickAccess';
+import { RevitRibbonPanel } from './RevitRibbonPanel';
+
+export interface RevitRibbonBarProps {
+  /** What concerns the tab, at the end of the row. */
+  readonly strip: ReactNode;
+}
+
+/** All commands, and the tabs that sort them. */
+export function RevitRibbonBar({ strip }: RevitRibbonBarProps) {
+  const store = useRevitStore();
+  const tabs = useShownTabs();
+  const wanted = useRevit((state) => state.ribbonTab);
+  const isCollapsed = useRevitLayout((layout) => layout.ribbonCollapsed);
+  const { setRibbonCollapsed } = RevitLayoutStore.getState();
+  const active = tabs.find(({ id }) => id === wanted) ?? tabs[0];
+  const row = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another tab has come to the front.
+  useEffect(() => {
+    row.current
+      ?.querySelector('[aria-selected=true]')
+      ?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }, [active?.id]);
+
+  return (
+    <div className="shrink-0 border-line border-b bg-surface">
+      <div ref={row} className="flex h-8 items-stretch">
+        <QuickAccess />
+        <Strip role="tablist" aria-label="Ribbon tabs" className="min-w-0 flex-1 items-stretch">
+          {tabs.map((tab) => (
+            <RibbonTabButton
+              key={tab.id}
+              tab={tab}
+              isActive={tab === active && !isCollapsed}
+              onPress={() => {
+                store.getState().setRibbonTab(tab.id);
+                if (isCollapsed) setRibbonCollapsed(false);
+              }}
+            />
+          ))}
+        </Strip>
+        {strip}
+        <button
+          type="button"
+          aria-label={isCollapsed ? 'Show the ribbon panel' : 'Minimize the ribbon'}
+          title={isCollapsed ? 'Show the ribbon panel' : 'Minimize the ribbon to tabs'}
+          className="focus-inset flex w-7 shrink-0 items-center justify-center text-ink-3 hover:bg-hover hover:text-ink"
+          onClick={() => setRibbonCollapsed(!isCollapsed)}
+        >
+          {isCollapsed ? <ChevronDown className="size-3.5" /> : <ChevronUp className="size-3.5" />}
+        </button>
+      </div>
+      {active && !isCollapsed && <Panels tab={active} />}
+    </div>
+  );
+}
+
+/** Those that apply: a tool that draws brings its own, else a selection does. */
+function useShownTabs(): readonly RibbonTab[] {
+  const spec = useRevit(({ toolUi }) => toolUi && revitToolSpecFor(toolUi.ribbonId));
+  const isSketching = useRevit(({ sketch }) => sketch !== null);
+  const hasSelection = useRevit(({ selected }) => selected.length > 0);
+  return useMemo(() => {
+    const always = revitRibbonTabs.filter(({ contextual }) => !contextual);
+    if (spec?.creates) return [...always, revitContextualTabs(spec, isSketching)];
+    return hasSelection ? revitRibbonTabs : always;
+  }, [spec, isSketching, hasSelection]);
+}
+
+interface RibbonTabButtonProps {
+  readonly tab: RibbonTab;
+  readonly isActive: boolean;
+  onPress(): void;
+}
+
+function RibbonTabButton({ tab, isActive, onPress }: RibbonTabButtonProps) {
+  return (
+    <button
+      type="button"
+      role="tab"
+      aria-selected={isActive}
+      className={cn(
+        'focus-inset relative shrink-0 whitespace-nowrap px-2.5 text-ink-2 text-sm hover:text-ink',
+        tab.contextual && 'text-accent-ink hover:text-accent-ink',
+        isActive &&
+          'font-medium text-ink after:absolute after:inset-x-2 after:bottom-0 after:h-0.5 after:bg-accent',
+      )}
+      onClick={onPress}
+    >
+      {tab.label}
+    </button>
+  );
+}
+
+function Panels({ tab }: { readonly tab: RibbonTab }) {
+  const editor = useRevitEditor();
+  const context = useRevit(useShallow(ribbonContext));
+  const pressed = usePressed();
+  return (
+    <Strip role="tabpanel" aria-label={tab.label} className="h-[92px] items-stretch border-line border-t">
+      {tab.groups.map((group) => (
+        <RevitRibbonPanel
+          key={group.label}
+          group={group}
+          ctx={context}
+          pressed={pressed}
+          onRun={(item) => runRevitRibbonCommand(editor, item)}
+        />
+      ))}
+    </Strip>
+  );
+}
+
+/** Whether an item shows something that is on. */
+function usePressed(): (item: RibbonItem) => boolean {
+  const { tools } = useRevitEditor();
+  const running = useRevit(({ toolUi }) => toolUi);
+  // A running tool tells only when it is asked, and its settings are what changes.
+  useRevit(({ placement }) => placement);
+  useRevit(({ sketch }) => sketch);
+  const areaSelect = useRevit((state) => state.areaSelect);
+  const dockOpen = useRevitLayout(isDockShown);
+  return ({ id, action }) => {
+    if (action === 'place') return tools.pressed(id) ?? id === 'place.line';
+    if (id === 'mod.areaSelect') return areaSelect;
+    if (id === 'mod.select') return !areaSelect && running === null;
+    if (id === running?.ribbonId) return true;
+    return (id === 'view.userInterface' || id === 'mod.properties') && dockOpen;
+  };
+}

@@ -1,0 +1,87 @@
+import { cn } from '../../../kit/cn';
+import { type RibbonContext, type RibbonItemState, revitRibbonItemState } from '../commands/itemState';
+import type { RibbonItem, RibbonTab } from '../editorTypes';
+
+export interface RevitRibbonPanelProps {
+  readonly group: RibbonTab['groups'][number];
+  readonly ctx: RibbonContext;
+  pressed(item: RibbonItem): boolean;
+  onRun(item: RibbonItem): void;
+}
+
+/** A group of commands under its name. */
+export function RevitRibbonPanel({ group, ctx, pressed, onRun }: RevitRibbonPanelProps) {
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: nobody fills in a form here
+    <div
+      role="group"
+      aria-label={group.label}
+      className="flex shrink-0 flex-col border-line border-r px-1 pt-0.5"
+    >
+      <div className="flex min-h-0 flex-1 gap-0.5">
+        {columnsOf(group.items).map((column) => (
+          <div key={column[0]?.id} className="flex flex-col">
+            {column.map((item) => (
+              <RevitRibbonButton
+                key={item.id}
+                item={item}
+                state={revitRibbonItemState(item, ctx)}
+                pressed={pressed(item)}
+                onRun={onRun}
+              />
+            ))}
+          </div>
+        ))}
+      </div>
+      <span className="h-[18px] text-center text-2xs text-ink-3 leading-[18px]">{group.label}</span>
+    </div>
+  );
+}
+
+const SMALL_IN_COLUMN = 3;
+
+/** A large item has a column to itself, small ones share theirs. */
+export function columnsOf(items: readonly RibbonItem[]): readonly (readonly RibbonItem[])[] {
+  const columns: RibbonItem[][] = [];
+  for (const item of items) {
+    const last = columns.at(-1);
+    if (!item.large && last && !last[0]?.large && last.length < SMALL_IN_COLUMN) last.push(item);
+    else columns.push([item]);
+  }
+  return columns;
+}
+
+interface RevitRibbonButtonProps {
+  readonly item: RibbonItem;
+  readonly state: RibbonItemState;
+  readonly pressed: boolean;
+  onRun(item: RibbonItem): void;
+}
+
+function RevitRibbonButton({ item, state, pressed, onRun }: RevitRibbonButtonProps) {
+  const { label, icon: Icon, large } = item;
+  return (
+    <button
+      type="button"
+      title={state.title}
+      aria-pressed={pressed}
+      disabled={state.disabled}
+      className={cn(
+        'focus-inset flex items-center rounded-sm text-ink text-xs not-disabled:hover:bg-hover not-disabled:active:bg-pressed',
+        'disabled:text-ink-3 disabled:opacity-55',
+        large
+          ? 'h-[66px] w-[54px] flex-col gap-1 px-0.5 pt-2 text-center text-2xs leading-[13px]'
+          : 'h-[22px] w-28 gap-1.5 px-1.5',
+        pressed && 'bg-pressed',
+      )}
+      onClick={() => onRun(item)}
+    >
+      <Icon
+        aria-hidden="true"
+        strokeWidth={1.6}
+        className={cn('shrink-0', large ? 'size-5' : 'size-3.5', state.busy && 'text-warning')}
+      />
+      <span className={large ? 'line-clamp-2' : 'truncate'}>{label}</span>
+    </button>
+  );
+}

@@ -1,0 +1,171 @@
+import { History, Layers, type LucideIcon, MousePointer2, TriangleAlert } from 'lucide-react';
+import { type ReactNode, useRef, useState } from 'react';
+import { BusyRing } from '../../../kit/BusyRing';
+import { cn } from '../../../kit/cn';
+import { Popover, PopoverAnchor } from '../../../kit/Popover';
+import { counted } from '../../../kit/text';
+import { useNow } from '../../../kit/useNow';
+import { LiveBadge } from '../../../models/live/LiveBadge';
+import { useRevit } from '../editorContext';
+import { RevitHistoryPopover } from './RevitHistoryPopover';
+import { revitStatusText } from './statusText';
+
+/** What the pointer is on, and how the document stands in Revit. */
+export function RevitStatusBar() {
+  const text = useRevit(revitStatusText);
+  const isAtWork = useRevit(({ hovered, toolUi }) => hovered !== null || toolUi !== null);
+  const warning = useRevit(({ toolUi }) => toolUi?.warning);
+  const dialog = useRevit((state) => state.dialog);
+  const agentBusy = useRevit((state) => state.agentBusy);
+  const live = useRevit((state) => state.live);
+  const selected = useRevit((state) => state.selected.length);
+  return (
+    <div className="flex h-6 shrink-0 items-center gap-2.5 border-line border-t bg-surface px-2 text-ink-2 text-xs">
+      <span title={text} className={cn('min-w-24 flex-1 truncate', isAtWork && 'text-ink')}>
+        {text}
+      </span>
+      {warning && <Problem text={warning} title={warning} />}
+      <Placements />
+      {dialog && <Problem text={dialog} title={`${dialog}. Deal with it in Revit, then try again.`} />}
+      <EditInFlight />
+      {agentBusy && (
+        <Note
+          className="text-warning"
+          title="The agent's Revit worker holds the document: edits from this tab wait until the run has finished."
+        >
+          <span className="size-2 animate-pulse rounded-full bg-current" />
+          Dolva is working in this model
+        </Note>
+      )}
+      <HistoryButtons />
+      {live && <LiveBadge status={live} className="h-4 px-1.5 text-2xs" />}
+      <LastSave />
+      <Later icon={Layers} title="Active workset (coming soon)" />
+      <Later icon={Layers} title="Active design option (coming soon)" />
+      <Note title={selected === 0 ? 'Nothing selected' : `${counted(selected, 'element')} selected`}>
+        <MousePointer2 aria-hidden="true" className="size-3" /> :{selected}
+      </Note>
+    </div>
+  );
+}
+
+interface NoteProps {
+  readonly title: string;
+  readonly className?: string;
+  readonly children: ReactNode;
+}
+
+function Note({ title, className, children }: NoteProps) {
+  return (
+    <span title={title} className={cn('flex shrink-0 items-center gap-1 tabular-nums', className)}>
+      {children}
+    </span>
+  );
+}
+
+function Problem({ text, title }: { readonly text: string; readonly title: string }) {
+  return (
+    <span role="alert" title={title} className="flex min-w-0 max-w-[40%] items-center gap-1 text-danger">
+      <TriangleAlert aria-hidden="true" className="size-3 shrink-0" />
+      <span className="truncate">{text}</span>
+    </span>
+  );
+}
+
+/** What Revit has and the editor shows by its name alone. */
+function Later({ icon: Icon, title }: { readonly icon: LucideIcon; readonly title: string }) {
+  return (
+    <Note title={title} className="@max-[900px]/editor:hidden text-ink-3">
+      <Icon aria-hidden="true" className="size-3" /> Main Model
+    </Note>
+  );
+}
+
+function Placements() {
+  const count = useRevit((state) => state.inflightCreates);
+  if (count === 0) return null;
+  return (
+    <Note
+      className="text-info"
+      title="Elements placed in this tab are being made in Revit, one call after another"
+    >
+      <BusyRing className="size-3" /> Applying {counted(count, 'placement')}…
+    </Note>
+  );
+}
+
+function EditInFlight() {
+  const isWaiting = useRevit(({ inflight }) => inflight > 0);
+  const since = useRevit((state) => state.inflightSince);
+  const now = useNow(isWaiting, 1000);
+  if (!isWaiting) return null;
+  return (
+    <Note className="text-info" title="An edit of this tab is being applied in Revit">
+      <BusyRing className="size-3" /> Applying in Revit… {Math.max(0, Math.round((now - since) / 1000))} s
+    </Note>
+  );
+}
+
+function LastSave() {
+  const last = useRevit((state) => state.lastSaved);
+  if (!last) return null;
+  const { at, kind } = last;
+  const time = new Date(at);
+  const clock = time.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' });
+  const isSynced = kind === 'synced';
+  return (
+    <Note
+      className="@max-[640px]/editor:hidden text-success"
+      title={`${isSynced ? 'Synchronized with central' : 'Saved in Revit'} at ${time.toLocaleTimeString()}`}
+    >
+      {isSynced ? 'Synced' : 'Saved'} {clock}
+    </Note>
+  );
+}
+
+/** Both open the history: one at the edits that wait, the other at the changes. */
+function HistoryButtons() {
+  const [section, setSection] = useState<'pending' | 'changes' | null>(null);
+  const pending = useRevit((state) => state.pendingOps.length);
+  const revision = useRevit((state) => state.revision);
+  const buttons = useRef<HTMLSpanElement>(null);
+  return (
+    <Popover open={section !== null} onOpenChange={(open) => !open && setSection(null)}>
+      <PopoverAnchor asChild>
+        <span ref={buttons} className="flex h-full shrink-0 items-center gap-1 empty:hidden">
+          {pending > 0 && (
+            <button
+              type="button"
+              title="Edits queued while Dolva works in this model: open to send or drop them"
+              className="focus-inset h-full rounded-sm px-1 text-warning hover:bg-hover"
+              onClick={() => setSection(section === 'pending' ? null : 'pending')}
+            >
+              {pending} queued
+            </button>
+          )}
+          {revision && (
+            <button
+              type="button"
+              aria-pressed={section !== null}
+              title={`Document revision ${revision}. Click for the history of changes.`}
+              className={cn(
+                'focus-inset flex h-full items-center gap-1 rounded-sm px-1 tabular-nums hover:bg-hover',
+                section !== null && 'bg-pressed',
+              )}
+              onClick={() => setSection(section === null ? 'changes' : null)}
+            >
+              <History aria-hidden="true" className="size-3" />
+              <span className="max-w-28 truncate">rev {revision.split('.', 2).join('.')}</span>
+            </button>
+          )}
+        </span>
+      </PopoverAnchor>
+      {section && (
+        <RevitHistoryPopover
+          section={section}
+          isOwnButton={(target) => target instanceof Node && buttons.current?.contains(target) === true}
+        />
+      )}
+    </Popover>
+  );
+}

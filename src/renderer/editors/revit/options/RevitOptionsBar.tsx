@@ -1,0 +1,3 @@
+export function RevitOptionsBar() {
+  return null;
+}

@@ -1,0 +1,103 @@
+import { useCallback, useEffect, useMemo, useRef } from 'react';
+import { PlanCanvas } from '../../../plans/canvas/PlanCanvas';
+import type { PlanCanvasHandle } from '../../../plans/canvas/planCanvasTypes';
+import type { DrawingContext } from '../../../plans/draw/screen';
+import type { PlanPaper, PlanView } from '../../../plans/planTypes';
+import { revitBridgePhase } from '../commands/itemState';
+import { useRevit, useRevitEditor } from '../editorContext';
+import type { RevitDocStore, RevitOpenView } from '../editorTypes';
+import { activeRevitView, activeViewOverrides, revitViewIdOf, shownRevitElement } from '../store/views';
+import { drawRevitOverlay } from './drawOverlay';
+import { PlanNotes } from './PlanNotes';
+import { useRevitScene } from './useRevitScene';
+
+/** A floor or ceiling plan, to select from and to draw on. */
+export function PlanLayer({ view }: { readonly view: RevitOpenView }) {
+  const editor = useRevitEditor();
+  const { store, tools, planViews, drawn } = editor;
+  const canvas = useRef<PlanCanvasHandle>(null);
+  const scene = useRevitScene();
+  const selectedIds = useRevit((state) => state.selected);
+  const hovered = useRevit((state) => state.hovered);
+  const tool = useRevit((state) => state.tool);
+  const areaSelect = useRevit((state) => state.areaSelect);
+  const overrides = useRevit(activeViewOverrides);
+  const optimistic = useRevit((state) => state.optimistic);
+  const lastPlaced = useRevit((state) => state.lastPlaced);
+  const selected = useMemo(() => new Set(selectedIds), [selectedIds]);
+  // A new function with each change of what it draws: that is what makes the canvas draw again.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it reads the store when it draws.
+  const overlay = useCallback(
+    (ctx: DrawingContext, planView: PlanView, ratio: number, paper: PlanPaper) => {
+      if (scene) drawRevitOverlay(editor, scene.whole, ctx, planView, ratio, paper);
+    },
+    [editor, scene, overrides, optimistic, lastPlaced],
+  );
+
+  const sceneNow = useRef(scene);
+  sceneNow.current = scene;
+  useEffect(() => {
+    const handle = canvas.current;
+    if (!handle) return;
+    const unbind = editor.bindCanvas(handle);
+    const unbindTools = tools.bindCanvas({
+      view: () => handle.view(),
+      redraw: () => handle.redraw(),
+      scene: () => sceneNow.current?.shown ?? null,
+    });
+    return () => {
+      if (sceneNow.current) planViews.set(view.id, handle.view());
+      unbindTools();
+      unbind();
+    };
+  }, [editor, tools, planViews, view.id]);
+
+  // The Level tool has a dialog instead.
+  const isDrawing = tool !== null && tool !== 'level';
+  return (
+    <>
+      <PlanCanvas
+        ref={canvas}
+        scene={scene?.shown ?? null}
+        firstView={planViews.get(view.id) ?? null}
+        hovered={hovered}
+        selected={selected}
+        areaSelect={areaSelect}
+        pointerMode={isDrawing ? 'tool' : 'default'}
+        cursor={isDrawing ? 'crosshair' : null}
+        onToolPointer={tools.handlers}
+        overlay={overlay}
+        onViewChange={() => drawn.emit()}
+        onHover={(id) => store.setState({ hovered: id })}
+        onPick={(id, additive) => {
+          store.getState().pick(id, additive);
+          return undefined;
+        }}
+        onPickMany={(ids, additive) => store.getState().pickMany(ids, additive)}
+        onElementDoubleClick={(id) => editText(store, id)}
+      />
+      <PlanNotes scene={scene?.whole ?? null} />
+    </>
+  );
+}
+
+/** Opens a text note where it stands; false for anything else, and while notes can't be changed. */
+function editText(store: RevitDocStore, id: string): boolean {
+  const state = store.getState();
+  const { tool, agentBusy, setSelected } = state;
+  const view = activeRevitView(state);
+  const { annotation } = shownRevitElement(state, id) ?? {};
+  const viewId = revitViewIdOf(state, view);
+  if (tool !== null || agentBusy || (revitBridgePhase(state) ?? 0) < 5) return false;
+  if (annotation?.kind !== 'text' || !annotation.point || viewId === null) return false;
+  if (typeof view?.story !== 'number') return false;
+  const { point: at, text: value = '', widthMm = null, sizeMm } = annotation;
+  setSelected([]);
+  store.setState({
+    textEdit: {
+      ...{ mode: 'edit', at, widthMm, value, original: value, id, viewId, story: view.story },
+      ...(sizeMm !== undefined && { sizeMm }),
+    },
+  });
+  return true;
+}

@@ -1,0 +1,62 @@
+import { CircleAlert } from 'lucide-react';
+import { useShallow } from 'zustand/react/shallow';
+import { BusyRing } from '../../../kit/BusyRing';
+import type { PlanScene } from '../../../plans/planTypes';
+import { useRevit } from '../editorContext';
+import type { RevitDocState } from '../editorTypes';
+import { activeRevitView, activeViewOverrides, storyOf, usesViewPlan } from '../store/views';
+
+interface PlanNote {
+  readonly title: string;
+  readonly detail?: string | undefined;
+  readonly state: 'reading' | 'unread' | 'empty';
+}
+
+/** Why a plan is empty; null when it isn't. `scene` is null before there is a plan. */
+export function planNote(state: RevitDocState, scene: Pick<PlanScene, 'count'> | null): PlanNote | null {
+  const view = activeRevitView(state);
+  if (!view) return null;
+  const name = storyOf(state.plan, view.story)?.name;
+  const isCeiling = view.kind === 'ceiling';
+  const read = state.viewPlans.get(view.id);
+  if (usesViewPlan(view) && read?.status !== 'ready') {
+    const title = {
+      loading: isCeiling
+        ? `Reading the ceiling plan of ${name ?? 'this level'}…`
+        : `Reading ${view.title || 'the floor plan'} from Revit…`,
+      none: isCeiling ? 'No reflected ceiling plan' : 'No such floor plan',
+      failed: isCeiling ? 'The ceiling plan could not be read' : 'This floor plan could not be read',
+    }[read?.status ?? 'loading'];
+    return {
+      title,
+      detail: read?.message,
+      state: (read?.status ?? 'loading') === 'loading' ? 'reading' : 'unread',
+    };
+  }
+  if (scene?.count !== 0) return null;
+  const { hidden, isolated } = activeViewOverrides(state);
+  return {
+    state: 'empty',
+    title: `Nothing on ${name ?? view.title}`,
+    detail: state.levelProgress
+      ? 'This level is still being read from Revit.'
+      : hidden.length > 0 || isolated
+        ? 'Everything on this level is hidden by the temporary hide/isolate.'
+        : 'No element of the model shows on this level.',
+  };
+}
+
+/** In the middle of a plan in which nothing is drawn. */
+export function PlanNotes({ scene }: { readonly scene: PlanScene | null }) {
+  const note = useRevit(useShallow((shown) => planNote(shown, scene)));
+  if (!note) return null;
+  const { title, detail, state } = note;
+  return (
+    <div className="pointer-events-none absolute inset-0 flex flex-col items-center justify-center gap-1.5 p-6 text-center">
+      {state === 'reading' && <BusyRing />}
+      {state === 'unread' && <CircleAlert aria-hidden="true" className="size-5 text-ink-3" />}
+      <p className="selectable pointer-events-auto font-medium">{title}</p>
+      {detail && <p className="selectable pointer-events-auto max-w-90 text-ink-2 text-sm">{detail}</p>}
+    </div>
+  );
+}

@@ -1,0 +1,173 @@
+import { Glasses, TriangleAlert } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { BusyRing } from '../../../kit/BusyRing';
+import { cn } from '../../../kit/cn';
+import { counted } from '../../../kit/text';
+import { revitLevelText } from '../chrome/statusText';
+import { useRevit, useRevitEditor } from '../editorContext';
+import {
+  activeRevitView,
+  activeViewOverrides,
+  isPlanKind,
+  revitPlanForView,
+  storyOf,
+  usesViewPlan,
+} from '../store/views';
+import { RevitViewControlBar } from './RevitViewControlBar';
+import { useRevitScene } from './useRevitScene';
+
+/** What has to be known of the view in front, along its edges. */
+export function ViewNotes() {
+  const kind = useRevit((state) => activeRevitView(state)?.kind);
+  const isDrawing = kind !== 'image';
+  return (
+    <div className="pointer-events-none absolute inset-0 flex flex-col justify-between gap-2 p-2.5 text-xs">
+      {isDrawing && <HiddenFrame />}
+      {/* The 3D view has notes of its own at the top right. */}
+      <div className={cn('flex items-start gap-2', kind === '3d' && 'mt-8')}>
+        <span className="flex min-w-0 flex-1">
+          <ReadingNote />
+        </span>
+        {isDrawing && <ToolNotes />}
+        <span className="flex flex-1 justify-end">{isDrawing && <HiddenBadge />}</span>
+      </div>
+      <div className="flex flex-wrap-reverse items-end justify-between gap-2">
+        <RevitViewControlBar />
+        {isPlanKind(kind) && <PlanFacts />}
+      </div>
+    </div>
+  );
+}
+
+interface NoteProps {
+  readonly title?: string;
+  readonly className?: string;
+  readonly children: ReactNode;
+}
+
+function Note({ className, ...rest }: NoteProps) {
+  return (
+    <p
+      className={cn(
+        'pointer-events-auto flex min-h-6 min-w-0 items-center gap-1.5 rounded-full bg-raised px-2.5 text-ink-2 shadow-sm',
+        className,
+      )}
+      {...rest}
+    />
+  );
+}
+
+function ReadingNote() {
+  const isRefreshing = useRevit((state) => state.refreshing);
+  const progress = useRevit((state) => state.levelProgress);
+  const line = useRevit(({ progressLines }) => progressLines.at(-1));
+  if (!isRefreshing && !progress) return null;
+  return (
+    <Note
+      title={
+        isRefreshing
+          ? 'Reading the whole model again from Revit'
+          : 'The other levels are read after the active one, a page at a time, so Revit stays responsive.'
+      }
+    >
+      <BusyRing className="size-3" />
+      <span className="truncate">
+        {isRefreshing ? (line ?? 'Refreshing from Revit…') : progress && revitLevelText(progress)}
+      </span>
+    </Note>
+  );
+}
+
+function ToolNotes() {
+  const toolUi = useRevit((state) => state.toolUi);
+  const areaSelect = useRevit((state) => state.areaSelect);
+  const warnings = useRevit(({ plan }) => plan?.warnings);
+  // The Level tool has a dialog instead.
+  const tool = toolUi?.id === 'level' ? null : toolUi;
+  const boxHint =
+    'Drag right to select elements inside the box, left to select everything touched · Shift adds · Esc cancels';
+  return (
+    <div className="flex min-w-0 max-w-[70%] flex-col items-center gap-1.5">
+      {tool && (
+        <Note>
+          <span className="truncate">
+            <span className="font-medium text-ink">{tool.label}</span> · {tool.hint}
+          </span>
+        </Note>
+      )}
+      {toolUi?.warning && <Note className="text-danger">{toolUi.warning}</Note>}
+      {areaSelect && !tool && <Note className="rounded-lg py-1 text-center">{boxHint}</Note>}
+      {warnings?.[0] && (
+        <Note title={warnings.join('\n')} className="max-w-full text-warning">
+          <TriangleAlert aria-hidden="true" className="size-3 shrink-0" />
+          <span className="truncate">{warnings[0]}</span>
+        </Note>
+      )}
+    </div>
+  );
+}
+
+/** Whether this tab leaves out something of the view, or shows what is hidden in it. */
+function useHiding(): 'none' | 'hiding' | 'revealing' {
+  return useRevit((state) => {
+    const { hidden, isolated, reveal } = activeViewOverrides(state);
+    if (reveal) return 'revealing';
+    return hidden.length > 0 || isolated ? 'hiding' : 'none';
+  });
+}
+
+function HiddenFrame() {
+  return useHiding() === 'none' ? null : <div className="absolute inset-0 border-[#2fb3c9] border-[3px]" />;
+}
+
+function HiddenBadge() {
+  const { store, edits } = useRevitEditor();
+  const hiding = useHiding();
+  if (hiding === 'none') return null;
+  const isRevealing = hiding === 'revealing';
+  const end = () => {
+    const { hidden, isolated } = activeViewOverrides(store.getState());
+    if (isRevealing && hidden.length === 0 && !isolated) edits.toggleReveal();
+    else edits.resetOverrides();
+  };
+  return (
+    <Note className="shrink-0 pr-1">
+      <Glasses aria-hidden="true" className="size-3.5" />
+      <span className="@max-[560px]/pane:hidden">
+        {isRevealing ? 'Reveal Hidden Elements' : 'Temporary Hide/Isolate'}
+      </span>
+      <button
+        type="button"
+        title={
+          isRevealing
+            ? 'Turn Reveal Hidden Elements off and reset the temporary hide/isolate'
+            : 'Reset Temporary Hide/Isolate (HR)'
+        }
+        className="h-5 rounded-full bg-hover px-2 text-ink hover:bg-pressed"
+        onClick={end}
+      >
+        {isRevealing ? 'Close' : 'Reset'}
+      </button>
+    </Note>
+  );
+}
+
+/** What the plan in front shows. */
+function PlanFacts() {
+  const view = useRevit(activeRevitView);
+  const story = useRevit((state) => storyOf(revitPlanForView(state), view?.story));
+  const scene = useRevitScene();
+  if (!view || !story || !scene) return null;
+  const name = usesViewPlan(view) ? view.title : story.name;
+  const facts = [
+    view.kind === 'ceiling' ? `${name} (ceiling plan)` : name,
+    counted(scene.whole.count, 'element'),
+    `cut at +${(story.cutHeight ?? 1.2).toFixed(2)} m`,
+    ...(story.viewSheet ? [`on sheet ${story.viewSheet.number}`] : []),
+  ];
+  return (
+    <Note className="h-7">
+      <span className="truncate">{facts.join(' · ')}</span>
+    </Note>
+  );
+}

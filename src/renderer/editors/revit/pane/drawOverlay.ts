@@ -1,0 +1,45 @@
+import { drawMovedElements, fillElements } from '../../../plans/draw/highlights';
+import type { DrawingContext } from '../../../plans/draw/screen';
+import type { PlanPaper, PlanScene, PlanView } from '../../../plans/planTypes';
+import { drawEditGhosts } from '../../../plans/tools/previewShapes';
+import type { RevitEditor } from '../editorTypes';
+import { activeViewOverrides } from '../store/views';
+
+/** Draws over a plan: what is on its way to Revit, what was just placed, what is hidden, and the running tool. */
+export function drawRevitOverlay(
+  { store, tools }: RevitEditor,
+  scene: PlanScene,
+  ctx: DrawingContext,
+  view: PlanView,
+  ratio: number,
+  paper: PlanPaper,
+): void {
+  const state = store.getState();
+  const { optimistic, lastPlaced } = state;
+  const { hidden, reveal } = activeViewOverrides(state);
+  const tint = (ids: readonly string[], rgb: string, opacity: number) => {
+    if (ids.length === 0) return;
+    fillElements(ctx, scene, new Set(ids), `rgba(${rgb}, ${opacity})`, view, ratio, `rgb(${rgb})`);
+  };
+  drawEditGhosts(ctx, [...optimistic.added.values()], scene.story.index, view, ratio, paper);
+  tint(lastPlaced, '47, 107, 255', 0.22);
+  for (const [{ dx, dy }, ids] of movesOf(optimistic.moved)) {
+    drawMovedElements(ctx, scene, ids, { x: dx, y: dy }, view, ratio, paper);
+  }
+  if (reveal) tint(hidden, '214, 48, 214', 0.28);
+  tools.overlay(ctx, view, ratio, paper);
+}
+
+type Move = { readonly dx: number; readonly dy: number };
+
+/** What goes the same way is drawn together. */
+function movesOf(moved: ReadonlyMap<string, Move>): Iterable<readonly [Move, ReadonlySet<string>]> {
+  const moves = new Map<string, readonly [Move, Set<string>]>();
+  for (const [id, move] of moved) {
+    const key = `${move.dx} ${move.dy}`;
+    const known = moves.get(key) ?? [move, new Set<string>()];
+    known[1].add(id);
+    moves.set(key, known);
+  }
+  return moves.values();
+}

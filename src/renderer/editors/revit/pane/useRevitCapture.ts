@@ -1,0 +1,90 @@
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { isRecord } from '../../../../shared/isRecord';
+import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
+import { readFileBytes } from '../../../app/files/fileBytes';
+import { isHttpUrl } from '../../../app/tabs/tabKinds';
+import { useRevit, useRevitStore } from '../editorContext';
+import { readRevit } from '../revitReads';
+
+const WIDTH_PX = 1600;
+const CAPTURE_MS = 120_000;
+/** After the last edit, so that a row of them is one picture. */
+const REFRESH_DELAY_MS = 4000;
+
+interface Picture {
+  /** An address that lives until the next picture, or the view, is there. */
+  readonly url: string;
+  readonly at: number;
+  /** How many edits the tab had seen when Revit was asked. */
+  readonly editCount: number;
+}
+
+export interface RevitCapture {
+  readonly picture: Picture | null;
+  readonly capturing: boolean;
+  readonly error: string | null;
+  /** The model has changed since. */
+  readonly isStale: boolean;
+  capture(): void;
+}
+
+/** A picture of a view that Revit itself draws, taken anew after edits for as long as somebody looks at it. */
+export function useRevitCapture(viewId: number | undefined, visible: boolean): RevitCapture {
+  const store = useRevitStore();
+  const [picture, setPicture] = useState<Picture | null>(null);
+  const [capturing, setCapturing] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const editCount = useRevit((state) => state.editCount);
+  const lastEditAt = useRevit((state) => state.lastEditAt);
+  const isStale = picture !== null && picture.editCount !== editCount;
+  const isGone = useRef(false);
+
+  const capture = useCallback(async () => {
+    if (viewId === undefined) return;
+    const { src, editCount: seen } = store.getState();
+    setCapturing(true);
+    setError(null);
+    try {
+      const blob = await captureView(src, viewId);
+      // Nobody would ever let go of its address.
+      if (isGone.current) return;
+      setPicture({ url: URL.createObjectURL(blob), at: Date.now(), editCount: seen });
+    } catch (cause) {
+      setError(coreErrorMessage(cause) || 'Revit could not capture the view');
+    } finally {
+      setCapturing(false);
+    }
+  }, [store, viewId]);
+
+  useEffect(() => {
+    isGone.current = false;
+    return () => {
+      isGone.current = true;
+    };
+  }, []);
+  useEffect(() => (picture ? () => URL.revokeObjectURL(picture.url) : undefined), [picture]);
+
+  const begin = useEffectEvent(() => {
+    if (!picture && !capturing && error === null) void capture();
+  });
+  useEffect(() => {
+    if (visible && viewId !== undefined) begin();
+  }, [visible, viewId]);
+
+  useEffect(() => {
+    if (!visible || !isStale || capturing || error !== null) return;
+    const timer = setTimeout(() => void capture(), Math.max(0, lastEditAt + REFRESH_DELAY_MS - Date.now()));
+    return () => clearTimeout(timer);
+  }, [visible, isStale, capturing, error, lastEditAt, capture]);
+
+  return { picture, capturing, error, isStale, capture: () => void capture() };
+}
+
+async function captureView(src: string, view: number): Promise<Blob> {
+  if (isHttpUrl(src)) throw new Error('Captures need the desktop app with Revit open');
+  const body = { view, size: { width: WIDTH_PX }, fit: true };
+  const answer = await readRevit(src, 'capture', { body, timeoutMs: CAPTURE_MS });
+  const file = isRecord(answer) ? (answer.output ?? answer.path) : null;
+  if (typeof file !== 'string') throw new Error('Revit did not say where it wrote the image');
+  return new Blob([await readFileBytes(file)], { type: 'image/png' });
+}

@@ -1,0 +1,44 @@
+import { useMemo } from 'react';
+import type { PlanScene } from '../../../plans/planTypes';
+import { useRevit } from '../editorContext';
+import {
+  activeRevitView,
+  activeViewOverrides,
+  isPlanKind,
+  revitPlanForView,
+  revitSceneFilter,
+  revitViewInfo,
+} from '../store/views';
+import { revitSceneFor } from './revitScenes';
+
+export interface ShownRevitScene {
+  /** All that the view shows. */
+  readonly whole: PlanScene;
+  /** Without what an edit has taken away, or moves, until Revit confirms it. */
+  readonly shown: PlanScene;
+}
+
+const NONE: ReadonlySet<string> = new Set();
+
+/** What the plan in front draws; null while none is. */
+export function useRevitScene(): ShownRevitScene | null {
+  const view = useRevit(activeRevitView);
+  const plan = useRevit((state) => revitPlanForView(state));
+  const scale = useRevit((state) => revitViewInfo(state, view).scale);
+  const overrides = useRevit(activeViewOverrides);
+  const showsAll = useRevit(({ tool }) => tool === 'space');
+  const { hidden, moved } = useRevit(({ optimistic }) => optimistic);
+  const story = isPlanKind(view?.kind) ? view?.story : null;
+  const whole = useMemo(() => {
+    if (!plan || typeof story !== 'number') return null;
+    return revitSceneFor(plan, story, scale, revitSceneFilter(overrides, NONE, showsAll));
+  }, [plan, story, scale, overrides, showsAll]);
+  return useMemo(() => {
+    if (!whole) return null;
+    if (hidden.size + moved.size === 0) return { whole, shown: whole };
+    const isShown = ({ element }: { readonly element: string }) =>
+      !hidden.has(element) && !moved.has(element);
+    const { drawables, hits } = whole;
+    return { whole, shown: { ...whole, drawables: drawables.filter(isShown), hits: hits.filter(isShown) } };
+  }, [whole, hidden, moved]);
+}
