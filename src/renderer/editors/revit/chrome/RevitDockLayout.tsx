@@ -2,8 +2,6 @@ import { PanelLeftOpen } from 'lucide-react';
 import { type ReactNode, useEffect, useRef } from 'react';
 import { ToolbarTool, ViewerFrame } from '../../../kit/toolbar';
 import { PaletteSplitter, usePaletteDrag, useWidth } from '../../kit/palettes';
-import { useRevitKeys } from '../commands/keys';
-import { useRevitEditor } from '../editorContext';
 import { DOCK_W, isDockShown, RevitLayoutStore, useRevitLayout } from '../layoutStore';
 import { PALETTES } from '../palettes/table';
 import { RevitRibbonBar } from './RevitRibbonBar';
@@ -25,8 +23,6 @@ export interface RevitDockLayoutProps {
 
 /** The drawing with all that stands around it. */
 export function RevitDockLayout({ strip, options, drawing }: RevitDockLayoutProps) {
-  const frame = useRef<HTMLDivElement>(null);
-  useRevitKeys(frame, useRevitEditor());
   const [row, rowWidth] = useWidth();
   const wished = useRevitLayout((layout) => layout.dockW);
   const isShown = useRevitLayout(isDockShown);
@@ -39,7 +35,7 @@ export function RevitDockLayout({ strip, options, drawing }: RevitDockLayoutProp
   useEffect(() => RevitLayoutStore.getState().setNarrow(isNarrow), [isNarrow]);
 
   return (
-    <ViewerFrame ref={frame} className="@container/editor">
+    <ViewerFrame className="@container/editor">
       <RevitRibbonBar strip={isRibbonFull ? null : strip} />
       {options}
       <div ref={row} className="flex min-h-0 flex-1">

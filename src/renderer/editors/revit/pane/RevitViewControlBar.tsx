@@ -51,7 +51,7 @@ export function RevitViewControlBar() {
     <div
       role="toolbar"
       aria-label="View controls"
-      className="pointer-events-auto flex h-7 max-w-full items-center gap-0.5 rounded-md bg-raised px-1 text-ink-2 text-xs shadow-sm"
+      className="pointer-events-auto flex h-7 shrink-0 items-center gap-0.5 rounded-md bg-raised px-1 text-ink-2 text-xs shadow-sm"
     >
       {view.kind === '3d' && <ElevationSides />}
       <ViewKinds kind={view.kind} />
@@ -196,7 +196,6 @@ function DrawingControls({ view }: { readonly view: RevitOpenView }) {
   const detailLevel = useRevit((state) => revitViewControlsDefault(state, view).detailLevel);
   const is3d = view.kind === '3d';
   const set = (controls: Partial<RevitViewControls>) => store.getState().setViewControls(view.id, controls);
-  // Radix would close a menu of its own accord only after the choice had been drawn.
   return (
     <>
       <Scale view={view} />
@@ -246,7 +245,7 @@ function DrawingControls({ view }: { readonly view: RevitOpenView }) {
           disabled
           icon={icon}
           title={`${name} (coming soon)`}
-          className="@max-[640px]/pane:hidden"
+          className="@max-[900px]/pane:hidden"
         />
       ))}
       <HideMenu />

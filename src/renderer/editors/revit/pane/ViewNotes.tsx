@@ -31,7 +31,7 @@ export function ViewNotes() {
         {isDrawing && <ToolNotes />}
         <span className="flex flex-1 justify-end">{isDrawing && <HiddenBadge />}</span>
       </div>
-      <div className="flex flex-wrap-reverse items-end justify-between gap-2">
+      <div className="flex items-end justify-between gap-2">
         <RevitViewControlBar />
         {isPlanKind(kind) && <PlanFacts />}
       </div>
@@ -166,7 +166,7 @@ function PlanFacts() {
     ...(story.viewSheet ? [`on sheet ${story.viewSheet.number}`] : []),
   ];
   return (
-    <Note className="h-7">
+    <Note className="@max-[620px]/pane:hidden h-7">
       <span className="truncate">{facts.join(' · ')}</span>
     </Note>
   );
