@@ -59,7 +59,6 @@ test('a wall is moved and put back and a door deleted, while others work in Revi
   await page.keyboard.up('Control');
   await person.sees(/^Undid: /m);
   expect(wallX()).toBeCloseTo(before, 6);
-  await page.screenshot({ path: '/tmp/rveditor-7.png' });
 
   const snapshots = () => revit.requests.filter(({ command }) => command === 'snapshot/3d').length;
   await person.press('{3D}', 'tab');
@@ -77,5 +76,26 @@ test('a wall is moved and put back and a door deleted, while others work in Revi
   revit.act('open', { path: project });
   await page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await person.sees(/^Live$/m);
-  await page.screenshot({ path: '/tmp/rveditor-8.png' });
+});
+
+test('whatever keeps Revit from an edit is told, and the edit goes on once it is gone', async () => {
+  const { app, person, revit, plan } = await openHouse();
+  const { token } = revit.revit;
+  const door = revit.idOf('D-01');
+  await plan.click(DOOR);
+  revit.act('dialog', { title: 'Save Project' });
+  await person.key('Delete');
+  await person.sees('Revit is waiting in a dialog: Save Project');
+  revit.act('dialog', { title: null });
+  revit.act('token', { token: 'another' });
+  await person.press('Retry');
+  await person.sees('Revit refused the request (The token is missing or wrong)');
+  expect(revit.document.elements.has(door)).toBe(true);
+
+  revit.act('token', { token });
+  // The answer gets lost on its way.
+  revit.act('lose', { command: 'ops' });
+  await person.press('Retry');
+  await app.process.until('the door is gone', () => !revit.document.elements.has(door));
+  expect(await person.page.evaluate(() => document.body.innerText)).not.toContain('No Revit bridge answers');
 });

@@ -2,6 +2,7 @@ import { toast } from 'sonner';
 import type { RevitOpsBatch, RevitOpsReply, RevitOpsResult } from '../../../../shared/cad/revit/operations';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
+import { pause } from '../../../app/backend/pause';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { countLabel } from '../../kit/countLabel';
 import type { RevitDocStore, RevitHistoryEntry, RevitPendingOp } from '../editorTypes';
@@ -9,6 +10,7 @@ import type { RevitDocStore, RevitHistoryEntry, RevitPendingOp } from '../editor
 /** As long is an edit drawn ahead that Revit has confirmed and no patch has shown. */
 export const KEEP_AHEAD_MS = 10_000;
 export const LONG_TOAST_MS = 12_000;
+const AGAIN_MS = 1000;
 
 /** What all edits of a tab share: how they reach Revit, and how they are told. */
 export interface EditDesk {
@@ -48,7 +50,13 @@ export function createEditDesk(store: RevitDocStore): EditDesk {
         return { status: 'failed', code: 'failed', httpStatus: 0, message: coreErrorMessage(error) };
       }
     },
-    send: (batch) => desk.ask(() => dolva.revit.ops(src, batch)),
+    async send(batch) {
+      const result = await desk.ask(() => dolva.revit.ops(src, batch));
+      if (!isCutOff(result)) return result;
+      // Revit may have done it: under the same key it only tells so once more.
+      await pause(AGAIN_MS, new AbortController().signal);
+      return desk.ask(() => dolva.revit.ops(src, batch));
+    },
     note: (entry) => state().appendHistory({ t: new Date().toISOString(), source: 'editor', ...entry }),
     takeReply({ results = [], revision_after = null }) {
       const told = results.flatMap(({ readback = [] }) => readback);
@@ -81,8 +89,15 @@ export function createEditDesk(store: RevitDocStore): EditDesk {
   return desk;
 }
 
-/** Answers by which Revit has not even looked at what was sent. */
-export const isUnseen = ({ status }: Pick<RevitOpsResult, 'status'>): boolean =>
-  status === 'offline' || status === 'dialog' || status === 'unauthorized';
+/** The connection ended before an answer came. */
+const isCutOff = (result: RevitOpsResult): boolean =>
+  result.status === 'failed' && result.code === 'unreachable';
+
+/** Whether Revit has not even looked at what was sent. */
+export const isUnseen = (result: RevitOpsResult): boolean =>
+  result.status === 'offline' ||
+  result.status === 'dialog' ||
+  result.status === 'unauthorized' ||
+  isCutOff(result);
 
 export const elementCount = (ids: readonly unknown[]): string => countLabel(ids.length, 'element');

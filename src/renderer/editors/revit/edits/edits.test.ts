@@ -195,6 +195,18 @@ test('a placement is tried again by itself unless what it stands on is gone', as
   expect(state().optimistic.added.size).toBe(1);
 });
 
+test('an answer that was lost on its way is asked for again, and nothing is done twice', async () => {
+  vi.useFakeTimers();
+  const lost: RevitOpsResult = { status: 'failed', code: 'unreachable', httpStatus: 0, message: 'Cut' };
+  answer = () => (sent.length === 1 ? lost : done({ replayed: true }));
+  const edited = edits.runEdit(MOVE, ['1']);
+  await vi.advanceTimersByTimeAsync(1000);
+  await edited;
+  expect(sent[1]).toEqual(sent[0]);
+  expect(state().history).toMatchObject([{ result: 'replayed' }]);
+  expect(toasts.texts).toEqual([]);
+});
+
 test('a note that Revit could not take is kept until somebody has answered', async () => {
   answer = () => ({ status: 'dialog', message: 'Revit waits in "Save Project"', title: 'Save Project' });
   await edits.runCreate(wall({ label: 'Create Text' }));

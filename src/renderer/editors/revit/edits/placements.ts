@@ -225,7 +225,7 @@ export function createPlacements(
     if (result.status === 'rejected') {
       toast.error(message, { duration: REJECTED_TOAST_MS });
       showRevitWarnings('Revit warned', revitWarnings(result.result));
-    } else if (result.status === 'failed') toast.error(message);
+    } else if (result.status === 'failed' && !isUnseen(result)) toast.error(message);
     else {
       // What was drawn or written is nowhere else: the offer stays until somebody has answered it.
       const duration = isUnseen(result) ? Number.POSITIVE_INFINITY : LONG_TOAST_MS;

@@ -198,13 +198,9 @@ export function createSelectionEdits(
         } else toast.error(message);
         showRevitWarnings('Revit warned', revitWarnings(result.result));
         return;
-      case 'dialog':
-      case 'unauthorized':
-      case 'offline':
-        toast.error(message, { duration: LONG_TOAST_MS, action: { label: 'Retry', onClick: again } });
-        return;
-      case 'failed':
-        toast.error(message);
+      default:
+        if (!isUnseen(result)) toast.error(message);
+        else toast.error(message, { duration: LONG_TOAST_MS, action: { label: 'Retry', onClick: again } });
     }
   }
 
