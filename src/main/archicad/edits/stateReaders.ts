@@ -1,4 +1,9 @@
-import type { ArchicadOp, OpPoint, SolidLink } from '../../../shared/cad/archicad/operations';
+import {
+  type ArchicadOp,
+  type OpPoint,
+  type SolidLink,
+  UNDO_FAVORITE,
+} from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { elementsOf, recordsOf } from '../bridge';
 import { guidOf, listOf, numberOr, ownerGuidOf, textIfAny } from '../values';
@@ -148,7 +153,7 @@ export async function favoriteSnapshot(
   ids: readonly string[],
   { key8, index }: OpPlace,
 ): Promise<Undoing | null> {
-  const names = ids.map((_, place) => `Dolva undo ${key8} ${index}.${place}`);
+  const names = ids.map((_, place) => `${UNDO_FAVORITE}${key8} ${index}.${place}`);
   const favoritesFromElements = ids.map((id, place) => ({ ...elementId(id), favorite: names[place] }));
   const reply = await archicad
     .tapir('CreateFavoritesFromElements', { favoritesFromElements })

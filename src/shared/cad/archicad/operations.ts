@@ -302,3 +302,6 @@ export type ArchicadOpsOutcome =
       readonly message: string;
       readonly undo: ArchicadUndoState;
     };
+
+/** What the names of favorites begin with in which the old settings of elements are kept for undo. */
+export const UNDO_FAVORITE = 'Dolva undo ';

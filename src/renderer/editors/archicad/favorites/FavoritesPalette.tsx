@@ -6,7 +6,14 @@ import { FolderIcon } from '../chrome/icons/views';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import { textValue } from '../fields/values';
 import { initialDrawSettings } from '../tools/settings/toolSettings';
-import { type FavoritesOf, favoriteFolders, favoritesOf, groupFavorites, keepOptionsFor } from './favorites';
+import {
+  type FavoritesOf,
+  favoriteFolders,
+  favoriteNames,
+  favoritesOf,
+  groupFavorites,
+  keepOptionsFor,
+} from './favorites';
 
 /** Archicad's favorites, over the drawing: for the selected elements, or for the tool in hand. */
 export function FavoritesPalette() {
@@ -169,8 +176,7 @@ function useFavorites(elementType: string): FoundFavorites | null {
       readArchicad(src, 'GetFavoriteFolders'),
     ]).then(([favorites, folders]) => {
       if (!isCurrent) return;
-      const names: readonly unknown[] = Array.isArray(favorites?.favorites) ? favorites.favorites : [];
-      setFound({ names: names.flatMap((name) => textValue(name) ?? []), folders: favoriteFolders(folders) });
+      setFound({ names: favoriteNames(favorites), folders: favoriteFolders(folders) });
     });
     return () => {
       isCurrent = false;

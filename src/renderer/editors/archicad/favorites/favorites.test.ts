@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { planElement, planOf } from '../../../plans/testing/planOf';
-import { favoriteFolders, favoritesOf, groupFavorites, keepOptionsFor } from './favorites';
+import { favoriteFolders, favoriteNames, favoritesOf, groupFavorites, keepOptionsFor } from './favorites';
 
 test('favorites are listed by their folders, those outside of any first', () => {
   const doors = { name: 'Doors', favorites: ['Glass door'] };
@@ -21,6 +21,11 @@ test('favorites are listed by their folders, those outside of any first', () => 
   expect(groupFavorites(names, folders, ' WALL ').flatMap((group) => group.names)).toEqual([
     ...['Plain wall', 'Thin wall'],
   ]);
+});
+
+test("what is kept for undo is nobody's favorite", () => {
+  expect(favoriteNames({ favorites: ['Dolva undo 1a2b3c4d 0.0', 'Plain wall'] })).toEqual(['Plain wall']);
+  expect(favoriteNames(null)).toEqual([]);
 });
 
 test('they are those of the selection, if it is of one type, or else of the tool in hand', () => {

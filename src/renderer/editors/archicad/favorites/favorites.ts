@@ -1,3 +1,4 @@
+import { UNDO_FAVORITE } from '../../../../shared/cad/archicad/operations';
 import type { PlanDocument } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
 import { recordsOf } from '../archicadReads';
@@ -69,6 +70,12 @@ export function favoritesOf({
         kind: 'none',
         hint: 'Select elements of one type: a Favorite applies to its own element type.',
       };
+}
+
+/** In an answer of "GetFavoritesByType", without those that nobody has made. */
+export function favoriteNames(answer: Fields | null): readonly string[] {
+  const names: readonly unknown[] = Array.isArray(answer?.favorites) ? answer.favorites : [];
+  return names.map(textOf).filter((name) => name !== '' && !name.startsWith(UNDO_FAVORITE));
 }
 
 /** Of each favorite the folders that it lies in, from the answer of "GetFavoriteFolders". */
