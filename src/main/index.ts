@@ -8,7 +8,6 @@ import { createConnect } from '../shell/network/connect';
 import { useConnect } from '../shell/network/useConnect';
 import type { Core } from './core';
 import { configuredService, type ServiceAddresses, startLocalService } from './localService';
-import { startCore } from './start';
 
 /** The version in package.json, put in by the build. */
 declare const __APP_VERSION__: string;
@@ -110,6 +109,9 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
 }
 
 const backendBase = async () => (await serviceAddresses()).backendBase;
+// The browser takes longest: it starts before the core's other parts are loaded.
+await shell.app.takeSingleInstanceLock().catch(failToStart);
+const { startCore } = await import('./start');
 core = await startCore({ shell, platform, backendBase, mishaps }).catch(failToStart);
 
 // The first window has no use for it yet, and making it ready takes a moment.

@@ -16,6 +16,17 @@ interface TargetInfo {
   readonly openerId?: string;
 }
 
+interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+/**
+ * The browser paints new windows light, and has no hidden ones: until the page has its own colour, a window is
+ * too narrow to be seen.
+ */
+export const SLIVER: Size = { width: 1, height: 1 };
+
 /** A cold start from a slow disk takes long; a browser that shows nothing by then never will. */
 const WINDOW_PATIENCE_MS = 60_000;
 
@@ -28,22 +39,36 @@ export class ChromiumBrowser extends ChromiumProcess {
   readonly onTargetCrashed = new Notice<[targetId: string]>();
   readonly #waiting = new Map<string, (target: TargetInfo) => void>();
   readonly #options: WindowsOptions;
+  #ahead: Promise<OpenedTarget> | null = null;
 
   constructor(options: WindowsOptions) {
     super(options);
     this.#options = options;
     this.onEvent.on((method, params) => this.#notice(method, params));
+    this.onGone.on(() => {
+      this.#ahead = null;
+    });
   }
 
   get headless(): boolean {
     return this.#options.headless;
   }
 
+  /** Starts the browser with a window that nobody has asked for yet. The next one that is asked for is this. */
+  openAhead(address: string): void {
+    this.#ahead = this.#openNew(address, SLIVER);
+    // Whoever asks for a window then hears why there is none.
+    this.#ahead.catch(() => {});
+  }
+
   /** Opens a window that begins at this address, which no other window may share. */
-  async openWindow(
-    address: string,
-    size: { readonly width: number; readonly height: number },
-  ): Promise<OpenedTarget> {
+  openWindow(address: string, size: Size): Promise<OpenedTarget> {
+    const ahead = this.#ahead;
+    this.#ahead = null;
+    return ahead ?? this.#openNew(address, size);
+  }
+
+  async #openNew(address: string, size: Size): Promise<OpenedTarget> {
     const [{ targetId }] = await Promise.all([this.#targetAt(address), this.#ask(address, size)]);
     const { sessionId } = await this.call<{ sessionId: string }>('Target.attachToTarget', {
       targetId,
@@ -52,7 +77,7 @@ export class ChromiumBrowser extends ChromiumProcess {
     return { targetId, sessionId };
   }
 
-  async #ask(address: string, size: { readonly width: number; readonly height: number }): Promise<void> {
+  async #ask(address: string, size: Size): Promise<void> {
     const appArguments = [`--app=${address}`, `--window-size=${size.width},${size.height}`];
     if (!this.runs) {
       // Draws 3D also where there is no graphics card. Only for our own pages: it isn't safe with foreign ones.

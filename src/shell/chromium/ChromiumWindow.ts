@@ -3,7 +3,7 @@ import { HANDED_FILES } from '../../shared/pageWire';
 import type { Door } from '../door/Door';
 import type { PageConnection } from '../door/PageConnection';
 import type { MainWindowOptions, Rectangle, ShellWindow, WindowState } from '../shell';
-import type { ChromiumBrowser } from './ChromiumBrowser';
+import { type ChromiumBrowser, SLIVER } from './ChromiumBrowser';
 import type { OpenedTarget, Params } from './ChromiumProcess';
 
 interface BrowserBounds {
@@ -26,11 +26,6 @@ export interface ChromiumWindowOptions extends MainWindowOptions {
 /** The part of the screen that panels and the like leave to windows. */
 type WorkArea = readonly [x: number, y: number, width: number, height: number];
 
-/**
- * The browser paints new windows light, and has no hidden ones: until the page has its own colour, a window is
- * too narrow to be seen.
- */
-const SLIVER = { width: 1, height: 1 };
 const FIRST_FRAME_MS = 1000;
 const WORK_AREA = '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]';
 /** After so many crashes in a row a page would only crash again. */
@@ -184,8 +179,7 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   async #open(): Promise<Opened> {
-    const background = this.#background.replace('#', '');
-    const address = `${this.door.origin}/starting?window=${this.id}&background=${background}`;
+    const address = startingAddress(this.door, this.id, this.#background);
     const target = await this.browser.openWindow(
       address,
       this.browser.headless ? this.options.bounds : SLIVER,
@@ -367,6 +361,15 @@ export class ChromiumWindow implements ShellWindow {
     this.#state = given.windowState ?? before;
     if (this.#state !== before) this.onStateChanged.emit(this.#state, before);
   }
+}
+
+/** Where a window begins, until its page arrives. */
+export function startingAddress(
+  { origin }: Pick<Door, 'origin'>,
+  window: number,
+  background: string,
+): string {
+  return `${origin}/starting?window=${window}&background=${background.replace('#', '')}`;
 }
 
 /** Where the window wants to be, else in the middle; never larger than the screen. */

@@ -5,7 +5,7 @@ import { Notice, Question } from '../../shared/lifecycle';
 import type { Surroundings } from '../../shared/pageWire';
 import type { Theme } from '../../shared/records/app';
 import { ChromiumBrowser } from '../chromium/ChromiumBrowser';
-import { ChromiumWindow } from '../chromium/ChromiumWindow';
+import { ChromiumWindow, startingAddress } from '../chromium/ChromiumWindow';
 import { Door } from '../door/Door';
 import type { PageConnection } from '../door/PageConnection';
 import { EmbeddedBrowser } from '../embedded/EmbeddedBrowser';
@@ -69,6 +69,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
   const memory = openMemory(folders.userData);
   let door: Door | null = null;
   let lock: Server | null = null;
+  let locked: Promise<boolean> | undefined;
   let receiver: PageReceiver | null = null;
   let isLeaving = false;
   let display = UNKNOWN_DISPLAY;
@@ -124,19 +125,9 @@ export function openHostShell(options: HostOptions): DesktopShell {
     setWindowsModelId: () => {},
     setDockIcon: () => {},
     setAboutPanel: () => {},
-    async takeSingleInstanceLock() {
-      lock = await takeInstanceLock(folders.userData, platform, () => {
-        if (isLeaving) return false;
-        app.onSecondStart.emit();
-        // Without a dock icon of its own, starting the app again is the way back to it.
-        app.onActivate.emit();
-        return true;
-      });
-      if (lock === null) return false;
-      // Only now: another instance's door and its remembered port must stay as they are.
-      door = await openDoor();
-      markReady();
-      return true;
+    takeSingleInstanceLock() {
+      locked ??= takeLock();
+      return locked;
     },
     quit() {
       // The windows that close on the way out ask for it again.
@@ -152,6 +143,24 @@ export function openHostShell(options: HostOptions): DesktopShell {
       void end();
     },
   } satisfies ShellApp;
+
+  async function takeLock(): Promise<boolean> {
+    lock = await takeInstanceLock(folders.userData, platform, () => {
+      if (isLeaving) return false;
+      app.onSecondStart.emit();
+      // Without a dock icon of its own, starting the app again is the way back to it.
+      app.onActivate.emit();
+      return true;
+    });
+    if (lock === null) return false;
+    // Only now: another instance's door and its remembered port must stay as they are.
+    door = await openDoor();
+    chromium?.openAhead(startingAddress(door, 0, memory.now.background));
+    // What the pages will ask for starts beside the browser. A failure shows when they ask.
+    options.pageSettings().catch(() => {});
+    markReady();
+    return true;
+  }
 
   const updates =
     options.updates &&
@@ -261,8 +270,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
           maximized: windows.size === 0 && memory.now.maximized,
         })
       : new VisitorWindow(openedDoor, page, windowOptions);
-    // What the pages will ask for starts beside the browser. A failure shows when they ask.
-    options.pageSettings().catch(() => {});
+    memory.remember({ background: windowOptions.background });
     window.onStateChanged.on((state) => {
       if (state !== 'minimized') memory.remember({ maximized: state === 'maximized' });
     });

@@ -6,13 +6,21 @@ export interface ShellMemory {
   /** The pages' origin holds this port, and with it whatever they keep in their own storage. */
   port: number;
   prefersDark: boolean;
+  /** Of the last window, with which the next start begins. */
+  background: string;
   /** Whether the last window filled the screen. */
   maximized: boolean;
   /** Where the person last chose something in a file dialog; empty at first. */
   chosenIn: string;
 }
 
-const FIRST: ShellMemory = { port: 47_610, prefersDark: false, maximized: false, chosenIn: '' };
+const FIRST: ShellMemory = {
+  port: 47_610,
+  prefersDark: false,
+  background: '#EDEEF2',
+  maximized: false,
+  chosenIn: '',
+};
 
 export interface MemoryKeeper {
   readonly now: Readonly<ShellMemory>;
@@ -41,12 +49,13 @@ export function openMemory(userData: string): MemoryKeeper {
 
 function load(path: string): Partial<ShellMemory> {
   try {
-    const { port, prefersDark, maximized, chosenIn } = JSON.parse(
+    const { port, prefersDark, background, maximized, chosenIn } = JSON.parse(
       readFileSync(path, 'utf8'),
     ) as Partial<ShellMemory>;
     return {
       ...(Number.isInteger(port) && { port }),
       ...(typeof prefersDark === 'boolean' && { prefersDark }),
+      ...(typeof background === 'string' && { background }),
       ...(typeof maximized === 'boolean' && { maximized }),
       ...(typeof chosenIn === 'string' && { chosenIn }),
     };
