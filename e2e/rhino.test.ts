@@ -87,6 +87,11 @@ test('a document shows as it was saved, follows Rhino once that has it open, and
   // Texts have no lines by which they could be taken.
   const isDrawn = ({ shape }: Thing) => shape.kind !== 'dot';
 
+  const title = page.locator('::-p-aria([name="Front"][role="button"])');
+  await title.click({ count: 2 });
+  await page.waitForSelector('[data-rhino-view=Top]', { hidden: true });
+  await title.click({ count: 2 });
+
   const first = await openInRhino();
   await selects(first, isDrawn);
   first.act('move', { ids: ['C-01'], by: [100, 0, 0] });

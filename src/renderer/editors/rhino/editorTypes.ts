@@ -92,6 +92,8 @@ export interface RhinoEngine {
   /** Draws all views with the next frame. */
   requestRender(): void;
   ray(view: RhinoView, x: number, y: number): Ray;
+  /** How large a pixel of the view is at a point. */
+  pixelAt(view: RhinoView, point: Vector3): number;
   /** Null where the pointer's ray misses the view's construction plane. */
   planePoint(view: RhinoView, x: number, y: number, through?: Vector3): Vector3 | null;
   /** Without a name that of the only view shown, else Perspective. */

@@ -110,7 +110,8 @@ function createRhinoEditor(src: string): TabEditor {
       else if (next.selected !== before.selected || next.hovered !== before.hovered) {
         const drawn = document.drawn();
         if (drawn) highlight(drawn);
-        engine?.requestRender();
+        if (next.selected === before.selected) engine?.requestHint();
+        else engine?.requestRender();
       }
     }),
   );

@@ -11,8 +11,9 @@ export interface PixelRect {
 /** Where points appear in a view of some size. */
 export class ScreenProjection {
   readonly #toScreen: Matrix4;
-  readonly #toCamera: Matrix4;
-  readonly #camera: Camera;
+  readonly #toCamera: Matrix4['elements'];
+  readonly #focus: Matrix4['elements'];
+  readonly #center: [number, number, number] = [0, 0, 0];
   /** Of the point that was projected last. */
   x = 0;
   y = 0;
@@ -27,8 +28,8 @@ export class ScreenProjection {
     readonly height: number,
   ) {
     camera.updateMatrixWorld();
-    this.#camera = camera;
-    this.#toCamera = camera.matrixWorldInverse;
+    this.#focus = camera.projectionMatrix.elements;
+    this.#toCamera = camera.matrixWorldInverse.elements;
     this.#toScreen = new Matrix4().multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse);
   }
 
@@ -46,14 +47,17 @@ export class ScreenProjection {
 
   /** Whether something in the sphere can appear that close to a place; true when in doubt. */
   mayReach({ center, radius }: Sphere, x: number, y: number, tolerance: number): boolean {
-    const { elements } = this.#camera.projectionMatrix;
-    const eye = center.clone().applyMatrix4(this.#toCamera);
-    const isPerspective = elements[11] !== 0;
-    const nearest = -eye.z - radius;
+    const [px, py, pz] = center.toArray(this.#center);
+    this.project(this.#center, 0);
+    const isPerspective = this.#focus[11] !== 0;
+    const nearest = this.w - radius;
     if (isPerspective && nearest <= 0) return true;
-    const aside = isPerspective ? 1 + Math.hypot(eye.x, eye.y) / -eye.z : 1;
-    const pixels = (radius * aside * elements[5] * this.height) / 2 / (isPerspective ? nearest : 1);
-    this.project(center.toArray(), 0);
+    // Beside the middle of a perspective view, things look larger than at that distance within it.
+    const e = this.#toCamera;
+    const across = e[0] * px + e[4] * py + e[8] * pz + e[12];
+    const up = e[1] * px + e[5] * py + e[9] * pz + e[13];
+    const size = isPerspective ? (1 + Math.hypot(across, up) / this.w) / nearest : 1;
+    const pixels = (radius * size * this.#focus[5] * this.height) / 2;
     return Math.hypot(this.x - x, this.y - y) <= pixels + tolerance;
   }
 }

@@ -63,6 +63,11 @@ const FAR = 100_000;
 const MARGIN = 1.15;
 const DEFAULT_LENS = 50;
 const DEFAULT_RADIUS = 10;
+/** From the request for a frame to its drawing: more means that the graphics can't keep up. */
+const SLOW_MS = 50;
+/** So many slow frames in a row are no accident. */
+const SLOW_FRAMES = 3;
+const REST_MS = 200;
 
 /**
  * Draws all views of a model into one canvas over their cells, each in a rectangle of its own, and only those in
@@ -91,6 +96,8 @@ export class RhinoViewportEngine implements RhinoEngine {
   #radius = DEFAULT_RADIUS;
   #maximised: RhinoViewName | null = null;
   #frame = 0;
+  #slowFrames = 0;
+  #hint: ReturnType<typeof setTimeout> | undefined;
 
   /** Throws where there is no WebGL. */
   constructor(readonly container: HTMLElement) {
@@ -124,6 +131,7 @@ export class RhinoViewportEngine implements RhinoEngine {
     resized.observe(container);
     this.#owner.own(() => resized.disconnect());
     this.#owner.own(() => cancelAnimationFrame(this.#frame));
+    this.#owner.own(() => clearTimeout(this.#hint));
   }
 
   get places(): ViewPlaces {
@@ -317,12 +325,24 @@ export class RhinoViewportEngine implements RhinoEngine {
 
   touch(name: RhinoViewName): void {
     this.#dirty.add(name);
-    if (!this.#owner.ended) this.#frame ||= requestAnimationFrame(() => this.draw());
+    if (this.#owner.ended || this.#frame !== 0) return;
+    const askedAt = performance.now();
+    this.#frame = requestAnimationFrame(() => {
+      this.#slowFrames = performance.now() - askedAt > SLOW_MS ? this.#slowFrames + 1 : 0;
+      this.draw();
+    });
   }
 
   readonly requestRender = (): void => {
     for (const name of this.views.keys()) this.touch(name);
   };
+
+  /** For what only helps the eye, such as what lies under the pointer: slow graphics draw it once that rests. */
+  requestHint(): void {
+    clearTimeout(this.#hint);
+    if (this.#slowFrames < SLOW_FRAMES) this.requestRender();
+    else this.#hint = setTimeout(this.requestRender, REST_MS);
+  }
 
   /** Whatever has changed, at once. */
   draw(): void {
@@ -422,7 +442,6 @@ export class RhinoViewportEngine implements RhinoEngine {
     return raycaster;
   }
 
-  /** How large a pixel of the view is at a point. */
   pixelAt({ camera, rect }: RhinoView, point: Vector3): number {
     if (camera instanceof OrthographicCamera) return (camera.top - camera.bottom) / camera.zoom / rect.height;
     const halfHeight = camera.position.distanceTo(point) * Math.tan(MathUtils.degToRad(camera.fov) / 2);

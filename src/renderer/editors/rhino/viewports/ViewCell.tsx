@@ -34,47 +34,44 @@ export function ViewCell({ ref, name, marks: { band, snap }, pointer }: ViewCell
   }
 
   return (
-    <section
-      ref={ref}
-      data-rhino-view={name}
-      aria-label={name}
-      hidden={isHidden}
-      className={cn(
-        'relative min-h-0 min-w-0 touch-none overflow-hidden',
-        isAlone && 'col-span-2 row-span-2',
-        isPicking && 'cursor-crosshair',
-      )}
-      style={{ background: backgroundOf(settings) }}
-      onPointerDown={onPointerDown}
-      onPointerMove={(event) => pointer?.move(name, event)}
-      onPointerUp={(event) => pointer?.up(name, event)}
-      onPointerCancel={() => pointer?.cancel()}
-      onPointerLeave={() => pointer?.leave()}
-      onContextMenu={(event) => event.preventDefault()}
-    >
-      {wallpaper !== '' && wallpaperShow && (
-        <img
-          src={wallpaper}
-          alt=""
-          draggable={false}
-          className={cn(
-            'pointer-events-none absolute inset-0 size-full object-contain',
-            wallpaperGray && 'grayscale',
-          )}
-        />
-      )}
-      <SafeFrame name={name} />
+    <div hidden={isHidden} className={cn('relative min-h-0 min-w-0', isAlone && 'col-span-2 row-span-2')}>
+      <section
+        ref={ref}
+        aria-label={name}
+        data-rhino-view={name}
+        className={cn('absolute inset-0 touch-none overflow-hidden', isPicking && 'cursor-crosshair')}
+        style={{ background: backgroundOf(settings) }}
+        onPointerDown={onPointerDown}
+        onPointerMove={(event) => pointer?.move(name, event)}
+        onPointerUp={(event) => pointer?.up(name, event)}
+        onPointerCancel={() => pointer?.cancel()}
+        onPointerLeave={() => pointer?.leave()}
+        onContextMenu={(event) => event.preventDefault()}
+      >
+        {wallpaper !== '' && wallpaperShow && (
+          <img
+            src={wallpaper}
+            alt=""
+            draggable={false}
+            className={cn(
+              'pointer-events-none absolute inset-0 size-full object-contain',
+              wallpaperGray && 'grayscale',
+            )}
+          />
+        )}
+        <SafeFrame name={name} />
+        {band?.view === name && <Band {...band} />}
+        {snap?.view === name && (
+          <span
+            className="pointer-events-none absolute z-10 size-2 -translate-1/2 border border-[#ff5a1f]"
+            style={{ left: snap.x, top: snap.y }}
+          >
+            <span className="absolute top-1.5 left-2.5 text-[#ff5a1f] text-xs leading-none">{snap.kind}</span>
+          </span>
+        )}
+      </section>
       <ViewTitle name={name} title={settings.title} onActivate={() => pointer?.activate(name)} />
-      {band?.view === name && <Band {...band} />}
-      {snap?.view === name && (
-        <span
-          className="pointer-events-none absolute z-10 size-2 -translate-1/2 border border-[#ff5a1f]"
-          style={{ left: snap.x, top: snap.y }}
-        >
-          <span className="absolute top-1.5 left-2.5 text-[#ff5a1f] text-xs leading-none">{snap.kind}</span>
-        </span>
-      )}
-    </section>
+    </div>
   );
 }
 
@@ -116,11 +113,8 @@ function ViewTitle({ name, title, onActivate }: ViewTitleProps) {
     isActive ? 'bg-[#2f6fdb] text-white' : 'bg-raised/80 text-ink-2 hover:text-ink',
   );
   return (
-    // What is pressed here doesn't select behind it.
-    <div
-      className="absolute top-1 left-1 z-10 flex gap-px"
-      onPointerDown={(event) => event.stopPropagation()}
-    >
+    // Beside the view and not in it, which keeps every pointer that is pressed there.
+    <div className="absolute top-1 left-1 z-10 flex gap-px">
       <Hint content="Double-click to maximise" side="bottom">
         <button
           type="button"
