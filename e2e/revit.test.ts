@@ -61,9 +61,9 @@ test('a wall is moved and put back and a door deleted, while others work in Revi
   expect(wallX()).toBeCloseTo(before, 6);
 
   const snapshots = () => revit.requests.filter(({ command }) => command === 'snapshot/3d').length;
-  await person.press('{3D}', 'tab');
+  await person.press('3D View: {3D}', 'tab');
   await app.process.until('the model is exported', () => snapshots() > 0);
-  await person.press('Ground Floor', 'tab');
+  await person.press('Floor Plan: Ground Floor', 'tab');
   const door = revit.idOf('D-01');
   await plan.click(DOOR);
   await person.key('Delete');

@@ -36,7 +36,7 @@ export function RevitDockLayout({ strip, options, drawing }: RevitDockLayoutProp
 
   return (
     <ViewerFrame className="@container/editor">
-      <RevitRibbonBar strip={isRibbonFull ? null : strip} />
+      <RevitRibbonBar isNarrow={isRibbonFull} strip={isRibbonFull ? null : strip} />
       {options}
       <div ref={row} className="flex min-h-0 flex-1">
         {isShown && <Dock width={isNarrow ? DOCK_W.min : Math.min(wished, room)} />}

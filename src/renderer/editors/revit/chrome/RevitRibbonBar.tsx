@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useMemo, useRef } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { cn } from '../../../kit/cn';
 import { Strip } from '../../kit/Strip';
-import { ribbonContext } from '../commands/itemState';
+import { isBuilt, ribbonContext } from '../commands/itemState';
 import { revitContextualTabs } from '../commands/ribbon/contextual';
 import { runRevitRibbonCommand } from '../commands/runCommand';
 import { revitRibbonTabs } from '../commands/table';
@@ -15,12 +15,14 @@ import { QuickAccess } from './QuickAccess';
 import { RevitRibbonPanel } from './RevitRibbonPanel';
 
 export interface RevitRibbonBarProps {
+  /** Groups of which nothing can be had yet give their room to the others. */
+  readonly isNarrow: boolean;
   /** What concerns the tab, at the end of the row. */
   readonly strip: ReactNode;
 }
 
 /** All commands, and the tabs that sort them. */
-export function RevitRibbonBar({ strip }: RevitRibbonBarProps) {
+export function RevitRibbonBar({ isNarrow, strip }: RevitRibbonBarProps) {
   const store = useRevitStore();
   const tabs = useShownTabs();
   const wanted = useRevit((state) => state.ribbonTab);
@@ -63,7 +65,7 @@ export function RevitRibbonBar({ strip }: RevitRibbonBarProps) {
           {isCollapsed ? <ChevronDown className="size-3.5" /> : <ChevronUp className="size-3.5" />}
         </button>
       </div>
-      {active && !isCollapsed && <Panels tab={active} />}
+      {active && !isCollapsed && <Panels tab={active} isNarrow={isNarrow} />}
     </div>
   );
 }
@@ -105,7 +107,7 @@ function RibbonTabButton({ tab, isActive, onPress }: RibbonTabButtonProps) {
   );
 }
 
-function Panels({ tab }: { readonly tab: RibbonTab }) {
+function Panels({ tab, isNarrow }: { readonly tab: RibbonTab; readonly isNarrow: boolean }) {
   const editor = useRevitEditor();
   const context = useRevit(useShallow(ribbonContext));
   const pressed = usePressed();
@@ -115,6 +117,7 @@ function Panels({ tab }: { readonly tab: RibbonTab }) {
         <RevitRibbonPanel
           key={group.label}
           group={group}
+          folded={isNarrow && !group.items.some(isBuilt)}
           ctx={context}
           pressed={pressed}
           onRun={(item) => runRevitRibbonCommand(editor, item)}

@@ -1,22 +1,43 @@
+import { ChevronDown } from 'lucide-react';
 import { cn } from '../../../kit/cn';
+import { Popover, PopoverContent, PopoverTrigger } from '../../../kit/Popover';
 import { type RibbonContext, type RibbonItemState, revitRibbonItemState } from '../commands/itemState';
 import type { RibbonItem, RibbonTab } from '../editorTypes';
 
 export interface RevitRibbonPanelProps {
   readonly group: RibbonTab['groups'][number];
   readonly ctx: RibbonContext;
+  /** Only its name stands there, which opens it. */
+  readonly folded: boolean;
   pressed(item: RibbonItem): boolean;
   onRun(item: RibbonItem): void;
 }
 
 /** A group of commands under its name. */
-export function RevitRibbonPanel({ group, ctx, pressed, onRun }: RevitRibbonPanelProps) {
+export function RevitRibbonPanel({ folded, ...rest }: RevitRibbonPanelProps) {
+  if (!folded) return <Group {...rest} className="border-line border-r" />;
+  return (
+    <Popover>
+      <PopoverTrigger className="focus-inset flex w-16 shrink-0 flex-col items-center justify-center gap-1 border-line border-r px-1 text-2xs text-ink-3 hover:bg-hover data-[state=open]:bg-pressed">
+        {rest.group.label}
+        <ChevronDown aria-hidden="true" className="size-3" />
+      </PopoverTrigger>
+      <PopoverContent className="w-auto p-1">
+        <Group {...rest} />
+      </PopoverContent>
+    </Popover>
+  );
+}
+
+type GroupProps = Omit<RevitRibbonPanelProps, 'folded'> & { readonly className?: string };
+
+function Group({ group, ctx, pressed, onRun, className }: GroupProps) {
   return (
     // biome-ignore lint/a11y/useSemanticElements: nobody fills in a form here
     <div
       role="group"
       aria-label={group.label}
-      className="flex shrink-0 flex-col border-line border-r px-1 pt-0.5"
+      className={cn('flex shrink-0 flex-col px-1 pt-0.5', className)}
     >
       <div className="flex min-h-0 flex-1 gap-0.5">
         {columnsOf(group.items).map((column) => (

@@ -44,7 +44,7 @@ export const nameWithKeys = (label: string, shortcut?: string): string =>
   shortcut ? `${label} (${shortcut})` : label;
 
 /** Nobody can have it before there is a tool with its id, or something that it does. */
-const isBuilt = ({ id, action }: RibbonItem): boolean =>
+export const isBuilt = ({ id, action }: RibbonItem): boolean =>
   action === 'place' ||
   (action !== 'coming_soon' && (revitToolSpecFor(id) !== undefined || id in RIBBON_ACTIONS));
 

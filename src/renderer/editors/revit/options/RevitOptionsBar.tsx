@@ -1,3 +1,69 @@
+import { Strip } from '../../kit/Strip';
+import { useRevit, useRevitEditor } from '../editorContext';
+import type { RevitDocState } from '../editorTypes';
+import { activeRevitView, revitViewInfo, storyOf } from '../store/views';
+import { ANNOTATION_OPTIONS } from './annotationOptions';
+import { BUILDING_OPTIONS } from './buildingOptions';
+import { OptionField } from './fields';
+import { RUN_OPTIONS } from './runOptions';
+import type { OptionContext } from './toolOption';
+import { useOptionLists } from './useOptionLists';
+
+const OPTIONS = { ...BUILDING_OPTIONS, ...RUN_OPTIONS, ...ANNOTATION_OPTIONS };
+
+/** Metres by which a level has to be higher than another to count as above it. */
+const ABOVE = 0.000_001;
+
+/** What the running tool can be told while it draws. The bar keeps its place, so that the plan keeps its own. */
 export function RevitOptionsBar() {
-  return null;
+  const { store, tools } = useRevitEditor();
+  const toolUi = useRevit((state) => state.toolUi);
+  const placement = useRevit((state) => state.placement);
+  const sketch = useRevit((state) => state.sketch);
+  const levels = useRevit((state) => state.levels);
+  const lists = useOptionLists(toolUi?.id);
+  const state = store.getState();
+  const context: OptionContext = {
+    ...{ placement, sketch, lists, ...levelsOf({ ...state, levels }) },
+    view: revitViewInfo(state, activeRevitView(state)),
+    set: (key, value) =>
+      store.getState().updatePlacement(({ values }) => ({ values: { ...values, [key]: value } })),
+    setSlope: (lineId, angle) =>
+      store.getState().updateSketch(({ segments }) => ({
+        segments: segments.map((line) => (line.id === lineId ? { ...line, angle } : line)),
+      })),
+    command: (id) => tools.command(id),
+  };
+  const options = toolUi ? (OPTIONS[toolUi.id]?.(context) ?? []) : [];
+  return (
+    <Strip
+      role="toolbar"
+      aria-label="Options"
+      className="h-7 shrink-0 gap-3 border-line border-b bg-surface px-2.5 text-ink-2 text-xs"
+    >
+      {toolUi && <span className="shrink-0 whitespace-nowrap font-medium text-ink">{title(state)}</span>}
+      {options.map((option, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a tool's options keep their places, and some have no name.
+        <OptionField key={`${toolUi?.id} ${at} ${option.kind}`} option={option} />
+      ))}
+    </Strip>
+  );
+}
+
+function title({ toolUi, sketch }: Pick<RevitDocState, 'toolUi' | 'sketch'>): string {
+  if (toolUi?.id === 'move') return 'Move';
+  if (sketch) return `Modify | Create ${sketch.label}`;
+  return toolUi?.id === 'stair' ? 'Modify | Create Stair' : `Modify | Place ${toolUi?.label}`;
+}
+
+function levelsOf(state: RevitDocState): Pick<OptionContext, 'levels' | 'levelsAbove' | 'story'> {
+  const story = storyOf(state.plan, activeRevitView(state)?.story);
+  const levelId = story?.revitId ?? null;
+  const base = state.levels.find(({ id }) => id === levelId)?.elevation_m ?? story?.level ?? 0;
+  const levels = state.levels.toSorted((a, b) => a.elevation_m - b.elevation_m);
+  return {
+    levels,
+    levelsAbove: levels.filter(({ elevation_m }) => elevation_m > base + ABOVE),
+    story: { name: story?.name ?? '', levelId },
+  };
 }

@@ -1,0 +1,173 @@
+import { sketchOptions } from './buildingOptions';
+import {
+  check,
+  choices,
+  type OptionContext,
+  offCheck,
+  RULE,
+  type ToolOption,
+  text,
+  valueOptions,
+} from './toolOption';
+
+type Options = (context: OptionContext) => readonly ToolOption[];
+
+/** Every project has these. */
+export const STANDARD_LINE_STYLES: readonly string[] = [
+  ...['Thin Lines', 'Medium Lines', 'Wide Lines', 'Lines', 'Hidden Lines'],
+  ...['<Overhead>', '<Centerline>', '<Demolished>'],
+];
+
+export const preferredLineStyle = (names: readonly string[]): string =>
+  names.find((name) => /^<?thin lines>?$/i.test(name)) ?? names[0] ?? 'Thin Lines';
+
+const ORIENTATIONS = [
+  { id: 'horizontal', name: 'Horizontal' },
+  { id: 'vertical', name: 'Vertical' },
+];
+
+/** What belongs to a view prints wherever that view stands. */
+function viewNote({ view: { name, scale, sheet } }: OptionContext): readonly ToolOption[] {
+  const note = `View: ${name ?? 'this view'} · 1 : ${scale}`;
+  if (!sheet) return [RULE, text(note)];
+  const { number } = sheet;
+  return [
+    RULE,
+    text(`${note} · on sheet ${number}`, `This view is on sheet ${number}: annotation in it prints there`),
+  ];
+}
+
+function lineStyle(context: OptionContext, title: string): ToolOption {
+  const { lineStyles } = context.lists;
+  const names = lineStyles ?? STANDARD_LINE_STYLES;
+  return valueOptions(context).pickText(
+    'Line Style:',
+    'lineStyle',
+    preferredLineStyle(names),
+    names.map((name) => ({ id: name, name })),
+    lineStyles ? title : "Revit's line styles every project has",
+  );
+}
+
+const tag: Options = (context) => {
+  const { pickText, isOn } = valueOptions(context);
+  return [
+    pickText('', 'orientation', 'horizontal', ORIENTATIONS, 'Tag orientation'),
+    check('Leader', isOn('leader'), () => context.set('leader', !isOn('leader'))),
+    {
+      ...{ kind: 'button', label: 'Tags…' },
+      title: "Loaded Tags And Symbols (coming soon): Revit uses each category's loaded tag type",
+    },
+    ...viewNote(context),
+  ];
+};
+
+const cloud: Options = (context) => {
+  const { set, lists } = context;
+  const revisions = lists.revisions ?? [];
+  const latest = lists.revisions ? 'The latest revision' : 'Reading from Revit…';
+  return [
+    {
+      ...{ kind: 'choice', label: 'Revision:', value: valueOptions(context).numberOf('revision', -1) },
+      choices: [{ id: -1, name: latest }, ...revisions],
+      onChoice(chosen) {
+        const revision = revisions.find(({ id }) => String(id) === chosen);
+        set('revision', revision?.id ?? null);
+        set('revisionName', revision?.name ?? '');
+      },
+    },
+    ...sketchOptions(context),
+    ...viewNote(context),
+  ];
+};
+
+const keynote: Options = (context) => {
+  const { pickText, textOf, isOnUnlessOff } = valueOptions(context);
+  const { set } = context;
+  const sources = [
+    { id: 'element', name: 'Element' },
+    { id: 'user', name: 'User' },
+  ];
+  const key: ToolOption = {
+    ...{ kind: 'line', label: 'Key:', value: textOf('key'), onCommit: (value) => set('key', value) },
+    title: "The key value of a User Keynote (from the project's keynote file)",
+  };
+  return [
+    pickText(
+      'Keynote:',
+      'source',
+      'element',
+      sources,
+      "Element Keynote: the element's own keynote; User Keynote: the key typed here",
+    ),
+    ...(textOf('source') === 'user' ? [key] : []),
+    pickText('', 'orientation', 'horizontal', ORIENTATIONS, 'Tag orientation'),
+    check('Leader', isOnUnlessOff('leader'), () => set('leader', !isOnUnlessOff('leader'))),
+    ...viewNote(context),
+  ];
+};
+
+const spot: Options = (context) => {
+  const { isOnUnlessOff, pickText } = valueOptions(context);
+  const hasLeader = isOnUnlessOff('leader');
+  const faces = [
+    { id: 'top', name: 'Top Elevation' },
+    { id: 'bottom', name: 'Bottom Elevation' },
+  ];
+  return [
+    check('Leader', hasLeader, () => context.command('place.leader')),
+    offCheck('Shoulder', 'A shoulder comes with the leader', hasLeader),
+    pickText('Display Elevations:', 'face', 'top', faces),
+    ...viewNote(context),
+  ];
+};
+
+const dimension: Options = (context) => [
+  {
+    ...{ kind: 'choice', label: 'Pick:', value: 'individual', title: 'Entire Walls: coming soon' },
+    choices: [{ id: 'individual', name: 'Individual References' }],
+    onChoice: () => {},
+  },
+  text(
+    'Tab cycles the references under the cursor',
+    'Walls: exterior, interior, start and end faces; doors and windows: centre; grids',
+  ),
+  ...viewNote(context),
+];
+
+const detailLine: Options = (context) => {
+  const { isOnUnlessOff, textOf } = valueOptions(context);
+  const isChaining = isOnUnlessOff('chain');
+  return [
+    lineStyle(context, "The document's line styles"),
+    {
+      ...{ kind: 'check', label: 'Chain', checked: isChaining },
+      // Rectangles have no ends to go on from.
+      ...(textOf('drawMode') !== 'rect' && { onToggle: () => context.command('place.chain') }),
+    },
+    ...viewNote(context),
+  ];
+};
+
+/** Of what belongs to a view alone, by the tool that runs. */
+export const ANNOTATION_OPTIONS: Readonly<Record<string, Options>> = {
+  text(context) {
+    const { isOn, pick } = valueOptions(context);
+    return [
+      check(
+        'Leader',
+        isOn('leader'),
+        () => context.command('place.leader'),
+        "The first click places the arrow's end, the second the text",
+      ),
+      pick('Align:', 'align', 0, choices('Left', 'Center', 'Right')),
+      ...viewNote(context),
+    ];
+  },
+  region: (context) => [
+    lineStyle(context, "The region's boundary line style"),
+    ...sketchOptions(context),
+    ...viewNote(context),
+  ],
+  ...{ detailLine, cloud, keynote, dimension, spot, tag, roomTag: tag, tagAll: tag },
+};

@@ -1,0 +1,212 @@
+import {
+  check,
+  choices,
+  type OptionContext,
+  offCheck,
+  onlyChoice,
+  RULE,
+  type ToolOption,
+  text,
+  valueOptions,
+} from './toolOption';
+
+type Options = (context: OptionContext) => readonly ToolOption[];
+
+const UNCONNECTED = { id: -1, name: 'Unconnected' };
+
+const LOCATION_LINES = choices(
+  ...['Wall Centerline', 'Core Centerline', 'Finish Face: Exterior', 'Finish Face: Interior'],
+  ...['Core Face: Exterior', 'Core Face: Interior'],
+);
+
+const TAGS_LATER = 'Tags come in Phase 4';
+
+/** Up to a level, or so and so high. */
+function upTo(
+  context: OptionContext,
+  [top, height, offset]: readonly [top: string, height: string, offset: string],
+  title: string,
+): readonly ToolOption[] {
+  const { pick, numberOf, mm } = valueOptions(context);
+  return [
+    onlyChoice('', 'Height', 'Height (Depth: coming soon)'),
+    pick('', top, UNCONNECTED.id, [UNCONNECTED, ...context.levelsAbove], title),
+    numberOf(top, -1) === -1 ? mm('', height, 3, 'Unconnected height (mm)') : mm('Top Offset', offset),
+  ];
+}
+
+const chain = ({ placement, set }: OptionContext): (() => void) => {
+  const isChaining = placement?.values.chain !== false;
+  return () => set('chain', !isChaining);
+};
+
+const wall: Options = (context) => {
+  const { pick, isOnUnlessOff, mm } = valueOptions(context);
+  return [
+    ...upTo(context, ['WALL_HEIGHT_TYPE', 'WALL_USER_HEIGHT_PARAM', 'WALL_TOP_OFFSET'], 'Top constraint'),
+    RULE,
+    pick('Location Line:', 'WALL_KEY_REF_PARAM', 0, LOCATION_LINES),
+    check('Chain', isOnUnlessOff('chain'), chain(context)),
+    mm('Offset:', 'offset'),
+    offCheck('Radius:', 'Arcs (coming soon)'),
+    onlyChoice('Join Status:', 'Allow', 'Join Status (coming soon)'),
+  ];
+};
+
+const opening: Options = () => [
+  onlyChoice('', 'Horizontal', 'Tag orientation (tags come in Phase 4)'),
+  offCheck('Tag on Placement', TAGS_LATER),
+  offCheck('Leader', TAGS_LATER),
+];
+
+const COLUMNS: readonly unknown[] = ['OST_Columns', 'OST_StructuralColumns'];
+
+const component: Options = (context) => {
+  const { placement, story, command } = context;
+  const { isOn, mm } = valueOptions(context);
+  const { type, categories = [] } = placement ?? {};
+  const isColumn =
+    COLUMNS.includes(type?.category) || (categories.length === 1 && COLUMNS.includes(categories[0]));
+  return [
+    check('Rotate after placement', isOn('rotateAfter'), () => command('place.rotateAfter')),
+    RULE,
+    ...(isColumn
+      ? upTo(context, ['colTop', 'colHeight', 'colTopOffset'], 'Top level of the column')
+      : [text(`Level: ${story.name}`), mm('Elevation:', 'INSTANCE_ELEVATION_PARAM')]),
+    offCheck('Move With Nearby Elements'),
+  ];
+};
+
+/** What an outline can be told, whatever it will be. */
+export function sketchOptions(
+  context: OptionContext,
+  offsetLabel = 'Offset:',
+  offsetKey = 'offset',
+): readonly ToolOption[] {
+  const { isOnUnlessOff, mm, numberOf } = valueOptions(context);
+  const mode = context.sketch?.mode;
+  const sides: ToolOption = {
+    ...{ kind: 'plain', label: 'Sides:', title: 'Inscribed polygon: number of sides' },
+    value: numberOf('sides', 6),
+    onCommit: (count: number) => context.set('sides', Math.max(3, Math.round(count))),
+  };
+  return [
+    {
+      ...{ kind: 'check', label: 'Chain', checked: isOnUnlessOff('chain') },
+      ...(mode === 'line' && { onToggle: chain(context) }),
+    },
+    mm(
+      offsetLabel,
+      offsetKey,
+      0,
+      'Pick Walls and Pick Lines: how far the sketch line lies off the picked face or edge',
+    ),
+    ...(mode === 'polygon' ? [sides] : []),
+    offCheck(
+      'Extend into wall (to core)',
+      'Needs the wall layers from Revit (the plan records do not carry the core yet)',
+    ),
+  ];
+}
+
+const outline: Options = (context) =>
+  context.sketch
+    ? sketchOptions(context)
+    : [text('Automatic Ceiling: click inside a room · Sketch Ceiling draws the boundary')];
+
+const roof: Options = (context) => {
+  const { sketch, command, set, setSlope } = context;
+  const { numberOf, isOnUnlessOff } = valueOptions(context);
+  const edge = sketch?.segments.find(({ id }) => id === sketch.selected);
+  const toggle = () => command('place.definesSlope');
+  const slope = (value: number, onCommit: (angle: number) => void): ToolOption => ({
+    ...{ kind: 'deg', label: 'Slope:', value, onCommit },
+  });
+  const ofEdge = edge && [
+    text('Selected edge:'),
+    check('Defines Slope', edge.slope === true, toggle),
+    ...(edge.slope ? [slope(edge.angle ?? 30, (angle) => setSlope(edge.id, angle))] : []),
+  ];
+  return [
+    ...(ofEdge ?? [
+      check('Defines slope', isOnUnlessOff('definesSlope'), toggle, 'New lines define a slope'),
+      slope(numberOf('slopeDeg', 30), (angle) => set('slopeDeg', angle)),
+    ]),
+    RULE,
+    ...sketchOptions(context, 'Overhang:', 'overhang'),
+  ];
+};
+
+const beam: Options = (context) => {
+  const { mm, isOn } = valueOptions(context);
+  return [
+    text(`Placement Plane: Level : ${context.story.name}`),
+    mm('Offset:', 'offset', 0, 'Start and End Level Offset'),
+    onlyChoice('Structural Usage:', '<Automatic>'),
+    offCheck('3D Snapping'),
+    check('Chain', isOn('chain'), () => context.command('place.chain')),
+  ];
+};
+
+const stair: Options = (context) => {
+  const { mm, pick } = valueOptions(context);
+  const { levelsAbove, story } = context;
+  return [
+    pick('Location Line:', 'stairJust', 1, choices('Run: Left', 'Run: Center', 'Run: Right')),
+    mm('Actual Run Width:', 'width', 1.2),
+    offCheck('Automatic Landing', 'Landings are made between consecutive runs', true),
+    RULE,
+    text(`Base: ${story.name}`),
+    mm('Base Offset:', 'base_offset'),
+    pick(
+      'Top Level:',
+      'stairTop',
+      -1,
+      levelsAbove.length > 0 ? levelsAbove : [{ id: -1, name: 'None above' }],
+    ),
+    mm('Top Offset:', 'top_offset'),
+  ];
+};
+
+const room: Options = (context) => {
+  const { mm, pick } = valueOptions(context);
+  return [
+    pick('Upper Limit:', 'ROOM_UPPER_LEVEL', context.story.levelId ?? -1, context.levels),
+    mm('Offset:', 'ROOM_UPPER_OFFSET', 2.5),
+    offCheck('Tag on Placement', TAGS_LATER),
+    onlyChoice('Room:', 'New', 'Placing an unplaced room: coming soon'),
+  ];
+};
+
+const level: Options = (context) => {
+  const { isOn, isOnUnlessOff } = valueOptions(context);
+  const { command } = context;
+  return [
+    check('Make Plan View', isOnUnlessOff('makePlanView'), () => command('place.makePlanView')),
+    check(
+      'Ceiling Plan',
+      isOn('makeCeilingPlan'),
+      () => command('place.makeCeilingPlan'),
+      "Plan View Types: make the level's reflected ceiling plan too",
+    ),
+    { kind: 'mm', label: 'Offset:', title: 'Coming soon', value: 0 },
+  ];
+};
+
+const move: Options = (context) => [
+  check(
+    'Constrain',
+    valueOptions(context).isOn('constrain'),
+    () => context.command('place.constrain'),
+    'Keep the move horizontal or vertical (as Shift does)',
+  ),
+  offCheck('Disjoin', 'Disjoin (coming soon)'),
+  offCheck('Multiple', 'Multiple (coming soon)'),
+];
+
+/** By the tool that runs. */
+export const BUILDING_OPTIONS: Readonly<Record<string, Options>> = {
+  ...{ move, wall, door: opening, window: opening, component, beam, stair, level },
+  ...{ floor: outline, ceiling: outline, railing: outline, roof },
+  ...{ room, space: room, grid: (context) => [valueOptions(context).mm('Offset:', 'offset')] },
+};

@@ -1,0 +1,179 @@
+import { type ComponentProps, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { cn } from '../../../kit/cn';
+import type { ToolOption } from './toolOption';
+
+const LABEL = 'flex shrink-0 items-center gap-1.5 whitespace-nowrap has-disabled:opacity-50';
+
+interface TypedFieldProps {
+  readonly label: string;
+  readonly title?: string | undefined;
+  readonly value: string;
+  readonly disabled?: boolean;
+  readonly className?: string;
+  readonly inputMode?: ComponentProps<'input'>['inputMode'];
+  onCommit(typed: string): void;
+}
+
+/** What is typed counts once the field is left. */
+function TypedField({ label, title, value, disabled, className, inputMode, onCommit }: TypedFieldProps) {
+  const input = useRef<HTMLInputElement>(null);
+  const [typed, setTyped] = useState<string | null>(null);
+  const commit = useEffectEvent(() => {
+    setTyped(null);
+    if (typed !== null) onCommit(typed);
+  });
+  const isTyping = typed !== null;
+  useEffect(() => {
+    if (!isTyping) return;
+    // The plan hears a press before the field loses the keyboard, and would draw with what held until then.
+    const onPointerDown = ({ target }: PointerEvent) => {
+      if (target !== input.current) commit();
+    };
+    window.addEventListener('pointerdown', onPointerDown, true);
+    return () => window.removeEventListener('pointerdown', onPointerDown, true);
+  }, [isTyping]);
+  return (
+    <label title={title} className={LABEL}>
+      {label}
+      <input
+        ref={input}
+        aria-label={label || title}
+        value={typed ?? value}
+        disabled={disabled}
+        inputMode={inputMode}
+        className={cn('field h-5.5 px-1.5 text-xs', className)}
+        onFocus={({ currentTarget }) => currentTarget.select()}
+        onChange={(event) => setTyped(event.target.value)}
+        onBlur={() => commit()}
+        onKeyDown={(event) => {
+          if (event.key !== 'Enter' && event.key !== 'Escape') return;
+          event.preventDefault();
+          event.stopPropagation();
+          if (event.key === 'Escape') setTyped(null);
+          else commit();
+          event.currentTarget.blur();
+        }}
+      />
+    </label>
+  );
+}
+
+type NumberKind = 'mm' | 'deg' | 'plain';
+
+const NUMBERS: Readonly<
+  Record<NumberKind, { readonly unit: RegExp; readonly factor: number; readonly digits: number }>
+> = {
+  mm: { unit: /\s*mm$/i, factor: 1000, digits: 0 },
+  deg: { unit: /\s*°$/, factor: 1, digits: 2 },
+  plain: { unit: /$/, factor: 1, digits: 0 },
+};
+
+export function shownNumber(kind: NumberKind, value: number): string {
+  const { factor, digits } = NUMBERS[kind];
+  return String(Number((value * factor).toFixed(digits)));
+}
+
+/** What a typed number stands for; null when it is none, or is what was shown already. */
+export function typedNumber(kind: NumberKind, typed: string, shown: string): number | null {
+  const { unit, factor } = NUMBERS[kind];
+  const value = Number(typed.trim().replace(',', '.').replace(unit, ''));
+  return Number.isFinite(value) && String(value) !== shown ? value / factor : null;
+}
+
+/** A control of the Options Bar. */
+export function OptionField({ option }: { readonly option: ToolOption }) {
+  switch (option.kind) {
+    case 'rule':
+      return <span aria-hidden="true" className="h-4 w-px shrink-0 bg-line-strong" />;
+    case 'text':
+      return (
+        <span title={option.title} className="shrink-0 whitespace-nowrap text-ink-3">
+          {option.text}
+        </span>
+      );
+    case 'mm':
+    case 'deg':
+    case 'plain': {
+      const { kind, label, title, onCommit } = option;
+      const shown = shownNumber(kind, option.value);
+      return (
+        <TypedField
+          {...{ label, title }}
+          value={shown}
+          disabled={!onCommit}
+          inputMode="decimal"
+          className="w-14 text-right tabular-nums"
+          onCommit={(typed) => {
+            const value = typedNumber(kind, typed, shown);
+            if (value !== null) onCommit?.(value);
+          }}
+        />
+      );
+    }
+    case 'line': {
+      const { label, title, value, onCommit } = option;
+      return (
+        <TypedField
+          {...{ label, title, value }}
+          className="w-28"
+          onCommit={(typed) => typed !== value && onCommit(typed)}
+        />
+      );
+    }
+    case 'choice':
+      return <ChoiceField option={option} />;
+    case 'check': {
+      const { label, title, checked, onToggle } = option;
+      return (
+        <label title={title} className={LABEL}>
+          <input
+            type="checkbox"
+            className="size-3.5 accent-accent"
+            checked={checked}
+            disabled={!onToggle}
+            onChange={() => onToggle?.()}
+          />
+          {label}
+        </label>
+      );
+    }
+    case 'button':
+      return (
+        <button
+          type="button"
+          title={option.title}
+          disabled={!option.onPress}
+          className="h-5.5 shrink-0 rounded-sm border border-line-strong px-2 not-disabled:hover:bg-hover disabled:opacity-50"
+          onClick={option.onPress}
+        >
+          {option.label}
+        </button>
+      );
+    default:
+      return option satisfies never;
+  }
+}
+
+function ChoiceField({ option }: { readonly option: Extract<ToolOption, { kind: 'choice' }> }) {
+  const { label, title, value, choices, onChoice } = option;
+  const isKnown = choices.some(({ id }) => String(id) === String(value));
+  return (
+    <label title={title} className={LABEL}>
+      {label}
+      <select
+        aria-label={label || title}
+        // What is not among the choices stays as it is until one of them is made.
+        value={String(isKnown ? value : (choices[0]?.id ?? ''))}
+        disabled={!onChoice}
+        className="field h-5.5 max-w-44 pl-1 text-xs"
+        onChange={(event) => onChoice?.(event.target.value)}
+      >
+        {choices.map(({ id, name }) => (
+          <option key={id} value={String(id)}>
+            {name}
+          </option>
+        ))}
+      </select>
+    </label>
+  );
+}

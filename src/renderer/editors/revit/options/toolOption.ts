@@ -1,0 +1,142 @@
+import type {
+  PlacementValue,
+  RevitNamed,
+  RevitPlacementState,
+  RevitSketch,
+  RevitTargetView,
+} from '../editorTypes';
+
+/** One control of the Options Bar. */
+export type ToolOption =
+  | { readonly kind: 'rule' }
+  | { readonly kind: 'text'; readonly text: string; readonly title?: string }
+  | {
+      /** Metres are typed as millimetres; "plain" is a number without a unit. */
+      readonly kind: 'mm' | 'deg' | 'plain';
+      readonly label: string;
+      readonly title?: string;
+      readonly value: number;
+      /** Off without it. */
+      onCommit?(value: number): void;
+    }
+  | {
+      readonly kind: 'line';
+      readonly label: string;
+      readonly title?: string;
+      readonly value: string;
+      onCommit(value: string): void;
+    }
+  | {
+      readonly kind: 'choice';
+      readonly label: string;
+      readonly title?: string;
+      readonly value: string | number;
+      readonly choices: readonly Choice[];
+      /** Told the id as a text. Off without it. */
+      onChoice?(id: string): void;
+    }
+  | {
+      readonly kind: 'check';
+      readonly label: string;
+      readonly title?: string;
+      readonly checked: boolean;
+      /** Off without it. */
+      onToggle?(): void;
+    }
+  | { readonly kind: 'button'; readonly label: string; readonly title: string; onPress?(): void };
+
+export interface Choice {
+  readonly id: string | number;
+  readonly name: string;
+}
+
+/** What the bar knows when it asks for the options of a tool. */
+export interface OptionContext {
+  readonly placement: RevitPlacementState | null;
+  readonly sketch: RevitSketch | null;
+  /** All levels, the lowest first. */
+  readonly levels: readonly RevitNamed[];
+  /** Those above the story that is shown. */
+  readonly levelsAbove: readonly RevitNamed[];
+  readonly story: { readonly name: string; readonly levelId: number | null };
+  readonly view: Pick<RevitTargetView, 'scale' | 'sheet'> & { readonly name: string | null };
+  readonly lists: OptionLists;
+  set(key: string, value: PlacementValue): void;
+  setSlope(lineId: string, angle: number): void;
+  /** Has the running tool change one of its settings itself. */
+  command(id: string): void;
+}
+
+/** What Revit was asked for the running tool; absent until it has answered. */
+export interface OptionLists {
+  /** Null when Revit could not tell them. */
+  readonly lineStyles?: readonly string[] | null;
+  readonly systems?: readonly RevitNamed[];
+  readonly revisions?: readonly RevitNamed[];
+}
+
+export const RULE: ToolOption = { kind: 'rule' };
+
+/** Controls that show a placement value and write it back. */
+export function valueOptions({ placement, set }: Pick<OptionContext, 'placement' | 'set'>) {
+  const held = (key: string) => placement?.values[key] ?? null;
+  const numberOf = (key: string, initial = 0): number => {
+    const value = held(key);
+    return typeof value === 'number' && Number.isFinite(value) ? value : initial;
+  };
+  const textOf = (key: string, initial = ''): string => String(held(key) ?? initial);
+  const isOn = (key: string) => held(key) === true;
+  const isOnUnlessOff = (key: string) => held(key) !== false;
+  return {
+    ...{ numberOf, textOf, isOn, isOnUnlessOff },
+    mm: (label: string, key: string, initial = 0, title?: string): ToolOption => ({
+      ...{ kind: 'mm', label, value: numberOf(key, initial), onCommit: (value) => set(key, value) },
+      ...(title && { title }),
+    }),
+    /** Of ids that are numbers. */
+    pick: (
+      label: string,
+      key: string,
+      initial: number,
+      choices: readonly Choice[],
+      title?: string,
+    ): ToolOption => ({
+      ...{ kind: 'choice', label, choices, value: numberOf(key, initial) },
+      onChoice: (id) => set(key, Number(id)),
+      ...(title && { title }),
+    }),
+    pickText: (
+      label: string,
+      key: string,
+      initial: string,
+      choices: readonly Choice[],
+      title?: string,
+    ): ToolOption => ({
+      ...{ kind: 'choice', label, choices, value: textOf(key, initial) },
+      onChoice: (id) => set(key, id),
+      ...(title && { title }),
+    }),
+  };
+}
+
+export const text = (shown: string, title?: string): ToolOption => ({
+  ...{ kind: 'text', text: shown },
+  ...(title && { title }),
+});
+
+export const check = (label: string, checked: boolean, onToggle: () => void, title?: string): ToolOption => ({
+  ...{ kind: 'check', label, checked, onToggle },
+  ...(title && { title }),
+});
+
+/** Shown as Revit has them, and not to be had yet. */
+export const offCheck = (label: string, title = 'Coming soon', checked = false): ToolOption => ({
+  ...{ kind: 'check', label, title, checked },
+});
+export const onlyChoice = (label: string, name: string, title?: string): ToolOption => ({
+  ...{ kind: 'choice', label, value: name, choices: [{ id: name, name }] },
+  ...(title && { title }),
+});
+
+export const choices = (...names: readonly string[]): readonly Choice[] =>
+  names.map((name, id) => ({ id, name }));
