@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RhinoPackageAnswer } from '../../../../shared/cad/rhino/document';
 import type { Rhino3DPatchResult, RhinoLiveState } from '../../../../shared/cad/rhino/link';
+import type { PrepareResult } from '../../../../shared/records/models';
 import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
 import { glbOf } from '../../../models/loading/gltf/testing/glbOf';
 import type { RhinoDocStore } from '../editorTypes';
@@ -17,6 +18,8 @@ let store: RhinoDocStore;
 let followed: FollowedDocument;
 let watched: RhinoLiveState;
 let read: () => Promise<RhinoPackageAnswer>;
+let prepare: () => Promise<PrepareResult>;
+let cancel: () => void;
 let change: Rhino3DPatchResult;
 
 const file = () =>
@@ -30,10 +33,13 @@ const lines = () => store.getState().history.map(({ text }) => text);
 
 beforeEach(() => {
   [watched, read, change] = [rhinoLive({ state: 'offline' }), file, { status: 'none' }];
+  prepare = async () => ({ status: 'ready', app: 'rhino', path: '/cache/a.glb' });
+  cancel = () => {};
   page = fakeDolva({
     rhino: { read: () => read() },
     models: {
-      prepare: async () => ({ status: 'ready', app: 'rhino', path: '/cache/a.glb' }),
+      prepare: () => prepare(),
+      cancelPrepare: async () => cancel(),
       watchRhino: async () => watched,
       unwatchRhino: async () => {},
       patchRhino3D: async () => change,
@@ -77,6 +83,21 @@ test('a document is read again when Rhino opens it, once, and when Rhino takes u
   page.push('models.onRhinoLive', { ...rhinoLive(), path: '/Other.3dm' });
   await soon(() => expect(phase()).toBe('ready'));
   expect(loads()).toHaveLength(3);
+});
+
+test('Rhino may open a document while its file is still being prepared', async () => {
+  const saved = prepare;
+  prepare = () =>
+    new Promise((resolve) => {
+      cancel = () => resolve({ status: 'failed', app: 'rhino', path: PATH, message: 'Cancelled.' });
+    });
+  followed = followDocument(store, noSnaps(), () => {});
+  await soon(() => expect(asked('models.prepare')).toHaveLength(1));
+  page.push('models.onRhinoLive', rhinoLive());
+  // The core gives to all who ask what it is at.
+  expect(asked('models.cancelPrepare')).toHaveLength(1);
+  prepare = saved;
+  await soon(() => expect(phase()).toBe('ready'));
 });
 
 test('what changes while a document is read is in it afterwards, in the records and in 3D', async () => {

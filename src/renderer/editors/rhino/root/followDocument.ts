@@ -46,6 +46,10 @@ export function followDocument(
   let run: AbortController | null = null;
   /** What changes while the document is read, which may be in it or not. */
   let meanwhile: RhinoPatch[] | null = null;
+  /** Where the records were read from. */
+  let source: 'live' | 'file' | null = null;
+  /** The session of Rhino for which that was done once: it may give the saved file again. */
+  let caughtUpWith: string | null = null;
   let isPatching = false;
   let lacksPatch = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -73,7 +77,11 @@ export function followDocument(
 
   /** What the core prepares is shown even where the records could not be read. */
   async function read(force: boolean): Promise<void> {
-    run?.abort();
+    if (run) {
+      run.abort();
+      // Whoever asks meanwhile would get the same model, which may be that of before.
+      dolva.models.cancelPrepare(src).catch(() => {});
+    }
     const mine = new AbortController();
     const { signal } = mine;
     run = mine;
@@ -84,6 +92,7 @@ export function followDocument(
     store.setState({ error: null });
     const tier = await readPackage(signal);
     if (signal.aborted) return;
+    source = tier;
     const end = await loadFile<DrawnModel>(
       src,
       {
@@ -105,9 +114,16 @@ export function followDocument(
       last?.dispose();
     }
     tell(end);
-    // Rhino opened the document after it had been read from the file.
-    if (tier === 'file' && state().live?.state === 'live') reload();
-    else if (lacksPatch) void patch3d();
+    if (lacksPatch) void patch3d();
+    catchUp();
+  }
+
+  /** Rhino may have opened the document just after it was read from the file. */
+  function catchUp(): void {
+    const { live } = state();
+    if (run || source !== 'file' || live?.state !== 'live' || live.session === caughtUpWith) return;
+    caughtUpWith = live.session;
+    reload();
   }
 
   function reload(): void {
@@ -201,8 +217,12 @@ export function followDocument(
   );
   owner.own(models.onRhinoEvent(ours(noteEvent)));
   models.watchRhino(src).then(
-    // What is loading now comes from there already.
-    (live) => !owner.ended && state().setLive(live),
+    // What is loading now comes from there already, as a rule.
+    (live) => {
+      if (owner.ended) return;
+      state().setLive(live);
+      catchUp();
+    },
     // The tab then shows the saved file, which needs no link.
     () => {},
   );
