@@ -1,4 +1,5 @@
 import { archicadDrag } from './archicadDrag';
+import { archicadAnswers, archicadOpening } from './archicadEditor';
 import { archicadPlan } from './archicadPlan';
 import { listing, scrolling } from './explorer';
 import type { Figure } from './figure';
@@ -35,6 +36,8 @@ export const FIGURES: readonly Figure[] = [
   plan,
   modelView,
   archicadDrag,
+  archicadOpening,
+  archicadAnswers,
   look,
   indexBuild,
   indexChange,

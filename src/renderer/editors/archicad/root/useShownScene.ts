@@ -5,7 +5,7 @@ import { buildPlanScene, buildViewScene } from '../../../plans/scene/buildPlanSc
 import { planStyleMaps } from '../../../plans/scene/planStyleMaps';
 import { useArchicadSelector } from '../editorContext';
 import { withOwnedIds } from '../geometry/openings';
-import { activePlan, activeView } from '../store/readers';
+import { activePlan, activeView, drawingScale } from '../store/readers';
 
 export interface ShownScene {
   /** All that the view has. */
@@ -25,6 +25,24 @@ export function stylesOf(plan: PlanDocument, hiddenLayers: readonly number[]): P
   return { ...styles, hiddenLayers: new Set([...styles.hiddenLayers, ...hiddenLayers]) };
 }
 
+interface KnownScenes {
+  readonly hiddenLayers: readonly number[];
+  readonly maps: PlanStyleMaps;
+  /** By story and scale. */
+  readonly stories: Map<string, PlanScene>;
+}
+
+const known = new WeakMap<PlanDocument, KnownScenes>();
+
+/** Kept until something changes: people go back and forth between stories, and between tabs. */
+function scenesOf(plan: PlanDocument, hiddenLayers: readonly number[]): KnownScenes {
+  const last = known.get(plan);
+  if (last?.hiddenLayers === hiddenLayers) return last;
+  const scenes = { hiddenLayers, maps: stylesOf(plan, hiddenLayers), stories: new Map() };
+  known.set(plan, scenes);
+  return scenes;
+}
+
 /** What the plan canvas draws of the view that is shown. */
 export function useShownScene(): ShownScene {
   const view = useArchicadSelector(activeView);
@@ -33,21 +51,23 @@ export function useShownScene(): ShownScene {
   const drawing = useArchicadSelector((state) =>
     view?.kind === 'database' ? state.databases.get(view.databaseId)?.view : undefined,
   );
-  const scale = useArchicadSelector((state) => state.windowScale);
+  const scale = useArchicadSelector(drawingScale);
   const hiddenLayers = useArchicadSelector((state) => state.hiddenLayers);
   const hiddenIds = useArchicadSelector((state) => state.hiddenIds);
   const movedIds = useArchicadSelector((state) => state.moved?.ids);
-
-  const maps = useMemo(() => plan && stylesOf(plan, hiddenLayers), [plan, hiddenLayers]);
 
   // Behind the 3D view the plan stays what it was.
   const story = view?.kind === 'plan' ? view.story : plan?.activeStory;
   const isDatabase = view?.kind === 'database';
   const whole = useMemo(() => {
-    if (!plan || !maps || story === undefined) return null;
+    if (!plan || story === undefined) return null;
+    const { maps, stories } = scenesOf(plan, hiddenLayers);
     if (isDatabase) return drawing ? buildViewScene(drawing, maps) : null;
-    return buildPlanScene(plan, story, maps, {}, scale ?? undefined);
-  }, [plan, maps, story, isDatabase, drawing, scale]);
+    const place = `${story} 1:${scale}`;
+    const scene = stories.get(place) ?? buildPlanScene(plan, story, maps, {}, scale);
+    stories.set(place, scene);
+    return scene;
+  }, [plan, hiddenLayers, story, isDatabase, drawing, scale]);
 
   const moving = useMemo(
     () => (movedIds && elements ? withOwnedIds(elements, movedIds) : NONE),

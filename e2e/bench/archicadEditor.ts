@@ -1,0 +1,114 @@
+import { join } from 'node:path';
+import type { Page } from 'puppeteer-core';
+import { startArchicadSimulator } from '../../src/simulators/archicad/startArchicadSimulator';
+import { App } from '../driver/App';
+import { alternate, type Figure, median } from './figure';
+
+// Unlike the other figures, these are for a machine that has nothing else to do.
+
+/** Beyond reading its file, a plan may take that long to be there. */
+const OPENING_MS = 300;
+/** What takes longer no longer feels as if the hand had done it. */
+const ANSWER_MS = 100;
+
+async function openBuilding(elements?: number) {
+  const app = await App.start();
+  const { page } = app.person;
+  await page.setViewport({ width: 2000, height: 1200 });
+  await app.openFolderWith({});
+  const project = join(app.machine.home, 'Harbour House', 'House.pln');
+  const archicad = await startArchicadSimulator({ project, ...(elements && { elements }) });
+  await app.person.click('House.pln');
+  await page.waitForSelector('canvas[aria-label^="Floor plan of"]', { timeout: 120_000 });
+  await page.waitForFunction(() => document.body.innerText.includes('Live'), { timeout: 60_000 });
+  const end = async () => {
+    await archicad.stop();
+    await app.end();
+  };
+  return { app, page, archicad, project, end };
+}
+
+/** Until something can be seen that was not there before. */
+function timeTo(page: Page, act: 'click' | 'dblclick' | 'pointerdown', on: string, seen: string) {
+  return page.evaluate(
+    async (type, name, selector) => {
+      const target = [...document.querySelectorAll<HTMLElement>('[role=treeitem], [role=menuitem]')].find(
+        ({ textContent }) => textContent.includes(name),
+      );
+      const start = performance.now();
+      if (type === 'click') target?.click();
+      else target?.dispatchEvent(new PointerEvent(type, { bubbles: true }));
+      while (!document.querySelector(selector)) await new Promise(requestAnimationFrame);
+      // The frame that shows it has to be drawn, too.
+      await new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)));
+      return performance.now() - start;
+    },
+    act,
+    on,
+    seen,
+  );
+}
+
+export const archicadOpening: Figure = {
+  name: 'The kept plan of an Archicad house, from the click on its file to its drawing',
+  baseline: `reading the plan and ${OPENING_MS} ms`,
+  atMost: 1,
+  async measure() {
+    const { app, page, project, end } = await openBuilding();
+    const times = await alternate(
+      7,
+      async () => {
+        await app.person.press('Close House.pln');
+        await page.waitForFunction(() => !document.querySelector('canvas'));
+        return timeTo(page, 'click', 'House.pln', 'canvas[aria-label^="Floor plan of"]');
+      },
+      () =>
+        page.evaluate(
+          async (path, spare) => {
+            const start = performance.now();
+            const prepared = await dolva.models.preparePlan(path, {});
+            if (prepared.status === 'ready') await dolva.fs.readFileBuffer(prepared.path);
+            return performance.now() - start + spare;
+          },
+          project,
+          OPENING_MS,
+        ),
+    );
+    await end();
+    return times;
+  },
+};
+
+export const archicadAnswers: Figure = {
+  name: 'The slowest of a menu, another story and a typed digit in an Archicad plan of 20,000 elements',
+  baseline: 'what feels immediate',
+  atMost: 1,
+  async measure() {
+    const { app, page, archicad, end } = await openBuilding(20_000);
+    const { person } = app;
+    const wall = [...archicad.house.elements.values()].find(({ type }) => type === 'Wall');
+    archicad.act('select', { ids: wall ? [wall.guid] : [] });
+    const times = { menus: [] as number[], stories: [] as number[], digits: [] as number[] };
+    for (let round = 0; round < 7; round++) {
+      times.menus.push(await timeTo(page, 'pointerdown', 'Edit', '[role=menu]'));
+      await person.key('Escape');
+      for (const name of ['Upper Floor', 'Ground Floor']) {
+        times.stories.push(
+          await timeTo(page, 'dblclick', name, `canvas[aria-label="Floor plan of ${name}"]`),
+        );
+      }
+      await person.fill('Thickness', '1');
+      times.digits.push(
+        await page.evaluate(async () => {
+          const start = performance.now();
+          document.execCommand('insertText', false, '2');
+          await new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)));
+          return performance.now() - start;
+        }),
+      );
+      await person.key('Escape');
+    }
+    await end();
+    return { ours: Math.max(...Object.values(times).map(median)), plain: ANSWER_MS };
+  },
+};
