@@ -30,6 +30,7 @@ export function ModelLayer() {
     store.setState(({ sideView: side }) => ({ sideView: side ?? 'south' }));
     return () => store.setState({ sideView: null });
   }, [store, isLevelTool]);
+  useEffect(() => () => store.setState({ hovered: null }), [store]);
   const isShown = useRevit((state) => state.modelReady);
   useEffect(() => {
     if (isShown) model()?.setSideView(sideView);

@@ -47,10 +47,11 @@ export function PlanLayer({ view }: { readonly view: RevitOpenView }) {
     });
     return () => {
       if (sceneNow.current) planViews.set(view.id, handle.view());
+      store.setState({ hovered: null });
       unbindTools();
       unbind();
     };
-  }, [editor, tools, planViews, view.id]);
+  }, [editor, store, tools, planViews, view.id]);
 
   // The Level tool has a dialog instead.
   const isDrawing = tool !== null && tool !== 'level';

@@ -44,7 +44,7 @@ export function RevitImageView({ view, visible }: RevitImageViewProps) {
           {kind}: {title}
         </span>
         {size && (
-          <span className="@max-[640px]/pane:hidden shrink-0 text-ink-3 tabular-nums">
+          <span className="@max-[760px]/pane:hidden shrink-0 text-ink-3 tabular-nums">
             {size.w} × {size.h}
           </span>
         )}
@@ -117,7 +117,7 @@ export function RevitImageView({ view, visible }: RevitImageViewProps) {
 
 function CapturedAt({ at }: { readonly at: number }) {
   const clock = new Date(at).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' });
-  return <span className="@max-[640px]/pane:hidden shrink-0 text-ink-3">captured {clock}</span>;
+  return <span className="@max-[760px]/pane:hidden shrink-0 text-ink-3">captured {clock}</span>;
 }
 
 function StaleNote({ isStale, capturing, capture }: RevitCapture) {

@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import type { RevitJournalLine } from '../../../../shared/cad/revit/link';
+import type { RevitHistoryEntry } from '../editorTypes';
+import { revitHistoryRows, undoableRow, withJournal } from './historyRows';
+
+const entry = (at: number, changes: Partial<RevitHistoryEntry> = {}): RevitHistoryEntry => ({
+  ...{ t: `2026-01-01T10:00:0${at}Z`, source: 'revit', kind: 'doc-changed', ids: [1], result: 'observed' },
+  ...changes,
+});
+const edit = { source: 'editor', kind: 'ops', result: 'applied' } as const;
+const texts = (...entries: readonly RevitHistoryEntry[]) =>
+  revitHistoryRows(entries).map(({ source, text }) => `${source}: ${text}`);
+
+test('an edit of this tab and what Revit reports of it are one line, and so are changes by one hand', () => {
+  expect(
+    texts(
+      entry(1, { source: 'agent', op: 'Paint', revision_after: 's.1' }),
+      entry(2, { source: 'revit', op: 'Move', revision_after: 's.1' }),
+      entry(3, { ...edit, label: 'Move 2 elements', ids: [1, 2], revision_after: 's.2' }),
+      entry(4, { transactions: ['Modify'], revision_after: 's.2' }),
+      entry(5, { source: 'agent', op: 'Tag', revision_after: 's.3' }),
+      entry(6, { source: 'agent', transactions: ['Tag All'], revision_after: 's.3' }),
+      entry(7, { ...edit, result: 'requested', label: 'Pin' }),
+    ),
+  ).toEqual(['agent: Tag All', 'editor: Move 2 elements', 'revit: Move', 'agent: Paint']);
+});
+
+test('the latest change that came to something can be undone', () => {
+  const rows = revitHistoryRows([
+    entry(1, { ...edit, label: 'Move' }),
+    entry(2, { ...edit, label: 'Delete', result: 'failed' }),
+    entry(3, { ...edit, kind: 'save', result: 'failed' }),
+  ]);
+  expect(rows.map(({ text }) => text)).toEqual(['Save', 'Delete', 'Move']);
+  expect(undoableRow(rows)?.text).toBe('Move');
+});
+
+test('lines of the journal stand among those of the tab, and damaged ones do no harm', () => {
+  const own = [entry(2, { label: 'Ours' }), entry(4, { label: 'Known' })];
+  const journal = [
+    { ...entry(1), label: 'First' },
+    { t: 'some day' },
+    { t: '2026-01-01T10:00:03Z', kind: 'doc-saved' },
+    { ...entry(4), label: 'Known' },
+    // The agent's scripts write to it, too.
+  ] as unknown as readonly RevitJournalLine[];
+  expect(texts(...withJournal(journal, own))).toEqual([
+    'revit: Known',
+    'revit: Saved',
+    'revit: Ours',
+    'revit: First',
+  ]);
+});

@@ -1,0 +1,124 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { fakeDolva } from '../../../dev/fakeDolva';
+import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
+import { planElement, planOf } from '../../../plans/testing/planOf';
+import type { RevitDocState, RevitDocStore, RevitEditor } from '../editorTypes';
+import { createRevitDocStore } from '../store/createRevitDocStore';
+import { REVIT_3D_VIEW } from '../store/views';
+import { selectByIds } from './elementIds';
+import { createRevitKeys } from './keys';
+
+let store: RevitDocStore;
+let toasts: ToldToasts;
+/** What was called of the edits and the tools. */
+let calls: string[];
+/** The tool that runs. */
+let tool: { anchor(): object | null } | null;
+let press: (key: string, held?: string) => boolean;
+
+const state = () => store.getState();
+const type = (letters: string) => letters.split('').every((letter) => press(letter));
+
+const called = (prefix: string, known: object = {}): object =>
+  new Proxy(known, {
+    get: (_target, name) =>
+      name in known
+        ? Reflect.get(known, name)
+        : (...args: readonly unknown[]) => {
+            const texts = args.filter((arg) => typeof arg !== 'object');
+            calls.push([prefix + String(name), ...texts].join(' '));
+          },
+  });
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  globalThis.dolva = fakeDolva().api;
+  toasts = spyOnToasts();
+  [calls, tool] = [[], null];
+  store = createRevitDocStore('/house.rvt');
+  const wall = planElement('Wall', '7');
+  const door = planElement('Door', '8', { story: 1 });
+  const stories = [0, 1].map((index) => ({ index, name: `Level ${index}`, level: 3 * index, height: 3 }));
+  state().setPlan(planOf([wall, door], { app: 'revit', stories, activeStory: 0 }), null);
+  state().setCatalog({ status: { bridge: { implemented_phase: 5 } } });
+  const tools = called('tools.', { active: () => tool, onKey: () => false });
+  // Keys reach no more of an editor.
+  const editor = { src: '/house.rvt', store, tools, edits: called('') } as unknown as RevitEditor;
+  const handle = createRevitKeys(editor);
+  press = (key, held = '') =>
+    handle({
+      ...{ key, shiftKey: held.includes('shift'), ctrlKey: held.includes('ctrl') },
+      ...{ altKey: held.includes('alt'), metaKey: false },
+      // As much of an event as keys need.
+    } as KeyboardEvent);
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test.each<[letters: string, selected: readonly string[], call: string]>([
+  ['pn', ['7'], 'runEdit'],
+  ['de', ['7'], 'deleteSelection'],
+  ['MV', ['7'], 'tools.start'],
+  ['hh', ['7'], 'hideElements'],
+  ['rh', [], 'toggleReveal'],
+])('%s with %j selected: %s', (letters, selected, call) => {
+  state().setSelected(selected);
+  expect(type(letters)).toBe(true);
+  expect(calls).toEqual([call]);
+});
+
+test('commands that cannot be had say why, and of two with the same letters the first is meant', () => {
+  for (const letters of ['ro', 'hh', 'rt', 'al']) type(letters);
+  store.setState({ agentBusy: true });
+  for (const letters of ['de', 'co']) type(letters);
+  expect(toasts.texts).toEqual([
+    'Rotate (RO) — select elements first',
+    'Hide Element: select elements first',
+    'Tag Room (coming soon)',
+    'Align (coming soon)',
+    'Delete (DE) — Dolva is working in this model',
+    'Copy (CO) — Dolva is working in this model (coming soon)',
+  ]);
+  expect(calls).toEqual([]);
+});
+
+test('letters make a pair only when they are typed in one go', () => {
+  press('r');
+  vi.advanceTimersByTime(1200);
+  press('h');
+  expect(calls).toEqual([]);
+  press('r');
+  expect(calls).toEqual(['resetOverrides']);
+});
+
+test('while a tool draws, letters force a snap, and undoing first gives up the line in hand', () => {
+  tool = { anchor: () => ({ x: 0, y: 0 }) };
+  type('sp');
+  press('z', 'ctrl');
+  tool = { anchor: () => null };
+  press('z', 'ctrl shift');
+  expect(calls).toEqual(['tools.snapOverride perpendicular', 'tools.escape', 'undo', 'redo']);
+});
+
+test('Escape gives up one thing after the other', () => {
+  state().setAreaSelect(true);
+  state().setSelected(['7']);
+  const left = (): Partial<RevitDocState> => ({ selected: state().selected, areaSelect: state().areaSelect });
+  press('Escape');
+  expect(left()).toEqual({ selected: [], areaSelect: true });
+  press('Escape');
+  expect(left()).toEqual({ selected: [], areaSelect: false });
+  expect(press('Escape')).toBe(false);
+  expect(press('Delete')).toBe(false);
+});
+
+test('elements are selected by their ids, on whatever level they are', () => {
+  selectByIds(store, '8; 99,100 7');
+  expect([state().selected, state().activeViewId]).toEqual([['8', '7'], 'plan:1']);
+  expect(toasts.texts.at(-1)).toBe('2 selected; not on the plan: 99, 100');
+  state().openView(REVIT_3D_VIEW);
+  selectByIds(store, '5');
+  expect([state().selected, state().activeViewId]).toEqual([['8', '7'], '3d']);
+  expect(toasts.texts.at(-1)).toBe('No element with id 5 is on the plan');
+});
