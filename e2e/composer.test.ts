@@ -66,7 +66,10 @@ test('what was said goes out with the rest of the message', async () => {
       return microphone.stream;
     };
   });
-  // The local service has no ears.
+  // The local service has no ears, and so the app shows no button.
+  await page.$eval('meta[name="dolva-settings"]', (meta) => {
+    meta.setAttribute('content', (meta.getAttribute('content') ?? '').replace('"none"', '"offered"'));
+  });
   await page.setRequestInterception(true);
   page.on('request', (request) => {
     if (!request.url().endsWith('/transcriptions')) return void request.continue();

@@ -18,4 +18,8 @@ test('a folder dropped on the start page opens, and a file dropped on the chat i
   await person.sees('What are we building, Ada?');
   await person.drop(elsewhere, 'Message Dolva');
   await person.sees('site survey.pdf');
+  const notes = join(machine.home, 'notes.txt');
+  writeFileSync(notes, 'Measure door 12');
+  await person.drop(notes);
+  await person.sees('Measure door 12');
 });

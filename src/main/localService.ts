@@ -5,7 +5,10 @@ import { fileURLToPath } from 'node:url';
 
 /** Where pages find the hosted service, and what is special about it; they read it from their document. */
 export type ServiceAddresses = Readonly<
-  Record<'backendBase' | 'socketBase' | 'signInBase' | 'signInKey' | 'webSearch' | 'mail', string>
+  Record<
+    'backendBase' | 'socketBase' | 'signInBase' | 'signInKey' | 'webSearch' | 'mail' | 'dictation',
+    string
+  >
 >;
 
 /** Of the search engine, which pages and core use alike. */
@@ -25,6 +28,7 @@ export function configuredService(env: NodeJS.ProcessEnv): ServiceAddresses | nu
     signInKey: DOLVA_SIGN_IN_KEY,
     webSearch: webSearchAddress(env),
     mail: 'sent',
+    dictation: 'offered',
   };
 }
 
@@ -45,6 +49,7 @@ export async function startLocalService(
     signInKey: '',
     webSearch: webSearchAddress(env),
     mail: 'terminal',
+    dictation: 'none',
   };
 }
 

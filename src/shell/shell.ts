@@ -195,7 +195,8 @@ export interface ShellSystem {
   /** Answers the empty text, or why it could not be opened. */
   openPath(path: string): Promise<string>;
   openAddress(address: string): Promise<void>;
-  showInFolder(path: string): void;
+  /** Rejects with the reason where nothing can be shown. */
+  showInFolder(path: string): Promise<void>;
   /** Rejects when the system refuses; nothing is ever deleted instead. */
   moveToTrash(path: string): Promise<void>;
 }

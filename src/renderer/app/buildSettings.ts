@@ -17,6 +17,8 @@ export interface BuildSettings {
   readonly webSearch: string;
   /** `terminal` for a service that sends no mail and writes its sign-in codes there. */
   readonly mail: string;
+  /** `none` for a service that can't write down what somebody says. */
+  readonly dictation: string;
 }
 
 const ABSENT: BuildSettings = {
@@ -27,6 +29,7 @@ const ABSENT: BuildSettings = {
   problem: '',
   webSearch: '',
   mail: '',
+  dictation: '',
 };
 
 export function buildSettings(): BuildSettings {

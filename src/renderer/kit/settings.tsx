@@ -72,7 +72,7 @@ export function SegmentedChoice<Id extends string>(props: SegmentedChoiceProps<I
           value={id}
           className={cn(
             'flex h-7 items-center gap-1.5 rounded-md px-2.5 text-ink-2 text-sm transition-colors hover:text-ink',
-            'data-[state=checked]:bg-raised data-[state=checked]:text-ink data-[state=checked]:shadow-sm',
+            'data-[state=checked]:bg-raised data-[state=checked]:text-ink data-[state=checked]:ring-1 data-[state=checked]:ring-track',
           )}
         >
           {Icon && <Icon className="size-3.5" />}

@@ -25,6 +25,8 @@ interface CallOptions<Answer> {
   readonly purpose: string;
   /** The file, folder or text that a function works on, as the user sees it. */
   readonly detail?: string;
+  /** The kind of step that the user sees, where another than the call's own says more. */
+  readonly shownAs?: string;
   /** The answer when the tool finds nothing to work on. Without it that is a failure. */
   readonly otherwise?: Answer;
 }
@@ -140,11 +142,11 @@ export class Turn {
     kind: ToolKind,
     payload: Readonly<Record<string, unknown>>,
     read: (result: unknown) => Outcome<Answer>,
-    { purpose, detail, otherwise }: CallOptions<Answer>,
+    { purpose, detail, shownAs = kind, otherwise }: CallOptions<Answer>,
   ): Promise<Answer> {
     const call_id = newCallId();
     if (detail !== undefined) {
-      this.#run.emit({ type: 'tool.call', call_id, kind, label: String(payload.name), detail });
+      this.#run.emit({ type: 'tool.call', call_id, kind: shownAs, label: String(payload.name), detail });
     }
     this.#run.emit({ type: 'tool.exec_request', call_id, kind, payload });
     const reply = await this.#replyTo(call_id, 'tool.exec_result');

@@ -88,12 +88,15 @@ export function makeSystem(platform: NodeJS.Platform, run: RunSystemProgram): Sh
       const failure = await open(address);
       if (failure !== null) throw new Error(failure);
     },
-    showInFolder(path) {
-      if (!isAbsolute(path)) return;
-      if (platform === 'darwin') void run('open', ['-R', path]);
-      else if (platform === 'win32')
-        void run('powershell.exe', [...POWERSHELL, SELECT_SCRIPT], { DOLVA_TARGET: path });
-      else void launch('xdg-open', dirname(path));
+    async showInFolder(path) {
+      if (!isAbsolute(path)) throw new Error('Only a whole path can be shown.');
+      if (!(await stat(path).catch(() => null))) throw new Error('It is no longer there.');
+      const showing = {
+        darwin: () => run('open', ['-R', path]),
+        win32: () => run('powershell.exe', [...POWERSHELL, SELECT_SCRIPT], { DOLVA_TARGET: path }),
+      }[platform as string];
+      const failure = showing ? await opened(showing()) : await launch('xdg-open', dirname(path));
+      if (failure !== null) throw new Error('The folder could not be opened on this computer.');
     },
     async moveToTrash(path) {
       const failure = await trash(path);

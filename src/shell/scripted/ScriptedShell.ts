@@ -250,7 +250,7 @@ export class ScriptedShell implements DesktopShell {
       return '';
     },
     openAddress: async (address: string) => void this.openedAddresses.push(address),
-    showInFolder: (path: string) => void this.revealedPaths.push(path),
+    showInFolder: async (path: string) => void this.revealedPaths.push(path),
     moveToTrash: async (path: string) => void this.trashed.push(path),
   };
 

@@ -4,6 +4,7 @@ import type { ExplorerEntry } from '../../../shared/records/files';
 import { copyWithNotice } from '../../kit/copyWithNotice';
 import { FileIcon } from '../../kit/fileIcons/FileIcon';
 import type { MenuEntry } from '../../kit/MenuEntries';
+import { showInFolder } from '../files/showInFolder';
 import { ExplorerStore } from './ExplorerStore';
 import { relativePath } from './paths';
 import { revealLabel, trashPlaceName } from './platformTexts';
@@ -53,7 +54,7 @@ export function explorerMenuEntries(
       kind: 'item',
       label: revealLabel(),
       icon: <FolderOpen />,
-      onSelect: () => void dolva.app.showInFolder(path),
+      onSelect: () => showInFolder(path),
     },
     { kind: 'item', label: 'Copy path', icon: <Link />, onSelect: () => void copyWithNotice(path, 'Path') },
   ];

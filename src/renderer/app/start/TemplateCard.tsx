@@ -39,7 +39,7 @@ export function TemplateCard({ template, selected, unavailable, onSelect, onChoo
       </span>
       <span className="min-w-0 flex-1">
         <span className="block font-medium">{title}</span>
-        <span className="block truncate text-ink-3 text-sm">
+        <span className={cn('block truncate text-sm', selected ? 'text-ink-2' : 'text-ink-3')}>
           {unavailable ? 'Template not available yet' : [description, extensions].filter(Boolean).join(' · ')}
         </span>
       </span>

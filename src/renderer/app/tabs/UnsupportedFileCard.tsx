@@ -4,6 +4,7 @@ import { GlassButton } from '../../kit/GlassButton';
 import { fileNameOf, formatBytes } from '../../kit/text';
 import { ViewerFrame } from '../../kit/toolbar';
 import { OpenInAppButton } from '../files/OpenInAppButton';
+import { showInFolder } from '../files/showInFolder';
 import type { DocumentTab } from './EditorTabsStore';
 import { localPathOf } from './EditorTabsStore';
 import { pathExtension } from './tabKinds';
@@ -37,7 +38,7 @@ export function UnsupportedFileCard({ tab, reason, size, missing = false }: Unsu
       {path !== null && !missing && (
         <div className="flex gap-2">
           <OpenInAppButton src={path} />
-          <GlassButton size="xs" onClick={() => void dolva.app.showInFolder(path)}>
+          <GlassButton size="xs" onClick={() => showInFolder(path)}>
             <FolderOpen aria-hidden="true" /> Show in folder
           </GlassButton>
         </div>

@@ -12,7 +12,8 @@ export function Reveal({ open, children }: RevealProps) {
   const still = useReducedMotion();
   const folded = { height: 0, opacity: 0 };
   return (
-    <AnimatePresence initial={false}>
+    // Without the last, every row of a long run is drawn again with each one that comes.
+    <AnimatePresence initial={false} presenceAffectsLayout={false}>
       {open && (
         <motion.div
           className="overflow-clip [overflow-clip-margin:16px]"

@@ -2,6 +2,7 @@ import { Box, FolderOpen, RotateCcw } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { PrepareProgress, PrepareResult } from '../../../shared/records/models';
 import { OpenInAppButton, toOpenApp } from '../../app/files/OpenInAppButton';
+import { showInFolder } from '../../app/files/showInFolder';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import { GlassButton } from '../../kit/GlassButton';
@@ -80,7 +81,7 @@ export function ModelStatePanel(props: ModelStatePanelProps) {
               {!isHttpUrl(src) && <OpenInAppButton src={src} app={toOpenApp(state.prepared?.app)} />}
               <RetryButton onRetry={onRetry} />
               {!isHttpUrl(src) && (
-                <GlassButton size="xs" onClick={() => void dolva.app.showInFolder(src)}>
+                <GlassButton size="xs" onClick={() => showInFolder(src)}>
                   <FolderOpen aria-hidden="true" /> Show in folder
                 </GlassButton>
               )}

@@ -1,8 +1,9 @@
 import { X } from 'lucide-react';
-import { useEffect, useRef } from 'react';
+import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { type DocumentTab, localPathOf } from '../../app/tabs/EditorTabsStore';
 import { cn } from '../../kit/cn';
 import { FileIcon } from '../../kit/fileIcons/FileIcon';
+import { moveBetweenTabs } from '../../kit/tabKeys';
 import { fileNameOf } from '../../kit/text';
 import { viewerForTab } from './viewers';
 
@@ -14,7 +15,7 @@ export interface DocumentTabButtonProps {
   readonly onClose: () => void;
 }
 
-/** Middle-clicking it closes the document, as in browsers. */
+/** Middle-clicking it closes the document, as in browsers, and so does Delete. */
 export function DocumentTabButton({
   tab,
   active,
@@ -22,51 +23,59 @@ export function DocumentTabButton({
   onSelect,
   onClose,
 }: DocumentTabButtonProps) {
-  const button = useRef<HTMLDivElement>(null);
+  const frame = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    const strip = button.current?.parentElement;
+    const strip = frame.current?.parentElement;
     if (!active || !strip) return;
     // Also tells the first size, at once.
     const sizes = new ResizeObserver(() => {
-      button.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+      frame.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
     });
     sizes.observe(strip);
     return () => sizes.disconnect();
   }, [active]);
+  const pressed = (event: KeyboardEvent<HTMLElement>) => {
+    if (moveBetweenTabs(event)) return;
+    if (event.key === 'Enter' || event.key === ' ') onSelect();
+    else if (event.key === 'Delete') {
+      const strip = frame.current?.parentElement;
+      onClose();
+      requestAnimationFrame(() => strip?.querySelector<HTMLElement>('[aria-selected=true]')?.focus());
+    } else return;
+    event.preventDefault();
+  };
   return (
     <div
-      ref={button}
-      role="tab"
-      tabIndex={0}
-      // Its own button would be part of the name otherwise.
-      aria-label={tab.title}
-      aria-selected={active}
-      title={tab.src ?? tab.title}
+      ref={frame}
+      role="presentation"
       className={cn(
-        'group focus-inset flex max-w-55 shrink-0 cursor-default items-center gap-1.5 border-r pr-1 pl-2.5 text-sm',
+        'group flex max-w-55 shrink-0 items-center border-r pr-1 text-sm',
         active ? 'bg-surface text-ink' : 'text-ink-2 hover:bg-hover',
       )}
-      onClick={onSelect}
       onAuxClick={({ button }) => button === 1 && onClose()}
-      onKeyDown={(event) => {
-        if (event.target !== event.currentTarget || (event.key !== 'Enter' && event.key !== ' ')) return;
-        event.preventDefault();
-        onSelect();
-      }}
     >
-      <TabIcon tab={tab} />
-      <span className={cn('truncate', missing && 'line-through opacity-60')}>{tab.title}</span>
+      <div
+        role="tab"
+        // One of them has it; the arrow keys lead to the others.
+        tabIndex={active ? 0 : -1}
+        aria-selected={active}
+        title={tab.src ?? tab.title}
+        className="focus-inset flex h-full min-w-0 cursor-default items-center gap-1.5 pr-1.5 pl-2.5"
+        onClick={onSelect}
+        onKeyDown={pressed}
+      >
+        <TabIcon tab={tab} />
+        <span className={cn('truncate', missing && 'line-through opacity-60')}>{tab.title}</span>
+      </div>
       <button
         type="button"
+        tabIndex={-1}
         aria-label={`Close ${tab.title}`}
         className={cn(
           'inline-flex size-5 shrink-0 items-center justify-center rounded-sm text-ink-3 hover:bg-hover hover:text-ink',
-          !active && 'opacity-0 focus-visible:opacity-100 group-hover:opacity-100',
+          !active && 'opacity-0 group-hover:opacity-100',
         )}
-        onClick={(event) => {
-          event.stopPropagation();
-          onClose();
-        }}
+        onClick={onClose}
       >
         <X aria-hidden="true" className="size-3.5" />
       </button>

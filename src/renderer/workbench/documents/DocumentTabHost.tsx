@@ -1,6 +1,7 @@
 import { ExternalLink, FolderOpen } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useStore } from 'zustand';
+import { showInFolder } from '../../app/files/showInFolder';
 import { activeTabOf, type DocumentTab, EditorTabsStore, localPathOf } from '../../app/tabs/EditorTabsStore';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
 import { cn } from '../../kit/cn';
@@ -9,6 +10,7 @@ import { Hint } from '../../kit/Tooltip';
 import { ToolbarIconButton } from '../../kit/toolbar';
 import { DocumentTabButton } from './DocumentTabButton';
 import { DocumentViewerSlot } from './DocumentViewerSlot';
+import { dropHandlers } from './openDropped';
 import { viewerForTab } from './viewers';
 
 /** The middle of the workbench: the open documents, one of them shown. */
@@ -16,7 +18,7 @@ export function DocumentTabHost({ emptyState }: { readonly emptyState?: ReactNod
   const tabs = useStore(EditorTabsStore, (state) => state.tabs);
   const active = useStore(EditorTabsStore, activeTabOf);
   return (
-    <section aria-label="Editor" className="flex h-full min-w-0 flex-1 flex-col">
+    <section aria-label="Editor" className="flex h-full min-w-0 flex-1 flex-col" {...dropHandlers}>
       {active ? (
         <>
           <TabStrip tabs={tabs} active={active} />
@@ -78,7 +80,7 @@ function ActiveTabActions({ tab }: { readonly tab: DocumentTab }) {
       )}
       {path !== null && (
         <Hint content="Show in folder">
-          <ToolbarIconButton aria-label="Show in folder" onClick={() => void dolva.app.showInFolder(path)}>
+          <ToolbarIconButton aria-label="Show in folder" onClick={() => showInFolder(path)}>
             <FolderOpen aria-hidden="true" />
           </ToolbarIconButton>
         </Hint>

@@ -40,7 +40,7 @@ export function ViewerFeedbackPrompt() {
   return (
     <aside
       className={cn(
-        'glass-panel absolute right-3 w-62 animate-fade-in text-sm shadow-md',
+        'glass-panel absolute right-3 w-62 animate-fade-in p-3 text-sm shadow-md',
         // Below the editors' own title rows.
         tab.kind === 'bim' && followsProgram(tab.src) ? 'top-8' : 'top-11',
       )}

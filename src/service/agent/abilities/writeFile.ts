@@ -43,7 +43,9 @@ export const writeFile: Ability<WriteWish> = {
     const name = code(place.nameOf(file));
     const text = wish.text ?? (await turn.ask(`What shall I write into ${place.nameOf(file)}?`));
     const isThere = async () => {
-      const about = { purpose: `look for ${name}`, detail: file, otherwise: null };
+      // It lists nothing for the user.
+      const shownAs = 'file_search';
+      const about = { purpose: `look for ${name}`, detail: file, shownAs, otherwise: null };
       return (await turn.use<FolderList | null>('list_dir', { path: file }, about)) !== null;
     };
     const replaces = await isThere();

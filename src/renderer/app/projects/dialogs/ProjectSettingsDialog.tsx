@@ -8,6 +8,7 @@ import { GlassInput, GlassTextarea } from '../../../kit/Field';
 import { GlassButton } from '../../../kit/GlassButton';
 import { middleEllipsis } from '../../../kit/text';
 import { userErrorMessage } from '../../backend/userErrorMessage';
+import { showInFolder } from '../../files/showInFolder';
 import { UiSettingsStore } from '../../settings/UiSettingsStore';
 import { ProjectsStore } from '../ProjectsStore';
 import { DialogError } from './DialogError';
@@ -134,7 +135,7 @@ function ProjectFolder({ projectId }: { readonly projectId: string }) {
         <span className="selectable min-w-0 flex-1 truncate" title={path}>
           {middleEllipsis(path, PATH_LENGTH)}
         </span>
-        <GlassButton size="xs" onClick={() => void dolva.app.showInFolder(path)}>
+        <GlassButton size="xs" onClick={() => showInFolder(path)}>
           Show
         </GlassButton>
       </div>

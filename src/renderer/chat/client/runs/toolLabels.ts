@@ -34,7 +34,7 @@ export function toolStepDetail({ kind, payload }: ToolRequest): string | null {
     case 'apply_patch_call':
       return patchOf(payload).path ?? null;
     case 'function':
-      return asText(payload.arguments);
+      return subjectOf(payload.arguments);
     default:
       return null;
   }
@@ -54,6 +54,18 @@ export function callDetail(detail: unknown): string | null {
 /** The name under which users know what these instructions are for. */
 export function plainSkillNames(text: string): string {
   return text.replace(/tapir-capabilities/gi, 'Archicad plugin capabilities');
+}
+
+/** What a function works on, which says more than all its arguments. */
+function subjectOf(given: unknown): string | null {
+  let args = given;
+  try {
+    if (typeof given === 'string') args = JSON.parse(given);
+  } catch {
+    return asText(given);
+  }
+  const { pattern, path, root } = (args ?? {}) as Readonly<Record<string, unknown>>;
+  return [pattern, path, root].find((value) => typeof value === 'string') ?? asText(given);
 }
 
 function asText(value: unknown): string | null {

@@ -1,4 +1,5 @@
 import type { MessageAttachment } from '../../../../shared/protocol/frames';
+import { showInFolder } from '../../../app/files/showInFolder';
 import { openFileTab, openModelSelection } from '../../../app/tabs/documents';
 
 /** Shows a folder where it lies, elements in their model, and anything else as a document. */
@@ -9,7 +10,7 @@ export function openAttachment({
   elements,
   excerpt,
 }: Pick<MessageAttachment, 'kind' | 'name' | 'local_path' | 'elements' | 'excerpt'>): void {
-  if (kind === 'folder') void dolva.app.showInFolder(local_path);
+  if (kind === 'folder') showInFolder(local_path);
   else if (elements) openModelSelection(local_path, elements);
   else openFileTab(local_path, { title: excerpt?.source_name ?? name });
 }

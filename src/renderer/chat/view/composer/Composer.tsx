@@ -75,7 +75,7 @@ export function Composer(props: ComposerProps) {
       <SlashMenuPopover menu={menu} side={props.menuBelow ? 'bottom' : 'top'}>
         <div
           className={cn(
-            'rounded-2xl border border-line-strong bg-field shadow-sm transition-[border-color] has-[[role=textbox]:focus]:border-accent/70',
+            'rounded-2xl border border-track bg-field shadow-sm transition-[border-color] has-[[role=textbox]:focus]:border-accent/70',
             // Above the pane's own notice.
             drag.over && 'relative z-30 border-accent ring-3 ring-accent/25',
           )}

@@ -1,4 +1,5 @@
 import { Mic } from 'lucide-react';
+import { buildSettings } from '../../../app/buildSettings';
 import { MessageToolButton } from './MessageToolButton';
 
 export interface DictateButtonProps {
@@ -7,6 +8,7 @@ export interface DictateButtonProps {
 }
 
 export function DictateButton({ disabled, onDictate }: DictateButtonProps) {
+  if (buildSettings().dictation === 'none') return null;
   return (
     <MessageToolButton label="Dictate a message" disabled={disabled} onClick={onDictate}>
       <Mic />

@@ -8,22 +8,27 @@ export interface GateFrameProps extends ComponentProps<'div'> {
   readonly done: boolean;
 }
 
-/** The card at which a run waits for the person; it stays in its place, dimmed, once that is over. */
+/** The card at which a run waits for the person; it stays in its place, without its colours, once that is over. */
 export function GateFrame({ heading, status, done, className, children, ...rest }: GateFrameProps) {
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset can't scroll and wrap its parts as a card must.
     <div
       role="group"
       aria-label={heading}
+      data-done={done || undefined}
       className={cn(
-        'my-2 rounded-xl border bg-raised p-3 text-base',
-        done ? 'border-line opacity-65' : 'border-accent-ink/50 shadow-md ring-3 ring-accent-soft',
+        'group/frame my-2 rounded-xl border p-3 text-base',
+        done
+          ? 'border-line bg-transparent'
+          : 'border-accent-ink/50 bg-raised shadow-md ring-3 ring-accent-soft',
         className,
       )}
       {...rest}
     >
       <div className="flex flex-wrap items-baseline gap-x-3 gap-y-0.5">
-        <h3 className="flex-[1_1_88px] text-pretty font-semibold text-ink">{heading}</h3>
+        <h3 className="flex-[1_1_88px] text-pretty font-semibold text-ink group-data-done/frame:font-medium group-data-done/frame:text-ink-2">
+          {heading}
+        </h3>
         {status && <div className="text-ink-3 text-sm">{status}</div>}
       </div>
       {children}

@@ -1,4 +1,5 @@
 import { memo, type ReactNode, useRef } from 'react';
+import { cn } from '../../../kit/cn';
 import type { RunStep } from '../../client/runTypes';
 import { GateCard } from '../gates/GateCard';
 import { AnswerText } from '../markdown/AnswerText';
@@ -14,6 +15,9 @@ import { ToolGroupRow } from './ToolGroupRow';
  * the place of its first call's row.
  */
 const STANDING: ReadonlySet<StepItem['kind']> = new Set(['narration', 'group']);
+
+/** From here on, rows out of view are not laid out. */
+const MANY_ROWS = 100;
 
 export interface StepListProps {
   readonly steps: readonly RunStep[];
@@ -32,7 +36,10 @@ export const StepList = memo(function StepList({ steps, ctx, animate = true, emp
   return items.map((item) => (
     <div
       key={item.key}
-      className={animate && !STANDING.has(item.kind) ? 'row-in' : undefined}
+      className={cn(
+        animate && !STANDING.has(item.kind) && 'row-in',
+        items.length > MANY_ROWS && item.kind !== 'gate' && 'row-far',
+      )}
       data-step={item.kind}
     >
       <PieceBoundary of={item}>{rowOf(item, ctx)}</PieceBoundary>

@@ -19,9 +19,16 @@ export const AssistantMessage = memo(function AssistantMessage({
   return (
     <article aria-label="Dolva" className="relative">
       <AnswerText content={content} />
-      <CopyMessageButton text={stripCitations(content)}>
-        <ResponseRating chatId={chatId} response={{ message_id: messageId }} />
-      </CopyMessageButton>
+      <AnswerActions chatId={chatId} messageId={messageId} content={content} />
     </article>
   );
 });
+
+/** What can be done with an answer, below its text. */
+export function AnswerActions({ chatId, messageId, content }: AssistantMessageProps) {
+  return (
+    <CopyMessageButton text={stripCitations(content)}>
+      <ResponseRating chatId={chatId} response={{ message_id: messageId }} />
+    </CopyMessageButton>
+  );
+}

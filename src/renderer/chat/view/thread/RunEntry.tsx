@@ -5,7 +5,7 @@ import type { AgentRun } from '../../client/runTypes';
 import { ErrorNote } from '../ErrorNote';
 import { mainSteps } from '../model/stepLists';
 import { RunView } from '../run/RunView';
-import { AssistantMessage } from './AssistantMessage';
+import { AnswerActions, AssistantMessage } from './AssistantMessage';
 import { FinalAnswerRow } from './FinalAnswerRow';
 import { StreamedAnswer } from './StreamedAnswer';
 
@@ -40,6 +40,12 @@ export const RunEntry = memo(function RunEntry({
       {active && !hasAnswer && run.message_draft && <StreamedAnswer text={run.message_draft} />}
       {!open && collapsedAnswer && (
         <AssistantMessage chatId={chatId} messageId={collapsedAnswer.id} content={collapsedAnswer.content} />
+      )}
+      {open && collapsedAnswer && (
+        // The narration above says it all, and only lacks what belongs to an answer.
+        <div className="relative -mt-5">
+          <AnswerActions chatId={chatId} messageId={collapsedAnswer.id} content={collapsedAnswer.content} />
+        </div>
       )}
       {run.status === 'failed' && run.error && run.steps.length === 0 && (
         <ErrorNote>{run.error.message || run.error.code}</ErrorNote>

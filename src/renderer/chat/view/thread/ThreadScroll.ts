@@ -78,6 +78,19 @@ export class ThreadScroll {
     return wentUp > 0;
   };
 
+  /**
+   * The browser moved the view a little, as when something in it shrinks: answers whether to go back to the end.
+   * Null for a way that somebody must have wanted, such as a screen reader.
+   */
+  readonly drifted = (): boolean | null => {
+    if (this.#distance() >= NEAR_BOTTOM) return null;
+    const { scrollTop } = this.box;
+    const wentUp = scrollTop < this.#lastTop;
+    this.#lastTop = scrollTop;
+    this.#setScrolled(scrollTop > NEAR_TOP);
+    return wentUp && this.follows();
+  };
+
   /** A thread too short to scroll up can still be asked for more. */
   readonly wheeled = (deltaY: number): void => {
     if (deltaY < 0 && this.box.scrollTop <= NEAR_TOP) void this.#loadEarlier();

@@ -5,8 +5,15 @@ import { type EarlierSteps, ThreadScroll } from './ThreadScroll';
 
 /** How far above and below the thread's upper edge a run's first loaded step counts as reached. */
 const REACH = { above: 48, below: 320 };
-/** A little longer than a row takes to unfold, or than the wheel stands still between two turns. */
+/** A little longer than the wheel stands still between two turns, or a row between two steps of unfolding. */
 const STANDSTILL_MS = 260;
+/** A row unfolds for as long at the most, on a busy machine as well. */
+const UNFOLD_MS = 1500;
+/** A hand that scrolls still moves the view so long after its last turn or key. */
+const GLIDE_MS = 1000;
+const SCROLL_KEYS: ReadonlySet<string> = new Set([
+  ...['ArrowUp', 'ArrowDown', 'PageUp', 'PageDown', 'Home', 'End', 'Tab', ' '],
+]);
 
 export interface ThreadScrollOptions {
   readonly chatId: string;
@@ -56,23 +63,63 @@ export function useThreadScroll({
       }, STANDSTILL_MS);
     };
     // What the person opens must stay under their eyes, not run away upwards with the end of the thread.
+    let stopUnfolding = () => {};
     const toggled = ({ target }: Event) => {
-      if (target instanceof Element && target.closest('[aria-expanded]')) standStill();
+      const row = target instanceof Element ? target.closest('[aria-expanded]')?.parentElement : null;
+      if (!row) return;
+      stopUnfolding();
+      standStill();
+      // Measured half unfolded, it could seem to end in view, and the thread would run to its end after all.
+      const sizes = new ResizeObserver(standStill);
+      sizes.observe(row);
+      const timer = setTimeout(() => sizes.disconnect(), UNFOLD_MS);
+      stopUnfolding = () => {
+        clearTimeout(timer);
+        sizes.disconnect();
+      };
     };
-    // Text that streams in would pull them back before they are far enough from the end to be let go.
+    let handAt = Number.NEGATIVE_INFINITY;
+    let isHeld = false;
     const scrolled = () => {
-      if (thread.scrolled()) standStill();
+      const drifted = isHeld || performance.now() - handAt < GLIDE_MS ? null : thread.drifted();
+      // Text that streams in would pull them back before they are far enough from the end to be let go.
+      if (drifted === null && thread.scrolled()) standStill();
+      else if (drifted && standstill === undefined) box.scrollTop = box.scrollHeight;
     };
-    const wheeled = (event: WheelEvent) => thread.wheeled(event.deltaY);
+    const byHand = () => {
+      handAt = performance.now();
+    };
+    const pressed = ({ key }: KeyboardEvent) => {
+      if (SCROLL_KEYS.has(key)) byHand();
+    };
+    // On the scrollbar, or while text is selected beyond the edge.
+    const held = ({ target }: Event) => {
+      isHeld = !(target instanceof Element && target.closest('button'));
+    };
+    const released = () => {
+      if (isHeld) byHand();
+      isHeld = false;
+    };
+    const wheeled = (event: WheelEvent) => {
+      byHand();
+      thread.wheeled(event.deltaY);
+    };
     box.addEventListener('scroll', scrolled, { passive: true });
     box.addEventListener('wheel', wheeled, { passive: true });
     inner.addEventListener('click', toggled, true);
+    box.addEventListener('keydown', pressed);
+    box.addEventListener('pointerdown', held);
+    window.addEventListener('pointerup', released);
     return () => {
       stopFollowing();
       clearTimeout(standstill);
       box.removeEventListener('scroll', scrolled);
       box.removeEventListener('wheel', wheeled);
       inner.removeEventListener('click', toggled, true);
+      box.removeEventListener('keydown', pressed);
+      box.removeEventListener('pointerdown', held);
+      window.removeEventListener('pointerup', released);
+      stopUnfolding();
     };
   }, [chatId]);
 

@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import type { DownloadNotice } from '../../../../shared/webViewWire';
+import { showInFolder } from '../../../app/files/showInFolder';
 import { fileNameOf } from '../../../kit/text';
 
 /** One toast for each download, from its beginning to its end. */
@@ -10,7 +11,7 @@ export function showDownload({ id, name, state, percent, path }: DownloadNotice)
       return;
     case 'saved': {
       const saved = path ?? name;
-      const action = { label: 'Show in folder', onClick: () => void dolva.app.showInFolder(saved) };
+      const action = { label: 'Show in folder', onClick: () => showInFolder(saved) };
       toast.success(`Saved ${fileNameOf(saved)}`, { id, action });
       return;
     }

@@ -1,0 +1,25 @@
+import type { DragEvent } from 'react';
+import { toast } from 'sonner';
+import { kindOnDisk } from '../../app/explorer/kindOnDisk';
+import { openFileTab } from '../../app/tabs/documents';
+
+/** Lets files of other programs fall on the documents, unless the document itself takes them. */
+export const dropHandlers = {
+  onDragOver(event: DragEvent) {
+    if (event.defaultPrevented || !event.dataTransfer.types.includes('Files')) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'copy';
+  },
+  onDrop(event: DragEvent) {
+    if (event.defaultPrevented || !event.dataTransfer.types.includes('Files')) return;
+    event.preventDefault();
+    void openDropped([...event.dataTransfer.files].map(dolva.fs.pathForFile));
+  },
+};
+
+async function openDropped(paths: readonly string[]): Promise<void> {
+  for (const path of paths) {
+    if (path !== '' && (await kindOnDisk(path)) === 'file') openFileTab(path);
+    else toast.message('Only files can be opened here. Folders go into the explorer.');
+  }
+}
