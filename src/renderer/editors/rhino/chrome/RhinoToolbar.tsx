@@ -84,7 +84,8 @@ export function RhinoToolbar({ editor, tab }: RhinoToolbarProps) {
       </ToolbarTool>
       <ToolbarSeparator />
       <div
-        className="flex min-w-0 flex-1 items-center gap-0.5 overflow-x-auto [scrollbar-width:none]"
+        // Fades where more of them can be scrolled to.
+        className="flex min-w-0 flex-1 items-center gap-0.5 overflow-x-auto pr-5 [mask-image:linear-gradient(to_left,transparent,black_20px)] [scrollbar-width:none]"
         onWheel={({ currentTarget, deltaY }) => currentTarget.scrollBy({ left: deltaY })}
       >
         {DRAWING.map(commandButton)}
