@@ -1,9 +1,11 @@
+import { toast } from 'sonner';
 import type { PlanStory } from '../../../../shared/cad/plan';
 import { snapIndexFor } from '../../../plans/snap/snapIndexFor';
 import type { SnapPrefs } from '../../../plans/snap/snapTypes';
 import { DrawingToolSession } from '../../../plans/tools/DrawingToolSession';
 import type { ToolSpec } from '../../../plans/tools/toolTypes';
 import type {
+  RevitCreateSpec,
   RevitDocState,
   RevitDocStore,
   RevitEditsController,
@@ -30,21 +32,34 @@ export function createRevitToolHost(
   const state = () => store.getState();
   // The tools that start here are the editor's own.
   const ours = (spec: ToolSpec<RevitDocState>) => spec as RevitToolSpec;
-  return new DrawingToolSession<RevitDocState>({
+  const targetView = () => revitTargetView(state());
+  const placement = () => state().placement;
+  const toolEdits: RevitEditsController = {
+    ...edits,
+    runCreate: (spec: RevitCreateSpec) =>
+      edits.runCreate('viewId' in spec ? spec : { ...spec, viewId: targetView()?.id ?? null }),
+  };
+  const session: RevitToolHost = new DrawingToolSession<RevitDocState>({
     story: () => shownStory(state()),
     snaps(story, onReady, force) {
       const plan = revitPlanForView(state());
       return plan && snapIndexFor(plan, story.index, onReady, force);
     },
     snapPrefs,
-    canStart: (spec) => {
-      const kind = activeRevitView(state())?.kind;
-      return kind !== undefined && ours(spec).views.includes(kind);
-    },
+    canStart: (spec) => canStart(store, ours(spec)),
     makeTool(spec, context) {
-      const targetView = () => revitTargetView(state());
-      const placement = () => state().placement;
-      return ours(spec).create({ ...context, ...{ store, edits, targetView, placement } }, ours(spec));
+      const tool = ours(spec).create(
+        {
+          ...context,
+          ...{ store, edits: toolEdits, targetView, placement },
+          // Revit may answer when another tool is at work, which is to select only its own.
+          placed: (ids) => {
+            if (session.active() === tool) context.placed(ids);
+          },
+        },
+        ours(spec),
+      );
+      return tool;
     },
     publishUi: (toolUi) => store.setState({ toolUi }),
     setTool: (tool) => {
@@ -60,6 +75,48 @@ export function createRevitToolHost(
     },
     subscribe: store.subscribe,
   });
+  return session;
+}
+
+/** Says what to do instead, where a tool can't work. */
+function canStart(store: RevitDocStore, spec: RevitToolSpec): boolean {
+  const { label, views, annotates } = spec;
+  const view = activeRevitView(store.getState());
+  if (!view || !views.includes(view.kind)) {
+    if (!(views.every((kind) => kind === 'ceiling') && offerCeilingPlan(store, label))) {
+      const where = views.includes('plan') ? 'a plan view' : 'this view';
+      toast.message(`${label} works in ${where}: switch to a floor plan first.`);
+    }
+    return false;
+  }
+  if (!annotates || revitTargetView(store.getState())) return true;
+  toast.message(
+    `${label}: this tab shows no Revit plan view to annotate. Open a floor plan from the Project Browser.`,
+  );
+  return false;
+}
+
+/** False where nobody could tell which. */
+function offerCeilingPlan(store: RevitDocStore, label: string): boolean {
+  const { plan, views, openView, ...state } = store.getState();
+  const index = activeRevitView(state)?.story ?? plan?.activeStory;
+  if (!plan || index === undefined) return false;
+  const story = storyOf(plan, index);
+  const ceiling = views.find(
+    ({ type, is_template, level_id }) =>
+      type === 'CeilingPlan' && !is_template && level_id === (story?.revitId ?? Number.NaN),
+  );
+  const action = story &&
+    ceiling && {
+      label: `Open ${story.name} ceiling plan`,
+      onClick: () =>
+        openView({
+          ...{ id: `planview:${ceiling.id}`, kind: 'ceiling', story: story.index, title: ceiling.name },
+          ...{ viewId: ceiling.id, viewType: ceiling.type },
+        }),
+    };
+  toast.message(`${label} works in a reflected ceiling plan.`, action ? { action } : {});
+  return true;
 }
 
 /** The story that tools work on. */

@@ -7,6 +7,7 @@ import { drawDimensionLine } from '../../../plans/tools/dimensionLines';
 import { formatMillimetres } from '../../../plans/tools/typedLength';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
 import { activeRevitView } from '../store/views';
+import { roundLength } from './placement/values';
 
 /** A press and a release so near each other are a click. */
 const CLICK_PX = 4;
@@ -29,8 +30,6 @@ export function moveDelta(from: PlanPoint, to: PlanPoint, isOrthogonal: boolean)
   return Math.abs(x) >= Math.abs(y) ? { x, y: 0 } : { x: 0, y };
 }
 
-const rounded = (metres: number) => Math.round(metres * 1e4) / 1e4;
-
 function createMove(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
   const { store, edits } = context;
   const state = () => store.getState();
@@ -47,7 +46,7 @@ function createMove(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
     const { x, y } = deltaTo(start, point);
     context.exit();
     if (Math.hypot(x, y) >= SHORTEST)
-      void edits.runEdit({ type: 'move', by: [rounded(x), rounded(y), 0] }, ids);
+      void edits.runEdit({ type: 'move', by: [roundLength(x), roundLength(y), 0] }, ids);
   }
 
   return {

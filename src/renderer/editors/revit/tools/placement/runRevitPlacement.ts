@@ -1,0 +1,72 @@
+import type { RevitCreateOp } from '../../../../../shared/cad/revit/operations';
+import { isRecord } from '../../../../../shared/isRecord';
+import type { PreviewShape } from '../../../../plans/tools/previewShapes';
+import type { RevitCreateSpec, RevitTargetView, RevitToolContext } from '../../editorTypes';
+import { revitCreateOp } from '../../edits/placementOps';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+interface Placement extends Pick<RevitCreateSpec, 'label' | 'tool' | 'ops'> {
+  readonly ghost?: readonly PreviewShape[];
+  /** Without it, all that the operations make counts as placed. */
+  readonly primary?: readonly string[];
+  readonly dependsOn?: readonly string[];
+}
+
+/** New elements of the model, on the story that is shown. */
+export function revitModelSpec(
+  { story }: Pick<RevitToolContext, 'story'>,
+  placement: Placement,
+): RevitCreateSpec {
+  const { ops, ghost = [], primary = ops.map(({ key }) => key), dependsOn = [] } = placement;
+  return {
+    ...{ type: 'create', key: crypto.randomUUID(), label: placement.label, tool: placement.tool },
+    ...{ story: story()?.index ?? 0, ops, primary, ghost, dependsOn },
+    retryOnStale: dependsOn.length > 0 ? 'if-deps-unchanged' : 'always',
+  };
+}
+
+/** New elements of a view; null without a story to draw them on. */
+export function revitAnnotationSpec(
+  context: Pick<RevitToolContext, 'story'>,
+  { id: viewId }: Pick<RevitTargetView, 'id'>,
+  placement: Placement,
+): RevitCreateSpec | null {
+  return context.story() && { ...revitModelSpec(context, placement), viewId, annotation: true };
+}
+
+/** Its data names the view. */
+export function revitAnnotationOp(
+  kind: string,
+  data: Fields,
+  category: string | null,
+  count?: number,
+  expected: Fields = {},
+): RevitCreateOp {
+  const view = isRecord(data.view) ? data.view.id : undefined;
+  return revitCreateOp(
+    kind,
+    data,
+    {
+      ...(category !== null && { category: { builtin: category } }),
+      ...(typeof view === 'number' && { owner_view: view }),
+      ...expected,
+    },
+    count,
+  );
+}
+
+/** Hands over what was drawn. `onDone` hears whether it is on its way, or there. */
+export function runRevitPlacement(
+  context: Pick<RevitToolContext, 'edits' | 'placed' | 'publish' | 'redraw'>,
+  spec: RevitCreateSpec,
+  onDone?: (isDone: boolean) => void,
+): void {
+  void context.edits.runCreate(spec).then(({ status, created }) => {
+    const ids = spec.primary.flatMap((key) => created.get(key) ?? []);
+    if (status === 'applied' && ids.length > 0) context.placed(ids.map(String));
+    onDone?.(status !== 'failed');
+    context.publish();
+    context.redraw();
+  });
+}

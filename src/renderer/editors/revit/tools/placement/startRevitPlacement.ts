@@ -1,0 +1,151 @@
+import type { PlanDocument } from '../../../../../shared/cad/plan';
+import type {
+  RevitDocState,
+  RevitLevel,
+  RevitPlaceableType,
+  RevitPlacementState,
+  RevitToolContext,
+} from '../../editorTypes';
+import { revitPlaceableType } from '../../store/placeableType';
+import { type PlacementDefaults, revitPlacementDefaults } from './defaults';
+import { nextRevitGridName, nextRevitLevelName, nextRevitRoomNumber } from './names';
+import { revitCurrentLevel, selectionTypeIds } from './plan';
+
+interface PlacementOptions {
+  /** False for tools whose elements have no types. */
+  readonly types?: boolean;
+  readonly onTypes?: (types: readonly RevitPlaceableType[]) => void;
+}
+
+const USUAL_SPACING = 4;
+/** Levels or stories that lie nearer to each other are no model for others. */
+const LEAST_HEIGHT = 0.5;
+
+/** A new element needs a name of its own, and a new level a height. */
+const ALWAYS_FRESH = ['DATUM_TEXT', 'ROOM_NUMBER', 'LEVEL_ELEV'];
+const SIZES = /WIDTH|HEIGHT|DIAMETER|SILL/;
+
+/** Puts what a tool was used with last, or what suits the model, into the store. The types follow. */
+export function startRevitPlacement(
+  context: RevitToolContext,
+  tool: string,
+  categories: readonly string[],
+  { types: readsTypes = true, onTypes }: PlacementOptions = {},
+): void {
+  const { store, edits } = context;
+  const state = () => store.getState();
+  const remembered = state().placementByTool.get(tool);
+  const isOffered = ({ category }: RevitPlaceableType) =>
+    categories.length === 0 || category === null || categories.includes(category);
+
+  const type = remembered?.type && isOffered(remembered.type) ? remembered.type : null;
+  const model = modelDefaults(context);
+  const fresh = revitPlacementDefaults(tool, type, model);
+  const anew = Object.entries(fresh).filter(([key]) => ALWAYS_FRESH.includes(key));
+  const values = { ...fresh, ...remembered?.values, ...Object.fromEntries(anew) };
+  if ('ROOM_UPPER_LEVEL' in values) values.ROOM_UPPER_LEVEL ??= model.levelId;
+  state().setPlacement({ tool, categories, type, values });
+  if (!readsTypes || categories.length === 0) return;
+
+  function take(types: readonly RevitPlaceableType[]): void {
+    const placement = state().placement;
+    // Another tool may have taken over, or the same one for other things.
+    if (state().tool !== tool || placement?.tool !== tool || placement.categories !== categories) return;
+    const picked = revitPickType(types, {
+      plan: state().plan,
+      selectionTypeIds: selectionTypeIds(context),
+      previous: placement.type ? placement : (remembered ?? null),
+    });
+    const sized =
+      picked && picked.id !== placement.type?.id && !remembered
+        ? Object.entries(revitPlacementDefaults(tool, picked, model)).filter(
+            // Whoever has typed one meanwhile wants that.
+            ([key]) => SIZES.test(key) && placement.values[key] === values[key],
+          )
+        : [];
+    const sizes = Object.fromEntries(sized);
+    state().setPlacement({ ...placement, type: picked, values: { ...placement.values, ...sizes } });
+    onTypes?.(types);
+    context.publish();
+    context.redraw();
+  }
+  // Without types, tools say what is missing.
+  edits.loadPlaceableTypes(categories).then(
+    (records) => take(records.map(revitPlaceableType).filter(isOffered)),
+    () => {},
+  );
+}
+
+/** The stories stand in for levels that Revit has not told. */
+export function revitLevelsOf({
+  levels,
+  plan,
+}: Pick<RevitDocState, 'levels' | 'plan'>): readonly RevitLevel[] {
+  const known =
+    levels.length > 0
+      ? levels
+      : (plan?.stories ?? []).map(({ revitId, index, name, level }) => ({
+          ...{ id: revitId ?? index, name, elevation_m: level },
+        }));
+  return known.toSorted((a, b) => a.elevation_m - b.elevation_m);
+}
+
+function modelDefaults(context: RevitToolContext): PlacementDefaults {
+  const state = context.store.getState();
+  const plan = state.plan ?? { elements: [] };
+  const level = revitCurrentLevel(context);
+  const levels = revitLevelsOf(state);
+  const [below, top] = [levels.at(-2), levels.at(-1)];
+  const gap = top && below ? top.elevation_m - below.elevation_m : USUAL_SPACING;
+  const spacing = gap > LEAST_HEIGHT ? gap : USUAL_SPACING;
+  const above = level && levels.find(({ elevation_m }) => elevation_m > level.elevation + 1e-6);
+  const height = context.story()?.height ?? 0;
+  return {
+    levelId: level?.id ?? null,
+    levelAbove: above?.id ?? null,
+    storyHeight: height > LEAST_HEIGHT ? height : 3,
+    gridName: nextRevitGridName(plan),
+    roomNumber: nextRevitRoomNumber(plan, 'revit:room'),
+    spaceNumber: nextRevitRoomNumber(plan, 'revit:space'),
+    levelName: nextRevitLevelName(levels),
+    levelElevation: Math.round(((top?.elevation_m ?? 0) + spacing) * 1000) / 1000,
+  };
+}
+
+/** Families that sit on a face or in a view need more than a point. */
+const NOT_ON_LEVELS: readonly (string | null)[] = ['FaceBased', 'WorkPlaneBased', 'ViewBased', 'Adaptive'];
+
+export const isLevelBased = ({ placement }: Pick<RevitPlaceableType, 'placement'>): boolean =>
+  !NOT_ON_LEVELS.includes(placement);
+
+interface TypeHints {
+  readonly plan: Pick<PlanDocument, 'elements'> | null;
+  readonly selectionTypeIds: readonly number[];
+  readonly previous: Pick<RevitPlacementState, 'type'> | null;
+}
+
+/** The type of last time, that of the selection, Revit's own choice, or the one that the model uses most. */
+export function revitPickType(
+  types: readonly RevitPlaceableType[],
+  { plan, selectionTypeIds, previous }: TypeHints,
+): RevitPlaceableType | null {
+  const byId = new Map(types.map((type) => [type.id, type]));
+  for (const id of [previous?.type?.id, ...selectionTypeIds]) {
+    const known = id === undefined ? undefined : byId.get(id);
+    if (known) return known;
+  }
+  const onLevels = types.filter(isLevelBased);
+  const usual = onLevels.length > 0 ? onLevels : types;
+  const uses = new Map<number, number>();
+  for (const { typeId } of plan?.elements ?? []) {
+    if (typeId !== undefined) uses.set(typeId, (uses.get(typeId) ?? 0) + 1);
+  }
+  const usesOf = ({ id }: RevitPlaceableType) => uses.get(id) ?? 0;
+  return (
+    usual.find(({ isDefault }) => isDefault) ??
+    usual.reduce<RevitPlaceableType | null>(
+      (most, type) => (most && usesOf(most) >= usesOf(type) ? most : type),
+      null,
+    )
+  );
+}

@@ -1,0 +1,53 @@
+import type { PlanPoint } from '../../../../../shared/cad/plan';
+import type { PlacementValue, RevitLevel, RevitPlacementState, RevitToolContext } from '../../editorTypes';
+
+/** What tools send of the values that somebody has set up. */
+
+export const numberOr = (value: unknown, fallback = 0): number =>
+  typeof value === 'number' && Number.isFinite(value) ? value : fallback;
+
+export const textOr = (value: unknown, fallback = ''): string => String(value ?? fallback);
+
+/** To a tenth of a millimetre. */
+export const roundLength = (metres: number): number => Math.round(metres * 1e4) / 1e4 || 0;
+
+export const planXY = ({ x, y }: PlanPoint): readonly [x: number, y: number] => [
+  roundLength(x),
+  roundLength(y),
+];
+
+export function placementTypeRef(
+  placement: Pick<RevitPlacementState, 'type'> | null,
+): { readonly id: number } | undefined {
+  return placement?.type ? { id: placement.type.id } : undefined;
+}
+
+export const levelProjectElevation = ({ project_elevation_m, elevation_m }: RevitLevel): number =>
+  project_elevation_m ?? elevation_m;
+
+const COLUMNS: readonly string[] = ['OST_Columns', 'OST_StructuralColumns'];
+
+export function isColumnPlacement({ type, categories }: RevitPlacementState): boolean {
+  const [only = ''] = categories.length === 1 ? categories : [];
+  return COLUMNS.includes(type?.category ?? '') || COLUMNS.includes(only);
+}
+
+/** Comments and mark of new elements, as far as there are any. */
+export function identityParameters({ values }: RevitPlacementState): {
+  readonly parameters?: Readonly<Record<string, string>>;
+} {
+  const written = ['ALL_MODEL_INSTANCE_COMMENTS', 'ALL_MODEL_MARK']
+    .map((key) => [key, textOr(values[key])] as const)
+    .filter(([, text]) => text !== '');
+  return written.length > 0 ? { parameters: Object.fromEntries(written) } : {};
+}
+
+/** By then another tool may run, whose values are its own. */
+export function setPlacementValues(
+  { store, placement }: Pick<RevitToolContext, 'store' | 'placement'>,
+  tool: string,
+  changes: Readonly<Record<string, PlacementValue>>,
+): void {
+  if (placement()?.tool !== tool) return;
+  store.getState().updatePlacement(({ values }) => ({ values: { ...values, ...changes } }));
+}
