@@ -6,7 +6,7 @@ import { isDark, shellStageOf } from '../app/launch/launchStage';
 import { SignInLayer } from '../app/launch/SignInLayer';
 import { LaunchScenes } from '../app/launch/scenes';
 import { useLaunch } from '../app/launch/useLaunch';
-import { AppShell } from './AppShell';
+import { useAppShell } from './useAppShell';
 
 export interface LaunchGateProps {
   readonly status: AuthStatus;
@@ -16,9 +16,10 @@ export interface LaunchGateProps {
 /** Leads from the page's start to the signed-in window, and back to the sign-in when the user signs out. */
 export function LaunchGate({ status, userId }: LaunchGateProps) {
   const [launch, tell] = useLaunch(status, userId);
+  const AppShell = useAppShell();
   return (
     <>
-      {launch.stage !== 'auth' && <AppShell launchStage={shellStageOf(launch)} />}
+      {launch.stage !== 'auth' && AppShell && <AppShell launchStage={shellStageOf(launch)} />}
       {isDark(launch) && <LaunchLayer className="z-90" style={{ background: LAUNCH_BACKGROUND }} />}
       {(launch.stage === 'auth' || launch.stage === 'leaving') && <SignInLayer launch={launch} />}
       {launch.stage !== 'auth' && launch.stage !== 'app' && (

@@ -218,7 +218,10 @@ export class ChromiumWindow implements ShellWindow {
 
   async #place(opened: Opened, painted: Promise<void> | null): Promise<Opened> {
     const { windowId, workArea } = opened;
-    const bounds = boundsIn(workArea, this.options.bounds);
+    const { width, height } = this.options.bounds;
+    // Without a display, the screen that the browser makes up is smaller than our windows.
+    const area: WorkArea = this.browser.headless ? [0, 0, width, height] : workArea;
+    const bounds = boundsIn(area, this.options.bounds);
     await painted;
     await this.browser.call('Browser.setWindowBounds', { windowId, bounds });
     this.#take(bounds);
