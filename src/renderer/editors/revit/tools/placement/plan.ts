@@ -95,3 +95,16 @@ export function revitElementCategory(
   const named = categories.find(({ name }) => name === category)?.builtin;
   return named ?? CATEGORY_OF_TYPE[type] ?? CATEGORY_OF_DOMAIN[mep?.domain ?? ''] ?? null;
 }
+
+/** What the plan shows of the elements of a type, which stands in for what Revit doesn't tell of it. */
+export function shownOfType<Value>(
+  { store }: Pick<RevitToolContext, 'store'>,
+  type: { readonly id: number } | null | undefined,
+  read: (element: PlanElement) => Value | null | undefined,
+): Value | undefined {
+  for (const element of type ? (store.getState().plan?.elements ?? []) : []) {
+    const value = element.typeId === type?.id ? read(element) : null;
+    if (value) return value;
+  }
+  return undefined;
+}

@@ -35,6 +35,8 @@ export function startRevitPlacement(
   const { store, edits } = context;
   const state = () => store.getState();
   const remembered = state().placementByTool.get(tool);
+  // Tools clear the selection as they begin.
+  const selectionTypes = selectionTypeIds(context);
   const isOffered = ({ category }: RevitPlaceableType) =>
     categories.length === 0 || category === null || categories.includes(category);
 
@@ -53,7 +55,7 @@ export function startRevitPlacement(
     if (state().tool !== tool || placement?.tool !== tool || placement.categories !== categories) return;
     const picked = revitPickType(types, {
       plan: state().plan,
-      selectionTypeIds: selectionTypeIds(context),
+      selectionTypes,
       previous: placement.type ? placement : (remembered ?? null),
     });
     const sized =
@@ -120,17 +122,17 @@ export const isLevelBased = ({ placement }: Pick<RevitPlaceableType, 'placement'
 
 interface TypeHints {
   readonly plan: Pick<PlanDocument, 'elements'> | null;
-  readonly selectionTypeIds: readonly number[];
+  readonly selectionTypes: readonly number[];
   readonly previous: Pick<RevitPlacementState, 'type'> | null;
 }
 
 /** The type of last time, that of the selection, Revit's own choice, or the one that the model uses most. */
 export function revitPickType(
   types: readonly RevitPlaceableType[],
-  { plan, selectionTypeIds, previous }: TypeHints,
+  { plan, selectionTypes, previous }: TypeHints,
 ): RevitPlaceableType | null {
   const byId = new Map(types.map((type) => [type.id, type]));
-  for (const id of [previous?.type?.id, ...selectionTypeIds]) {
+  for (const id of [previous?.type?.id, ...selectionTypes]) {
     const known = id === undefined ? undefined : byId.get(id);
     if (known) return known;
   }

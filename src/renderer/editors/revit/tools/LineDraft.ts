@@ -1,0 +1,57 @@
+import type { PlanPoint } from '../../../../shared/cad/plan';
+import { segmentNormal } from '../../../../shared/geometry/arcs';
+import { pointDistance } from '../../../../shared/geometry/rings';
+import { drawAngleArc, drawDimensionLine } from '../../../plans/tools/dimensionLines';
+import type { ToolOverlay } from '../../../plans/tools/toolTypes';
+import { formatMillimetres } from '../../../plans/tools/typedLength';
+
+export type PlanLine = readonly [from: PlanPoint, to: PlanPoint];
+
+/** Nearer points give no direction. */
+const SAME_POINT = 1e-6;
+
+/** A line that is drawn from a fixed point to the pointer. */
+export class LineDraft {
+  anchor: PlanPoint | null = null;
+  cursor: PlanPoint | null = null;
+  #lastWay: PlanPoint | null = null;
+
+  /** None while the pointer is where it begins. */
+  get line(): PlanLine | null {
+    const { anchor, cursor } = this;
+    return anchor && cursor && pointDistance(anchor, cursor) > SAME_POINT ? [anchor, cursor] : null;
+  }
+
+  /** Where it ends with a length that was typed: towards the pointer, else on as the last one went. */
+  endAfter(metres: number): PlanPoint | null {
+    const way = this.line ? wayOf(this.line) : this.#lastWay;
+    if (!this.anchor || !way) return null;
+    return { x: this.anchor.x + way.x * metres, y: this.anchor.y + way.y * metres };
+  }
+
+  /** It was made; the next one begins at its end, or anywhere. */
+  finish(line: PlanLine, goesOn: boolean): void {
+    this.#lastWay = wayOf(line);
+    this.anchor = goesOn ? line[1] : null;
+  }
+
+  drawMeasures({ ctx, view, dpr, paper }: ToolOverlay, typed: string | null): void {
+    if (!this.line) return;
+    const [from, to] = this.line;
+    const length = formatMillimetres(pointDistance(from, to));
+    drawDimensionLine(ctx, from, to, length, typed, view, dpr, paper);
+    drawAngleArc(ctx, from, to, view, dpr, paper);
+  }
+}
+
+function wayOf([from, to]: PlanLine): PlanPoint {
+  const length = pointDistance(from, to);
+  return { x: (to.x - from.x) / length, y: (to.y - from.y) / length };
+}
+
+/** So many metres to the left. */
+export function beside([from, to]: PlanLine, metres: number): PlanLine {
+  const { x, y } = segmentNormal(from, to);
+  const moved = (point: PlanPoint) => ({ x: point.x + x * metres, y: point.y + y * metres });
+  return metres === 0 ? [from, to] : [moved(from), moved(to)];
+}

@@ -1,0 +1,60 @@
+import { beforeEach, expect, test } from 'vitest';
+import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
+import { planElement } from '../../../plans/testing/planOf';
+import type { RevitToolSpec, RevitViewRecord } from '../editorTypes';
+import { ToolHand } from './testing/ToolHand';
+import { wallTool } from './wall';
+
+let hand: ToolHand;
+let toasts: ToldToasts;
+const state = () => hand.store.getState();
+const view = (id: number, type: string, level_id: number): RevitViewRecord => ({
+  ...{ id, name: `View ${id}`, type, level_id, is_template: false },
+});
+
+const ceilingTool: RevitToolSpec = { ...wallTool, tool: 'ceiling', label: 'Ceiling', views: ['ceiling'] };
+const tagTool: RevitToolSpec = { ...wallTool, tool: 'tag', label: 'Tag', annotates: true };
+
+beforeEach(() => {
+  toasts = spyOnToasts();
+  hand = new ToolHand([planElement('Wall', '1000')]);
+});
+
+test('a tool for ceilings offers the ceiling plan of the level', () => {
+  hand.store.setState({ views: [view(30, 'FloorPlan', 10), view(31, 'CeilingPlan', 10)] });
+  hand.tools.start(ceilingTool);
+  expect(toasts.texts).toEqual(['Ceiling works in a reflected ceiling plan.']);
+  expect(state().tool).toBeNull();
+  toasts.press('Open Level 1 ceiling plan');
+  expect(state().activeViewId).toBe('planview:31');
+  hand.tools.start(ceilingTool);
+  expect(state().tool).toBe('ceiling');
+});
+
+test('a tool for plans is refused in 3D, and one for annotations where Revit has no view', () => {
+  state().openView({ id: '3d', kind: '3d', story: null, title: '{3D}' });
+  hand.tools.start(wallTool);
+  hand = new ToolHand([], {
+    stories: [{ index: 0, name: 'Level 1', level: 0, height: 3, revitId: 10, revitViewId: null }],
+  });
+  hand.store.setState({ views: [view(30, 'FloorPlan', 10)] });
+  hand.tools.start(tagTool);
+  expect(toasts.texts).toEqual([
+    'Wall works in a plan view: switch to a floor plan first.',
+    'Tag: this tab shows no Revit plan view to annotate. Open a floor plan from the Project Browser.',
+  ]);
+});
+
+test('Escape selects what was placed and is there by now; another tool does not', async () => {
+  hand.take(wallTool, { chain: false });
+  hand.click([0, 0], [4, 0], [0, 1], [4, 1]);
+  await expect.poll(() => state().lastPlaced).toEqual(['1000', '1001']);
+  hand.tools.escape();
+  expect(state().selected).toEqual(['1000']);
+  hand.take(wallTool, { chain: false });
+  hand.click([0, 0], [4, 0]);
+  // Revit answers only now.
+  hand.take(wallTool);
+  await Promise.resolve();
+  expect(state().lastPlaced).toEqual([]);
+});

@@ -1,0 +1,121 @@
+import { beforeEach, expect, test } from 'vitest';
+import { spyOnToasts } from '../../../dev/spyOnToasts';
+import type { RevitTypeRecord } from '../editorTypes';
+import { ToolHand } from './testing/ToolHand';
+import { structuralWallTool, wallShapes, wallTool } from './wall';
+
+let hand: ToolHand;
+const state = () => hand.store.getState();
+const sent = () => hand.created.map(({ ops }) => ops[0]?.data ?? {});
+
+const wallType = (name: string, dims = {}): RevitTypeRecord => ({
+  ...{ id: 5, name, family: 'Basic Wall', dims },
+  category: { builtin: 'OST_Walls', name: 'Walls' },
+});
+
+beforeEach(() => {
+  hand = new ToolHand();
+});
+
+test('a chain goes on from wall to wall until it is closed', async () => {
+  hand.take(wallTool);
+  hand.click([0, 0], [4, 0], [4, 3], [0, 0]);
+  expect(sent().map(({ line }) => line)).toEqual([
+    { a: [0, 0], b: [4, 0] },
+    { a: [4, 0], b: [4, 3] },
+    { a: [4, 3], b: [0, 0] },
+  ]);
+  expect(state().toolUi).toMatchObject({ phase: 'start', chain: 3 });
+  expect(hand.created[0]).toMatchObject({ retryOnStale: 'always', viewId: 20, story: 0 });
+  await Promise.resolve();
+  expect(state().lastPlaced).toEqual(['1000', '1001', '1002']);
+});
+
+test('a typed length goes towards the pointer, or on as the wall before', () => {
+  hand.take(wallTool, { chain: true });
+  hand.click([0, 0]);
+  hand.move(0, 1);
+  hand.key('2', '0', '0', '0', 'Enter');
+  hand.move(0, 2);
+  hand.key('3', 'm', 'Enter');
+  expect(sent().map(({ line }) => line)).toEqual([
+    { a: [0, 0], b: [0, 2] },
+    { a: [0, 2], b: [0, 5] },
+  ]);
+});
+
+test('a rectangle gives four walls, clockwise whatever way it is drawn', () => {
+  hand.take(wallTool);
+  hand.tools.command('place.rectangle');
+  hand.click([0, 3], [4, 0], [4, 0], [0, 3]);
+  const corners = sent().map(({ points }) => points);
+  expect(corners).toEqual([
+    [[0, 3], [4, 3], [4, 0], [0, 0]], // biome-ignore format: a ring a line
+    [
+      [4, 0],
+      [0, 0],
+      [0, 3],
+      [4, 3],
+    ],
+  ]);
+  expect(hand.created[0]?.ops[0]).toMatchObject({ count: 4, data: { closed: true } });
+});
+
+test.each([
+  [{}, { location_line: 'wall_center', height: 3, base_offset: 0 }, ['top_level', 'flip', 'parameters']],
+  [{ WALL_KEY_REF_PARAM: 2.6 }, { location_line: 'finish_interior' }, []],
+  [{ WALL_KEY_REF_PARAM: 7 }, { location_line: 'core_interior' }, []],
+  [{ WALL_KEY_REF_PARAM: -1 }, { location_line: 'wall_center' }, []],
+  [{ WALL_HEIGHT_TYPE: 11, WALL_TOP_OFFSET: -0.2 }, { top_level: { id: 11 }, top_offset: -0.2 }, ['height']],
+  [{ offset: 0.1 }, { line: { a: [0, 0.1], b: [4, 0.1] } }, []],
+  [{ ALL_MODEL_MARK: 'W1' }, { parameters: { ALL_MODEL_MARK: 'W1' } }, []],
+])('with %j Revit is asked for %j', (values, asked, missing) => {
+  hand.take(wallTool, values);
+  hand.click([0, 0], [4, 0]);
+  expect(sent()[0]).toMatchObject(asked);
+  for (const key of missing) expect(sent()[0]).not.toHaveProperty(key);
+});
+
+test('Space turns the wall over, and the next ones too', () => {
+  hand.take(wallTool, { chain: false });
+  hand.click([0, 0]);
+  hand.key(' ');
+  hand.click([4, 0], [0, 1], [4, 1]);
+  expect(sent().map(({ flip }) => flip)).toEqual([true, true]);
+});
+
+test('the body lies to the right of an exterior face, and to the left once it is flipped', () => {
+  const line = [
+    { x: 0, y: 0 },
+    { x: 2, y: 0 },
+  ] as const;
+  const ys = (flip: boolean) => {
+    const [shape] = wallShapes(line, { width: 0.2, side: -1, flip, isCurtain: false });
+    return shape?.kind === 'poly' ? new Set(shape.rings[0]?.map(({ y }) => y || 0)) : null;
+  };
+  expect(ys(false)).toEqual(new Set([0, -0.2]));
+  expect(ys(true)).toEqual(new Set([0, 0.2]));
+});
+
+test('the type that Revit offers is taken, and curtain walls know only their centre', async () => {
+  hand.types = [wallType('Storefront')];
+  hand.take(wallTool, { WALL_KEY_REF_PARAM: 3 });
+  await expect.poll(() => state().placement?.type?.id).toBe(5);
+  hand.click([0, 0], [4, 0]);
+  expect(sent()[0]).toMatchObject({ type: { id: 5 }, location_line: 'wall_center' });
+});
+
+test('what was set last is there again, but for what the ribbon item decides', () => {
+  hand.take(structuralWallTool, { WALL_BASE_OFFSET: 0.5 });
+  expect(state().placement?.values.structural).toBe(true);
+  hand.take(wallTool);
+  expect(state().placement?.values).toMatchObject({ WALL_BASE_OFFSET: 0.5, structural: false });
+});
+
+test('a plan that is no level of Revit has no walls', () => {
+  const toasts = spyOnToasts();
+  hand = new ToolHand([], { stories: [{ index: 0, name: 'Ground', level: 0, height: 3 }] });
+  hand.tools.start(wallTool);
+  expect(toasts.texts).toEqual(['Wall: this plan has no Revit level to place on']);
+  expect(state().tool).toBeNull();
+});
