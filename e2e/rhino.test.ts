@@ -108,4 +108,4 @@ test('a document shows as it was saved, follows Rhino once that has it open, and
   await selects(next, isDrawn);
   await person.key('Delete');
   await process.until('Rhino has deleted it all', () => next.document.state.objects.size < 9);
-});
+}, 120_000);

@@ -6,18 +6,15 @@ import {
   HemisphereLight,
   type LineSegments,
   type Material,
-  MathUtils,
   MeshBasicMaterial,
   MOUSE,
   OrthographicCamera,
   PerspectiveCamera,
   Plane,
   type Ray,
-  Raycaster,
   Scene,
   Sphere,
   TOUCH,
-  Vector2,
   Vector3,
   WebGLRenderer,
 } from 'three';
@@ -33,10 +30,18 @@ import type {
   RhinoViewName,
 } from '../editorTypes';
 import { DisplayLook, modeMaterials } from './DisplayLook';
+import {
+  aimCamera,
+  fillRect,
+  isDrawn,
+  newCamera,
+  pixelAt,
+  raycasterAt,
+  type ViewCamera,
+  withOtherProjection,
+} from './viewCameras';
 import { viewGrids, zAxisLine } from './viewGrid';
 import { fovFromLens, lensFromFov, rhinoViewPresets } from './viewPresets';
-
-type ViewCamera = PerspectiveCamera | OrthographicCamera;
 
 interface EngineView extends RhinoView {
   camera: ViewCamera;
@@ -58,10 +63,6 @@ interface ViewPlace {
 }
 
 const MAX_PIXEL_RATIO = 2;
-const FAR = 100_000;
-/** Air around a model that was fitted. */
-const MARGIN = 1.15;
-const DEFAULT_LENS = 50;
 const DEFAULT_RADIUS = 10;
 /** From the request for a frame to its drawing: more means that the graphics can't keep up. */
 const SLOW_MS = 50;
@@ -174,26 +175,12 @@ export class RhinoViewportEngine implements RhinoEngine {
     return controls;
   }
 
-  /** Places the camera so that it shows a sphere, whichever way the view is longer. */
   aim(name: RhinoViewName, center: Vector3, radius: number): void {
     const view = this.views.get(name);
     if (!view) return;
-    const { camera, controls } = view;
-    const { from, up } = rhinoViewPresets[name];
-    const aspect = aspectOf(view);
-    const reach = (Math.max(radius, 0.001) * MARGIN) / Math.min(1, aspect);
-    camera.up.copy(up);
-    if (camera instanceof PerspectiveCamera) {
-      const distance = reach / Math.tan(MathUtils.degToRad(camera.fov) / 2);
-      camera.position.copy(center).addScaledVector(from, distance);
-    } else {
-      camera.position.copy(center).addScaledVector(from, reach * 10);
-      camera.zoom = 1;
-      setHeight(camera, reach, aspect);
-    }
+    const { controls } = view;
+    aimCamera(view, center, radius);
     controls.target.copy(center);
-    camera.lookAt(center);
-    camera.updateProjectionMatrix();
     controls.update();
     this.touch(name);
   }
@@ -284,23 +271,9 @@ export class RhinoViewportEngine implements RhinoEngine {
   setProjection(name: RhinoViewName, parallel: boolean): void {
     const view = this.views.get(name);
     if (!view || view.camera instanceof OrthographicCamera === parallel) return;
-    const { camera: last, controls } = view;
+    const { controls } = view;
     const target = controls.target.clone();
-    const offset = last.position.clone().sub(target);
-    const aspect = aspectOf(view);
-    let camera: ViewCamera;
-    if (last instanceof PerspectiveCamera) {
-      camera = newOrthographic();
-      setHeight(camera, offset.length() * Math.tan(MathUtils.degToRad(last.fov) / 2), aspect);
-    } else {
-      const fov = fovFromLens(DEFAULT_LENS);
-      camera = new PerspectiveCamera(fov, aspect, 0.01, FAR);
-      offset.setLength(last.top / last.zoom / Math.tan(MathUtils.degToRad(fov) / 2));
-    }
-    camera.up.copy(last.up);
-    camera.position.copy(target).add(offset);
-    camera.lookAt(target);
-    camera.updateProjectionMatrix();
+    const camera = withOtherProjection(view, target);
 
     const isLocked = !controls.enabled;
     controls.dispose();
@@ -426,27 +399,11 @@ export class RhinoViewportEngine implements RhinoEngine {
     return picture.convertToBlob({ type: 'image/png' });
   }
 
-  ray({ camera, rect }: RhinoView, x: number, y: number): Ray {
-    const { ray } = this.raycaster(camera, (x / rect.width) * 2 - 1, 1 - (y / rect.height) * 2);
-    return ray;
+  ray(view: RhinoView, x: number, y: number): Ray {
+    return raycasterAt(view, x, y).ray;
   }
 
-  /** Through a place between -1 and 1. */
-  raycaster(camera: ViewCamera, x: number, y: number): Raycaster {
-    const raycaster = new Raycaster();
-    camera.updateMatrixWorld();
-    raycaster.setFromCamera(new Vector2(x, y), camera);
-    const { ray } = raycaster;
-    // A parallel view also draws what lies behind its camera.
-    if (camera instanceof OrthographicCamera) ray.origin.addScaledVector(ray.direction, camera.near);
-    return raycaster;
-  }
-
-  pixelAt({ camera, rect }: RhinoView, point: Vector3): number {
-    if (camera instanceof OrthographicCamera) return (camera.top - camera.bottom) / camera.zoom / rect.height;
-    const halfHeight = camera.position.distanceTo(point) * Math.tan(MathUtils.degToRad(camera.fov) / 2);
-    return (2 * halfHeight) / rect.height;
-  }
+  readonly pixelAt = pixelAt;
 
   planePoint(view: RhinoView, x: number, y: number, through = new Vector3()): Vector3 | null {
     const { plane } = rhinoViewPresets[view.name];
@@ -472,28 +429,3 @@ interface Pass {
   /** Over what is drawn already. */
   readonly over?: boolean;
 }
-
-function newCamera(name: RhinoViewName): ViewCamera {
-  const camera = name === 'Perspective' ? new PerspectiveCamera(35, 1, 0.01, FAR) : newOrthographic();
-  camera.up.copy(rhinoViewPresets[name].up);
-  return camera;
-}
-
-const newOrthographic = () => new OrthographicCamera(-1, 1, 1, -1, -FAR, FAR);
-
-function setHeight(camera: OrthographicCamera, half: number, aspect: number): void {
-  Object.assign(camera, { top: half, bottom: -half, left: -half * aspect, right: half * aspect });
-}
-
-/** Nothing is drawn out of proportion. */
-function fillRect(view: RhinoView): void {
-  const { camera } = view;
-  if (camera instanceof PerspectiveCamera) camera.aspect = aspectOf(view);
-  else setHeight(camera, camera.top, aspectOf(view));
-  camera.updateProjectionMatrix();
-}
-
-/** A cell is hidden while another view is alone. */
-const isDrawn = ({ rect }: RhinoView) => rect.width >= 1 && rect.height >= 1;
-
-const aspectOf = (view: RhinoView) => (isDrawn(view) ? view.rect.width / view.rect.height : 1);

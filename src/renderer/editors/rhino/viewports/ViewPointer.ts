@@ -6,6 +6,7 @@ import type { TabEditor } from '../root/editors';
 import { rhinoMatrixToViewer, rhinoToViewer, toRhinoMatrix, viewerToRhino } from '../scene/frame';
 import { previewGeometry, previewLines } from './commandPreview';
 import type { RhinoViewportEngine } from './RhinoViewportEngine';
+import { pixelAt, raycasterAt } from './viewCameras';
 import { rhinoViewCPlanes } from './viewPresets';
 
 /** From where it began to where the pointer is. */
@@ -91,14 +92,12 @@ export class ViewPointer {
     if (!drawn) return null;
     const { camera, rect } = view;
     const mode = this.#state.modes[view.name];
-    const raycaster = this.engine.raycaster(camera, (x / rect.width) * 2 - 1, 1 - (y / rect.height) * 2);
+    const raycaster = raycasterAt(view, x, y);
     const face = mode === 'wireframe' ? null : drawn.layered.pickHit(raycaster);
     const { origin, direction } = raycaster.ray;
     const isSeen = (point: Vector3) => {
       if (!face || mode === 'ghosted' || mode === 'xray') return true;
-      return (
-        point.clone().sub(origin).dot(direction) <= face.distance + this.engine.pixelAt(view, point) * SLOPE
-      );
+      return point.clone().sub(origin).dot(direction) <= face.distance + pixelAt(view, point) * SLOPE;
     };
     const line = drawn.wires.pick(camera, x, y, rect.width, rect.height, undefined, isSeen);
     return line?.id ?? face?.id ?? null;

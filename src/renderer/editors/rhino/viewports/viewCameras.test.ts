@@ -1,0 +1,36 @@
+import { Vector3 } from 'three';
+import { expect, test } from 'vitest';
+import type { RhinoView, RhinoViewName } from '../editorTypes';
+import { aimCamera, newCamera, pixelAt, raycasterAt, withOtherProjection } from './viewCameras';
+
+const viewOf = (name: RhinoViewName, width: number, height: number): RhinoView => ({
+  ...{ name, camera: newCamera(name), rect: { x: 0, y: 0, width, height } },
+  // Nothing here looks at its cell.
+  element: {} as HTMLElement,
+});
+const center = new Vector3(40, 5, -30);
+
+test.each([
+  ['Top', 400, 300],
+  ['Perspective', 200, 600],
+  ['Right', 150, 600],
+] as const)('%s shows the whole of a model, however the view is cut', (name, width, height) => {
+  const view = viewOf(name, width, height);
+  aimCamera(view, center, 8);
+  const across = Math.min(width, height) * pixelAt(view, center);
+  expect(across).toBeGreaterThan(16);
+  expect(across).toBeLessThan(24);
+  expect(raycasterAt(view, width / 2, height / 2).ray.distanceToPoint(center)).toBeLessThan(1e-6);
+});
+
+test('a view that changes between parallel and perspective shows things as large as before', () => {
+  const view = viewOf('Front', 400, 300);
+  aimCamera(view, center, 8);
+  const size = pixelAt(view, center);
+  const perspective = { ...view, camera: withOtherProjection(view, center) };
+  expect(pixelAt(perspective, center)).toBeCloseTo(size);
+  const back = { ...view, camera: withOtherProjection(perspective, center) };
+  expect(pixelAt(back, center)).toBeCloseTo(size);
+  const towards = back.camera.getWorldDirection(new Vector3());
+  expect(towards.distanceTo(new Vector3(0, 0, -1))).toBeLessThan(1e-6);
+});

@@ -1,0 +1,93 @@
+import { MathUtils, OrthographicCamera, PerspectiveCamera, Raycaster, Vector2, type Vector3 } from 'three';
+import type { RhinoView, RhinoViewName } from '../editorTypes';
+import { fovFromLens, rhinoViewPresets } from './viewPresets';
+
+export type ViewCamera = PerspectiveCamera | OrthographicCamera;
+
+const FAR = 100_000;
+/** Air around a model that was fitted. */
+const MARGIN = 1.15;
+const DEFAULT_LENS = 50;
+
+export function newCamera(name: RhinoViewName): ViewCamera {
+  const camera = name === 'Perspective' ? new PerspectiveCamera(35, 1, 0.01, FAR) : newOrthographic();
+  camera.up.copy(rhinoViewPresets[name].up);
+  return camera;
+}
+
+const newOrthographic = () => new OrthographicCamera(-1, 1, 1, -1, -FAR, FAR);
+
+function setHeight(camera: OrthographicCamera, half: number, aspect: number): void {
+  Object.assign(camera, { top: half, bottom: -half, left: -half * aspect, right: half * aspect });
+}
+
+/** A cell is hidden while another view is alone. */
+export const isDrawn = ({ rect }: RhinoView): boolean => rect.width >= 1 && rect.height >= 1;
+
+const aspectOf = (view: RhinoView) => (isDrawn(view) ? view.rect.width / view.rect.height : 1);
+
+/** Nothing is drawn out of proportion. */
+export function fillRect(view: RhinoView): void {
+  const { camera } = view;
+  if (camera instanceof PerspectiveCamera) camera.aspect = aspectOf(view);
+  else setHeight(camera, camera.top, aspectOf(view));
+  camera.updateProjectionMatrix();
+}
+
+/** Places the camera so that it shows a sphere, whichever way the view is longer. */
+export function aimCamera(view: RhinoView, center: Vector3, radius: number): void {
+  const { name, camera } = view;
+  const { from, up } = rhinoViewPresets[name];
+  const aspect = aspectOf(view);
+  const reach = (Math.max(radius, 0.001) * MARGIN) / Math.min(1, aspect);
+  camera.up.copy(up);
+  if (camera instanceof PerspectiveCamera) {
+    const distance = reach / Math.tan(MathUtils.degToRad(camera.fov) / 2);
+    camera.position.copy(center).addScaledVector(from, distance);
+  } else {
+    camera.position.copy(center).addScaledVector(from, reach * 10);
+    camera.zoom = 1;
+    setHeight(camera, reach, aspect);
+  }
+  camera.lookAt(center);
+  camera.updateProjectionMatrix();
+}
+
+/** A parallel camera in place of a perspective one, or the other way round, by which things look as large. */
+export function withOtherProjection(view: RhinoView, target: Vector3): ViewCamera {
+  const { camera: last } = view;
+  const offset = last.position.clone().sub(target);
+  const aspect = aspectOf(view);
+  let camera: ViewCamera;
+  if (last instanceof PerspectiveCamera) {
+    camera = newOrthographic();
+    setHeight(camera, offset.length() * Math.tan(MathUtils.degToRad(last.fov) / 2), aspect);
+  } else {
+    const fov = fovFromLens(DEFAULT_LENS);
+    camera = new PerspectiveCamera(fov, aspect, 0.01, FAR);
+    offset.setLength(last.top / last.zoom / Math.tan(MathUtils.degToRad(fov) / 2));
+  }
+  camera.up.copy(last.up);
+  camera.position.copy(target).add(offset);
+  camera.lookAt(target);
+  camera.updateProjectionMatrix();
+  return camera;
+}
+
+/** How large a pixel of the view is at a point. */
+export function pixelAt({ camera, rect }: RhinoView, point: Vector3): number {
+  if (camera instanceof OrthographicCamera) return (camera.top - camera.bottom) / camera.zoom / rect.height;
+  const halfHeight = camera.position.distanceTo(point) * Math.tan(MathUtils.degToRad(camera.fov) / 2);
+  return (2 * halfHeight) / rect.height;
+}
+
+/** Through a place in the view, in pixels. */
+export function raycasterAt({ camera, rect }: RhinoView, x: number, y: number): Raycaster {
+  const raycaster = new Raycaster();
+  camera.updateMatrixWorld();
+  raycaster.setFromCamera(new Vector2((x / rect.width) * 2 - 1, 1 - (y / rect.height) * 2), camera);
+  const { ray } = raycaster;
+  // A parallel view also draws what lies behind its camera.
+  if (camera instanceof OrthographicCamera) ray.origin.addScaledVector(ray.direction, camera.near);
+  return raycaster;
+}
