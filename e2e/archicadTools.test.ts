@@ -62,7 +62,10 @@ const DOOR = { x: -1.7, y: -6 };
 test('a wall is drawn, gets a door that stays in it, and another thickness', async () => {
   const { process } = app;
   const before = archicad.house.elements.size;
+  // A click into the void begins a selection, which must not be in the tool's way.
+  await plan.click({ x: -3, y: -5 });
   await person.press('Wall');
+  await person.sees('Enter First Node of Wall');
   await plan.click(from);
   await plan.click({ x: 2, y: -6 });
   await person.key('Enter');

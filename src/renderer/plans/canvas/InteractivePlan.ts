@@ -99,7 +99,8 @@ export class InteractivePlan implements PlanCanvasHandle {
     const changed = (...names: readonly (keyof PlanCanvasProps)[]) =>
       names.some((name) => props[name] !== last[name]);
     if (changed('areaSelect', 'cursor', 'pointerMode')) this.#showCursor(null);
-    if (last.areaSelect && !props.areaSelect) this.cancelBox();
+    const hasNewTool = changed('pointerMode') && props.pointerMode === 'tool';
+    if (hasNewTool || (last.areaSelect && !props.areaSelect)) this.cancelBox();
     if (changed('paper')) this.#choosePaper();
     if (props.scene && !this.#hasFitted) this.fit();
     else if (changed('scene', 'selected', 'overlay', 'selection', 'grid')) this.redraw();

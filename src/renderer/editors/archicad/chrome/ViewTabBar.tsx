@@ -133,6 +133,7 @@ function ViewTab({ view, title, isActive, isFirst, endsBeforeActive, canClose }:
         type="button"
         role="tab"
         aria-selected={isActive}
+        aria-label={title}
         title={title}
         className="focus-inset flex min-w-0 flex-1 items-center justify-center gap-1 pr-1.5 pl-5 text-xs"
         onClick={() => activateView(view.id)}

@@ -119,6 +119,8 @@ function Drawing({ editor, place }: { readonly editor: TabEditor; readonly place
         onContextClick={(at) => {
           const { selected: before, setSelected } = store.getState();
           if (at.hit && !before.includes(at.hit)) setSelected([at.hit]);
+          // Its note would lie under the menu.
+          store.setState({ hovered: null });
           setMenuAt(at);
         }}
         onBoxPending={(boxPending) => store.setState({ boxPending })}
