@@ -34,9 +34,8 @@ test('two walls get other settings in one step, and then those of a favorite', a
   await person.press('Selection Settings');
   await person.fill('Element ID', 'IW-X');
   await person.press('Geometry', 'tab');
+  await person.sees('1 change');
   await person.fill('Height', '2500');
-  await person.key('Tab');
-  await person.sees('2 changes');
   await person.press('OK');
   await process.until('both are as high', () => {
     const walls = [...(archicad?.house.elements.values() ?? [])].filter(({ id }) => id === 'IW-X');

@@ -1,6 +1,7 @@
 import { Strip } from '../../kit/Strip';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { ArchicadToolSpec } from '../editorTypes';
+import { commandInProgress } from '../store/readers';
 import { toolOf } from '../tools/table';
 import { layoutOf } from './layouts';
 import { MainGroup } from './MainGroup';
@@ -17,9 +18,15 @@ export function InfoBox() {
   const selection = useSelection();
   const hasSelection = useArchicadSelector(({ selected }) => selected.length > 0);
   const tool = toolOf(useArchicadSelector(({ drawTool }) => drawTool));
+  const isBusy = useArchicadSelector(commandInProgress);
   return (
     // biome-ignore lint/a11y/useSemanticElements: a section would be a landmark among many.
-    <div role="region" aria-label="Info Box" className="shrink-0 border-(--ac-separator) border-b">
+    <div
+      role="region"
+      aria-label="Info Box"
+      data-command={isBusy || undefined}
+      className="shrink-0 border-(--ac-separator) border-b"
+    >
       <Strip className="h-[62px] items-stretch overflow-y-hidden">
         <MainGroup selection={selection} tool={tool} />
         {selection && <SelectionGroups selection={selection} />}

@@ -98,7 +98,8 @@ export function InfoButton({
         className={cn(
           'focus-inset grid size-full min-w-0 place-items-center rounded-[5px] text-(--ac-icon)',
           !disabled && 'hover:bg-(--ac-hover) active:bg-(--ac-pressed)',
-          pressed === true && 'bg-(--ac-selected) hover:bg-(--ac-selected)',
+          // Paler while input goes to a tool that has begun.
+          pressed === true && 'bg-(--ac-selected) hover:bg-(--ac-selected) in-data-command:bg-(--ac-pressed)',
           disabled && 'opacity-45',
           className,
         )}

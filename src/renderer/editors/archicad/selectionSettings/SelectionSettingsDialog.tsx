@@ -34,6 +34,8 @@ export function SelectionSettingsDialog() {
           aria-describedby={undefined}
           className="w-[640px] max-w-[calc(100%-2rem)] sm:max-w-[640px]"
           onEscapeKeyDown={keepsDraft}
+          // Whoever misses the dialog by a hair would lose all that they have changed in it.
+          onInteractOutside={(event) => event.preventDefault()}
         >
           <Settings plan={plan} onClose={close} />
         </ArchicadDialog>
@@ -89,6 +91,8 @@ function Settings({ plan, onClose }: SettingsProps) {
     focus === null ? 'general' : focus === 'parameters' ? 'parameters' : 'geometry',
   );
   const [changes, setChanges] = useState<StagedChanges>(new Map());
+  // What is being typed becomes a change only as OK takes the keyboard, which it can't do while it is disabled.
+  const [isTyping, setIsTyping] = useState(false);
   const read: FieldContext = { plan, elements, details: data?.details ?? new Map() };
   const stage = (key: string, change: StagedChange) =>
     setChanges((before) => new Map(before).set(key, change));
@@ -146,6 +150,8 @@ function Settings({ plan, onClose }: SettingsProps) {
           value={shownTab}
           tabIndex={-1}
           title={block ?? undefined}
+          onInput={() => setIsTyping(true)}
+          onBlur={() => setIsTyping(false)}
           className="h-[380px] max-h-[calc(100dvh-14rem)] overflow-y-auto pb-3 outline-none"
         >
           {!shared && <Note>Reading the settings from Archicad…</Note>}
@@ -163,7 +169,7 @@ function Settings({ plan, onClose }: SettingsProps) {
         <DialogButton onClick={onClose}>Cancel</DialogButton>
         <DialogButton
           primary
-          disabled={block !== null || changes.size === 0}
+          disabled={block !== null || (changes.size === 0 && !isTyping)}
           title={block ?? undefined}
           onClick={apply}
         >
