@@ -1,6 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { tapirCall } from '../src/main/archicad/bridge';
 import { isRecord } from '../src/shared/isRecord';
 import {
   type ArchicadSimulator,
@@ -114,6 +115,40 @@ test('wall and door are moved as one, and put back as one', async () => {
   await settled();
   await withKey('Control', () => person.key('KeyZ'));
   await app.process.until('the wall is back', () => isNear(startOf(newest('Wall')).y, -6));
+});
+
+test('some walls get other settings in one step, and then those of a favorite', async () => {
+  const { process } = app;
+  const wall = (id: string) => [...archicad.house.elements.values()].find((known) => known.id === id);
+  await tapirCall(archicad.port, 'CreateFavoritesFromElements', {
+    favoritesFromElements: [{ elementId: { guid: wall('IW-01')?.guid }, favorite: 'Bearing wall' }],
+  });
+  const ids = ['IW-02', 'IW-04', 'IW-05'];
+  archicad.act('select', { ids });
+  await person.sees('All Selected: 3');
+
+  await person.press('Selection Settings');
+  await person.sees('Editable: 3');
+  await person.fill('Element ID', 'IW-X');
+  await person.press('Geometry', 'tab');
+  await person.sees('1 change');
+  await person.fill('Height', '2500');
+  await person.press('OK');
+  await process.until('all are as high', () => {
+    const walls = [...archicad.house.elements.values()].filter(({ id }) => id === 'IW-X');
+    return walls.length === ids.length && walls.every(({ details }) => details.height === 2.5);
+  });
+  await settled();
+  await withKey('Control', () => person.key('KeyZ'));
+  await process.until('one step takes back all of it', () => wall('IW-04')?.details.height !== 2.5);
+
+  await settled();
+  await person.press('Favorites');
+  await person.press('Bearing wall');
+  await process.until('they are bearing walls', () =>
+    ids.every((id) => wall(id)?.details.begThickness === 0.175),
+  );
+  await settled();
 });
 
 test('an edit waits for the agent, even behind another tab, and does not pass over what that has done', async () => {
