@@ -86,6 +86,7 @@ export interface RevitTypeRecord {
 
 export interface RevitTypeSizes {
   readonly width_m?: number;
+  readonly depth_m?: number;
   readonly height_m?: number;
   readonly diameter_m?: number;
   readonly sill_m?: number;

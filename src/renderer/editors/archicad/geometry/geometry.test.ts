@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { at } from '../../../plans/testing/house';
 import { planElement, planOf } from '../../../plans/testing/planOf';
+import type { DoorHand } from '../../../plans/tools/openingShapes';
 import { removeEdgeAt, ringEdges } from './contours';
 import {
-  type DoorHand,
   doorHandOf,
   dropOwnedIds,
   offsetOnReshapedWall,

@@ -1,4 +1,5 @@
 import type { OpeningBlock, PlanDocument, PlanElement, PlanPoint } from '../../../../shared/cad/plan';
+import type { DoorHand } from '../../../plans/tools/openingShapes';
 import { roundCoord } from './points';
 
 /** Where a wall's reference line can lie, in the order of Archicad's own list. */
@@ -23,12 +24,6 @@ export function wallFaceOffsets(
   return (location === 'Outside') === flipped
     ? { left: thickness - offset, right: offset }
     : { left: offset, right: thickness - offset };
-}
-
-/** The side of the wall that a door opens to, seen along the wall, and the end at which it hinges. */
-export interface DoorHand {
-  readonly side: 'left' | 'right';
-  readonly hinge: 'start' | 'end';
 }
 
 type OpeningFlags = Pick<OpeningBlock, 'oSide' | 'reflected'>;

@@ -1,3 +1,5 @@
+import { isColumnPlacement } from '../tools/placement/values';
+import { revitWallLocationLines } from '../tools/wall';
 import {
   check,
   choices,
@@ -13,11 +15,6 @@ import {
 type Options = (context: OptionContext) => readonly ToolOption[];
 
 const UNCONNECTED = { id: -1, name: 'Unconnected' };
-
-const LOCATION_LINES = choices(
-  ...['Wall Centerline', 'Core Centerline', 'Finish Face: Exterior', 'Finish Face: Interior'],
-  ...['Core Face: Exterior', 'Core Face: Interior'],
-);
 
 const TAGS_LATER = 'Tags come in Phase 4';
 
@@ -45,7 +42,7 @@ const wall: Options = (context) => {
   return [
     ...upTo(context, ['WALL_HEIGHT_TYPE', 'WALL_USER_HEIGHT_PARAM', 'WALL_TOP_OFFSET'], 'Top constraint'),
     RULE,
-    pick('Location Line:', 'WALL_KEY_REF_PARAM', 0, LOCATION_LINES),
+    pick('Location Line:', 'WALL_KEY_REF_PARAM', 0, revitWallLocationLines),
     check('Chain', isOnUnlessOff('chain'), chain(context)),
     mm('Offset:', 'offset'),
     offCheck('Radius:', 'Arcs (coming soon)'),
@@ -59,18 +56,13 @@ const opening: Options = () => [
   offCheck('Leader', TAGS_LATER),
 ];
 
-const COLUMNS: readonly unknown[] = ['OST_Columns', 'OST_StructuralColumns'];
-
 const component: Options = (context) => {
   const { placement, story, command } = context;
   const { isOn, mm } = valueOptions(context);
-  const { type, categories = [] } = placement ?? {};
-  const isColumn =
-    COLUMNS.includes(type?.category) || (categories.length === 1 && COLUMNS.includes(categories[0]));
   return [
     check('Rotate after placement', isOn('rotateAfter'), () => command('place.rotateAfter')),
     RULE,
-    ...(isColumn
+    ...(placement && isColumnPlacement(placement)
       ? upTo(context, ['colTop', 'colHeight', 'colTopOffset'], 'Top level of the column')
       : [text(`Level: ${story.name}`), mm('Elevation:', 'INSTANCE_ELEVATION_PARAM')]),
     offCheck('Move With Nearby Elements'),

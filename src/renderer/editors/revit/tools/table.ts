@@ -1,9 +1,22 @@
 import type { RevitToolSpec } from '../editorTypes';
+import { beamTool } from './beam';
+import { componentTools } from './component';
+import { doorTool, windowTool } from './doorWindow';
+import { gridTools } from './grid';
 import { moveTool } from './move';
 import { structuralWallTool, wallTool } from './wall';
 
 /** Each serves the ribbon item that bears its `ribbonId`. */
-export const TOOLS: readonly RevitToolSpec[] = [moveTool, wallTool, structuralWallTool];
+export const TOOLS: readonly RevitToolSpec[] = [
+  moveTool,
+  wallTool,
+  structuralWallTool,
+  doorTool,
+  windowTool,
+  ...componentTools,
+  ...gridTools,
+  beamTool,
+];
 
 export const revitToolRegistry: ReadonlyMap<string, RevitToolSpec> = new Map(
   TOOLS.map((spec) => [spec.ribbonId, spec]),

@@ -5,17 +5,17 @@ import {
   wallUnderPoint,
 } from '../../../../plans/rooms/wallHits';
 import { drawWallEndDimensions } from '../../../../plans/tools/dimensionLines';
+import { DOOR_HANDS, type DoorHand, handMarker, openingShapes } from '../../../../plans/tools/openingShapes';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { OPENING_PROBLEMS } from '../../edits/openingSlides';
 import { numberValue, textValue } from '../../fields/values';
-import { type DoorHand, openingSideFromHand } from '../../geometry/openings';
+import { openingSideFromHand } from '../../geometry/openings';
 import { createElements, type PayloadContext } from '../creating/createElements';
 import { round6 } from '../creating/payloads';
 import { LIBRARY_PART_SETTING, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
-import { DOOR_HANDS, handMarker, openingShapes } from './openingShapes';
 
 type Kind = 'door' | 'window';
 type Fields = Readonly<Record<string, unknown>>;

@@ -1,3 +1,4 @@
+import { toast } from 'sonner';
 import type { PlanDocument } from '../../../../../shared/cad/plan';
 import type {
   RevitDocState,
@@ -5,6 +6,7 @@ import type {
   RevitPlaceableType,
   RevitPlacementState,
   RevitToolContext,
+  RevitToolSpec,
 } from '../../editorTypes';
 import { revitPlaceableType } from '../../store/placeableType';
 import { type PlacementDefaults, revitPlacementDefaults } from './defaults';
@@ -15,6 +17,7 @@ interface PlacementOptions {
   /** False for tools whose elements have no types. */
   readonly types?: boolean;
   readonly onTypes?: (types: readonly RevitPlaceableType[]) => void;
+  readonly onFailure?: () => void;
 }
 
 const USUAL_SPACING = 4;
@@ -30,7 +33,7 @@ export function startRevitPlacement(
   context: RevitToolContext,
   tool: string,
   categories: readonly string[],
-  { types: readsTypes = true, onTypes }: PlacementOptions = {},
+  { types: readsTypes = true, onTypes, onFailure }: PlacementOptions = {},
 ): void {
   const { store, edits } = context;
   const state = () => store.getState();
@@ -71,11 +74,39 @@ export function startRevitPlacement(
     context.publish();
     context.redraw();
   }
-  // Without types, tools say what is missing.
   edits.loadPlaceableTypes(categories).then(
     (records) => take(records.map(revitPlaceableType).filter(isOffered)),
-    () => {},
+    () => onFailure?.(),
   );
+}
+
+interface TypeWords {
+  readonly reading: string;
+  readonly choose: string;
+  readonly noneLoaded: string;
+  /** Told once, when the types have been read. */
+  readonly noneLoadedToast?: string;
+}
+
+/** For a tool that places nothing without a type: answers what it waits for, null once it has one. */
+export function startTypedPlacement(
+  context: RevitToolContext,
+  { tool, label, categories = [] }: RevitToolSpec,
+  { reading, choose, noneLoaded, noneLoadedToast = noneLoaded }: TypeWords,
+): () => string | null {
+  let waitsFor: string | null = reading;
+  startRevitPlacement(context, tool, categories, {
+    onTypes(types) {
+      waitsFor = types.length > 0 ? choose : noneLoaded;
+      if (types.length === 0) toast.message(noneLoadedToast);
+    },
+    onFailure() {
+      waitsFor = choose;
+      toast.error(`${label}: Revit did not list its types. Refresh, then start the tool again.`);
+      context.publish();
+    },
+  });
+  return () => (context.placement()?.type && waitsFor !== noneLoaded ? null : waitsFor);
 }
 
 /** The stories stand in for levels that Revit has not told. */

@@ -31,6 +31,8 @@ export class ToolHand {
   readonly edited: { readonly edit: RevitEditSpec; readonly ids: readonly string[] | undefined }[] = [];
   /** What the model has to place. */
   types: readonly RevitTypeRecord[] = [];
+  /** Whether Revit turns down whatever is placed. */
+  refuses = false;
   readonly tools;
   #nextId = 1000;
 
@@ -39,6 +41,7 @@ export class ToolHand {
       runCreate: async (spec) => {
         this.created.push(spec);
         const made = spec.ops.map(({ key }) => [key, [this.#nextId++]] as const);
+        if (this.refuses) return { status: 'failed', created: new Map(), touched: [] };
         return { status: 'applied', created: new Map(made), touched: [] };
       },
       runEdit: async (edit, ids) => {

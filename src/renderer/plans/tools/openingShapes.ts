@@ -1,8 +1,13 @@
-import type { PlanPoint } from '../../../../../shared/cad/plan';
-import { pointDistance } from '../../../../../shared/geometry/rings';
-import type { OpeningPlacement } from '../../../../plans/rooms/wallHits';
-import type { PreviewShape } from '../../../../plans/tools/previewShapes';
-import type { DoorHand } from '../../geometry/openings';
+import type { PlanPoint } from '../../../shared/cad/plan';
+import { pointDistance } from '../../../shared/geometry/rings';
+import type { OpeningPlacement } from '../rooms/wallHits';
+import type { PreviewShape } from './previewShapes';
+
+/** The side of the wall that a door opens to, seen along the wall, and the end at which it hinges. */
+export interface DoorHand {
+  readonly side: 'left' | 'right';
+  readonly hinge: 'start' | 'end';
+}
 
 const MARKER_PX = 18;
 

@@ -1,0 +1,126 @@
+import type { PlanPoint } from '../../../../shared/cad/plan';
+import { pointDistance } from '../../../../shared/geometry/rings';
+import { wallPolygon } from '../../../plans/rooms/wallHits';
+import { drawPreviewShapes, type PreviewShape } from '../../../plans/tools/previewShapes';
+import type { RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
+import { revitCreateOp } from '../edits/placementOps';
+import { LineDraft, type PlanLine } from './LineDraft';
+import { revitCurrentLevel, shownOfType } from './placement/plan';
+import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
+import { startTypedPlacement } from './placement/startRevitPlacement';
+import {
+  identityParameters,
+  numberOr,
+  placementTypeRef,
+  planXY,
+  roundLength,
+  setPlacementValues,
+} from './placement/values';
+
+const CATEGORY = 'OST_StructuralFraming';
+const SHORTEST = 0.05;
+const USUAL_WIDTH = 0.2;
+const TYPE_WORDS = {
+  reading: 'Reading the framing types from Revit…',
+  choose: 'Choose a beam type in the Properties palette first',
+  noneLoaded:
+    'No structural framing family is loaded. Load one in Revit (Insert › Load Family), then Refresh.',
+} as const;
+
+export const beamTool: RevitToolSpec = {
+  ...{ ribbonId: 'str.beam', tool: 'beam', label: 'Beam', phase: 4, views: ['plan', 'ceiling'] },
+  ...{ creates: true, categories: [CATEGORY], create: createBeam },
+};
+
+function createBeam(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+  const draft = new LineDraft();
+  let warning: () => string | null = () => null;
+  let sent = 0;
+
+  const isChaining = () => context.placement()?.values.chain === true;
+
+  function shapesOf(line: PlanLine): readonly PreviewShape[] {
+    const type = context.placement()?.type;
+    const known = type?.dims?.width_m || shownOfType(context, type, ({ beam }) => beam?.width);
+    return [
+      { kind: 'path', points: wallPolygon(...line, known || USUAL_WIDTH), closed: true, dash: true },
+      { kind: 'path', points: line },
+    ];
+  }
+
+  function commit(from: PlanPoint, to: PlanPoint): void {
+    const level = revitCurrentLevel(context);
+    const placement = context.placement();
+    if (pointDistance(from, to) < SHORTEST || warning() !== null || !level || !placement) return;
+    const [a, b] = [from, to].map(planXY);
+    const offset = roundLength(numberOr(placement.values.offset));
+    const type = placementTypeRef(placement);
+    const op = revitCreateOp(
+      'Beam',
+      {
+        ...{ line: { a, b }, level: { id: level.id }, type },
+        ...(offset !== 0 && { offset }),
+        ...identityParameters(placement),
+      },
+      { category: { builtin: CATEGORY }, type },
+      1,
+    );
+    sent++;
+    draft.finish([from, to], isChaining());
+    const made = { label: 'Create Beam', tool: 'beam', ops: [op], ghost: shapesOf([from, to]) };
+    runRevitPlacement(context, revitModelSpec(context, made));
+  }
+
+  return {
+    spec,
+    start() {
+      if (!revitCurrentLevel(context)) return 'Beam: this plan has no Revit level to place on';
+      warning = startTypedPlacement(context, spec, TYPE_WORDS);
+      context.store.getState().setSelected([]);
+      return undefined;
+    },
+    down({ point }) {
+      draft.cursor = point;
+      if (warning() !== null) return;
+      if (draft.anchor) commit(draft.anchor, point);
+      else draft.anchor = point;
+    },
+    move({ point }) {
+      draft.cursor = point;
+    },
+    up: () => {},
+    escape() {
+      if (!draft.anchor) return 'exit';
+      draft.anchor = null;
+      return 'consumed';
+    },
+    key: () => false,
+    anchor: () => draft.anchor,
+    commitTyped(metres) {
+      const end = draft.endAfter(metres);
+      if (!draft.anchor || !end) return false;
+      commit(draft.anchor, end);
+      return true;
+    },
+    overlay(overlay) {
+      if (!draft.line) return;
+      const { ctx, view, dpr, paper } = overlay;
+      const style = warning() === null ? 'place' : 'refused';
+      drawPreviewShapes(ctx, shapesOf(draft.line), view, dpr, paper, style);
+      draft.drawMeasures(overlay, context.typed());
+    },
+    ui: () => ({
+      phase: draft.anchor ? 'end' : 'start',
+      hint: draft.anchor
+        ? 'Click to enter the beam end point; type a length.'
+        : 'Click to enter the beam start point.',
+      warning: warning(),
+      chain: sent,
+    }),
+    command(id) {
+      if (id === 'place.chain') setPlacementValues(context, 'beam', { chain: !isChaining() });
+    },
+    pressed: (id) => (id === 'place.chain' ? isChaining() : undefined),
+    dispose: () => {},
+  };
+}

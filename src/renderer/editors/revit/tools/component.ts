@@ -1,0 +1,244 @@
+import type { PlanPoint } from '../../../../shared/cad/plan';
+import { rotatedRectangle, type WallHit } from '../../../plans/rooms/wallHits';
+import { drawPreviewShapes, type PreviewShape } from '../../../plans/tools/previewShapes';
+import type { ToolPointer } from '../../../plans/tools/toolTypes';
+import type {
+  RevitPlaceableType,
+  RevitPlacementState,
+  RevitTool,
+  RevitToolContext,
+  RevitToolSpec,
+} from '../editorTypes';
+import { revitCreateOp } from '../edits/placementOps';
+import { revitCurrentLevel, shownOfType, toolScale, wallAt } from './placement/plan';
+import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
+import { isLevelBased, startTypedPlacement } from './placement/startRevitPlacement';
+import { identityParameters, numberOr, planXY, roundLength, setPlacementValues } from './placement/values';
+
+const COMPONENTS = [
+  ...['OST_Furniture', 'OST_FurnitureSystems', 'OST_Casework', 'OST_GenericModel'],
+  ...['OST_SpecialityEquipment', 'OST_PlumbingFixtures', 'OST_MechanicalEquipment'],
+  ...['OST_ElectricalEquipment', 'OST_ElectricalFixtures', 'OST_LightingFixtures', 'OST_DuctTerminal'],
+  ...['OST_Columns', 'OST_Planting', 'OST_Entourage'],
+] as const;
+
+const toolFor = (
+  ribbonId: string,
+  label: string,
+  categories: readonly string[],
+  more: Partial<RevitToolSpec> = {},
+): RevitToolSpec => ({
+  ...{ ribbonId, tool: 'component', label, views: ['plan', 'ceiling'], creates: true, categories },
+  ...{ create: createComponent, ...more },
+});
+
+export const componentTools: readonly RevitToolSpec[] = [
+  toolFor('arch.component', 'Component', COMPONENTS),
+  toolFor('sys.component', 'Component', COMPONENTS),
+  toolFor('arch.column', 'Column', ['OST_Columns']),
+  toolFor('str.column', 'Structural Column', ['OST_StructuralColumns'], { phase: 4, structural: true }),
+  toolFor('sys.airTerminal', 'Air Terminal', ['OST_DuctTerminal']),
+  toolFor('sys.mechEquipment', 'Mechanical Equipment', ['OST_MechanicalEquipment']),
+  toolFor('sys.plumbingFixture', 'Plumbing Fixture', ['OST_PlumbingFixtures']),
+  toolFor('sys.electricalEquipment', 'Electrical Equipment', ['OST_ElectricalEquipment']),
+  toolFor('sys.lightingFixture', 'Lighting Fixture', ['OST_LightingFixtures']),
+];
+
+const CREATE_KINDS: Readonly<Record<string, string>> = {
+  OST_Columns: 'Column',
+  OST_StructuralColumns: 'Column',
+  OST_MechanicalEquipment: 'MechanicalEquipment',
+};
+
+const WALL_REACH_PX = 12;
+/** As near must a wall be for Space to turn something along it. */
+const ALIGN_REACH = 0.3;
+const USUAL_SIZE = 0.6;
+
+const inDegrees = (radians: number) => (radians * 180) / Math.PI;
+const inRadians = (degrees: number) => (degrees * Math.PI) / 180;
+const angleTo = (from: PlanPoint, to: PlanPoint) => inDegrees(Math.atan2(to.y - from.y, to.x - from.x));
+/** From 0 to 360, without the remains of a calculation. */
+const wholeTurn = (degrees: number) => roundLength(((degrees % 360) + 360) % 360) % 360;
+
+const isWallHosted = ({ placement }: RevitPlaceableType) => placement === 'OneLevelBasedHosted';
+const nameOf = ({ family, name }: RevitPlaceableType) => (family ? `${family}: ${name}` : name);
+
+const onAxis = ({ a, b, t }: WallHit): PlanPoint => ({ x: a.x + (b.x - a.x) * t, y: a.y + (b.y - a.y) * t });
+
+/** How far a column reaches, from its foot to its top. */
+function columnHeights({ values }: RevitPlacementState): Readonly<Record<string, unknown>> {
+  const base = roundLength(numberOr(values.INSTANCE_ELEVATION_PARAM));
+  const top = numberOr(values.colTop, -1);
+  const height = numberOr(values.colHeight);
+  const topOffset = roundLength(numberOr(values.colTopOffset));
+  return {
+    ...(base !== 0 && { base_offset: base }),
+    ...(top === -1
+      ? { height: height > 0 ? roundLength(height) : 3 }
+      : { top_level: { id: top }, ...(topOffset !== 0 && { top_offset: topOffset }) }),
+  };
+}
+
+function createComponent(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+  const noun = spec.label.toLowerCase();
+  let missingType: () => string | null = () => null;
+  let cursor: PlanPoint | null = null;
+  let wall: WallHit | null = null;
+  /** Where it will stand, while its direction is still to be shown. */
+  let pending: { readonly point: PlanPoint; readonly host: WallHit | null } | null = null;
+  let turn = 0;
+  let alignedTo: string | null = null;
+  let sent = 0;
+
+  const type = () => context.placement()?.type ?? null;
+  const rotatesAfter = () => context.placement()?.values.rotateAfter === true;
+  const angle = () => turn + numberOr(context.placement()?.values.rotation);
+
+  function warning(): string | null {
+    const missing = missingType();
+    const chosen = type();
+    if (missing !== null || !chosen) return missing;
+    const family = chosen.family || chosen.name;
+    if (!isLevelBased(chosen)) {
+      return `${family} needs a face or a work plane to sit on: ask Dolva in the chat to place it`;
+    }
+    // What has its place already is only turned.
+    const isOnWall = wall !== null || pending !== null;
+    return isWallHosted(chosen) && !isOnWall ? `${family} is hosted by a wall: move over a wall` : null;
+  }
+
+  function follow({ point, raw }: ToolPointer): void {
+    cursor = point;
+    wall = wallAt(context, raw, WALL_REACH_PX / toolScale(context));
+    if (alignedTo && wallAt(context, point, ALIGN_REACH)?.el.guid !== alignedTo) alignedTo = null;
+  }
+
+  function shapesAt(point: PlanPoint, degrees: number): readonly PreviewShape[] {
+    const { width, depth } = footprint();
+    const radians = inRadians(degrees);
+    const tick = {
+      x: point.x + Math.cos(radians) * 0.45 * depth,
+      y: point.y + Math.sin(radians) * 0.45 * depth,
+    };
+    return [
+      { kind: 'poly', rings: [rotatedRectangle(point, width, depth, radians)] },
+      { kind: 'path', points: [point, tick] },
+      { kind: 'circle', center: point, r: 0.04 },
+    ];
+  }
+
+  function footprint(): { readonly width: number; readonly depth: number } {
+    const { width_m: width, depth_m: depth } = type()?.dims ?? {};
+    if (width) return { width, depth: depth || width };
+    const shown = shownOfType(context, type(), ({ object }) => object);
+    if (!shown) return { width: USUAL_SIZE, depth: USUAL_SIZE };
+    const { x, y } = shown.dimensions;
+    // The plan measures along its own axes.
+    const isAcross = Math.abs(Math.sin(shown.angle)) > 0.7;
+    return isAcross ? { width: y, depth: x } : { width: x, depth: y };
+  }
+
+  function place(at: PlanPoint, degrees: number, host: WallHit | null): void {
+    const placement = context.placement();
+    const level = revitCurrentLevel(context);
+    const chosen = type();
+    if (!placement || !level || !chosen) return;
+    const kind = CREATE_KINDS[chosen.category ?? ''] ?? 'FamilyInstance';
+    const offset = roundLength(numberOr(placement.values.INSTANCE_ELEVATION_PARAM));
+    const rotation = wholeTurn(degrees);
+    const of = { type: { id: chosen.id } };
+    const op = revitCreateOp(
+      kind,
+      {
+        ...{ ...of, point: planXY(at), level: { id: level.id } },
+        ...(kind === 'Column' ? columnHeights(placement) : offset !== 0 && { offset }),
+        ...(rotation !== 0 && { rotation_deg: rotation }),
+        ...(host && { host_id: Number(host.el.guid) }),
+        ...identityParameters(placement),
+      },
+      { ...of, ...(chosen.category && { category: { builtin: chosen.category } }) },
+      1,
+    );
+    sent++;
+    const made = { label: `Place ${nameOf(chosen)}`, tool: 'component', ops: [op] };
+    const ghost = shapesAt(at, degrees);
+    const dependsOn = host ? [host.el.guid] : [];
+    runRevitPlacement(context, revitModelSpec(context, { ...made, ghost, dependsOn }));
+  }
+
+  /** Each Space turns it by a quarter; the first one near a wall turns it along that. */
+  function rotate(): void {
+    const near = cursor && wallAt(context, cursor, ALIGN_REACH);
+    if (near && near.el.guid !== alignedTo) {
+      turn = angleTo(near.a, near.b);
+      alignedTo = near.el.guid;
+    } else turn = (turn + 90) % 360;
+  }
+
+  return {
+    spec,
+    start() {
+      if (!revitCurrentLevel(context)) return `${spec.label}: this plan has no Revit level to place on`;
+      missingType = startTypedPlacement(context, spec, {
+        reading: 'Reading the family types from Revit…',
+        choose: 'Choose a type in the Properties palette first',
+        noneLoaded:
+          'No family of this category is loaded. Load one in Revit (Insert › Load Family), then Refresh.',
+        noneLoadedToast: `No ${noun} family is loaded. Load one in Revit (Insert › Load Family), then Refresh.`,
+      });
+      context.store.getState().setSelected([]);
+      return undefined;
+    },
+    down(pointer) {
+      follow(pointer);
+      const chosen = type();
+      if (warning() !== null || !chosen) return;
+      const { point } = pointer;
+      const host = isWallHosted(chosen) ? wall : null;
+      if (pending) {
+        place(pending.point, angleTo(pending.point, point), pending.host);
+        pending = null;
+      } else if (rotatesAfter()) pending = { point: host ? onAxis(host) : point, host };
+      else place(host ? onAxis(host) : point, angle(), host);
+    },
+    move: follow,
+    up: () => {},
+    escape() {
+      if (!pending) return 'exit';
+      pending = null;
+      return 'consumed';
+    },
+    key({ key }) {
+      if (key === ' ') rotate();
+      return key === ' ';
+    },
+    anchor: () => pending?.point ?? null,
+    overlay({ ctx, view, dpr, paper }) {
+      const at = pending?.point ?? cursor;
+      if (!at || !cursor) return;
+      const shapes = [...shapesAt(at, pending ? angleTo(at, cursor) : angle())];
+      if (pending) shapes.push({ kind: 'path', points: [at, cursor], dash: true });
+      drawPreviewShapes(ctx, shapes, view, dpr, paper, warning() === null ? 'place' : 'refused');
+    },
+    ui() {
+      const chosen = type();
+      const what = chosen ? nameOf(chosen) : `the ${noun}`;
+      return {
+        phase: pending ? 'angle' : 'point',
+        hint: pending ? 'Click to set the rotation.' : `Click to place ${what}. Space rotates.`,
+        warning: warning(),
+        chain: sent,
+      };
+    },
+    command(id) {
+      if (id !== 'place.rotateAfter') return;
+      setPlacementValues(context, 'component', { rotateAfter: !rotatesAfter() });
+    },
+    pressed(id) {
+      if (id === 'place.onLevel') return true;
+      return id === 'place.rotateAfter' ? rotatesAfter() : undefined;
+    },
+    dispose: () => {},
+  };
+}

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { spyOnToasts } from '../../../dev/spyOnToasts';
+import { planElement } from '../../../plans/testing/planOf';
+import { doorTool, windowTool } from './doorWindow';
+import { ToolHand } from './testing/ToolHand';
+import { straightWall } from './testing/walls';
+
+const wall = straightWall('7', { x: 0, y: 0 }, { x: 4, y: 0 });
+const door = planElement('Door', '8', {
+  box: { xMin: 0.1, xMax: 1, yMin: -0.1, yMax: 0.1, zMin: 0, zMax: 2 },
+  opening: {
+    ...{ kind: 'door', owner: '7', width: 0.9, height: 2, sillHeight: 0, centerOffset: 0.55 },
+    ...{ reflected: false, oSide: false, refSide: false },
+  },
+});
+
+test('a door faces the side of the pointer, and Space swings it the other way', () => {
+  const hand = new ToolHand([wall]);
+  hand.take(doorTool);
+  hand.click([3, 0.05]);
+  hand.key(' ');
+  // Near the end it is pushed in, so that all of it lies in the wall.
+  hand.click([3.9, -0.05]);
+  expect(hand.created).toMatchObject([
+    { label: 'Create Door', dependsOn: ['7'], retryOnStale: 'if-deps-unchanged' },
+    {},
+  ]);
+  const [first, second] = hand.created.map(({ ops }) => ops[0]?.data);
+  expect(first).toMatchObject({ host_id: 7, point: [3, 0], facing: [0, 1], hand: [-1, 0] });
+  expect(first).not.toHaveProperty('sill_height');
+  expect(second).toMatchObject({ point: [3.55, 0], facing: [0, -1], hand: [1, 0] });
+});
+
+test('a window is drawn to the middle of its wall, and keeps away from the door', () => {
+  const hand = new ToolHand([wall, door]);
+  hand.take(windowTool);
+  hand.move(2.05, 0);
+  expect(hand.hint).toMatch(/ Midpoint\.$/);
+  hand.click([1, 0], [2.05, 0]);
+  expect(hand.created.map(({ ops }) => ops[0]?.data)).toMatchObject([{ point: [2, 0], sill_height: 0.9 }]);
+  hand.move(1, 0);
+  expect(hand.store.getState().toolUi?.warning).toBe(
+    'Instances overlap: another door or window is in the way',
+  );
+});
+
+test('a wall that is too short takes no door, and a level without walls no tool', () => {
+  const toasts = spyOnToasts();
+  const hand = new ToolHand([straightWall('7', { x: 0, y: 0 }, { x: 0.8, y: 0 })]);
+  hand.take(doorTool);
+  hand.click([0.4, 0], [3, 3]);
+  expect(hand.created).toEqual([]);
+  new ToolHand().tools.start(doorTool);
+  expect(toasts.texts).toEqual(['Door: there is no wall on this level to place it in']);
+});
