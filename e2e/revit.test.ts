@@ -99,3 +99,35 @@ test('whatever keeps Revit from an edit is told, and the edit goes on once it is
   await app.process.until('the door is gone', () => !revit.document.elements.has(door));
   expect(await person.page.evaluate(() => document.body.innerText)).not.toContain('No Revit bridge answers');
 });
+
+test('hidden elements come back, and views that Revit draws follow the model', async () => {
+  const { app, person, revit, plan } = await openHouse();
+  const { page } = person;
+  const hover = () => page.mouse.move(...plan.place(DOOR));
+  await plan.click(DOOR);
+  await person.sees('Doors : ');
+  await person.key('KeyH', 'KeyC');
+  await person.sees('Temporary Hide/Isolate');
+  await hover();
+  await person.sees('Floors : ');
+  await person.press('Reset');
+  await hover();
+  await person.sees('Doors : ');
+
+  const captures = () => revit.requests.filter(({ command }) => command === 'capture').length;
+  revit.act('view', { name: 'Section A' });
+  await page.waitForSelector('img[alt="Section A"]');
+  expect(captures()).toBe(1);
+  revit.act('rename', { ids: ['Upper Floor'], to: 'First Floor' });
+  await person.sees('Model changed');
+  await app.process.until('the section is drawn again', () => captures() === 2);
+
+  await person.press('Floor Plan: Ground Floor', 'tab');
+  await plan.click(DOOR);
+  await person.key('KeyP', 'KeyN');
+  await app.process.until('the door is pinned', () =>
+    revit.requests.some(({ command }) => command === 'ops'),
+  );
+  await page.locator('[title^="Document revision"]').click();
+  await person.sees(/^You$/m);
+});

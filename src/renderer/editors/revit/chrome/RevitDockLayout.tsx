@@ -1,4 +1,4 @@
-import { PanelLeftOpen } from 'lucide-react';
+import { PanelLeft } from 'lucide-react';
 import { type ReactNode, useEffect, useRef } from 'react';
 import { ToolbarTool, ViewerFrame } from '../../../kit/toolbar';
 import { PaletteSplitter, usePaletteDrag, useWidth } from '../../kit/palettes';
@@ -39,22 +39,31 @@ export function RevitDockLayout({ strip, options, drawing }: RevitDockLayoutProp
       <RevitRibbonBar isNarrow={isRibbonFull} strip={isRibbonFull ? null : strip} />
       {options}
       <div ref={row} className="flex min-h-0 flex-1">
-        {isShown && <Dock width={isNarrow ? DOCK_W.min : Math.min(wished, room)} />}
+        {isShown && !isNarrow && rowWidth > 0 && <Dock width={Math.min(wished, room)} />}
         <div className="flex min-w-0 flex-1 flex-col">
           <div className="flex shrink-0 border-line border-b bg-surface">
-            {!isShown && (
+            {(isNarrow || !isShown) && (
               <ToolbarTool
-                label="Show Properties and Project Browser"
-                className="border-line border-r"
+                label={`${isShown ? 'Hide' : 'Show'} Properties and Project Browser`}
+                active={isShown}
+                className="rounded-none border-line border-r"
                 onClick={() => RevitLayoutStore.getState().toggleDock()}
               >
-                <PanelLeftOpen aria-hidden="true" />
+                <PanelLeft aria-hidden="true" />
               </ToolbarTool>
             )}
             <RevitViewTabs />
             {isRibbonFull && strip}
           </div>
-          {drawing}
+          <div className="relative flex min-h-0 flex-1 flex-col">
+            {drawing}
+            {/* Beside it, the drawing would be too small to be of use. */}
+            {isShown && isNarrow && (
+              <div className="absolute inset-y-0 left-0 z-20 flex max-w-full shadow-md">
+                <Dock width={Math.min(wished, rowWidth)} />
+              </div>
+            )}
+          </div>
         </div>
       </div>
       <RevitStatusBar />

@@ -133,7 +133,7 @@ function HiddenBadge() {
   return (
     <Note className="shrink-0 pr-1">
       <Glasses aria-hidden="true" className="size-3.5" />
-      <span className="@max-[560px]/pane:hidden">
+      <span className="@max-[400px]/pane:hidden">
         {isRevealing ? 'Reveal Hidden Elements' : 'Temporary Hide/Isolate'}
       </span>
       <button
