@@ -1,10 +1,12 @@
 import type { RevitOverlay } from '../editorTypes';
+import { RevitLevelDialog } from './RevitLevelDialog';
 import { RevitProjectUnitsDialog } from './RevitProjectUnitsDialog';
 import { RevitPromptDialog } from './RevitPromptDialog';
 import { RevitSnapsSettings } from './RevitSnapsSettings';
 
 /** All that can open over the view. */
 export const OVERLAYS: readonly RevitOverlay[] = [
+  { id: 'level', Component: RevitLevelDialog },
   { id: 'prompt', Component: RevitPromptDialog },
   { id: 'projectUnits', Component: RevitProjectUnitsDialog },
   { id: 'snaps', Component: RevitSnapsSettings },

@@ -7,6 +7,7 @@ import { useRevit, useRevitEditor } from '../editorContext';
 import { activeRevitView, isPlanKind } from '../store/views';
 import { ModelLayer } from './ModelLayer';
 import { PlanLayer } from './PlanLayer';
+import { RevitElevationPicker } from './RevitElevationPicker';
 import { RevitImageView } from './RevitImageView';
 import { ViewAnnotations } from './ViewAnnotations';
 import { ViewNotes } from './ViewNotes';
@@ -19,7 +20,12 @@ export function RevitViewPane() {
   return (
     <div className="@container/pane relative min-h-0 flex-1 overflow-hidden bg-canvas">
       {isReady && view && isPlanKind(view.kind) && <PlanLayer key={view.id} view={view} />}
-      {isReady && view?.kind === '3d' && <ModelLayer />}
+      {isReady && view?.kind === '3d' && (
+        <>
+          <ModelLayer />
+          <RevitElevationPicker />
+        </>
+      )}
       {/* Revit takes seconds for each picture, so all of them stay. */}
       {openViews.map(
         (open) =>

@@ -3,6 +3,7 @@ import { beamTool } from './beam';
 import { componentTools } from './component';
 import { doorTool, windowTool } from './doorWindow';
 import { gridTools } from './grid';
+import { levelTools } from './level';
 import { moveTool } from './move';
 import { structuralWallTool, wallTool } from './wall';
 
@@ -15,6 +16,7 @@ export const TOOLS: readonly RevitToolSpec[] = [
   windowTool,
   ...componentTools,
   ...gridTools,
+  ...levelTools,
   beamTool,
 ];
 

@@ -48,6 +48,7 @@ export class ToolHand {
         this.edited.push({ edit, ids });
       },
       loadPlaceableTypes: async () => this.types,
+      syncLevels: async () => {},
       lookup: async () => [],
       revisions: async () => [],
       createdBy: () => undefined,

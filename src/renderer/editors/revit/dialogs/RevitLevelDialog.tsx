@@ -1,0 +1,251 @@
+import { X } from 'lucide-react';
+import { type KeyboardEvent, type PointerEvent, useId, useMemo, useState } from 'react';
+import { useShallow } from 'zustand/react/shallow';
+import { GlassInput } from '../../../kit/Field';
+import { GlassButton } from '../../../kit/GlassButton';
+import { useRevit, useRevitTools } from '../editorContext';
+import type { RevitLevel } from '../editorTypes';
+import { revitLevelsOf } from '../tools/placement/startRevitPlacement';
+import { numberOr, textOr } from '../tools/placement/values';
+
+const STRIP = { width: 292, height: 210, top: 18, span: 178 } as const;
+const HEAD = 5;
+/** As high is a line of text, below which the names of two levels would run into each other. */
+const TEXT_HEIGHT = 12;
+
+/** Typed as millimetres; null for what is no number. */
+export function elevationOfText(typed: string): number | null {
+  const text = typed
+    .trim()
+    .replace(/\s*mm$/i, '')
+    .replace(',', '.');
+  const millimetres = Number(text);
+  return text !== '' && Number.isFinite(millimetres) ? millimetres / 1000 : null;
+}
+
+const inMillimetres = (metres: number) => String(Number((metres * 1000).toFixed(1)));
+
+/** Where the heights of levels lie on a strip that has room above and below them. */
+export function stripScale(elevations: readonly number[]) {
+  const [low, high] = [Math.min(...elevations) - 1, Math.max(...elevations) + 1];
+  const range = high - low || 1;
+  return {
+    yOf: (elevation: number) => STRIP.top + (1 - (elevation - low) / range) * STRIP.span,
+    /** In steps of five centimetres, since a hand is no surer. */
+    elevationAt(y: number): number {
+      const elevation = low + (1 - (y - STRIP.top) / STRIP.span) * range;
+      return Math.round(Math.round(elevation / 0.05) * 50) / 1000;
+    },
+  };
+}
+
+/** Name and height of the level that the running tool is to make. */
+export function RevitLevelDialog() {
+  const isOpen = useRevit(({ toolUi, phase }) => toolUi?.id === 'level' && phase === 'ready');
+  return isOpen ? <LevelCard /> : null;
+}
+
+function LevelCard() {
+  const tools = useRevitTools();
+  const placement = useRevit((state) => state.placement);
+  const updatePlacement = useRevit((state) => state.updatePlacement);
+  const isSending = useRevit(({ toolUi }) => toolUi?.phase === 'sending');
+  const [typed, setTyped] = useState<string | null>(null);
+  const id = useId();
+  const { values = {} } = placement ?? {};
+  const elevation = numberOr(values.LEVEL_ELEV);
+  const name = textOr(values.DATUM_TEXT);
+
+  const set = (changes: typeof values) =>
+    updatePlacement((current) => ({ values: { ...current.values, ...changes } }));
+  const close = () => tools.stop('exit');
+
+  /** False for what is no height. */
+  function applyTyped(): boolean {
+    if (typed === null) return true;
+    const metres = elevationOfText(typed);
+    if (metres === null) return false;
+    set({ LEVEL_ELEV: metres });
+    setTyped(null);
+    return true;
+  }
+
+  function onKeyDown(event: KeyboardEvent): void {
+    if (event.key !== 'Enter' && event.key !== 'Escape') return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (event.key === 'Escape') close();
+    else if (applyTyped()) tools.command('place.ok');
+  }
+
+  return (
+    <div
+      role="dialog"
+      aria-label="Level"
+      className="absolute top-3 right-3 z-10 flex max-h-[calc(100%-1.5rem)] flex-col overflow-y-auto rounded-lg border border-line bg-raised text-sm shadow-lg"
+    >
+      <div className="flex items-center justify-between border-line border-b py-1 pr-1 pl-3">
+        <span className="font-medium">Level</span>
+        <GlassButton
+          variant="ghost"
+          size="icon"
+          className="size-6"
+          title="Close (Esc)"
+          aria-label="Close"
+          onClick={close}
+        >
+          <X aria-hidden="true" />
+        </GlassButton>
+      </div>
+      <ElevationStrip
+        elevation={elevation}
+        name={name || 'New level'}
+        onPick={(metres) => {
+          setTyped(null);
+          set({ LEVEL_ELEV: metres });
+        }}
+      />
+      <div className="grid grid-cols-[auto_1fr_auto] items-center gap-x-2 gap-y-1.5 px-3 py-2">
+        <label htmlFor={`${id}elevation`}>Elevation</label>
+        <GlassInput
+          id={`${id}elevation`}
+          className="h-7 text-right text-sm tabular-nums"
+          inputMode="decimal"
+          value={typed ?? inMillimetres(elevation)}
+          onFocus={({ currentTarget }) => currentTarget.select()}
+          onChange={(event) => setTyped(event.target.value)}
+          onBlur={() => applyTyped() || setTyped(null)}
+          onKeyDown={onKeyDown}
+        />
+        <span className="text-ink-3">mm</span>
+        <label htmlFor={`${id}name`}>Name</label>
+        <GlassInput
+          id={`${id}name`}
+          className="col-span-2 h-7 text-sm"
+          value={name}
+          onChange={(event) => set({ DATUM_TEXT: event.target.value })}
+          onKeyDown={onKeyDown}
+        />
+        <span>Plan View</span>
+        <label className="col-span-2 flex items-center gap-1.5">
+          <input
+            type="checkbox"
+            className="size-3.5 accent-accent"
+            checked={values.makePlanView !== false}
+            onChange={() => tools.command('place.makePlanView')}
+          />
+          <span>
+            Make Plan View <span className="text-ink-3">(Floor Plan)</span>
+          </span>
+        </label>
+      </div>
+      <div className="flex items-center gap-3 border-line border-t px-3 py-2">
+        <p className="w-0 flex-1 text-ink-3 text-xs">
+          Heights are picked here: Revit's elevations are images in this tab.
+        </p>
+        <GlassButton
+          size="sm"
+          variant="primary"
+          disabled={isSending}
+          onClick={() => tools.command('place.ok')}
+        >
+          OK
+        </GlassButton>
+      </div>
+    </div>
+  );
+}
+
+interface StripProps {
+  readonly elevation: number;
+  readonly name: string;
+  onPick(elevation: number): void;
+}
+
+/** All levels by their heights, with the new one among them. */
+function ElevationStrip({ elevation, name, onPick }: StripProps) {
+  const sources = useRevit(useShallow(({ levels, plan }) => ({ levels, plan })));
+  const levels = useMemo(() => revitLevelsOf(sources), [sources]);
+  const [hovered, setHovered] = useState<number | null>(null);
+  const shown = hovered ?? elevation;
+  // The strip would run away under the pointer if it grew with what that is on.
+  const { yOf, elevationAt } = stripScale([...levels.map(({ elevation_m }) => elevation_m), elevation]);
+  const below = levels.findLast(({ elevation_m }) => elevation_m < shown - 1e-6);
+  const pointed = ({ clientY, currentTarget }: PointerEvent) =>
+    elevationAt(clientY - currentTarget.getBoundingClientRect().top);
+  const y = yOf(shown);
+  return (
+    <svg
+      aria-label="Elevation strip"
+      role="img"
+      width={STRIP.width}
+      height={STRIP.height}
+      className="mx-3 mt-2 shrink-0 cursor-crosshair select-none rounded-md bg-canvas text-[10px]"
+      onPointerMove={(event) => setHovered(pointed(event))}
+      onPointerLeave={() => setHovered(null)}
+      onPointerDown={(event) => onPick(pointed(event))}
+    >
+      {levelsWithRoom(levels, yOf, y).map(({ level, hasText }) => (
+        <LevelLine key={level.id} level={level} y={yOf(level.elevation_m)} hasText={hasText} />
+      ))}
+      {below && (
+        <g className="stroke-accent">
+          <line x1={150} x2={150} y1={y} y2={yOf(below.elevation_m)} />
+          <text x={155} y={(y + yOf(below.elevation_m)) / 2 + 3} className="fill-accent stroke-none">
+            {inMillimetres(shown - below.elevation_m)}
+          </text>
+        </g>
+      )}
+      <line x1={8} x2={STRIP.width - 8} y1={y} y2={y} strokeDasharray="6 3" className="stroke-accent" />
+      <text x={10} y={y - 3} className="fill-accent font-medium">
+        {name}
+      </text>
+      <text x={STRIP.width - 22} y={y - 3} textAnchor="end" className="fill-accent font-medium tabular-nums">
+        {inMillimetres(shown)}
+      </text>
+    </svg>
+  );
+}
+
+/** Names are left out where they would lie on those of the new level, or of the one below. */
+function levelsWithRoom(
+  levels: readonly RevitLevel[],
+  yOf: (elevation: number) => number,
+  newY: number,
+): readonly { readonly level: RevitLevel; readonly hasText: boolean }[] {
+  let last = Number.POSITIVE_INFINITY;
+  return levels.map((level) => {
+    const y = yOf(level.elevation_m);
+    const hasText = last - y >= 2 * TEXT_HEIGHT && Math.abs(newY - y) >= TEXT_HEIGHT;
+    if (hasText) last = y;
+    return { level, hasText };
+  });
+}
+
+function LevelLine({
+  level: { name, elevation_m },
+  y,
+  hasText,
+}: {
+  readonly level: RevitLevel;
+  readonly y: number;
+  readonly hasText: boolean;
+}) {
+  const end = STRIP.width - 8 - 2 * HEAD;
+  return (
+    <g className="fill-ink-2 stroke-ink-3">
+      <line x1={8} x2={end} y1={y} y2={y} strokeDasharray="8 3 2 3" />
+      <path d={`M${end} ${y}l${HEAD} ${-HEAD}l${HEAD} ${HEAD}l${-HEAD} ${HEAD}z`} className="fill-canvas" />
+      {hasText && (
+        <>
+          <text x={10} y={y - 3} className="stroke-none">
+            {name}
+          </text>
+          <text x={10} y={y + 10} className="fill-ink-3 stroke-none tabular-nums">
+            {inMillimetres(elevation_m)}
+          </text>
+        </>
+      )}
+    </g>
+  );
+}

@@ -1,0 +1,55 @@
+import { beforeEach, expect, test } from 'vitest';
+import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
+import type { PlacementValue } from '../editorTypes';
+import { levelTools } from './level';
+import { ToolHand } from './testing/ToolHand';
+
+const [levelTool] = levelTools;
+let hand: ToolHand;
+let toasts: ToldToasts;
+const state = () => hand.store.getState();
+const values = () => state().placement?.values;
+const ok = () => hand.tools.command('place.ok');
+const type = (changes: Readonly<Record<string, PlacementValue>>) =>
+  state().updatePlacement((placement) => ({ values: { ...placement.values, ...changes } }));
+
+beforeEach(() => {
+  toasts = spyOnToasts();
+  hand = new ToolHand();
+  const levels = [0, 4, 8].map((elevation_m, at) => ({ id: 10 + at, name: `Level ${at + 1}`, elevation_m }));
+  hand.store.setState({ levels });
+  hand.tools.start(levelTool);
+});
+
+test('levels are piled up with the height of the last story, one at a time', async () => {
+  expect(values()).toMatchObject({ DATUM_TEXT: 'Level 4', LEVEL_ELEV: 12 });
+  hand.tools.command('place.makeCeilingPlan');
+  ok();
+  ok();
+  expect(values()).toMatchObject({ DATUM_TEXT: 'Level 5', LEVEL_ELEV: 16 });
+  await expect.poll(() => toasts.texts).toEqual(['Level 4 created with its floor and ceiling plans']);
+  expect(hand.created.map(({ ops }) => ops[0]?.data)).toEqual([
+    { elevation: 12, name: 'Level 4', plan_view: true, ceiling_plan: true },
+  ]);
+});
+
+test.each([
+  [{ DATUM_TEXT: ' ' }, 'A level needs a name'],
+  [{ LEVEL_ELEV: null }, 'Type the elevation of the new level'],
+  [{ DATUM_TEXT: 'Level 1' }, 'The name "Level 1" is already in use by another level'],
+  [{ LEVEL_ELEV: 4.0004 }, 'Level Level 2 is already at that elevation'],
+])('with %j no level is made', (typed, reason) => {
+  type(typed);
+  ok();
+  expect(toasts.texts).toEqual([reason]);
+  expect(hand.created).toEqual([]);
+  expect(values()).toMatchObject(typed);
+});
+
+test('what Revit refused is there again, beside what was typed meanwhile', async () => {
+  hand.refuses = true;
+  ok();
+  type({ DATUM_TEXT: 'Roof' });
+  await expect.poll(() => values()?.LEVEL_ELEV).toBe(12);
+  expect(values()?.DATUM_TEXT).toBe('Roof');
+});

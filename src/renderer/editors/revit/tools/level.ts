@@ -1,0 +1,147 @@
+import { toast } from 'sonner';
+import { nextElementName } from '../../../plans/rooms/nextElementName';
+import type { PlacementValue, RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
+import { revitCreateOp } from '../edits/placementOps';
+import { storyPlanView } from '../store/views';
+import { revitModelSpec } from './placement/runRevitPlacement';
+import { startRevitPlacement } from './placement/startRevitPlacement';
+import { roundLength, setPlacementValues, textOr } from './placement/values';
+
+/** Nearer to each other, two levels are the same. */
+const SAME_LEVEL = 0.0005;
+const USUAL_SPACING = 4;
+const LEAST_SPACING = 0.5;
+
+const toolFor = (ribbonId: string): RevitToolSpec => ({
+  ...{ ribbonId, tool: 'level', label: 'Level', views: ['plan', 'ceiling', '3d', 'image'] },
+  ...{ creates: true, create: createLevel },
+});
+
+export const levelTools = [toolFor('arch.level'), toolFor('str.level')] as const;
+
+const elevationIn = (value: PlacementValue | undefined): number | null =>
+  typeof value === 'number' && Number.isFinite(value) ? value : null;
+
+/** Makes levels of a name and a height, which are set in a dialog or picked on an elevation. */
+function createLevel(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+  const { store, edits } = context;
+  let isSending = false;
+  let sent = 0;
+
+  const values = () => context.placement()?.values ?? {};
+  const set = (changes: Readonly<Record<string, PlacementValue>>) =>
+    setPlacementValues(context, 'level', changes);
+  const makesPlan = () => values().makePlanView !== false;
+  const makesCeiling = () => values().makeCeilingPlan === true;
+
+  function refusal(name: string, elevation: number | null): string | null {
+    const { levels } = store.getState();
+    if (name === '') return 'A level needs a name';
+    if (elevation === null) return 'Type the elevation of the new level';
+    if (levels.some((level) => level.name === name)) {
+      return `The name "${name}" is already in use by another level`;
+    }
+    const same = levels.find(({ elevation_m }) => Math.abs(elevation_m - elevation) <= SAME_LEVEL);
+    return same ? `Level ${same.name} is already at that elevation` : null;
+  }
+
+  function spacingBelow(elevation: number): number {
+    const below = store.getState().levels.filter(({ elevation_m }) => elevation_m < elevation);
+    const gap = elevation - Math.max(...below.map(({ elevation_m }) => elevation_m));
+    return Number.isFinite(gap) && gap > LEAST_SPACING ? gap : USUAL_SPACING;
+  }
+
+  async function place(): Promise<void> {
+    if (!context.placement() || isSending) return;
+    const name = textOr(values().DATUM_TEXT).trim();
+    const elevation = elevationIn(values().LEVEL_ELEV);
+    const problem = refusal(name, elevation);
+    if (problem !== null || elevation === null) {
+      toast.message(problem);
+      return;
+    }
+    const [plan, ceiling] = [makesPlan(), makesCeiling()];
+    const op = revitCreateOp(
+      'Level',
+      { elevation: roundLength(elevation), name, plan_view: plan, ...(ceiling && { ceiling_plan: true }) },
+      { class: 'Level', name },
+      1,
+    );
+    const tried = { DATUM_TEXT: name, LEVEL_ELEV: elevation };
+    const next = {
+      DATUM_TEXT: nextElementName(name),
+      LEVEL_ELEV: roundLength(elevation + spacingBelow(elevation)),
+    };
+    isSending = true;
+    sent++;
+    set(next);
+    try {
+      const { status, created } = await edits.runCreate(
+        revitModelSpec(context, { label: `Create Level ${name}`, tool: 'level', ops: [op] }),
+      );
+      if (status !== 'applied') {
+        // But for what somebody has typed meanwhile.
+        const now = values();
+        set({
+          ...(now.DATUM_TEXT === next.DATUM_TEXT && { DATUM_TEXT: tried.DATUM_TEXT }),
+          ...(now.LEVEL_ELEV === next.LEVEL_ELEV && { LEVEL_ELEV: tried.LEVEL_ELEV }),
+        });
+        return;
+      }
+      await edits.syncLevels();
+      tellCreated(name, created.get(op.key)?.[0], { plan, ceiling });
+    } finally {
+      isSending = false;
+      context.publish();
+    }
+  }
+
+  function tellCreated(
+    name: string,
+    id: number | undefined,
+    made: { readonly plan: boolean; readonly ceiling: boolean },
+  ): void {
+    const { plan } = store.getState();
+    const story = plan?.stories.find(({ revitId }) => revitId !== undefined && revitId === id);
+    const plans = [made.plan && 'floor', made.ceiling && 'ceiling'].filter(Boolean).join(' and ');
+    const withPlans = plans && ` with its ${plans} plan${made.plan && made.ceiling ? 's' : ''}`;
+    const open = story && {
+      action: {
+        label: 'Open',
+        onClick: () => store.getState().openView(storyPlanView(story.index, store.getState().plan)),
+      },
+    };
+    toast.success(`${name} created${withPlans}`, open);
+  }
+
+  return {
+    spec,
+    noSnaps: true,
+    start() {
+      startRevitPlacement(context, 'level', [], { types: false });
+      return undefined;
+    },
+    down: () => {},
+    move: () => {},
+    up: () => {},
+    escape: () => 'exit',
+    key: () => false,
+    anchor: () => null,
+    overlay: () => {},
+    ui: () => ({
+      phase: isSending ? 'sending' : 'card',
+      hint: 'Level: type the elevation and the name, or click on the strip; OK places it, Esc closes.',
+      chain: sent,
+    }),
+    command(id) {
+      if (id === 'place.ok') void place();
+      else if (id === 'place.makePlanView') set({ makePlanView: !makesPlan() });
+      else if (id === 'place.makeCeilingPlan') set({ makeCeilingPlan: !makesCeiling() });
+    },
+    pressed(id) {
+      if (id === 'place.makePlanView') return makesPlan();
+      return id === 'place.makeCeilingPlan' ? makesCeiling() : undefined;
+    },
+    dispose: () => {},
+  };
+}
