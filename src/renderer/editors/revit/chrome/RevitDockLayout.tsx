@@ -11,7 +11,7 @@ import { RevitViewTabs } from './RevitViewTabs';
 /** A plan that one can work on. For as long as it has less, the dock gives way. */
 const DRAWING_W = 480;
 /** With less, the ribbon's tabs need their row for themselves. */
-const RIBBON_ROW_W = 1040;
+const RIBBON_ROW_W = 1280;
 
 export interface RevitDockLayoutProps {
   /** What concerns the tab; at the end of the ribbon. */

@@ -6,7 +6,9 @@ import type { RevitDocState, RevitDocStore, RevitEditor } from '../editorTypes';
 import { createRevitDocStore } from '../store/createRevitDocStore';
 import { REVIT_3D_VIEW } from '../store/views';
 import { selectByIds } from './elementIds';
+import { type RibbonContext, revitRibbonItemState } from './itemState';
 import { createRevitKeys } from './keys';
+import { ribbonItemOf } from './table';
 
 let store: RevitDocStore;
 let toasts: ToldToasts;
@@ -81,6 +83,51 @@ test('commands that cannot be had say why, and of two with the same letters the 
     'Copy (CO) — Dolva is working in this model (coming soon)',
   ]);
   expect(calls).toEqual([]);
+});
+
+const FREE: RibbonContext = {
+  ...{ selection: 0, agentBusy: false, ready: true, inflight: false, bridgePhase: 5 },
+};
+const reload = 'Reload the Dolva bridge in Revit';
+
+test.each<[id: string, Partial<RibbonContext>, title: string]>([
+  ['arch.wall', {}, 'Wall (WA)'],
+  ['arch.wall', { ready: false, agentBusy: true }, 'Wall (WA) — Dolva is working in this model'],
+  ['arch.wall', { ready: false }, 'Wall (WA) — the model is still loading'],
+  ['arch.wall', { bridgePhase: null }, 'Wall (WA) — waiting for the Revit bridge to answer'],
+  [
+    ...(['arch.wall', { bridgePhase: 2 }] as const),
+    `Wall (WA) — this Revit bridge implements Phase 2; placing elements needs Phase 3. ${reload}`,
+  ],
+  ['mod.delete', { selection: 1, inflight: true }, 'Delete (DE) — an edit is being applied in Revit'],
+  ['mod.properties', { agentBusy: true, bridgePhase: 0 }, 'Properties (PP)'],
+])('%s with %j: %s', (id, context, title) => {
+  const state = revitRibbonItemState(ribbonItemOf(id), { ...FREE, ...context });
+  expect(state).toMatchObject({ title, disabled: title.includes('—') });
+});
+
+test('Create Similar draws with the type of what is selected, or says that it can not', () => {
+  const wall = planElement('Wall', '7', {
+    category: 'Walls',
+    family: 'Basic Wall',
+    typeName: 'Brick',
+    typeId: 40,
+  });
+  const tree = planElement('Object', '8', { category: 'Roads' });
+  state().setPlan(planOf([wall, tree], { app: 'revit', activeStory: 0 }), null);
+  state().setCatalog({ categories: [{ builtin: 'OST_Walls', name: 'Walls' }] });
+  for (const id of ['7', '8']) {
+    state().setSelected([id]);
+    type('cs');
+  }
+  expect(calls).toEqual(['tools.start']);
+  expect(state().placement).toMatchObject({
+    tool: 'wall',
+    type: { id: 40, name: 'Brick', category: 'OST_Walls' },
+  });
+  expect(toasts.texts).toEqual([
+    'Create Similar: Roads cannot be drawn in the editor yet; ask Dolva in the chat',
+  ]);
 });
 
 test('letters make a pair only when they are typed in one go', () => {
