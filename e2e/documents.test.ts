@@ -96,10 +96,13 @@ test('a file that is no document says so', async () => {
   await app.openFolderWith({
     'empty.pdf': Buffer.alloc(0),
     'cut.docx': makeDocx(['Cut']).subarray(0, 400),
+    'cut.ifc': ifcOfWalls(2, 1).slice(0, -400),
   });
   await person.click('empty.pdf');
-  await person.sees('The PDF file is empty');
+  await person.sees('This PDF file is empty.');
   await person.click('cut.docx');
-  await person.sees('Corrupted zip');
+  await person.sees("This Word file can't be read. It is damaged or incomplete.");
   await person.sees('Open in default app');
+  await person.click('cut.ifc');
+  await person.sees('This file ends in its middle');
 });

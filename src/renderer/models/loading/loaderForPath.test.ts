@@ -1,13 +1,19 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { loaderForPath } from './loaderForPath';
 
 test.each([
-  ['gltf', /^This glTF file can't be read: ./],
-  ['fbx', /^This FBX file can't be read: ./],
-])('a damaged .%s file is told as such', async (extension, message) => {
-  const loading = loaderForPath(extension)?.load(new TextEncoder().encode('{}'));
-  await expect(loading).rejects.toThrow(message);
-});
+  ['gltf', '{}', "This glTF file can't be read. It is damaged or incomplete."],
+  ['fbx', '{}', "This FBX file can't be read. It is damaged or incomplete."],
+  ['glb', '', 'This glTF file is empty.'],
+])(
+  'people are told in their words what is wrong with a .%s file of "%s"',
+  async (extension, text, message) => {
+    const log = vi.spyOn(console, 'error').mockReturnValue();
+    const loading = loaderForPath(extension)?.load(new TextEncoder().encode(text));
+    await expect(loading).rejects.toThrow(message);
+    expect(log).toHaveBeenCalledTimes(text ? 1 : 0);
+  },
+);
 
 test('there is no loader for other files', () => {
   expect(loaderForPath('stl')).toBeUndefined();

@@ -1,4 +1,4 @@
-import { isAbort } from '../aborted';
+import { readAs } from '../../app/files/readAs';
 import type { ModelLoader } from '../preparedModel';
 
 /** What a format needs comes with its first file. */
@@ -9,15 +9,9 @@ function loader(
 ): ModelLoader {
   return {
     exts,
-    async load(...file) {
+    async load(bytes, options) {
       const load = await start();
-      try {
-        return await load(...file);
-      } catch (error) {
-        if (isAbort(error)) throw error;
-        const reason = error instanceof Error ? error.message : String(error);
-        throw new Error(`This ${format} file can't be read: ${reason}`, { cause: error });
-      }
+      return readAs(format, bytes, () => load(bytes, options));
     },
   };
 }

@@ -1,4 +1,5 @@
 import { type Options, parseAsync, renderDocument } from 'docx-preview';
+import { readAs } from '../../app/files/readAs';
 
 const SLICE_MS = 30;
 
@@ -19,8 +20,9 @@ const OPTIONS: Partial<Options> = {
 
 /** Lays the document out inside an element, unless the signal ends it first. */
 export async function renderDocx(bytes: Uint8Array, body: HTMLElement, signal: AbortSignal): Promise<void> {
-  if (bytes.length === 0) throw new Error('This document is empty.');
-  const nodes = await renderDocument(await parseAsync(bytes, OPTIONS), OPTIONS);
+  const nodes = await readAs('Word', bytes, async () =>
+    renderDocument(await parseAsync(bytes, OPTIONS), OPTIONS),
+  );
   const wrapper = nodes.findLast((node) => node instanceof HTMLElement);
   const pages = wrapper ? [...wrapper.children] : [];
   wrapper?.replaceChildren();

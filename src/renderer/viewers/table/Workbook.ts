@@ -1,5 +1,6 @@
 import { type ParsingOptions, type Range, read, utils, type WorkBook, type WorkSheet } from '@e965/xlsx';
 import { looksBinary } from '../../../shared/fileText';
+import { ReadProblem } from '../../app/files/readAs';
 import { COLUMN_LIMIT, SHEET_ROW_LIMIT, type TableTexts } from './rows';
 
 /** The beginning of a sheet, numbered as the sheet itself is; its header holds the letters of the columns. */
@@ -23,7 +24,7 @@ export class Workbook {
     const beginning = String.fromCharCode(...bytes.subarray(0, 2));
     // The reader takes anything else for a text, and would make a table of junk.
     if (bytes.length === 0 || (looksBinary(bytes) && !BINARY_WORKBOOK.test(beginning))) {
-      throw new Error('This file is not a workbook');
+      throw new ReadProblem('This file is not a workbook');
     }
     this.#workbook = read(bytes, { ...FORMAT, sheetRows: ROWS_READ });
   }

@@ -1,13 +1,15 @@
+import { readAs } from '../../app/files/readAs';
 import { answerCalls } from '../kit/workerCalls';
 import { Workbook } from './Workbook';
 
 let workbook: Workbook;
 
 const calls = {
-  open(bytes: Uint8Array) {
-    workbook = new Workbook(bytes);
-    return workbook.sheetNames;
-  },
+  open: (bytes: Uint8Array) =>
+    readAs('Excel', bytes, () => {
+      workbook = new Workbook(bytes);
+      return workbook.sheetNames;
+    }),
   sheet: (index: number) => workbook.sheet(index),
 };
 

@@ -1,5 +1,6 @@
 import type { GLTFLoaderPlugin, GLTFParser } from 'three/addons/loaders/GLTFLoader.js';
 import { isRecord } from '../../../../shared/isRecord';
+import { ReadProblem } from '../../../app/files/readAs';
 import { fileNameOf } from '../../../kit/text';
 import { readBesideModel } from '../filesBeside';
 
@@ -37,7 +38,8 @@ export class FilesOfGltf {
     await Promise.all(
       buffers.map(async (buffer) => {
         const { uri } = buffer;
-        if (!(await this.#find(buffer))) throw new Error(`${fileNameOf(uri ?? '')} is missing beside it`);
+        if (!(await this.#find(buffer)))
+          throw new ReadProblem(`This model needs "${fileNameOf(uri ?? '')}", which is not in its folder.`);
       }),
     );
     const found = await Promise.all(images.map((image) => this.#find(image)));

@@ -79,9 +79,9 @@ test('files beside a model are read, and none from elsewhere', async () => {
 });
 
 test.each([
-  [document('gone.bin'), 'gone.bin is missing beside it'],
-  [document('parts/../../models/parts/the house.bin'), 'the house.bin is missing beside it'],
-  [document('/models/parts/the house.bin'), 'the house.bin is missing beside it'],
+  [document('gone.bin'), 'needs "gone.bin"'],
+  [document('parts/../../models/parts/the house.bin'), 'needs "the house.bin"'],
+  [document('/models/parts/the house.bin'), 'needs "the house.bin"'],
   [document('parts/the house.bin', [{ children: [1] }, { children: [0] }]), 'contain each other'],
 ])('a model that can’t be put together says why', async (file, reason) => {
   await expect(loadBeside(file)).rejects.toThrow(reason);

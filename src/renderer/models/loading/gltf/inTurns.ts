@@ -1,4 +1,5 @@
 import type { GLTFLoaderPlugin, GLTFParser } from 'three/addons/loaders/GLTFLoader.js';
+import { ReadProblem } from '../../../app/files/readAs';
 import { yieldToEventLoop } from '../../yieldToEventLoop';
 
 const TURN_MS = 20;
@@ -37,5 +38,7 @@ function refuseRings(nodes: readonly { readonly children?: readonly number[] }[]
       if (left === 0) free.push(child);
     }
   }
-  if (free.length < nodes.length) throw new Error('some of its parts contain each other');
+  if (free.length < nodes.length) {
+    throw new ReadProblem("This glTF file can't be read: some of its parts contain each other.");
+  }
 }

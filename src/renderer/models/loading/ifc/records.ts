@@ -43,4 +43,5 @@ export interface IfcStorey {
 export type IfcNews =
   | IfcBatch
   | { readonly kind: 'end'; readonly storeys: readonly IfcStorey[] }
+  /** In words for people. */
   | { readonly kind: 'failure'; readonly message: string };

@@ -7,6 +7,7 @@ import {
   PDFWorker,
 } from 'pdfjs-dist';
 import ParsingWorker from 'pdfjs-dist/build/pdf.worker.min.mjs?worker';
+import { ReadProblem, readAs } from '../../../app/files/readAs';
 import { answerCalls } from '../../kit/workerCalls';
 import type { PageSize, PdfCalls } from './calls';
 import { MaskFilters } from './MaskFilters';
@@ -39,23 +40,27 @@ type Handlers = {
 };
 
 const handlers: Handlers = {
-  async open(data) {
-    opening = getDocument({
-      data,
-      worker,
-      ownerDocument: ownerDocument as unknown as HTMLDocument,
-      FilterFactory: MaskFilters,
-      cMapUrl: folder('cmaps'),
-      iccUrl: folder('iccs'),
-      standardFontDataUrl: folder('standard_fonts'),
-      wasmUrl: folder('wasm'),
-      useWorkerFetch: true,
-      // Nothing in a file may become code.
-      isEvalSupported: false,
-    });
-    doc = await opening.promise;
-    return { pageCount: doc.numPages, pageSize: await doc.getPage(1).then(sizeOf, () => LETTER) };
-  },
+  open: (data) =>
+    readAs('PDF', data, async () => {
+      opening = getDocument({
+        data,
+        worker,
+        ownerDocument: ownerDocument as unknown as HTMLDocument,
+        FilterFactory: MaskFilters,
+        cMapUrl: folder('cmaps'),
+        iccUrl: folder('iccs'),
+        standardFontDataUrl: folder('standard_fonts'),
+        wasmUrl: folder('wasm'),
+        useWorkerFetch: true,
+        // Nothing in a file may become code.
+        isEvalSupported: false,
+      });
+      doc = await opening.promise.catch((error) => {
+        const isLocked = error instanceof Error && error.name === 'PasswordException';
+        throw isLocked ? new ReadProblem('This PDF file is protected by a password.') : error;
+      });
+      return { pageCount: doc.numPages, pageSize: await doc.getPage(1).then(sizeOf, () => LETTER) };
+    }),
 
   sizes: (first, count) =>
     Promise.all(Array.from({ length: count }, (_, at) => doc.getPage(first + at).then(sizeOf, () => LETTER))),

@@ -1,5 +1,6 @@
 import { IfcAPI, LogLevel } from 'web-ifc';
 import readerFile from 'web-ifc/web-ifc.wasm?url';
+import { ReadProblem, readAs } from '../../../../app/files/readAs';
 import type { IfcNews } from '../records';
 import { readIfcModel } from './readIfcModel';
 
@@ -29,7 +30,7 @@ function open(api: IfcAPI, bytes: Uint8Array): number {
   } catch {
     // Its own words tell of a missing header line as of a fault in the program.
   }
-  throw new Error('it is damaged, or no IFC model of a known version.');
+  throw new ReadProblem("This IFC file can't be read: it is damaged, or no IFC model of a known version.");
 }
 
 async function read(bytes: Uint8Array): Promise<void> {
@@ -38,7 +39,7 @@ async function read(bytes: Uint8Array): Promise<void> {
 }
 
 page.addEventListener('message', ({ data }: MessageEvent<Uint8Array>) => {
-  read(data).catch((error: unknown) => {
+  readAs('IFC', data, () => read(data)).catch((error: unknown) => {
     post({ kind: 'failure', message: error instanceof Error ? error.message : String(error) });
   });
 });
