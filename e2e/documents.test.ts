@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { PNG } from 'pngjs';
 import { afterEach, expect, test } from 'vitest';
 import { ifcOfWalls } from '../src/renderer/models/loading/ifc/testing/ifcOfWalls';
 import { App } from './driver/App';
@@ -63,6 +64,36 @@ test('a PDF keeps its place under the pointer while it is zoomed, and its page w
   await person.sees('Word document');
   await person.click('plans.pdf');
   await person.sees('30 / 40');
+});
+
+test('pages of a PDF that one scrolls back to are as they were', async () => {
+  app = await App.start();
+  const { page } = app.person;
+  await app.openFolderWith({ 'plans.pdf': makePdf(['Concrete', ...Array(20).fill('')]) });
+  await app.person.click('plans.pdf');
+  await app.person.sees('1 / 21');
+  const sheet = await page.waitForSelector('[data-page="1"]');
+  const { x = 0, y = 0, width = 0, height = 0 } = (await sheet?.boundingBox()) ?? {};
+  /** The text under the drawing is there in any case, so that only pixels tell. */
+  const inkOnSheet = async () => {
+    const { data, width: line } = PNG.sync.read(Buffer.from(await page.screenshot()));
+    let dark = 0;
+    for (let row = Math.ceil(y); row < Math.min(y + height, data.length / 4 / line); row += 1) {
+      for (let column = Math.ceil(x); column < x + width; column += 1) {
+        if ((data[4 * (row * line + column)] ?? 255) < 90) dark += 1;
+      }
+    }
+    return dark;
+  };
+  await expect.poll(inkOnSheet).toBeGreaterThan(100);
+  const drawn = await inkOnSheet();
+  await page.mouse.move(x + width / 2, y + 100);
+  await page.mouse.wheel({ deltaY: 3000 });
+  await expect.poll(inkOnSheet).toBe(0);
+  // The canvas of a worker takes its drawing with it.
+  for (const worker of page.workers()) await worker.client.send('HeapProfiler.collectGarbage');
+  await page.mouse.wheel({ deltaY: -3000 });
+  await expect.poll(inkOnSheet).toBe(drawn);
 });
 
 test('a wall of an IFC model goes to the chat; the model follows its file, and stays as it was looked at', async () => {

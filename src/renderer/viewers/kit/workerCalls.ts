@@ -19,7 +19,10 @@ export function answerCalls(calls: Calls): void {
     if (!port) return;
     const stop = new AbortController();
     port.onmessage = () => stop.abort();
-    void answerOf(calls, data, stop.signal).then((answer) => port.postMessage(answer));
+    void answerOf(calls, data, stop.signal).then((answer) => {
+      const picture = 'value' in answer && answer.value instanceof ImageBitmap ? [answer.value] : [];
+      port.postMessage(answer, picture);
+    });
   });
 }
 

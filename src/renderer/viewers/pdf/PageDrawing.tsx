@@ -28,8 +28,8 @@ export function PageDrawing({ pdf, pageNumber, region, density, active }: PageDr
       // Behind what is there already; on an empty page the drawing can be seen growing.
       element.prepend(canvas);
       try {
-        await pdf.draw(canvas, pageNumber, region, density, stop.signal);
-        element.replaceChildren(canvas);
+        const drawing = await pdf.draw(canvas, pageNumber, region, density, stop.signal);
+        element.replaceChildren(makeKeptCanvas(drawing, canvas));
         drawn.current = { region, density };
       } catch (error) {
         canvas.remove();
@@ -40,6 +40,16 @@ export function PageDrawing({ pdf, pageNumber, region, density, active }: PageDr
   }, [pdf, pageNumber, region, density, active]);
 
   return <div ref={holder} className="absolute inset-0" />;
+}
+
+/** What a worker drew goes as soon as the worker forgets its canvas, and would leave a white page. */
+function makeKeptCanvas(drawing: ImageBitmap, drawn: HTMLCanvasElement): HTMLCanvasElement {
+  const { width, height } = drawing;
+  const canvas = Object.assign(document.createElement('canvas'), { width, height });
+  canvas.style.cssText = drawn.style.cssText;
+  canvas.getContext('2d')?.drawImage(drawing, 0, 0);
+  drawing.close();
+  return canvas;
 }
 
 function makeCanvas({ x, y, width, height }: PageRegion, density: number): HTMLCanvasElement {

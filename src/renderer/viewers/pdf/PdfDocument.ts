@@ -36,14 +36,14 @@ export class PdfDocument {
     return this.#calls.call('sizes', [first, count]);
   }
 
-  /** Draws into a canvas that has its size; the drawing can be seen growing. */
+  /** Draws into a canvas that has its size, where it can be seen growing. Answers the finished drawing. */
   draw(
     canvas: HTMLCanvasElement,
     pageNumber: number,
     region: PageRegion,
     density: number,
     signal: AbortSignal,
-  ): Promise<void> {
+  ): Promise<ImageBitmap> {
     const surface = canvas.transferControlToOffscreen();
     return this.#calls.call('draw', [surface, pageNumber, region, density], { transfer: [surface], signal });
   }

@@ -45,7 +45,11 @@ export function PdfViewer({ tab }: ViewerProps) {
         fit={fit}
         onFit={setFit}
       />
-      <section ref={viewRef} aria-label={tab.title} className="focus-inset min-h-0 flex-1 overflow-auto">
+      <section
+        ref={viewRef}
+        aria-label={tab.title}
+        className="focus-inset min-h-0 flex-1 overflow-auto [scrollbar-gutter:stable]"
+      >
         {pdf ? (
           <PdfPages pdf={pdf} scale={scale} firstPage={kept.place?.page ?? 0} viewRef={viewRef} />
         ) : (

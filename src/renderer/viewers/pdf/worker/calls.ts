@@ -28,8 +28,11 @@ export interface PageText {
 export type PdfCalls = {
   open(data: Uint8Array): { readonly pageCount: number; readonly pageSize: PageSize };
   sizes(first: number, count: number): readonly PageSize[];
-  /** Device pixels for each point tell the density. */
-  draw(canvas: OffscreenCanvas, pageNumber: number, region: PageRegion, density: number): void;
+  /**
+   * Device pixels for each point tell the density. The canvas shows the drawing while it grows; the answer
+   * is the finished one.
+   */
+  draw(canvas: OffscreenCanvas, pageNumber: number, region: PageRegion, density: number): ImageBitmap;
   /** As on paper. It needs no frames of the window, which may be minimised. */
   print(pageNumber: number, density: number, picture: PagePicture): ImageBitmap;
   text(pageNumber: number): PageText;

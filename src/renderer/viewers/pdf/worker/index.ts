@@ -55,7 +55,9 @@ const handlers: Handlers = {
         // Nothing in a file may become code.
         isEvalSupported: false,
       });
-      doc = await opening.promise.catch((error) => {
+      const task = opening;
+      doc = await task.promise.catch((error) => {
+        if (task.destroyed) throw new DOMException('The file was closed.', 'AbortError');
         const isLocked = error instanceof Error && error.name === 'PasswordException';
         throw isLocked ? new ReadProblem('This PDF file is protected by a password.') : error;
       });
@@ -72,6 +74,7 @@ const handlers: Handlers = {
     const task = page.render({ canvas: canvas as unknown as HTMLCanvasElement, viewport });
     signal.addEventListener('abort', () => task.cancel());
     await task.promise;
+    return createImageBitmap(canvas);
   },
 
   async print(pageNumber, density, { width, height, x, y }) {
