@@ -24,8 +24,17 @@ export class Person {
       const place = `::-p-text(${wanted})`;
       // Once it has come to rest.
       await this.page.locator(place).setTimeout(PATIENCE.timeout).hover();
-      const box = await (await this.page.$(place))?.boundingBox();
-      if (!box) throw new Error(`There is no way to select ${wanted}.`);
+      const element = await this.page.$(place);
+      const box = await element?.boundingBox();
+      if (!element || !box) throw new Error(`There is no way to select ${wanted}.`);
+      // A message may lie over it for some seconds.
+      await this.page.waitForFunction(
+        (target, x, y) => target.contains(document.elementFromPoint(x, y)),
+        PATIENCE,
+        element,
+        box.x + box.width / 2,
+        box.y + box.height / 2,
+      );
       return { left: box.x + 1, right: box.x + box.width + 2, middle: box.y + box.height / 2 };
     };
     const [from, to] = [await boxOf(text), await boxOf(last)];

@@ -2,6 +2,8 @@ const HALF_WIDTH = 72;
 const HEIGHT = 30;
 const GAP = 14;
 const MARGIN = 8;
+/** At the bottom of the window, where a message may lie over the document. */
+const MESSAGE_HEIGHT = 72;
 
 /** Below the end of the selection, or above it near the bottom of the window. */
 export function buttonPlace(
@@ -10,6 +12,6 @@ export function buttonPlace(
 ): { readonly left: number; readonly top: number } {
   const left = Math.min(innerWidth - HALF_WIDTH, Math.max(HALF_WIDTH, x));
   const below = y + GAP;
-  const fits = below + HEIGHT <= innerHeight - MARGIN;
-  return { left, top: fits ? below : Math.max(MARGIN, y - GAP - HEIGHT) };
+  const lowest = innerHeight - MESSAGE_HEIGHT - HEIGHT;
+  return { left, top: below <= lowest ? below : Math.max(MARGIN, Math.min(lowest, y - GAP - HEIGHT)) };
 }
