@@ -154,10 +154,11 @@ test('the 3D view follows what changes in Archicad, and waits behind other tabs 
   const isShown = () => page.waitForSelector('[aria-label^="Capture the view"]:not(:disabled)');
   await isShown();
 
+  const before = exports();
   archicad.act('move', { ids: [WALL.id], by: [1.5, 0] });
   await person.sees('Updating the 3D model');
   await page.waitForFunction(() => !document.body.innerText.includes('Updating the 3D model'));
-  expect(exports()).toBe(2);
+  expect(exports()).toBe(before + 1);
 
   await person.click('notes.txt');
   await person.sees('Ask about the stairs');
