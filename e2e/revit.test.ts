@@ -131,3 +131,42 @@ test('hidden elements come back, and views that Revit draws follow the model', a
   await page.locator('[title^="Document revision"]').click();
   await person.sees(/^You$/m);
 });
+
+test('a wall with a door is drawn, a column beside it and a level above the house', async () => {
+  const { app, person, revit, plan } = await openHouse();
+  const { mouse } = person.page;
+  const made = (category: string) =>
+    [...revit.document.elements.values()].filter((element) => element.category === category).at(-1)?.id;
+  const isNew = (category: string) => {
+    const before = made(category);
+    return () => app.process.until(`Revit has made one of ${category}`, () => made(category) !== before);
+  };
+
+  const [wall, door, column] = ['OST_Walls', 'OST_Doors', 'OST_Columns'].map(isNew);
+  await plan.click({ x: -3, y: 0 });
+  await person.key('KeyW', 'KeyA');
+  await plan.click({ x: -3, y: 2 });
+  await mouse.move(...plan.place({ x: -3, y: 3 }));
+  await person.key('Digit4', 'Digit0', 'Digit0', 'Digit0', 'Enter');
+  await wall?.();
+  await person.sees('80 elements');
+  await person.key('Escape', 'Escape');
+  await person.sees('Ask Dolva about selection');
+  await person.key('KeyD', 'KeyR');
+  await plan.click({ x: -3, y: 4 });
+  await door?.();
+  expect(revit.document.elements.get(made('OST_Doors') ?? 0)?.host).toBe(made('OST_Walls'));
+  await person.key('Escape');
+  await person.key('KeyC', 'KeyL');
+  await person.sees('Click to place');
+  await plan.click({ x: -2, y: 4 });
+  await column?.();
+  await person.key('Escape');
+
+  await person.key('KeyL', 'KeyL');
+  await person.fill('Elevation', '9000,5 mm');
+  await person.key('Enter');
+  await person.sees('Level 4 created with its floor plan');
+  await person.press('Open');
+  await person.sees('Floor Plan: Level 4');
+});

@@ -146,6 +146,40 @@ const column: Maker = (document, data) => {
   ];
 };
 
+/** Whatever stands at a point by itself: its type says what it is. */
+const instance: Maker = (document, data) => {
+  const level = requiredElement(document, data.level, 'level');
+  const { id } = recordOf(data.type);
+  const type = document.types.find((each) => each.id === id);
+  if (!type) throw refuse(`There is no type ${id ?? ''}`.trim(), 'not_found');
+  const { width_m: x = 0.6, depth_m: y = x, height_m: z = 0.9 } = type.dims;
+  return [
+    document.add({
+      ...{ category: type.category, type: type.id, level: level.id },
+      shape: {
+        ...{ kind: 'object', at: requiredPoint(data.point, 'point'), size: { x, y, z } },
+        ...{ angle: (numberOf(data.rotation_deg) * Math.PI) / 180, bottom: numberOf(data.offset) },
+      },
+    }),
+  ];
+};
+
+const beam: Maker = (document, data) => {
+  const level = requiredElement(document, data.level, 'level');
+  const { id: type, dims } = typeIn(document, data, 'OST_StructuralFraming');
+  const { a, b } = recordOf(data.line);
+  const width = dims.width_m ?? 0.1;
+  return [
+    document.add({
+      ...{ category: 'OST_StructuralFraming', type, level: level.id },
+      shape: {
+        ...{ kind: 'beam', a: requiredPoint(a, 'line.a'), b: requiredPoint(b, 'line.b') },
+        ...{ width, depth: dims.height_m ?? 2 * width, top: numberOf(data.offset) },
+      },
+    }),
+  ];
+};
+
 const floor: Maker = (document, data) => {
   const level = requiredElement(document, data.level, 'level');
   const [outline = [], ...holes] = data.outline ? [ringIn(data.outline)] : listOf(data.loops).map(ringIn);
@@ -281,6 +315,9 @@ const makers: Readonly<Record<string, Maker>> = {
   Door: openings('OST_Doors'),
   Window: openings('OST_Windows'),
   Column: column,
+  FamilyInstance: instance,
+  MechanicalEquipment: instance,
+  Beam: beam,
   Floor: floor,
   Room: room,
   Level: level,

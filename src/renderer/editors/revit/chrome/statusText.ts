@@ -9,7 +9,8 @@ export function revitStatusText(state: RevitDocState): string {
   if (phase === 'loading') return line ?? 'Reading the model from Revit…';
   if (toolUi) {
     const { label, hint, snapLabel } = toolUi;
-    return `${label}: ${hint}${snapLabel ? ` · ${snapLabel}` : ''}`;
+    const told = hint.startsWith(`${label}:`) ? hint : `${label}: ${hint}`;
+    return snapLabel ? `${told} · ${snapLabel}` : told;
   }
   if (hovered !== null) return revitHoverText(shownRevitElement(state, hovered), hovered);
   if (refreshing) return line ?? 'Refreshing from Revit…';

@@ -1,10 +1,12 @@
 import { X } from 'lucide-react';
 import { type KeyboardEvent, type PointerEvent, useId, useMemo, useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
+import { cn } from '../../../kit/cn';
 import { GlassInput } from '../../../kit/Field';
 import { GlassButton } from '../../../kit/GlassButton';
 import { useRevit, useRevitTools } from '../editorContext';
 import type { RevitLevel } from '../editorTypes';
+import { activeRevitView } from '../store/views';
 import { revitLevelsOf } from '../tools/placement/startRevitPlacement';
 import { numberOr, textOr } from '../tools/placement/values';
 
@@ -50,6 +52,9 @@ function LevelCard() {
   const placement = useRevit((state) => state.placement);
   const updatePlacement = useRevit((state) => state.updatePlacement);
   const isSending = useRevit(({ toolUi }) => toolUi?.phase === 'sending');
+  // There one picks on the model itself, which has to be seen.
+  const onModel = useRevit((state) => activeRevitView(state)?.kind === '3d' && state.modelReady);
+  const narrow = onModel && '@max-[840px]/pane:hidden';
   const [typed, setTyped] = useState<string | null>(null);
   const id = useId();
   const { values = {} } = placement ?? {};
@@ -98,6 +103,7 @@ function LevelCard() {
         </GlassButton>
       </div>
       <ElevationStrip
+        className={narrow}
         elevation={elevation}
         name={name || 'New level'}
         onPick={(metres) => {
@@ -141,7 +147,9 @@ function LevelCard() {
       </div>
       <div className="flex items-center gap-3 border-line border-t px-3 py-2">
         <p className="w-0 flex-1 text-ink-3 text-xs">
-          Heights are picked here: Revit's elevations are images in this tab.
+          <span className={cn(narrow)}>
+            Heights are picked here: Revit's elevations are images in this tab.
+          </span>
         </p>
         <GlassButton
           size="sm"
@@ -157,13 +165,14 @@ function LevelCard() {
 }
 
 interface StripProps {
+  readonly className: string | false;
   readonly elevation: number;
   readonly name: string;
   onPick(elevation: number): void;
 }
 
 /** All levels by their heights, with the new one among them. */
-function ElevationStrip({ elevation, name, onPick }: StripProps) {
+function ElevationStrip({ className, elevation, name, onPick }: StripProps) {
   const sources = useRevit(useShallow(({ levels, plan }) => ({ levels, plan })));
   const levels = useMemo(() => revitLevelsOf(sources), [sources]);
   const [hovered, setHovered] = useState<number | null>(null);
@@ -180,7 +189,10 @@ function ElevationStrip({ elevation, name, onPick }: StripProps) {
       role="img"
       width={STRIP.width}
       height={STRIP.height}
-      className="mx-3 mt-2 shrink-0 cursor-crosshair select-none rounded-md bg-canvas text-[10px]"
+      className={cn(
+        'mx-3 mt-2 shrink-0 cursor-crosshair select-none rounded-md bg-canvas text-[10px]',
+        className,
+      )}
       onPointerMove={(event) => setHovered(pointed(event))}
       onPointerLeave={() => setHovered(null)}
       onPointerDown={(event) => onPick(pointed(event))}
@@ -216,7 +228,8 @@ function levelsWithRoom(
   let last = Number.POSITIVE_INFINITY;
   return levels.map((level) => {
     const y = yOf(level.elevation_m);
-    const hasText = last - y >= 2 * TEXT_HEIGHT && Math.abs(newY - y) >= TEXT_HEIGHT;
+    const isBesideNew = newY - y >= 2 * TEXT_HEIGHT || y - newY >= TEXT_HEIGHT;
+    const hasText = isBesideNew && last - y >= 2 * TEXT_HEIGHT;
     if (hasText) last = y;
     return { level, hasText };
   });

@@ -73,7 +73,7 @@ function Picker() {
           y={hovered.y}
           text={[inMillimetres(hovered.height - offset), hovered.label].filter(Boolean).join(' · ')}
           dash="4 3"
-          isAtEnd
+          isAside
           className="fill-accent stroke-accent"
         />
       )}
@@ -86,16 +86,16 @@ interface HeightLineProps {
   readonly y: number | null;
   readonly text: string;
   readonly dash?: string;
-  readonly isAtEnd?: boolean;
+  readonly isAside?: boolean;
   readonly className: string;
 }
 
-function HeightLine({ y, text, dash, isAtEnd = false, className }: HeightLineProps) {
+function HeightLine({ y, text, dash, isAside = false, className }: HeightLineProps) {
   if (y === null) return null;
   return (
     <g className={cn('pointer-events-none', className)}>
       <line x1="0" x2="100%" y1={y} y2={y} strokeDasharray={dash} />
-      <text x={isAtEnd ? '50%' : 12} y={y - 4} className="stroke-[3px] stroke-canvas [paint-order:stroke]">
+      <text x={isAside ? '28%' : 12} y={y - 4} className="stroke-[3px] stroke-canvas [paint-order:stroke]">
         {text}
       </text>
     </g>

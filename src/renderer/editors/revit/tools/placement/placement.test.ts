@@ -1,0 +1,124 @@
+import { beforeEach, expect, test } from 'vitest';
+import type {
+  PlacementValue,
+  RevitPlacementState,
+  RevitToolSpec,
+  RevitTypeRecord,
+  RevitTypeSizes,
+} from '../../editorTypes';
+import { ToolHand } from '../testing/ToolHand';
+import { wallTool } from '../wall';
+import { revitPlacementRows } from './rows';
+import { revitPickType, startRevitPlacement } from './startRevitPlacement';
+
+let hand: ToolHand;
+const state = () => hand.store.getState();
+const values = () => state().placement?.values;
+
+/** Only sets up what it would place. */
+const toolOf = (tool: string, categories: readonly string[]): RevitToolSpec => ({
+  ...{ ...wallTool, tool, categories },
+  create: (context, spec) => ({
+    ...wallTool.create(context, spec),
+    start() {
+      startRevitPlacement(context, tool, categories);
+      return undefined;
+    },
+  }),
+});
+const typeOf = (id: number, dims: RevitTypeSizes = {}, more: Partial<RevitTypeRecord> = {}) => ({
+  ...{ id, name: `Type ${id}`, family: 'Duct', dims, ...more },
+  category: { builtin: 'OST_DuctCurves', name: 'Ducts' },
+});
+
+const ductTool = toolOf('duct', ['OST_DuctCurves']);
+
+beforeEach(() => {
+  hand = new ToolHand();
+});
+
+test('the first duct is as large as its type, the next ones as the last was', async () => {
+  hand.types = [typeOf(5, { width_m: 0.5, height_m: 0.25 })];
+  hand.take(ductTool, { RBS_CURVE_HEIGHT_PARAM: 0.2 });
+  await expect.poll(() => state().placement?.type?.id).toBe(5);
+  // One was typed before the types had been read.
+  expect(values()).toMatchObject({ RBS_CURVE_WIDTH_PARAM: 0.5, RBS_CURVE_HEIGHT_PARAM: 0.2 });
+  hand.take(ductTool, { RBS_CURVE_WIDTH_PARAM: 0.7 });
+  hand.types = [typeOf(6, { width_m: 1 })];
+  hand.take(ductTool);
+  await expect.poll(() => state().placement?.type?.id).toBe(6);
+  expect(values()?.RBS_CURVE_WIDTH_PARAM).toBe(0.7);
+});
+
+test('types that arrive for a tool that was put away change nothing', async () => {
+  hand.types = [typeOf(5)];
+  hand.tools.start(ductTool);
+  hand.tools.start(toolOf('grid', []));
+  await Promise.resolve();
+  await Promise.resolve();
+  expect(state().placement).toMatchObject({ tool: 'grid', type: null });
+});
+
+test.each([
+  [[0, 3, 3.3], 7.3],
+  [[0, 3, 5.8], 8.6],
+])('above levels at %j the next one lies at %d', (elevations, next) => {
+  const levels = elevations.map((elevation_m, id) => ({ id, name: `L${id}`, elevation_m }));
+  hand.store.setState({ levels });
+  hand.tools.start(toolOf('level', []));
+  expect(values()).toMatchObject({ LEVEL_ELEV: next, DATUM_TEXT: 'L3' });
+});
+
+test('a type is found by what was used, selected, meant by Revit or drawn most', () => {
+  const [face, first, usual] = ['FaceBased', null, null].map((placement, at) => ({
+    ...{ id: at + 1, name: '', family: null, category: null, categoryName: null, dims: null },
+    ...{ shape: null, placement, isDefault: at === 0 },
+  }));
+  if (!face || !first || !usual) throw new Error('There are three');
+  const types = [face, first, usual];
+  const elements = [3, 3, 2].map((typeId, at) => ({
+    ...{ guid: String(at), type: 'Wall', id: '', story: 0, layer: 1, drawIndex: 0, typeId },
+  }));
+  const hints = { plan: { elements }, selectionTypes: [], previous: null };
+  expect(revitPickType(types, hints)).toBe(usual);
+  expect(revitPickType(types, { ...hints, selectionTypes: [9, 2] })).toBe(first);
+  expect(revitPickType(types, { ...hints, selectionTypes: [2], previous: { type: face } })).toBe(face);
+  expect(revitPickType([face], hints)).toBe(face);
+  expect(revitPickType([], hints)).toBeNull();
+});
+
+const placementOf = (
+  tool: string,
+  set: Readonly<Record<string, PlacementValue>>,
+  categories: readonly string[] = [],
+): RevitPlacementState => ({ tool, categories, type: null, values: set });
+
+test.each([
+  [placementOf('wall', { WALL_HEIGHT_TYPE: -1 }), ['Unconnected Height'], ['Top Offset']],
+  [placementOf('wall', { WALL_HEIGHT_TYPE: 11 }), ['Top Offset'], ['Unconnected Height']],
+  [placementOf('component', {}, ['OST_Furniture']), ['Elevation from Level'], ['Base Offset', 'Top Level']],
+  [
+    placementOf('component', { colTop: -1 }, ['OST_StructuralColumns']),
+    ['Base Offset', 'Top Level', 'Unconnected Height'],
+    ['Elevation from Level', 'Top Offset'],
+  ],
+  [placementOf('keynote', { source: 'element' }), ['Key Source'], ['Key Value']],
+])('the properties of %j have %j and no %j', (placement, expected, missing) => {
+  const rows = (revitPlacementRows[placement.tool] ?? []).flatMap((group) => group.rows);
+  const names = rows.filter(({ when }) => when?.(placement) ?? true).map(({ name }) => name);
+  expect(names).toEqual(expect.arrayContaining(expected));
+  expect(names.filter((name) => missing.includes(name))).toEqual([]);
+});
+
+test('a wall goes up to the levels above its own, and a pipe shows how it falls', () => {
+  const levels = [0, 3, 6].map((elevation, id) => ({ id, name: `L${id}`, elevation }));
+  const context = { levels, systems: [], view: null, level: levels[1] ?? null };
+  const rowOf = (tool: string, key: string) =>
+    revitPlacementRows[tool]?.flatMap(({ rows }) => rows).find((row) => row.key === key);
+  const top = rowOf('wall', 'WALL_HEIGHT_TYPE');
+  expect(top?.options?.(context).map(({ name }) => name)).toEqual(['Unconnected', 'Up to level: L2']);
+  expect(top?.options?.({ ...context, level: null })).toHaveLength(4);
+  const slope = rowOf('pipe', 'RBS_PIPE_SLOPE')?.display;
+  expect(slope?.(placementOf('pipe', { slopeMode: 'down', slopePct: 2 }), context)).toBe('-2.00%');
+  expect(slope?.(placementOf('pipe', { slopeMode: 'off', slopePct: 2 }), context)).toBe('0.00%');
+});
