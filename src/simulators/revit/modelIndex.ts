@@ -32,7 +32,7 @@ function elementsBatch(document: Document, elements: readonly Element[]): Fields
     Object.entries(parametersOf(document, element)).map(([key, parameter]) => {
       const { name, group, storage, unit, value, display, read_only } = parameter;
       keys.set(key, { key, name, group, unit, storage });
-      const ref = storage === 'element' && value !== null ? String(value) : null;
+      const ref = storage === 'ElementId' && value !== null ? String(value) : null;
       return [
         element.id.toString(),
         key,
@@ -134,7 +134,7 @@ function typesBatch(document: Document): Fields {
       ...{ id: String(id), kind: 'type', category, name, extra: { family } },
     })),
     prop_keys: [...new Set(dims.map(({ dim }) => dim))].map((dim) => ({
-      ...{ ...keyed(dim), unit: 'm', storage: 'double' },
+      ...{ ...keyed(dim), unit: 'm', storage: 'Double' },
     })),
     props: dims.map(({ id, dim, value }) => [id, keyed(dim).key, value, String(value), null, 0]),
     layers: walls.flatMap(({ id, dims: { width_m: width = 0 } }) => [

@@ -2,6 +2,7 @@ import { courseLength } from '../geometry/curves';
 import { distance } from '../geometry/points';
 import type { Document } from './Document';
 import { type Element, isPlaced, type Shape, type ShapeKind } from './elements';
+import { lookUp } from './operations/lookups';
 import { areaOf } from './planRecords';
 import { Refusal } from './Revit';
 
@@ -12,7 +13,7 @@ interface Parameter {
   readonly key: string;
   readonly name: string;
   readonly group: string;
-  readonly storage: 'double' | 'integer' | 'string' | 'element';
+  readonly storage: 'Double' | 'Integer' | 'String' | 'ElementId';
   readonly unit?: 'm' | 'm2';
   readonly isOf: (element: Element) => boolean;
   readonly read: (element: Element, document: Document) => Value;
@@ -46,7 +47,7 @@ function length<Kind extends ShapeKind>(
   field: keyof Extract<Shape, { readonly kind: Kind }>,
 ): Parameter {
   return {
-    ...{ key, name, group: 'Constraints', storage: 'double', unit: 'm', isOf: ofKind(kind) },
+    ...{ key, name, group: 'Constraints', storage: 'Double', unit: 'm', isOf: ofKind(kind) },
     read: ({ shape }) => Number((shape as Extract<Shape, { kind: Kind }>)[field]),
     // `isOf` has seen that it is of this kind, whose field is a number.
     write: (element, value) => ({ ...element, shape: { ...element.shape, [field]: value } as Shape }),
@@ -54,7 +55,7 @@ function length<Kind extends ShapeKind>(
 }
 
 const named = (key: string, name: string, isOf: Parameter['isOf']): Parameter => ({
-  ...{ key, name, group: 'Identity Data', storage: 'string', isOf },
+  ...{ key, name, group: 'Identity Data', storage: 'String', isOf },
   read: (element) => element.name,
   write: (element, value, document) => {
     const isTaken = [...document.elements.values()].some(
@@ -66,12 +67,12 @@ const named = (key: string, name: string, isOf: Parameter['isOf']): Parameter =>
 });
 
 const parameters: readonly Parameter[] = [
-  kept('ALL_MODEL_MARK', 'Mark', 'Identity Data', 'string', isPlaced, ''),
-  kept('ALL_MODEL_INSTANCE_COMMENTS', 'Comments', 'Identity Data', 'string', isPlaced, ''),
-  kept('PHASE_CREATED', 'Phase Created', 'Phasing', 'element', isPlaced, 2),
-  kept('ELEM_PARTITION_PARAM', 'Workset', 'Identity Data', 'integer', isPlaced, 1),
+  kept('ALL_MODEL_MARK', 'Mark', 'Identity Data', 'String', isPlaced, ''),
+  kept('ALL_MODEL_INSTANCE_COMMENTS', 'Comments', 'Identity Data', 'String', isPlaced, ''),
+  kept('PHASE_CREATED', 'Phase Created', 'Phasing', 'ElementId', isPlaced, 2),
+  kept('ELEM_PARTITION_PARAM', 'Workset', 'Identity Data', 'Integer', isPlaced, 1),
   {
-    ...{ key: 'WALL_BASE_CONSTRAINT', name: 'Base Constraint', group: 'Constraints', storage: 'element' },
+    ...{ key: 'WALL_BASE_CONSTRAINT', name: 'Base Constraint', group: 'Constraints', storage: 'ElementId' },
     isOf: ofKind('wall'),
     read: ({ level }) => level,
     write: (element, value) => ({ ...element, level: Number(value) }),
@@ -79,7 +80,7 @@ const parameters: readonly Parameter[] = [
   length('wall', 'WALL_BASE_OFFSET', 'Base Offset', 'bottom'),
   length('wall', 'WALL_USER_HEIGHT_PARAM', 'Unconnected Height', 'height'),
   {
-    ...{ key: 'CURVE_ELEM_LENGTH', name: 'Length', group: 'Dimensions', storage: 'double', unit: 'm' },
+    ...{ key: 'CURVE_ELEM_LENGTH', name: 'Length', group: 'Dimensions', storage: 'Double', unit: 'm' },
     isOf: ofKind('wall', 'run', 'beam', 'grid'),
     read: ({ shape }) => lengthOf(shape),
   },
@@ -91,7 +92,7 @@ const parameters: readonly Parameter[] = [
       key: 'RBS_CURVE_DIAMETER_PARAM',
       name: 'Diameter',
       group: 'Dimensions',
-      storage: 'double',
+      storage: 'Double',
       unit: 'm',
     },
     isOf: ({ shape }) => shape.kind === 'run' && shape.isRound,
@@ -104,17 +105,17 @@ const parameters: readonly Parameter[] = [
   length('level', 'LEVEL_ELEV', 'Elevation', 'elevation'),
   length('plate', 'FLOOR_HEIGHTABOVELEVEL_PARAM', 'Height Offset From Level', 'top'),
   {
-    ...{ key: 'HOST_AREA_COMPUTED', name: 'Area', group: 'Dimensions', storage: 'double', unit: 'm2' },
+    ...{ key: 'HOST_AREA_COMPUTED', name: 'Area', group: 'Dimensions', storage: 'Double', unit: 'm2' },
     isOf: ofKind('plate'),
     read: ({ shape }) => (shape.kind === 'plate' ? areaOf(shape.outline) : 0),
   },
   {
-    ...{ key: 'ROOM_AREA', name: 'Area', group: 'Dimensions', storage: 'double', unit: 'm2' },
+    ...{ key: 'ROOM_AREA', name: 'Area', group: 'Dimensions', storage: 'Double', unit: 'm2' },
     isOf: ofKind('room'),
     read: ({ shape }) => (shape.kind === 'room' ? areaOf(shape.outline) : 0),
   },
-  kept('ROOM_NUMBER', 'Number', 'Identity Data', 'string', ofKind('room'), ''),
-  kept('ROOM_NAME', 'Name', 'Identity Data', 'string', ofKind('room'), 'Room'),
+  kept('ROOM_NUMBER', 'Number', 'Identity Data', 'String', ofKind('room'), ''),
+  kept('ROOM_NAME', 'Name', 'Identity Data', 'String', ofKind('room'), 'Room'),
   named('DATUM_TEXT', 'Name', ofKind('level', 'grid')),
   named('VIEW_NAME', 'View Name', ofKind('view')),
 ];
@@ -133,13 +134,25 @@ const shown = (value: Value, unit: Parameter['unit']): string => {
   return unit === 'm' ? `${Math.round(value * 1000)}` : `${value.toFixed(2)} m²`;
 };
 
+const lists: Readonly<Record<string, string>> = {
+  ...{ PHASE_CREATED: 'phases', ELEM_PARTITION_PARAM: 'worksets' },
+};
+
+/** What a value points to is shown by its name. */
+function nameOf(document: Document, key: string, value: Value): string | undefined {
+  const list = lists[key];
+  if (list) return lookUp(document, list, null).find(({ id }) => id === value)?.name;
+  return document.elements.get(Number(value))?.name;
+}
+
 export function parametersOf(document: Document, element: Element) {
   return Object.fromEntries(
     parameters
       .filter(({ isOf }) => isOf(element))
       .map(({ key, name, group, storage, unit = null, read, write }) => {
         const value = read(element, document);
-        const display = shown(value, unit ?? undefined);
+        const pointsTo = storage === 'ElementId' || key in lists ? nameOf(document, key, value) : undefined;
+        const display = pointsTo ?? shown(value, unit ?? undefined);
         return [key, { name, group, storage, unit, value, display, read_only: !write, is_type: false }];
       }),
   );
@@ -158,7 +171,7 @@ export function typeParametersOf(document: Document, element: Element) {
     Object.entries(document.typeOf(element)?.dims ?? {}).map(([dim, value]) => {
       const [key, name] = typeNames[dim] ?? [dim, dim];
       const display = shown(value, 'm');
-      const kind = { group: 'Dimensions', storage: 'double', unit: 'm', read_only: false, is_type: true };
+      const kind = { group: 'Dimensions', storage: 'Double', unit: 'm', read_only: false, is_type: true };
       return [key, { name, value, display, ...kind }];
     }),
   );
@@ -171,7 +184,7 @@ export function withParameter(document: Document, element: Element, key: string,
   if (!parameter.write) throw new Refusal(422, 'read_only', `${parameter.name} is read-only`);
   const value =
     typeof given === 'object' && given !== null && 'id' in given ? Number(given.id) : (given as Value);
-  const isNumber = parameter.storage !== 'string';
+  const isNumber = parameter.storage !== 'String';
   if (isNumber ? typeof value !== 'number' || !Number.isFinite(value) : typeof value !== 'string') {
     throw new Refusal(422, 'bad_value', `${parameter.name} takes ${isNumber ? 'a number' : 'a text'}`);
   }
