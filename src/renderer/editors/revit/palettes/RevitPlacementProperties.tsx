@@ -1,0 +1,124 @@
+import { useEffect, useState } from 'react';
+import { toast } from 'sonner';
+import { useShallow } from 'zustand/react/shallow';
+import { useRevit, useRevitEdits, useRevitStore } from '../editorContext';
+import type { RevitNamed, RevitPlacementRowContext } from '../editorTypes';
+import { activeRevitView, revitViewIdOf, storyOf } from '../store/views';
+import { revitInstanceLabel, revitPlacementRows } from '../tools/placement/rows';
+import { PaletteFrame } from './PaletteFrame';
+import { RevitParamEditor } from './params/RevitParamEditor';
+import { RevitParamGroupRow, RevitParamLine, useOpenGroups } from './params/RevitParamGroupTable';
+import { RevitTypeSelector } from './params/RevitTypeSelector';
+import { FIXED_LABELS, shownPlacementValue, typedPlacementValue, withType } from './placementValues';
+import { modelLevels } from './shownSelection';
+import { revitRecordOfView } from './viewRows';
+
+/** What the running tool gives the next elements. Nothing of it reaches Revit before they are placed. */
+export function RevitPlacementProperties() {
+  const store = useRevitStore();
+  const placement = useRevit((state) => state.placement);
+  const toolUi = useRevit((state) => state.toolUi);
+  const tool = placement?.tool;
+  const context = useRowContext(tool);
+  const groupState = useOpenGroups();
+  const [commitTyped, setCommitTyped] = useState<(() => void) | null>(null);
+  if (!placement || !tool) return null;
+
+  const { type, categories } = placement;
+  const fixed = FIXED_LABELS[tool];
+  const groups = (revitPlacementRows[tool] ?? [])
+    .map(({ label, rows }) => ({ label, rows: rows.filter(({ when }) => !when || when(placement)) }))
+    .filter(({ rows }) => rows.length > 0);
+  return (
+    <PaletteFrame
+      status={toolUi && <span className="truncate text-accent-ink">Placing {toolUi.label}</span>}
+      selector={
+        <RevitTypeSelector
+          mode="placement"
+          categories={fixed ? [] : categories}
+          categoryLabel={type?.categoryName ?? toolUi?.label ?? null}
+          family={
+            fixed?.family ?? type?.family ?? (categories.length > 0 && !type ? 'Reading the types…' : '')
+          }
+          type={fixed?.type ?? type?.name ?? 'Default type'}
+          currentTypeId={type?.id ?? null}
+          readOnly={fixed !== undefined}
+          onPick={(picked) => store.getState().updatePlacement((current) => withType(current, picked))}
+        />
+      }
+      scope={{ text: revitInstanceLabel(tool, type) }}
+      apply={{ title: 'Apply the value being typed', onPress: commitTyped }}
+    >
+      <div key={tool}>
+        {groups.map(({ label, rows }) => (
+          <RevitParamGroupRow key={label} label={label} {...groupState(label)}>
+            {rows.map((row) => (
+              <RevitParamLine key={row.key} name={row.name}>
+                <RevitParamEditor
+                  label={row.name}
+                  kind={row.kind}
+                  {...shownPlacementValue(row, placement, context)}
+                  onCommit={(text, option) => {
+                    const value = typedPlacementValue(row.kind, text, option);
+                    if (value === undefined)
+                      toast.error(`"${text}" is not a value Revit accepts for ${row.name}`);
+                    else
+                      store
+                        .getState()
+                        .updatePlacement(({ values }) => ({ values: { ...values, [row.key]: value } }));
+                  }}
+                  onDirty={(leave) => setCommitTyped(() => leave)}
+                />
+              </RevitParamLine>
+            ))}
+          </RevitParamGroupRow>
+        ))}
+      </div>
+    </PaletteFrame>
+  );
+}
+
+const NO_SYSTEMS: readonly RevitNamed[] = [];
+
+function useRowContext(tool: string | undefined): RevitPlacementRowContext {
+  const edits = useRevitEdits();
+  const state = useRevit(
+    useShallow(({ plan, levels, views, openViews, activeViewId }) => ({
+      ...{ plan, levels, views, openViews, activeViewId },
+    })),
+  );
+  const [systems, setSystems] = useState<Readonly<Record<string, readonly RevitNamed[]>>>({});
+  useEffect(() => {
+    if (tool !== 'duct' && tool !== 'pipe') return;
+    let isCurrent = true;
+    const take = (found: readonly RevitNamed[]) => {
+      if (isCurrent) setSystems((known) => ({ ...known, [tool]: found }));
+    };
+    edits.lookup('systems', tool).then(take, () => take([]));
+    return () => {
+      isCurrent = false;
+    };
+  }, [edits, tool]);
+
+  const view = activeRevitView(state);
+  const levels = modelLevels(state);
+  const story = storyOf(state.plan, view?.story) ?? state.plan?.stories[0];
+  const levelId = story?.revitId;
+  const viewId = revitRecordOfView(state, view)?.id ?? revitViewIdOf(state, view);
+  return {
+    levels,
+    systems: systems[tool ?? ''] ?? NO_SYSTEMS,
+    level:
+      story && levelId !== undefined
+        ? (levels.find(({ id }) => id === levelId) ?? {
+            id: levelId,
+            name: story.name,
+            elevation: story.level,
+          })
+        : null,
+    view:
+      viewId === null
+        ? null
+        : { id: viewId, name: state.views.find(({ id }) => id === viewId)?.name || String(viewId) },
+  };
+}

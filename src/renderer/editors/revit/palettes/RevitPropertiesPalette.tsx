@@ -1,0 +1,150 @@
+import { useRef, useState } from 'react';
+import { toast } from 'sonner';
+import { useShallow } from 'zustand/react/shallow';
+import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
+import { BusyRing } from '../../../kit/BusyRing';
+import { useRevit, useRevitEdits } from '../editorContext';
+import type { RevitEditSpec, RevitNamed } from '../editorTypes';
+import { activeRevitView, storyOf } from '../store/views';
+import { PaletteFrame } from './PaletteFrame';
+import { mergeRevitParams, type RevitParamRow, revitRowsWithoutDetails } from './params/paramRows';
+import { RevitParamGroupTable, type RevitParamLookup, useOpenGroups } from './params/RevitParamGroupTable';
+import { RevitTypeSelector } from './params/RevitTypeSelector';
+import { editOfRow } from './rowEdits';
+import { modelLevels, shownSelection } from './shownSelection';
+import { describeView, revitRecordOfView, revitViewRows } from './viewRows';
+
+/** What is selected, or the view when nothing is. */
+export function RevitPropertiesPalette() {
+  const edits = useRevitEdits();
+  const state = useRevit(
+    useShallow(({ selected, details, optimistic, plan, levels, categories, ...known }) => {
+      const { views, viewPlans, openViews, activeViewId, detailsLoading, agentBusy } = known;
+      return {
+        ...{ selected, details, plan, levels, categories, views, viewPlans, openViews, activeViewId },
+        ...{ ahead: optimistic.params, detailsLoading, agentBusy, waiting: known.pendingOps.length },
+        isApplying: selected.some((id) => known.inflightIds.includes(id)),
+      };
+    }),
+  );
+  const { selected, plan, isApplying, detailsLoading, waiting } = state;
+  const groupState = useOpenGroups();
+  const { lists, open } = useLookups();
+  const [commitTyped, setCommitTyped] = useState<(() => void) | null>(null);
+  const lastEdit = useRef(Promise.resolve());
+
+  const shown = shownSelection(state);
+  const isSelection = selected.length > 0;
+  const isEditable = shown.details.length > 0;
+  const levels = modelLevels(state);
+  const groups = rows();
+
+  function rows() {
+    if (!isSelection) {
+      const view = activeRevitView(state);
+      return revitViewRows(revitRecordOfView(state, view), describeView(state, view));
+    }
+    if (isEditable)
+      return mergeRevitParams(shown.details, state.ahead, new Set(levels.map(({ name }) => name)));
+    return revitRowsWithoutDetails(shown.elements, (index) => storyOf(plan, index)?.name);
+  }
+
+  /** One after the other: each is made on what the one before has left. */
+  function run(edit: RevitEditSpec): void {
+    lastEdit.current = lastEdit.current.then(() => edits.runEdit(edit, selected));
+  }
+
+  function commit(row: RevitParamRow, text: string, option?: RevitNamed): void {
+    try {
+      const edit = editOfRow(row, text, option);
+      if (edit) run(edit);
+    } catch (error) {
+      toast.error(coreErrorMessage(error));
+    }
+  }
+
+  return (
+    <PaletteFrame
+      status={
+        isSelection && (
+          <>
+            {state.agentBusy && (
+              <span
+                title="Dolva is working in this model: edits made here are queued until the run has finished"
+                className="truncate rounded-sm bg-warning-soft px-1.5 text-warning"
+              >
+                queued{waiting > 0 && ` · ${waiting}`}
+              </span>
+            )}
+            {(detailsLoading || isApplying) && <BusyRing className="size-3 shrink-0 border" />}
+          </>
+        )
+      }
+      selector={
+        <RevitTypeSelector
+          categories={shown.category === null ? [] : [shown.category]}
+          categoryLabel={shown.categoryLabel}
+          family={shown.family}
+          type={shown.type}
+          currentTypeId={shown.typeId}
+          readOnly={!isSelection}
+          disabledReason={isApplying && shown.category !== null ? 'An edit is being applied in Revit' : null}
+          onPick={({ id, name, family }) => {
+            if (id !== shown.typeId)
+              run({ type: 'type', typeId: id, typeName: name, ...(family && { family }) });
+          }}
+        />
+      }
+      scope={{
+        ...shown.scope,
+        title: shown.scope.pinned ? `${shown.scope.text} · pinned` : 'Selection filter (coming soon)',
+      }}
+      apply={{
+        title: commitTyped ? 'Send the values being typed to Revit' : 'Apply: nothing is waiting to be sent',
+        onPress: commitTyped,
+      }}
+    >
+      {/* What is typed belongs to the elements that were selected then. */}
+      <div key={selected.join()}>
+        {groups.map((group) => (
+          <RevitParamGroupTable
+            key={group.label}
+            group={group}
+            {...groupState(group.label)}
+            editable={isEditable}
+            busy={isApplying}
+            levelOptions={levels}
+            {...lists}
+            onOpenLookup={open}
+            onCommit={commit}
+            onDirty={(leave) => setCommitTyped(() => leave)}
+          />
+        ))}
+      </div>
+      {isSelection && !isEditable && detailsLoading && (
+        <p role="status" className="px-2 py-1.5 text-ink-3">
+          Reading parameters from Revit…
+        </p>
+      )}
+    </PaletteFrame>
+  );
+}
+
+type Lookups = Readonly<Record<RevitParamLookup, readonly RevitNamed[] | null>>;
+
+/** Phases and worksets are read when somebody first wants to choose one. */
+function useLookups() {
+  const edits = useRevitEdits();
+  const [lists, setLists] = useState<Lookups>({ phases: null, worksets: null });
+  const asked = useRef(new Set<RevitParamLookup>());
+  async function open(what: RevitParamLookup): Promise<void> {
+    if (asked.current.has(what)) return;
+    asked.current.add(what);
+    const found = await edits.lookup(what).catch((error: unknown) => {
+      toast.error(`Could not read the ${what} from Revit: ${coreErrorMessage(error)}`);
+      return [];
+    });
+    setLists((known) => ({ ...known, [what]: found }));
+  }
+  return { lists, open: (what: RevitParamLookup) => void open(what) };
+}

@@ -1,0 +1,167 @@
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { BusyRing } from '../../../../kit/BusyRing';
+import { cn } from '../../../../kit/cn';
+import type { RevitNamed } from '../../editorTypes';
+import { type RevitParamKind, revitParamEditText, VARIES } from './paramRows';
+
+export interface RevitParamEditorProps {
+  readonly label: string;
+  readonly kind: RevitParamKind;
+  readonly display: string;
+  readonly varies?: boolean;
+  readonly value?: unknown;
+  /** Null while they are being read. */
+  readonly options?: readonly RevitNamed[] | null;
+  /** Revit is applying an edit of these elements. */
+  readonly busy?: boolean;
+  readonly onCommit: (text: string, option?: RevitNamed) => void;
+  /** With what sends a typed value, as soon as there is one; null when nothing waits any longer. */
+  readonly onDirty?: ((commit: (() => void) | null) => void) | undefined;
+  readonly onOpenOptions?: (() => void) | undefined;
+}
+
+/** The value of a parameter. It keeps the keyboard while Revit is busy: the next value may be typed already. */
+export function RevitParamEditor(props: RevitParamEditorProps) {
+  const { kind, display, varies, busy } = props;
+  if (kind === 'readonly') {
+    return (
+      <span title={display} className={cn('min-w-0 flex-1 truncate px-1.5 text-ink-3', varies && 'italic')}>
+        {display}
+      </span>
+    );
+  }
+  return (
+    <span
+      title={busy ? 'Applying in Revit…' : undefined}
+      aria-busy={busy}
+      className="flex min-w-0 flex-1 items-center gap-1"
+    >
+      {control(props)}
+      {busy && <BusyRing className="mr-1 size-3 shrink-0 border" />}
+    </span>
+  );
+}
+
+function control(props: RevitParamEditorProps): ReactNode {
+  switch (props.kind) {
+    case 'yesno':
+      return <YesNo {...props} />;
+    case 'level':
+    case 'phase':
+    case 'workset':
+    case 'select':
+      return <Choice {...props} />;
+    default:
+      return <TypedValue {...props} />;
+  }
+}
+
+function YesNo({ label, display, varies = false, value, onCommit }: RevitParamEditorProps) {
+  const isOn = !varies && (value === 1 || value === true || value === 'Yes' || display === 'Yes');
+  return (
+    <label className="flex min-w-0 flex-1 items-center gap-1.5 px-1.5">
+      <input
+        type="checkbox"
+        aria-label={label}
+        className="size-3.5 accent-accent"
+        ref={(box) => {
+          if (box) box.indeterminate = varies;
+        }}
+        checked={isOn}
+        onChange={(event) => onCommit(event.target.checked ? '1' : '0')}
+      />
+      {varies ? VARIES : isOn ? 'Yes' : 'No'}
+    </label>
+  );
+}
+
+function Choice(props: RevitParamEditorProps) {
+  const { label, display, varies, value, options, onCommit, onOpenOptions } = props;
+  const current = varies || value === undefined || value === null ? '' : String(value);
+  const isListed = options?.some(({ id }) => String(id) === current);
+  return (
+    <select
+      aria-label={label}
+      value={current}
+      className="h-5 min-w-0 flex-1 truncate rounded-sm bg-transparent px-0.5 hover:bg-hover"
+      onFocus={onOpenOptions}
+      onPointerDown={onOpenOptions}
+      onChange={({ target }) => {
+        const option = options?.find(({ id }) => String(id) === target.value);
+        if (option) onCommit(option.name, option);
+      }}
+    >
+      {!isListed && <option value={current}>{varies ? VARIES : display}</option>}
+      {options === null && <option disabled>Reading from Revit…</option>}
+      {options?.map(({ id, name }) => (
+        <option key={id} value={String(id)}>
+          {name}
+        </option>
+      ))}
+    </select>
+  );
+}
+
+const UNITS: Partial<Record<RevitParamKind, string>> = { mm: 'mm', deg: '°' };
+
+/** What is typed is sent when the field is left. Nothing that comes from Revit meanwhile replaces it. */
+function TypedValue({ label, kind, display, varies, value, onCommit, onDirty }: RevitParamEditorProps) {
+  const input = useRef<HTMLInputElement>(null);
+  const text = revitParamEditText(kind, display, value);
+  const [typed, setTyped] = useState<string | null>(null);
+  const isDiscarded = useRef(false);
+  const isDirty = typed !== null && typed !== text;
+  const unit = UNITS[kind];
+  const report = useEffectEvent((leave: (() => void) | null) => onDirty?.(leave));
+
+  useEffect(() => {
+    if (!isDirty) return;
+    const leave = () => input.current?.blur();
+    // A press on the drawing may select something else before the field loses the keyboard.
+    const onPointerDown = ({ target }: PointerEvent) => {
+      if (target !== input.current) leave();
+    };
+    window.addEventListener('pointerdown', onPointerDown, true);
+    report(leave);
+    return () => {
+      window.removeEventListener('pointerdown', onPointerDown, true);
+      report(null);
+    };
+  }, [isDirty]);
+
+  function commit(): void {
+    const wanted = isDiscarded.current ? null : typed;
+    isDiscarded.current = false;
+    setTyped(null);
+    if (wanted === null || wanted.trim() === text.trim()) return;
+    onCommit(wanted);
+  }
+
+  return (
+    <>
+      <input
+        ref={input}
+        aria-label={label}
+        title={unit ? display : undefined}
+        value={typed ?? text}
+        placeholder={varies ? VARIES : undefined}
+        inputMode={kind === 'text' ? undefined : 'decimal'}
+        className={cn(
+          'h-5 min-w-0 flex-1 rounded-sm border bg-transparent px-1.25 placeholder:text-ink-3 placeholder:italic',
+          isDirty ? 'border-accent' : 'border-transparent hover:border-line-strong',
+        )}
+        onFocus={({ currentTarget }) => currentTarget.select()}
+        onChange={({ target }) => setTyped(target.value)}
+        onBlur={commit}
+        onKeyDown={(event) => {
+          if (event.key !== 'Enter' && event.key !== 'Escape') return;
+          event.preventDefault();
+          event.stopPropagation();
+          isDiscarded.current = event.key === 'Escape';
+          event.currentTarget.blur();
+        }}
+      />
+      {unit && <span className="shrink-0 pr-1.5 text-ink-3">{unit}</span>}
+    </>
+  );
+}

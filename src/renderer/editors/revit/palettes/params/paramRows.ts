@@ -1,0 +1,171 @@
+import type { PlanElement } from '../../../../../shared/cad/plan';
+import type { RevitElementDetails, RevitParameter } from '../../../../../shared/cad/revit/operations';
+import type { RevitOptimisticState } from '../../editorTypes';
+import { groupedBy } from '../groupedBy';
+import { paramGroupRank, revitParamGroupName } from './paramGroups';
+
+/** The lines of the Properties, made of what Revit tells of the selected elements. */
+
+/** How a value can be changed. */
+export type RevitParamKind =
+  ('readonly' | 'text' | 'mm' | 'deg' | 'number' | 'yesno') | ('level' | 'phase' | 'workset' | 'select');
+
+export interface RevitParamRow {
+  readonly key: string;
+  readonly name: string;
+  readonly value: string;
+  readonly readOnly: boolean;
+  /** The selected elements differ. */
+  readonly varies: boolean;
+  readonly kind: RevitParamKind;
+  /** Of the first element that has it; rows without one only show something. */
+  readonly param?: RevitParameter;
+}
+
+export interface RevitParamRowGroup {
+  readonly label: string;
+  readonly rows: readonly RevitParamRow[];
+}
+
+export const VARIES = '<varies>';
+
+const LEVEL_PARAMS: ReadonlySet<string> = new Set([
+  ...['WALL_BASE_CONSTRAINT', 'WALL_HEIGHT_TYPE', 'LEVEL_PARAM', 'SCHEDULE_LEVEL_PARAM'],
+  ...['FAMILY_LEVEL_PARAM', 'FAMILY_BASE_LEVEL_PARAM', 'FAMILY_TOP_LEVEL_PARAM'],
+  ...['INSTANCE_REFERENCE_LEVEL_PARAM', 'INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM', 'RBS_START_LEVEL_PARAM'],
+  ...['ROOF_BASE_LEVEL_PARAM', 'ROOF_UPTO_LEVEL_PARAM', 'STAIRS_BASE_LEVEL_PARAM', 'STAIRS_TOP_LEVEL_PARAM'],
+]);
+const PHASE_PARAMS: ReadonlySet<string> = new Set(['PHASE_CREATED', 'PHASE_DEMOLISHED']);
+const WORKSET_PARAM = 'ELEM_PARTITION_PARAM';
+
+export function revitParamDisplay({ display, value, unit }: RevitParameter): string {
+  if (display) return display;
+  if (value === undefined || value === null) return '';
+  if (typeof value === 'boolean') return value ? 'Yes' : 'No';
+  if (typeof value !== 'number') return String(value);
+  switch (unit) {
+    case 'm':
+      return `${Math.round(value * 1000)} mm`;
+    case 'm2':
+      return `${value.toFixed(2)} m²`;
+    case 'm3':
+      return `${value.toFixed(2)} m³`;
+    case 'deg':
+      return `${value.toFixed(2)}°`;
+    default:
+      return unit ? `${value} ${unit}` : String(value);
+  }
+}
+
+export function revitParamKind(
+  key: string,
+  { read_only, is_type, storage, unit, value, display }: RevitParameter,
+  levelNames: ReadonlySet<string>,
+): RevitParamKind {
+  if (read_only || is_type) return 'readonly';
+  if (key === WORKSET_PARAM) return 'workset';
+  const isSwitch = typeof value === 'boolean';
+  switch (storage) {
+    case 'String':
+      return 'text';
+    case 'Double':
+      return unit === 'm' ? 'mm' : unit === 'deg' ? 'deg' : 'number';
+    case 'Integer':
+      return isSwitch || display === 'Yes' || display === 'No' ? 'yesno' : 'readonly';
+    case 'ElementId':
+      if (LEVEL_PARAMS.has(key) || levelNames.has(display ?? '')) return 'level';
+      return PHASE_PARAMS.has(key) ? 'phase' : 'readonly';
+    default:
+      return isSwitch ? 'yesno' : 'readonly';
+  }
+}
+
+/** What a field starts from when somebody types into it. */
+export function revitParamEditText(kind: RevitParamKind, display: string, value: unknown): string {
+  if (display === VARIES) return '';
+  const isNumber = typeof value === 'number';
+  if (kind === 'mm') return isNumber ? String(Math.round(value * 1000)) : display.replace(/\s*mm$/i, '');
+  if (kind === 'deg') return isNumber ? shortDegrees(value) : display.replace(/\s*(?:°|deg)$/i, '');
+  return display;
+}
+
+/** With two decimals at most. */
+export const shortDegrees = (value: number): string => String(Number(value.toFixed(2)));
+
+interface Merged extends Omit<RevitParamRow, 'value' | 'varies'> {
+  readonly group: string;
+  readonly values: Set<string>;
+}
+
+/** One table of all that the elements have; what some of them lack has the value of the others. */
+export function mergeRevitParams(
+  elements: readonly Pick<RevitElementDetails, 'id' | 'parameters'>[],
+  ahead: RevitOptimisticState['params'],
+  levelNames: ReadonlySet<string>,
+): readonly RevitParamRowGroup[] {
+  const merged = new Map<string, Merged>();
+  for (const { id, parameters } of elements) {
+    const edited = ahead.get(String(id));
+    for (const [key, read] of Object.entries(parameters)) {
+      if (read.is_type) continue;
+      const param = edited?.[key] ?? read;
+      const known = merged.get(key);
+      const readOnly = known?.readOnly === true || param.read_only === true;
+      const values = known?.values ?? new Set();
+      values.add(revitParamDisplay(param));
+      merged.set(key, {
+        ...{ key, name: param.name || key, group: revitParamGroupName(param.group), param },
+        ...{ kind: revitParamKind(key, param, levelNames), ...known },
+        ...{ readOnly, values },
+      });
+    }
+  }
+  const groups = groupedBy(merged.values(), ({ group }) => group);
+  return [...groups]
+    .map(([label, rows]) => ({
+      label,
+      rows: rows.map(({ group: _, values, ...row }) => ({
+        ...row,
+        ...shared(values),
+        kind: row.readOnly ? ('readonly' as const) : row.kind,
+      })),
+    }))
+    .sort((a, b) => paramGroupRank(a.label) - paramGroupRank(b.label) || a.label.localeCompare(b.label));
+}
+
+/** As long as Revit has not told of the elements, what the plan knows. */
+export function revitRowsWithoutDetails(
+  elements: readonly PlanElement[],
+  storyName: (index: number) => string | undefined,
+): readonly RevitParamRowGroup[] {
+  const row = (key: string, name: string, read: (element: PlanElement) => string | undefined) =>
+    shownRow(
+      key,
+      name,
+      shared(new Set(elements.map(read).filter((text) => text !== undefined && text !== ''))),
+    );
+  return [
+    { label: 'Constraints', rows: [row('level', 'Level', ({ story }) => storyName(story))] },
+    {
+      label: 'Identity Data',
+      rows: [
+        row('category', 'Category', ({ category }) => category),
+        row('family', 'Family', ({ family }) => family),
+        row('type', 'Type', ({ typeName }) => typeName),
+        row('id', 'Element ID', ({ guid }) => guid),
+      ],
+    },
+  ];
+}
+
+/** A row that can't be changed. */
+export const shownRow = (
+  key: string,
+  name: string,
+  told: Pick<RevitParamRow, 'value' | 'varies'>,
+): RevitParamRow => ({ key, name, readOnly: true, kind: 'readonly', ...told });
+
+function shared(values: ReadonlySet<string | undefined>): Pick<RevitParamRow, 'value' | 'varies'> {
+  const varies = values.size > 1;
+  return { value: varies ? VARIES : ([...values][0] ?? ''), varies };
+}

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import type { RevitPlacementRow, RevitPlacementState, RevitTypeRecord } from '../editorTypes';
+import { shownPlacementValue, typedPlacementValue, withType } from './placementValues';
+
+const CONTEXT = { levels: [], systems: [], level: null, view: null };
+const placement = (tool: string, values: RevitPlacementState['values']): RevitPlacementState => ({
+  ...{ tool, categories: [], type: null, values },
+});
+
+test.for([
+  ['mm', '3.5', 0.004, '4 mm'],
+  ['mm', '2,400', 2.4, '2400 mm'],
+  ['mm', 'abc', undefined, ''],
+  ['deg', '12.345°', 12.345, '12.35°'],
+  ['text', ' A ', 'A', 'A'],
+  ['yesno', '0', false, 'false'],
+  ['select', 'Unconnected', -1, 'Unconnected'],
+] as const)('as %s "%s" becomes %s and reads "%s"', ([kind, typed, value, display]) => {
+  const choice = { id: -1, name: 'Unconnected' };
+  const row: RevitPlacementRow = { key: 'KEY', name: 'Some', kind, options: () => [choice] };
+  expect(typedPlacementValue(kind, typed, choice)).toBe(value);
+  const shown = shownPlacementValue(row, placement('wall', { KEY: value ?? null }), CONTEXT);
+  expect(shown.display).toBe(display);
+});
+
+const OLD = { INSTANCE_SILL_HEIGHT_PARAM: 0.5, RBS_CURVE_WIDTH_PARAM: 0.5 };
+
+test.for([
+  ['window', { sill_m: 0.9 }, { ...OLD, INSTANCE_SILL_HEIGHT_PARAM: 0.9 }],
+  ['door', { sill_m: 0 }, { ...OLD, INSTANCE_SILL_HEIGHT_PARAM: 0 }],
+  ['duct', { width_m: 0, diameter_m: 0.2 }, { ...OLD, RBS_CURVE_DIAMETER_PARAM: 0.2 }],
+  ['duct', null, OLD],
+  ['wall', { width_m: 0.3 }, OLD],
+] as const)('a new type for the %s tool with %o sets the sizes that it has', ([tool, dims, values]) => {
+  const type: RevitTypeRecord = { ...{ id: 4, name: 'New', family: null, category: null }, dims };
+  expect(withType(placement(tool, OLD), type)).toMatchObject({ type: { id: 4 }, values });
+});

@@ -1,0 +1,33 @@
+import type { RevitEditSpec, RevitNamed } from '../editorTypes';
+import { parseRevitParamValue } from '../edits/paramValues';
+import { type RevitParamRow, shortDegrees } from './params/paramRows';
+
+/** What a changed row asks of Revit; null for nothing. Throws when the value is none that it could have. */
+export function editOfRow(
+  { key, name, kind, param }: RevitParamRow,
+  text: string,
+  option?: RevitNamed,
+): RevitEditSpec | null {
+  if (!param) return null;
+  const set = { type: 'set', key, name } as const;
+  switch (kind) {
+    case 'workset':
+      return option ? { type: 'workset', id: option.id, name: option.name } : null;
+    case 'level':
+    case 'phase':
+      return option ? { ...set, value: { id: option.id }, display: option.name } : null;
+    case 'yesno':
+      return text === '1' ? { ...set, value: 1, display: 'Yes' } : { ...set, value: 0, display: 'No' };
+    default: {
+      const value = parseRevitParamValue(kind, text);
+      if (value === undefined) throw new RangeError(`"${text}" is not a number Revit accepts for ${name}`);
+      return { ...set, value, display: typeof value === 'number' ? shown(kind, value, param.unit) : value };
+    }
+  }
+}
+
+function shown(kind: RevitParamRow['kind'], value: number, unit: string | null | undefined): string {
+  if (kind === 'mm') return `${Math.round(value * 1000)} mm`;
+  if (kind === 'deg') return `${shortDegrees(value)}°`;
+  return unit ? `${value} ${unit}` : String(value);
+}

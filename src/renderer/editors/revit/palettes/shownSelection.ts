@@ -1,0 +1,96 @@
+import type { PlanElement } from '../../../../shared/cad/plan';
+import type { RevitElementDetails } from '../../../../shared/cad/revit/operations';
+import { countLabel } from '../../kit/countLabel';
+import type { RevitDocState, RevitOpenView, RevitRowLevel } from '../editorTypes';
+import { revitElementName } from '../store/elementNames';
+import { activeRevitView, revitElementsById, revitPlanForView } from '../store/views';
+import { revitRecordOfView } from './viewRows';
+
+/** What the Properties say of the selection above its rows. */
+export interface ShownSelection {
+  /** Those that Revit has told of. */
+  readonly details: readonly RevitElementDetails[];
+  /** Those that are on the plan. */
+  readonly elements: readonly PlanElement[];
+  /** The built-in name of the category that all of them have. */
+  readonly category: string | null;
+  readonly categoryLabel: string | null;
+  readonly family: string;
+  readonly type: string;
+  /** The one that all of them have. */
+  readonly typeId: number | null;
+  readonly scope: { readonly text: string; readonly pinned: boolean };
+}
+
+type Known = Pick<
+  RevitDocState,
+  'selected' | 'details' | 'plan' | 'views' | 'viewPlans' | 'openViews' | 'activeViewId' | 'categories'
+>;
+
+const VIEW_FAMILIES: Readonly<Record<RevitOpenView['kind'], string>> = {
+  ...{ plan: 'Floor Plan', ceiling: 'Ceiling Plan', '3d': '3D View', image: 'View' },
+};
+
+/** The only one that there is. */
+function only<Value>(values: readonly Value[]): Value | null {
+  const [first = null, ...others] = new Set(values);
+  return others.length === 0 ? first : null;
+}
+
+export function shownSelection(state: Known): ShownSelection {
+  const view = activeRevitView(state);
+  const { selected, categories } = state;
+  if (selected.length === 0) {
+    const record = revitRecordOfView(state, view);
+    const family = (view?.kind === 'image' && record?.view_family) || VIEW_FAMILIES[view?.kind ?? 'plan'];
+    return {
+      ...{ details: [], elements: [], category: null, categoryLabel: null, typeId: null },
+      ...{ family, type: record?.name || view?.title || '' },
+      scope: { text: 'Views (1)', pinned: false },
+    };
+  }
+  const onPlan = revitElementsById(revitPlanForView(state), view?.story ?? null);
+  const known = selected.map((id) => ({ details: state.details.get(id), element: onPlan.get(id) }));
+  const details = known.flatMap((each) => each.details ?? []);
+  const elements = known.flatMap(({ element }) => element ?? []);
+  const [first] = elements;
+  const names = new Set(elements.map((element) => revitElementName(element) ?? element.id));
+  const typeIds = known.flatMap((each) => each.details?.type?.id ?? each.element?.typeId ?? []);
+  const kind = only(elements.map(({ category, type }) => category || type));
+  return {
+    ...{ details, elements, typeId: only(typeIds) },
+    category: only(
+      known.map(
+        (each) =>
+          each.details?.category?.builtin ||
+          categories.find(({ name }) => name === each.element?.category)?.builtin ||
+          null,
+      ),
+    ),
+    categoryLabel: first?.category || details[0]?.category?.name || null,
+    ...(first && names.size === 1
+      ? {
+          family: details[0]?.family || first.family || first.category || '',
+          type: details[0]?.type?.name || first.typeName || first.id,
+        }
+      : { family: '<Multiple Types>', type: countLabel(names.size, 'type') }),
+    scope: {
+      text: `${kind ?? 'Common'} (${selected.length})`,
+      pinned: details.length > 0 && details.every(({ pinned }) => pinned),
+    },
+  };
+}
+
+/** From the lowest to the highest; before Revit has told them, those of the plan. */
+export function modelLevels({
+  levels,
+  plan,
+}: Pick<RevitDocState, 'levels' | 'plan'>): readonly RevitRowLevel[] {
+  const known =
+    levels.length > 0
+      ? levels.map(({ id, name, elevation_m }) => ({ id, name, elevation: elevation_m }))
+      : (plan?.stories ?? []).flatMap(({ revitId, name, level }) =>
+          revitId === undefined ? [] : [{ id: revitId, name, elevation: level }],
+        );
+  return known.toSorted((a, b) => a.elevation - b.elevation);
+}
