@@ -37,6 +37,18 @@ test('while an agent runs, the window can be loaded anew, but not taken elsewher
   await app.process.ends();
 });
 
+test('no key reaches the browser that draws the window, and those of texts stay', async () => {
+  app = await App.start();
+  const leftOver = await app.person.page.evaluate(() => {
+    const press = (key: string, ctrlKey: boolean) =>
+      document.body.dispatchEvent(
+        new KeyboardEvent('keydown', { key, ctrlKey, bubbles: true, cancelable: true }),
+      );
+    return [...'acfgpsvxz0', 'F3', 'F5', 'F12'].filter((key) => press(key, key.length === 1));
+  });
+  expect(leftOver).toEqual([...'acvxz0']);
+});
+
 test('a page that crashes is loaded anew', async () => {
   app = await App.start();
   const { page } = app.person;

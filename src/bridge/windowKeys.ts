@@ -37,12 +37,17 @@ export function followMenuKeys(connection: Connection): void {
   });
 }
 
-// New windows and tabs, closing and loading them anew, files, printing, history, help: what a browser does on
-// these keys, and no desktop app.
+// New windows and tabs, closing and loading them anew, files, printing, searching, the address bar, menus,
+// history, help: what a browser does on these keys, and no desktop app. Its search would know only what is drawn
+// at the moment. Its developer tools stay on their own key.
 const BROWSER_KEYS = new Set([
-  ...['F1', 'F5', 'F7', 'Shift+F5', 'CmdOrCtrl+F5', 'CmdOrCtrl+F4'],
-  ...['N', 'T', 'W', 'R', 'O', 'P', 'S', 'U', 'J', 'H', 'D'].map((key) => `CmdOrCtrl+${key}`),
-  ...['N', 'T', 'W', 'R', 'O', 'B', 'P', 'Delete'].map((key) => `CmdOrCtrl+Shift+${key}`),
+  ...['F1', 'F3', 'F5', 'F6', 'F7', 'F10', 'F12', 'Shift+F3', 'Shift+F5', 'Shift+F6'],
+  ...['F4', 'F5', 'Tab', 'PageUp', 'PageDown', '[', ']'].map((key) => `CmdOrCtrl+${key}`),
+  ...[...'DEFGJKLNOPRSTUW123456789'].map((key) => `CmdOrCtrl+${key}`),
+  ...[...'ABCDGJMNOPRTWY', 'Tab', 'Delete'].map((key) => `CmdOrCtrl+Shift+${key}`),
+  // On macOS these hide the app, move in a text and write signs.
+  ...(isMac ? ['CmdOrCtrl+Y'] : ['CmdOrCtrl+H', 'Shift+Escape']),
+  ...(isMac ? [] : ['ArrowLeft', 'ArrowRight', 'Home', 'D', 'E', 'F'].map((key) => `Alt+${key}`)),
 ]);
 
 /** Keeps the browser that draws the window out of sight. */
