@@ -121,6 +121,33 @@ test('a web site that can’t be framed shows, is used like in any browser, and 
   await app.person.sees('Plans of ada');
 });
 
+test('a page that can’t be had says so until another one is there, and the keyboard goes along', async () => {
+  const { person } = await openSite();
+  const goTo = async (wanted: string) => {
+    await person.fill('Address', wanted);
+    await person.key('Enter');
+  };
+  const message = 'This page couldn’t be loaded';
+  await person.sees('Who are you?');
+  const nobody = createServer();
+  await new Promise<void>((done) => nobody.listen(0, '127.0.0.1', done));
+  const { port } = nobody.address() as AddressInfo;
+  nobody.close();
+  await goTo(`http://127.0.0.1:${port}/`);
+  await person.sees(message);
+  // The browser tries again by itself after a second.
+  for (let look = 0; look < 20; look += 1) {
+    expect(await person.shown()).toContain(message);
+    await new Promise((wait) => setTimeout(wait, 100));
+  }
+  await goTo(address);
+  await expect.poll(() => person.shown(), { timeout: 10_000 }).not.toContain(message);
+  await person.key('Tab');
+  await person.page.keyboard.type('ada');
+  await person.key('Enter');
+  await person.sees('Plans of ada');
+});
+
 test('a web page that fills the screen takes keys, and its menu opens above it', async () => {
   const shown = await openSite('film');
   const { page } = shown.person;

@@ -46,16 +46,15 @@ export class PageProgress {
     switch (method) {
       case 'Page.frameStartedLoading':
         if (params.frameId !== targetId) return;
-        // A page that was kept whole comes back only after its loading has stopped.
-        this.#failedAt = null;
-        this.#change({ loading: true, failure: null });
+        // The browser tries a failed page again by itself: until another one is there, the failure stands.
+        this.#change({ loading: true });
         return;
       case 'Page.frameNavigated': {
         const { id, url, unreachableUrl = null } = params.frame as FrameFacts;
         if (id !== targetId) return;
         this.#document = url;
         this.#failedAt = unreachableUrl;
-        return this.refresh();
+        return this.refresh(unreachableUrl === null ? { failure: null } : {});
       }
       case 'Page.navigatedWithinDocument':
         if (params.frameId === targetId) await this.refresh();

@@ -8,10 +8,12 @@ export interface AddressFieldProps {
   readonly address: string;
   readonly inputRef: RefObject<HTMLInputElement | null>;
   onLoad(address: string): void;
+  /** The keyboard goes to the page. */
+  onLeave(): void;
 }
 
 /** Shows where the page is, and takes an address, a path or words to search for. */
-export function AddressField({ address, inputRef, onLoad }: AddressFieldProps) {
+export function AddressField({ address, inputRef, onLoad, onLeave }: AddressFieldProps) {
   /** Null while the user has not written anything. */
   const [typed, setTyped] = useState<string | null>(null);
   const Icon = /^https:/i.test(address) ? Lock : Globe;
@@ -21,7 +23,8 @@ export function AddressField({ address, inputRef, onLoad }: AddressFieldProps) {
       const wanted = normalizeAddress(event.currentTarget.value, buildSettings().webSearch);
       if (wanted !== null) onLoad(wanted);
     } else if (event.key !== 'Escape') return;
-    event.currentTarget.blur();
+    setTyped(null);
+    onLeave();
   };
   return (
     <div className="relative min-w-0 flex-1">

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import type { FindWay } from '../../../shared/guestWire';
 import { activeTabOf, type DocumentTab, EditorTabsStore } from '../../app/tabs/EditorTabsStore';
@@ -58,6 +58,20 @@ export function BrowserPane({ tab, src }: BrowserPaneProps) {
     act(action);
   };
 
+  const isCovered = showsSource || failure !== null;
+  const pageRef = useRef<HTMLDivElement>(null);
+  /** A covered page can't take the keyboard yet. */
+  const isKeyboardDue = useRef(false);
+  const leaveToPage = () => {
+    isKeyboardDue.current = isCovered;
+    client.onKeyboard.emit();
+  };
+  useLayoutEffect(() => {
+    if (isCovered && pageRef.current?.contains(document.activeElement)) addressRef.current?.focus();
+    if (!isCovered && isKeyboardDue.current) client.onKeyboard.emit();
+    isKeyboardDue.current = false;
+  }, [client, isCovered]);
+
   const load = (address: string) => {
     setShowsSource(false);
     client.load(address);
@@ -65,7 +79,13 @@ export function BrowserPane({ tab, src }: BrowserPaneProps) {
   const find = useCallback((text: string, way: FindWay) => client.post('find', text, way), [client]);
 
   return (
-    <ViewerFrame onKeyDown={pressed}>
+    <ViewerFrame
+      onKeyDown={pressed}
+      // Whoever writes on keeps the keyboard.
+      onInput={() => {
+        isKeyboardDue.current = false;
+      }}
+    >
       <BrowserToolbar
         client={client}
         src={src}
@@ -73,18 +93,27 @@ export function BrowserPane({ tab, src }: BrowserPaneProps) {
         isFinding={isFinding}
         showsSource={showsSource}
         onLoad={load}
+        onLeaveAddress={leaveToPage}
         onFind={() => setFinding(!isFinding)}
         onToggleSource={() => setShowsSource(!showsSource)}
       />
       {isFinding && (
-        <FindBar found={found} inputRef={findRef} onFind={find} onClose={() => setFinding(false)} />
+        <FindBar
+          found={found}
+          inputRef={findRef}
+          onFind={find}
+          onClose={() => {
+            setFinding(false);
+            leaveToPage();
+          }}
+        />
       )}
-      <div className="relative flex min-h-0 flex-1 flex-col">
+      <div ref={pageRef} className="relative flex min-h-0 flex-1 flex-col">
         <WebView
           client={client}
           isShown={isShown && !showsSource}
           label={title || 'Web page'}
-          className={cn((showsSource || failure) && 'invisible')}
+          className={cn(isCovered && 'invisible')}
         />
         {showsSource && (
           <div className="absolute inset-0 bg-surface">

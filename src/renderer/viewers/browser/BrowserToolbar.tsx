@@ -15,12 +15,14 @@ export interface BrowserToolbarProps {
   readonly isFinding: boolean;
   readonly showsSource: boolean;
   onLoad(address: string): void;
+  onLeaveAddress(): void;
   onFind(): void;
   onToggleSource(): void;
 }
 
 export function BrowserToolbar(props: BrowserToolbarProps) {
-  const { client, src, addressRef, isFinding, showsSource, onLoad, onFind, onToggleSource } = props;
+  const { client, src, addressRef, isFinding, showsSource, onLoad, onLeaveAddress, onFind, onToggleSource } =
+    props;
   const { address, loading, canGoBack, canGoForward } = useStore(client.state, (state) => state.page);
   return (
     <ViewerToolbar className="relative">
@@ -36,7 +38,7 @@ export function BrowserToolbar(props: BrowserToolbarProps) {
       >
         {loading ? <X aria-hidden="true" /> : <RotateCw aria-hidden="true" />}
       </ToolbarTool>
-      <AddressField address={address} inputRef={addressRef} onLoad={onLoad} />
+      <AddressField address={address} inputRef={addressRef} onLoad={onLoad} onLeave={onLeaveAddress} />
       <ToolbarTool label="Find in page" active={isFinding} onClick={onFind}>
         <Search aria-hidden="true" />
       </ToolbarTool>

@@ -36,6 +36,7 @@ export function WebView({ client, isShown, label, className }: WebViewProps) {
       followPointer(client, surface.current, focus),
       followKeyboard(client, field.current),
       followScreen(client, surface.current, frame.current),
+      client.onKeyboard.on(focus),
     ];
     return () => {
       for (const stop of stops) stop();

@@ -39,6 +39,8 @@ const LASTING: ReadonlySet<HostMessage[0]> = new Set(['surface', 'shown', 'focus
 export class WebViewClient {
   readonly state: StoreApi<WebViewData>;
   readonly onPicture = new Notice<[Blob]>();
+  /** The keyboard shall go to the web page. */
+  readonly onKeyboard = new Notice();
   /** Where the user pressed last, in the window; menus and lists open there. */
   pressedAt = { x: 0, y: 0 };
   readonly #lasting = new Map<string, HostMessage>();
