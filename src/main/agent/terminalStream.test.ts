@@ -24,15 +24,22 @@ test('pieces of one stream reach the page as one message', () => {
   expect(sent[1]).toEqual(chunk('a'));
 });
 
-test('much output is sent at once, and none to a window that is gone', () => {
+test('of much output the page gets the end, and a window that is gone nothing', () => {
   const { pushTerminalData, flushTerminal } = createTerminalStream();
   const window = openWindow();
-  pushTerminalData(window, chunk('x'.repeat(65_536)));
-  expect(chunksOf(window)).toHaveLength(1);
+  for (let piece = 0; piece < 100; piece += 1) pushTerminalData(window, chunk(`${piece}`.repeat(50_000)));
+  vi.advanceTimersByTime(16);
+  const shown = chunksOf(window)
+    .map(({ data }) => data)
+    .join('');
+  expect(shown.length).toBeGreaterThanOrEqual(300_000);
+  expect(shown.length).toBeLessThan(500_000);
+  expect(shown.endsWith('99')).toBe(true);
+  const sent = chunksOf(window).length;
   pushTerminalData(window, chunk('late'));
   window.destroy();
   flushTerminal(window);
   pushTerminalData(window, chunk('later'));
   vi.runAllTimers();
-  expect(chunksOf(window)).toHaveLength(1);
+  expect(chunksOf(window)).toHaveLength(sent);
 });

@@ -3,12 +3,14 @@ import type { ShellWindow } from '../../shell/shell';
 import { lagsBehind } from '../pageCatchesUp';
 
 const FLUSH_DELAY_MS = 16;
-const FLUSH_LENGTH = 65_536;
+/** After a message as long as that, the next has time: nobody reads that fast. */
+const LONG_MESSAGE = 65_536;
+const LONG_DELAY_MS = 100;
 /**
- * Characters of each call that wait for a page that is busy. It keeps the last 200,000, counted without colours
- * and the like; a program is not to wait for it to take what it will forget.
+ * Characters of each call that wait for the next message. The page keeps the last 200,000, counted without
+ * colours and the like; no program is to wait for it to take what it will forget.
  */
-const MOST_WAITING = 400_000;
+const MOST_WAITING = 300_000;
 
 type Waiting = { -readonly [Field in keyof TerminalChunk]: TerminalChunk[Field] };
 
@@ -29,6 +31,7 @@ export interface TerminalStream {
 
 export function createTerminalStream(): TerminalStream {
   const queues = new WeakMap<ShellWindow, Queue>();
+  const sentLong = new WeakSet<ShellWindow>();
 
   const flushTerminal = (window: ShellWindow): void => {
     const queue = queues.get(window);
@@ -36,16 +39,19 @@ export function createTerminalStream(): TerminalStream {
     clearTimeout(queue.timer);
     queues.delete(window);
     if (window.destroyed) return;
+    if (queue.length >= LONG_MESSAGE) sentLong.add(window);
+    else sentLong.delete(window);
     for (const { chunks } of queue.calls.values()) {
       for (const chunk of chunks) window.page.push('TOOL_TERMINAL_DATA', chunk);
     }
   };
 
   const flushSoon = (window: ShellWindow, queue: Queue): void => {
+    const delay = sentLong.has(window) ? LONG_DELAY_MS : FLUSH_DELAY_MS;
     queue.timer = setTimeout(() => {
       if (lagsBehind(window.page)) flushSoon(window, queue);
       else flushTerminal(window);
-    }, FLUSH_DELAY_MS).unref();
+    }, delay).unref();
   };
 
   const pushTerminalData = (window: ShellWindow | null, chunk: TerminalChunk): void => {
@@ -71,7 +77,6 @@ export function createTerminalStream(): TerminalStream {
       call.length -= chunks[0].data.length;
       chunks.shift();
     }
-    if (queue.length >= FLUSH_LENGTH && !lagsBehind(window.page)) flushTerminal(window);
   };
 
   return {
@@ -88,7 +93,7 @@ function continues(last: TerminalChunk, next: TerminalChunk): boolean {
   return (
     last.command === undefined &&
     next.command === undefined &&
-    last.data.length < FLUSH_LENGTH &&
+    last.data.length < LONG_MESSAGE &&
     last.run_id === next.run_id &&
     last.stream === next.stream
   );

@@ -22,7 +22,9 @@ export class PrintedText {
     const room = this.#half - this.#start.length;
     if (room > 0) this.#start += piece.slice(0, room);
     if (piece.length <= room) return;
-    this.#end += room > 0 ? piece.slice(room) : piece;
+    // Joined with what it pushes out, every long piece would be copied.
+    if (piece.length - Math.max(room, 0) >= this.#half) this.#end = piece.slice(-this.#half);
+    else this.#end += room > 0 ? piece.slice(room) : piece;
     // Cutting at every piece would copy the whole end each time.
     if (this.#end.length > 2 * this.#half) this.#end = this.#end.slice(-this.#half);
   }

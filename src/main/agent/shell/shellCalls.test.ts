@@ -124,7 +124,7 @@ test('a command waits for no page, which gets the end of what it printed', async
     .map(({ data }) => data)
     .join('');
   expect(shown).toMatch(/\r\n1000000\r\nFATAL: no space left\r\n↳ exit 0\r\n$/);
-  expect(shown.length).toBeGreaterThan(400_000);
+  expect(shown.length).toBeGreaterThan(300_000);
   expect(shown.length).toBeLessThan(600_000);
 });
 

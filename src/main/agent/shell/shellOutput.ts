@@ -22,7 +22,9 @@ export class TerminalLines {
   write(piece: string): string {
     const text = this.#held + piece;
     this.#held = text.endsWith('\r') ? '\r' : '';
-    return (this.#held === '' ? text : text.slice(0, -1)).replace(/(?<!\r)\n/g, '\r\n');
+    const whole = this.#held === '' ? text : text.slice(0, -1);
+    // Programs print millions of lines, and searching for a pattern takes twice as long.
+    return whole.includes('\r') ? whole.replace(/\r?\n/g, '\r\n') : whole.replaceAll('\n', '\r\n');
   }
 
   end(): string {
