@@ -68,6 +68,8 @@ export interface RevitViewRecord {
 export interface RevitCategory {
   readonly builtin: string;
   readonly name: string;
+  /** "Model" for those of the building itself. */
+  readonly type?: string;
   readonly count?: number;
 }
 

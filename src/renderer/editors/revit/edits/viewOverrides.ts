@@ -1,5 +1,5 @@
 import type { RevitDocState, RevitDocStore, RevitEditsController } from '../editorTypes';
-import { activeRevitView, activeViewOverrides, revitElementsById } from '../store/views';
+import { activeRevitView, activeViewOverrides, revitElementsById, sheetTitle } from '../store/views';
 
 type Ids = readonly string[];
 
@@ -40,7 +40,7 @@ export function createViewOverrides(store: RevitDocStore): Overriding {
     openImageView: ({ id, name, type, sheet }) =>
       state().openView({
         ...{ id: `view:${id}`, kind: 'image', story: null, viewId: id, viewType: type },
-        title: sheet ? `${sheet.number} - ${sheet.name}` : name,
+        title: sheet ? sheetTitle(sheet) : name,
       }),
   };
 }

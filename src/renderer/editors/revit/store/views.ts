@@ -129,6 +129,10 @@ export interface RevitViewInfo {
 export const sheetOfRecord = (record: RevitViewRecord | null | undefined): RevitViewInfo['sheet'] =>
   record?.placed_on ? { number: record.placed_on.sheet_number, name: record.placed_on.sheet_name } : null;
 
+/** A sheet by its number and, if it has one, its name. */
+export const sheetTitle = ({ number, name }: NonNullable<RevitViewInfo['sheet']>): string =>
+  name ? `${number} - ${name}` : number;
+
 export function revitViewInfo(state: ViewSources, view: RevitOpenView | undefined): RevitViewInfo {
   const record = revitViewRecordOfTab(state, view);
   const isStoryPlan = view !== undefined && isStoryPlanView(view);
