@@ -19,16 +19,14 @@ export async function loadRhinoGlb(path: string, signal: AbortSignal): Promise<P
 
 /** A document as it is drawn: its faces and its lines, with all that has changed since it was loaded. */
 export class DrawnModel implements RhinoSceneRefs {
-  readonly frame: RhinoFrame;
   readonly #ended = new AbortController();
 
   private constructor(
     private readonly model: PreparedModel,
     readonly wires: RhinoWireOverlay,
     readonly layered: PatchedScene,
-  ) {
-    this.frame = rhinoFrameOf(model);
-  }
+    readonly frame: RhinoFrame,
+  ) {}
 
   /** Takes the model over; the caller still disposes of it when this fails. */
   static async build(
@@ -38,11 +36,12 @@ export class DrawnModel implements RhinoSceneRefs {
   ): Promise<DrawnModel> {
     // The scene of the faces leaves nothing of the loaded tree.
     const wires = new RhinoWireOverlay(model.root);
+    const frame = rhinoFrameOf(model);
     let drawn: DrawnModel | undefined;
     try {
       const layered = new PatchedScene(await buildScene(model, options), model.root.scale.x || 1);
       layered.setVisualStyle('shaded', false);
-      drawn = new DrawnModel(model, wires, layered);
+      drawn = new DrawnModel(model, wires, layered, frame);
       for (const patch of patches) {
         throwIfAborted(options.signal);
         await drawn.patch(patch);
