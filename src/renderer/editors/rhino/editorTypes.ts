@@ -158,22 +158,28 @@ export interface RhinoPointQuestion {
   readonly base?: RhinoPoint;
   readonly preview?: RhinoPreview;
   /** Enter answers with no point instead of ending the command. */
-  readonly optional?: boolean;
+  readonly optional?: true;
   /** A typed number is a point at that distance from the base. */
   readonly typedDistance?: boolean;
 }
 
-/** Asks for what a command needs, and waits for clicks and typed answers. */
+/** What a command asks the user. All of it fails once the command was cancelled. */
+export interface RhinoQuestions {
+  getPoint(question: RhinoPointQuestion & { readonly optional: true }): Promise<RhinoPoint | null>;
+  getPoint(question: RhinoPointQuestion): Promise<RhinoPoint>;
+  getNumber(prompt: string, fallback?: number): Promise<number>;
+  /** Waits until the user has selected them. */
+  getObjects(prompt: string): Promise<void>;
+}
+
+/** Runs one command at a time, and gives it clicks and typed answers. */
 export interface RhinoRunner {
   readonly running: boolean;
   readonly wantsPoint: boolean;
   readonly wantsObjects: boolean;
   /** The plane of the view that is worked in; the views set it. */
   plane: CPlane;
-  run(name: string, procedure: () => Promise<void>): Promise<void>;
-  getPoint(question: RhinoPointQuestion): Promise<RhinoPoint | null>;
-  getNumber(prompt: string, fallback?: number): Promise<number>;
-  getObjects(prompt: string): Promise<void>;
+  run(name: string, procedure: (ask: RhinoQuestions) => Promise<void>): Promise<void>;
   click(point: RhinoPoint): void;
   /** Where a click at the point would end up. */
   constrain(point: RhinoPoint): RhinoPoint;

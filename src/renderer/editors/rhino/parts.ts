@@ -1,9 +1,12 @@
+import { createCommands } from './commands/createCommands';
+import { RhinoCommandRunner } from './commands/RhinoCommandRunner';
 import type { RhinoEditorParts } from './editorTypes';
-import { noCommands, noHandles, noRunner, noSnaps } from './notYet';
+import { SnapFinder } from './snaps/RhinoSnapFinder';
+import { RhinoGumball } from './viewports/RhinoGumball';
 
 export const parts: RhinoEditorParts = {
-  createRunner: noRunner,
-  createCommands: noCommands,
-  createSnapFinder: noSnaps,
-  createHandles: noHandles,
+  createRunner: (publish) => new RhinoCommandRunner(publish),
+  createCommands,
+  createSnapFinder: (fetch) => new SnapFinder(fetch),
+  createHandles: (engine) => new RhinoGumball(engine),
 };

@@ -5,7 +5,7 @@ import type { PrepareResult } from '../../../../shared/records/models';
 import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
 import { glbOf } from '../../../models/loading/gltf/testing/glbOf';
 import type { RhinoDocStore } from '../editorTypes';
-import { noSnaps } from '../notYet';
+import { SnapFinder } from '../snaps/RhinoSnapFinder';
 import { createRhinoDocStore } from '../store/createRhinoDocStore';
 import { PATH, rhinoLive, rhinoObject, rhinoPackage, rhinoPatch } from '../testing/records';
 import { type FollowedDocument, followDocument } from './followDocument';
@@ -61,7 +61,7 @@ beforeEach(() => {
 afterEach(() => followed.end());
 
 async function follow(): Promise<void> {
-  followed = followDocument(store, noSnaps(), () => {});
+  followed = followDocument(store, new SnapFinder(async () => []), () => {});
   await soon(() => expect(phase()).toBe('ready'));
 }
 
@@ -91,7 +91,7 @@ test('Rhino may open a document while its file is still being prepared', async (
     new Promise((resolve) => {
       cancel = () => resolve({ status: 'failed', app: 'rhino', path: PATH, message: 'Cancelled.' });
     });
-  followed = followDocument(store, noSnaps(), () => {});
+  followed = followDocument(store, new SnapFinder(async () => []), () => {});
   await soon(() => expect(asked('models.prepare')).toHaveLength(1));
   page.push('models.onRhinoLive', rhinoLive());
   // The core gives to all who ask what it is at.

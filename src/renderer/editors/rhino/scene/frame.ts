@@ -43,5 +43,13 @@ export function rhinoMatrixToViewer({ scale, origin }: RhinoFrame, matrix: Matri
   return toModel.clone().invert().multiply(matrix).multiply(toModel);
 }
 
+/** The same transform with another point as its origin. */
+export function transformAbout([x, y, z]: RhinoPoint, transform: Matrix4): Matrix4 {
+  return new Matrix4()
+    .makeTranslation(x, y, z)
+    .multiply(transform)
+    .multiply(new Matrix4().makeTranslation(-x, -y, -z));
+}
+
 /** Row by row, as Rhino takes them. */
 export const toRhinoMatrix = (matrix: Matrix4): readonly number[] => matrix.clone().transpose().toArray();

@@ -1,0 +1,199 @@
+import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
+import type {
+  CPlane,
+  RhinoPointQuestion,
+  RhinoQuestions,
+  RhinoRunner,
+  RhinoRunnerState,
+} from '../editorTypes';
+import { idleRunner } from '../store/createRhinoDocStore';
+import { rhinoViewCPlanes } from '../viewports/viewPresets';
+import { cplaneOffset } from './cplane';
+import { constrainPoint, parseRhinoPoint } from './typedPoint';
+
+/** What a command gets at its question when it was cancelled. */
+export class CommandCancelled extends Error {
+  override readonly name = 'CommandCancelled';
+
+  constructor() {
+    super('Cancelled');
+  }
+}
+
+type Question =
+  | (Pick<RhinoPointQuestion, 'optional' | 'typedDistance'> & {
+      readonly kind: 'point';
+      readonly answer: (point: RhinoPoint | null) => void;
+    })
+  | {
+      readonly kind: 'number';
+      readonly fallback: number | undefined;
+      readonly answer: (value: number) => void;
+    }
+  | { readonly kind: 'objects'; readonly answer: () => void };
+
+/** One run of a command. It may go on for a while after another one has taken its place. */
+interface Run {
+  readonly name: string;
+  /** The point that was answered last. */
+  last: RhinoPoint | null;
+  question: Question | null;
+  /** Makes the waiting question fail. */
+  refuse: () => void;
+}
+
+type Prompt = Pick<RhinoRunnerState, 'prompt'> & Partial<Pick<RhinoRunnerState, 'base' | 'preview'>>;
+
+export class RhinoCommandRunner implements RhinoRunner {
+  plane: CPlane = rhinoViewCPlanes.Top;
+  #state = idleRunner;
+  #run: Run | null = null;
+
+  constructor(private readonly onState: (state: RhinoRunnerState) => void) {}
+
+  get running(): boolean {
+    return this.#run !== null;
+  }
+
+  get wantsPoint(): boolean {
+    return this.#run?.question?.kind === 'point';
+  }
+
+  get wantsObjects(): boolean {
+    return this.#run?.question?.kind === 'objects';
+  }
+
+  #publish(state: RhinoRunnerState): void {
+    this.#state = state;
+    this.onState(state);
+  }
+
+  async run(name: string, procedure: (ask: RhinoQuestions) => Promise<void>): Promise<void> {
+    this.cancel();
+    const run: Run = { name, last: null, question: null, refuse() {} };
+    this.#run = run;
+    this.#publish({ ...idleRunner, name });
+    try {
+      await procedure(this.#questionsOf(run));
+    } catch (error) {
+      if (!(error instanceof CommandCancelled)) throw error;
+    } finally {
+      if (this.#run === run) this.cancel();
+    }
+  }
+
+  #questionsOf(run: Run): RhinoQuestions {
+    const ask = <Answer>(
+      prompt: Prompt,
+      question: (answer: (value: Answer) => void) => Question,
+    ): Promise<Answer> =>
+      new Promise((resolve, reject) => {
+        run.refuse = () => reject(new CommandCancelled());
+        if (this.#run !== run) {
+          run.refuse();
+          return;
+        }
+        run.question = question((value) => {
+          run.question = null;
+          resolve(value);
+        });
+        this.#publish({ ...idleRunner, name: run.name, ...prompt });
+      });
+
+    function getPoint(question: RhinoPointQuestion & { readonly optional: true }): Promise<RhinoPoint | null>;
+    function getPoint(question: RhinoPointQuestion): Promise<RhinoPoint>;
+    function getPoint({ prompt, base, preview, ...rest }: RhinoPointQuestion): Promise<RhinoPoint | null> {
+      return ask({ prompt, base: base ?? null, preview: preview ?? null }, (answer) => ({
+        ...rest,
+        kind: 'point',
+        answer: (point: RhinoPoint | null) => {
+          run.last = point ?? run.last;
+          answer(point);
+        },
+      }));
+    }
+    return {
+      getPoint,
+      getNumber: (prompt, fallback) =>
+        ask({ prompt: fallback === undefined ? prompt : `${prompt} <${fallback}>` }, (answer) => ({
+          ...{ kind: 'number', fallback, answer },
+        })),
+      getObjects: (prompt) => ask<void>({ prompt }, (answer) => ({ kind: 'objects', answer })),
+    };
+  }
+
+  get #base(): RhinoPoint | null {
+    return this.#state.base ?? this.#run?.last ?? null;
+  }
+
+  constrain(point: RhinoPoint): RhinoPoint {
+    const base = this.#base;
+    return base ? constrainPoint(base, point, this.plane, this.#state) : point;
+  }
+
+  click(point: RhinoPoint): void {
+    const question = this.#run?.question;
+    if (question?.kind === 'point') question.answer(this.constrain(point));
+  }
+
+  enter(): void {
+    const question = this.#run?.question;
+    if (question?.kind === 'objects') question.answer();
+    else if (question?.kind === 'point' && question.optional) question.answer(null);
+    else if (question?.kind === 'number' && question.fallback !== undefined)
+      question.answer(question.fallback);
+    else if (question) this.cancel();
+  }
+
+  submit(text: string): boolean {
+    const question = this.#run?.question;
+    if (!question) return false;
+    if (text.trim() === '') {
+      this.enter();
+      return true;
+    }
+    switch (question.kind) {
+      case 'objects':
+        return false;
+      case 'number': {
+        const value = Number(text);
+        if (!Number.isFinite(value)) return false;
+        question.answer(value);
+        return true;
+      }
+      case 'point':
+        return this.#takePoint(question, text);
+    }
+  }
+
+  #takePoint({ answer, typedDistance }: Question & { readonly kind: 'point' }, text: string): boolean {
+    const typed = parseRhinoPoint(text, this.#base, this.plane);
+    if (!typed) return false;
+    const { base } = this.#state;
+    switch (typed.kind) {
+      case 'point':
+        answer(typed.point);
+        break;
+      case 'distance':
+        if (typedDistance && base) answer(cplaneOffset(base, this.plane, typed.distance, 0));
+        else this.#publish({ ...this.#state, distance: typed.distance });
+        break;
+      case 'angle':
+        this.#publish({ ...this.#state, angle: typed.angle });
+        break;
+      case 'snap':
+        this.#publish({ ...this.#state, snap: typed.snap });
+    }
+    return true;
+  }
+
+  /** Also ends a command that is at work between two questions: it asks nothing more. */
+  cancel(): void {
+    const run = this.#run;
+    if (!run) return;
+    this.#run = null;
+    run.question = null;
+    run.refuse();
+    this.#publish(idleRunner);
+  }
+}

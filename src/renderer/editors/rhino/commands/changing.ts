@@ -1,0 +1,93 @@
+import { MathUtils, Matrix4 } from 'three';
+import type { RhinoObjectOp } from '../../../../shared/cad/rhino/operations';
+import type { RhinoCommandContext, RhinoQuestions } from '../editorTypes';
+import { toRhinoMatrix, transformAbout } from '../scene/frame';
+import { cplaneNormal, moveBetween, vector } from './cplane';
+import type { RhinoCommand } from './drawing';
+
+type Ids = readonly string[];
+
+/** What is selected already, else what the user selects now. */
+async function commandSelection(
+  context: RhinoCommandContext,
+  ask: RhinoQuestions,
+  verb: string,
+): Promise<Ids> {
+  const selected = context.selection();
+  if (selected.length > 0) return selected;
+  await ask.getObjects(`Select objects to ${verb}. Press Enter when done`);
+  return context.selection();
+}
+
+/** A command that does nothing without objects. */
+const changing =
+  (
+    verb: string,
+    change: (ids: Ids, ask: RhinoQuestions, context: RhinoCommandContext) => Promise<unknown>,
+  ): RhinoCommand =>
+  async (context, ask) => {
+    const ids = await commandSelection(context, ask, verb);
+    if (ids.length > 0) await change(ids, ask, context);
+  };
+
+export const changeObjects = (label: string, operation: (ids: Ids) => RhinoObjectOp): RhinoCommand =>
+  changing(label.toLowerCase(), (ids, _ask, { edit }) => edit(label, [operation(ids)]));
+
+export const extrudeCurves = changing('extrude', async (ids, ask, context) => {
+  const distance = await ask.getNumber('Extrusion distance', 1);
+  const along = cplaneNormal(context.plane()).multiplyScalar(distance).toArray();
+  const operations = ids.map(
+    (curve) => ({ op: 'rh.create', kind: 'extrude', curve, vector: along }) as const,
+  );
+  await context.edit('Extrude', operations);
+});
+
+export const moveObjects = changing('move', async (ids, ask, { edit }) => {
+  const from = await ask.getPoint({ prompt: 'Point to move from' });
+  const to = await ask.getPoint({ prompt: 'Point to move to', base: from });
+  const matrix = toRhinoMatrix(moveBetween(from, to));
+  await edit('Move', [{ op: 'rh.transform', ids, matrix, copy: false }]);
+});
+
+export const copyObjects = changing('copy', async (ids, ask, { edit }) => {
+  const base = await ask.getPoint({ prompt: 'Point to move from' });
+  const prompt = 'Point to copy to. Press Enter when done';
+  for (;;) {
+    const to = await ask.getPoint({ prompt, base, optional: true });
+    if (!to) return;
+    const matrix = toRhinoMatrix(moveBetween(base, to));
+    await edit('Copy', [{ op: 'rh.transform', ids, matrix, copy: true }]);
+  }
+});
+
+export const rhinoRotateCommand = changing('rotate', async (ids, ask, context) => {
+  const center = await ask.getPoint({ prompt: 'Center of rotation' });
+  const angle = MathUtils.degToRad(await ask.getNumber('Angle in degrees', 90));
+  const turn = new Matrix4().makeRotationAxis(cplaneNormal(context.plane()), angle);
+  const matrix = toRhinoMatrix(transformAbout(center, turn));
+  await context.edit('Rotate', [{ op: 'rh.transform', ids, matrix }]);
+});
+
+export const rhinoScaleCommand = changing('scale', async (ids, ask, { edit }) => {
+  const base = await ask.getPoint({ prompt: 'Base point' });
+  const factor = await ask.getNumber('Scale factor', 2);
+  const matrix = toRhinoMatrix(transformAbout(base, new Matrix4().makeScale(factor, factor, factor)));
+  await edit('Scale', [{ op: 'rh.transform', ids, matrix }]);
+});
+
+export const rhinoMirrorCommand = changing('mirror', async (ids, ask, context) => {
+  const start = await ask.getPoint({ prompt: 'Start of mirror plane' });
+  const end = await ask.getPoint({ prompt: 'End of mirror plane', base: start });
+  const along = vector(end).sub(vector(start)).normalize();
+  const { x, y, z } = along.cross(cplaneNormal(context.plane())).normalize();
+  // Else it would put a copy of everything where it already is.
+  if (x === 0 && y === 0 && z === 0) throw new Error('The mirror plane needs two points beside each other');
+  const reflection = new Matrix4(
+    ...[1 - 2 * x * x, -2 * x * y, -2 * x * z, 0],
+    ...[-2 * x * y, 1 - 2 * y * y, -2 * y * z, 0],
+    ...[-2 * x * z, -2 * y * z, 1 - 2 * z * z, 0],
+    ...[0, 0, 0, 1],
+  );
+  const matrix = toRhinoMatrix(transformAbout(start, reflection));
+  await context.edit('Mirror', [{ op: 'rh.transform', ids, matrix, copy: true }]);
+});

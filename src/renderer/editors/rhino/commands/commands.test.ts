@@ -1,0 +1,180 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
+import type { RhinoOp } from '../../../../shared/cad/rhino/operations';
+import type { RhinoCommandContext, RhinoViewName } from '../editorTypes';
+import { createRhinoDocStore } from '../store/createRhinoDocStore';
+import { PATH, rhinoPackage } from '../testing/records';
+import { rhinoViewCPlanes } from '../viewports/viewPresets';
+import { createCommands } from './createCommands';
+import { RhinoCommandRunner } from './RhinoCommandRunner';
+
+/** Lets a command go on to its next question. */
+const settle = () => new Promise((resolve) => setTimeout(resolve));
+
+/** A tab without views: points are clicked by their coordinates, everything else is typed. */
+function openTab(selected: readonly string[] = []) {
+  const store = createRhinoDocStore(PATH);
+  const state = () => store.getState();
+  const runner = new RhinoCommandRunner((next) => state().setRunner(next));
+  const sent: { readonly label: string; readonly operations: readonly RhinoOp[] }[] = [];
+  const nothing = async () => {};
+  const context: RhinoCommandContext = {
+    runner,
+    plane: () => rhinoViewCPlanes[state().activeView],
+    edit: async (label, operations) => {
+      sent.push({ label, operations });
+      return {};
+    },
+    selection: () => [...state().selected],
+    select: (ids) => state().setSelected(ids),
+    ...{ undo: nothing, redo: nothing, save: nothing },
+    ...{ zoomExtents() {}, zoomSelected() {}, selectAll() {} },
+  };
+  state().setSelected(selected);
+  const commands = createCommands(store, context);
+  return {
+    ...{ state, runner, sent, commands },
+    operations: () => sent.flatMap(({ operations }) => operations),
+    work(view: RhinoViewName) {
+      state().setActiveView(view);
+      runner.plane = rhinoViewCPlanes[view];
+    },
+    async do(...steps: readonly (string | RhinoPoint)[]) {
+      for (const step of steps) {
+        if (typeof step === 'string') commands.submit(step);
+        else runner.click(step);
+        await settle();
+      }
+    },
+  };
+}
+
+const rounded = (value: unknown): unknown =>
+  JSON.parse(
+    JSON.stringify(value, (_key, part) =>
+      typeof part === 'number' ? Math.round(part * 1e6) / 1e6 + 0 : part,
+    ),
+  );
+
+const AXES = { x: [1, 0, 0], y: [0, 1, 0] };
+const O: RhinoPoint = [0, 0, 0];
+
+test.each<[view: RhinoViewName, steps: readonly (string | RhinoPoint)[], operation: object]>([
+  ['Top', ['LINE', '1,1', '@5,0'], { kind: 'line', from: [1, 1, 0], to: [6, 1, 0] }],
+  ['Front', ['line', '10,20', 'w10,20'], { kind: 'line', from: [10, 0, 20], to: [10, 20, 0] }],
+  ['Top', ['line', O, 'r3<90'], { from: O, to: [0, 3, 0] }],
+  ['Top', ['line', O, '<45', [4, 0, 0]], { to: [2, 2, 0] }],
+  ['Top', ['line', O, '5', [6, 8, 0]], { to: [3, 4, 0] }],
+  ['Top', ['line', O, '10', '<90', [1, 1, 0]], { to: [0, 10, 0] }],
+  ['Top', ['polyline', O, [1, 0, 0], [1, 1, 0], ''], { kind: 'polyline', points: [O, [1, 0, 0], [1, 1, 0]] }],
+  ['Top', ['curve', O, [1, 0, 0], ''], { kind: 'curve', points: [O, [1, 0, 0]], interpolate: true }],
+  ['Top', ['circle', O, '2.5'], { kind: 'circle', center: O, radius: 2.5, plane: AXES }],
+  ['Top', ['arc', O, [2, 0, 0], [1, 1, 0]], { kind: 'arc', start: O, through: [1, 1, 0], end: [2, 0, 0] }],
+  ['Front', ['rectangle', O, [2, 5, 3]], { points: [O, [2, 0, 0], [2, 0, 3], [0, 0, 3]], closed: true }],
+  ['Top', ['box', O, [4, 3, 0], ''], { kind: 'box', min: O, max: [4, 3, 2.5] }],
+  ['Top', ['box', O, [4, 3, 0], '-1'], { min: [0, 0, -1], max: [4, 3, 0] }],
+  ['Top', ['sphere', O, '1e3'], { kind: 'sphere', center: O, radius: 1000 }],
+  ['Top', ['cylinder', O, '2', ''], { kind: 'cylinder', center: O, radius: 2, height: 4, plane: AXES }],
+  ['Right', ['cone', O, '2', '7'], { kind: 'cone', height: 7, plane: { x: [0, 1, 0], y: [0, 0, 1] } }],
+])('in %s, %j draws', async (view, steps, operation) => {
+  const tab = openTab();
+  tab.work(view);
+  await tab.do(...steps);
+  expect(rounded(tab.operations())).toMatchObject([{ op: 'rh.create', ...operation }]);
+  expect(tab.state().runner).toMatchObject({ name: null, prompt: '' });
+});
+
+test.each<[steps: readonly (string | RhinoPoint)[], operations: readonly object[]]>([
+  [['move', O, [1, 2, 3]], [{ matrix: [1, 0, 0, 1, 0, 1, 0, 2, 0, 0, 1, 3, 0, 0, 0, 1], copy: false }]],
+  [['rotate', [1, 0, 0], ''], [{ matrix: [0, -1, 0, 1, 1, 0, 0, -1, 0, 0, 1, 0, 0, 0, 0, 1] }]],
+  [['scale', [1, 0, 0], ''], [{ matrix: [2, 0, 0, -1, 0, 2, 0, 0, 0, 0, 2, 0, 0, 0, 0, 1] }]],
+  [['mirror', O, [0, 1, 0]], [{ matrix: [-1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1], copy: true }]],
+  [['mirror', O, O], []],
+  [['lock'], [{ op: 'rh.visibility', ids: ['a', 'b'], locked: true }]],
+  [
+    ['extrudecrv', '3'],
+    [
+      { kind: 'extrude', curve: 'a', vector: [0, 0, 3] },
+      { kind: 'extrude', curve: 'b', vector: [0, 0, 3] },
+    ],
+  ],
+])('%j changes what is selected', async (steps, operations) => {
+  const tab = openTab(['a', 'b']);
+  await tab.do(...steps);
+  expect(rounded(tab.operations())).toMatchObject(operations);
+  expect(tab.sent.length).toBeLessThanOrEqual(1);
+});
+
+test('copies are all measured from the same point, until Enter', async () => {
+  const tab = openTab();
+  await tab.do('copy');
+  expect(tab.state().runner.prompt).toBe('Select objects to copy. Press Enter when done');
+  tab.state().setSelected(['a']);
+  await tab.do('', [1, 0, 0], [2, 0, 0], [3, 0, 0], [4, 0, 0], '');
+  const offsets = tab.operations().map((operation) => 'matrix' in operation && operation.matrix[3]);
+  expect(offsets).toEqual([1, 2, 3]);
+  expect(tab.runner.running).toBe(false);
+});
+
+test('text that answers nothing is refused, and the question waits on', async () => {
+  const tab = openTab();
+  await tab.do('line', '@5,0', 'cen');
+  expect(tab.state().runner).toMatchObject({ prompt: 'Start of line', snap: 'center' });
+  await tab.do(O);
+  expect(tab.state().runner).toMatchObject({ prompt: 'End of line', base: O, snap: null });
+  await tab.do('', 'box', O, [4, 3, 0], 'ab');
+  expect(tab.state().runner.prompt).toBe('Height <2.5>');
+  expect(tab.state().history.filter(({ kind }) => kind === 'error')).toEqual([
+    { text: 'Unknown input: @5,0', kind: 'error' },
+    { text: 'Unknown input: ab', kind: 'error' },
+  ]);
+  expect(tab.sent).toEqual([]);
+});
+
+test('a command that another one has replaced leaves it alone, whatever it still does', async () => {
+  const tab = openTab();
+  let finish = () => {};
+  const ended = tab.runner.run('Slow', async (ask) => {
+    await new Promise<void>((resolve) => {
+      finish = resolve;
+    });
+    await ask.getPoint({ prompt: 'Too late' });
+    tab.state().log('never');
+  });
+  tab.commands.start('Circle');
+  tab.commands.start('Line');
+  finish();
+  await ended;
+  expect(tab.state().runner).toMatchObject({ name: 'Line', prompt: 'Start of line' });
+  await tab.do(O, [1, 0, 0]);
+  expect(tab.sent.map(({ label }) => label)).toEqual(['Line']);
+  expect(tab.state().history.map(({ text }) => text)).toEqual(['Circle', 'Line']);
+});
+
+const command = vi.fn();
+beforeEach(() => vi.stubGlobal('dolva', { rhino: { command } }));
+afterEach(() => {
+  vi.unstubAllGlobals();
+  command.mockReset();
+});
+
+test('Rhino gets all that the viewer has no command for, and says why it refuses', async () => {
+  const tab = openTab();
+  await tab.do('', 'Fillet');
+  expect(tab.state().history).toEqual([{ text: 'Fillet needs the model open in Rhino', kind: 'error' }]);
+  tab.state().setPackage(rhinoPackage('live', []));
+  command.mockResolvedValue({ status: 'busy', message: 'Dolva is working in this model.' });
+  await tab.do(' Fillet ', '-_Line 0,0,0 10,0,0', '!');
+  expect(command.mock.calls.map(([path, request]) => [path, request.script, request.label])).toEqual([
+    [PATH, '_-Fillet', 'Fillet'],
+    [PATH, '-_Line 0,0,0 10,0,0', '-_Line 0,0,0 10,0,0'],
+    [PATH, '!', '!'],
+  ]);
+  expect(tab.state().history.at(-1)).toEqual({ text: 'Dolva is working in this model.', kind: 'error' });
+});
+
+test('Enter starts the last command again', async () => {
+  const tab = openTab();
+  await tab.do('Point', O, '', [1, 0, 0]);
+  expect(tab.operations()).toMatchObject([{ point: O }, { point: [1, 0, 0] }]);
+});

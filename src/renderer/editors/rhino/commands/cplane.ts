@@ -1,0 +1,41 @@
+import { Matrix4, Vector3 } from 'three';
+import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
+import type { CPlane } from '../editorTypes';
+
+const CIRCLE_SIDES = 48;
+
+export const vector = (point: RhinoPoint): Vector3 => new Vector3(...point);
+
+export const cplaneNormal = ({ x, y }: CPlane): Vector3 => vector(x).cross(vector(y));
+
+/** So far from a point along the axes of the plane. */
+export const cplaneOffset = (from: RhinoPoint, plane: CPlane, u: number, v: number, w = 0): RhinoPoint =>
+  vector(from)
+    .addScaledVector(vector(plane.x), u)
+    .addScaledVector(vector(plane.y), v)
+    .addScaledVector(cplaneNormal(plane), w)
+    .toArray();
+
+export const distanceBetween = (one: RhinoPoint, other: RhinoPoint): number =>
+  vector(one).distanceTo(vector(other));
+
+export const cplaneCircle = (center: RhinoPoint, radius: number, plane: CPlane): readonly RhinoPoint[] =>
+  Array.from({ length: CIRCLE_SIDES + 1 }, (_, side) => {
+    const angle = (side / CIRCLE_SIDES) * 2 * Math.PI;
+    return cplaneOffset(center, plane, Math.cos(angle) * radius, Math.sin(angle) * radius);
+  });
+
+/** The other corner may lie off the plane: it counts as if it were on it. */
+export function cplaneRectangle(first: RhinoPoint, other: RhinoPoint, plane: CPlane): readonly RhinoPoint[] {
+  const across = vector(other).sub(vector(first));
+  const [u, v] = [across.dot(vector(plane.x)), across.dot(vector(plane.y))];
+  return [
+    first,
+    cplaneOffset(first, plane, u, 0),
+    cplaneOffset(first, plane, u, v),
+    cplaneOffset(first, plane, 0, v),
+  ];
+}
+
+export const moveBetween = (from: RhinoPoint, to: RhinoPoint): Matrix4 =>
+  new Matrix4().makeTranslation(vector(to).sub(vector(from)));

@@ -1,0 +1,50 @@
+import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
+import type { RhinoCommandContext, RhinoCommands, RhinoDocStore } from '../editorTypes';
+import { rhinoCommandTable } from './table';
+
+/** Typed names run without dialogs and in English, whatever language Rhino speaks. */
+const scriptOf = (text: string): string => (/\s|^[-_!']/.test(text) ? text : `_-${text}`);
+
+export function createCommands(store: RhinoDocStore, context: RhinoCommandContext): RhinoCommands {
+  const { src, log } = store.getState();
+  const { runner } = context;
+  /** Enter repeats it. */
+  let last: string | null = null;
+
+  function start(name: string): boolean {
+    const command = rhinoCommandTable.get(name.toLowerCase());
+    if (!command) return false;
+    last = name;
+    log(name, 'input');
+    runner
+      .run(name, (ask) => command(context, ask))
+      .catch((error: unknown) => log(coreErrorMessage(error), 'error'));
+    return true;
+  }
+
+  async function sendToRhino(text: string): Promise<void> {
+    log(text, 'input');
+    try {
+      const answer = await dolva.rhino.command(src, { script: scriptOf(text), label: text });
+      if (answer.status !== 'ok') log(answer.message, 'error');
+    } catch (error) {
+      log(coreErrorMessage(error), 'error');
+    }
+  }
+
+  return {
+    start,
+    submit(typed) {
+      const text = typed.trim();
+      if (runner.running) {
+        // Enter can come while the command is at work and asks for nothing.
+        if (!runner.submit(text) && text !== '') log(`Unknown input: ${text}`, 'error');
+      } else if (text === '') {
+        if (last !== null) start(last);
+      } else if (!start(text)) {
+        if (store.getState().tier === 'live') void sendToRhino(text);
+        else log(`${text} needs the model open in Rhino`, 'error');
+      }
+    },
+  };
+}

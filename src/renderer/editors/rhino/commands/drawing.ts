@@ -1,0 +1,118 @@
+import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
+import type { RhinoCreateOp } from '../../../../shared/cad/rhino/operations';
+import type { CPlane, RhinoCommandContext, RhinoQuestions } from '../editorTypes';
+import { cplaneCircle, cplaneOffset, cplaneRectangle, distanceBetween } from './cplane';
+
+export type RhinoCommand = (context: RhinoCommandContext, ask: RhinoQuestions) => Promise<void>;
+
+/** What the command makes is sent under its label; nothing for null. */
+const drawing =
+  (
+    label: string,
+    draw: (ask: RhinoQuestions, context: RhinoCommandContext) => Promise<RhinoCreateOp | null>,
+  ): RhinoCommand =>
+  async (context, ask) => {
+    const operation = await draw(ask, context);
+    if (operation) await context.edit(label, [operation]);
+  };
+
+const axesOf = ({ x, y }: CPlane) => ({ x, y });
+
+export const drawPoint = drawing('Point', async (ask) => ({
+  ...{ op: 'rh.create', kind: 'point', point: await ask.getPoint({ prompt: 'Location of point' }) },
+}));
+
+export const drawLine = drawing('Line', async (ask) => {
+  const from = await ask.getPoint({ prompt: 'Start of line' });
+  const to = await ask.getPoint({ prompt: 'End of line', base: from });
+  return { op: 'rh.create', kind: 'line', from, to };
+});
+
+/** Null while a single point makes no line. */
+async function askPoints(ask: RhinoQuestions, prompt: string): Promise<readonly RhinoPoint[] | null> {
+  const points = [await ask.getPoint({ prompt })];
+  for (let base = points[0]; base; ) {
+    const next = await ask.getPoint({
+      ...{ prompt: 'Next point. Press Enter when done', base, optional: true },
+      preview: (cursor) => [[...points, cursor]],
+    });
+    if (!next) break;
+    points.push(next);
+    base = next;
+  }
+  return points.length > 1 ? points : null;
+}
+
+export const drawPolyline = drawing('Polyline', async (ask) => {
+  const points = await askPoints(ask, 'Start of polyline');
+  return points && { op: 'rh.create', kind: 'polyline', points };
+});
+
+export const rhinoCurveCommand = drawing('Curve', async (ask) => {
+  const points = await askPoints(ask, 'Start of curve');
+  return points && { op: 'rh.create', kind: 'curve', points, interpolate: true };
+});
+
+async function askRadius(ask: RhinoQuestions, center: RhinoPoint, plane: CPlane): Promise<number> {
+  const end = await ask.getPoint({
+    ...{ prompt: 'Radius', base: center, typedDistance: true },
+    preview: (cursor) => [cplaneCircle(center, distanceBetween(center, cursor), plane)],
+  });
+  return distanceBetween(center, end);
+}
+
+export const drawCircle = drawing('Circle', async (ask, context) => {
+  const center = await ask.getPoint({ prompt: 'Center of circle' });
+  const plane = context.plane();
+  const radius = await askRadius(ask, center, plane);
+  return { op: 'rh.create', kind: 'circle', center, radius, plane: axesOf(plane) };
+});
+
+export const drawArc = drawing('Arc', async (ask) => {
+  const start = await ask.getPoint({ prompt: 'Start of arc' });
+  const end = await ask.getPoint({ prompt: 'End of arc', base: start });
+  const through = await ask.getPoint({ prompt: 'Point on arc', base: end });
+  return { op: 'rh.create', kind: 'arc', start, through, end };
+});
+
+const askCorner = (ask: RhinoQuestions, prompt: string, first: RhinoPoint, plane: CPlane) =>
+  ask.getPoint({
+    ...{ prompt, base: first },
+    preview: (cursor) => [[...cplaneRectangle(first, cursor, plane), first]],
+  });
+
+export const drawRectangle = drawing('Rectangle', async (ask, context) => {
+  const first = await ask.getPoint({ prompt: 'First corner of rectangle' });
+  const plane = context.plane();
+  const other = await askCorner(ask, 'Other corner', first, plane);
+  return { op: 'rh.create', kind: 'polyline', points: cplaneRectangle(first, other, plane), closed: true };
+});
+
+export const rhinoBoxCommand = drawing('Box', async (ask, context) => {
+  const first = await ask.getPoint({ prompt: 'First corner of base' });
+  const plane = context.plane();
+  const other = await askCorner(ask, 'Other corner of base', first, plane);
+  const height = await ask.getNumber('Height', distanceBetween(first, other) / 2);
+  const top = cplaneOffset(other, plane, 0, 0, height);
+  const corner = (pick: (...values: number[]) => number): RhinoPoint => [
+    pick(first[0], top[0]),
+    pick(first[1], top[1]),
+    pick(first[2], top[2]),
+  ];
+  return { op: 'rh.create', kind: 'box', min: corner(Math.min), max: corner(Math.max) };
+});
+
+export const drawSphere = drawing('Sphere', async (ask, context) => {
+  const center = await ask.getPoint({ prompt: 'Center of sphere' });
+  const radius = await askRadius(ask, center, context.plane());
+  return { op: 'rh.create', kind: 'sphere', center, radius };
+});
+
+export const rhinoCylinderConeCommand = (kind: 'cylinder' | 'cone'): RhinoCommand =>
+  drawing(kind === 'cylinder' ? 'Cylinder' : 'Cone', async (ask, context) => {
+    const center = await ask.getPoint({ prompt: `Base of ${kind}` });
+    const plane = context.plane();
+    const radius = await askRadius(ask, center, plane);
+    const height = await ask.getNumber('Height', radius * 2);
+    return { op: 'rh.create', kind, center, radius, height, plane: axesOf(plane) };
+  });

@@ -1,0 +1,71 @@
+import { MathUtils } from 'three';
+import type { RhinoPoint, RhinoSnapKind } from '../../../../shared/cad/rhino/document';
+import type { CPlane, RhinoRunnerState } from '../editorTypes';
+import { rhinoOsnapKinds } from '../snaps/osnapKinds';
+import { cplaneOffset, distanceBetween, vector } from './cplane';
+
+/** What somebody typed while a point was asked for. */
+export type TypedPoint =
+  | { readonly kind: 'point'; readonly point: RhinoPoint }
+  | { readonly kind: 'snap'; readonly snap: RhinoSnapKind }
+  /** For the point that comes next. */
+  | { readonly kind: 'distance'; readonly distance: number }
+  | { readonly kind: 'angle'; readonly angle: number };
+
+/** By the names on their buttons, and by their own. */
+const SNAPS: ReadonlyMap<string, RhinoSnapKind> = new Map(
+  rhinoOsnapKinds.flatMap(({ kind, label }) => [[kind, kind] as const, [label.toLowerCase(), kind] as const]),
+);
+
+const NUMBER = String.raw`([+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?)`;
+const DISTANCE = new RegExp(`^${NUMBER}$`);
+const ANGLE = new RegExp(String.raw`^<\s*${NUMBER}$`);
+const POLAR = new RegExp(String.raw`^${NUMBER}\s*<\s*${NUMBER}$`);
+const COORDINATES = new RegExp(String.raw`^${NUMBER}\s*,\s*${NUMBER}(?:\s*,\s*${NUMBER})?$`);
+const RELATIVE = /^(?:@|r(?=[\d.+\-<\s]))/;
+const WORLD = /^w(?=[\d.+\-\s])/;
+
+/** Null for what is no point. The last point is the one that relative entries start from. */
+export function parseRhinoPoint(text: string, last: RhinoPoint | null, plane: CPlane): TypedPoint | null {
+  const typed = text.trim().toLowerCase();
+  const snap = SNAPS.get(typed);
+  if (snap) return { kind: 'snap', snap };
+  const angle = ANGLE.exec(typed);
+  if (angle) return { kind: 'angle', angle: Number(angle[1]) };
+  if (DISTANCE.test(typed)) return { kind: 'distance', distance: Number(typed) };
+
+  const isRelative = RELATIVE.test(typed);
+  const isWorld = !isRelative && WORLD.test(typed);
+  if (isRelative && !last) return null;
+  const entry = isRelative || isWorld ? typed.slice(1).trim() : typed;
+  const polar = POLAR.exec(entry);
+  if (polar) {
+    const [distance, turn] = [Number(polar[1]), MathUtils.degToRad(Number(polar[2]))];
+    const [u, v] = [Math.cos(turn) * distance, Math.sin(turn) * distance];
+    return { kind: 'point', point: cplaneOffset(last ?? plane.origin, plane, u, v) };
+  }
+  const coordinates = COORDINATES.exec(entry);
+  if (!coordinates) return null;
+  const [x, y, z] = [Number(coordinates[1]), Number(coordinates[2]), Number(coordinates[3] ?? 0)];
+  if (isWorld) return { kind: 'point', point: [x, y, z] };
+  const from = isRelative && last ? last : plane.origin;
+  return { kind: 'point', point: cplaneOffset(from, plane, x, y, z) };
+}
+
+/** Moves a point to where the typed distance and angle allow it, as seen from the base. */
+export function constrainPoint(
+  base: RhinoPoint,
+  point: RhinoPoint,
+  plane: CPlane,
+  { distance, angle }: Pick<RhinoRunnerState, 'distance' | 'angle'>,
+): RhinoPoint {
+  if (angle !== undefined) {
+    const turn = MathUtils.degToRad(angle);
+    const ray = vector(cplaneOffset([0, 0, 0], plane, Math.cos(turn), Math.sin(turn)));
+    const length = distance ?? vector(point).sub(vector(base)).dot(ray);
+    return vector(base).addScaledVector(ray, length).toArray();
+  }
+  if (distance === undefined) return point;
+  const scale = distance / (distanceBetween(base, point) || 1);
+  return vector(base).lerp(vector(point), scale).toArray();
+}

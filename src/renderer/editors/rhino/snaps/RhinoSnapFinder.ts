@@ -1,0 +1,85 @@
+import { Line3, Vector3 } from 'three';
+import type { RhinoPoint, RhinoSnapKind, RhinoSnapPoints } from '../../../../shared/cad/rhino/document';
+import type {
+  RhinoEditorParts,
+  RhinoFrame,
+  RhinoSnapFinder,
+  RhinoSnapHit,
+  RhinoView,
+  RhinoWires,
+} from '../editorTypes';
+import { rhinoToViewer, viewerToRhino } from '../scene/frame';
+import { ScreenProjection } from '../scene/wirePicking';
+
+/** In pixels, for the line under the pointer as for the points of its object. */
+const SNAP_RADIUS = 12;
+
+/** Finds what a click means on the object under the pointer. Rhino computes the points of each object once. */
+export class SnapFinder implements RhinoSnapFinder {
+  readonly #points = new Map<string, RhinoSnapPoints['points']>();
+  /** What Rhino is being asked for; false when the object has changed since. */
+  readonly #loading = new Map<string, boolean>();
+
+  constructor(private readonly fetch: Parameters<RhinoEditorParts['createSnapFinder']>[0]) {}
+
+  forget(ids: Iterable<string>): void {
+    for (const id of ids) {
+      this.#points.delete(id);
+      if (this.#loading.has(id)) this.#loading.set(id, false);
+    }
+  }
+
+  async #load(id: string): Promise<void> {
+    if (this.#points.has(id) || this.#loading.has(id)) return;
+    this.#loading.set(id, true);
+    // Without an answer, the lines that are drawn still are snapped to.
+    const records = await this.fetch([id]).catch(() => []);
+    if (this.#loading.get(id)) for (const record of records) this.#points.set(record.id, record.points);
+    this.#loading.delete(id);
+  }
+
+  find(
+    view: RhinoView,
+    wires: RhinoWires,
+    frame: RhinoFrame,
+    x: number,
+    y: number,
+    kinds: ReadonlySet<RhinoSnapKind>,
+    oneShot: RhinoSnapKind | null,
+    base: RhinoPoint | null,
+  ): RhinoSnapHit | null {
+    const { camera, rect } = view;
+    const line = wires.pick(camera, x, y, rect.width, rect.height, SNAP_RADIUS);
+    if (!line) return null;
+    const { id } = line;
+    void this.#load(id);
+    const accepts = (kind: RhinoSnapKind) => (oneShot ? kind === oneShot : kinds.has(kind));
+
+    const projection = new ScreenProjection(camera, rect.width, rect.height);
+    let nearest: RhinoSnapHit | null = null;
+    let reach = SNAP_RADIUS;
+    for (const { kind, p } of this.#points.get(id) ?? []) {
+      if (!accepts(kind) || !projection.project(rhinoToViewer(frame, p).toArray(), 0)) continue;
+      const distance = Math.hypot(projection.x - x, projection.y - y);
+      if (distance >= reach) continue;
+      reach = distance;
+      nearest = { point: p, kind, x: projection.x, y: projection.y, id };
+    }
+    if (nearest) return nearest;
+
+    const foot = base && accepts('perp') ? footOn(line.segment, rhinoToViewer(frame, base)) : null;
+    if (foot) {
+      projection.project(foot.toArray(), 0);
+      return { point: viewerToRhino(frame, foot), kind: 'perp', x: projection.x, y: projection.y, id };
+    }
+    return accepts('near') ? { point: viewerToRhino(frame, line.point), kind: 'near', x, y, id } : null;
+  }
+}
+
+/** Null when the perpendicular from the point misses the segment. */
+function footOn([from, to]: readonly [Vector3, Vector3], point: Vector3): Vector3 | null {
+  const segment = new Line3(from, to);
+  if (segment.distanceSq() === 0) return null;
+  const at = segment.closestPointToPointParameter(point, false);
+  return at >= 0 && at <= 1 ? segment.at(at, new Vector3()) : null;
+}

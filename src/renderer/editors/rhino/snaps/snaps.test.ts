@@ -1,0 +1,96 @@
+import { BufferGeometry, Float32BufferAttribute, Group, LineBasicMaterial, LineSegments } from 'three';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { RhinoPoint, RhinoSnapKind, RhinoSnapPoints } from '../../../../shared/cad/rhino/document';
+import { RhinoWireOverlay } from '../scene/RhinoWireOverlay';
+import { rhinoTestView } from '../testing/views';
+import { SnapFinder } from './RhinoSnapFinder';
+
+const MILLIMETRES = { scale: 0.001, origin: [0, 0, 0] } as const;
+/** 20 m across, of which a pixel is 5 cm; the model's origin lies at 200, 100. */
+const top = rhinoTestView('Top');
+const settle = () => new Promise((resolve) => setTimeout(resolve));
+
+let wires: RhinoWireOverlay;
+beforeEach(() => {
+  const curve = (id: string, ...points: readonly number[]) => {
+    const geometry = new BufferGeometry().setAttribute('position', new Float32BufferAttribute(points, 3));
+    const made = new LineSegments(geometry, new LineBasicMaterial({ color: '#000000' }));
+    made.userData = { id, type: 'Curve' };
+    return made;
+  };
+  // The second runs half a metre, which is 10 pixels, below the first.
+  wires = new RhinoWireOverlay(
+    new Group().add(curve('long', -5, 0, 0, 5, 0, 0), curve('short', 4, 0, 0.5, 5, 0, 0.5)),
+  );
+});
+afterEach(() => wires.dispose());
+
+const POINTS: readonly RhinoSnapPoints[] = [
+  {
+    id: 'long',
+    points: [
+      { kind: 'end', p: [5000, 0, 0] },
+      { kind: 'mid', p: [0, 0, 0] },
+    ],
+  },
+  { id: 'short', points: [{ kind: 'end', p: [5000, -500, 0] }] },
+];
+const fetchPoints = async (ids: readonly string[]) => POINTS.filter(({ id }) => ids.includes(id));
+
+interface Look {
+  readonly at: readonly [x: number, y: number];
+  readonly kinds: readonly RhinoSnapKind[];
+  readonly oneShot?: RhinoSnapKind;
+  readonly base?: RhinoPoint;
+}
+
+const look = (finder: SnapFinder, { at: [x, y], kinds, oneShot, base }: Look) =>
+  finder.find(top, wires, MILLIMETRES, x, y, new Set(kinds), oneShot ?? null, base ?? null);
+
+test.each<[string, Look, object | null]>([
+  [
+    'an end close by',
+    { at: [290, 100], kinds: ['end', 'near'] },
+    { kind: 'end', point: [5000, 0, 0], x: 300 },
+  ],
+  ['the line, farther from its end', { at: [287, 100], kinds: ['end', 'near'] }, { kind: 'near', x: 287 }],
+  ['only what was typed', { at: [205, 100], kinds: ['near'], oneShot: 'mid' }, { kind: 'mid' }],
+  ['nothing without the typed kind', { at: [250, 100], kinds: ['near'], oneShot: 'end' }, null],
+  ['nothing off the lines', { at: [200, 87], kinds: ['near'] }, null],
+  [
+    'the foot of a perpendicular',
+    { at: [220, 100], kinds: ['perp', 'near'], base: [-2000, 3000, 0] },
+    { kind: 'perp', point: [-2000, 0, 0], x: 160 },
+  ],
+  ['no foot beside the line', { at: [220, 100], kinds: ['perp'], base: [-9000, 3000, 0] }, null],
+  ['no foot without a base', { at: [220, 100], kinds: ['perp'] }, null],
+  ['the nearer of two lines', { at: [298, 107], kinds: ['end'] }, { id: 'short', kind: 'end' }],
+])('a click means %s', async (_what, place, hit) => {
+  const finder = new SnapFinder(fetchPoints);
+  look(finder, place);
+  await settle();
+  const found = look(finder, place);
+  if (hit) expect(found).toMatchObject(hit);
+  else expect(found).toBeNull();
+});
+
+test('points are asked for once, and again when their object has changed or Rhino could not answer', async () => {
+  const place: Look = { at: [300, 100], kinds: ['end'] };
+  const answers: ((records: readonly RhinoSnapPoints[] | Promise<never>) => void)[] = [];
+  const finder = new SnapFinder(() => new Promise((resolve) => answers.push(resolve)));
+  look(finder, place);
+  look(finder, place);
+  expect(answers).toHaveLength(1);
+  answers[0]?.(Promise.reject(new Error('Rhino has gone')));
+  await settle();
+  look(finder, place);
+  finder.forget(['long']);
+  // It tells how the object was before.
+  answers[1]?.(POINTS);
+  await settle();
+  expect(look(finder, place)).toBeNull();
+  answers[2]?.(POINTS);
+  await settle();
+  expect(look(finder, place)).toMatchObject({ kind: 'end' });
+  expect(answers).toHaveLength(3);
+});

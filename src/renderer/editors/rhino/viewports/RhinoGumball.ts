@@ -1,0 +1,218 @@
+import {
+  BoxGeometry,
+  BufferGeometry,
+  ConeGeometry,
+  Group,
+  Line,
+  LineBasicMaterial,
+  type Material,
+  Matrix4,
+  Mesh,
+  MeshBasicMaterial,
+  Plane,
+  Vector3,
+} from 'three';
+import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
+import type { RhinoEngine, RhinoFrame, RhinoGumballHandle, RhinoHandles, RhinoView } from '../editorTypes';
+import { identityFrame, rhinoDirToViewer, rhinoToViewer, transformAbout } from '../scene/frame';
+import { ScreenProjection } from '../scene/wirePicking';
+
+// In pixels of any view.
+const SHAFT = 90;
+const ARROW = { radius: 4, height: 12, sides: 12, at: 96, reach: 10 };
+const BOX = { edge: 6, at: 58, reach: 8 };
+const ARC = { radius: 62, sides: 16, reach: 8 };
+const SHAFT_REACH = 6;
+/** Keeps the arcs off the axes. */
+const ARC_START = 0.12;
+const MIN_SCALE = 0.001;
+
+type AxisIndex = RhinoGumballHandle['axis'];
+
+interface Axis {
+  readonly index: AxisIndex;
+  /** In the model. */
+  readonly world: Vector3;
+  /** As it is drawn. */
+  readonly drawn: Vector3;
+  readonly color: string;
+}
+
+const axis = (index: AxisIndex, world: RhinoPoint, color: string): Axis => ({
+  ...{ index, world: new Vector3(...world), drawn: rhinoDirToViewer(world), color },
+});
+
+const X = axis(0, [1, 0, 0], '#D94C4C');
+const Y = axis(1, [0, 1, 0], '#35A853');
+const Z = axis(2, [0, 0, 1], '#3F7FE0');
+/** Each with the two that it turns, in the sense of its turn. */
+const AXES = [
+  { axis: X, next: Y, after: Z },
+  { axis: Y, next: Z, after: X },
+  { axis: Z, next: X, after: Y },
+] as const;
+
+/** From the middle of the handles, a part of a quarter turn from one axis to the next. */
+function arcPoint({ next, after }: (typeof AXES)[number], part: number): Vector3 {
+  const angle = ARC_START + (part * Math.PI) / 2;
+  return new Vector3()
+    .addScaledVector(next.drawn, Math.cos(angle) * ARC.radius)
+    .addScaledVector(after.drawn, Math.sin(angle) * ARC.radius);
+}
+
+interface Drag {
+  readonly handle: RhinoGumballHandle;
+  readonly view: RhinoView;
+  /** From the middle to where the turn began. */
+  readonly start: Vector3;
+  /** Where on the axis the pointer was pressed. */
+  readonly startT: number;
+}
+
+/** The handles that move, scale and turn the selection, as large in every view. */
+export class RhinoGumball implements RhinoHandles {
+  readonly #group = new Group();
+  readonly #parts: (Line | Mesh)[] = [];
+  #world: RhinoPoint | null = null;
+  #frame = identityFrame;
+  #drag: Drag | null = null;
+
+  constructor(private readonly engine: RhinoEngine) {
+    for (const each of AXES) this.#build(each);
+    this.#group.visible = false;
+    engine.overlays.add(this.#group);
+  }
+
+  #build(each: (typeof AXES)[number]): void {
+    const { drawn, color } = each.axis;
+    const look = { color, depthTest: false, transparent: true };
+    const lines = new LineBasicMaterial(look);
+    const arc = Array.from({ length: ARC.sides + 1 }, (_, side) => arcPoint(each, side / ARC.sides));
+    for (const points of [[new Vector3(), drawn.clone().multiplyScalar(SHAFT)], arc]) {
+      this.#add(new Line(new BufferGeometry().setFromPoints(points), lines), 10);
+    }
+    const solids = new MeshBasicMaterial(look);
+    const arrow = new Mesh(new ConeGeometry(ARROW.radius, ARROW.height, ARROW.sides), solids);
+    arrow.quaternion.setFromUnitVectors(new Vector3(0, 1, 0), drawn);
+    arrow.position.copy(drawn).multiplyScalar(ARROW.at);
+    const box = new Mesh(new BoxGeometry(BOX.edge, BOX.edge, BOX.edge), solids);
+    box.position.copy(drawn).multiplyScalar(BOX.at);
+    for (const solid of [arrow, box]) this.#add(solid, 11);
+  }
+
+  #add(part: Line | Mesh, order: number): void {
+    part.renderOrder = order;
+    this.#parts.push(part);
+    this.#group.add(part);
+  }
+
+  get dragging(): boolean {
+    return this.#drag !== null;
+  }
+
+  get #center(): Vector3 {
+    return this.#group.position;
+  }
+
+  place(point: RhinoPoint | null, frame: RhinoFrame): void {
+    this.#world = point;
+    this.#frame = frame;
+    this.#group.visible = point !== null;
+    if (point) this.#center.copy(rhinoToViewer(frame, point));
+    this.engine.requestRender();
+  }
+
+  scaleFor(view: RhinoView): void {
+    if (this.#group.visible) this.#group.scale.setScalar(this.engine.pixelAt(view, this.#center));
+  }
+
+  hit(view: RhinoView, x: number, y: number): RhinoGumballHandle | null {
+    if (!this.#group.visible) return null;
+    const pixel = this.engine.pixelAt(view, this.#center);
+    const projection = new ScreenProjection(view.camera, view.rect.width, view.rect.height);
+    const isNear = (offset: Vector3, reach: number) => {
+      const point = offset.multiplyScalar(pixel).add(this.#center);
+      return (
+        projection.project(point.toArray(), 0) && Math.hypot(projection.x - x, projection.y - y) <= reach
+      );
+    };
+    const isNearAxis = ({ drawn }: Axis, at: number, reach: number) =>
+      isNear(drawn.clone().multiplyScalar(at), reach);
+
+    for (const { axis } of AXES) {
+      if (isNearAxis(axis, BOX.at, BOX.reach)) return { kind: 'scale', axis: axis.index };
+      if (isNearAxis(axis, ARROW.at, ARROW.reach)) return { kind: 'move', axis: axis.index };
+    }
+    for (const each of AXES) {
+      const { axis } = each;
+      for (let k = 0; k <= 12; k++) {
+        if (isNear(arcPoint(each, k / 12), ARC.reach)) return { kind: 'rotate', axis: axis.index };
+      }
+      for (let k = 1; k <= 8; k++) {
+        if (isNearAxis(axis, (k / 8) * SHAFT, SHAFT_REACH)) return { kind: 'move', axis: axis.index };
+      }
+    }
+    return null;
+  }
+
+  /** Where on the axis the pointer is, from the middle; 0 when it looks along the axis. */
+  #along(view: RhinoView, { drawn: a }: Axis, x: number, y: number): number {
+    const { origin, direction: d } = this.engine.ray(view, x, y);
+    const w = this.#center.clone().sub(origin);
+    const [ad, dd, aa] = [a.dot(d), d.dot(d), a.dot(a)];
+    const denominator = aa * dd - ad * ad;
+    return Math.abs(denominator) < 1e-9 ? 0 : (ad * d.dot(w) - dd * a.dot(w)) / denominator;
+  }
+
+  /** From the middle to the pointer, in the plane that the axis turns; null when the pointer misses it. */
+  #onPlane(view: RhinoView, { drawn }: Axis, x: number, y: number): Vector3 | null {
+    const plane = new Plane().setFromNormalAndCoplanarPoint(drawn, this.#center);
+    return this.engine.ray(view, x, y).intersectPlane(plane, new Vector3())?.sub(this.#center) ?? null;
+  }
+
+  begin(view: RhinoView, handle: RhinoGumballHandle, x: number, y: number): void {
+    const { axis } = AXES[handle.axis];
+    const start =
+      handle.kind === 'rotate' ? (this.#onPlane(view, axis, x, y) ?? new Vector3(1, 0, 0)) : new Vector3();
+    this.#drag = { handle, view, start, startT: this.#along(view, axis, x, y) };
+  }
+
+  update(x: number, y: number): Matrix4 | null {
+    if (!this.#drag || !this.#world) return null;
+    const { handle, view, start, startT } = this.#drag;
+    const { axis } = AXES[handle.axis];
+    switch (handle.kind) {
+      case 'move': {
+        const distance = (this.#along(view, axis, x, y) - startT) / this.#frame.scale;
+        return new Matrix4().makeTranslation(axis.world.clone().multiplyScalar(distance));
+      }
+      case 'scale': {
+        // From the very middle, the smallest move would be a huge one.
+        const isMiddle = Math.abs(startT) < this.engine.pixelAt(view, this.#center);
+        const factor = isMiddle ? 1 : Math.max(MIN_SCALE, this.#along(view, axis, x, y) / startT);
+        const factors = new Vector3(1, 1, 1).addScaledVector(axis.world, factor - 1);
+        return transformAbout(this.#world, new Matrix4().makeScale(factors.x, factors.y, factors.z));
+      }
+      case 'rotate': {
+        const point = this.#onPlane(view, axis, x, y);
+        if (!point) return null;
+        const angle = Math.atan2(start.clone().cross(point).dot(axis.drawn), start.dot(point));
+        return transformAbout(this.#world, new Matrix4().makeRotationAxis(axis.world, angle));
+      }
+    }
+  }
+
+  end(): void {
+    this.#drag = null;
+  }
+
+  dispose(): void {
+    this.#group.removeFromParent();
+    const materials = new Set<Material>();
+    for (const { geometry, material } of this.#parts) {
+      geometry.dispose();
+      for (const each of [material].flat()) materials.add(each);
+    }
+    for (const material of materials) material.dispose();
+  }
+}
