@@ -5,7 +5,8 @@ type Values = Readonly<Record<string, PlacementValue>>;
 /** What the model suggests for new elements. */
 export interface PlacementDefaults {
   readonly levelId: number | null;
-  readonly levelAbove: number | null;
+  /** The nearest first. */
+  readonly levelsAbove: readonly number[];
   readonly storyHeight: number;
   readonly gridName: string;
   readonly roomNumber: string;
@@ -63,12 +64,19 @@ const DEFAULTS: Readonly<Record<string, (model: PlacementDefaults, sizes: Sizes)
   fitting: () => IDENTITY,
   door: (_, { sill_m = 0 }) => ({ INSTANCE_SILL_HEIGHT_PARAM: sill_m, ...IDENTITY }),
   window: (_, { sill_m = 0.9 }) => ({ INSTANCE_SILL_HEIGHT_PARAM: sill_m, ...IDENTITY }),
-  component: ({ levelAbove, storyHeight }) => ({
+  component: ({ levelsAbove, storyHeight }) => ({
     ...{ INSTANCE_ELEVATION_PARAM: 0, rotation: 0, rotateAfter: false },
-    ...{ colTop: levelAbove ?? -1, colHeight: storyHeight, colTopOffset: 0, ...IDENTITY },
+    ...{ colTop: levelsAbove[0] ?? -1, colHeight: storyHeight, colTopOffset: 0, ...IDENTITY },
   }),
-  stair: ({ levelAbove }) => ({
-    ...{ base_offset: 0, top_offset: 0, stairTop: levelAbove, width: 1.2, stairJust: 1, ...IDENTITY },
+  stair: ({ levelsAbove }) => ({
+    ...{
+      base_offset: 0,
+      top_offset: 0,
+      stairTop: levelsAbove[0] ?? null,
+      width: 1.2,
+      stairJust: 1,
+      ...IDENTITY,
+    },
   }),
   room: (model) => roomValues(model, 'Room', model.roomNumber),
   space: (model) => roomValues(model, 'Space', model.spaceNumber),

@@ -16,8 +16,17 @@ export function uniqueRevitName(name: string, taken: ReadonlySet<string>): strin
   return free;
 }
 
+/** The grid tool asks with every move of the pointer. */
+const gridNames = new WeakMap<Elements['elements'], readonly string[]>();
+
 /** In the order in which they were made. */
 export function revitGridNames({ elements }: Elements): readonly string[] {
+  const known = gridNames.get(elements) ?? readGridNames(elements);
+  gridNames.set(elements, known);
+  return known;
+}
+
+function readGridNames(elements: Elements['elements']): readonly string[] {
   const names = new Map(
     elements.flatMap(({ type, guid, label }) =>
       type === 'Grid' && label?.text ? [[guid, label.text] as const] : [],

@@ -6,6 +6,7 @@ import type {
   RevitTypeRecord,
   RevitTypeSizes,
 } from '../../editorTypes';
+import { revitPlaceableType } from '../../store/placeableType';
 import { ToolHand } from '../testing/ToolHand';
 import { wallTool } from '../wall';
 import { revitPlacementRows } from './rows';
@@ -48,6 +49,25 @@ test('the first duct is as large as its type, the next ones as the last was', as
   hand.take(ductTool);
   await expect.poll(() => state().placement?.type?.id).toBe(6);
   expect(values()?.RBS_CURVE_WIDTH_PARAM).toBe(0.7);
+});
+
+test('to draw more of the same, a type alone is enough to give the sizes', async () => {
+  hand.types = [typeOf(5, { width_m: 0.5 })];
+  const type = revitPlaceableType(typeOf(5));
+  state().setPlacement({ tool: 'duct', categories: [], type, values: {} });
+  hand.tools.start(ductTool);
+  await expect.poll(() => values()?.RBS_CURVE_WIDTH_PARAM).toBe(0.5);
+});
+
+test('a column ends at the level above its own, also after one on the story below', () => {
+  const levels = [10, 11, 12].map((id, at) => ({ id, name: `L${at}`, elevation_m: at * 3 }));
+  hand.store.setState({ levels });
+  const columnTool = toolOf('component', []);
+  hand.tools.start(columnTool);
+  expect(values()?.colTop).toBe(11);
+  state().openView({ id: 'plan:1', kind: 'plan', story: 1, title: 'Level 2' });
+  hand.tools.start(columnTool);
+  expect(values()?.colTop).toBe(12);
 });
 
 test('types that arrive for a tool that was put away change nothing', async () => {

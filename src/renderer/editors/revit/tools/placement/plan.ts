@@ -23,8 +23,16 @@ export function revitToolElement({ store, story }: Context, id: string): PlanEle
   );
 }
 
-const ofStory = (elements: readonly PlanElement[] = [], index: number | undefined) =>
-  elements.filter(({ story }) => story === index);
+/** Tools ask with every move of the pointer. */
+const storyElements = new WeakMap<readonly PlanElement[], Map<number | undefined, readonly PlanElement[]>>();
+
+function ofStory(elements: readonly PlanElement[] = [], index: number | undefined): readonly PlanElement[] {
+  const known = storyElements.get(elements) ?? new Map<number | undefined, readonly PlanElement[]>();
+  storyElements.set(elements, known);
+  const found = known.get(index) ?? elements.filter(({ story }) => story === index);
+  known.set(index, found);
+  return found;
+}
 
 /** Those of the present story that the view shows. */
 export const storyViewElements = ({ store, story }: Context): readonly PlanElement[] =>

@@ -1,6 +1,7 @@
 import { toast } from 'sonner';
 import type { PlanDocument } from '../../../../../shared/cad/plan';
 import type {
+  PlacementValue,
   RevitDocState,
   RevitLevel,
   RevitPlaceableType,
@@ -38,6 +39,8 @@ export function startRevitPlacement(
   const { store, edits } = context;
   const state = () => store.getState();
   const remembered = state().placementByTool.get(tool);
+  // A type alone may have been put there, to draw more of the same.
+  const isFirstUse = Object.keys(remembered?.values ?? {}).length === 0;
   // Tools clear the selection as they begin.
   const selectionTypes = selectionTypeIds(context);
   const isOffered = ({ category }: RevitPlaceableType) =>
@@ -46,9 +49,10 @@ export function startRevitPlacement(
   const type = remembered?.type && isOffered(remembered.type) ? remembered.type : null;
   const model = modelDefaults(context);
   const fresh = revitPlacementDefaults(tool, type, model);
-  const anew = Object.entries(fresh).filter(([key]) => ALWAYS_FRESH.includes(key));
+  const anew = Object.entries(fresh).filter(
+    ([key]) => ALWAYS_FRESH.includes(key) || !reachesUp(model, key, remembered?.values[key]),
+  );
   const values = { ...fresh, ...remembered?.values, ...Object.fromEntries(anew) };
-  if ('ROOM_UPPER_LEVEL' in values) values.ROOM_UPPER_LEVEL ??= model.levelId;
   state().setPlacement({ tool, categories, type, values });
   if (!readsTypes || categories.length === 0) return;
 
@@ -62,7 +66,7 @@ export function startRevitPlacement(
       previous: placement.type ? placement : (remembered ?? null),
     });
     const sized =
-      picked && picked.id !== placement.type?.id && !remembered
+      picked && isFirstUse
         ? Object.entries(revitPlacementDefaults(tool, picked, model)).filter(
             // Whoever has typed one meanwhile wants that.
             ([key]) => SIZES.test(key) && placement.values[key] === values[key],
@@ -78,6 +82,20 @@ export function startRevitPlacement(
     (records) => take(records.map(revitPlaceableType).filter(isOffered)),
     () => onFailure?.(),
   );
+}
+
+const UPPER_LEVELS = ['WALL_HEIGHT_TYPE', 'colTop', 'stairTop', 'ROOM_UPPER_LEVEL'];
+const UNCONNECTED = -1;
+
+/** False for an upper level that was chosen on another story, and lies below this one or on it. */
+function reachesUp(
+  { levelId, levelsAbove }: PlacementDefaults,
+  key: string,
+  value: PlacementValue | undefined,
+): boolean {
+  if (!UPPER_LEVELS.includes(key)) return true;
+  if (value === (key === 'ROOM_UPPER_LEVEL' ? levelId : UNCONNECTED)) return true;
+  return typeof value === 'number' && levelsAbove.includes(value);
 }
 
 interface TypeWords {
@@ -131,11 +149,11 @@ function modelDefaults(context: RevitToolContext): PlacementDefaults {
   const [below, top] = [levels.at(-2), levels.at(-1)];
   const gap = top && below ? top.elevation_m - below.elevation_m : USUAL_SPACING;
   const spacing = gap > LEAST_HEIGHT ? gap : USUAL_SPACING;
-  const above = level && levels.find(({ elevation_m }) => elevation_m > level.elevation + 1e-6);
+  const above = levels.filter(({ elevation_m }) => level && elevation_m > level.elevation + 1e-6);
   const height = context.story()?.height ?? 0;
   return {
     levelId: level?.id ?? null,
-    levelAbove: above?.id ?? null,
+    levelsAbove: above.map(({ id }) => id),
     storyHeight: height > LEAST_HEIGHT ? height : 3,
     gridName: nextRevitGridName(plan),
     roomNumber: nextRevitRoomNumber(plan, 'revit:room'),
