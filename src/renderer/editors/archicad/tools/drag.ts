@@ -1,10 +1,9 @@
 import type { PlanDocument, PlanPoint } from '../../../../shared/cad/plan';
 import { pointDistance } from '../../../../shared/geometry/rings';
-import { drawMovedElements } from '../../../plans/draw/highlights';
 import { drawRubberBand } from '../../../plans/draw/overlays';
 import type { PlanPointer, ScreenPoint } from '../../../plans/planTypes';
 import { drawDimensionLine, drawWallEndDimensions } from '../../../plans/tools/dimensionLines';
-import type { ToolOverlay, ToolPointer } from '../../../plans/tools/toolTypes';
+import type { ToolPointer } from '../../../plans/tools/toolTypes';
 import { formatMillimetres } from '../../../plans/tools/typedLength';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, CopyMode } from '../editorTypes';
 import {
@@ -19,6 +18,7 @@ import {
 import { withOwned } from '../geometry/openings';
 import { dragVector, roundCoord, unitVector } from '../geometry/points';
 import { activePlan } from '../store/readers';
+import { CLICK_PX, copyModeAfter, drawWays, holdSelection, SHORTEST } from './modify/heldSelection';
 import { scaleOf } from './toolSession';
 
 const DRAGS = {
@@ -27,10 +27,7 @@ const DRAGS = {
   multiple: { ribbonId: 'edit.dragMultiple', label: 'Drag Multiple Copies' },
 } as const;
 
-/** A press and a release so near each other are a click. */
-const CLICK_PX = 4;
 const MIDDLE_REACH_PX = 10;
-const SHORTEST = 1e-4;
 
 /** Moves or copies the selection by a way between two points. A drag that has begun already brings the first. */
 export function dragTool(seed?: PlanPointer, mode: CopyMode = 'move'): ArchicadToolSpec {
@@ -60,7 +57,8 @@ function createDrag(
   seed?: PlanPointer,
 ): ArchicadTool {
   const { store, edits } = context;
-  const { selected } = store.getState();
+  const selection = holdSelection(context);
+  const selected = selection.ids;
   let mode = initialMode;
   let from: PlanPoint | null = seed?.plan ?? null;
   let to: PlanPoint | null = null;
@@ -69,8 +67,6 @@ function createDrag(
   /** In drags that make several copies. */
   let copies: readonly Dragged[] = [];
   let lastCopyAt: ScreenPoint | null = null;
-  let sending: Promise<unknown> = Promise.resolve();
-  let kept: readonly string[] = selected;
 
   let known: { readonly of: PlanDocument; readonly moves: OpeningMoves } | null = null;
   function openingMoves(): OpeningMoves {
@@ -148,7 +144,6 @@ function createDrag(
     if (by) void edits.runEdit({ type: 'move', by, ...(copy && { copy }) }, selected);
   }
 
-  /** One after the other, since each joins the selection. */
   function dropCopy(dragged: Dragged, screen?: ScreenPoint): void {
     if (screen && lastCopyAt && pointDistance(screen, lastCopyAt) <= CLICK_PX) {
       context.exit();
@@ -158,39 +153,16 @@ function createDrag(
     if (dragged.problem || !by) return;
     lastCopyAt = screen ?? null;
     copies = [...copies, dragged];
-    const send = async () => {
-      const outcome = await edits.runEdit(
-        { type: 'move', by, copy: true, keepSelection: true, label: 'Drag & Multiply' },
-        selected,
-      );
-      if (outcome?.status === 'ok') keep(outcome.result.created);
-    };
-    const done = () => {
-      copies = copies.filter((copy) => copy !== dragged);
+    const copy = { type: 'move', by, copy: true, keepSelection: true, label: 'Drag & Multiply' } as const;
+    void selection.sendCopy(copy).then(() => {
+      copies = copies.filter((other) => other !== dragged);
       context.redraw();
-    };
-    sending = sending.then(send).then(done, done);
+    });
   }
 
-  function keep(created: readonly string[]): void {
-    const state = store.getState();
-    if (!selected.every((id) => state.selected.includes(id))) return;
-    kept = [...new Set([...kept, ...created])];
-    state.setSelected([...new Set([...state.selected, ...created])]);
-  }
-
-  function hold({ shift, alt, ctrl }: ToolPointer, isPress: boolean): void {
-    held = { shift, alt };
-    if (!isPress || !alt || !ctrl || mode === 'multiple') return;
-    mode = 'multiple';
-    store.setState({ copyMode: mode });
-  }
-
-  function drawDragged(dragged: Dragged, { ctx, view, dpr, paper, scene }: ToolOverlay): void {
-    if (!scene) return;
-    const alike = new Map<PlanPoint, Set<string>>();
-    for (const [id, by] of offsetsOf(dragged)) alike.set(by, (alike.get(by) ?? new Set()).add(id));
-    for (const [by, ids] of alike) drawMovedElements(ctx, scene, ids, by, view, dpr, paper);
+  function hold(pointer: ToolPointer, isPress: boolean): void {
+    held = { shift: pointer.shift, alt: pointer.alt };
+    if (isPress) mode = copyModeAfter(context, mode, pointer);
   }
 
   return {
@@ -243,10 +215,10 @@ function createDrag(
       return true;
     },
     overlay(overlay) {
-      for (const copy of copies) drawDragged(copy, overlay);
+      for (const copy of copies) drawWays(offsetsOf(copy), overlay);
       const dragged = now();
       if (!from || !dragged) return;
-      if (isCopy()) drawDragged(dragged, overlay);
+      if (isCopy()) drawWays(offsetsOf(dragged), overlay);
       const { ctx, view, dpr, paper } = overlay;
       const { way, openings } = dragged;
       for (const { fit } of openings) {
@@ -266,13 +238,7 @@ function createDrag(
       const copying = mode === 'multiple' ? ' [Drag Multiple Copies]' : '';
       return { phase: 'end', hint: `Enter Drag-to Point.${copying}`, warning: now()?.problem ?? null };
     },
-    onStoreChange(state, previous) {
-      if (state.selected === previous.selected) return;
-      const known = new Set(kept);
-      const isOurs = state.selected.length >= selected.length && state.selected.every((id) => known.has(id));
-      // Whoever selects something else has other plans.
-      if (!isOurs) context.exit();
-    },
+    onStoreChange: selection.onStoreChange,
     dispose: takeBack,
   };
 }

@@ -11,6 +11,9 @@ import { measureTool } from './drafting/measure';
 import { splineTool } from './drafting/spline';
 import { textTool } from './drafting/text';
 import { dragTool } from './drag';
+import { mirrorTool } from './modify/mirror';
+import { pasteTool } from './modify/paste';
+import { rotateTool } from './modify/rotate';
 import { doorTool, windowTool } from './openings/doorWindow';
 import { openingTool, skylightTool } from './openings/hosted';
 import { fillTool } from './outlines/fill';
@@ -33,6 +36,7 @@ import { wallTool } from './segments/wall';
 /** Each serves the commands that bear its `ribbonId`. */
 export const TOOLS: readonly ArchicadToolSpec[] = [
   ...[dragTool(), dragTool(undefined, 'copy'), dragTool(undefined, 'multiple')],
+  ...[rotateTool(), rotateTool('copy'), rotateTool('multiple'), mirrorTool(), mirrorTool('copy'), pasteTool],
   ...[wallTool, columnTool, beamTool, slabTool, roofTool, zoneTool, doorTool, windowTool],
   ...[objectTool, lampTool, curtainWallTool, stairTool, railingTool, meshTool, morphTool],
   ...[shellTool, skylightTool, openingTool],

@@ -1,4 +1,5 @@
 import type { ArchicadLiveState } from '../../../../../shared/cad/archicad/link';
+import type { ArchicadOpsOutcome } from '../../../../../shared/cad/archicad/operations';
 import type { PlanDocument, PlanElement } from '../../../../../shared/cad/plan';
 import type { PlanPointer } from '../../../../plans/planTypes';
 import { planOf } from '../../../../plans/testing/planOf';
@@ -17,6 +18,8 @@ export class ToolHand {
   readonly store = createArchicadEditorStore('/house.pln');
   readonly created: CreateSpec[] = [];
   readonly edited: { readonly spec: EditSpec; readonly ids: readonly string[] | undefined }[] = [];
+  /** What Archicad answers to an edit; null is what a refused one gets. */
+  outcome: ArchicadOpsOutcome | null = null;
   readonly tools;
 
   constructor(elements: readonly PlanElement[] = [], changes: Partial<PlanDocument> = {}) {
@@ -27,7 +30,7 @@ export class ToolHand {
       },
       runEdit: async (spec, ids) => {
         this.edited.push({ spec, ids });
-        return null;
+        return this.outcome;
       },
     };
     // Tools use no other of them.

@@ -1,0 +1,94 @@
+import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
+import { drawMovedElements, drawTransformedElements } from '../../../../plans/draw/highlights';
+import type { PlanPointer } from '../../../../plans/planTypes';
+import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
+import type { ArchicadEditorState, ArchicadToolContext, CopyMode, EditSpec } from '../../editorTypes';
+import { withOwnedIds } from '../../geometry/openings';
+import { activePlan } from '../../store/readers';
+
+/** A press and a release, or two clicks, so near each other mean the same place. */
+export const CLICK_PX = 4;
+/** Below it, nothing is moved and no line has a direction. */
+export const SHORTEST = 1e-4;
+
+/** What a tool works on: the selection as it was when the tool began. */
+export interface HeldSelection {
+  readonly ids: readonly string[];
+  /** Those of them that lie on the story that is shown. */
+  elements(): readonly PlanElement[];
+  /** One copy after the other, since each joins the selection. Resolves once Archicad has answered, or refused. */
+  sendCopy(spec: EditSpec): Promise<void>;
+  /** Whoever selects something else has other plans. */
+  onStoreChange(state: ArchicadEditorState, previous: ArchicadEditorState): void;
+}
+
+export function holdSelection(context: ArchicadToolContext): HeldSelection {
+  const { store, edits } = context;
+  const ids = store.getState().selected;
+  let kept: ReadonlySet<string> = new Set(ids);
+  let sending: Promise<void> = Promise.resolve();
+
+  function keep(created: readonly string[]): void {
+    const { selected, setSelected } = store.getState();
+    if (!ids.every((id) => selected.includes(id))) return;
+    kept = new Set([...kept, ...created]);
+    setSelected([...new Set([...selected, ...created])]);
+  }
+
+  return {
+    ids,
+    elements: () => context.storyElements().filter(({ guid }) => ids.includes(guid)),
+    sendCopy(spec) {
+      const send = async () => {
+        const outcome = await edits.runEdit(spec, ids);
+        if (outcome?.status === 'ok') keep(outcome.result.created);
+      };
+      // A copy that failed has been told of, and must not hold up the next.
+      sending = sending.then(send).catch(() => {});
+      return sending;
+    },
+    onStoreChange({ selected }, previous) {
+      if (selected === previous.selected) return;
+      const isOurs = selected.length >= ids.length && selected.every((id) => kept.has(id));
+      if (!isOurs) context.exit();
+    },
+  };
+}
+
+/** Switches for good to several copies when both keys are held at a press. */
+export function copyModeAfter(
+  { store }: ArchicadToolContext,
+  mode: CopyMode,
+  { alt, ctrl }: Pick<PlanPointer, 'alt' | 'ctrl'>,
+): CopyMode {
+  if (!alt || !ctrl || mode === 'multiple') return mode;
+  store.setState({ copyMode: 'multiple' });
+  return 'multiple';
+}
+
+/** Draws elements, and all that goes along with them, where `to` puts their points. */
+export function drawGhost(
+  { store }: ArchicadToolContext,
+  ids: readonly string[],
+  to: Parameters<typeof drawTransformedElements>[3],
+  { ctx, view, dpr, paper, scene }: ToolOverlay,
+): void {
+  const plan = activePlan(store.getState());
+  if (scene && plan) {
+    drawTransformedElements(ctx, scene, withOwnedIds(plan.elements, ids), to, view, dpr, paper);
+  }
+}
+
+/** Draws each element as far from its place as it goes; `share` is for copies on the way there. */
+export function drawWays(
+  ways: ReadonlyMap<string, PlanPoint>,
+  { ctx, view, dpr, paper, scene }: ToolOverlay,
+  share = 1,
+): void {
+  if (!scene) return;
+  const alike = new Map<PlanPoint, Set<string>>();
+  for (const [id, way] of ways) alike.set(way, (alike.get(way) ?? new Set()).add(id));
+  for (const [{ x, y }, ids] of alike) {
+    drawMovedElements(ctx, scene, ids, { x: x * share, y: y * share }, view, dpr, paper);
+  }
+}

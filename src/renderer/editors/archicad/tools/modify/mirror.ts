@@ -1,0 +1,106 @@
+import type { PlanPoint } from '../../../../../shared/cad/plan';
+import { pointDistance } from '../../../../../shared/geometry/rings';
+import { drawRubberBand } from '../../../../plans/draw/overlays';
+import type { ToolPointer } from '../../../../plans/tools/toolTypes';
+import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { checkOpeningMirror } from '../../edits/openingRules';
+import { dragVector, mirrorPoint, roundCoord } from '../../geometry/points';
+import { activePlan } from '../../store/readers';
+import { drawGhost, holdSelection, SHORTEST } from './heldSelection';
+
+const MIRRORS = {
+  move: { ribbonId: 'edit.mirror', label: 'Mirror' },
+  copy: { ribbonId: 'edit.mirrorCopy', label: 'Mirror a Copy' },
+} as const;
+
+export function mirrorTool(mode: keyof typeof MIRRORS = 'move'): ArchicadToolSpec {
+  return {
+    tool: 'mirror',
+    ...MIRRORS[mode],
+    create: (context, spec) => createMirror(context, spec, mode),
+  };
+}
+
+/** Mirrors the selection over a line between two clicks. */
+function createMirror(
+  context: ArchicadToolContext,
+  spec: ArchicadToolSpec,
+  mode: keyof typeof MIRRORS,
+): ArchicadTool {
+  const { store, edits } = context;
+  const held = holdSelection(context);
+  let from: PlanPoint | null = null;
+  let to: PlanPoint | null = null;
+  let alt = false;
+
+  const isCopy = () => mode === 'copy' || alt;
+
+  function follow({ point, shift, alt: isHeld }: ToolPointer): void {
+    alt = isHeld;
+    if (!from) return;
+    const way = dragVector(from, point, shift);
+    to = { x: from.x + way.x, y: from.y + way.y };
+  }
+
+  /** Null while both points are the same. */
+  function axis() {
+    if (!from || !to || pointDistance(from, to) < SHORTEST) return null;
+    return [
+      [roundCoord(from.x), roundCoord(from.y)],
+      [roundCoord(to.x), roundCoord(to.y)],
+    ] as const;
+  }
+
+  function refusal(over: ReturnType<typeof axis>): string | null {
+    const plan = activePlan(store.getState());
+    return plan && checkOpeningMirror(plan, held.ids, over, isCopy());
+  }
+
+  return {
+    spec,
+    start() {
+      const refused = mode === 'copy' ? refusal(null) : null;
+      if (refused) return refused;
+      store.setState({ copyMode: mode });
+      return undefined;
+    },
+    down(pointer) {
+      follow(pointer);
+      if (!from) {
+        [from, to] = [pointer.point, pointer.point];
+        return;
+      }
+      const over = axis();
+      if (over && refusal(over)) return;
+      const copy = isCopy();
+      context.exit();
+      if (over) void edits.runEdit({ type: 'mirror', axis: over, ...(copy && { copy }) }, held.ids);
+    },
+    move: follow,
+    up: () => {},
+    escape() {
+      if (!from) return 'exit';
+      from = null;
+      return 'consumed';
+    },
+    key: () => false,
+    anchor: () => from,
+    overlay(overlay) {
+      const [a, b] = [from, to];
+      if (!a || !b || !axis()) return;
+      drawGhost(context, held.ids, (point) => mirrorPoint(point, a, b), overlay);
+      drawRubberBand(overlay.ctx, a, b, '', overlay.view, overlay.dpr, overlay.paper);
+    },
+    ui() {
+      if (!from) return { phase: 'start', hint: `${spec.label}: click the first point of the mirror axis` };
+      const option = mode === 'copy' ? '' : ' · Option = mirror a copy';
+      return {
+        phase: 'end',
+        hint: `Click the second point of the mirror axis · Shift = orthogonal${option} · Esc steps back`,
+        warning: refusal(axis()),
+      };
+    },
+    onStoreChange: held.onStoreChange,
+    dispose: () => {},
+  };
+}

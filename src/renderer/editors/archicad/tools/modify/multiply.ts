@@ -1,0 +1,170 @@
+import type { OpVector } from '../../../../../shared/cad/archicad/operations';
+import type { PlanDocument, PlanPoint } from '../../../../../shared/cad/plan';
+import { pointDistance } from '../../../../../shared/geometry/rings';
+import { drawRubberBand } from '../../../../plans/draw/overlays';
+import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
+import type { ToolOverlay, ToolPointer } from '../../../../plans/tools/toolTypes';
+import { formatMillimetres } from '../../../../plans/tools/typedLength';
+import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { checkOpeningRotate, slideOpeningsForMultiply } from '../../edits/openingRules';
+import { alongWall, classifyOpeningMoves, type OpeningMoves } from '../../edits/openingSlides';
+import { withOwned } from '../../geometry/openings';
+import { dragVector, roundCoord, unitVector } from '../../geometry/points';
+import { activePlan } from '../../store/readers';
+import { drawWays, holdSelection, SHORTEST } from './heldSelection';
+import { type MultiplySettings, modifySettings } from './modifySettings';
+import { createTurn } from './turn';
+
+/** Copies the selection as often as its dialog was told, along a way or around a point. */
+export const multiplyTool: ArchicadToolSpec = {
+  ...{ tool: 'multiply', ribbonId: 'edit.multiply', label: 'Multiply' },
+  create: (context, spec) =>
+    modifySettings.multiply.mode === 'rotate'
+      ? createRotation(context, spec, modifySettings.multiply)
+      : createMultiply(context, spec, modifySettings.multiply),
+};
+
+/** Of the whole way: where each copy goes. */
+const sharesOf = ({ count, distribute }: MultiplySettings): readonly number[] =>
+  Array.from({ length: count }, (_, at) => (at + 1) / (distribute ? count : 1));
+
+function createRotation(
+  context: ArchicadToolContext,
+  spec: ArchicadToolSpec,
+  settings: MultiplySettings,
+): ArchicadTool {
+  const { count, distribute } = settings;
+  return createTurn(context, spec, {
+    hints: {
+      centre: 'Multiply: click the centre of rotation',
+      reference: 'Click a reference point',
+      angle: 'Click the end of the turn · Shift = 15° steps · type an angle in degrees · Esc steps back',
+    },
+    refuse: (plan, ids) => checkOpeningRotate(plan, ids, true),
+    spec: (rotation) => ({ type: 'multiply', count, rotation, distribute }),
+    angles: (angle) => sharesOf(settings).map((share) => angle * share),
+  });
+}
+
+const NO_OPENINGS: OpeningMoves = { slides: [], free: [], carried: [], refusal: null };
+
+function createMultiply(
+  context: ArchicadToolContext,
+  spec: ArchicadToolSpec,
+  settings: MultiplySettings,
+): ArchicadTool {
+  const { store, edits } = context;
+  const { count, distribute } = settings;
+  const held = holdSelection(context);
+  let from: PlanPoint | null = null;
+  let to: PlanPoint | null = null;
+  let shift = false;
+
+  let known: { readonly of: PlanDocument; readonly moves: OpeningMoves } | null = null;
+  function openingMoves(): OpeningMoves {
+    const plan = activePlan(store.getState());
+    if (!plan) return NO_OPENINGS;
+    if (known?.of !== plan) known = { of: plan, moves: classifyOpeningMoves(plan, held.ids) };
+    return known.moves;
+  }
+
+  /** Doors and windows alone go along their wall, wherever the pointer is. */
+  const soleWall = () => {
+    const { slides, free } = openingMoves();
+    return free.length === 0 ? slides[0] : undefined;
+  };
+
+  function follow({ point, shift: isHeld }: ToolPointer): void {
+    [to, shift] = [point, isHeld];
+  }
+
+  function way(): PlanPoint {
+    return from && to ? dragVector(from, to, shift && openingMoves().free.length > 0) : { x: 0, y: 0 };
+  }
+
+  function refusal({ x, y }: PlanPoint): string | null {
+    const plan = activePlan(store.getState());
+    if (!plan || openingMoves().slides.length === 0 || Math.hypot(x, y) < SHORTEST) return null;
+    return slideOpeningsForMultiply(plan, held.ids, [x, y, 0], count, distribute)?.refusal ?? null;
+  }
+
+  function commit(): void {
+    const { x, y } = way();
+    if (refusal({ x, y })) return;
+    context.exit();
+    if (Math.hypot(x, y) < SHORTEST) return;
+    const by: OpVector = [roundCoord(x), roundCoord(y), 0];
+    void edits.runEdit({ type: 'multiply', count, by, distribute }, held.ids);
+  }
+
+  function drawCopies({ x, y }: PlanPoint, overlay: ToolOverlay): void {
+    const { free, slides } = openingMoves();
+    const ways = new Map(free.map((id) => [id, { x, y }]));
+    for (const slide of slides) {
+      const along = alongWall(slide, [x, y]);
+      ways.set(slide.el.guid, { x: slide.dir.x * along, y: slide.dir.y * along });
+    }
+    const all = withOwned(activePlan(store.getState())?.elements ?? [], ways);
+    for (const share of sharesOf(settings)) drawWays(all, overlay, share);
+  }
+
+  return {
+    spec,
+    start: () => openingMoves().refusal ?? undefined,
+    down(pointer) {
+      follow(pointer);
+      if (from) commit();
+      else from = pointer.point;
+    },
+    move: follow,
+    up: () => {},
+    escape() {
+      if (!from) return 'exit';
+      from = null;
+      return 'consumed';
+    },
+    key: () => false,
+    anchor: () => from,
+    commitTyped(metres) {
+      const { x, y } = way();
+      const wall = soleWall();
+      const sense = wall && alongWall(wall, [x, y]) < 0 ? -1 : 1;
+      const unit = wall ? { x: wall.dir.x * sense, y: wall.dir.y * sense } : unitVector({ x, y });
+      if (!from || !unit) return false;
+      to = { x: from.x + unit.x * metres, y: from.y + unit.y * metres };
+      commit();
+      return true;
+    },
+    overlay(overlay) {
+      if (!from || !to) return;
+      const whole = way();
+      drawCopies(whole, overlay);
+      const wall = soleWall();
+      const along = wall && alongWall(wall, [whole.x, whole.y]);
+      const { x, y } = wall ? { x: wall.dir.x * (along ?? 0), y: wall.dir.y * (along ?? 0) } : whole;
+      const end = { x: from.x + x, y: from.y + y };
+      const { ctx, view, dpr, paper } = overlay;
+      const typed = context.typed();
+      if (typed !== null) drawDimensionLine(ctx, from, end, '', typed, view, dpr, paper);
+      else {
+        const length = `${formatMillimetres(pointDistance(from, end))} mm`;
+        drawRubberBand(ctx, from, end, length, view, dpr, paper);
+      }
+    },
+    ui() {
+      if (!from) {
+        const next = distribute ? 'the end of the spread' : 'the first copy';
+        return { phase: 'start', hint: `Multiply ×${count}: click a start point, then ${next}` };
+      }
+      const copies = count === 1 ? '1 copy' : `${count} copies`;
+      const next = distribute ? 'end of the spread' : 'position of the first copy';
+      return {
+        phase: 'end',
+        hint: `Click the ${next} (${copies}) · Shift = orthogonal · type a distance · Esc steps back`,
+        warning: refusal(way()),
+      };
+    },
+    onStoreChange: held.onStoreChange,
+    dispose: () => {},
+  };
+}

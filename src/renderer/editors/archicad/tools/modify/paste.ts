@@ -1,0 +1,148 @@
+import { toast } from 'sonner';
+import type { OpVector } from '../../../../../shared/cad/archicad/operations';
+import type { PlanPoint } from '../../../../../shared/cad/plan';
+import { drawMovedElements } from '../../../../plans/draw/highlights';
+import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
+import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
+import type {
+  ArchicadEditorState,
+  ArchicadTool,
+  ArchicadToolContext,
+  ArchicadToolSpec,
+  EditorClipboard,
+} from '../../editorTypes';
+import { countedNoun } from '../../edits/labels';
+import { checkOpeningPaste } from '../../edits/openingRules';
+import { withOwnedIds } from '../../geometry/openings';
+import { elementBounds } from '../../geometry/outlines';
+import { roundCoord } from '../../geometry/points';
+import { activeDatabaseId, activePlan } from '../../store/readers';
+import { shownStory } from '../toolSession';
+
+/** Puts copies of what was copied, or what was cut itself, where somebody clicks. */
+export const pasteTool: ArchicadToolSpec = {
+  ...{ tool: 'paste', ribbonId: 'edit.paste', label: 'Paste', selectionFree: true },
+  create: createPaste,
+};
+
+/** Why what was copied can't go into the view that is shown. */
+function pasteRefusal(state: ArchicadEditorState): string | null {
+  const { clipboard } = state;
+  if (!clipboard || clipboard.ids.length === 0) return 'Copy or cut elements first';
+  const databaseId = clipboard.databaseId ?? null;
+  if (databaseId === activeDatabaseId(state)) return null;
+  const back =
+    databaseId === null
+      ? 'Paste elements of a floor plan on a floor plan'
+      : 'Paste what you copied in a worksheet back into that worksheet';
+  return `${back}: Archicad copies between windows only with its own Copy and Paste.`;
+}
+
+function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
+  const { store, edits } = context;
+  let cursor: PlanPoint | null = null;
+
+  const wayTo = ({ base }: EditorClipboard, { x, y }: PlanPoint): OpVector => [
+    roundCoord(x - base.x),
+    roundCoord(y - base.y),
+    0,
+  ];
+
+  /** Undefined on the story that it came from. */
+  function otherStory({ story }: EditorClipboard): number | undefined {
+    const shown = shownStory(store.getState())?.index;
+    return shown === story ? undefined : shown;
+  }
+
+  function refusalAt(clipboard: EditorClipboard, point: PlanPoint): string | null {
+    const plan = activePlan(store.getState());
+    const { ids, cut } = clipboard;
+    const found = plan && checkOpeningPaste(plan, ids, wayTo(clipboard, point), cut, otherStory(clipboard));
+    return found?.refusal ?? null;
+  }
+
+  async function paste(clipboard: EditorClipboard, point: PlanPoint, story: number): Promise<void> {
+    const { ids, cut } = clipboard;
+    const floorIndex = otherStory(clipboard);
+    const op = {
+      ...{ op: 'ac.paste' as const, ids, by: wayTo(clipboard, point) },
+      ...(cut && { cut }),
+      ...(floorIndex !== undefined && { floorIndex }),
+    };
+    const label = `${cut ? 'Move' : 'Paste'} ${countedNoun(ids.length, 'element')}`;
+    // What was cut lies there from now on, and is copied from there the next time.
+    const moved: EditorClipboard = { ...clipboard, base: point, story, cut: false };
+    if (cut) store.setState({ clipboard: moved });
+    const outcome = await edits.runEdit({ type: 'ops', ops: [op], label }, ids);
+    const failed = outcome !== null && outcome.status !== 'ok';
+    if (cut && failed && store.getState().clipboard === moved) store.setState({ clipboard });
+  }
+
+  function drawClipboard(clipboard: EditorClipboard, at: PlanPoint, overlay: ToolOverlay): void {
+    const { ctx, view, dpr, paper, scene } = overlay;
+    const plan = activePlan(store.getState());
+    if (!plan) return;
+    const [x, y] = wayTo(clipboard, at);
+    const ids = new Set(clipboard.ids);
+    if (scene && otherStory(clipboard) === undefined) {
+      const all = withOwnedIds(plan.elements, clipboard.ids);
+      drawMovedElements(ctx, scene, all, { x, y }, view, dpr, paper);
+      return;
+    }
+    const shapes = plan.elements.flatMap((element) => {
+      const bounds = ids.has(element.guid) ? elementBounds(element) : null;
+      if (!bounds) return [];
+      const [minX, minY, maxX, maxY] = [bounds.minX + x, bounds.minY + y, bounds.maxX + x, bounds.maxY + y];
+      const ring = [
+        { x: minX, y: minY },
+        { x: maxX, y: minY },
+        { x: maxX, y: maxY },
+        { x: minX, y: maxY },
+      ];
+      return [{ kind: 'poly' as const, rings: [ring] }];
+    });
+    drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
+  }
+
+  return {
+    spec,
+    start: () => pasteRefusal(store.getState()) ?? undefined,
+    down({ point }) {
+      const state = store.getState();
+      const { clipboard } = state;
+      const story = shownStory(state);
+      if (!clipboard || !story) return;
+      const refusal = refusalAt(clipboard, point);
+      if (refusal) {
+        toast.message(refusal);
+        return;
+      }
+      context.exit();
+      void paste(clipboard, point, story.index);
+    },
+    move({ point }) {
+      cursor = point;
+    },
+    up: () => {},
+    escape: () => 'exit',
+    key: () => false,
+    anchor: () => null,
+    overlay(overlay) {
+      const { clipboard } = store.getState();
+      if (clipboard && cursor) drawClipboard(clipboard, cursor, overlay);
+    },
+    ui() {
+      const { clipboard } = store.getState();
+      const what = countedNoun(clipboard?.ids.length ?? 0, 'element');
+      return {
+        phase: 'place',
+        hint: `Paste ${what}${clipboard?.cut ? ' (cut: they move)' : ''}: click where they go · Esc leaves`,
+        warning: clipboard && cursor && refusalAt(clipboard, cursor),
+      };
+    },
+    onStoreChange(state, previous) {
+      if (state.activeViewId !== previous.activeViewId && pasteRefusal(state)) context.exit();
+    },
+    dispose: () => {},
+  };
+}

@@ -1,0 +1,151 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { ArchicadOpsOutcome } from '../../../../../shared/cad/archicad/operations';
+import type { PlanElement } from '../../../../../shared/cad/plan';
+import { at } from '../../../../plans/testing/house';
+import { planElement } from '../../../../plans/testing/planOf';
+import { ToolHand } from '../testing/ToolHand';
+import { mirrorTool } from './mirror';
+import { modifySettings } from './modifySettings';
+import { multiplyTool } from './multiply';
+import { pasteTool } from './paste';
+import { rotateTool } from './rotate';
+
+const line = (guid: string, x: number): PlanElement =>
+  planElement('Line', guid, { line: { begin: at(x, 0), end: at(x, 2) } });
+
+const HOUSE = [
+  line('line', 0),
+  planElement('Wall', 'wall', {
+    wall: { a: at(0, 0), b: at(8, 0), z: 0, width: 0.3, left: 0.15, right: 0.15, flipped: false },
+  }),
+  planElement('Door', 'door', {
+    opening: {
+      ...{ kind: 'door', owner: 'wall', width: 1, height: 2, sillHeight: 0, centerOffset: 2 },
+      ...{ reflected: false, oSide: true, refSide: true },
+    },
+  }),
+];
+
+let hand: ToolHand;
+const state = () => hand.store.getState();
+const specs = () => hand.edited.map(({ spec }) => spec);
+
+beforeEach(() => {
+  hand = new ToolHand(HOUSE);
+  state().setSelected(['line']);
+});
+
+test('the selection turns from one direction to another, in steps with Shift, or as many degrees as typed', () => {
+  hand.tools.start(rotateTool());
+  // So near the middle of the selection, it is the middle that counts.
+  hand.click([0.1, 1.05], [1, 1], [0, 3]);
+  hand.tools.start(rotateTool());
+  hand.click([5, 5], [6, 5]);
+  hand.press(6, 5.7, { shift: true, alt: true });
+  hand.tools.start(rotateTool());
+  hand.click([5, 5], [6, 5]);
+  hand.key('9', '0', 'Enter');
+  const quarter = expect.closeTo(Math.PI / 2);
+  expect(specs()).toEqual([
+    { type: 'rotate', origin: [0, 1], angle: quarter },
+    { type: 'rotate', origin: [5, 5], angle: expect.closeTo((35 * Math.PI) / 180, 0), copy: true },
+    { type: 'rotate', origin: [5, 5], angle: quarter },
+  ]);
+  const [, stepped] = specs();
+  const steps = stepped?.type === 'rotate' ? (stepped.angle * 12) / Math.PI : 0;
+  expect(steps).toBeCloseTo(2);
+});
+
+test('several turned copies are counted from one start, and a click on the last ends them', async () => {
+  hand.tools.start(rotateTool('multiple'));
+  hand.click([5, 5], [6, 5], [5, 6], [4, 5], [4, 5]);
+  expect(state().modifyTool).toBeNull();
+  await vi.waitFor(() => expect(hand.edited).toHaveLength(2));
+  const copy = { copy: true, keepSelection: true, label: 'Rotate & Multiply' };
+  expect(specs()).toMatchObject([
+    { angle: expect.closeTo(Math.PI / 2), ...copy },
+    { angle: expect.closeTo(Math.PI), ...copy },
+  ]);
+});
+
+test('the selection is mirrored over a line, straight with Shift', () => {
+  hand.tools.start(mirrorTool());
+  hand.click([3, 0]);
+  hand.press(3.5, 4, { shift: true });
+  hand.tools.start(mirrorTool('copy'));
+  hand.click([3, 0], [3, 0]);
+  expect(specs()).toEqual([
+    {
+      type: 'mirror',
+      axis: [
+        [3, 0],
+        [3, 4],
+      ],
+    },
+  ]);
+  expect(state().modifyTool).toBeNull();
+});
+
+test.each([
+  ['rotated', rotateTool('copy')],
+  ['mirrored', mirrorTool('copy')],
+])('a door is not %s out of its wall as a copy', (_how, tool) => {
+  state().setSelected(['door']);
+  hand.tools.start(tool);
+  expect(state().modifyTool).toBeNull();
+});
+
+test('copies in a row take their number from the dialog, and doors have to fit into their wall', () => {
+  modifySettings.multiply = { count: 3, mode: 'drag', distribute: false };
+  hand.tools.start(multiplyTool);
+  hand.click([0, 0], [2, 1]);
+  state().setSelected(['door']);
+  hand.tools.start(multiplyTool);
+  hand.click([0, 0], [3, 0]);
+  expect(state().toolUi?.warning).toContain('would land off its wall');
+  hand.click([1.5, 0]);
+  modifySettings.multiply = { count: 4, mode: 'rotate', distribute: true };
+  state().setSelected(['line']);
+  hand.tools.start(multiplyTool);
+  hand.click([5, 5], [6, 5], [5, 6]);
+  expect(specs()).toEqual([
+    { type: 'multiply', count: 3, by: [2, 1, 0], distribute: false },
+    { type: 'multiply', count: 3, by: [1.5, 0, 0], distribute: false },
+    {
+      ...{ type: 'multiply', count: 4, distribute: true },
+      rotation: { origin: [5, 5], angle: expect.closeTo(Math.PI / 2) },
+    },
+  ]);
+});
+
+test('what was cut moves once and is copied from there, unless Archicad did not move it', async () => {
+  const clipboard = { ids: ['line'], base: at(0, 1), story: 0, cut: true };
+  const paste = { op: 'ac.paste', ids: ['line'] };
+  state().setSelected([]);
+  hand.store.setState({ clipboard });
+  hand.tools.start(pasteTool);
+  hand.click([3, 1]);
+  hand.tools.start(pasteTool);
+  hand.click([3, 2]);
+  expect(specs()).toMatchObject([
+    { ops: [{ ...paste, by: [3, 0, 0], cut: true }], label: 'Move an element' },
+    { ops: [{ ...paste, by: [0, 1, 0] }], label: 'Paste an element' },
+  ]);
+  hand.outcome = { status: 'rejected', message: 'It is locked.' } as ArchicadOpsOutcome;
+  hand.store.setState({ clipboard });
+  hand.tools.start(pasteTool);
+  hand.click([3, 1]);
+  await vi.waitFor(() => expect(state().clipboard).toBe(clipboard));
+});
+
+test('what was copied on a floor plan goes to its other stories and to no worksheet', () => {
+  hand.store.setState({ clipboard: { ids: ['line'], base: at(0, 1), story: 1, cut: false } });
+  hand.tools.start(pasteTool);
+  hand.click([0, 1]);
+  expect(specs()).toMatchObject([{ ops: [{ by: [0, 0, 0], floorIndex: 0 }] }]);
+  hand.store.setState({
+    clipboard: { ids: ['line'], base: at(0, 1), story: -1000, cut: false, databaseId: 'sheet' },
+  });
+  hand.tools.start(pasteTool);
+  expect(state().modifyTool).toBeNull();
+});

@@ -1,0 +1,193 @@
+import type { OpRotation } from '../../../../../shared/cad/archicad/operations';
+import type { PlanDocument, PlanPoint } from '../../../../../shared/cad/plan';
+import { pointDistance } from '../../../../../shared/geometry/rings';
+import { drawRubberBand } from '../../../../plans/draw/overlays';
+import { planToScreen, setStroke, toScreenPixels } from '../../../../plans/draw/screen';
+import type { ScreenPoint } from '../../../../plans/planTypes';
+import { drawAngleArc } from '../../../../plans/tools/dimensionLines';
+import type { ToolOverlay, ToolPointer } from '../../../../plans/tools/toolTypes';
+import type {
+  ArchicadTool,
+  ArchicadToolContext,
+  ArchicadToolSpec,
+  CopyMode,
+  EditSpec,
+} from '../../editorTypes';
+import { selectionCentre } from '../../geometry/outlines';
+import { rotatePoint, roundCoord, snapAngle } from '../../geometry/points';
+import { activePlan } from '../../store/readers';
+import { scaleOf } from '../toolSession';
+import { CLICK_PX, copyModeAfter, drawGhost, holdSelection, SHORTEST } from './heldSelection';
+
+const CENTRE_REACH_PX = 14;
+const SMALLEST_ANGLE = 1e-6;
+
+export interface TurnOptions {
+  /** Without one it makes no copies of its own, and no centre is suggested. */
+  readonly mode?: CopyMode;
+  readonly hints: { readonly centre: string; readonly reference: string; readonly angle: string };
+  /** Why these elements can't be turned. */
+  refuse(plan: PlanDocument, ids: readonly string[]): string | null;
+  spec(rotation: OpRotation, copy: boolean): EditSpec;
+  /** All the angles at which the selection will stand. */
+  angles(angle: number): readonly number[];
+}
+
+/** Turns the selection: a click for the centre, one where the arc begins and one where it ends. */
+export function createTurn(
+  context: ArchicadToolContext,
+  spec: ArchicadToolSpec,
+  options: TurnOptions,
+): ArchicadTool {
+  const { store, edits } = context;
+  const held = holdSelection(context);
+  const { hints } = options;
+  let mode = options.mode ?? 'move';
+  let centre: PlanPoint | null = null;
+  let reference: PlanPoint | null = null;
+  let cursor: PlanPoint | null = null;
+  let shift = false;
+  /** Copies that Archicad has not made yet. */
+  let sent: readonly { readonly angle: number }[] = [];
+  let lastCopyAt: ScreenPoint | null = null;
+
+  let known: { readonly of: PlanDocument; readonly centre: PlanPoint | null } | null = null;
+  function suggestedCentre(): PlanPoint | null {
+    const plan = activePlan(store.getState());
+    if (!options.mode || !plan) return null;
+    if (known?.of !== plan) known = { of: plan, centre: selectionCentre(plan, held.ids) };
+    return known.centre;
+  }
+
+  function follow({ point, raw, shift: isHeld }: ToolPointer): void {
+    shift = isHeld;
+    // A point that was snapped to the axes would leave only quarters of the 15 degree steps.
+    cursor = shift && reference ? raw : point;
+  }
+
+  function angleNow(): number {
+    if (!centre || !reference || !cursor) return 0;
+    const turned = directionOf(centre, cursor) - directionOf(centre, reference);
+    return snapAngle(Math.atan2(Math.sin(turned), Math.cos(turned)), shift);
+  }
+
+  function commit(angle: number, alt: boolean, screen?: ScreenPoint): void {
+    if (!centre) return;
+    const rotation = {
+      origin: [roundCoord(centre.x), roundCoord(centre.y)],
+      angle: roundCoord(angle),
+    } as const;
+    if (mode !== 'multiple') {
+      context.exit();
+      const copy = mode === 'copy' || alt;
+      if (Math.abs(angle) >= SMALLEST_ANGLE) void edits.runEdit(options.spec(rotation, copy), held.ids);
+      return;
+    }
+    if (screen && lastCopyAt && pointDistance(screen, lastCopyAt) <= CLICK_PX) {
+      context.exit();
+      return;
+    }
+    if (Math.abs(angle) < SMALLEST_ANGLE) return;
+    lastCopyAt = screen ?? null;
+    const copy = { angle };
+    sent = [...sent, copy];
+    const asked = {
+      ...options.spec(rotation, true),
+      ...{ keepSelection: true, label: 'Rotate & Multiply' },
+    };
+    void held.sendCopy(asked).then(() => {
+      sent = sent.filter((other) => other !== copy);
+      context.redraw();
+    });
+  }
+
+  return {
+    spec,
+    start() {
+      const plan = activePlan(store.getState());
+      const refusal = plan && options.refuse(plan, held.ids);
+      if (refusal) return refusal;
+      store.setState({ copyMode: mode });
+      return undefined;
+    },
+    down(pointer) {
+      if (options.mode) mode = copyModeAfter(context, mode, pointer);
+      const { point, raw, screen, alt } = pointer;
+      if (!centre) {
+        const middle = suggestedCentre();
+        const isNear = middle && pointDistance(raw, middle) * scaleOf(context) <= CENTRE_REACH_PX;
+        centre = isNear ? middle : point;
+      } else if (!reference) {
+        if (pointDistance(point, centre) >= SHORTEST) [reference, cursor] = [point, point];
+      } else {
+        follow(pointer);
+        commit(angleNow(), alt, screen);
+      }
+    },
+    move: follow,
+    up: () => {},
+    escape() {
+      if (!centre || sent.length > 0 || lastCopyAt) return 'exit';
+      if (reference) reference = null;
+      else centre = null;
+      return 'consumed';
+    },
+    key: () => false,
+    anchor: () => (reference ? centre : null),
+    commitTyped(metres) {
+      if (!reference) return false;
+      // What is typed is taken for millimetres, and means degrees here.
+      commit((metres * 1000 * Math.PI) / 180, false);
+      return true;
+    },
+    overlay(overlay) {
+      const { ctx, view, dpr, paper } = overlay;
+      const middle = centre ? null : suggestedCentre();
+      if (middle) drawCentreMarker(middle, overlay);
+      if (!centre || !cursor) return;
+      if (!reference) {
+        drawRubberBand(ctx, centre, cursor, '', view, dpr, paper);
+        return;
+      }
+      const origin = centre;
+      const angle = angleNow();
+      for (const turned of [...sent.map((copy) => copy.angle), ...options.angles(angle)]) {
+        drawGhost(context, held.ids, (point) => rotatePoint(point, origin, turned), overlay);
+      }
+      drawRubberBand(ctx, centre, reference, '', view, dpr, paper);
+      drawAngleArc(ctx, centre, cursor, view, dpr, paper);
+      const degrees = context.typed() ?? String(Math.round((angle * 1800) / Math.PI) / 10);
+      drawRubberBand(ctx, centre, cursor, `${degrees}°`, view, dpr, paper);
+    },
+    ui() {
+      if (!centre) return { phase: 'centre', hint: hints.centre };
+      if (!reference) return { phase: 'reference', hint: hints.reference };
+      const copying = mode === 'multiple' ? ' [Rotate Multiple Copies]' : '';
+      return { phase: 'angle', hint: hints.angle + copying };
+    },
+    onStoreChange: held.onStoreChange,
+    dispose: () => {},
+  };
+}
+
+const directionOf = (from: PlanPoint, to: PlanPoint) => Math.atan2(to.y - from.y, to.x - from.x);
+
+/** A target over the middle of the selection, which a click near it takes. */
+function drawCentreMarker(centre: PlanPoint, { ctx, view, dpr, paper }: ToolOverlay): void {
+  const [x, y] = planToScreen(view, centre);
+  toScreenPixels(ctx, dpr);
+  ctx.globalAlpha = 0.5;
+  const colour = paper.dark ? 'rgb(150,150,155)' : 'rgb(120,120,125)';
+  setStroke(ctx, colour, 16.5, []);
+  ctx.beginPath();
+  ctx.arc(x, y, 74.25, 0, 2 * Math.PI);
+  ctx.stroke();
+  setStroke(ctx, colour, 5, []);
+  ctx.beginPath();
+  ctx.moveTo(x - 66, y);
+  ctx.lineTo(x + 66, y);
+  ctx.moveTo(x, y - 66);
+  ctx.lineTo(x, y + 66);
+  ctx.stroke();
+  ctx.globalAlpha = 1;
+}
