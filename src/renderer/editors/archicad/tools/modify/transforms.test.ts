@@ -11,7 +11,7 @@ import { pasteTool } from './paste';
 import { rotateTool } from './rotate';
 
 const line = (guid: string, x: number): PlanElement =>
-  planElement('Line', guid, { line: { begin: at(x, 0), end: at(x, 2) } });
+  planElement('Line', guid, { line: { pen: 1, begin: at(x, 0), end: at(x, 2) } });
 
 const HOUSE = [
   line('line', 0),
