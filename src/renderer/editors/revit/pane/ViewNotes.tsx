@@ -87,15 +87,20 @@ function ToolNotes() {
   const boxHint =
     'Drag right to select elements inside the box, left to select everything touched · Shift adds · Esc cancels';
   return (
-    <div className="flex min-w-0 max-w-[70%] flex-col items-center gap-1.5">
+    <div className="flex min-w-0 max-w-[70%] @max-[620px]/pane:max-w-full flex-col items-center gap-1.5">
       {tool && (
-        <Note>
-          <span className="truncate">
+        // One draws under it as well.
+        <Note className="pointer-events-none max-w-full rounded-xl py-1 text-center">
+          <span className="min-w-0">
             <span className="font-medium text-ink">{tool.label}</span> · {tool.hint}
           </span>
         </Note>
       )}
-      {toolUi?.warning && <Note className="text-danger">{toolUi.warning}</Note>}
+      {toolUi?.warning && (
+        <Note className="pointer-events-none max-w-full rounded-xl py-1 text-center text-danger">
+          {toolUi.warning}
+        </Note>
+      )}
       {areaSelect && !tool && <Note className="rounded-lg py-1 text-center">{boxHint}</Note>}
       {warnings?.[0] && (
         <Note title={warnings.join('\n')} className="max-w-full text-warning">
