@@ -1,5 +1,6 @@
 import { type Options, parseAsync, renderDocument } from 'docx-preview';
 import { readAs } from '../../app/files/readAs';
+import { plainBullets, plainSigns } from './symbolFonts';
 
 const SLICE_MS = 30;
 
@@ -23,6 +24,7 @@ export async function renderDocx(bytes: Uint8Array, body: HTMLElement, signal: A
   const nodes = await readAs('Word', bytes, async () =>
     renderDocument(await parseAsync(bytes, OPTIONS), OPTIONS),
   );
+  for (const node of nodes) if (node instanceof HTMLElement) showSigns(node);
   const wrapper = nodes.findLast((node) => node instanceof HTMLElement);
   const pages = wrapper ? [...wrapper.children] : [];
   wrapper?.replaceChildren();
@@ -38,5 +40,18 @@ export async function renderDocx(bytes: Uint8Array, body: HTMLElement, signal: A
     await new Promise((resolve) => setTimeout(resolve));
     if (signal.aborted) return;
     start = performance.now();
+  }
+}
+
+function showSigns(node: HTMLElement): void {
+  if (node instanceof HTMLStyleElement) {
+    node.textContent = plainBullets(node.textContent);
+    return;
+  }
+  for (const run of node.querySelectorAll<HTMLElement>('[style*="font-family"]')) {
+    const { fontFamily } = run.style;
+    for (const text of run.childNodes) {
+      if (text instanceof Text) text.data = plainSigns(text.data, fontFamily);
+    }
   }
 }

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { plainBullets, plainSigns } from './symbolFonts';
+
+test.each([
+  ['Symbol', '\uf0b7 \uf061\uf0a3\uf062', '• α≤β'],
+  ['Wingdings', '\uf0a7\uf0fc\uf0d8\uf0fe\uf080\uf095', '▪✓➢☑⓪❿'],
+  // Older files write the codes as the letters that other fonts have there.
+  ['"Wingdings", serif', '§ü', '▪✓'],
+  ['Wingdings 2', 'P\uf0a3', '✓□'],
+  ['Arial', '§ü\uf0b7', '§ü\uf0b7'],
+])('signs of %s are shown by any font', (font, text, shown) => {
+  expect(plainSigns(text, font)).toBe(shown);
+});
+
+test('bullets in the styles of a list change with their own font alone', () => {
+  const rule = (font: string) =>
+    `p.item:before {\r\n  content: "\uf0a7\\9";\r\n  font-family: ${font};\r\n}\r\n`;
+  expect(plainBullets(rule('Wingdings') + rule('Arial'))).toBe(
+    rule('Wingdings').replace('\uf0a7', '▪') + rule('Arial'),
+  );
+});
