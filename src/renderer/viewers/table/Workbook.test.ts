@@ -46,6 +46,21 @@ test.each([
 });
 
 test.each([
+  ['m/d/yy', '3/9/2047', '9.3.2047'],
+  ['m/d/yy h:mm', '3/9/2047 18:00', '9.3.2047 18:00'],
+  ['dd.mm.yyyy', '09.03.2047', '09.03.2047'],
+  ['mm:ss.0', '00:00.0', '00:00.0'],
+  ['d. mmmm "mmm"', '9. March mmm', '9. März mmm'],
+  ['ddd d mmm', 'Sat 9 Mar', 'Sa. 9 März'],
+  ['[$-407]d. mmmm yyyy;@', '9. März 2047', '9. März 2047'],
+  ['[$-F800]dddd, mmmm dd, yyyy', 'Saturday, March 9, 2047', 'Samstag, 9. März 2047'],
+])('a date with the format %s reads %s or %s', (format, english, german) => {
+  const bytes = workbookOf([[{ t: 'n', v: 53_760.75, z: format }]]);
+  const texts = ['en-US', 'de'].map((language) => new Workbook(bytes, language).sheet(0).rows[0]?.[0]);
+  expect(texts).toEqual([english, german]);
+});
+
+test.each([
   ['nothing', ''],
   ['junk', '\u0001\u0000\u0002\u0003'],
 ])('refuses %s, which the reader would show as a table', (_name, text) => {

@@ -1,6 +1,7 @@
 import { type ParsingOptions, type Range, read, utils, type WorkBook, type WorkSheet } from '@e965/xlsx';
 import { looksBinary } from '../../../shared/fileText';
 import { ReadProblem } from '../../app/files/readAs';
+import { DateTexts } from './DateTexts';
 import { COLUMN_LIMIT, SHEET_ROW_LIMIT, type TableTexts } from './rows';
 
 /** The beginning of a sheet, numbered as the sheet itself is; its header holds the letters of the columns. */
@@ -10,7 +11,13 @@ export interface Sheet extends TableTexts {
   readonly columnCount: number;
 }
 
-const FORMAT: ParsingOptions = { type: 'array', dense: true, cellFormula: false, cellHTML: false };
+const FORMAT: ParsingOptions = {
+  type: 'array',
+  dense: true,
+  cellFormula: false,
+  cellHTML: false,
+  cellNF: true,
+};
 /** Long sheets are ready much sooner without the rest; some begin a little lower. */
 const ROWS_READ = SHEET_ROW_LIMIT + 100;
 /** How packages begin, and the compound files of older versions. */
@@ -20,13 +27,20 @@ export class Workbook {
   #workbook: WorkBook;
   #isWhole = false;
 
-  constructor(private readonly bytes: Uint8Array) {
+  readonly #dates: DateTexts;
+
+  constructor(
+    private readonly bytes: Uint8Array,
+    /** The user's, for dates. */
+    language = 'en-US',
+  ) {
     const beginning = String.fromCharCode(...bytes.subarray(0, 2));
     // The reader takes anything else for a text, and would make a table of junk.
     if (bytes.length === 0 || (looksBinary(bytes) && !BINARY_WORKBOOK.test(beginning))) {
       throw new ReadProblem('This file is not a workbook');
     }
     this.#workbook = read(bytes, { ...FORMAT, sheetRows: ROWS_READ });
+    this.#dates = new DateTexts(language, this.#workbook.Workbook?.WBProps?.date1904);
   }
 
   get sheetNames(): readonly string[] {
@@ -47,7 +61,10 @@ export class Workbook {
     const columns = Array.from({ length: Math.min(columnCount, COLUMN_LIMIT) }, (_, at) => start.c + at);
     const rows = Array.from({ length: Math.min(rowCount, SHEET_ROW_LIMIT) }, (_, at) => {
       const cells = sheet['!data']?.[start.r + at];
-      return columns.map((column) => (cells?.[column] ? utils.format_cell(cells[column]) : ''));
+      return columns.map((column) => {
+        const cell = cells?.[column];
+        return cell ? (this.#dates.textOf(cell) ?? utils.format_cell(cell)) : '';
+      });
     });
     return { header: columns.map(utils.encode_col), rows, startIndex: start.r + 1, rowCount, columnCount };
   }

@@ -7,7 +7,7 @@ let workbook: Workbook;
 const calls = {
   open: (bytes: Uint8Array) =>
     readAs('Excel', bytes, () => {
-      workbook = new Workbook(bytes);
+      workbook = new Workbook(bytes, navigator.language);
       return workbook.sheetNames;
     }),
   sheet: (index: number) => workbook.sheet(index),
