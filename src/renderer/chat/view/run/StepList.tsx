@@ -33,19 +33,42 @@ export const StepList = memo(function StepList({ steps, ctx, animate = true, emp
   previous.current = items;
 
   if (items.length === 0) return emptyLabel ? <p className="text-ink-3">{emptyLabel}</p> : null;
-  return items.map((item) => (
-    <div
-      key={item.key}
-      className={cn(
-        animate && !STANDING.has(item.kind) && 'row-in',
-        items.length > MANY_ROWS && item.kind !== 'gate' && 'row-far',
-      )}
-      data-step={item.kind}
-    >
-      <PieceBoundary of={item}>{rowOf(item, ctx)}</PieceBoundary>
-    </div>
-  ));
+  const isFar = items.length > MANY_ROWS;
+  return items.map((item) => <Row key={item.key} item={item} ctx={ctx} animate={animate} isFar={isFar} />);
 });
+
+interface RowProps {
+  readonly item: StepItem;
+  readonly ctx: StepContext;
+  readonly animate: boolean;
+  /** One of many, which is not laid out while it is out of view. */
+  readonly isFar: boolean;
+}
+
+const contentOf = (item: StepItem) => (item.kind === 'group' ? item.steps : item.step);
+
+/** Items are made anew each time, but not what they hold: with thousands of rows only the new ones are drawn. */
+const Row = memo(
+  function Row({ item, ctx, animate, isFar }: RowProps) {
+    return (
+      <div
+        className={cn(
+          animate && !STANDING.has(item.kind) && 'row-in',
+          isFar && item.kind !== 'gate' && 'row-far',
+        )}
+        data-step={item.kind}
+      >
+        <PieceBoundary of={contentOf(item)}>{rowOf(item, ctx)}</PieceBoundary>
+      </div>
+    );
+  },
+  (a, b) =>
+    a.ctx === b.ctx &&
+    a.animate === b.animate &&
+    a.isFar === b.isFar &&
+    a.item.kind === b.item.kind &&
+    contentOf(a.item) === contentOf(b.item),
+);
 
 function rowOf(item: StepItem, ctx: StepContext): ReactNode {
   switch (item.kind) {
