@@ -162,6 +162,11 @@ function intersect({ store, edits }: ArchicadEditor): void {
   void edits.runEdit({ type: 'geom', params: { command: 'intersect', pairs: [[a, b]] } }, [a, b]);
 }
 
+function fillet({ store }: ArchicadEditor): void {
+  if (store.getState().selected.length === 2) store.setState({ openDialog: 'edit.fillet' });
+  else toast.message('Fillet/Chamfer: select two straight walls or two straight lines.');
+}
+
 /** Done to elements as a whole. Those without `run` wait for a tool or a dialog of their id. */
 export const elementCommands: readonly EditorCommand[] = [
   { id: 'edit.cut', label: 'Cut', keys: ['Mod+X'], ...CHANGES, run: copies(true) },
@@ -228,7 +233,7 @@ export const elementCommands: readonly EditorCommand[] = [
   { id: 'edit.stretch', label: 'Stretch', ...CHANGES },
   { id: 'edit.resize', label: 'Resize…', ...CHANGES },
   { id: 'edit.split', label: 'Split', ...CHANGES },
-  { id: 'edit.fillet', label: 'Fillet/Chamfer…', ...CHANGES },
+  { id: 'edit.fillet', label: 'Fillet/Chamfer…', ...CHANGES, run: fillet },
   { id: 'edit.intersect', label: 'Intersect', ...CHANGES, run: intersect },
   { id: 'edit.adjust', label: 'Adjust', keys: ['Mod+-'], ...CHANGES },
   { id: 'edit.offset', label: 'Offset', ...CHANGES },

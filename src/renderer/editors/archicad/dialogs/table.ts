@@ -2,6 +2,7 @@ import { WINDOW_SETTING_COMMANDS, WindowSettingDialog } from '../chrome/quickOpt
 import type { EditorDialog } from '../editorTypes';
 import { SelectionSettingsDialog } from '../selectionSettings/SelectionSettingsDialog';
 import { StoriesDialog } from '../stories/StoriesDialog';
+import { ElevateDialog, FilletDialog, MultiplyDialog, ResizeDialog } from '../tools/modify/ModifyDialogs';
 import { ToolSettingsDialog } from '../tools/settings/ToolSettingsDialog';
 import { DuplicateWorksheetDialog, NewWorksheetDialog } from '../views/WorksheetDialogs';
 import { Confirmation } from './Confirmation';
@@ -11,6 +12,10 @@ export const DIALOGS: readonly EditorDialog[] = [
   { id: 'confirm', Component: Confirmation },
   { id: 'windowSetting', Component: WindowSettingDialog, opensWith: WINDOW_SETTING_COMMANDS },
   { id: 'stories', opensWith: ['design.stories'], Component: StoriesDialog },
+  { id: 'multiply', opensWith: ['edit.multiply'], Component: MultiplyDialog },
+  { id: 'resize', opensWith: ['edit.resize'], Component: ResizeDialog },
+  { id: 'elevate', opensWith: ['edit.elevate'], Component: ElevateDialog },
+  { id: 'fillet', opensWith: ['edit.fillet'], Component: FilletDialog },
   { id: 'toolSettings', Component: ToolSettingsDialog },
   { id: 'selectionSettings', Component: SelectionSettingsDialog },
   { id: 'newWorksheet', opensWith: ['document.newWorksheet'], Component: NewWorksheetDialog },

@@ -28,6 +28,11 @@ import { zoneTool } from './outlines/zone';
 import { columnTool } from './points/column';
 import { hotspotTool } from './points/hotspot';
 import { lampTool, objectTool } from './points/object';
+import { adjustTool } from './reshape/adjust';
+import { offsetTool } from './reshape/offset';
+import { splitTool } from './reshape/split';
+import { stretchTool } from './reshape/stretch';
+import { trimTool } from './reshape/trim';
 import { beamTool } from './segments/beam';
 import { lineTool } from './segments/line';
 import { shellTool } from './segments/shell';
@@ -37,6 +42,7 @@ import { wallTool } from './segments/wall';
 export const TOOLS: readonly ArchicadToolSpec[] = [
   ...[dragTool(), dragTool(undefined, 'copy'), dragTool(undefined, 'multiple')],
   ...[rotateTool(), rotateTool('copy'), rotateTool('multiple'), mirrorTool(), mirrorTool('copy'), pasteTool],
+  ...[splitTool, trimTool, adjustTool, offsetTool(), stretchTool],
   ...[wallTool, columnTool, beamTool, slabTool, roofTool, zoneTool, doorTool, windowTool],
   ...[objectTool, lampTool, curtainWallTool, stairTool, railingTool, meshTool, morphTool],
   ...[shellTool, skylightTool, openingTool],

@@ -22,7 +22,8 @@ export interface HeldSelection {
   onStoreChange(state: ArchicadEditorState, previous: ArchicadEditorState): void;
 }
 
-export function holdSelection(context: ArchicadToolContext): HeldSelection {
+/** With `isOneView`, the tool ends as soon as another view is shown. */
+export function holdSelection(context: ArchicadToolContext, isOneView = false): HeldSelection {
   const { store, edits } = context;
   const ids = store.getState().selected;
   let kept: ReadonlySet<string> = new Set(ids);
@@ -47,10 +48,11 @@ export function holdSelection(context: ArchicadToolContext): HeldSelection {
       sending = sending.then(send).catch(() => {});
       return sending;
     },
-    onStoreChange({ selected }, previous) {
-      if (selected === previous.selected) return;
-      const isOurs = selected.length >= ids.length && selected.every((id) => kept.has(id));
-      if (!isOurs) context.exit();
+    onStoreChange({ selected, activeViewId }, previous) {
+      const isOurs =
+        selected === previous.selected ||
+        (selected.length >= ids.length && selected.every((id) => kept.has(id)));
+      if (!isOurs || (isOneView && activeViewId !== previous.activeViewId)) context.exit();
     },
   };
 }

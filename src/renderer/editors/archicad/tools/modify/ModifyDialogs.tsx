@@ -1,0 +1,265 @@
+import { type ReactNode, useId, useState } from 'react';
+import { cn } from '../../../../kit/cn';
+import { Dialog, DialogDescription } from '../../../../kit/Dialog';
+import { GlassInput } from '../../../../kit/Field';
+import { ArchicadDialog, DialogButton, DialogTitleBar, OkCancelFooter } from '../../chrome/dialogKit';
+import { useArchicad, useArchicadSelector } from '../../editorContext';
+import { resizeTool } from '../reshape/resize';
+import { chamferOrFillet, copiesIn, millimetresIn, ratioIn } from './dialogValues';
+import { type FilletSettings, modifySettings } from './modifySettings';
+import { multiplyTool } from './multiply';
+
+/** They ask for numbers before an edit or a tool. What was typed stays until the next time, also after Cancel. */
+
+export function MultiplyDialog() {
+  const { tools } = useArchicad();
+  const [settings, setSettings] = useState(modifySettings.multiply);
+  const { count, mode, distribute } = settings;
+  return (
+    <NumbersDialog
+      command="edit.multiply"
+      title="Multiply"
+      description="Copies of the selection, placed on the plan after OK."
+      onOk={() => {
+        modifySettings.multiply = settings;
+        tools.start(multiplyTool);
+      }}
+    >
+      <Amount
+        label="Number of copies"
+        min={1}
+        max={500}
+        value={count}
+        onType={(text) => setSettings({ ...settings, count: copiesIn(text) })}
+      />
+      <Choice
+        label="Action"
+        options={[
+          ['drag', 'Drag'],
+          ['rotate', 'Rotate'],
+        ]}
+        value={mode}
+        onChoose={(chosen) => setSettings({ ...settings, mode: chosen })}
+      />
+      <Choice
+        label="Spacing"
+        options={[
+          ['apart', 'Each copy apart'],
+          ['spread', 'Spread over the vector'],
+        ]}
+        value={distribute ? 'spread' : 'apart'}
+        onChoose={(chosen) => setSettings({ ...settings, distribute: chosen === 'spread' })}
+      />
+    </NumbersDialog>
+  );
+}
+
+export function ResizeDialog() {
+  const { tools } = useArchicad();
+  const [settings, setSettings] = useState(modifySettings.resize);
+  const { ratio, copy } = settings;
+  return (
+    <NumbersDialog
+      command="edit.resize"
+      title="Resize"
+      description="The selection scaled about a point you click after OK."
+      okDisabled={Math.abs(ratio - 1) <= 1e-6}
+      onOk={() => {
+        modifySettings.resize = settings;
+        tools.start(resizeTool);
+      }}
+    >
+      <Amount
+        label="Resize ratio (%)"
+        min={1}
+        value={Math.round(ratio * 10_000) / 100}
+        onType={(text) => setSettings({ ...settings, ratio: ratioIn(text) })}
+      />
+      <label className="col-span-2 flex items-center gap-2">
+        <input
+          type="checkbox"
+          className="accent-(--ac-accent)"
+          checked={copy}
+          onChange={({ target }) => setSettings({ ...settings, copy: target.checked })}
+        />
+        Keep the originals (resize copies)
+      </label>
+    </NumbersDialog>
+  );
+}
+
+export function ElevateDialog() {
+  const { edits } = useArchicad();
+  const [text, setText] = useState('1000');
+  const height = millimetresIn(text);
+  return (
+    <NumbersDialog
+      command="edit.elevate"
+      title="Elevate"
+      description="Moves the selection up, or down with a negative height."
+      className="sm:max-w-[340px]"
+      okDisabled={height === 0}
+      onOk={() => void edits.runEdit({ type: 'move', by: [0, 0, height] })}
+    >
+      <Amount label="Elevation (mm)" value={text} onType={setText} />
+    </NumbersDialog>
+  );
+}
+
+export function FilletDialog() {
+  const { store, edits } = useArchicad();
+  const [settings, setSettings] = useState<FilletSettings>(modifySettings.fillet);
+  const { mode, radius, distance2 } = settings;
+  const isChamfer = mode === 'chamfer';
+  return (
+    <NumbersDialog
+      command="edit.fillet"
+      title="Fillet/Chamfer"
+      description="The corner of the two selected walls or lines."
+      okDisabled={radius <= 0}
+      onOk={() => {
+        modifySettings.fillet = settings;
+        const [a, b, ...more] = store.getState().selected;
+        if (a === undefined || b === undefined || more.length > 0) return;
+        void edits.runEdit({ type: 'geom', params: chamferOrFillet(settings, [a, b]) }, [a, b]);
+      }}
+    >
+      <Choice
+        label="Corner"
+        options={[
+          ['fillet', 'Fillet'],
+          ['chamfer', 'Chamfer'],
+        ]}
+        value={mode}
+        onChoose={(chosen) => setSettings({ ...settings, mode: chosen })}
+      />
+      <Amount
+        label={isChamfer ? 'Distance along the first (mm)' : 'Radius (mm)'}
+        min={0}
+        value={Math.round(radius * 1000)}
+        onType={(text) => setSettings({ ...settings, radius: Math.max(0, millimetresIn(text)) })}
+      />
+      {isChamfer && (
+        <Amount
+          label="Along the second (mm)"
+          min={0}
+          value={distance2 === null ? '' : Math.round(distance2 * 1000)}
+          placeholder={String(Math.round(radius * 1000))}
+          onType={(text) => {
+            const typed = text === '' ? null : Math.max(0, millimetresIn(text));
+            setSettings({ ...settings, distance2: typed });
+          }}
+        />
+      )}
+    </NumbersDialog>
+  );
+}
+
+interface NumbersDialogProps {
+  /** The one that opens it. */
+  readonly command: string;
+  readonly title: string;
+  readonly description: string;
+  readonly className?: string;
+  readonly okDisabled?: boolean;
+  onOk(): void;
+  readonly children: ReactNode;
+}
+
+function NumbersDialog(props: NumbersDialogProps) {
+  const { command, title, description, className = 'sm:max-w-[380px]', okDisabled, onOk, children } = props;
+  const { store } = useArchicad();
+  const isOpen = useArchicadSelector(({ openDialog }) => openDialog === command);
+  const close = () => store.setState({ openDialog: null });
+  const confirm = () => {
+    if (okDisabled) return;
+    close();
+    onOk();
+  };
+  return (
+    <Dialog open={isOpen} onOpenChange={(open) => !open && close()}>
+      <ArchicadDialog className={className}>
+        <DialogTitleBar title={title} />
+        <form
+          className="grid grid-cols-[auto_1fr] items-center gap-x-3 gap-y-2 p-3"
+          onSubmit={(event) => {
+            event.preventDefault();
+            confirm();
+          }}
+        >
+          <DialogDescription className="col-span-2 text-(--ac-text-2) text-sm">
+            {description}
+          </DialogDescription>
+          {children}
+          {/* Enter sends a form of several fields only when it has a button for that. */}
+          <button type="submit" hidden />
+        </form>
+        <OkCancelFooter okDisabled={okDisabled === true} onCancel={close} onOk={confirm} />
+      </ArchicadDialog>
+    </Dialog>
+  );
+}
+
+interface AmountProps {
+  readonly label: string;
+  readonly value: number | string;
+  readonly min?: number;
+  readonly max?: number;
+  readonly placeholder?: string;
+  onType(text: string): void;
+}
+
+/** While somebody types, the text stays as it is, whatever it is taken for. */
+function Amount({ label, value, onType, ...rest }: AmountProps) {
+  const id = useId();
+  const [typed, setTyped] = useState<string | null>(null);
+  return (
+    <>
+      <label htmlFor={id}>{label}</label>
+      <GlassInput
+        {...rest}
+        id={id}
+        type="number"
+        step="any"
+        autoComplete="off"
+        className="h-[22px] rounded-[5px] px-1.5 text-sm"
+        value={typed ?? value}
+        onFocus={({ target }) => target.select()}
+        onBlur={() => setTyped(null)}
+        onChange={({ target }) => {
+          setTyped(target.value);
+          onType(target.value);
+        }}
+      />
+    </>
+  );
+}
+
+interface ChoiceProps<Value extends string> {
+  readonly label: string;
+  readonly options: readonly (readonly [value: Value, text: string])[];
+  readonly value: Value;
+  onChoose(value: Value): void;
+}
+
+function Choice<Value extends string>({ label, options, value, onChoose }: ChoiceProps<Value>) {
+  const id = useId();
+  return (
+    <>
+      <span id={id}>{label}</span>
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't lie in the grid with its legend. */}
+      <div role="group" aria-labelledby={id} className="flex gap-1">
+        {options.map(([option, text]) => (
+          <DialogButton
+            key={option}
+            aria-pressed={option === value}
+            className={cn('flex-1 whitespace-nowrap', option === value && 'bg-(--ac-selected)')}
+            onClick={() => onChoose(option)}
+          >
+            {text}
+          </DialogButton>
+        ))}
+      </div>
+    </>
+  );
+}

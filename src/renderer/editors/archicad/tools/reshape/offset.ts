@@ -1,0 +1,140 @@
+import type { OpVector } from '../../../../../shared/cad/archicad/operations';
+import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
+import { segmentNormal } from '../../../../../shared/geometry/arcs';
+import { drawMovedElements } from '../../../../plans/draw/highlights';
+import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
+import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
+import type { ToolPointer } from '../../../../plans/tools/toolTypes';
+import { formatMillimetres } from '../../../../plans/tools/typedLength';
+import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { elementSegments, isLinearElement, type PointPair } from '../../geometry/contours';
+import { nearestOutlineEdge, type OutlineEdge, outlineEdges } from '../../geometry/edges';
+import { withOwnedIds } from '../../geometry/openings';
+import { roundCoord } from '../../geometry/points';
+import { holdSelection, SHORTEST } from '../modify/heldSelection';
+import { scaleOf } from '../toolSession';
+
+const EDGE_REACH_PX = 12;
+
+/** The edge to begin with, where it has been chosen already. */
+export type ChosenEdge = Pick<OutlineEdge, 'contour' | 'edge'>;
+
+/** Moves a wall, a beam or a line sideways, or one edge of an area. */
+export function offsetTool(chosen?: ChosenEdge): ArchicadToolSpec {
+  return {
+    ...{ tool: 'offset', ribbonId: 'edit.offset', label: 'Offset' },
+    create: (context, spec) => createOffset(context, spec, chosen),
+  };
+}
+
+/** What is moved, from where, and towards which side distances count. */
+interface Base {
+  readonly line: PointPair;
+  readonly normal: PlanPoint;
+  readonly edge?: OutlineEdge;
+}
+
+const baseOfEdge = (edge: OutlineEdge): Base => ({ line: [edge.a, edge.b], normal: edge.outward, edge });
+
+function createOffset(
+  context: ArchicadToolContext,
+  spec: ArchicadToolSpec,
+  chosen?: ChosenEdge,
+): ArchicadTool {
+  const held = holdSelection(context, true);
+  let base: Base | null = null;
+  let hovered: OutlineEdge | null = null;
+  let cursor: PlanPoint | null = null;
+
+  const element = (): PlanElement | undefined => held.elements()[0];
+
+  function follow({ point, raw }: ToolPointer): void {
+    cursor = point;
+    const area = base ? undefined : element();
+    hovered = area ? nearestOutlineEdge(area, raw, EDGE_REACH_PX / scaleOf(context)) : null;
+  }
+
+  function distance(): number {
+    if (!base || !cursor) return 0;
+    const { line, normal } = base;
+    return (cursor.x - line[0].x) * normal.x + (cursor.y - line[0].y) * normal.y;
+  }
+
+  function commit(by: number, copy: boolean): void {
+    const id = held.ids[0];
+    if (!base || id === undefined || Math.abs(by) < SHORTEST) return;
+    const { edge, normal } = base;
+    context.exit();
+    if (edge) {
+      const moved = { id, contour: edge.contour, edge: edge.edge, offset: roundCoord(by) };
+      const params = { command: 'offsetEdge', edges: [moved] } as const;
+      void context.edits.runEdit({ type: 'geom', params }, held.ids);
+    } else {
+      const way: OpVector = [roundCoord(normal.x * by), roundCoord(normal.y * by), 0];
+      void context.edits.runEdit({ type: 'move', by: way, ...(copy && { copy }) }, held.ids);
+    }
+  }
+
+  return {
+    spec,
+    start() {
+      const only = element();
+      if (held.ids.length !== 1 || !only) return 'Offset: select one element';
+      const edges = outlineEdges(only);
+      const edge = edges.find((one) => one.contour === chosen?.contour && one.edge === chosen.edge);
+      if (edge) base = baseOfEdge(edge);
+      if (edges.length > 0) return undefined;
+      const [line] = isLinearElement(only) ? elementSegments(only) : [];
+      if (!line) return 'Offset works on slabs, roofs, fills, zones and straight walls, beams and lines';
+      base = { line, normal: segmentNormal(...line) };
+      return undefined;
+    },
+    down(pointer) {
+      follow(pointer);
+      if (base) commit(distance(), pointer.alt);
+      else if (hovered) [base, hovered] = [baseOfEdge(hovered), null];
+    },
+    move: follow,
+    up: () => {},
+    escape() {
+      if (!base?.edge) return 'exit';
+      base = null;
+      return 'consumed';
+    },
+    key: () => false,
+    anchor: () => base?.line[0] ?? null,
+    commitTyped(metres) {
+      if (!base || !cursor) return false;
+      commit(distance() < 0 ? -metres : metres, false);
+      return true;
+    },
+    overlay({ ctx, view, dpr, paper, scene }) {
+      if (hovered) {
+        const shapes = [{ kind: 'path' as const, points: [hovered.a, hovered.b] }];
+        drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
+      }
+      if (!base || !cursor) return;
+      const by = distance();
+      const way = { x: base.normal.x * by, y: base.normal.y * by };
+      const [a, b] = base.line.map(({ x, y }) => ({ x: x + way.x, y: y + way.y }));
+      if (!a || !b) return;
+      if (base.edge || !scene) {
+        drawPreviewShapes(ctx, [{ kind: 'path', points: [a, b] }], view, dpr, paper, 'place');
+      } else {
+        const ids = withOwnedIds(context.storyElements(), held.ids);
+        drawMovedElements(ctx, scene, ids, way, view, dpr, paper);
+      }
+      const length = formatMillimetres(Math.abs(by));
+      drawDimensionLine(ctx, base.line[0], a, length, context.typed(), view, dpr, paper);
+    },
+    ui: () =>
+      base
+        ? {
+            phase: 'offset',
+            hint: 'Move the pointer to the offset, click or type a distance · Option keeps a copy · Esc steps back',
+          }
+        : { phase: 'edge', hint: 'Offset: click the edge to move' },
+    onStoreChange: held.onStoreChange,
+    dispose: () => {},
+  };
+}

@@ -1,0 +1,43 @@
+import type { PlanPoint } from '../../../../../shared/cad/plan';
+import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { drawGhost, holdSelection } from '../modify/heldSelection';
+import { modifySettings } from '../modify/modifySettings';
+import { PLAIN_TOOL } from '../plainTool';
+import { opPoint } from './lines';
+
+/** Makes the selection larger or smaller, as its dialog was told, about the point of one click. */
+export const resizeTool: ArchicadToolSpec = {
+  ...{ tool: 'resize', ribbonId: 'edit.resize', label: 'Resize' },
+  create: createResize,
+};
+
+function createResize(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
+  const held = holdSelection(context, true);
+  const { ratio, copy } = modifySettings.resize;
+  let origin: PlanPoint | null = null;
+  return {
+    ...PLAIN_TOOL,
+    spec,
+    down({ point }) {
+      context.exit();
+      if (ratio <= 0 || Math.abs(ratio - 1) <= 1e-6) return;
+      const params = { command: 'resize', origin: opPoint(point), ratio, copy } as const;
+      void context.edits.runEdit({ type: 'geom', params }, held.ids);
+    },
+    move({ point }) {
+      origin = point;
+    },
+    escape: () => 'exit',
+    overlay(overlay) {
+      if (!origin) return;
+      const { x: ox, y: oy } = origin;
+      const scaled = ({ x, y }: PlanPoint) => ({ x: ox + (x - ox) * ratio, y: oy + (y - oy) * ratio });
+      drawGhost(context, held.ids, scaled, overlay);
+    },
+    ui: () => ({
+      phase: 'origin',
+      hint: `Resize to ${Math.round(ratio * 1000) / 10} %${copy ? ' (a copy)' : ''}: click the origin · Esc leaves`,
+    }),
+    onStoreChange: held.onStoreChange,
+  };
+}

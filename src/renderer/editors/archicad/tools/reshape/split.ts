@@ -1,0 +1,66 @@
+import type { PlanPoint } from '../../../../../shared/cad/plan';
+import { pointDistance } from '../../../../../shared/geometry/rings';
+import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
+import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { elementSegments, lineCrossings } from '../../geometry/contours';
+import { holdSelection, SHORTEST } from '../modify/heldSelection';
+import { endlessLine, opLine } from './lines';
+
+const CROSSING_PX = 5;
+
+/** Cuts the selected elements where a line crosses them. */
+export const splitTool: ArchicadToolSpec = {
+  ...{ tool: 'split', ribbonId: 'edit.split', label: 'Split' },
+  create: createSplit,
+};
+
+function createSplit(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
+  const held = holdSelection(context, true);
+  let from: PlanPoint | null = null;
+  let to: PlanPoint | null = null;
+
+  return {
+    spec,
+    start: () =>
+      held.elements().some((element) => elementSegments(element).length > 0)
+        ? undefined
+        : 'Split: select walls, beams, lines, polylines, slabs or fills',
+    down({ point }) {
+      if (!from) {
+        [from, to] = [point, point];
+        return;
+      }
+      const line = [from, point] as const;
+      from = null;
+      if (pointDistance(...line) < SHORTEST) return;
+      context.exit();
+      const params = { command: 'split', line: opLine(line) } as const;
+      void context.edits.runEdit({ type: 'geom', params }, held.ids);
+    },
+    move({ point }) {
+      to = point;
+    },
+    up: () => {},
+    escape() {
+      if (!from) return 'exit';
+      from = null;
+      return 'consumed';
+    },
+    key: () => false,
+    anchor: () => from,
+    overlay({ ctx, view, dpr, paper }) {
+      if (!from || !to || pointDistance(from, to) < 1e-6) return;
+      const crossings = lineCrossings([from, to], held.elements()).map((center) => ({
+        ...{ kind: 'circle' as const, center, r: CROSSING_PX / view.scale },
+      }));
+      const shapes = [...endlessLine([from, to]), ...crossings];
+      drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
+    },
+    ui: () =>
+      from
+        ? { phase: 'end', hint: 'Click a second point on the split line · Esc steps back' }
+        : { phase: 'start', hint: 'Split: click a point the split line goes through' },
+    onStoreChange: held.onStoreChange,
+    dispose: () => {},
+  };
+}

@@ -1,0 +1,68 @@
+import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
+import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { roundCoord } from '../../geometry/points';
+import { holdSelection } from '../modify/heldSelection';
+import { opPoint } from './lines';
+
+/** Moves the corners of the selected elements that lie in a rectangle. */
+export const stretchTool: ArchicadToolSpec = {
+  ...{ tool: 'stretch', ribbonId: 'edit.stretch', label: 'Stretch' },
+  create: createStretch,
+};
+
+const HINTS = [
+  'Stretch: click a corner of the area whose nodes move',
+  'Click the opposite corner',
+  'Click the start of the stretch vector',
+  'Click where it goes · Esc steps back',
+] as const;
+
+const rectangle = (a: PlanPoint, b: PlanPoint): PlanRing => [a, { x: b.x, y: a.y }, b, { x: a.x, y: b.y }];
+
+function createStretch(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
+  const held = holdSelection(context, true);
+  let clicks: readonly PlanPoint[] = [];
+  let cursor: PlanPoint | null = null;
+  return {
+    spec,
+    start: () => (context.supports('stretch') ? undefined : 'Stretch needs the updated Archicad plugin.'),
+    down({ point }) {
+      clicks = [...clicks, point];
+      const [a, b, from, to] = clicks;
+      if (!a || !b || !from || !to) return;
+      context.exit();
+      const params = {
+        ...{ command: 'stretch' as const, polygon: rectangle(a, b).map(opPoint) },
+        vector: [roundCoord(to.x - from.x), roundCoord(to.y - from.y), 0] as const,
+      };
+      void context.edits.runEdit({ type: 'geom', params }, held.ids);
+    },
+    move({ point }) {
+      cursor = point;
+    },
+    up: () => {},
+    escape() {
+      if (clicks.length === 0) return 'exit';
+      clicks = [];
+      return 'consumed';
+    },
+    key: () => false,
+    anchor: () => clicks.at(-1) ?? null,
+    overlay({ ctx, view, dpr, paper }) {
+      const [a, b = cursor, from] = clicks;
+      if (!a || !b || !cursor) return;
+      const area = rectangle(a, b);
+      const shapes: PreviewShape[] = [{ kind: 'path', points: area, closed: true, dash: true }];
+      if (from) {
+        const [dx, dy] = [cursor.x - from.x, cursor.y - from.y];
+        const moved = area.map(({ x, y }) => ({ x: x + dx, y: y + dy }));
+        shapes.push({ kind: 'path', points: [from, cursor] }, { kind: 'path', points: moved, closed: true });
+      }
+      drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
+    },
+    ui: () => ({ phase: 'stretch', hint: HINTS[clicks.length] ?? HINTS[3] }),
+    onStoreChange: held.onStoreChange,
+    dispose: () => {},
+  };
+}
