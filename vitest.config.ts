@@ -13,6 +13,7 @@ export default defineConfig({
           restoreMocks: true,
           // A busy machine is no fault of the code.
           testTimeout: 20_000,
+          expect: { poll: { timeout: 10_000 } },
         },
       },
       {

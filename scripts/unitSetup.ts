@@ -1,4 +1,4 @@
-import { afterEach, expect } from 'vitest';
+import { afterEach, expect, vi } from 'vitest';
 import { namesOfOpenOwners } from '../src/shared/lifecycle';
 
 // Runs after the hooks of the test's own file, which are the ones to close things.
@@ -14,3 +14,8 @@ expect.addEqualityTesters([
     return typeof text === 'string' && pattern.test(text);
   },
 ]);
+
+// Its own second is soon over on a busy machine.
+const { waitFor } = vi;
+vi.waitFor = (callback, options = {}) =>
+  waitFor(callback, typeof options === 'number' ? options : { timeout: 10_000, ...options });

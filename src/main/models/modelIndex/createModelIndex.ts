@@ -189,7 +189,7 @@ export function createModelIndex(facts: ModelIndexNeeds): ModelIndex {
 
     async stop() {
       clearInterval(check);
-      for (const index of openIndexes()) index.close();
+      await Promise.all([...openIndexes()].map((index) => index.close()));
       await store.stop();
     },
   };

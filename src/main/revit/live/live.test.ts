@@ -60,9 +60,10 @@ test('all pages hear what happens in Revit, and who did it', async () => {
       ...[change, { kind: 'undo', source: 'editor' }, { kind: 'saved', source: 'editor', ids: [] }],
     ]);
   expect(live.revitLiveState(path)).toMatchObject({ savedAt: expect.any(Number) });
-  const lines = await journals.readRevitJournal(path);
   const line = { ids, result: 'observed', revision_before: before, revision_after: revision, op: 'Move' };
-  expect(lines).toMatchObject([{ kind: 'doc-changed', ...line }, { kind: 'undo' }, { kind: 'doc-saved' }]);
+  await expect
+    .poll(() => journals.readRevitJournal(path))
+    .toMatchObject([{ kind: 'doc-changed', ...line }, { kind: 'undo' }, { kind: 'doc-saved' }]);
 });
 
 test('a document that is closed is followed again when it is opened', async () => {

@@ -277,8 +277,7 @@ export class ProjectIndex {
 
   async decline(): Promise<void> {
     this.#manifest = { ...this.#manifest, indexing: false };
-    await this.save();
-    this.close();
+    await this.close();
   }
 
   async #write(): Promise<void> {
@@ -289,10 +288,13 @@ export class ProjectIndex {
     }
   }
 
-  close(): void {
+  /** Ends with the last write: what a model has just reached would else be done again at the next start. */
+  close(): Promise<void> {
+    const written = this.save();
     this.#closed.abort();
     this.#watch?.stop();
     for (const entry of this.entries) entry.close('keep');
+    return written;
   }
 
   #tell(): void {
