@@ -45,6 +45,15 @@ test('session keys are kept as texts, apart from the settings', async () => {
   expect(settings.getSetting('session:a')).toBeNull();
 });
 
+test('a sign-in that has ended is in no file any more', () => {
+  const store = new SettingsStore(folder);
+  store.setStorageValue('session:token', 'secret');
+  store.setSetting('ui.theme', 'dark');
+  store.deleteStorageValue('session:token');
+  for (const name of readdirSync(folder))
+    expect(readFileSync(join(folder, name), 'utf8')).not.toContain('secret');
+});
+
 test('the machine id is made once and taken from the file', () => {
   const id = new SettingsStore(folder).getMachineId();
   expect(id).toMatch(/^[0-9a-f-]{36}$/);

@@ -84,6 +84,8 @@ export class SettingsStore {
 
   deleteStorageValue(key: string): void {
     this.#delete(this.#content.storage, key);
+    // Once more, so that the state before holds no sign-in that has ended either.
+    this.#save();
   }
 
   /** The identity of this installation, made once. */
