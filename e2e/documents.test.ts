@@ -1,4 +1,6 @@
 import { writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { PNG } from 'pngjs';
 import { afterEach, expect, test } from 'vitest';
@@ -136,4 +138,35 @@ test('a file that is no document says so', async () => {
   await person.sees('Open in default app');
   await person.click('cut.ifc');
   await person.sees('This file ends in its middle');
+});
+
+test('a picture of the web loads once somebody wants it, and nothing of it is asked for before', async () => {
+  const asked: string[] = [];
+  const server = createServer((request, response) => {
+    asked.push(request.url ?? '');
+    response.end(PNG.sync.write(new PNG({ width: 8, height: 8 })));
+  }).listen(0, '127.0.0.1');
+  await new Promise((listening) => server.once('listening', listening));
+  const host = `127.0.0.1:${(server.address() as AddressInfo).port}`;
+  try {
+    app = await App.start();
+    const { person } = app;
+    const address = `http://${host}/secret.png`;
+    await app.openFolderWith({ 'notes.md': `Before\n\n![plan](${address})` });
+    await person.click('notes.md');
+    await person.sees(`Load picture from ${host}`);
+    // Nor by any other way that a planted text might find.
+    await person.page.evaluate((src) => {
+      new Image().src = src;
+    }, address);
+    await new Promise((rest) => setTimeout(rest, 500));
+    expect(asked).toEqual([]);
+    await person.press(`Load picture from ${host}`);
+    await person.page.waitForFunction(
+      () => document.querySelector<HTMLImageElement>('.markdown img')?.naturalWidth,
+    );
+    expect(asked).toEqual(['/secret.png']);
+  } finally {
+    server.close();
+  }
 });
