@@ -46,12 +46,18 @@ function queried(document: Document, filter: Fields): readonly Element[] {
   );
 }
 
+const annotations: ReadonlySet<string> = new Set([
+  ...['OST_Grids', 'OST_Levels', 'OST_TextNotes', 'OST_Dimensions', 'OST_SpotElevations', 'OST_DoorTags'],
+  ...['OST_Views', 'OST_Sheets'],
+]);
+
 export const elementRoutes: Readonly<Record<string, Route>> = {
   categories: read((revit, asked) => {
     const document = documentIn(revit, asked);
     return {
       categories: Object.entries(categories).map(([builtin, { name }]) => ({
         ...{ builtin, name },
+        type: annotations.has(builtin) ? 'Annotation' : 'Model',
         ...(asked.query.counts !== undefined && { count: countIn(document, builtin) }),
       })),
     };
