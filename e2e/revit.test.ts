@@ -170,3 +170,32 @@ test('a wall with a door is drawn, a column beside it and a level above the hous
   await person.press('Open');
   await person.sees('Floor Plan: Level 4');
 });
+
+test('properties are typed one after the other, and another view is opened from the Project Browser', async () => {
+  const { app, person, project, revit } = await openHouse();
+  const { page } = person;
+  await page.setViewport({ width: 1900, height: 1000 });
+  await page.waitForSelector('[role="tree"][aria-label="Project Browser"]');
+  const plan = await ShownPlan.of(app, project);
+  await plan.click(WALL);
+  await person.fill('Base Offset', '1,250');
+  await person.key('Tab');
+  await page.keyboard.type('2500');
+  await plan.click(DOOR);
+  await app.process.until('the wall has both', () => {
+    const shape = revit.document.elements.get(revit.idOf(WALL.mark))?.shape;
+    return shape?.kind === 'wall' && shape.bottom === 1.25 && shape.height === 2.5;
+  });
+
+  await person.press('Type: Entrance Door, 1100 x 2200');
+  await person.press('885 x 2100');
+  await person.press('Type: Door, 885 x 2100');
+  await person.key('Escape');
+  await page.locator('::-p-aria([name="Upper Floor"][role="treeitem"])').click({ count: 2 });
+  await person.sees('Floor Plan: Upper Floor');
+  await person.key('KeyW', 'KeyA');
+  await person.fill('Base Offset', '300');
+  await person.press('Type: Basic Wall, Exterior - Brick 365');
+  await person.key('Escape');
+  await person.sees('Placing Wall');
+});

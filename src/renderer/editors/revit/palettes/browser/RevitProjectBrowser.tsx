@@ -2,6 +2,7 @@ import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { toast } from 'sonner';
 import { useShallow } from 'zustand/react/shallow';
 import { coreErrorMessage } from '../../../../app/backend/coreErrorMessage';
+import { isHttpUrl } from '../../../../app/tabs/tabKinds';
 import { BusyRing } from '../../../../kit/BusyRing';
 import { useRevit, useRevitEditor } from '../../editorContext';
 import { type RevitBrowserNode, revitBrowserTree } from './browserTree';
@@ -97,7 +98,10 @@ function useFamilies(isWanted: boolean) {
   const categories = useRevit((state) => state.categories);
   const isReady = useRevit((state) => state.catalogLoaded);
   const refreshes = useRevit((state) => state.planRefreshes);
-  const [families, setFamilies] = useState<readonly RevitBrowserNode[] | null>(null);
+  const [families, setFamilies] = useState<readonly RevitBrowserNode[] | null>(
+    // Behind a plan from the web there is no Revit to ask.
+    () => (isHttpUrl(src) ? [] : null),
+  );
   const [isReading, setReading] = useState(false);
   const readAt = useRef<number | null>(null);
   useEffect(() => {

@@ -27,6 +27,8 @@ export function RevitTypeSelector(props: RevitTypeSelectorProps) {
   const { categories, family, type, readOnly = false, disabledReason, mode, onPick } = props;
   const [isOpen, setOpen] = useState(false);
   const isEnabled = !readOnly && categories.length > 0 && !disabledReason;
+  // Else it would open by itself as soon as it can.
+  if (isOpen && !isEnabled) setOpen(false);
   return (
     <Popover open={isOpen && isEnabled} onOpenChange={setOpen}>
       <PopoverTrigger
