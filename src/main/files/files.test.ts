@@ -58,6 +58,7 @@ describe('reading a file', () => {
     ['/a\0b', 'Invalid path'],
     ['a b.PDF', 'Only absolute paths can be read'],
     ['~', 'Not a file'],
+    ['~/gone.txt', 'That item no longer exists.'],
     ['~/large.bin', 'File too large (600 MB)'],
   ])('refuses %j', async (path, message) => {
     await expect(files.read(path)).rejects.toThrow(new Error(message));

@@ -1,4 +1,4 @@
-import { readFile, stat } from 'node:fs/promises';
+import { access, constants, readFile, stat } from 'node:fs/promises';
 import { basename, isAbsolute } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { IMAGE_TYPES } from '../../shared/imageTypes';
@@ -7,6 +7,7 @@ import type { FileStat, OpenDialogOptions, PickedFile } from '../../shared/recor
 import { expandHome } from '../../shell/expandHome';
 import { FileBytes } from '../../shell/fileBytes';
 import type { DesktopShell } from '../../shell/shell';
+import { explorerError } from '../explorer/failures';
 import type { HandlersOf } from '../handlers/handler';
 import { mimeTypeOf } from './mimeTypes';
 import { savePastedImage } from './pastedImages';
@@ -101,7 +102,11 @@ async function fileBytes(given: unknown, home: string): Promise<FileBytes> {
   const path = expandHome(localPathOf(given.trim()), home);
   if (path.includes('\0')) throw new Error('Invalid path');
   if (!isAbsolute(path)) throw new Error('Only absolute paths can be read');
-  const found = await stat(path);
+  const found = await access(path, constants.R_OK)
+    .then(() => stat(path))
+    .catch((error) => {
+      throw new Error(explorerError(error).message, { cause: error });
+    });
   if (!found.isFile()) throw new Error('Not a file');
   if (found.size > LARGEST_FILE) throw new Error(`File too large (${Math.round(found.size / MIB)} MB)`);
   return new FileBytes(path);
