@@ -1,0 +1,37 @@
+import { X } from 'lucide-react';
+import { RhinoTextInput } from './fields';
+
+export interface KeyedTextProps {
+  readonly name: string;
+  /** Null where the objects differ. */
+  readonly value: string | null;
+  readonly disabled?: boolean;
+  onCommit(text: string): void;
+  onRemove(): void;
+}
+
+/** A text with the key under which it is kept. */
+export const KeyedText = ({ name, value, disabled = false, onCommit, onRemove }: KeyedTextProps) => (
+  <div className="group flex min-h-6 items-center gap-1.5 px-2 text-sm">
+    <span title={name} className="w-26 shrink-0 truncate text-ink-2">
+      {name}
+    </span>
+    <RhinoTextInput
+      label={name}
+      value={value ?? ''}
+      placeholder={value === null ? 'Varies' : undefined}
+      disabled={disabled}
+      onCommit={onCommit}
+    />
+    <button
+      type="button"
+      title="Remove"
+      aria-label={`Remove ${name}`}
+      disabled={disabled}
+      className="shrink-0 rounded-xs p-0.5 text-ink-3 opacity-0 hover:bg-hover hover:text-ink focus-visible:opacity-100 group-hover:opacity-100"
+      onClick={onRemove}
+    >
+      <X aria-hidden="true" className="size-3" />
+    </button>
+  </div>
+);

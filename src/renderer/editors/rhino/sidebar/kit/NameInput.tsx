@@ -1,0 +1,42 @@
+import { type KeyboardEvent, useRef } from 'react';
+
+export interface NameInputProps {
+  /** What it is called now; empty for something new. */
+  readonly name?: string;
+  readonly label: string;
+  /** Called with another name than before, when the field is left by any way but Escape. */
+  onSubmit(name: string): void;
+  onDone(): void;
+}
+
+/** Takes a name in place of what bears it, or for something new. */
+export function NameInput({ name = '', label, onSubmit, onDone }: NameInputProps) {
+  const isCancelled = useRef(false);
+
+  function onKeyDown(event: KeyboardEvent<HTMLInputElement>): void {
+    if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+    isCancelled.current = event.key === 'Escape';
+    event.preventDefault();
+    event.currentTarget.blur();
+  }
+
+  return (
+    <input
+      // biome-ignore lint/a11y/noAutofocus: it opens where the user has just asked for it
+      autoFocus
+      type="text"
+      aria-label={label}
+      placeholder={name === '' ? label : undefined}
+      spellCheck={false}
+      className="field h-5.5 w-full min-w-0 rounded-sm px-1.5 text-ink text-sm"
+      defaultValue={name}
+      onFocus={({ target }) => target.select()}
+      onKeyDown={onKeyDown}
+      onBlur={({ target }) => {
+        const typed = target.value.trim();
+        if (!isCancelled.current && typed !== '' && typed !== name) onSubmit(typed);
+        onDone();
+      }}
+    />
+  );
+}
