@@ -1,0 +1,109 @@
+import type { RhinoLayer, RhinoObject } from '../../../../../shared/cad/rhino/document';
+
+export interface LayerRow {
+  readonly layer: RhinoLayer;
+  /** 0 at the top. */
+  readonly depth: number;
+  readonly children: number;
+}
+
+/** Each layer before those below it. A layer whose parent is missing stands at the top. */
+export function flattenRhinoLayers(layers: readonly RhinoLayer[]): readonly LayerRow[] {
+  const known = new Set(layers.map(({ id }) => id));
+  const below = new Map<string | null, RhinoLayer[]>();
+  for (const layer of layers) {
+    const parent = layer.parent !== null && known.has(layer.parent) ? layer.parent : null;
+    const others = below.get(parent);
+    if (others) others.push(layer);
+    else below.set(parent, [layer]);
+  }
+  const rows: LayerRow[] = [];
+  const add = (parent: string | null, depth: number): void => {
+    for (const layer of below.get(parent) ?? []) {
+      rows.push({ layer, depth, children: below.get(layer.id)?.length ?? 0 });
+      add(layer.id, depth + 1);
+    }
+  };
+  add(null, 0);
+  return rows;
+}
+
+/** The layers with all that lie below them. */
+export function withSublayers(rows: readonly LayerRow[], ids: ReadonlySet<string>): ReadonlySet<string> {
+  const found = new Set(ids);
+  for (const { layer } of rows) if (layer.parent !== null && found.has(layer.parent)) found.add(layer.id);
+  return found;
+}
+
+/** What lies on the layers, for their filters. */
+export interface LayerContents {
+  readonly used: ReadonlySet<string>;
+  readonly selected: ReadonlySet<string>;
+}
+
+export function layerContents(
+  objects: ReadonlyMap<string, RhinoObject>,
+  selected: ReadonlySet<string>,
+): LayerContents {
+  const layersOf = (ids: Iterable<string>) =>
+    new Set(Array.from(ids, (id) => objects.get(id)?.layer).filter((layer) => layer != null));
+  return { used: layersOf(objects.keys()), selected: layersOf(selected) };
+}
+
+export interface LayerFilter {
+  readonly id: string;
+  readonly label: string;
+  accepts(layer: RhinoLayer, contents: LayerContents): boolean;
+}
+
+export const rhinoLayerFilters: readonly LayerFilter[] = [
+  { id: 'on', label: 'On Layers', accepts: ({ visible }) => visible },
+  { id: 'off', label: 'Off Layers', accepts: ({ visible }) => !visible },
+  { id: 'locked', label: 'Locked Layers', accepts: ({ locked }) => locked },
+  { id: 'unlocked', label: 'Unlocked Layers', accepts: ({ locked }) => !locked },
+  { id: 'objects', label: 'Layers with Objects', accepts: ({ id }, { used }) => used.has(id) },
+  { id: 'empty', label: 'Empty Layers', accepts: ({ id }, { used }) => !used.has(id) },
+  { id: 'selected', label: 'Selected Layers', accepts: ({ id }, { selected }) => selected.has(id) },
+];
+
+export interface LayerView {
+  readonly collapsed: ReadonlySet<string>;
+  readonly search: string;
+  /** One that accepts a layer is enough to keep it. */
+  readonly filters: ReadonlySet<string>;
+  /** By name, forwards or backwards; 0 keeps the tree. */
+  readonly sort: -1 | 0 | 1;
+}
+
+export function visibleLayers(
+  rows: readonly LayerRow[],
+  { collapsed, search, filters, sort }: LayerView,
+  contents: LayerContents,
+): readonly LayerRow[] {
+  const hidden = new Set<string>();
+  const wanted = search.trim().toLowerCase();
+  const chosen = rhinoLayerFilters.filter(({ id }) => filters.has(id));
+  const shown = rows.filter(({ layer }) => {
+    if (layer.parent !== null && (collapsed.has(layer.parent) || hidden.has(layer.parent))) {
+      hidden.add(layer.id);
+      return false;
+    }
+    const isFound = layer.path.toLowerCase().includes(wanted);
+    return isFound && (chosen.length === 0 || chosen.some(({ accepts }) => accepts(layer, contents)));
+  });
+  return sort === 0 ? shown : shown.sort((a, b) => a.layer.name.localeCompare(b.layer.name) * sort);
+}
+
+/** All between two rows, in either direction, with both. */
+export function layersBetween(rows: readonly LayerRow[], from: string, to: string): readonly string[] {
+  const ids = rows.map(({ layer }) => layer.id);
+  const [a, b] = [ids.indexOf(from), ids.indexOf(to)];
+  return a < 0 ? [to] : ids.slice(Math.min(a, b), Math.max(a, b) + 1);
+}
+
+export function newLayerName(layers: readonly Pick<RhinoLayer, 'name'>[]): string {
+  const taken = new Set(layers.map(({ name }) => name));
+  let number = 1;
+  while (taken.has(`New Layer ${number}`)) number += 1;
+  return `New Layer ${number}`;
+}

@@ -1,0 +1,49 @@
+import { Plus } from 'lucide-react';
+import { useState } from 'react';
+import { useRhino, useRhinoState } from '../../editorContext';
+import { RhinoIconButton, RhinoPanelToolbar } from '../../sidebar/kit/frame';
+import { KeyedText } from '../../sidebar/kit/KeyedText';
+import { NameInput } from '../../sidebar/kit/NameInput';
+import { PanelSearch } from '../../sidebar/kit/PanelSearch';
+import { useSelectedObjects } from './useRhinoSelection';
+import { userTextRows } from './userText';
+
+export function RhinoUserTextPage() {
+  const { edits } = useRhino();
+  const records = useSelectedObjects();
+  const isLive = useRhinoState(({ tier }) => tier === 'live');
+  const [isAdding, setAdding] = useState(false);
+  const [search, setSearch] = useState('');
+  const ids = records.map(({ id }) => id);
+  const write = (key: string, text: string) =>
+    void edits.run('User text', [{ op: 'rh.usertext', ids, set: { [key]: text } }]);
+  return (
+    <>
+      <RhinoPanelToolbar>
+        <RhinoIconButton title="Add a key" disabled={!isLive} onClick={() => setAdding(true)}>
+          <Plus aria-hidden="true" />
+        </RhinoIconButton>
+        <PanelSearch value={search} onChange={setSearch} />
+      </RhinoPanelToolbar>
+      <div className="flex gap-1.5 px-2 py-0.5 text-ink-2 text-sm">
+        <span className="w-26">Key</span>
+        <span>Value</span>
+      </div>
+      {isAdding && (
+        <div className="px-2 pb-1">
+          <NameInput label="Key" onSubmit={(key) => write(key, '')} onDone={() => setAdding(false)} />
+        </div>
+      )}
+      {userTextRows(records, search).map(({ key, value }) => (
+        <KeyedText
+          key={key}
+          name={key}
+          value={value}
+          disabled={!isLive}
+          onCommit={(text) => write(key, text)}
+          onRemove={() => void edits.run('User text', [{ op: 'rh.usertext', ids, remove: [key] }])}
+        />
+      ))}
+    </>
+  );
+}

@@ -1,0 +1,14 @@
+import { createContext, useContext } from 'react';
+
+export interface Sidebar {
+  /** Shows a panel, with a tab of its own from then on. */
+  openPanel(id: string): void;
+}
+
+export const SidebarContext = createContext<Sidebar | null>(null);
+
+export function useSidebar(): Sidebar {
+  const sidebar = useContext(SidebarContext);
+  if (!sidebar) throw new Error('SidebarContext is missing');
+  return sidebar;
+}
