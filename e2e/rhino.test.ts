@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, expect, test } from 'vitest';
 import { saveDocumentFile } from '../src/simulators/rhino/documentFile';
+import { objectRecord } from '../src/simulators/rhino/records';
 import { seedState } from '../src/simulators/rhino/seed';
 import { type RhinoSimulator, startRhinoSimulator } from '../src/simulators/rhino/startRhinoSimulator';
 import type { Thing } from '../src/simulators/rhino/state';
@@ -108,4 +109,62 @@ test('a document shows as it was saved, follows Rhino once that has it open, and
   await selects(next, isDrawn);
   await person.key('Delete');
   await process.until('Rhino has deleted it all', () => next.document.state.objects.size < 9);
+}, 120_000);
+
+test('commands are typed, clicks snap to what is there, and handles move the selection', async () => {
+  app = await App.start();
+  const { person, process, machine } = app;
+  const { page } = person;
+  await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
+  const project = join(machine.home, 'Harbour House', 'House.3dm');
+  await saveDocumentFile(project, { ...seedState(), objects: new Map() });
+  rhino = await startRhinoSimulator({ project, home: machine.home });
+  const { document } = rhino;
+  await person.click('House.3dm');
+  await person.sees(/^Live$/m);
+
+  const known = new Set<string>();
+  const drawn = async () => {
+    const find = () => [...document.state.objects.values()].find(({ id }) => !known.has(id));
+    await process.until('Rhino has drawn it', () => find() !== undefined);
+    const { id = '' } = find() ?? {};
+    known.add(id);
+    return id;
+  };
+  const boundsOf = (id: string) => {
+    const thing = document.state.objects.get(id);
+    return thing && objectRecord(document.state, thing).bounds;
+  };
+  await page.locator('::-p-aria([name="Command"][role="textbox"])').click();
+  await page.keyboard.type('line\n0,-30000\n10000,-30000\n');
+  const line = await drawn();
+  rhino.act('select', { ids: [line] });
+
+  const view = await page.waitForSelector('[data-rhino-view=Top]');
+  const { x = 0, y = 0, width = 0, height = 0 } = (await view?.boundingBox()) ?? {};
+  const [middle, across] = [x + width / 2, y + height / 2];
+  // The line has to be drawn here before it can be looked at, and Rhino tells its points once it is pointed at.
+  for (let look = 0; look < 30 && !(await person.shown()).includes('mid'); look += 1) {
+    await page.keyboard.press('Escape');
+    await page.keyboard.type('zoomselected\ncircle\n');
+    for (const pixel of [1, 2, 3]) {
+      await page.mouse.move(middle + pixel, across + 2);
+      await wait(150);
+    }
+  }
+  await page.mouse.click(middle + 3, across + 2);
+  await person.sees('Radius:');
+  await page.keyboard.type('500\n');
+  expect(boundsOf(await drawn())).toEqual([
+    [4500, -30500, 0],
+    [5500, -29500, 0],
+  ]);
+
+  await person.sees('Command:');
+  await page.mouse.move(middle + 96, across);
+  await page.mouse.down();
+  await page.mouse.move(middle + 126, across + 20, { steps: 3 });
+  await page.mouse.up();
+  await process.until('Rhino has moved the line', () => (boundsOf(line)?.[0][0] ?? 0) > 100);
+  expect(boundsOf(line)?.map((corner) => corner[1])).toEqual([-30_000, -30_000]);
 }, 120_000);

@@ -42,7 +42,7 @@ export function RhinoCommandLine() {
   return (
     <section aria-label="Command line" className="shrink-0 border-b bg-canvas font-mono text-xs">
       <History />
-      <div className="flex h-7 items-center gap-2 border-line border-t px-2">
+      <div className="flex h-8 items-center gap-2 border-line border-t px-2">
         <Hint content={prompt} side="bottom">
           <span role="status" className="max-w-[60%] shrink-0 truncate text-ink">
             {prompt}:

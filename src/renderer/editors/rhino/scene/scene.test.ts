@@ -13,6 +13,9 @@ import {
   Vector3,
 } from 'three';
 import { expect, test } from 'vitest';
+import { writeRhinoGlb } from '../../../../shared/cad/rhino/glb';
+import { loadGltf } from '../../../models/loading/gltf/gltfLoader';
+import { DrawnModel } from './DrawnModel';
 import { rhinoMatrixToViewer, rhinoToViewer, toRhinoMatrix, viewerToRhino } from './frame';
 import { RhinoWireOverlay } from './RhinoWireOverlay';
 
@@ -83,4 +86,13 @@ test('points and transforms of the model lead to what is drawn and back', () => 
   const moved = drawn.clone().applyMatrix4(rhinoMatrixToViewer(frame, turn));
   const [x, y, z] = new Vector3(1000, 2500, 5000).applyMatrix4(turn).toArray();
   expect(moved.distanceTo(rhinoToViewer(frame, [x, y, z]))).toBeLessThan(1e-9);
+});
+
+test('a drawn model knows in which unit and around which point it was written', async () => {
+  const extras = { units: 'Millimeters', unit_scale_m: 0.001, origin: [500_000, 0, 0] } as const;
+  const bytes = Uint8Array.from(writeRhinoGlb([], extras));
+  const { signal } = new AbortController();
+  const drawn = await DrawnModel.build(await loadGltf(bytes), [], { signal });
+  expect(drawn.frame).toEqual({ scale: 0.001, origin: [500_000, 0, 0] });
+  drawn.dispose();
 });
