@@ -1,5 +1,6 @@
-import { type ComponentProps, useEffect, useEffectEvent, useRef, useState } from 'react';
+import type { ComponentProps } from 'react';
 import { cn } from '../../../kit/cn';
+import { useTypedText } from '../useTypedText';
 import type { ToolOption } from './toolOption';
 
 const LABEL = 'flex shrink-0 items-center gap-1.5 whitespace-nowrap has-disabled:opacity-50';
@@ -14,45 +15,17 @@ interface TypedFieldProps {
   onCommit(typed: string): void;
 }
 
-/** What is typed counts once the field is left. */
 function TypedField({ label, title, value, disabled, className, inputMode, onCommit }: TypedFieldProps) {
-  const input = useRef<HTMLInputElement>(null);
-  const [typed, setTyped] = useState<string | null>(null);
-  const commit = useEffectEvent(() => {
-    setTyped(null);
-    if (typed !== null) onCommit(typed);
-  });
-  const isTyping = typed !== null;
-  useEffect(() => {
-    if (!isTyping) return;
-    // The plan hears a press before the field loses the keyboard, and would draw with what held until then.
-    const onPointerDown = ({ target }: PointerEvent) => {
-      if (target !== input.current) commit();
-    };
-    window.addEventListener('pointerdown', onPointerDown, true);
-    return () => window.removeEventListener('pointerdown', onPointerDown, true);
-  }, [isTyping]);
+  const { field } = useTypedText(value, onCommit);
   return (
     <label title={title} className={LABEL}>
       {label}
       <input
-        ref={input}
+        {...field}
         aria-label={label || title}
-        value={typed ?? value}
         disabled={disabled}
         inputMode={inputMode}
         className={cn('field h-5.5 px-1.5 text-xs', className)}
-        onFocus={({ currentTarget }) => currentTarget.select()}
-        onChange={(event) => setTyped(event.target.value)}
-        onBlur={() => commit()}
-        onKeyDown={(event) => {
-          if (event.key !== 'Enter' && event.key !== 'Escape') return;
-          event.preventDefault();
-          event.stopPropagation();
-          if (event.key === 'Escape') setTyped(null);
-          else commit();
-          event.currentTarget.blur();
-        }}
       />
     </label>
   );

@@ -5,6 +5,7 @@ import { useRevit, useRevitEdits, useRevitStore } from '../editorContext';
 import type { RevitNamed, RevitPlacementRowContext } from '../editorTypes';
 import { activeRevitView, revitViewIdOf, storyOf } from '../store/views';
 import { revitInstanceLabel, revitPlacementRows } from '../tools/placement/rows';
+import { setPlacementValues } from '../tools/placement/values';
 import { PaletteFrame } from './PaletteFrame';
 import { RevitParamEditor } from './params/RevitParamEditor';
 import { RevitParamGroupRow, RevitParamLine, useOpenGroups } from './params/RevitParamGroupTable';
@@ -63,9 +64,9 @@ export function RevitPlacementProperties() {
                     if (value === undefined)
                       toast.error(`"${text}" is not a value Revit accepts for ${row.name}`);
                     else
-                      store
-                        .getState()
-                        .updatePlacement(({ values }) => ({ values: { ...values, [row.key]: value } }));
+                      setPlacementValues({ store, placement: () => store.getState().placement }, tool, {
+                        [row.key]: value,
+                      });
                   }}
                   onDirty={(leave) => setCommitTyped(() => leave)}
                 />

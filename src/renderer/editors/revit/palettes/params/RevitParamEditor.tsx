@@ -1,7 +1,8 @@
-import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useEffectEvent } from 'react';
 import { BusyRing } from '../../../../kit/BusyRing';
 import { cn } from '../../../../kit/cn';
 import type { RevitNamed } from '../../editorTypes';
+import { useTypedText } from '../../useTypedText';
 import { type RevitParamKind, revitParamEditText, VARIES } from './paramRows';
 
 export interface RevitParamEditorProps {
@@ -32,7 +33,7 @@ export function RevitParamEditor(props: RevitParamEditorProps) {
   }
   return (
     <span
-      title={busy ? 'Applying in Revit…' : undefined}
+      title={busy ? 'Applying in Revit…' : display || undefined}
       aria-busy={busy}
       className="flex min-w-0 flex-1 items-center gap-1"
     >
@@ -104,62 +105,31 @@ function Choice(props: RevitParamEditorProps) {
 
 const UNITS: Partial<Record<RevitParamKind, string>> = { mm: 'mm', deg: '°' };
 
-/** What is typed is sent when the field is left. Nothing that comes from Revit meanwhile replaces it. */
 function TypedValue({ label, kind, display, varies, value, onCommit, onDirty }: RevitParamEditorProps) {
-  const input = useRef<HTMLInputElement>(null);
   const text = revitParamEditText(kind, display, value);
-  const [typed, setTyped] = useState<string | null>(null);
-  const isDiscarded = useRef(false);
+  const { typed, leave, field } = useTypedText(text, (wanted) => {
+    if (wanted.trim() !== text.trim()) onCommit(wanted);
+  });
   const isDirty = typed !== null && typed !== text;
   const unit = UNITS[kind];
-  const report = useEffectEvent((leave: (() => void) | null) => onDirty?.(leave));
-
+  const report = useEffectEvent((waits: boolean) => onDirty?.(waits ? leave : null));
   useEffect(() => {
     if (!isDirty) return;
-    const leave = () => input.current?.blur();
-    // A press on the drawing may select something else before the field loses the keyboard.
-    const onPointerDown = ({ target }: PointerEvent) => {
-      if (target !== input.current) leave();
-    };
-    window.addEventListener('pointerdown', onPointerDown, true);
-    report(leave);
-    return () => {
-      window.removeEventListener('pointerdown', onPointerDown, true);
-      report(null);
-    };
+    report(true);
+    return () => report(false);
   }, [isDirty]);
-
-  function commit(): void {
-    const wanted = isDiscarded.current ? null : typed;
-    isDiscarded.current = false;
-    setTyped(null);
-    if (wanted === null || wanted.trim() === text.trim()) return;
-    onCommit(wanted);
-  }
 
   return (
     <>
       <input
-        ref={input}
+        {...field}
         aria-label={label}
-        title={unit ? display : undefined}
-        value={typed ?? text}
         placeholder={varies ? VARIES : undefined}
         inputMode={kind === 'text' ? undefined : 'decimal'}
         className={cn(
           'h-5 min-w-0 flex-1 rounded-sm border bg-transparent px-1.25 placeholder:text-ink-3 placeholder:italic',
           isDirty ? 'border-accent' : 'border-transparent hover:border-line-strong',
         )}
-        onFocus={({ currentTarget }) => currentTarget.select()}
-        onChange={({ target }) => setTyped(target.value)}
-        onBlur={commit}
-        onKeyDown={(event) => {
-          if (event.key !== 'Enter' && event.key !== 'Escape') return;
-          event.preventDefault();
-          event.stopPropagation();
-          isDiscarded.current = event.key === 'Escape';
-          event.currentTarget.blur();
-        }}
       />
       {unit && <span className="shrink-0 pr-1.5 text-ink-3">{unit}</span>}
     </>
