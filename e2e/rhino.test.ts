@@ -160,7 +160,7 @@ test('commands are typed, clicks snap to what is there, and handles move the sel
     [5500, -29500, 0],
   ]);
 
-  await person.sees('Command:');
+  await page.waitForSelector('[data-rhino-tool=""]');
   await page.mouse.move(middle + 96, across);
   await page.mouse.down();
   await page.mouse.move(middle + 126, across + 20, { steps: 3 });

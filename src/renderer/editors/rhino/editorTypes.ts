@@ -175,6 +175,8 @@ export interface RhinoQuestions {
 /** Runs one command at a time, and gives it clicks and typed answers. */
 export interface RhinoRunner {
   readonly running: boolean;
+  /** The command waits for an answer; else it is at work. */
+  readonly asks: boolean;
   readonly wantsPoint: boolean;
   readonly wantsObjects: boolean;
   /** The plane of the view that is worked in; the views set it. */

@@ -55,6 +55,10 @@ export class RhinoCommandRunner implements RhinoRunner {
     return this.#run !== null;
   }
 
+  get asks(): boolean {
+    return this.#run !== null && this.#run.question !== null;
+  }
+
   get wantsPoint(): boolean {
     return this.#run?.question?.kind === 'point';
   }
@@ -95,6 +99,7 @@ export class RhinoCommandRunner implements RhinoRunner {
         }
         run.question = question((value) => {
           run.question = null;
+          this.#publish({ ...idleRunner, name: run.name });
           resolve(value);
         });
         this.#publish({ ...idleRunner, name: run.name, ...prompt });

@@ -56,7 +56,8 @@ export const copyObjects = changing('copy', async (ids, ask, { edit }) => {
     const to = await ask.getPoint({ prompt, base, optional: true });
     if (!to) return;
     const matrix = toRhinoMatrix(moveBetween(base, to));
-    await edit('Copy', [{ op: 'rh.transform', ids, matrix, copy: true }]);
+    // The next point can be clicked while Rhino still copies.
+    void edit('Copy', [{ op: 'rh.transform', ids, matrix, copy: true }]);
   }
 });
 

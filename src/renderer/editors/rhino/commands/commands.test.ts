@@ -12,7 +12,7 @@ import { RhinoCommandRunner } from './RhinoCommandRunner';
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 
 /** A tab without views: points are clicked by their coordinates, everything else is typed. */
-function openTab(selected: readonly string[] = []) {
+function openTab(selected: readonly string[] = [], answer = Promise.resolve({})) {
   const store = createRhinoDocStore(PATH);
   const state = () => store.getState();
   const runner = new RhinoCommandRunner((next) => state().setRunner(next));
@@ -23,7 +23,7 @@ function openTab(selected: readonly string[] = []) {
     plane: () => rhinoViewCPlanes[state().activeView],
     edit: async (label, operations) => {
       sent.push({ label, operations });
-      return {};
+      return answer;
     },
     selection: () => [...state().selected],
     select: (ids) => state().setSelected(ids),
@@ -105,8 +105,11 @@ test.each<[steps: readonly (string | RhinoPoint)[], operations: readonly object[
   expect(tab.sent.length).toBeLessThanOrEqual(1);
 });
 
+/** Of a Rhino that takes its time. */
+const noAnswer = new Promise<never>(() => {});
+
 test('copies are all measured from the same point, until Enter', async () => {
-  const tab = openTab();
+  const tab = openTab([], noAnswer);
   await tab.do('copy');
   expect(tab.state().runner.prompt).toBe('Select objects to copy. Press Enter when done');
   tab.state().setSelected(['a']);
@@ -173,8 +176,10 @@ test('Rhino gets all that the viewer has no command for, and says why it refuses
   expect(tab.state().history.at(-1)).toEqual({ text: 'Dolva is working in this model.', kind: 'error' });
 });
 
-test('Enter starts the last command again', async () => {
-  const tab = openTab();
-  await tab.do('Point', O, '', [1, 0, 0]);
+test('Enter starts the last command again, also before Rhino has answered', async () => {
+  const tab = openTab([], noAnswer);
+  await tab.do('Point', O);
+  expect(tab.state().runner).toMatchObject({ name: 'Point', prompt: '' });
+  await tab.do('', [1, 0, 0]);
   expect(tab.operations()).toMatchObject([{ point: O }, { point: [1, 0, 0] }]);
 });

@@ -36,9 +36,9 @@ export function createCommands(store: RhinoDocStore, context: RhinoCommandContex
     start,
     submit(typed) {
       const text = typed.trim();
-      if (runner.running) {
-        // Enter can come while the command is at work and asks for nothing.
-        if (!runner.submit(text) && text !== '') log(`Unknown input: ${text}`, 'error');
+      // A command that asks nothing more has sent its edit: whoever is quick goes on with the next one.
+      if (runner.asks) {
+        if (!runner.submit(text)) log(`Unknown input: ${text}`, 'error');
       } else if (text === '') {
         if (last !== null) start(last);
       } else if (!start(text)) {
