@@ -179,6 +179,7 @@ export function expandArcs(
   points: PlanRing,
   arcs: readonly OutlineArc[] | null | undefined,
   closed: boolean,
+  maxStep = FINE_STEP,
 ): PlanRing {
   if (!arcs?.length) return points;
   const last = points.length - 1;
@@ -190,7 +191,7 @@ export function expandArcs(
   return points.flatMap((point, at) => {
     const next = at < last ? points[at + 1] : closed ? points[0] : undefined;
     const arc = next && arcFromChord(point, next, angleAt.get(at) ?? 0);
-    return arc ? [point, ...innerPoints(arc, stepCount(arc.sweep, FINE_STEP, 4))] : [point];
+    return arc ? [point, ...innerPoints(arc, stepCount(arc.sweep, maxStep, 4))] : [point];
   });
 }
 

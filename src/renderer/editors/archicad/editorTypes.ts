@@ -408,6 +408,8 @@ export interface ArchicadEditorState {
   readonly clipboard: EditorClipboard | null;
   readonly picked: PickedParameters | null;
   readonly pickedHole: { readonly id: string; readonly contour: number; readonly at: PlanPoint } | null;
+  /** Of an area, the node that the fillet dialog is about, or all nodes beside it; null for the selection. */
+  readonly filletTarget: { readonly id: string; readonly at: PlanPoint; readonly all: boolean } | null;
   readonly boxPending: boolean;
   readonly areaDraft: { readonly shape: string; readonly nodes: number } | null;
   readonly quickHeld: boolean;

@@ -1,9 +1,12 @@
+import { archicadPluginSupports } from '../../../../shared/cad/archicad/plugin';
 import type { PlanCanvasProps } from '../../../plans/canvas/planCanvasTypes';
 import type { PlanPointer, PlanScene } from '../../../plans/planTypes';
 import type { ArchicadEditor, EditHit } from '../editorTypes';
+import { hitTestElement } from '../geometry/hits';
 import { activeView, isPlanOrWorksheetView, liveWriteBlock } from '../store/readers';
 import { dragTool } from '../tools/drag';
-import { featureAt } from './selectionHandles';
+import { openPetPalette } from '../tools/nodes/petPalette';
+import { featureAt, shownElements } from './selectionHandles';
 import { editText, textAt } from './textEdits';
 
 /** So near counts as on it. */
@@ -30,12 +33,39 @@ export function canvasActions(editor: ArchicadEditor, scene: () => PlanScene | n
     return isFreeToEdit() ? featureAt(state(), scene(), plan, reach()) : null;
   }
 
+  /** The first click on a hole of the only selected element picks the hole. Answers whether it did. */
+  function pickHole({ plan }: PlanPointer): boolean {
+    const { selected, pickedHole, live } = state();
+    const element = selected.length === 1 ? shownElements(state()).get(selected[0] ?? '') : undefined;
+    const canChange =
+      element?.type !== 'Zone' || archicadPluginSupports(live?.addon?.version, 'zoneRoofGeometry');
+    const hit = element && canChange && isFreeToEdit() ? hitTestElement(element, plan, reach()) : null;
+    const isHole = (hit?.kind === 'vertex' || hit?.kind === 'edge') && hit.contour > 0;
+    const isPicked = isHole && pickedHole?.id === hit.id && pickedHole.contour === hit.contour;
+    if (isPicked && element?.type === 'Mesh') return true;
+    if (isHole && !isPicked) {
+      const { id, contour } = hit;
+      store.setState({ pickedHole: { id, contour, at: hit.kind === 'vertex' ? hit.at : hit.a } });
+      return true;
+    }
+    if (pickedHole) store.setState({ pickedHole: null });
+    return false;
+  }
+
   return {
     onPick(id, additive, pointer) {
       const { tool, selected, inPlaceText, pick, setSelected } = state();
       // The click only ends the text.
       if (inPlaceText) return undefined;
       if (tool === 'marquee') return areas.begin(pointer);
+      if (!additive) {
+        if (pickHole(pointer)) return undefined;
+        const feature = featureUnder(pointer);
+        if (feature) {
+          openPetPalette(editor, feature, pointer);
+          return undefined;
+        }
+      }
       if (id === null) {
         if (additive || selected.length === 0) return areas.begin(pointer);
         setSelected([]);
@@ -47,7 +77,11 @@ export function canvasActions(editor: ArchicadEditor, scene: () => PlanScene | n
     },
     onDragStart(press) {
       if (state().inPlaceText) return true;
-      if (!featureUnder(press)) return areas.dragStart(press);
+      const feature = featureUnder(press);
+      if (!feature) return areas.dragStart(press);
+      // A node or an end of the only selected element goes alone; whatever else is dragged takes all along.
+      const isNode = feature.kind === 'vertex' || feature.kind === 'end';
+      if (isNode && state().selected.length === 1) return openPetPalette(editor, feature, press);
       tools.start(dragTool(press));
       return state().modifyTool !== null;
     },

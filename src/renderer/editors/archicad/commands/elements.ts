@@ -8,6 +8,7 @@ import { countedNoun } from '../edits/labels';
 import { centreOf, elementBounds, selectionCentre } from '../geometry/outlines';
 import { roundCoord } from '../geometry/points';
 import { activeDatabaseId, activePlan } from '../store/readers';
+import { deleteHole } from '../tools/nodes/areaEdits';
 import { shownStory } from '../tools/toolSession';
 import { CHANGES, WRITES } from './flags';
 
@@ -162,8 +163,16 @@ function intersect({ store, edits }: ArchicadEditor): void {
   void edits.runEdit({ type: 'geom', params: { command: 'intersect', pairs: [[a, b]] } }, [a, b]);
 }
 
+function deletes(editor: ArchicadEditor): void {
+  const { pickedHole } = editor.store.getState();
+  if (pickedHole) {
+    void deleteHole(editor, pickedHole).then((refusal) => refusal && toast.message(refusal));
+  } else editor.edits.deleteSelection();
+}
+
 function fillet({ store }: ArchicadEditor): void {
-  if (store.getState().selected.length === 2) store.setState({ openDialog: 'edit.fillet' });
+  if (store.getState().selected.length === 2)
+    store.setState({ filletTarget: null, openDialog: 'edit.fillet' });
   else toast.message('Fillet/Chamfer: select two straight walls or two straight lines.');
 }
 
@@ -177,7 +186,7 @@ export const elementCommands: readonly EditorCommand[] = [
     label: 'Delete',
     keys: ['Backspace', 'Delete'],
     ...CHANGES,
-    run: ({ edits }) => edits.deleteSelection(),
+    run: deletes,
   },
 
   { id: 'edit.group', label: 'Group', keys: ['Mod+G'], ...CHANGES, run: runs('group') },

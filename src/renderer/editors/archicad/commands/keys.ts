@@ -4,6 +4,7 @@ import { matchesChord } from '../../../kit/commands/command';
 import { useTabKeys } from '../../../kit/commands/keys';
 import type { ArchicadEditor, ArchicadEditorState, ArchicadEditorStore } from '../editorTypes';
 import { activeView } from '../store/readers';
+import { nextPetRow } from '../tools/nodes/petPalette';
 import { toolOf } from '../tools/table';
 import { actionOf } from './availability';
 import { COMMANDS, runCommand } from './table';
@@ -26,6 +27,8 @@ function runKeyOf(editor: ArchicadEditor, event: KeyboardEvent): boolean {
   const { store } = editor;
   if (editor.areas.onKey(event)) return true;
   if (event.key === 'Escape') return stepBack(editor);
+  const isPlainP = event.key.toLowerCase() === 'p' && !event.ctrlKey && !event.metaKey && !event.altKey;
+  if (isPlainP && nextPetRow(editor, event.shiftKey)) return true;
   if (event.key === ' ' && canHoldSpace(store.getState())) {
     holdSpace(store);
     return true;

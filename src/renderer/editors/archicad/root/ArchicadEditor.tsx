@@ -12,6 +12,7 @@ import { DIALOGS } from '../dialogs/table';
 import { ArchicadEditorContext, useArchicadSelector } from '../editorContext';
 import { FavoritesPalette } from '../favorites/FavoritesPalette';
 import { activeView } from '../store/readers';
+import { PetPalette } from '../tools/nodes/PetPalette';
 import { DrawingNotes } from './DrawingNotes';
 import { EditorStatePanel } from './EditorStatePanel';
 import { archicadEditors, type TabEditor } from './editors';
@@ -55,6 +56,7 @@ function DrawingArea({ editor }: { readonly editor: TabEditor }) {
       {is3d && <StoryPicker3D />}
       {isReady && <DrawingNotes />}
       <SnapPointOptions />
+      <PetPalette />
       <FavoritesPalette />
       <CanvasNotice />
     </div>

@@ -73,6 +73,7 @@ const EMPTY: Omit<ArchicadEditorState, 'src'> = {
   clipboard: null,
   picked: null,
   pickedHole: null,
+  filletTarget: null,
   boxPending: false,
   areaDraft: null,
   quickHeld: false,

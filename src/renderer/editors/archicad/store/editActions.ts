@@ -44,7 +44,7 @@ export function editActions(set: SetState) {
     setModifyTool: (modifyTool) =>
       set(() =>
         modifyTool === null
-          ? { modifyTool, copyMode: 'move', toolUi: null }
+          ? { modifyTool, copyMode: 'move', toolUi: null, petPalette: null }
           : { modifyTool, drawTool: null, tool: 'arrow' },
       ),
     setDrawTool: (drawTool) =>

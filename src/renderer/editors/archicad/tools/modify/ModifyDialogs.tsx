@@ -1,9 +1,12 @@
 import { type ReactNode, useId, useState } from 'react';
+import { toast } from 'sonner';
 import { cn } from '../../../../kit/cn';
 import { Dialog, DialogDescription } from '../../../../kit/Dialog';
 import { GlassInput } from '../../../../kit/Field';
 import { ArchicadDialog, DialogButton, DialogTitleBar, OkCancelFooter } from '../../chrome/dialogKit';
 import { useArchicad, useArchicadSelector } from '../../editorContext';
+import type { ArchicadEditorState } from '../../editorTypes';
+import { filletNode } from '../nodes/areaEdits';
 import { resizeTool } from '../reshape/resize';
 import { chamferOrFillet, copiesIn, millimetresIn, ratioIn } from './dialogValues';
 import { type FilletSettings, modifySettings } from './modifySettings';
@@ -107,7 +110,8 @@ export function ElevateDialog() {
 }
 
 export function FilletDialog() {
-  const { store, edits } = useArchicad();
+  const editor = useArchicad();
+  const target = useArchicadSelector((state) => state.filletTarget);
   const [settings, setSettings] = useState<FilletSettings>(modifySettings.fillet);
   const { mode, radius, distance2 } = settings;
   const isChamfer = mode === 'chamfer';
@@ -115,13 +119,18 @@ export function FilletDialog() {
     <NumbersDialog
       command="edit.fillet"
       title="Fillet/Chamfer"
-      description="The corner of the two selected walls or lines."
+      description={filletText(target)}
       okDisabled={radius <= 0}
       onOk={() => {
         modifySettings.fillet = settings;
-        const [a, b, ...more] = store.getState().selected;
+        if (target) {
+          const fillet = { mode, radius, ...(distance2 !== null && { distance2 }) };
+          void filletNode(editor, target, fillet).then((refusal) => refusal && toast.message(refusal));
+          return;
+        }
+        const [a, b, ...more] = editor.store.getState().selected;
         if (a === undefined || b === undefined || more.length > 0) return;
-        void edits.runEdit({ type: 'geom', params: chamferOrFillet(settings, [a, b]) }, [a, b]);
+        void editor.edits.runEdit({ type: 'geom', params: chamferOrFillet(settings, [a, b]) }, [a, b]);
       }}
     >
       <Choice
@@ -153,6 +162,11 @@ export function FilletDialog() {
       )}
     </NumbersDialog>
   );
+}
+
+function filletText(target: ArchicadEditorState['filletTarget']): string {
+  if (!target) return 'The corner of the two selected walls or lines.';
+  return target.all ? 'Every node of this polygon.' : 'This node of the polygon.';
 }
 
 interface NumbersDialogProps {

@@ -1,0 +1,203 @@
+import type { OutlineArc, PlanPoint, PlanRing } from '../../../../shared/cad/plan';
+import { arcFromChord, arcPoints } from '../../../../shared/geometry/arcs';
+import { type Bounds2, EMPTY_BOUNDS, extendBounds } from '../../../../shared/geometry/bounds';
+import { pointDistance, pointInRing, signedArea } from '../../../../shared/geometry/rings';
+import { ringEdges, segmentArcAngle } from './contours';
+import { CLIP_STEP, properCrossing } from './ringChecks';
+
+/** Adds drawn polygons to outlines and cuts them away: Greiner and Hormann's way through two linked rings. */
+
+export type BooleanOp = 'union' | 'difference';
+
+/** In metres. Points that a clip moved by less are those that went in. */
+const SAME = 2e-4;
+/** The drawn ring is made larger by so much, so that edges which lie on each other cross properly. */
+const NUDGE = 2e-5;
+const SMALLEST_AREA = 1e-6;
+const STRAIGHT = 1e-7;
+const MOST_HOPS = 100_000;
+
+interface ClipNode {
+  readonly at: PlanPoint;
+  /** Along its edge; null for a corner. */
+  readonly along: number | null;
+  twin: ClipNode | null;
+  entry: boolean;
+  seen: boolean;
+  next: ClipNode;
+  prev: ClipNode;
+}
+
+function nodeAt(at: PlanPoint, along: number | null): ClipNode {
+  const node = { at, along, twin: null, entry: false, seen: false };
+  // A ring of one, until others are put into it.
+  return Object.assign(node, { next: node, prev: node }) as ClipNode;
+}
+
+function insertBefore(node: ClipNode, next: ClipNode): void {
+  [node.prev, node.next] = [next.prev, next];
+  next.prev.next = node;
+  next.prev = node;
+}
+
+function cornersOf(ring: PlanRing): readonly ClipNode[] {
+  const nodes = ring.map((at) => nodeAt(at, null));
+  const [first] = nodes;
+  for (const node of nodes.slice(1)) if (first) insertBefore(node, first);
+  return nodes;
+}
+
+/** Behind a corner, among the crossings of its edge. */
+function insertCrossing(corner: ClipNode, node: ClipNode): void {
+  let next = corner.next;
+  while (next.along !== null && next.along < (node.along ?? 0)) next = next.next;
+  insertBefore(node, next);
+}
+
+function crossingsOf(start: ClipNode): readonly ClipNode[] {
+  const found: ClipNode[] = [];
+  let node = start;
+  do {
+    if (node.twin) found.push(node);
+    node = node.next;
+  } while (node !== start);
+  return found;
+}
+
+/** Of a with b, or of a without b; null where their edges do not cross. */
+export function combineRings(a: PlanRing, b: PlanRing, op: BooleanOp): readonly PlanRing[] | null {
+  const [ofA, ofB] = [cornersOf(a), cornersOf(b)];
+  const edgesB = ringEdges(b);
+  for (const [i, edge] of ringEdges(a).entries()) {
+    for (const [k, other] of edgesB.entries()) {
+      const crossing = properCrossing(edge, other);
+      const [cornerA, cornerB] = [ofA[i], ofB[k]];
+      if (!crossing || !cornerA || !cornerB) continue;
+      const [one, twin] = [nodeAt(crossing.at, crossing.t), nodeAt(crossing.at, crossing.u)];
+      [one.twin, twin.twin] = [twin, one];
+      insertCrossing(cornerA, one);
+      insertCrossing(cornerB, twin);
+    }
+  }
+  const [startA, startB] = [ofA[0], ofB[0]];
+  const crossings = startA ? crossingsOf(startA) : [];
+  if (!startA || !startB || crossings.length === 0) return null;
+  markEntries(crossings, !pointInRing(startA.at, b));
+  markEntries(crossingsOf(startB), pointInRing(startB.at, a) !== (op === 'union'));
+  return crossings.flatMap((start) => {
+    const ring = start.seen ? [] : walk(start);
+    return ring.length >= 3 ? [ring] : [];
+  });
+}
+
+function markEntries(crossings: readonly ClipNode[], startsInside: boolean): void {
+  let inside = startsInside;
+  for (const node of crossings) {
+    node.entry = !inside;
+    inside = !inside;
+  }
+}
+
+function walk(start: ClipNode): PlanPoint[] {
+  const ring: PlanPoint[] = [];
+  let node = start;
+  for (let hop = 0; hop < MOST_HOPS; hop++) {
+    node.seen = true;
+    if (node.twin) node.twin.seen = true;
+    const step = node.entry ? 'next' : 'prev';
+    ring.push(node.at);
+    for (node = node[step]; !node.twin; node = node[step]) ring.push(node.at);
+    if (node.seen || node.twin.seen) break;
+    node = node.twin;
+  }
+  return ring;
+}
+
+/** Out of the ring at every edge; at sharp corners not too far. */
+function nudgedOut(ring: PlanRing): PlanRing {
+  const side = signedArea(ring) > 0 ? 1 : -1;
+  const normal = (a: PlanPoint, b: PlanPoint) => {
+    const length = (pointDistance(a, b) || 1) * side;
+    return { x: (b.y - a.y) / length, y: -(b.x - a.x) / length };
+  };
+  return ring.map((point, at) => {
+    const one = normal(ring.at(at - 1) ?? point, point);
+    const other = normal(point, ring[(at + 1) % ring.length] ?? point);
+    const by = NUDGE / Math.max(1 + one.x * other.x + one.y * other.y, 0.25);
+    return { x: point.x + (one.x + other.x) * by, y: point.y + (one.y + other.y) * by };
+  });
+}
+
+interface CurvedRing {
+  readonly pts: PlanRing;
+  readonly arcs: readonly OutlineArc[];
+}
+
+const boundsOf = (points: PlanRing) => extendBounds(EMPTY_BOUNDS, points);
+
+const overlap = (a: Bounds2, b: Bounds2) =>
+  a.minX <= b.maxX && b.minX <= a.maxX && a.minY <= b.maxY && b.minY <= a.maxY;
+
+/** An outline with a drawn ring added or cut away. Null unless that leaves one ring; curves that it meets become chords. */
+export function combineOutline({ pts, arcs }: CurvedRing, drawn: PlanRing, op: BooleanOp): CurvedRing | null {
+  const area = boundsOf(drawn);
+  const kept: { readonly from: PlanPoint; readonly to: PlanPoint; readonly angle: number }[] = [];
+  const prepared = ringEdges(pts).flatMap(([from, to], at) => {
+    const angle = segmentArcAngle(arcs, at);
+    const arc = arcFromChord(from, to, angle);
+    const curve = arc && arcPoints(arc, CLIP_STEP);
+    if (curve && overlap(boundsOf(curve), area)) return [from, ...curve.slice(1, -1)];
+    if (curve) kept.push({ from, to, angle });
+    return [from];
+  });
+  const inputs = [...pts, ...drawn];
+  const isInput = (point: PlanPoint) => inputs.some(({ x, y }) => x === point.x && y === point.y);
+  const rings = combineRings(prepared, nudgedOut(drawn), op)
+    ?.map((ring) =>
+      cleanRing(
+        ring.map((point) => backFromNudge(point, inputs, drawn)),
+        isInput,
+      ),
+    )
+    .filter((ring) => ring.length >= 3 && Math.abs(signedArea(ring)) > SMALLEST_AREA);
+  const [ring, ...more] = rings ?? [];
+  if (!ring || more.length > 0) return null;
+  const restored = ringEdges(ring).flatMap(([a, b], at) => {
+    const isSame = (one: PlanPoint, other: PlanPoint) => one.x === other.x && one.y === other.y;
+    const along = kept.find(({ from, to }) => isSame(from, a) && isSame(to, b));
+    const against = along ? undefined : kept.find(({ from, to }) => isSame(from, b) && isSame(to, a));
+    const angle = along?.angle ?? -(against?.angle ?? 0);
+    return angle === 0 ? [] : [{ b: at, e: at + 1, angle }];
+  });
+  return { pts: ring, arcs: restored };
+}
+
+function backFromNudge(point: PlanPoint, inputs: PlanRing, drawn: PlanRing): PlanPoint {
+  const input = inputs.find((known) => pointDistance(known, point) <= SAME);
+  if (input) return input;
+  let place = point;
+  for (const [a, b] of ringEdges(drawn)) {
+    const [dx, dy] = [b.x - a.x, b.y - a.y];
+    const squared = dx * dx + dy * dy || 1;
+    const share = Math.min(1, Math.max(0, ((place.x - a.x) * dx + (place.y - a.y) * dy) / squared));
+    const foot = { x: a.x + dx * share, y: a.y + dy * share };
+    if (pointDistance(foot, place) <= SAME) place = foot;
+  }
+  return place;
+}
+
+/** Without points that are one, and without new ones on straight lines. */
+function cleanRing(ring: PlanRing, isInput: (point: PlanPoint) => boolean): PlanRing {
+  const apart: PlanPoint[] = [];
+  for (const point of ring) {
+    const last = apart.at(-1);
+    if (!last || pointDistance(last, point) > SAME) apart.push(point);
+  }
+  const [first, last] = [apart[0], apart.at(-1)];
+  if (apart.length > 1 && first && last && pointDistance(first, last) <= SAME) apart.pop();
+  return apart.filter((point, at) => {
+    const [before, next] = [apart.at(at - 1) ?? point, apart[(at + 1) % apart.length] ?? point];
+    const cross = (point.x - before.x) * (next.y - before.y) - (point.y - before.y) * (next.x - before.x);
+    return isInput(point) || Math.abs(cross) > STRAIGHT;
+  });
+}

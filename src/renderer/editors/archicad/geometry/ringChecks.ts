@@ -1,0 +1,60 @@
+import type { PlanPoint, PlanRing } from '../../../../shared/cad/plan';
+import { expandArcs } from '../../../../shared/geometry/arcs';
+import { pointInRing, pointSegmentDistance } from '../../../../shared/geometry/rings';
+import { type Contour, type PointPair, ringEdges, segmentIntersection } from './contours';
+
+/** How outlines and their holes may lie to each other. Rings do not repeat their first point. */
+
+/** Closer than that, in metres, a corner touches an edge. */
+const TOUCHING = 1e-6;
+/** For curved edges: finer than for drawing, since holes must not slip through. */
+export const CLIP_STEP = Math.PI / 72;
+
+/** With its curved edges as many straight ones. */
+export const contourRing = ({ pts, arcs, closed }: Pick<Contour, 'pts' | 'arcs' | 'closed'>): PlanRing =>
+  expandArcs(pts, arcs, closed, CLIP_STEP);
+
+export interface Crossing {
+  readonly t: number;
+  readonly u: number;
+  readonly at: PlanPoint;
+}
+
+/** Segments that only touch, or meet at their ends, do not cross. */
+export function properCrossing([a, b]: PointPair, [c, d]: PointPair): Crossing | null {
+  const found = segmentIntersection(a, b, c, d);
+  return found && found.t > 0 && found.t < 1 && found.u > 0 && found.u < 1 ? found : null;
+}
+
+function ringsCross(a: PlanRing, b: PlanRing): boolean {
+  const others = ringEdges(b);
+  return ringEdges(a).some((edge) => others.some((other) => properCrossing(edge, other)));
+}
+
+export function distanceToRing(point: PlanPoint, ring: PlanRing): number {
+  return Math.min(...ringEdges(ring).map(([a, b]) => pointSegmentDistance(point, a, b)));
+}
+
+export function isRingInside(ring: PlanRing, outer: PlanRing): boolean {
+  return ring.every((point) => pointInRing(point, outer)) && !ringsCross(outer, ring);
+}
+
+/** Also when one lies in the other. */
+export function ringsTouch(a: PlanRing, b: PlanRing): boolean {
+  const [firstA, firstB] = [a[0], b[0]];
+  if (!firstA || !firstB) return false;
+  const reaches = (ring: PlanRing, other: PlanRing) =>
+    ring.some((point) => distanceToRing(point, other) < TOUCHING);
+  return (
+    reaches(a, b) || reaches(b, a) || ringsCross(a, b) || pointInRing(firstA, b) || pointInRing(firstB, a)
+  );
+}
+
+export function ringSelfCrosses(ring: PlanRing): boolean {
+  const edges = ringEdges(ring);
+  return edges.some((edge, at) => {
+    // The last edge ends where the first begins.
+    const others = edges.slice(at + 2, at === 0 ? -1 : undefined);
+    return others.some((other) => properCrossing(edge, other));
+  });
+}

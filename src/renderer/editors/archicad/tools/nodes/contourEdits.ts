@@ -1,0 +1,114 @@
+import type { OutlineArc, PlanPoint } from '../../../../../shared/cad/plan';
+import { arcFromChord, circleThrough3, tangentArc } from '../../../../../shared/geometry/arcs';
+import { pointDistance } from '../../../../../shared/geometry/rings';
+import { type Contour, outwardIsRight, segmentArcAngle } from '../../geometry/contours';
+import { offsetPolygon } from '../../geometry/edges';
+import { roundCoord, roundPoint, unitVector } from '../../geometry/points';
+import type { ChangedContour } from './elementOutline';
+
+/** Nodes that are so near each other are one, in metres. */
+export const SAME_NODE = 0.001;
+const SMALLEST_SWEEP = 1e-4;
+
+export type ContourAction = 'moveNode' | 'insertNode' | 'curveEdge' | 'tangentEdge' | 'offsetAll';
+
+/** Which node or edge of which contour. */
+export interface ContourPlace {
+  readonly contour: number;
+  readonly index: number;
+}
+
+/** A contour after an edit that ends at a point; null where it can't end there. */
+export function changedContour(
+  contour: Contour,
+  action: ContourAction,
+  place: ContourPlace,
+  point: PlanPoint,
+): ChangedContour | null {
+  const { index } = place;
+  const { pts, arcs } = contour;
+  const at = roundPoint(point);
+  switch (action) {
+    case 'moveNode':
+      return movedNode(contour, index, at);
+    case 'insertNode':
+      return { pts: pts.toSpliced(index + 1, 0, at), arcs: arcs.flatMap((arc) => splitArc(arc, index)) };
+    case 'curveEdge':
+    case 'tangentEdge': {
+      const angle = edgeSweep(contour, index, point, action === 'tangentEdge');
+      const others = arcs.filter(({ b }) => b !== index);
+      return { pts, arcs: angle === 0 ? others : [...others, { b: index, e: index + 1, angle }] };
+    }
+    case 'offsetAll': {
+      const moved = offsetPolygon(pts, arcs, distanceOut(contour, place, point), place.contour);
+      return moved && { ...moved, pts: moved.pts.map(roundPoint) };
+    }
+  }
+}
+
+/** A node that is put on its neighbour goes, as long as enough are left. */
+function movedNode({ pts, arcs, closed }: Contour, index: number, at: PlanPoint): ChangedContour {
+  const count = pts.length;
+  const isEnd = !closed && (index === 0 || index === count - 1);
+  const neighbours = [pts.at(index - 1), pts[(index + 1) % count]];
+  const meets = neighbours.some((other) => other && pointDistance(other, at) <= SAME_NODE);
+  if (isEnd || !meets || count <= (closed ? 3 : 2)) return { pts: pts.with(index, at), arcs };
+  const before = (index + count - 1) % count;
+  return {
+    pts: pts.toSpliced(index, 1),
+    arcs: arcs.flatMap((arc) => {
+      if (arc.b === index || arc.b === before) return [];
+      return arc.b > index ? [{ ...arc, b: arc.b - 1, e: arc.b }] : [arc];
+    }),
+  };
+}
+
+function splitArc(arc: OutlineArc, edge: number): readonly OutlineArc[] {
+  const later = { ...arc, b: arc.b + 1, e: arc.b + 2 };
+  if (arc.b !== edge) return [arc.b > edge ? later : arc];
+  const angle = arc.angle / 2;
+  return [
+    { b: edge, e: edge + 1, angle },
+    { ...later, angle },
+  ];
+}
+
+/** Through the point, or leaving the edge's start towards it. 0 where that is straight. */
+export function sweepThrough(a: PlanPoint, b: PlanPoint, point: PlanPoint, isTangent: boolean): number {
+  const tangent = unitVector({ x: point.x - a.x, y: point.y - a.y });
+  const arc = isTangent ? tangent && tangentArc(a, tangent, b) : circleThrough3(a, point, b);
+  return arc && Math.abs(arc.sweep) > SMALLEST_SWEEP ? roundCoord(arc.sweep) : 0;
+}
+
+function edgeSweep({ pts }: Contour, index: number, point: PlanPoint, isTangent: boolean): number {
+  const [a, b] = [pts[index], pts[(index + 1) % pts.length]];
+  return a && b ? sweepThrough(a, b, point, isTangent) : 0;
+}
+
+/** How far a point lies outside an edge; negative inside. */
+export function distanceOut(
+  { pts, arcs }: Contour,
+  { contour, index }: ContourPlace,
+  point: PlanPoint,
+): number {
+  const [a, b] = [pts[index], pts[(index + 1) % pts.length]];
+  if (!a || !b) return 0;
+  const out = outwardIsRight(pts, contour) ? 1 : -1;
+  const arc = arcFromChord(a, b, segmentArcAngle(arcs, index));
+  // Seen along an arc that turns to the left, its centre lies there, too.
+  if (arc) return (pointDistance(point, arc.c) - arc.r) * out * Math.sign(arc.sweep);
+  const [dx, dy, length] = [b.x - a.x, b.y - a.y, pointDistance(a, b) || 1];
+  return (((point.x - a.x) * dy - (point.y - a.y) * dx) / length) * out;
+}
+
+/** So far outside an edge, beside its start. */
+export function pointOutside(contour: Contour, place: ContourPlace, distance: number): PlanPoint | null {
+  const { pts, arcs } = contour;
+  const [a, b] = [pts[place.index], pts[(place.index + 1) % pts.length]];
+  if (!a || !b) return null;
+  const arc = arcFromChord(a, b, segmentArcAngle(arcs, place.index));
+  const normal = unitVector(arc ? { x: a.x - arc.c.x, y: a.y - arc.c.y } : { x: b.y - a.y, y: a.x - b.x });
+  if (!normal) return null;
+  const at = (way: number) => ({ x: a.x + normal.x * way, y: a.y + normal.y * way });
+  return at(distanceOut(contour, place, at(1)) > 0 ? distance : -distance);
+}

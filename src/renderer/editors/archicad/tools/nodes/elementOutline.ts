@@ -1,0 +1,133 @@
+import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
+import { isRecord } from '../../../../../shared/isRecord';
+import { elementRefs, readArchicad, recordsOf } from '../../archicadReads';
+import type { EditSpec } from '../../editorTypes';
+import { numberValue, pointValue, textValue } from '../../fields/values';
+import { type Contour, openRing } from '../../geometry/contours';
+import { contourRing, isRingInside, ringsTouch } from '../../geometry/ringChecks';
+
+/** The outline of an element as Archicad tells it, which is changed as a whole. */
+
+type Fields = Readonly<Record<string, unknown>>;
+
+interface OutlineFields {
+  readonly points: string;
+  readonly arcs: string;
+  readonly isOpen?: true;
+}
+
+const AREA: OutlineFields = { points: 'polygonOutline', arcs: 'polygonArcs' };
+const FIELDS: Readonly<Record<string, OutlineFields>> = {
+  Slab: AREA,
+  Roof: AREA,
+  Zone: AREA,
+  Hatch: { points: 'coordinates', arcs: 'arcs' },
+  PolyLine: { points: 'coordinates', arcs: 'arcs', isOpen: true },
+};
+
+export const hasOutline = (type: string): boolean => type in FIELDS;
+
+export interface ElementGeometry {
+  readonly type: string;
+  readonly details: Fields;
+}
+
+/** Null when Archicad does not answer, or has lost the element. */
+export async function readElementGeometry(src: string, guid: string): Promise<ElementGeometry | null> {
+  const answer = await readArchicad(src, 'GetDetailsOfElements', { elements: elementRefs([guid]) });
+  const [entry] = recordsOf(answer, 'detailsOfElements');
+  if (!entry || entry.error || !isRecord(entry.details)) return null;
+  return { type: textValue(entry.type) ?? '', details: entry.details };
+}
+
+const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+
+function contourOf(points: unknown, arcs: unknown, closed: boolean): Contour {
+  const ring = listOf(points).flatMap((point): PlanPoint[] => {
+    const found = pointValue(point);
+    return found ? [{ x: found.x, y: found.y }] : [];
+  });
+  return {
+    pts: closed ? openRing(ring) : ring,
+    arcs: listOf(arcs).flatMap((arc) => {
+      const { begIndex, endIndex, arcAngle } = isRecord(arc) ? arc : {};
+      const [b, e, angle] = [begIndex, endIndex, arcAngle].map(numberValue);
+      return b === undefined || e === undefined || !angle ? [] : [{ b, e, angle }];
+    }),
+    closed,
+  };
+}
+
+const holesOf = ({ holes }: Fields): readonly Fields[] => listOf(holes).filter(isRecord);
+
+/** The first is the outline, which a mesh keeps to itself; the others are the holes. Else empty. */
+export function contoursOf({ type, details }: ElementGeometry): readonly Contour[] {
+  const fields = FIELDS[type];
+  const holes = holesOf(details).map((hole) =>
+    contourOf(hole.polygonOutline ?? hole.polygonCoordinates, hole.polygonArcs ?? hole.arcs, true),
+  );
+  if (!fields) return type === 'Mesh' ? [{ pts: [], arcs: [], closed: true }, ...holes] : [];
+  return [contourOf(details[fields.points], details[fields.arcs], !fields.isOpen), ...holes];
+}
+
+export type ChangedContour = Pick<Contour, 'pts' | 'arcs'>;
+
+const pointsOf = (pts: PlanRing, isOpen?: boolean) =>
+  [...pts, ...(isOpen ? [] : pts.slice(0, 1))].map(({ x, y }) => ({ x, y }));
+
+const arcsOf = ({ arcs }: ChangedContour) =>
+  arcs.map(({ b, angle }) => ({ begIndex: b, endIndex: b + 1, arcAngle: angle }));
+
+const holeOf = (changed: ChangedContour) => ({
+  polygonOutline: pointsOf(changed.pts),
+  polygonArcs: arcsOf(changed),
+});
+
+/** What Archicad is told when one contour changes; a contour behind the last is a new hole. */
+export function outlineWith(
+  { type, details }: ElementGeometry,
+  contour: number,
+  changed: ChangedContour,
+): Fields {
+  const { points, arcs, isOpen } = FIELDS[type] ?? AREA;
+  if (contour === 0) {
+    return {
+      [points]: pointsOf(changed.pts, isOpen),
+      [arcs]: arcsOf(changed),
+      ...('holes' in details && { holes: details.holes }),
+    };
+  }
+  const holes: Fields[] = [...holesOf(details)];
+  holes[contour - 1] = holeOf(changed);
+  return { [points]: details[points], [arcs]: details[arcs] ?? [], holes };
+}
+
+/** Without one of its holes. */
+export function outlineWithoutHole({ type, details }: ElementGeometry, contour: number): Fields {
+  const holes = holesOf(details).filter((_, at) => at !== contour - 1);
+  const fields = FIELDS[type];
+  if (!fields) return { holes };
+  return { [fields.points]: details[fields.points], [fields.arcs]: details[fields.arcs] ?? [], holes };
+}
+
+/** Why a changed contour can't lie among the others. */
+export function holeProblem(
+  geometry: ElementGeometry,
+  contour: number,
+  changed: ChangedContour,
+): string | null {
+  const [outline, ...holes] = contoursOf(geometry).map(contourRing);
+  const ring = contourRing({ ...changed, closed: true });
+  if (contour === 0) {
+    return holes.every((hole) => isRingInside(hole, ring)) ? null : 'This would cut through a hole.';
+  }
+  if (outline && !isRingInside(ring, outline)) return 'A hole must stay inside the outline.';
+  const touches = holes.some((hole, at) => at !== contour - 1 && ringsTouch(ring, hole));
+  return touches ? 'A hole cannot touch another hole.' : null;
+}
+
+export const reshapeSpec = (fields: Fields, label: string): EditSpec => ({
+  type: 'geom',
+  params: { command: 'setGeometry', fields },
+  label,
+});

@@ -1,0 +1,330 @@
+import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
+import { expandArcs } from '../../../../../shared/geometry/arcs';
+import { pointDistance } from '../../../../../shared/geometry/rings';
+import { drawRubberBand, drawSnapMarker } from '../../../../plans/draw/overlays';
+import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
+import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import { formatMillimetres } from '../../../../plans/tools/typedLength';
+import type {
+  ArchicadTool,
+  ArchicadToolContext,
+  ArchicadToolSpec,
+  EditHit,
+  EditSpec,
+} from '../../editorTypes';
+import { pointValue } from '../../fields/values';
+import { elementContours, vertexEdges } from '../../geometry/contours';
+import { roundPoint, unitVector } from '../../geometry/points';
+import { activePlan } from '../../store/readers';
+import { holdSelection, SHORTEST } from '../modify/heldSelection';
+import { wallGhost } from '../segments/wall';
+import { snapToWallEnd, warnOfJoinGroups } from '../segments/wallEnds';
+import { type ContourAction, changedContour, distanceOut, pointOutside, SAME_NODE } from './contourEdits';
+import {
+  contoursOf,
+  type ElementGeometry,
+  hasOutline,
+  holeProblem,
+  outlineWith,
+  readElementGeometry,
+  reshapeSpec,
+} from './elementOutline';
+import { curveWall, insertNodeOnLine, stretchWall } from './lineEdits';
+
+export type NodeAction = ContourAction | 'moveEnd';
+
+const LABELS: Readonly<Record<NodeAction, string>> = {
+  moveNode: 'Move a node',
+  insertNode: 'Insert a node',
+  curveEdge: 'Curve an edge',
+  tangentEdge: 'Curve an edge',
+  offsetAll: 'Offset all edges',
+  moveEnd: 'Stretch',
+};
+
+/** Changes one node, edge or end of a selected element, with the next click. */
+export function nodeTool(action: NodeAction, feature: EditHit): ArchicadToolSpec {
+  return {
+    ...{ tool: 'node', ribbonId: 'pet.node', label: 'Reshape' },
+    create: (context, spec) => createNodeTool(context, spec, action, feature),
+  };
+}
+
+const OF_LINES: Readonly<Record<string, readonly NodeAction[]>> = {
+  Wall: ['moveEnd', 'insertNode', 'curveEdge', 'tangentEdge'],
+  Line: ['moveEnd', 'insertNode'],
+  Beam: ['moveEnd'],
+};
+
+/** Why Archicad's answer leaves nothing to do. */
+function refusalOf({ type, details }: ElementGeometry, action: NodeAction, hasZones: boolean): string | null {
+  const isArea = hasOutline(type) && (type !== 'Zone' || hasZones) && action !== 'moveEnd';
+  if (!isArea && !OF_LINES[type]?.includes(action)) {
+    return `The geometry of this ${type.toLowerCase() || 'element'} cannot be changed here`;
+  }
+  if (type !== 'Wall') return null;
+  const { geometryType = 'Straight', arcAngle } = details;
+  if (geometryType === 'Polygonal') return "This wall's outline is a polygon: change it in Archicad.";
+  if (action === 'moveEnd' || (geometryType === 'Straight' && !arcAngle)) return null;
+  return action === 'insertNode'
+    ? 'Only a straight wall takes a node here.'
+    : 'Only a straight wall can be curved here.';
+}
+
+function createNodeTool(
+  context: ArchicadToolContext,
+  spec: ArchicadToolSpec,
+  action: NodeAction,
+  clicked: EditHit,
+): ArchicadTool {
+  const { store, edits } = context;
+  const held = holdSelection(context, true);
+  const element = (): PlanElement | undefined =>
+    activePlan(store.getState())?.elements.find(({ guid }) => guid === clicked.id);
+  const hit = endOfHotspot(clicked, element());
+  const isWall = element()?.type === 'Wall';
+
+  let geometry: ElementGeometry | null = null;
+  /** Nothing can be done: the next click ends the tool. */
+  let fatal: string | null = null;
+  let warning: string | null = null;
+  let cursor: PlanPoint | null = null;
+  /** Clicked before Archicad had answered. */
+  let waiting: PlanPoint | null = null;
+  let hasEnded = false;
+
+  async function read(): Promise<void> {
+    const found = await readElementGeometry(store.getState().src, hit.id);
+    if (hasEnded) return;
+    if (!found) {
+      const type = element()?.type.toLowerCase() ?? 'element';
+      fatal = `The geometry of this ${type} could not be read from Archicad.`;
+    } else {
+      fatal = refusalOf(found, action, context.supports('zoneRoofGeometry'));
+      geometry = found;
+      if (waiting && !fatal) commit(waiting);
+    }
+    context.publish();
+    context.redraw();
+  }
+
+  const placeOf = ({ point }: { readonly point: PlanPoint }): PlanPoint => {
+    const joins = isWall && (hit.kind === 'end' || action === 'insertNode');
+    return joins ? snapToWallEnd(context, point, hit.id) : point;
+  };
+
+  /** A text is the reason why it can't be; null when there is nothing to change. */
+  function editTo(point: PlanPoint, from: ElementGeometry): EditSpec | string | null {
+    const plan = activePlan(store.getState());
+    const whole = element();
+    if (!plan || !whole) return 'This element is not on this story: open its home story first.';
+    const [a, b] = [pointValue(from.details.begCoordinate), pointValue(from.details.endCoordinate)];
+    if (hit.kind === 'end') {
+      const [at, other] = hit.which === 'begCoordinate' ? [a, b] : [b, a];
+      if (!isWall) return reshapeSpec({ [hit.which]: roundPoint(point) }, LABELS.moveEnd);
+      const ends = { at: at ?? hit.at, other: other ?? hit.other };
+      return stretchWall(plan, whole, hit.which, ends, point);
+    }
+    if (hit.kind === 'body') {
+      const axis = [a ?? hit.a, b ?? hit.b] as const;
+      if (action === 'insertNode') return insertNodeOnLine(plan, whole, axis, point);
+      const { flipped } = from.details;
+      return curveWall(plan, whole, axis, point, action === 'tangentEdge', flipped === true);
+    }
+    return contourEdit(point, from);
+  }
+
+  function contourEdit(point: PlanPoint, from: ElementGeometry): EditSpec | string | null {
+    if ((hit.kind !== 'vertex' && hit.kind !== 'edge') || action === 'moveEnd') return null;
+    const contour = contoursOf(from)[hit.contour];
+    const first = hit.kind === 'vertex' ? hit.at : hit.a;
+    const next = hit.kind === 'edge' ? hit.b : null;
+    const isAt = (one: PlanPoint | undefined, other: PlanPoint) =>
+      one !== undefined && pointDistance(one, other) <= SAME_NODE;
+    // Archicad may begin its list elsewhere than the plan.
+    const index = contour?.pts.findIndex(
+      (one, at) => isAt(one, first) && (!next || isAt(contour.pts[(at + 1) % contour.pts.length], next)),
+    );
+    if (!contour || index === undefined || index < 0) {
+      return 'This node could not be found in Archicad.';
+    }
+    const changed = changedContour(contour, action, { contour: hit.contour, index }, point);
+    if (!changed) return null;
+    const problem = holeProblem(from, hit.contour, changed);
+    return problem ?? reshapeSpec(outlineWith(from, hit.contour, changed), LABELS[action]);
+  }
+
+  function commit(point: PlanPoint): void {
+    waiting = null;
+    if (!geometry) {
+      waiting = point;
+      return;
+    }
+    const edit = editTo(point, geometry);
+    if (typeof edit === 'string') {
+      warning = edit;
+      return;
+    }
+    if (isWall) warnOfJoinGroups(context, element()?.layer, point, hit.id);
+    context.exit();
+    if (edit) void edits.runEdit(edit, [hit.id]);
+  }
+
+  const anchor = (): PlanPoint | null => {
+    if (hit.kind === 'end') return hit.other;
+    if (hit.kind === 'vertex') return hit.at;
+    return hit.kind === 'edge' && action === 'offsetAll' ? hit.a : null;
+  };
+
+  /** Where a typed length leads. */
+  function typedPoint(metres: number): PlanPoint | null {
+    const from = anchor();
+    if (!from || !cursor) return null;
+    if (hit.kind === 'edge') {
+      const contour = contourShown();
+      const isInside = contour && distanceOut(contour, hit, cursor) < 0;
+      return contour ? pointOutside(contour, hit, isInside ? -metres : metres) : null;
+    }
+    const way = unitVector({ x: cursor.x - from.x, y: cursor.y - from.y });
+    return way && { x: from.x + way.x * metres, y: from.y + way.y * metres };
+  }
+
+  function contourShown() {
+    const whole = element();
+    const isOfContour = hit.kind === 'vertex' || hit.kind === 'edge';
+    return whole && isOfContour ? elementContours(whole)[hit.contour] : undefined;
+  }
+
+  function preview(point: PlanPoint): readonly PreviewShape[] {
+    if (hit.kind === 'end' || hit.kind === 'body') return previewLine(point);
+    const contour = contourShown();
+    if (!contour || action === 'moveEnd' || (hit.kind !== 'vertex' && hit.kind !== 'edge')) return [];
+    const changed = changedContour(contour, action, hit, point);
+    if (!changed) return [];
+    const { closed } = contour;
+    if (action === 'offsetAll') {
+      return [{ kind: 'path', points: expandArcs(changed.pts, changed.arcs, closed), closed }];
+    }
+    const shape = { ...changed, closed };
+    const node = action === 'moveNode' ? hit.index : hit.index + 1;
+    const edges = vertexEdges(shape, node % changed.pts.length);
+    // A curve changes only the edge before the node.
+    const shown = action === 'curveEdge' || action === 'tangentEdge' ? edges.slice(0, 1) : edges;
+    return shown.map((points) => ({ kind: 'path', points }));
+  }
+
+  function previewLine(point: PlanPoint): readonly PreviewShape[] {
+    const wall = element()?.wall;
+    const between = (a: PlanPoint, b: PlanPoint, arcAngle = 0): PreviewShape => {
+      if (!wall) return { kind: 'path', points: [a, b] };
+      // Its faces lie as far from the new axis as from the old one.
+      const { width: thickness, flipped, left } = wall;
+      const values = { thickness, flipped, referenceLineLocation: 'Outside' };
+      const offset = flipped ? thickness - left : left;
+      return wallGhost({ a, b, arcAngle }, { ...values, offset });
+    };
+    if (hit.kind === 'end') {
+      const [a, b] = hit.which === 'begCoordinate' ? [point, hit.other] : [hit.other, point];
+      return [between(a, b, wall?.arcAngle)];
+    }
+    if (hit.kind !== 'body') return [];
+    if (action === 'insertNode') return [between(hit.a, point), between(point, hit.b)];
+    const line = { pts: [hit.a, hit.b], arcs: [], closed: false };
+    const curved = changedContour(line, action === 'tangentEdge' ? action : 'curveEdge', START, point);
+    return [between(hit.a, hit.b, curved?.arcs[0]?.angle)];
+  }
+
+  return {
+    spec,
+    start() {
+      void read();
+      return undefined;
+    },
+    down(pointer) {
+      if (fatal) {
+        context.exit();
+        return;
+      }
+      warning = null;
+      const point = placeOf(pointer);
+      cursor = point;
+      const own = 'at' in hit ? hit.at : null;
+      if (own && action !== 'insertNode' && pointDistance(own, point) < SHORTEST) return;
+      commit(point);
+    },
+    move(pointer) {
+      cursor = placeOf(pointer);
+    },
+    up: () => {},
+    escape: () => 'exit',
+    key: () => false,
+    anchor,
+    commitTyped(metres) {
+      const point = typedPoint(metres);
+      if (point) commit(point);
+      return point !== null;
+    },
+    overlay({ ctx, view, dpr, paper }) {
+      if (!cursor) return;
+      drawPreviewShapes(ctx, preview(cursor), view, dpr, paper, 'edit');
+      const from = anchor();
+      if (from && hit.kind !== 'edge') drawSnapMarker(ctx, from, view, dpr, paper);
+      if (hit.kind !== 'end') return;
+      const typed = context.typed();
+      if (typed !== null) drawDimensionLine(ctx, hit.other, cursor, '', typed, view, dpr, paper);
+      else {
+        const length = `${formatMillimetres(pointDistance(hit.other, cursor))} mm`;
+        drawRubberBand(ctx, hit.other, cursor, length, view, dpr, paper);
+      }
+    },
+    ui: () => ({
+      phase: action,
+      hint: hintOf(action, hit, element()?.type ?? ''),
+      warning: fatal ?? warning,
+    }),
+    onStoreChange: held.onStoreChange,
+    dispose() {
+      hasEnded = true;
+    },
+  };
+}
+
+const START = { contour: 0, index: 0 };
+
+/** A curved wall is taken by its hotspots, and means its nearer end. */
+function endOfHotspot(hit: EditHit, element: PlanElement | undefined): EditHit {
+  if (hit.kind !== 'hotspot' || !element?.wall) return hit;
+  const { a, b } = element.wall;
+  const isStart = pointDistance(hit.at, a) <= pointDistance(hit.at, b);
+  const which = isStart ? 'begCoordinate' : 'endCoordinate';
+  return { id: hit.id, kind: 'end', which, at: isStart ? a : b, other: isStart ? b : a };
+}
+
+const WORDS: Readonly<Record<string, string>> = {
+  Slab: 'Slab',
+  Roof: 'Roof',
+  Zone: 'Zone',
+  PolyLine: 'Polyline',
+  Line: 'Polyline',
+  Wall: 'Wall',
+};
+
+function hintOf(action: NodeAction, hit: EditHit, type: string): string {
+  const word = WORDS[type] ?? 'Drawing';
+  switch (action) {
+    case 'moveEnd':
+      return 'Enter Stretch-to Point.';
+    case 'insertNode':
+      return hit.kind === 'body' || word === 'Polyline'
+        ? `Reposition ${word} Node.`
+        : `Insert New ${word} Polygon Node.`;
+    case 'curveEdge':
+      return `Enter Bulginess of ${word} Edge.`;
+    case 'tangentEdge':
+      return `Set Tangent of ${word} Edge.`;
+    case 'offsetAll':
+      return 'Enter Offset.';
+    case 'moveNode':
+      return `Reposition ${word} Polygon Node.`;
+  }
+}

@@ -1,0 +1,275 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
+import { fakeDolva } from '../../../../dev/fakeDolva';
+import { at } from '../../../../plans/testing/house';
+import { planElement } from '../../../../plans/testing/planOf';
+import type { ArchicadEditor, EditHit } from '../../editorTypes';
+import { ToolHand } from '../testing/ToolHand';
+import { deleteEdge, deleteHole, filletNode } from './areaEdits';
+import { type NodeAction, nodeTool } from './nodeTool';
+import { petPaletteRows } from './petPalette';
+import { polygonTool } from './polygonTool';
+
+const OUTLINE = [at(0, 0), at(8, 0), at(8, 6), at(0, 6)];
+const HOLE = [at(1, 1), at(2, 1), at(2, 2), at(1, 2)];
+const closed = (ring: readonly PlanPoint[]) => [...ring, ...ring.slice(0, 1)];
+
+const SLAB = planElement('Slab', 'slab', {
+  slab: { outline: OUTLINE, holes: [HOLE], level: 0, thickness: 0.2 },
+});
+const WALL = planElement('Wall', 'wall', {
+  wall: { a: at(0, 0), b: at(8, 0), z: 0, width: 0.3, left: 0.15, right: 0.15, flipped: false },
+});
+const DOOR = planElement('Door', 'door', {
+  opening: {
+    ...{ kind: 'door', owner: 'wall', width: 1, height: 2, sillHeight: 0, centerOffset: 2 },
+    ...{ reflected: false, oSide: true, refSide: true },
+  },
+});
+
+const holes = [{ polygonOutline: closed(HOLE), polygonArcs: [] }];
+/** As Archicad tells them: with the first point once more at the end. */
+const DETAILS: Readonly<Record<string, object>> = {
+  slab: { type: 'Slab', details: { polygonOutline: closed(OUTLINE), polygonArcs: [], holes } },
+  wall: {
+    type: 'Wall',
+    details: { begCoordinate: at(0, 0), endCoordinate: at(8, 0), geometryType: 'Straight', flipped: false },
+  },
+};
+
+let hand: ToolHand;
+const warning = () => hand.store.getState().toolUi?.warning;
+
+function open(elements: readonly PlanElement[], selected: string): void {
+  hand = new ToolHand(elements);
+  hand.store.getState().setSelected([selected]);
+}
+
+beforeEach(() => {
+  const { api } = fakeDolva({
+    archicad: {
+      call: async ({ parameters }) => {
+        const asked = JSON.stringify(parameters);
+        const found = Object.keys(DETAILS).find((id) => asked.includes(`"${id}"`));
+        return { ok: true, result: { detailsOfElements: [DETAILS[found ?? ''] ?? { error: {} }] } };
+      },
+    },
+  });
+  globalThis.dolva = api;
+});
+
+const CORNER: EditHit = { id: 'slab', kind: 'vertex', contour: 0, index: 2, at: at(8, 6) };
+const TOP: EditHit = { id: 'slab', kind: 'edge', contour: 0, index: 2, a: at(8, 6), b: at(0, 6), angle: 0 };
+const IN_HOLE: EditHit = { id: 'slab', kind: 'vertex', contour: 1, index: 2, at: at(2, 2) };
+
+/** A click that Archicad's answer has to catch up with. */
+async function nodeEdit(action: NodeAction, feature: EditHit, ...to: readonly [number, number]) {
+  hand.tools.start(nodeTool(action, feature));
+  hand.click(to);
+  await vi.waitFor(() => expect(hand.edited.length > 0 || warning()).toBeTruthy());
+  return hand.edited[0]?.spec;
+}
+
+const reshaped = (fields: object) => ({ type: 'geom', params: { command: 'setGeometry', fields } });
+
+test.each<[NodeAction, EditHit, [number, number], outline: PlanPoint[], arcs?: object[]]>([
+  ['moveNode', CORNER, [9, 7], [at(0, 0), at(8, 0), at(9, 7), at(0, 6)]],
+  // Dropped on its neighbour, it goes.
+  ['moveNode', CORNER, [8, 0], [at(0, 0), at(8, 0), at(0, 6)]],
+  ['insertNode', TOP, [4, 8], [at(0, 0), at(8, 0), at(8, 6), at(4, 8), at(0, 6)]],
+  ['curveEdge', TOP, [4, 10], OUTLINE, [{ begIndex: 2, endIndex: 3, arcAngle: expect.closeTo(Math.PI) }]],
+  ['curveEdge', TOP, [4, 6], OUTLINE],
+  ['offsetAll', TOP, [4, 7], [at(-1, -1), at(9, -1), at(9, 7), at(-1, 7)]],
+])(
+  '%s writes the whole outline of a slab, and keeps its hole',
+  async (action, hit, to, outline, arcs = []) => {
+    open([SLAB], 'slab');
+    const spec = await nodeEdit(action, hit, ...to);
+    expect(spec).toMatchObject(reshaped({ polygonOutline: closed(outline), polygonArcs: arcs, holes }));
+    expect(hand.store.getState().modifyTool).toBeNull();
+  },
+);
+
+test('a hole stays inside its outline, and the outline around it', async () => {
+  open([SLAB], 'slab');
+  await nodeEdit('moveNode', IN_HOLE, 9, 2);
+  expect(warning()).toBe('A hole must stay inside the outline.');
+  hand.tools.stop('cancel');
+  await nodeEdit('moveNode', { ...CORNER, index: 0, at: at(0, 0) }, 4, 4);
+  expect(warning()).toBe('This would cut through a hole.');
+  expect(hand.edited).toEqual([]);
+});
+
+const START: EditHit = { id: 'wall', kind: 'end', which: 'begCoordinate', at: at(0, 0), other: at(8, 0) };
+const AXIS: EditHit = { id: 'wall', kind: 'body', a: at(0, 0), b: at(8, 0) };
+
+test('a wall that starts elsewhere keeps its door in place, and never gets too short for it', async () => {
+  open([WALL, DOOR], 'wall');
+  await nodeEdit('moveEnd', START, 2, 0);
+  expect(warning()).toBe('A door or window sits past that point: move it first.');
+  hand.click([7.995, 0]);
+  expect(warning()).toBe('A wall must be at least 10 mm long.');
+  hand.click([-1, 0]);
+  expect(hand.edited).toMatchObject([
+    {
+      spec: {
+        label: 'Stretch',
+        ops: [
+          { op: 'ac.geom', ids: ['wall'], fields: { begCoordinate: at(-1, 0) } },
+          { op: 'ac.modify', ids: ['door'], fields: { centerOffset: 3 } },
+        ],
+      },
+    },
+  ]);
+});
+
+test('a wall takes a node beside its door, and curves to the right only without one', async () => {
+  open([WALL, DOOR], 'wall');
+  await nodeEdit('insertNode', AXIS, 2.3, 1);
+  expect(warning()).toBe('A door or window is there.');
+  hand.click([5, 1]);
+  expect(hand.edited).toMatchObject([{ spec: { params: { command: 'wallNode', at: [5, 1] } } }]);
+
+  open([WALL, DOOR], 'wall');
+  await nodeEdit('curveEdge', AXIS, 4, 4);
+  expect(warning()).toBe('This wall has doors or windows: curve it to its other side.');
+  open([WALL], 'wall');
+  const turned = { begCoordinate: at(8, 0), endCoordinate: at(0, 0), flipped: true };
+  expect(await nodeEdit('curveEdge', AXIS, 4, 4)).toMatchObject(
+    reshaped({ ...turned, arcAngle: expect.closeTo(Math.PI) }),
+  );
+});
+
+test('what Archicad can not tell is not changed, and the next click ends the tool', async () => {
+  open([planElement('Line', 'lost')], 'lost');
+  await nodeEdit('moveEnd', { ...START, id: 'lost' }, 1, 1);
+  expect(warning()).toBe('The geometry of this line could not be read from Archicad.');
+  hand.click([1, 1]);
+  expect(hand.store.getState().modifyTool).toBeNull();
+  expect(hand.edited).toEqual([]);
+});
+
+test('corners are rounded and cut off, edges and holes are taken away', async () => {
+  open([SLAB], 'slab');
+  const runEdit: ArchicadEditor['edits']['runEdit'] = async (spec, ids) => {
+    hand.edited.push({ spec, ids });
+    return null;
+  };
+  // What these edits ask of the editor.
+  const editor = { src: '/house.pln', store: hand.store, edits: { runEdit } } as ArchicadEditor;
+  const node = { id: 'slab', at: at(8, 6), all: false };
+  const fields = () => {
+    const spec = hand.edited.pop()?.spec;
+    return spec?.type === 'geom' && spec.params.command === 'setGeometry' ? spec.params.fields : null;
+  };
+  expect(await filletNode(editor, node, { mode: 'fillet', radius: 1 })).toBeNull();
+  expect(fields()).toMatchObject({
+    polygonOutline: closed([at(0, 0), at(8, 0), at(8, 5), at(7, 6), at(0, 6)]),
+    polygonArcs: [{ begIndex: 2, endIndex: 3, arcAngle: expect.closeTo(Math.PI / 2) }],
+  });
+  expect(await filletNode(editor, node, { mode: 'chamfer', radius: 1, distance2: 2 })).toBeNull();
+  expect(fields()).toMatchObject({
+    polygonOutline: closed([at(0, 0), at(8, 0), at(8, 5), at(6, 6), at(0, 6)]),
+    polygonArcs: [],
+  });
+  const tooWide = filletNode(editor, { ...node, all: true }, { mode: 'fillet', radius: 3 });
+  expect(await tooWide).toBe('The radius does not fit these edges.');
+  expect(await deleteEdge(editor, TOP)).toBe('This edge cannot be removed: its neighbours do not meet.');
+  expect(await deleteHole(editor, { id: 'slab', contour: 1, at: at(2, 2) })).toBeNull();
+  expect(fields()).toMatchObject({ polygonOutline: closed(OUTLINE), holes: [] });
+});
+
+test.each<
+  [subtracts: boolean, ring: [number, number][], outline: PlanPoint[] | string, holes?: PlanPoint[][]]
+>([
+  [
+    false,
+    [
+      [7, 1],
+      [10, 3],
+    ],
+    [at(0, 0), at(8, 0), at(8, 1), at(10, 1), at(10, 3), at(8, 3), at(8, 6), at(0, 6)],
+  ],
+  [
+    true,
+    [
+      [6, 4],
+      [9, 9],
+    ],
+    [at(0, 0), at(8, 0), at(8, 4), at(6, 4), at(6, 6), at(0, 6)],
+  ],
+  [
+    true,
+    [
+      [4, 4],
+      [5, 5],
+    ],
+    OUTLINE,
+    [HOLE, [at(4, 4), at(4, 5), at(5, 5), at(5, 4)]],
+  ],
+  [
+    true,
+    [
+      [2, 2],
+      [5, 5],
+    ],
+    'A hole cannot touch another hole.',
+  ],
+  [
+    true,
+    [
+      [4, -1],
+      [5, 9],
+    ],
+    'It must lie inside the outline or cut one piece from it',
+  ],
+  [
+    false,
+    [
+      [10, 1],
+      [12, 3],
+    ],
+    'It must overlap the outline',
+  ],
+])('subtracting is %s: a rectangle over %j gives %j', async (subtracts, corners, outline, left = [HOLE]) => {
+  open([SLAB], 'slab');
+  hand.store.getState().setDrawSettings('slab', { method: 'rectangle', values: {} });
+  hand.tools.start(polygonTool('slab', subtracts));
+  await new Promise((done) => setTimeout(done));
+  hand.click(...corners);
+  if (typeof outline === 'string') {
+    expect(warning()).toBe(outline);
+    expect(hand.edited).toEqual([]);
+    return;
+  }
+  const spec = hand.edited[0]?.spec;
+  const fields = spec?.type === 'geom' && spec.params.command === 'setGeometry' ? spec.params.fields : {};
+  const written = fields.polygonOutline as PlanPoint[];
+  expect(sorted(written.slice(1))).toEqual(sorted(outline));
+  expect(fields.holes).toMatchObject(left.map((hole) => ({ polygonOutline: closed(hole) })));
+});
+
+/** A clipped outline may begin anywhere. */
+const sorted = (ring: readonly PlanPoint[]) => ring.map(({ x, y }) => `${x} ${y}`).sort();
+
+test.each<[string, EditHit, PlanElement, armed: string, first: string]>([
+  ['a corner', CORNER, SLAB, 'pet.moveNode', 'moveNode filletNode filletAll addPolygon subtractPolygon'],
+  [
+    ...(['an edge', TOP, SLAB, 'pet.insertNode'] as const),
+    'insertNode curveEdge tangentEdge offsetEdge offsetAll deleteEdge addPolygon subtractPolygon',
+  ],
+  ['an end of a wall', START, WALL, 'pet.moveEnd', 'moveEnd'],
+  [
+    'a node of a mesh',
+    CORNER,
+    planElement('Mesh', 'mesh'),
+    'edit.drag',
+    'drag rotate mirror elevate multiply',
+  ],
+])('the palette beside %s begins with what fits it', (_what, hit, element, armed, first) => {
+  const { rows, armed: begins } = petPaletteRows(hit, element, { isWorksheet: false, hasZones: true });
+  expect(begins).toBe(armed);
+  expect(rows[0]?.map((id) => id.split('.')[1]).join(' ')).toBe(first);
+  const onSheet = petPaletteRows(hit, element, { isWorksheet: true, hasZones: true });
+  expect(onSheet.rows.flat()).not.toContain('edit.elevate');
+});

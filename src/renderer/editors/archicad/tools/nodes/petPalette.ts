@@ -1,0 +1,159 @@
+import { toast } from 'sonner';
+import { archicadPluginSupports } from '../../../../../shared/cad/archicad/plugin';
+import type { PlanElement } from '../../../../../shared/cad/plan';
+import type { PlanPointer } from '../../../../plans/planTypes';
+import { shownElements } from '../../canvas/selectionHandles';
+import type { ArchicadEditor, EditHit, PetPaletteState } from '../../editorTypes';
+import { elementContours, segmentArcAngle } from '../../geometry/contours';
+import { activeView, isWorksheetView } from '../../store/readers';
+import { dragTool } from '../drag';
+import { mirrorTool } from '../modify/mirror';
+import { rotateTool } from '../modify/rotate';
+import { offsetTool } from '../reshape/offset';
+import { deleteEdge } from './areaEdits';
+import { type NodeAction, nodeTool } from './nodeTool';
+import { polygonTool } from './polygonTool';
+
+/** The small palette beside a node, an edge or an end that somebody has clicked on a selected element. */
+
+type Rows = PetPaletteState['spec'];
+
+const FLAT_TYPES = [
+  ...['Line', 'Arc', 'Circle', 'PolyLine', 'Spline', 'Hatch', 'Text', 'Label', 'Hotspot'],
+  ...['Dimension', 'LevelDimension', 'RadialDimension', 'AngleDimension'],
+];
+const AREA_TYPES = ['Slab', 'Hatch', 'Roof', 'Zone'];
+
+export function petPaletteRows(
+  feature: EditHit,
+  element: PlanElement,
+  { isWorksheet, hasZones }: { readonly isWorksheet: boolean; readonly hasZones: boolean },
+): Rows {
+  const { type } = element;
+  const elevates = !isWorksheet && !FLAT_TYPES.includes(type);
+  const elevate = elevates ? ['edit.elevate'] : [];
+  const common = ['edit.drag', 'edit.rotate', 'edit.mirror', ...elevate, 'edit.multiply'];
+  const isArea = AREA_TYPES.includes(type);
+  const isFixed = type === 'Mesh' || (type === 'Zone' && !hasZones);
+  const plain: Rows = { rows: [common], armed: 'edit.drag' };
+  const withRow = (armed: string, ...more: readonly string[]): Rows => ({
+    rows: [[armed, ...more], common],
+    armed,
+  });
+  switch (feature.kind) {
+    case 'vertex':
+      if (isFixed) return plain;
+      return withRow(
+        'pet.moveNode',
+        ...(isArea ? ['pet.filletNode', 'pet.filletAll', ...polygonRows(feature)] : []),
+      );
+    case 'edge':
+      if (isFixed) return plain;
+      return withRow(
+        ...(['pet.insertNode', 'pet.curveEdge', 'pet.tangentEdge'] as const),
+        ...(isArea ? edgeRows(feature, element) : []),
+      );
+    case 'end':
+      if (type === 'Wall') return withRow('pet.moveEnd');
+      return { rows: [[...common, 'pet.moveEnd']], armed: 'pet.moveEnd' };
+    case 'body':
+      if (type === 'Wall') return withRow('pet.insertNode', 'pet.curveEdge', 'pet.tangentEdge');
+      return type === 'Line' ? withRow('pet.insertNode') : plain;
+    case 'hotspot':
+      return type === 'Wall' ? withRow('pet.moveEnd') : plain;
+    case 'dimLine':
+      return plain;
+  }
+}
+
+/** What is drawn then concerns the outline, and not a hole. */
+const polygonRows = ({ contour }: { readonly contour: number }): readonly string[] =>
+  contour === 0 ? ['pet.addPolygon', 'pet.subtractPolygon'] : [];
+
+/** Edges that are moved or taken away need straight neighbours, which they then meet elsewhere. */
+function edgeRows(
+  { contour, index }: Extract<EditHit, { kind: 'edge' }>,
+  element: PlanElement,
+): readonly string[] {
+  const { pts = [], arcs = [] } = elementContours(element)[contour] ?? {};
+  const isStraight = (edge: number) => segmentArcAngle(arcs, (edge + pts.length) % pts.length) === 0;
+  const isBetweenStraight = isStraight(index - 1) && isStraight(index + 1);
+  return [
+    ...(isBetweenStraight && isStraight(index) ? ['pet.offsetEdge'] : []),
+    'pet.offsetAll',
+    ...(isBetweenStraight && pts.length >= 4 ? ['pet.deleteEdge'] : []),
+    ...polygonRows({ contour }),
+  ];
+}
+
+/** Its armed row runs at once. Answers whether a tool is running then. */
+export function openPetPalette(editor: ArchicadEditor, feature: EditHit, seed: PlanPointer): boolean {
+  const state = editor.store.getState();
+  const element = shownElements(state).get(feature.id);
+  if (!element) return false;
+  const spec = petPaletteRows(feature, element, {
+    isWorksheet: isWorksheetView(activeView(state)),
+    hasZones: archicadPluginSupports(state.live?.addon?.version, 'zoneRoofGeometry'),
+  });
+  run(editor, { feature, seed, spec, active: null }, spec.armed ?? 'edit.drag');
+  return editor.store.getState().modifyTool !== null;
+}
+
+export function choosePetRow(editor: ArchicadEditor, row: string): void {
+  const { petPalette } = editor.store.getState();
+  if (petPalette) run(editor, petPalette, row);
+}
+
+/** The one after the active row, or before it. */
+export function nextPetRow(editor: ArchicadEditor, isBack: boolean): boolean {
+  const { petPalette } = editor.store.getState();
+  if (!petPalette) return false;
+  const rows = petPalette.spec.rows.flat();
+  const next = rows.at((rows.indexOf(petPalette.active ?? '') + (isBack ? -1 : 1)) % rows.length);
+  if (next !== undefined) run(editor, petPalette, next);
+  return true;
+}
+
+const GENERAL_TOOLS = {
+  'edit.drag': () => dragTool(),
+  'edit.rotate': () => rotateTool(),
+  'edit.mirror': () => mirrorTool(),
+} as const;
+
+const NODE_ACTIONS: readonly NodeAction[] = [
+  ...(['moveNode', 'insertNode', 'curveEdge', 'tangentEdge', 'offsetAll', 'moveEnd'] as const),
+];
+
+function run(editor: ArchicadEditor, palette: PetPaletteState, row: string): void {
+  const { store, tools } = editor;
+  const { feature, seed } = palette;
+  const name = row.slice(row.indexOf('.') + 1);
+  const action = row.startsWith('pet.') ? NODE_ACTIONS.find((known) => known === name) : undefined;
+  if (action) tools.start(nodeTool(action, feature));
+  else if (row === 'edit.drag' || row === 'edit.rotate' || row === 'edit.mirror') {
+    tools.start(GENERAL_TOOLS[row]());
+    // The click that opened the palette is the tool's first.
+    tools.handlers.down(seed);
+    tools.handlers.up(seed);
+  } else if (row === 'pet.offsetEdge' && feature.kind === 'edge') {
+    tools.start(offsetTool({ contour: feature.contour, edge: feature.index }));
+  } else if (row === 'pet.addPolygon' || row === 'pet.subtractPolygon') {
+    tools.start(polygonTool(feature.id, row === 'pet.subtractPolygon'));
+  } else {
+    tools.stop('cancel');
+    runAtOnce(editor, feature, row);
+  }
+  // A tool that starts ends the one before it, and with that its palette.
+  const isRunning = store.getState().modifyTool !== null;
+  store.setState({ petPalette: isRunning ? { ...palette, active: row } : null });
+}
+
+function runAtOnce(editor: ArchicadEditor, feature: EditHit, row: string): void {
+  const { store } = editor;
+  if (row === 'pet.deleteEdge' && feature.kind === 'edge') {
+    void deleteEdge(editor, feature).then((refusal) => refusal && toast.message(refusal));
+  } else if ((row === 'pet.filletNode' || row === 'pet.filletAll') && feature.kind === 'vertex') {
+    const filletTarget = { id: feature.id, at: feature.at, all: row === 'pet.filletAll' };
+    store.setState({ filletTarget, openDialog: 'edit.fillet' });
+  } else if (row === 'edit.elevate' || row === 'edit.multiply') store.setState({ openDialog: row });
+}

@@ -1,0 +1,182 @@
+import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
+import { pointDistance, signedArea } from '../../../../../shared/geometry/rings';
+import { drawSnapMarker } from '../../../../plans/draw/overlays';
+import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
+import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { roundCoord, roundPoint } from '../../geometry/points';
+import { combineOutline } from '../../geometry/polygonBoolean';
+import { contourRing, isRingInside, ringSelfCrosses, ringsTouch } from '../../geometry/ringChecks';
+import { activePlan } from '../../store/readers';
+import { holdSelection, SHORTEST } from '../modify/heldSelection';
+import { baseDepthRectangle, cornerRectangle } from '../segments/segments';
+import { initialDrawSettings } from '../settings/toolSettings';
+import { toolOf } from '../table';
+import { scaleOf } from '../toolSession';
+import {
+  contoursOf,
+  type ElementGeometry,
+  hasOutline,
+  holeProblem,
+  outlineWith,
+  readElementGeometry,
+  reshapeSpec,
+} from './elementOutline';
+
+const NO_AREA = 1e-6;
+
+/** Of each type its name in prompts, and the tool whose way to draw is taken over. */
+const KINDS: Readonly<Record<string, readonly [word: string, tool: string]>> = {
+  Slab: ['Slab', 'slab'],
+  Hatch: ['Fill', 'fill'],
+  Roof: ['Roof', 'roof'],
+  Zone: ['Zone', 'zone'],
+};
+
+/** Adds what is drawn to an area, or cuts it away. */
+export function polygonTool(id: string, subtracts: boolean): ArchicadToolSpec {
+  return {
+    ...{ tool: 'polygon', ribbonId: 'pet.polygon', label: 'Polygon' },
+    create: (context, spec) => createPolygonTool(context, spec, id, subtracts),
+  };
+}
+
+function createPolygonTool(
+  context: ArchicadToolContext,
+  spec: ArchicadToolSpec,
+  id: string,
+  subtracts: boolean,
+): ArchicadTool {
+  const { store, edits } = context;
+  const held = holdSelection(context, true);
+  const type = activePlan(store.getState())?.elements.find(({ guid }) => guid === id)?.type ?? '';
+  const [kind, tool] = KINDS[type] ?? ['Polygon', ''];
+  const word = subtracts ? `${kind} Hole` : kind;
+  const own = toolOf(tool);
+  const { method = 'rectangle' } =
+    store.getState().drawSettings[tool] ?? (own ? initialDrawSettings(own) : {});
+  const isFree = method === 'polygon';
+
+  let geometry: ElementGeometry | null = null;
+  let points: readonly PlanPoint[] = [];
+  let cursor: PlanPoint | null = null;
+  let warning: string | null = null;
+  let hasEnded = false;
+  const isDoubleClick = doubleClickDetector();
+
+  async function read(): Promise<void> {
+    const found = await readElementGeometry(store.getState().src, id);
+    if (hasEnded) return;
+    if (!found) warning = `The geometry of this ${type.toLowerCase()} could not be read from Archicad.`;
+    else if (!hasOutline(found.type) || found.type === 'PolyLine') {
+      warning = 'This element has no polygon to change';
+    } else geometry = found;
+    context.publish();
+  }
+
+  function finish(ring: PlanRing, from: ElementGeometry): void {
+    points = [];
+    const drawnRing = ring.map(roundPoint);
+    if (ringSelfCrosses(drawnRing)) warning = 'The polygon crosses itself.';
+    if (warning || Math.abs(signedArea(drawnRing)) < NO_AREA) return;
+    const [outline, ...holes] = contoursOf(from);
+    if (!outline) return;
+    const edit = { contour: 0, label: subtracts ? 'Subtract from the polygon' : 'Add to the polygon' };
+    let changed = null;
+    if (subtracts && isRingInside(drawnRing, contourRing(outline))) {
+      if (holes.some((hole) => ringsTouch(drawnRing, contourRing(hole)))) {
+        warning = 'A hole cannot touch another hole.';
+        return;
+      }
+      Object.assign(edit, { contour: holes.length + 1, label: 'Add a hole' });
+      changed = { pts: drawnRing, arcs: [] };
+    } else changed = combineOutline(outline, drawnRing, subtracts ? 'difference' : 'union');
+    if (!changed) {
+      warning = subtracts
+        ? 'It must lie inside the outline or cut one piece from it'
+        : 'It must overlap the outline';
+      return;
+    }
+    const rounded = {
+      pts: changed.pts.map(roundPoint),
+      arcs: changed.arcs.map((arc) => ({ ...arc, angle: roundCoord(arc.angle) })),
+    };
+    warning = holeProblem(from, edit.contour, rounded);
+    if (warning) return;
+    context.exit();
+    void edits.runEdit(reshapeSpec(outlineWith(from, edit.contour, rounded), edit.label), [id]);
+  }
+
+  /** Null while more corners are needed. */
+  function rectangleTo(point: PlanPoint): PlanRing | null {
+    const [first, second] = points;
+    if (!first || isFree) return null;
+    if (method !== 'rotatedRect') return cornerRectangle(first, point);
+    return second ? baseDepthRectangle(first, second, point) : null;
+  }
+
+  function pending(to: PlanPoint): readonly PreviewShape[] {
+    const [first] = points;
+    if (!first) return [];
+    const rectangle = rectangleTo(to);
+    if (rectangle) return [{ kind: 'path', points: rectangle, closed: true }];
+    const path: PreviewShape = { kind: 'path', points: [...points, to] };
+    return points.length < 2 ? [path] : [path, { kind: 'path', points: [to, first], dash: true }];
+  }
+
+  function hint(): string {
+    if (isFree) return `Enter ${points.length === 0 ? 'First' : 'Next'} Node of ${word}.`;
+    if (points.length === 0) return `Enter First Corner of Rectangle ${word}.`;
+    const turns = method === 'rotatedRect' && points.length === 1;
+    return turns ? `Enter Rotation Vector of Rectangle ${word}.` : `Complete Rectangle ${word}.`;
+  }
+
+  return {
+    spec,
+    start() {
+      void read();
+      return undefined;
+    },
+    down({ point, screen }) {
+      cursor = point;
+      if (!geometry) return;
+      warning = null;
+      const isDouble = isDoubleClick(screen);
+      const closes =
+        isFree && points.length >= 3 && (isDouble || nearPoint(points[0], point, scaleOf(context)));
+      const last = points.at(-1);
+      const rectangle = rectangleTo(point);
+      if (closes) finish(points, geometry);
+      else if (last && pointDistance(last, point) < SHORTEST) return;
+      else if (rectangle) finish(rectangle, geometry);
+      else points = [...points, point];
+    },
+    move({ point }) {
+      cursor = point;
+    },
+    up: () => {},
+    escape() {
+      if (points.length === 0) return 'exit';
+      points = [];
+      return 'consumed';
+    },
+    key({ key }) {
+      if (!isFree || points.length === 0) return false;
+      if (key === 'Enter' && points.length >= 3 && geometry) finish(points, geometry);
+      else if (key === 'Backspace') points = points.slice(0, -1);
+      else return false;
+      return true;
+    },
+    anchor: () => points.at(-1) ?? null,
+    extraSnaps: () => (isFree ? points.slice(0, 1).map((point) => ({ ...point, kind: 'endpoint' })) : []),
+    overlay({ ctx, view, dpr, paper }) {
+      if (cursor) drawPreviewShapes(ctx, pending(cursor), view, dpr, paper, 'edit');
+      if (points[0]) drawSnapMarker(ctx, points[0], view, dpr, paper);
+    },
+    ui: () => ({ phase: points.length === 0 ? 'first' : 'corner', hint: hint(), warning }),
+    onStoreChange: held.onStoreChange,
+    dispose() {
+      hasEnded = true;
+    },
+  };
+}
