@@ -60,7 +60,7 @@ export function RhinoLayersPanel() {
           Click the layer to match…
         </p>
       )}
-      <div className="min-h-0 flex-1 overflow-auto">
+      <div className="min-h-0 flex-1 overflow-auto [&::-webkit-scrollbar-corner]:bg-transparent">
         <table className="w-max border-separate border-spacing-0 text-sm">
           <thead>
             <tr

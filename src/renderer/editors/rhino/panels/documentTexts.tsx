@@ -1,0 +1,64 @@
+import { useRhinoState } from '../editorContext';
+import { RhinoPanelBody, RhinoPanelTitle } from '../sidebar/kit/frame';
+import { KeyedText } from '../sidebar/kit/KeyedText';
+import { useDraft } from '../sidebar/kit/useDraft';
+import { useRhinoPanelData } from '../sidebar/useRhinoPanelData';
+import { LivePanel } from './LivePanel';
+import { AddByName } from './RhinoNamedList';
+
+export function RhinoNotesPanel() {
+  const { data, change, setTyping } = useRhinoPanelData('notes');
+  const draft = useDraft(data?.text ?? '', (text) => void change('Notes', [{ op: 'rh.notes', text }]));
+  return (
+    <LivePanel title="Notes">
+      <textarea
+        aria-label="Notes"
+        className="field m-1 min-h-0 flex-1 resize-none px-2 py-1.5 text-sm"
+        value={draft.text}
+        disabled={!data || data.locked}
+        onFocus={() => setTyping(true)}
+        onChange={({ target }) => draft.type(target.value)}
+        onBlur={() => {
+          setTyping(false);
+          draft.end();
+        }}
+      />
+    </LivePanel>
+  );
+}
+
+export function RhinoDocumentTextPanel() {
+  const { data, change } = useRhinoPanelData('document_text');
+  const write = (key: string, text: string) =>
+    void change('Document text', [{ op: 'rh.doctext', set: { [key]: text } }]);
+  return (
+    <LivePanel title="Document User Text">
+      <AddByName title="Add a key" placeholder="Key" onSubmit={(key) => write(key, '')} />
+      <RhinoPanelBody>
+        {data?.map(({ key, value }) => (
+          <KeyedText
+            key={key}
+            name={key}
+            value={value}
+            onCommit={(text) => write(key, text)}
+            onRemove={() => void change('Document text', [{ op: 'rh.doctext', remove: [key] }])}
+          />
+        ))}
+      </RhinoPanelBody>
+    </LivePanel>
+  );
+}
+
+/** That of Rhino, or of this tab while Rhino doesn't have the document open. */
+export function RhinoHistoryPanel() {
+  const { data } = useRhinoPanelData('history');
+  const own = useRhinoState(({ history }) => history);
+  return (
+    <>
+      <RhinoPanelTitle>Command History</RhinoPanelTitle>
+      <pre className="selectable min-h-0 flex-1 overflow-y-auto whitespace-pre-wrap break-words px-2 font-mono text-xs">
+        {data ?? own.map(({ text }) => text).join('\n')}
+      </pre>
+    </>
+  );
+}

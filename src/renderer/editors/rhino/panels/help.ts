@@ -1,0 +1,14 @@
+const MOST_RESULTS = 40;
+
+export function searchCommands(commands: readonly string[], query: string): readonly string[] {
+  const wanted = query.trim().toLowerCase();
+  if (wanted === '') return [];
+  return commands.filter((name) => name.toLowerCase().includes(wanted)).slice(0, MOST_RESULTS);
+}
+
+/** Of the page about a command, or of the first one. Null in a copy that was built without the help's address. */
+export function helpAddress(base: string | undefined, command: string | null): string | null {
+  if (!base) return null;
+  const page = command === null ? 'index' : `commands/${encodeURIComponent(command.toLowerCase())}`;
+  return `${base.replace(/\/+$/, '')}/${page}.htm`;
+}
