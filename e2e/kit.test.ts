@@ -237,9 +237,14 @@ test('elements of a project in 3D are clicked and boxed, and Escape leaves a box
   await vi.waitFor(async () => expect(await selected()).toBeLessThan(all));
 });
 
-test.each(['Light', 'Dark'])('every piece is drawn without an error in the theme "%s"', async (theme) => {
-  await gallery.show('kit/tokens');
-  await gallery.person.press(theme, 'radio');
-  for (const file of await gallery.files()) await gallery.show(file);
-  expect(gallery.errors).toEqual([]);
-});
+test.each(['Light', 'Dark'])(
+  'every piece is drawn without an error in the theme "%s"',
+  async (theme) => {
+    await gallery.show('kit/tokens');
+    await gallery.person.press(theme, 'radio');
+    for (const file of await gallery.files()) await gallery.show(file);
+    expect(gallery.errors).toEqual([]);
+    // Some of them load large models and plans.
+  },
+  180_000,
+);

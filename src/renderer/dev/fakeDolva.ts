@@ -35,6 +35,7 @@ export function fakeDolva(answers: DolvaAnswers = {}): FakeDolva {
   const given: Record<string, Record<string, unknown> | undefined> = {
     ...(answers as Record<string, Record<string, unknown> | undefined>),
     store: { ...store, ...answers.store },
+    unsent: { take: async () => ({}), ...answers.unsent },
   };
 
   for (const row of Object.values(CHANNELS)) {

@@ -27,7 +27,6 @@ function entriesOf(folder: string): readonly ExplorerEntry[] {
 
 globalThis.dolvaShell ??= fakeShell;
 globalThis.dolva = fakeDolva({
-  unsent: { take: async () => ({}) },
   explorer: { readDir: async (folder) => ({ ok: true, entries: entriesOf(folder), truncated: false }) },
 }).api;
 

@@ -14,7 +14,6 @@ export function fakeCore(answers: DolvaAnswers = {}) {
     ...answers,
     workspace: { ensure: async () => WORKSPACE, ensureSubagent: async () => '', ...answers.workspace },
     tools: { cancelAll: async () => {}, runEnded: async () => {}, ...answers.tools },
-    unsent: { take: async () => ({}), ...answers.unsent },
     computer: { setActive: async () => {}, ...answers.computer },
   });
 }
