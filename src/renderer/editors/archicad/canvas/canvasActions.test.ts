@@ -27,7 +27,13 @@ const note = planElement('Text', 'note', {
   },
   box: box([10, 9, 12, 10], 0, 0),
 });
-const PLAN = planOf([wall('a', 0), wall('b', 3), note], {
+const square = (from: number, to: number) => [at(from, from), at(to, from), at(to, to), at(from, to)];
+const slab = planElement('Slab', 'slab', {
+  slab: { outline: square(20, 30), holes: [square(22, 24)], level: 0, thickness: 0.2 },
+  cut: [square(20, 30)],
+  box: box([20, 20, 30, 30], 0, 0.2),
+});
+const PLAN = planOf([wall('a', 0), wall('b', 3), note, slab], {
   stories: [{ index: 0, name: 'Ground', level: 0, height: 3, viewScale: 100 }],
   activeStory: 0,
 });
@@ -98,4 +104,22 @@ test('a double click opens a selected text, but not at its corners', () => {
   // The click that ends it does nothing else.
   click('a');
   expect(state().selected).toEqual(['note']);
+});
+
+test('a click on an end of what is selected opens its palette, and one on a hole picks that first', () => {
+  state().setSelected(['a']);
+  actions.onPick('a', false, pointer(5.1, 0));
+  expect(state().petPalette).toMatchObject({ active: 'pet.moveEnd', feature: { which: 'endCoordinate' } });
+  state().setModifyTool(null);
+  expect(state().petPalette).toBeNull();
+
+  state().setSelected(['slab']);
+  actions.onPick('slab', false, pointer(22, 23));
+  expect(state()).toMatchObject({ pickedHole: { id: 'slab', contour: 1 }, petPalette: null });
+  actions.onPick('slab', false, pointer(22, 23));
+  expect(state()).toMatchObject({ pickedHole: null, petPalette: { active: 'pet.insertNode' } });
+  state().setModifyTool(null);
+  actions.onPick('slab', false, pointer(22, 23));
+  click(null);
+  expect(state().pickedHole).toBeNull();
 });

@@ -11,6 +11,7 @@ import { mirrorTool } from '../modify/mirror';
 import { rotateTool } from '../modify/rotate';
 import { offsetTool } from '../reshape/offset';
 import { deleteEdge } from './areaEdits';
+import { type DimensionAction, dimensionEditTool } from './dimensionTool';
 import { type NodeAction, nodeTool } from './nodeTool';
 import { polygonTool } from './polygonTool';
 
@@ -62,7 +63,7 @@ export function petPaletteRows(
     case 'hotspot':
       return type === 'Wall' ? withRow('pet.moveEnd') : plain;
     case 'dimLine':
-      return plain;
+      return { rows: [['pet.dimInsert', 'pet.dimAlign', 'pet.dimWitness'], common], armed: 'edit.drag' };
   }
 }
 
@@ -120,6 +121,8 @@ const GENERAL_TOOLS = {
   'edit.mirror': () => mirrorTool(),
 } as const;
 
+const DIMENSION_ACTIONS: readonly DimensionAction[] = ['dimInsert', 'dimAlign', 'dimWitness'];
+
 const NODE_ACTIONS: readonly NodeAction[] = [
   ...(['moveNode', 'insertNode', 'curveEdge', 'tangentEdge', 'offsetAll', 'moveEnd'] as const),
 ];
@@ -129,7 +132,9 @@ function run(editor: ArchicadEditor, palette: PetPaletteState, row: string): voi
   const { feature, seed } = palette;
   const name = row.slice(row.indexOf('.') + 1);
   const action = row.startsWith('pet.') ? NODE_ACTIONS.find((known) => known === name) : undefined;
+  const ofDimension = DIMENSION_ACTIONS.find((known) => known === name);
   if (action) tools.start(nodeTool(action, feature));
+  else if (ofDimension && feature.kind === 'dimLine') tools.start(dimensionEditTool(ofDimension, feature));
   else if (row === 'edit.drag' || row === 'edit.rotate' || row === 'edit.mirror') {
     tools.start(GENERAL_TOOLS[row]());
     // The click that opened the palette is the tool's first.
