@@ -70,8 +70,8 @@ export function PlanLayer({ view }: { readonly view: RevitOpenView }) {
         overlay={overlay}
         onViewChange={() => drawn.emit()}
         onHover={(id) => store.setState({ hovered: id })}
-        onPick={(id, additive) => {
-          store.getState().pick(id, additive);
+        onPick={(id, additive, { ctrl }) => {
+          store.getState().pick(id, additive || ctrl);
           return undefined;
         }}
         onPickMany={(ids, additive) => store.getState().pickMany(ids, additive)}
