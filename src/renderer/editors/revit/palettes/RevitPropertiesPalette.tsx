@@ -10,7 +10,7 @@ import { PaletteFrame } from './PaletteFrame';
 import { mergeRevitParams, type RevitParamRow, revitRowsWithoutDetails } from './params/paramRows';
 import { RevitParamGroupTable, type RevitParamLookup, useOpenGroups } from './params/RevitParamGroupTable';
 import { RevitTypeSelector } from './params/RevitTypeSelector';
-import { editOfRow } from './rowEdits';
+import { editOfRow, elementsWith } from './rowEdits';
 import { modelLevels, shownSelection } from './shownSelection';
 import { describeView, revitRecordOfView, revitViewRows } from './viewRows';
 
@@ -51,7 +51,8 @@ export function RevitPropertiesPalette() {
 
   /** One after the other: each is made on what the one before has left. */
   function run(edit: RevitEditSpec): void {
-    lastEdit.current = lastEdit.current.then(() => edits.runEdit(edit, selected));
+    const ids = edit.type === 'set' ? elementsWith(edit.key, selected, state.details) : selected;
+    lastEdit.current = lastEdit.current.then(() => edits.runEdit(edit, ids));
   }
 
   function commit(row: RevitParamRow, text: string, option?: RevitNamed): void {

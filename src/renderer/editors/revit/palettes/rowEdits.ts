@@ -1,4 +1,4 @@
-import type { RevitEditSpec, RevitNamed } from '../editorTypes';
+import type { RevitDocState, RevitEditSpec, RevitNamed } from '../editorTypes';
 import { parseRevitParamValue } from '../edits/paramValues';
 import { type RevitParamRow, shortDegrees } from './params/paramRows';
 
@@ -25,6 +25,17 @@ export function editOfRow(
     }
   }
 }
+
+/**
+ * Those of the elements that have the parameter: Revit would refuse the edit of all for one that lacks it. Of some
+ * Revit may not have told yet.
+ */
+export const elementsWith = (
+  key: string,
+  ids: readonly string[],
+  details: RevitDocState['details'],
+): readonly string[] =>
+  ids.filter((id) => Object.hasOwn(details.get(id)?.parameters ?? { [key]: null }, key));
 
 function shown(kind: RevitParamRow['kind'], value: number, unit: string | null | undefined): string {
   if (kind === 'mm') return `${Math.round(value * 1000)} mm`;

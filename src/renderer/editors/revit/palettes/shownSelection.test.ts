@@ -5,7 +5,7 @@ import type { RevitDocStore, RevitViewRecord } from '../editorTypes';
 import { createRevitDocStore } from '../store/createRevitDocStore';
 import { activeRevitView } from '../store/views';
 import type { RevitParamRow } from './params/paramRows';
-import { editOfRow } from './rowEdits';
+import { editOfRow, elementsWith } from './rowEdits';
 import { shownSelection } from './shownSelection';
 import { describeView, revitRecordOfView, revitViewRows } from './viewRows';
 
@@ -104,4 +104,14 @@ test.for([
 
 test('what is no number is refused', () => {
   expect(() => editOfRow(row('number'), 'abc')).toThrow('"abc" is not a number Revit accepts for Some');
+});
+
+test('an edit leaves out elements that lack the parameter', () => {
+  const details = (...keys: readonly string[]) =>
+    ({ parameters: Object.fromEntries(keys.map((key) => [key, {}])) }) as unknown as RevitElementDetails;
+  const known = new Map([
+    ['1', details('SILL')],
+    ['2', details('MARK')],
+  ]);
+  expect(elementsWith('SILL', ['1', '2', '3'], known)).toEqual(['1', '3']);
 });
