@@ -17,6 +17,11 @@ export interface PanZoomOptions {
   readonly fitMax?: number;
 }
 
+interface ContentSize {
+  readonly w: number;
+  readonly h: number;
+}
+
 const AT_REST: PanZoomTransform = { scale: 1, x: 0, y: 0 };
 
 /** The same content point stays under the given point, told from the container's centre. */
@@ -36,6 +41,8 @@ export function usePanZoom(
 ) {
   const [transform, setTransform] = useState(AT_REST);
   const [dragging, setDragging] = useState(false);
+  /** What was fitted last, and how. */
+  const fitted = useRef<{ readonly size: ContentSize; readonly transform: PanZoomTransform } | null>(null);
   const grip = useRef<{ readonly pointer: number; readonly dx: number; readonly dy: number } | null>(null);
 
   const zoomAt = useCallback(
@@ -54,15 +61,27 @@ export function usePanZoom(
   );
 
   const fitToView = useCallback(
-    (size: { readonly w: number; readonly h: number } | null | undefined) => {
+    (size: ContentSize | null | undefined) => {
       const container = containerRef.current;
       if (!container || !size || size.w < 1 || size.h < 1) return;
       const room = (length: number) => Math.max(1, length - 2 * fitPadding);
       const fitting = Math.min(room(container.clientWidth) / size.w, room(container.clientHeight) / size.h);
-      setTransform({ scale: Math.min(fitMax, fitting), x: 0, y: 0 });
+      const next = { scale: Math.min(fitMax, fitting), x: 0, y: 0 };
+      fitted.current = { size, transform: next };
+      setTransform(next);
     },
     [containerRef, fitPadding, fitMax],
   );
+
+  const isFitted = fitted.current?.transform === transform;
+  useEffect(() => {
+    const container = containerRef.current;
+    if (!container || !isFitted) return;
+    // Content that nobody has moved since fits the container at any size.
+    const observer = new ResizeObserver(() => fitToView(fitted.current?.size));
+    observer.observe(container);
+    return () => observer.disconnect();
+  }, [containerRef, isFitted, fitToView]);
 
   useEffect(() => {
     const container = containerRef.current;
@@ -86,6 +105,7 @@ export function usePanZoom(
     setTransform,
     zoomAt,
     fitToView,
+    isFitted,
     reset: useCallback(() => setTransform(AT_REST), []),
     dragging,
     handlers: {

@@ -66,6 +66,7 @@ export class ModelViewport {
   #diagonal = 1;
   /** Of the perspective camera as it was fitted. */
   #near = 0.1;
+  #fitted: { readonly box: Box3; readonly pose: string } | null = null;
 
   constructor(private readonly parent: HTMLElement) {
     const { canvas, controls, scene } = this;
@@ -177,6 +178,7 @@ export class ModelViewport {
     this.perspective.aspect = this.#aspect;
     this.perspective.updateProjectionMatrix();
     setAspect(this.ortho, this.#aspect);
+    if (this.#fitted && this.isAsFitted) this.fit(this.#fitted.box);
     // At once, as a canvas of another size is empty.
     this.#render();
   };
@@ -235,7 +237,19 @@ export class ModelViewport {
     else fitSide(this.ortho, box, this.#aspect, this.side);
     this.controls.target.copy(centre);
     this.controls.update();
+    this.#fitted = { box, pose: this.#pose };
     this.requestRender();
+  }
+
+  /** Whether nobody has moved the view since. It then fits its surface at any size. */
+  get isAsFitted(): boolean {
+    return this.#fitted?.pose === this.#pose;
+  }
+
+  /** The target is not in it: that follows what is pointed at. */
+  get #pose(): string {
+    const { position, quaternion, zoom } = this.activeCamera;
+    return JSON.stringify([this.mode, position.toArray(), quaternion.toArray(), zoom]);
   }
 
   get place(): CameraPlace {

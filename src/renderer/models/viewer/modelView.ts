@@ -20,7 +20,8 @@ export interface ModelView {
 
 interface KeptModelView {
   view: ModelView;
-  readonly places: Partial<Record<ModelView['mode'], CameraPlace>>;
+  /** Null while the view is as it was fitted. */
+  readonly places: Partial<Record<ModelView['mode'], CameraPlace | null>>;
   /** The tab's data with the last selection that was asked for. */
   asked: DocumentTab['data'];
 }

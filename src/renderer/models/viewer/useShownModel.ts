@@ -38,7 +38,7 @@ export function useShownModel(
     viewport.fit();
     if (places[mode]) viewport.place = places[mode];
     return () => {
-      places[mode] = viewport.place;
+      places[mode] = viewport.isAsFitted ? null : viewport.place;
     };
   }, [viewport, loaded, tab, mode]);
 

@@ -28,12 +28,13 @@ export interface PictureStageProps {
 export function PictureStage({ url, tab, onBroken }: PictureStageProps) {
   const stage = useRef<HTMLDivElement>(null);
   const [size, setSize] = useState<{ readonly w: number; readonly h: number } | null>(null);
-  const { transform, setTransform, zoomAt, fitToView, reset, dragging, handlers } = usePanZoom(stage);
+  const { transform, setTransform, zoomAt, fitToView, isFitted, reset, dragging, handlers } =
+    usePanZoom(stage);
   const { scale, x, y } = transform;
   const kept = lastViewOf(tab);
   useEffect(() => {
-    if (size) kept.transform = transform;
-  }, [kept, size, transform]);
+    if (size) kept.transform = isFitted ? null : transform;
+  }, [kept, size, transform, isFitted]);
 
   const move = (event: KeyboardEvent) => {
     const arrow = ARROWS[event.key];

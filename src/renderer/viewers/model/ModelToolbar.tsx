@@ -38,7 +38,10 @@ export function ModelToolbar({ tab, viewport, loaded, view, onView }: ModelToolb
   };
   return (
     <ViewerToolbar>
-      <span className="min-w-0 truncate pl-1">{loaded ? meshes(loaded.model.meshCount) : tab.title}</span>
+      {/* Gives way first: in a narrow window the storey has to stay readable. */}
+      <span className="min-w-0 shrink-50 truncate pl-1">
+        {loaded ? meshes(loaded.model.meshCount) : tab.title}
+      </span>
       {loaded?.model.approximate && (
         <Hint content={loaded.prepared.note} side="bottom">
           <span className="shrink-0 rounded-full bg-warning-soft px-2 text-warning text-xs">
@@ -109,7 +112,7 @@ function PlanTools({ loaded: { model, box }, view, onView }: PlanToolsProps) {
       {model.storeys.length > 0 && (
         <select
           aria-label="Storey"
-          className="field h-7 min-w-16 max-w-40 px-1.5"
+          className="field h-7 min-w-20 max-w-40 px-1.5"
           value={cutHeight === null ? storey : 'custom'}
           onChange={(event) => onView({ storey: Number(event.target.value), cutHeight: null })}
         >
