@@ -51,10 +51,15 @@ export function RhinoSidebar() {
     sidebar.openPanel(id);
   }
 
+  function choosePanels(): void {
+    setChoosing(true);
+    setUnfolded(true);
+  }
+
   function openOptions(button: Element): void {
     const { right, bottom } = button.getBoundingClientRect();
     openMenu({ x: right - 176, y: bottom + 2 }, [
-      { label: 'Show Panels…', onClick: () => setChoosing(true) },
+      { label: 'Show Panels…', onClick: choosePanels },
       '-',
       { label: 'Reset Panels', onClick: () => change(defaultTabs) },
     ]);
@@ -62,13 +67,17 @@ export function RhinoSidebar() {
 
   return (
     <SidebarContext value={sidebar}>
-      <aside aria-label="Panels of Rhino" className="relative flex min-h-0 shrink-0 border-l bg-surface">
+      <section
+        // No aside: keys that are pressed after a click in here still mean the document.
+        aria-label="Panels of Rhino"
+        className="relative flex min-h-0 shrink-0 border-l bg-surface"
+      >
         <div
           className={cn(
             'relative flex min-h-0 flex-col',
             '@max-[720px]/rhino:absolute @max-[720px]/rhino:inset-y-0 @max-[720px]/rhino:right-7 @max-[720px]/rhino:z-30',
             '@max-[720px]/rhino:max-w-[calc(100cqw-60px)] @max-[720px]/rhino:border-x @max-[720px]/rhino:bg-surface @max-[720px]/rhino:shadow-lg',
-            !isUnfolded && !isChoosing && '@max-[720px]/rhino:hidden',
+            !isUnfolded && '@max-[720px]/rhino:hidden',
           )}
           style={{ width: width - STRIP }}
         >
@@ -120,7 +129,7 @@ export function RhinoSidebar() {
           </div>
         </div>
         {menu}
-      </aside>
+      </section>
     </SidebarContext>
   );
 }

@@ -1,0 +1,59 @@
+import { join } from 'node:path';
+import { afterEach, expect, test } from 'vitest';
+import { saveDocumentFile } from '../src/simulators/rhino/documentFile';
+import { seedState } from '../src/simulators/rhino/seed';
+import { type RhinoSimulator, startRhinoSimulator } from '../src/simulators/rhino/startRhinoSimulator';
+import { App } from './driver/App';
+
+let app: App | undefined;
+let rhino: RhinoSimulator | undefined;
+afterEach(async () => {
+  await app?.end();
+  await rhino?.stop();
+});
+
+test('what is typed in the panels reaches Rhino, however its field is left, and can be undone', async () => {
+  app = await App.start();
+  const { person, process, machine } = app;
+  const { page } = person;
+  await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
+  const project = join(machine.home, 'Harbour House', 'House.3dm');
+  await saveDocumentFile(project, seedState());
+  rhino = await startRhinoSimulator({ project, home: machine.home });
+  await person.click('House.3dm');
+  await person.sees(/^Live$/m);
+  const { document } = rhino;
+  const press = (role: string, name: string) =>
+    page.locator(`::-p-aria([name="${name}"][role="${role}"])`).click();
+
+  await press('tab', 'Layers');
+  await press('button', 'New Layer');
+  await page.waitForSelector('input[aria-label="Layer name"]:focus');
+  await page.keyboard.type('Roofing\n');
+  await process.until('Rhino has the layer', () =>
+    document.state.layers.some(({ name }) => name === 'Roofing'),
+  );
+
+  await page.locator('[data-rhino-layer=Stairs] td button[title]').click();
+  await press('button', 'Select Objects');
+  await press('tab', 'Properties');
+  await press('textbox', 'Name');
+  const names = () => [...document.state.objects.values()].map(({ name }) => name);
+  const has = (end: string) => names().some((name) => name.endsWith(end));
+  const before = names();
+  await page.keyboard.type(' of oak\n');
+  await process.until('Rhino has the name', () => has(' of oak'));
+  await page.keyboard.down('Control');
+  await page.keyboard.press('z');
+  await page.keyboard.up('Control');
+  await process.until('Rhino has undone it', () => !has(' of oak'));
+  expect(names()).toEqual(before);
+
+  // The panel goes with what was typed in it.
+  await press('textbox', 'Name');
+  await page.keyboard.type(' of steel');
+  await page.evaluate(() =>
+    window.document.querySelector<HTMLElement>('[role=tab][aria-label=Layers]')?.click(),
+  );
+  await process.until('Rhino has the name', () => has(' of steel'));
+}, 90_000);
