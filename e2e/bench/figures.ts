@@ -1,4 +1,6 @@
+import { archicadChange } from './archicadChange';
 import { archicadDrag } from './archicadDrag';
+import { archicadEdit } from './archicadEdit';
 import { archicadAnswers, archicadOpening } from './archicadEditor';
 import { archicadPlan } from './archicadPlan';
 import { listing, scrolling } from './explorer';
@@ -29,6 +31,8 @@ export const FIGURES: readonly Figure[] = [
   scrolling,
   journal,
   archicadPlan,
+  archicadEdit,
+  archicadChange,
   revitPlan,
   revitChange,
   rhinoChange,

@@ -89,8 +89,13 @@ export class StateTracker {
 
   #keep(fresh: Stamps | null): void {
     if (!fresh) return;
-    const last = this.stamps;
-    this.stamps = new Map([...fresh].map(([guid, stamp]) => [guid, stamp || (last?.get(guid) ?? '')]));
+    const missing = new Map<string, string>();
+    for (const [guid, stamp] of fresh) {
+      const last = stamp === '' && this.stamps?.get(guid);
+      if (last) missing.set(guid, last);
+    }
+    // A large project has too many to copy them at every edit.
+    this.stamps = missing.size > 0 ? new Map([...fresh, ...missing]) : fresh;
     for (const guid of this.#unstamped.keys()) if (fresh.get(guid)) this.#unstamped.delete(guid);
   }
 }

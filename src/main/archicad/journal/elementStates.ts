@@ -44,7 +44,8 @@ export async function changesBetween(port: number, from: string, to: string) {
 export async function readStamps(port: number): Promise<Stamps | null> {
   try {
     const guids = await floorPlanGuids(port);
-    const stamps = new Map(guids.map((guid) => [guid, '']));
+    const stamps = new Map<string, string>();
+    for (const guid of guids) stamps.set(guid, '');
     for (let start = 0; start < guids.length; start += STAMPS_AT_ONCE) {
       const elements = elementsOf(guids.slice(start, start + STAMPS_AT_ONCE));
       const answer = await tapirCall(
@@ -54,7 +55,7 @@ export async function readStamps(port: number): Promise<Stamps | null> {
         STAMPS_MS,
       );
       for (const entry of recordsOf(listIn(answer))) {
-        const guid = upperGuid(entry);
+        const guid = guidOf(entry)?.toUpperCase();
         const { modiStamp } = entry;
         const isStamp = typeof modiStamp === 'string' || typeof modiStamp === 'number';
         if (guid && isStamp && stamps.has(guid)) stamps.set(guid, String(modiStamp));

@@ -1,0 +1,87 @@
+import { join } from 'node:path';
+import type { ElementHandle } from 'puppeteer-core';
+import { officialCall, tapirCall } from '../../src/main/archicad/bridge';
+import { officialCommands } from '../../src/simulators/archicad/commands/all';
+import { startArchicadSimulator } from '../../src/simulators/archicad/startArchicadSimulator';
+import { recordOf } from '../../src/simulators/archicad/values';
+import { App } from '../driver/App';
+import { ShownPlan } from '../driver/ShownPlan';
+import { alternate, type Figure, timed } from './figure';
+
+const ELEMENTS = 10_000;
+/** Edits that follow each other are read together, so each waits for the next. */
+const STATED_WAIT_MS = 700;
+const ALLOWED_MS = 200;
+/** With these every app on the machine looks for its projects, at any time. */
+const LOOKS = ['GetProductInfo', 'GetProjectInfo'];
+
+export const archicadChange: Figure = {
+  name: 'a change in an Archicad project of 10,000 elements drawn in its tab',
+  baseline: `its stated wait, Archicad's bare answers and ${ALLOWED_MS} ms`,
+  atMost: 1,
+  async measure() {
+    const app = await App.start();
+    const { page } = app.person;
+    await app.openFolderWith({});
+    const project = join(app.machine.home, 'Harbour House', 'House.pln');
+    const archicad = await startArchicadSimulator({ project, elements: ELEMENTS });
+    await app.person.click('House.pln');
+    const canvas = await page.waitForSelector('canvas[aria-label^="Floor plan of"]', { timeout: 120_000 });
+    await page.waitForFunction(() => document.body.innerText.includes('Live'), { timeout: 60_000 });
+    const wall = [...archicad.house.elements.values()].find(
+      ({ type, floorIndex }) => type === 'Wall' && floorIndex === 0,
+    );
+    if (!canvas || !wall) throw new Error('no wall is shown');
+    const plan = await ShownPlan.of(app, project);
+    const at = plan.place(wall.details.begCoordinate as { x: number; y: number });
+
+    let asked: typeof archicad.requests = [];
+    let way = 5;
+    const change = async () => {
+      const before = await pictureAfter(canvas, at, null);
+      const first = archicad.requests.length;
+      way = -way;
+      const time = await timed(async () => {
+        archicad.act('move', { ids: [wall.guid], by: [way, way] });
+        await pictureAfter(canvas, at, before);
+      });
+      asked = archicad.requests.slice(first).filter(({ command }) => !LOOKS.includes(command));
+      return time;
+    };
+    await change();
+    const times = await alternate(7, change, async () => {
+      const answers = await timed(async () => {
+        for (const { command, parameters } of asked) {
+          const call = officialCommands.has(command) ? officialCall : tapirCall;
+          await call(archicad.port, command, recordOf(parameters));
+        }
+      });
+      return STATED_WAIT_MS + ALLOWED_MS + answers;
+    });
+    await archicad.stop();
+    await app.end();
+    return times;
+  },
+};
+
+/** How the drawing looks around a place of the window, once that is not as before. */
+function pictureAfter(
+  canvas: ElementHandle<HTMLCanvasElement>,
+  at: readonly [x: number, y: number],
+  before: string | null,
+): Promise<string> {
+  return canvas.evaluate(
+    async (element, [x, y], last) => {
+      const { left, top, width } = element.getBoundingClientRect();
+      const scale = element.width / width;
+      for (;;) {
+        await new Promise(requestAnimationFrame);
+        const corner = [(x - left) * scale - 8, (y - top) * scale - 8] as const;
+        const picture = String(element.getContext('2d')?.getImageData(...corner, 16, 16).data);
+        if (picture !== last) return picture;
+      }
+    },
+    at,
+    before,
+  );
+}
