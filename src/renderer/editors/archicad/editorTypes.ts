@@ -408,6 +408,8 @@ export interface ArchicadEditorState {
   readonly clipboard: EditorClipboard | null;
   readonly picked: PickedParameters | null;
   readonly pickedHole: { readonly id: string; readonly contour: number; readonly at: PlanPoint } | null;
+  /** The click that opened the pet palette, for the tool that begins after the dialog. */
+  readonly toolSeed: PlanPointer | null;
   /** Of an area, the node that the fillet dialog is about, or all nodes beside it; null for the selection. */
   readonly filletTarget: { readonly id: string; readonly at: PlanPoint; readonly all: boolean } | null;
   readonly boxPending: boolean;

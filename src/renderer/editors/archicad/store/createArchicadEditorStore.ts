@@ -73,6 +73,7 @@ const EMPTY: Omit<ArchicadEditorState, 'src'> = {
   clipboard: null,
   picked: null,
   pickedHole: null,
+  toolSeed: null,
   filletTarget: null,
   boxPending: false,
   areaDraft: null,

@@ -9,13 +9,15 @@ import type { ArchicadEditorState } from '../../editorTypes';
 import { filletNode } from '../nodes/areaEdits';
 import { resizeTool } from '../reshape/resize';
 import { chamferOrFillet, copiesIn, millimetresIn, ratioIn } from './dialogValues';
+import { startAt } from './heldSelection';
 import { type FilletSettings, modifySettings } from './modifySettings';
 import { multiplyTool } from './multiply';
 
 /** They ask for numbers before an edit or a tool. What was typed stays until the next time, also after Cancel. */
 
 export function MultiplyDialog() {
-  const { tools } = useArchicad();
+  const editor = useArchicad();
+  const seed = useArchicadSelector(({ toolSeed }) => toolSeed);
   const [settings, setSettings] = useState(modifySettings.multiply);
   const { count, mode, distribute } = settings;
   return (
@@ -25,7 +27,8 @@ export function MultiplyDialog() {
       description="Copies of the selection, placed on the plan after OK."
       onOk={() => {
         modifySettings.multiply = settings;
-        tools.start(multiplyTool);
+        if (seed) startAt(editor, multiplyTool, seed);
+        else editor.tools.start(multiplyTool);
       }}
     >
       <Amount
@@ -184,7 +187,7 @@ function NumbersDialog(props: NumbersDialogProps) {
   const { command, title, description, className = 'sm:max-w-[380px]', okDisabled, onOk, children } = props;
   const { store } = useArchicad();
   const isOpen = useArchicadSelector(({ openDialog }) => openDialog === command);
-  const close = () => store.setState({ openDialog: null });
+  const close = () => store.setState({ openDialog: null, toolSeed: null });
   const confirm = () => {
     if (okDisabled) return;
     close();
@@ -229,7 +232,9 @@ function Amount({ label, value, onType, ...rest }: AmountProps) {
   const [typed, setTyped] = useState<string | null>(null);
   return (
     <>
-      <label htmlFor={id}>{label}</label>
+      <label htmlFor={id} className="whitespace-nowrap">
+        {label}
+      </label>
       <GlassInput
         {...rest}
         id={id}
@@ -267,7 +272,10 @@ function Choice<Value extends string>({ label, options, value, onChoose }: Choic
           <DialogButton
             key={option}
             aria-pressed={option === value}
-            className={cn('flex-1 whitespace-nowrap', option === value && 'bg-(--ac-selected)')}
+            className={cn(
+              'min-w-0 flex-auto whitespace-nowrap px-1',
+              option === value && 'bg-(--ac-selected)',
+            )}
             onClick={() => onChoose(option)}
           >
             {text}

@@ -2,7 +2,14 @@ import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
 import { drawMovedElements, drawTransformedElements } from '../../../../plans/draw/highlights';
 import type { PlanPointer } from '../../../../plans/planTypes';
 import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
-import type { ArchicadEditorState, ArchicadToolContext, CopyMode, EditSpec } from '../../editorTypes';
+import type {
+  ArchicadEditor,
+  ArchicadEditorState,
+  ArchicadToolContext,
+  ArchicadToolSpec,
+  CopyMode,
+  EditSpec,
+} from '../../editorTypes';
 import { withOwnedIds } from '../../geometry/openings';
 import { activePlan } from '../../store/readers';
 
@@ -55,6 +62,17 @@ export function holdSelection(context: ArchicadToolContext, isOneView = false): 
       if (!isOurs || (isOneView && activeViewId !== previous.activeViewId)) context.exit();
     },
   };
+}
+
+/** With a click that has been made already as the tool's first. */
+export function startAt(
+  { tools }: Pick<ArchicadEditor, 'tools'>,
+  tool: ArchicadToolSpec,
+  click: PlanPointer,
+): void {
+  tools.start(tool);
+  tools.handlers.down(click);
+  tools.handlers.up(click);
 }
 
 /** Switches for good to several copies when both keys are held at a press. */

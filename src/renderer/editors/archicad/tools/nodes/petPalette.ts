@@ -7,6 +7,7 @@ import type { ArchicadEditor, EditHit, PetPaletteState } from '../../editorTypes
 import { elementContours, segmentArcAngle } from '../../geometry/contours';
 import { activeView, isWorksheetView } from '../../store/readers';
 import { dragTool } from '../drag';
+import { startAt } from '../modify/heldSelection';
 import { mirrorTool } from '../modify/mirror';
 import { rotateTool } from '../modify/rotate';
 import { offsetTool } from '../reshape/offset';
@@ -136,29 +137,27 @@ function run(editor: ArchicadEditor, palette: PetPaletteState, row: string): voi
   if (action) tools.start(nodeTool(action, feature));
   else if (ofDimension && feature.kind === 'dimLine') tools.start(dimensionEditTool(ofDimension, feature));
   else if (row === 'edit.drag' || row === 'edit.rotate' || row === 'edit.mirror') {
-    tools.start(GENERAL_TOOLS[row]());
-    // The click that opened the palette is the tool's first.
-    tools.handlers.down(seed);
-    tools.handlers.up(seed);
+    startAt(editor, GENERAL_TOOLS[row](), seed);
   } else if (row === 'pet.offsetEdge' && feature.kind === 'edge') {
     tools.start(offsetTool({ contour: feature.contour, edge: feature.index }));
   } else if (row === 'pet.addPolygon' || row === 'pet.subtractPolygon') {
     tools.start(polygonTool(feature.id, row === 'pet.subtractPolygon'));
   } else {
     tools.stop('cancel');
-    runAtOnce(editor, feature, row);
+    runAtOnce(editor, palette, row);
   }
   // A tool that starts ends the one before it, and with that its palette.
   const isRunning = store.getState().modifyTool !== null;
   store.setState({ petPalette: isRunning ? { ...palette, active: row } : null });
 }
 
-function runAtOnce(editor: ArchicadEditor, feature: EditHit, row: string): void {
+function runAtOnce(editor: ArchicadEditor, { feature, seed }: PetPaletteState, row: string): void {
   const { store } = editor;
   if (row === 'pet.deleteEdge' && feature.kind === 'edge') {
     void deleteEdge(editor, feature).then((refusal) => refusal && toast.message(refusal));
   } else if ((row === 'pet.filletNode' || row === 'pet.filletAll') && feature.kind === 'vertex') {
     const filletTarget = { id: feature.id, at: feature.at, all: row === 'pet.filletAll' };
     store.setState({ filletTarget, openDialog: 'edit.fillet' });
-  } else if (row === 'edit.elevate' || row === 'edit.multiply') store.setState({ openDialog: row });
+  } else if (row === 'edit.elevate') store.setState({ openDialog: row });
+  else if (row === 'edit.multiply') store.setState({ openDialog: row, toolSeed: seed });
 }
