@@ -1,5 +1,5 @@
 import { ExternalLink } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useRhinoState } from '../editorContext';
 import { RhinoTriCheckbox } from '../sidebar/kit/fields';
 import { RhinoIconButton, RhinoPanelHint, RhinoPanelTitle } from '../sidebar/kit/frame';
@@ -12,8 +12,10 @@ export function RhinoHelpPanel() {
   const [query, setQuery] = useState('');
   const [isDynamic, setDynamic] = useState(true);
   const [shown, setShown] = useState<string | null>(null);
-  // The page of a command stays when the command has ended.
-  if (isDynamic && running !== null && running !== shown) setShown(running);
+  // Only when a command begins: meanwhile somebody may look for another one.
+  useEffect(() => {
+    if (isDynamic && running !== null) setShown(running);
+  }, [isDynamic, running]);
 
   const results = searchCommands(commands ?? [], query);
   const address = helpAddress(import.meta.env.VITE_RHINO_HELP_URL, shown);

@@ -95,14 +95,18 @@ export function RhinoSidebar() {
             />
           )}
         </div>
-        <div className="flex w-7 shrink-0 flex-col items-center gap-0.5 overflow-y-auto border-l py-1 [scrollbar-width:none]">
+        <div className="flex w-7 shrink-0 flex-col items-center gap-0.5 border-l py-1">
           <RhinoIconButton
             title="Sidebar options"
             onClick={({ currentTarget }) => openOptions(currentTarget)}
           >
             <Settings2 aria-hidden="true" />
           </RhinoIconButton>
-          <div role="tablist" aria-label="Panels" className="contents">
+          <div
+            role="tablist"
+            aria-label="Panels"
+            className="flex min-h-0 flex-col gap-0.5 overflow-y-auto [scrollbar-width:none]"
+          >
             {tabs.map((id) => {
               const spec = rhinoPanels.get(id);
               if (!spec) return null;
@@ -115,7 +119,7 @@ export function RhinoSidebar() {
                     aria-label={spec.label}
                     aria-selected={id === active}
                     className={cn(
-                      'flex size-6 shrink-0 items-center justify-center rounded-sm text-ink-2 hover:bg-hover hover:text-ink',
+                      'focus-inset flex size-6 shrink-0 items-center justify-center rounded-sm text-ink-2 hover:bg-hover hover:text-ink',
                       id === active && 'bg-pressed text-ink',
                     )}
                     onClick={() => show(id)}

@@ -14,6 +14,7 @@ import {
 } from 'lucide-react';
 import { useState } from 'react';
 import { cn } from '../../../../kit/cn';
+import { useRhinoState } from '../../editorContext';
 import { RhinoIconButton, RhinoPanelTitle, RhinoPanelToolbar } from '../../sidebar/kit/frame';
 import { NameInput } from '../../sidebar/kit/NameInput';
 import { PanelSearch } from '../../sidebar/kit/PanelSearch';
@@ -27,6 +28,12 @@ import type { LayerRow } from './layerRows';
 import { type LayersModel, useLayers } from './useLayers';
 
 export function RhinoLayersPanel() {
+  // Which layers are collapsed is known once there are any.
+  const isLoaded = useRhinoState(({ catalog }) => catalog !== null);
+  return <LayersTable key={`${isLoaded}`} />;
+}
+
+function LayersTable() {
   const model = useLayers();
   const { openPanel } = useSidebar();
   const [columns, setColumns] = useState(storedColumns);
