@@ -8,6 +8,8 @@ import { App } from '../driver/App';
 import { ShownPlan } from '../driver/ShownPlan';
 import { alternate, type Figure, timed } from './figure';
 
+// Like those of the editor, this figure is for a machine that has nothing else to do.
+
 const ELEMENTS = 10_000;
 /** Edits that follow each other are read together, so each waits for the next. */
 const STATED_WAIT_MS = 700;
