@@ -117,6 +117,40 @@ test('wall and door are moved as one, and put back as one', async () => {
   await app.process.until('the wall is back', () => isNear(startOf(newest('Wall')).y, -6));
 });
 
+test('a corner of the slab goes where it is put, and the slab turns by what is typed', async () => {
+  const { process } = app;
+  // The one on the floor that is shown.
+  const slab = () => [...archicad.house.elements.values()].find(({ type }) => type === 'Slab');
+  const corner = (at: number) => {
+    const outline = slab()?.details.polygonOutline;
+    const point = Array.isArray(outline) ? outline[at] : null;
+    return isRecord(point) ? { x: Number(point.x), y: Number(point.y) } : { x: Number.NaN, y: Number.NaN };
+  };
+  const before = corner(0);
+  await settled();
+  await person.key('Escape', 'Escape');
+  archicad.act('select', { ids: [slab()?.id ?? ''] });
+  await person.sees('All Selected: 1');
+  await plan.click(before);
+  await person.sees('Reposition Slab Polygon Node.');
+  await plan.click({ x: before.x - 1.3, y: before.y - 0.7 });
+  await process.until('the corner has moved', () => corner(0).x < before.x - 1);
+  await settled();
+  await withKey('Control', () => person.key('KeyZ'));
+  await process.until('it is back', () => isNear(corner(0).x, before.x));
+
+  await settled();
+  await withKey('Control', () => person.key('KeyE'));
+  await plan.click(before);
+  await plan.click({ x: before.x + 3, y: before.y });
+  await person.key('Digit9', 'Digit0', 'Enter');
+  await process.until('the slab has turned', () => isNear(corner(1).x, before.x));
+  await settled();
+  await withKey('Control', () => person.key('KeyZ'));
+  await process.until('it has turned back', () => isNear(corner(1).y, before.y));
+  await person.key('Escape', 'Escape');
+});
+
 test('some walls get other settings in one step, and then those of a favorite', async () => {
   const { process } = app;
   const wall = (id: string) => [...archicad.house.elements.values()].find((known) => known.id === id);
