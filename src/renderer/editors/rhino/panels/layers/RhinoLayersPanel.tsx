@@ -82,7 +82,7 @@ function LayersTable() {
                 );
               }}
             >
-              <th className="h-5.5 w-37.5 p-0 text-left font-normal">
+              <th className="left-0 z-20! h-5.5 w-37.5 p-0 text-left font-normal">
                 <button
                   type="button"
                   className="flex h-full w-37.5 items-center gap-1 px-2 text-ink-2"
@@ -120,13 +120,13 @@ function LayersTable() {
                   key={layer.id}
                   data-rhino-layer={layer.name}
                   aria-selected={isChosen}
-                  className={cn('h-5.5', isChosen ? 'bg-[#2f6fdb] text-white' : 'hover:bg-hover')}
+                  className={cn('h-5.5', isChosen ? 'bg-[#2f6fdb] text-white' : 'bg-surface hover:bg-sunken')}
                   onContextMenu={(event) => {
                     event.preventDefault();
                     openRowMenu(row, { x: event.clientX, y: event.clientY });
                   }}
                 >
-                  <td className="w-37.5 p-0">
+                  <td className="sticky left-0 z-1 w-37.5 bg-inherit p-0">
                     <LayerName row={row} model={model} />
                   </td>
                   {shownColumns.map(({ id, width }) => (
