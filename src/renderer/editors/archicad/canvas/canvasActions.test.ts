@@ -5,6 +5,7 @@ import { at, box, rectangle } from '../../../plans/testing/house';
 import { planElement, planOf, sceneOf } from '../../../plans/testing/planOf';
 import type { ArchicadEditor, ArchicadEditorStore } from '../editorTypes';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
+import { commandInProgress } from '../store/readers';
 import { canvasActions } from './canvasActions';
 
 /** Pixels a metre: eight of them are 16 cm. */
@@ -110,6 +111,8 @@ test('a click on an end of what is selected opens its palette, and one on a hole
   state().setSelected(['a']);
   actions.onPick('a', false, pointer(5.1, 0));
   expect(state().petPalette).toMatchObject({ active: 'pet.moveEnd', feature: { which: 'endCoordinate' } });
+  // People who click there may just as well want to delete it.
+  expect(commandInProgress(state())).toBe(false);
   state().setModifyTool(null);
   expect(state().petPalette).toBeNull();
 

@@ -36,5 +36,6 @@ export function commandOf(id: string): EditorCommand {
 /** Nothing happens where the command can't be had; whoever offers it says why. */
 export function runCommand(editor: ArchicadEditor, command: EditorCommand): void {
   if (commandState(command, commandContext(editor.store.getState())).disabled) return;
+  if (command.idleOnly && editor.store.getState().petPalette) editor.tools.stop('cancel');
   actionOf(command)?.(editor);
 }

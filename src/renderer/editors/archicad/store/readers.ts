@@ -93,7 +93,10 @@ export function liveWriteBlock(live: ArchicadLiveState | null): string | null {
 }
 
 /** A tool has begun something that another command would break off. */
-export function commandInProgress({ modifyTool, boxPending, drawTool, toolUi }: State): boolean {
+export function commandInProgress(state: State): boolean {
+  const { modifyTool, boxPending, drawTool, toolUi, petPalette } = state;
+  // What a click on the selection has only offered gives way to whatever is asked for next.
+  if (petPalette !== null) return false;
   if (modifyTool !== null || boxPending) return true;
   if (drawTool === null || drawTool === 'measure' || drawTool === 'guide') return false;
   return !['', 'start', 'place', '0'].includes(toolUi?.phase ?? '');
