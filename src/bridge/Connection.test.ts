@@ -12,10 +12,12 @@ class PageWebSocket extends WebSocket {
 
 let server: WebSocketServer;
 let received: string[];
+let visits: number;
 
 async function serve(port: number, proof = 'secret'): Promise<number> {
   server = new WebSocketServer({ port, host: '127.0.0.1' });
   server.on('connection', (socket) => {
+    visits += 1;
     socket.on('message', (data) => received.push(String(data)));
     socket.send(JSON.stringify(['here', proof]));
   });
@@ -30,6 +32,7 @@ async function stop(): Promise<void> {
 
 beforeEach(() => {
   received = [];
+  visits = 0;
   vi.stubGlobal('WebSocket', PageWebSocket);
 });
 afterEach(async () => {
@@ -51,7 +54,8 @@ test('a request is sent or refused, never both', async () => {
   connection.post(['send', 'kept', []]);
   await expect(ask('meanwhile')).rejects.toMatch('lost');
   await serve(port, 'guess');
-  await expect.poll(() => server.clients.size, { timeout: 3000 }).toBe(1);
+  // It leaves again at once.
+  await expect.poll(() => visits).toBe(2);
   await expect.poll(() => server.clients.size).toBe(0);
   expect(received).toHaveLength(1);
   await stop();
