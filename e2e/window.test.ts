@@ -82,6 +82,8 @@ test('what one window changes shows in the others, and a project deleted there c
   await other.press('Save');
   await person.sees('Grace Hopper');
   await other.press('Close settings');
+  // A menu that is opened while the dialog fades would go with it.
+  await page.waitForSelector('[role="dialog"]', { hidden: true });
 
   await other.press('Project menu');
   await other.press('Delete project', 'menuitem');

@@ -22,12 +22,18 @@ const ITEM = cn(
 export function DropdownMenuContent({
   className,
   sideOffset = 4,
+  onCloseAutoFocus,
   ...rest
 }: ComponentProps<typeof Base.Content>) {
   return (
     <Base.Portal container={document.fullscreenElement}>
       <Base.Content
         data-slot="dropdown-menu-content"
+        onCloseAutoFocus={(event) => {
+          onCloseAutoFocus?.(event);
+          // A menu fades for a while. By its end somebody may type in what it has opened, and must not be torn away.
+          if (document.activeElement !== document.body) event.preventDefault();
+        }}
         sideOffset={sideOffset}
         collisionPadding={8}
         className={cn(
