@@ -1,9 +1,10 @@
 import type { PlanPrimitive } from '../../../shared/cad/plan';
+import { primitiveBounds } from '../../../shared/cad/primitiveBounds';
 import { ArchicadBridgeError, elementsOf } from '../bridge';
 import { askInBatches, countedProgress, type PlanCommandClient, tolerate } from './client';
 import type { PlanRecord } from './elements';
 import { DRAWN_BY_ARCHICAD } from './elementTypes';
-import { convertDrawingPrimitives, primitivesBox } from './primitives';
+import { convertDrawingPrimitives } from './primitives';
 
 const AT_ONCE = 100;
 /** Half a millimetre on paper. */
@@ -71,5 +72,5 @@ export function addHotspotSymbol(record: PlanRecord, scale: number | undefined):
     { k: 'arc', o: position, r, b0: 0, b1: 2 * Math.PI, ratio: 1, angle: 0, whole: true, pen: 1 },
   ];
   record.primitives = primitives;
-  record.box = primitivesBox(primitives);
+  record.box = primitiveBounds(primitives);
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { convertDrawingPrimitives, primitivesBox } from './primitives';
+import { primitiveBounds } from '../../../shared/cad/primitiveBounds';
+import { convertDrawingPrimitives } from './primitives';
 
 const at = (x: number, y: number) => ({ x, y });
 const LINE = { type: 'Line', c1: at(0, 0), c2: at(1, 0) };
@@ -56,6 +57,6 @@ test('what has no place or shape is left out', () => {
     { k: 'poly', solid: { pen: 2 } },
     { k: 'poly', solid: { pen: 3, rgb: [0, 0, 1] } },
   ]);
-  expect(primitivesBox(converted)).toEqual({ xMin: 0, yMin: 0, zMin: 0, xMax: 7, yMax: 7, zMax: 0 });
-  expect(primitivesBox([])).toBeUndefined();
+  expect(primitiveBounds(converted)).toEqual({ xMin: 0, yMin: 0, zMin: 0, xMax: 7, yMax: 7, zMax: 0 });
+  expect(primitiveBounds([])).toBeUndefined();
 });

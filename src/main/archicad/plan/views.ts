@@ -4,12 +4,13 @@ import {
   type ViewDrawing,
   WORKSHEET_STORY,
 } from '../../../shared/cad/plan';
+import { primitiveBounds } from '../../../shared/cad/primitiveBounds';
 import { recordsOf, tapirCall } from '../bridge';
 import { guidOf, numberOr, ownerGuidOf, textIfAny, textOr } from '../values';
 import { planCommandClient } from './client';
 import { addHotspotSymbol } from './drawings';
 import { type PlanRecord, readPlanElements } from './elements';
-import { convertDrawingPrimitives, primitivesBox, rectangleOf } from './primitives';
+import { convertDrawingPrimitives, rectangleOf } from './primitives';
 
 const LIST_MS = 30_000;
 const DRAW_MS = 180_000;
@@ -101,7 +102,7 @@ export async function makeWorksheetEditable(port: number, view: ViewDrawing): Pr
       story: WORKSHEET_STORY,
       drawIndex,
       primitives: drawn.primitives,
-      box: primitivesBox(drawn.primitives ?? []),
+      box: primitiveBounds(drawn.primitives ?? []),
     };
     addHotspotSymbol(record, view.scale);
     return record;
