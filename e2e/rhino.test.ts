@@ -29,16 +29,25 @@ test('a Rhino document is read from its file, and from Rhino once that has it op
       const { state, message } = await dolva.models.watchRhino(document);
       return {
         tier: read.status === 'ready' ? read.package.tier : read.message,
-        ...{ status: model.status, path: model.path, state, message },
+        status: model.status,
+        path: model.path,
+        state,
+        message,
       };
     }, path);
   expect(await open()).toMatchObject({
-    ...{ tier: 'file', status: 'ready', path: expect.stringMatching(/model\.v2\.glb$/), state: 'offline' },
+    tier: 'file',
+    status: 'ready',
+    path: expect.stringMatching(/model\.v2\.glb$/),
+    state: 'offline',
   });
 
   rhino = await startRhinoSimulator({ project: path, home });
   expect(await open()).toMatchObject({
-    ...{ tier: 'live', status: 'ready', path: expect.stringMatching(/model\.glb$/), state: 'live' },
+    tier: 'live',
+    status: 'ready',
+    path: expect.stringMatching(/model\.glb$/),
+    state: 'live',
   });
   const column = rhino.idOf('C-01');
   const patch = await page.evaluate(

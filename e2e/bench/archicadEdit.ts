@@ -23,7 +23,9 @@ export const archicadEdit: Figure = {
       const journal = await journals.acquireJournal(path, 'viewer');
       await journal.reconnect();
       const edits = createArchicadEdits(facts, {
-        ...{ instances, journals, dialogs: new ScriptedShell().dialogs },
+        instances,
+        journals,
+        dialogs: new ScriptedShell().dialogs,
         // Nobody looks at the plan.
         plans: { noteCreatedElements: () => {} },
         watches: { noteArchicadStoriesEdited: () => {} },

@@ -26,8 +26,15 @@ const pages: readonly IndexBatch[] = Array.from({ length: ELEMENTS / PAGE }, (_,
     domain: 'elements',
     subjects: numbers.map(idOf),
     entities: numbers.map((index) => ({
-      ...{ id: idOf(index), unique_id: idOf(index), kind: 'element', category: 'Wall', class: 'Wall' },
-      ...{ name: `AW-${index}`, level: `story:${index % 20}`, workset: 'layer:3', version: `s${index}.1` },
+      id: idOf(index),
+      unique_id: idOf(index),
+      kind: 'element',
+      category: 'Wall',
+      class: 'Wall',
+      name: `AW-${index}`,
+      level: `story:${index % 20}`,
+      workset: 'layer:3',
+      version: `s${index}.1`,
       extra: { drawIndex: index },
     })),
     props: numbers.flatMap((index) =>
@@ -38,7 +45,9 @@ const pages: readonly IndexBatch[] = Array.from({ length: ELEMENTS / PAGE }, (_,
       ),
     ),
     geometry: numbers.map((index) => ({
-      ...{ id: idOf(index), bbox: [index, 0, 0, index + 5, 1, 3], elevation: 0 },
+      id: idOf(index),
+      bbox: [index, 0, 0, index + 5, 1, 3],
+      elevation: 0,
     })),
   };
 });

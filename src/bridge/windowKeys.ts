@@ -41,7 +41,16 @@ export function followMenuKeys(connection: Connection): void {
 // history, help: what a browser does on these keys, and no desktop app. Its search would know only what is drawn
 // at the moment. Its developer tools stay on their own key.
 const BROWSER_KEYS = new Set([
-  ...['F1', 'F3', 'F5', 'F6', 'F7', 'F10', 'F12', 'Shift+F3', 'Shift+F5', 'Shift+F6'],
+  'F1',
+  'F3',
+  'F5',
+  'F6',
+  'F7',
+  'F10',
+  'F12',
+  'Shift+F3',
+  'Shift+F5',
+  'Shift+F6',
   ...['F4', 'F5', 'Tab', 'PageUp', 'PageDown', '[', ']'].map((key) => `CmdOrCtrl+${key}`),
   ...[...'DEFGJKLNOPRSTUW123456789'].map((key) => `CmdOrCtrl+${key}`),
   ...[...'ABCDGJMNOPRTWY', 'Tab', 'Delete'].map((key) => `CmdOrCtrl+Shift+${key}`),

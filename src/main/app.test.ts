@@ -14,7 +14,9 @@ test('a page learns of the app, and has Archicad’s own programs open its proje
   const app = createApp({ shell, settings: { getMachineId: () => 'm1' }, ...facts });
   const page = openPage({ app }, shell);
   expect(await page.request('dolva:app:info')).toMatchObject({
-    ...{ home_dir: '/home/ann', machine_id: 'm1', app_version: '1.2.3' },
+    home_dir: '/home/ann',
+    machine_id: 'm1',
+    app_version: '1.2.3',
   });
   expect(await page.request('dolva:app:open-path', '~/Project.PLN')).toBe('');
   await page.request('dolva:app:open-path', '~/notes.txt');

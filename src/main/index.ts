@@ -66,7 +66,9 @@ const openShell = async () =>
     packaged: Boolean(DOLVA_PROGRAM),
     platform,
     folders: {
-      ...{ userData, home, resources: join(dist, 'pages') },
+      userData,
+      home,
+      resources: join(dist, 'pages'),
       get desktop() {
         return userFolders().desktop;
       },

@@ -19,8 +19,12 @@ function open() {
   const home = temporaryFolder();
   const settings = new SettingsStore(home);
   const needs = {
-    ...{ settings, userData: home, backend: createBackend(), archicad: noArchicad() },
-    ...{ revit: createRevit(revitFacts({ home })), rhino: createRhino(rhinoFacts({ home })) },
+    settings,
+    userData: home,
+    backend: createBackend(),
+    archicad: noArchicad(),
+    revit: createRevit(revitFacts({ home })),
+    rhino: createRhino(rhinoFacts({ home })),
     modelIndex: { releasePluginHolds: async () => {} },
   };
   const plugins = createPlugins(needs);

@@ -107,7 +107,10 @@ function createCore({ shell, platform, backendBase, mishaps = [], links = {} }: 
   const archicad =
     links.archicad ??
     createArchicad({
-      ...{ platform, home, env, runProcess },
+      platform,
+      home,
+      env,
+      runProcess,
       openWithSystem: shell.system.openPath,
       dialogs: shell.dialogs,
       agentWork: new AgentWork(home, 'archicad-state.json'),
@@ -117,7 +120,11 @@ function createCore({ shell, platform, backendBase, mishaps = [], links = {} }: 
   const revit =
     links.revit ??
     createRevit({
-      ...{ platform, home, env, runProcess, backend },
+      platform,
+      home,
+      env,
+      runProcess,
+      backend,
       agentWork: new AgentWork(home, 'revit-state.json'),
       ports: REVIT_PORTS,
       isPluginEnabled: () => settings.getSetting('pluginsRevit') === true,
@@ -126,7 +133,10 @@ function createCore({ shell, platform, backendBase, mishaps = [], links = {} }: 
   const rhino =
     links.rhino ??
     createRhino({
-      ...{ platform, home, env, runProcess },
+      platform,
+      home,
+      env,
+      runProcess,
       agentWork: new AgentWork(home, 'rhino-state.json'),
       ports: RHINO_PORTS,
       shippedPlugin: shell.app.packaged
@@ -136,7 +146,13 @@ function createCore({ shell, platform, backendBase, mishaps = [], links = {} }: 
       noteModelChanged: (path, source) => modelIndex.noteModelChanged(path, source),
     });
   const modelIndex = createModelIndex({
-    ...{ platform, home, userData, settings, windows, archicad, revit },
+    platform,
+    home,
+    userData,
+    settings,
+    windows,
+    archicad,
+    revit,
     projectRoots: createProjectRoots(settings),
     adapters: [archicad.indexAdapter, revit.indexAdapter, rhino.indexAdapter],
   });
@@ -145,27 +161,59 @@ function createCore({ shell, platform, backendBase, mishaps = [], links = {} }: 
 
   const modelLook = createModelLook();
   const agent = createAgent({
-    ...{ platform, home, env, settings, windows, owner, runProcess },
-    ...{ app, backend, desktop, plugins, modelIndex, modelLook, runs },
+    platform,
+    home,
+    env,
+    settings,
+    windows,
+    owner,
+    runProcess,
+    app,
+    backend,
+    desktop,
+    plugins,
+    modelIndex,
+    modelLook,
+    runs,
     keepRevitExtension: () => !revit.plugin.retirable(),
   });
   const { workspaces } = agent.services;
   const sync = createSync({ platform, home, userData, backend, settings, workspaces });
   const models = createModels({
-    ...{ platform, home, owner, env, runProcess, workspaces },
-    ...{ archicad, revit, rhino },
+    platform,
+    home,
+    owner,
+    env,
+    runProcess,
+    workspaces,
+    archicad,
+    revit,
+    rhino,
   });
   return {
-    ...{ shell, owner, settings, windows, backend, app },
+    shell,
+    owner,
+    settings,
+    windows,
+    backend,
+    app,
     unsent: new UnsentMessages(userData),
     files: createFiles({ home, shell, platform }),
     explorer: createExplorer({ platform, owner, moveToTrash: shell.system.moveToTrash }),
     projectFolders: createProjectFolders(shell),
     terminals: createTerminals({ platform, home, owner }),
     updates: createUpdates({ shell, windows, runs, owner }),
-    ...{ agent, runs, sync, desktop },
+    agent,
+    runs,
+    sync,
+    desktop,
     models,
-    ...{ modelIndex, modelLook, plugins, archicad, revit, rhino },
+    modelIndex,
+    modelLook,
+    plugins,
+    archicad,
+    revit,
+    rhino,
   };
 }
 

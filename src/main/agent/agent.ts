@@ -69,9 +69,23 @@ export function createAgent(needs: AgentNeeds): Agent {
   const stoppedRuns = new Set<string>();
 
   const services: ToolServices = {
-    ...{ platform, home, env, runProcess, backend, desktop },
-    ...{ app: needs.app, plugins: needs.plugins, modelIndex: needs.modelIndex, modelLook: needs.modelLook },
-    ...{ paths, projectRoots, workspaces, shells, terminal, skills, userCommands },
+    platform,
+    home,
+    env,
+    runProcess,
+    backend,
+    desktop,
+    app: needs.app,
+    plugins: needs.plugins,
+    modelIndex: needs.modelIndex,
+    modelLook: needs.modelLook,
+    paths,
+    projectRoots,
+    workspaces,
+    shells,
+    terminal,
+    skills,
+    userCommands,
     python: createPython(platform, env, runProcess),
     refuseWhenStopped(runId) {
       if (owner.ended) throw new ToolError('cancelled', 'Dolva is quitting.');

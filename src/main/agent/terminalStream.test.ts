@@ -7,7 +7,10 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 const chunk = (data: string, rest: Partial<TerminalChunk> = {}): TerminalChunk => ({
-  ...{ call_id: 'call', run_id: 'run', stream: 'stdout', data },
+  call_id: 'call',
+  run_id: 'run',
+  stream: 'stdout',
+  data,
   ...rest,
 });
 

@@ -65,7 +65,8 @@ export function createArchicad(facts: ArchicadNeeds): Archicad {
   const routes = createArchicadPageRoutes(facts, instances);
   return {
     ...createArchicadSurfaces(facts),
-    ...{ archicadCall, withArchicadLock },
+    archicadCall,
+    withArchicadLock,
     ensureArchicadDocument: opener.ensureArchicadDocument,
     waitForArchicadRun: opener.waitForArchicadRun,
     cancelArchicadOpen: opener.cancelArchicadOpen,

@@ -69,7 +69,10 @@ test('a busy Archicad is told with the project that it had, and holds none', asy
   state.answers = { 'API.GetProductInfo': DIALOG };
   expect(await instances.archicadInstances()).toMatchObject([
     {
-      ...{ busy: true, tapir: true, empty: false, projectPath: null },
+      busy: true,
+      tapir: true,
+      empty: false,
+      projectPath: null,
       wait: { reason: 'dialog', dialog: 'Save As' },
       lastProject: { path: '/plans/House.pln', name: 'House' },
       addon: { version: '1.7.4-dolva.8', ok: true },

@@ -146,7 +146,12 @@ export function createArchicadInstances(
       }),
     archicadDocuments: async () =>
       (await archicadInstances()).map(({ port, archicad, projectPath, projectName, addon, busy }) => ({
-        ...{ port, archicad, path: projectPath, name: projectName, addon, busy },
+        port,
+        archicad,
+        path: projectPath,
+        name: projectName,
+        addon,
+        busy,
       })),
     archicadVersionCheck: (path, fileVersion) => archicadVersionCheck(facts, path, fileVersion),
     async showInArchicad(path) {

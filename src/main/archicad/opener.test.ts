@@ -20,12 +20,23 @@ const CANCELLED = { ok: false, result: { status: 'failed', message: 'Cancelled.'
 const APP = '/Applications/Graphisoft/Archicad 28/Archicad 28.app';
 
 const idle: ArchicadInstance = {
-  ...{ port: 1, archicad: 28, tapir: true, busy: false, wait: null, lastProject: null, empty: false },
-  ...{ addon: null, projectPath: null, projectName: null },
+  port: 1,
+  archicad: 28,
+  tapir: true,
+  busy: false,
+  wait: null,
+  lastProject: null,
+  empty: false,
+  addon: null,
+  projectPath: null,
+  projectName: null,
 };
 const empty: ArchicadInstance = { ...idle, empty: true };
 const withProject = (path: string, port = 1): ArchicadInstance => ({
-  ...{ ...idle, port, projectPath: path, projectName: path.replace(/.*\/|\.pln$/g, '') },
+  ...idle,
+  port,
+  projectPath: path,
+  projectName: path.replace(/.*\/|\.pln$/g, ''),
 });
 const withDialog: ArchicadInstance = { ...idle, busy: true, wait: { reason: 'dialog', dialog: 'Save As' } };
 

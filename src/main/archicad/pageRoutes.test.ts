@@ -59,10 +59,14 @@ test('reads of Archicad itself have a time limit within bounds', async () => {
 test('a failure is an answer', async () => {
   const { archicadReadCall, archicadUiCall } = await archicad('GetLines');
   expect(await archicadReadCall({ path: PATH, command: 'GetLines' })).toEqual({
-    ...{ ok: false, code: 'not_registered', message: 'GetLines: Unknown' },
+    ok: false,
+    code: 'not_registered',
+    message: 'GetLines: Unknown',
   });
   expect(await archicadUiCall('/elsewhere/House.pln', { route: 'zoom' })).toEqual({
-    ...{ ok: false, code: 'offline', message: 'The project is not open in Archicad.' },
+    ok: false,
+    code: 'offline',
+    message: 'The project is not open in Archicad.',
   });
 });
 

@@ -43,7 +43,10 @@ function begin() {
     status: () => status,
     revision: () => ({ revision: 's.0.0', counter: 0, session: 's', serial: '' }),
     reconnect: async () => {},
-    ...{ onSet: sets.on, onProject: events.on, onSelection: selections.on, onStatus: new Notice().on },
+    onSet: sets.on,
+    onProject: events.on,
+    onSelection: selections.on,
+    onStatus: new Notice().on,
   } as unknown as ArchicadJournal;
   const journals = {
     acquireJournal: vi.fn(async () => journal),

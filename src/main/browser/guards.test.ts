@@ -7,8 +7,12 @@ import type { MenuEntry } from '../../shell/shell';
 import { createBrowserGuards } from './guards';
 
 const NO_CLICK: GuestClick = {
-  ...{ link: '', media: 'none', source: '', selection: '' },
-  ...{ isEditable: false, edits: [] },
+  link: '',
+  media: 'none',
+  source: '',
+  selection: '',
+  isEditable: false,
+  edits: [],
 };
 
 /** A guarded web view without an engine, and what becomes of it. */
@@ -25,13 +29,20 @@ function open() {
   const note = (what: string) => () => void done.push(what);
   let menu: readonly MenuEntry[] = [];
   const view: WebView = {
-    ...{ contentsId: 7, host: page, canGoBack: true, canGoForward: false, zoomLevel: 0 },
+    contentsId: 7,
+    host: page,
+    canGoBack: true,
+    canGoForward: false,
+    zoomLevel: 0,
     onNewWindowRefused: new Notice(),
     onNavigate: new Notice(),
     onKeyDown: new Notice(),
     onContextMenu: new Notice(),
-    ...{ goBack: note('back'), goForward: note('forward'), reload: note('reload') },
-    ...{ copyImage: note('copy image'), inspect: note('inspect') },
+    goBack: note('back'),
+    goForward: note('forward'),
+    reload: note('reload'),
+    copyImage: note('copy image'),
+    inspect: note('inspect'),
     copyText: (text) => void done.push(`copy ${text}`),
     showMenu: (entries) => {
       menu = entries;
@@ -52,7 +63,11 @@ function open() {
     return !question.refused;
   };
   return {
-    ...{ shell, browser, view, done, ask },
+    shell,
+    browser,
+    view,
+    done,
+    ask,
     tabs: () => page.pushed.map(([, tab]) => tab),
     press: (key: string) => ask<KeyPress>(view.onKeyDown, { key, alt: false, control: true, meta: false }),
     /** The lines of the menu, the disabled ones in brackets. */
@@ -123,8 +138,15 @@ test('the menu offers what fits the click', () => {
   expect(tabs()).toEqual(['https://find.example/search?q=thirty%20letters%20and%20no%20more%3A%20ok']);
 
   expect(menuOn({ link: 'mailto:a@b.c', media: 'image', source: 'https://a.b/c.png' })).toEqual([
-    ...['(Open Link in New Tab)', '(Open Link in System Browser)', 'Copy Link Address', '-'],
-    ...['Open Image in New Tab', 'Copy Image', 'Copy Image Address', '-', 'Inspect'],
+    '(Open Link in New Tab)',
+    '(Open Link in System Browser)',
+    'Copy Link Address',
+    '-',
+    'Open Image in New Tab',
+    'Copy Image',
+    'Copy Image Address',
+    '-',
+    'Inspect',
   ]);
   menuOn({ link: 'https://a.b' });
   choose('Open Link in System Browser');

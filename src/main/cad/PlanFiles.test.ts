@@ -12,8 +12,12 @@ beforeEach(async () => {
 afterEach(() => rm(home, { recursive: true }));
 
 const element = (number: number, id = ''): PlanElement => ({
-  ...{ guid: number.toString(16).toUpperCase().padStart(4, '0'), type: 'Wall', id },
-  ...{ story: 0, layer: 0, drawIndex: 0 },
+  guid: number.toString(16).toUpperCase().padStart(4, '0'),
+  type: 'Wall',
+  id,
+  story: 0,
+  layer: 0,
+  drawIndex: 0,
 });
 // Only what matters to the files.
 const planOf = (elements: readonly PlanElement[]) =>

@@ -125,7 +125,8 @@ export class SharedOpenings<Opened extends { readonly ok: true }> {
     const open = async (request: Pick<OpeningRequest, 'progress' | 'signal'>) => {
       try {
         return await this.open({
-          ...{ ...request, path },
+          ...request,
+          path,
           failAgain: () => {
             const failure = this.#failures.get(key);
             if (failure && Date.now() - failure.at < FAILURE_MS) throw failure;

@@ -18,7 +18,9 @@ const nothing = () => {};
 function open(shell = new ScriptedShell(), write: () => void = nothing) {
   const handlers: HandlersOf<'terminals'> = {
     PTY_OPEN: () => ({ error: 'none' }),
-    ...{ PTY_WRITE: write, PTY_RESIZE: nothing, PTY_CLOSE: nothing },
+    PTY_WRITE: write,
+    PTY_RESIZE: nothing,
+    PTY_CLOSE: nothing,
   };
   return openPage({ settings: new SettingsStore(home), terminals: { handlers } }, shell);
 }

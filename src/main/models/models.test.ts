@@ -39,13 +39,15 @@ function open(
     ...(await blender(String(options.args?.at(-2)), options)),
   }));
   const models = createModels({
-    ...{ home, owner, platform: 'linux', env: { DOLVA_BLENDER: write('blender') }, runProcess },
+    home,
+    owner,
+    platform: 'linux',
+    env: { DOLVA_BLENDER: write('blender') },
+    runProcess,
     workspaces: createWorkspaces(home),
-    ...{
-      archicad: noArchicad(),
-      revit: createRevit(revitFacts({ home })),
-      rhino: createRhino(rhinoFacts({ home })),
-    },
+    archicad: noArchicad(),
+    revit: createRevit(revitFacts({ home })),
+    rhino: createRhino(rhinoFacts({ home })),
   });
   const heard: string[] = [];
   const prepare = (path: string) => models.prepare(path, (message) => heard.push(message), {});
@@ -171,7 +173,11 @@ test('plans go to the program of the file', async () => {
   const revit = createRevit(revitFacts({ home }));
   const ready = { status: 'ready', app: '', path: '' } as const;
   const models = createModels({
-    ...{ home, owner, platform: 'linux', env: {}, runProcess: async () => ended },
+    home,
+    owner,
+    platform: 'linux',
+    env: {},
+    runProcess: async () => ended,
     workspaces: createWorkspaces(home),
     rhino: createRhino(rhinoFacts({ home })),
     revit: {

@@ -62,7 +62,11 @@ export function createDesktop({ platform, shell, owner, runProcess, anyGateOpen 
     apps: {
       leases,
       ...createAppWindows({
-        ...{ platform, helper, leases, ensurePermissions, anyGateOpen },
+        platform,
+        helper,
+        leases,
+        ensurePermissions,
+        anyGateOpen,
         windows: shell.windows,
       }),
       ...createCallQueues(),

@@ -59,7 +59,12 @@ export async function runProcess(
 ): Promise<ProcessResult> {
   const run = new ChildRun(
     {
-      ...{ file, args, cwd, stdin, timeoutMs, maxBuffer },
+      file,
+      args,
+      cwd,
+      stdin,
+      timeoutMs,
+      maxBuffer,
       env: { ...process.env, ...env },
       graceMs: PIPE_GRACE_MS,
       onData: (stream, text) => onData?.(stream, text),
@@ -72,8 +77,10 @@ export async function runProcess(
   const { stdout, stderr, code, timedOut, pid } = await run.ended;
   signal?.removeEventListener('abort', stop);
   return {
-    ...{ stdout: stdout.cut(), stderr: stderr.cut() },
+    stdout: stdout.cut(),
+    stderr: stderr.cut(),
     exit_code: timedOut ? 124 : (code ?? 1),
-    ...{ timed_out: timedOut, pid },
+    timed_out: timedOut,
+    pid,
   };
 }

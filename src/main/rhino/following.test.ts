@@ -27,7 +27,9 @@ test('a page and Rhino keep each other up to date, through a command, an undo an
 
   const matrix = [1, 0, 0, 500, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
   const move = (key: string) => ({
-    ...{ key, label: 'Move', operations: [{ op: 'rh.transform', ids: [column?.id], matrix }] },
+    key,
+    label: 'Move',
+    operations: [{ op: 'rh.transform', ids: [column?.id], matrix }],
   });
   expect(await ask('rhino:ops', move('a'))).toMatchObject({ status: 'ok' });
   await expect.poll(lastPatch).toMatchObject({ objects: [{ id: column?.id }], has3d: true });

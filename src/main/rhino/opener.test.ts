@@ -12,7 +12,11 @@ function begin(platform: NodeJS.Platform = 'win32') {
   const has = { rhino: true, plugin: true, document: false };
   const start = vi.fn(async (): Promise<string | null> => null);
   const runProcess = vi.fn(async () => ({
-    ...{ stdout: '', stderr: '', exit_code: 0, timed_out: false, pid: 1 },
+    stdout: '',
+    stderr: '',
+    exit_code: 0,
+    timed_out: false,
+    pid: 1,
   }));
   const bridge = { findRhinoHolder: async () => (has.document ? ({} as RhinoHolder) : null) };
   const plugin = { isRhinoInstalled: () => has.rhino, isRhinoPluginInstalled: async () => has.plugin };

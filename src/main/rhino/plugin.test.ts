@@ -16,7 +16,11 @@ import { createRhinoPlugin, rhinoExePath } from './plugin';
 import { testFacts } from './testing/facts';
 
 const rhinoWith = (version: string): RhinoInstance => ({
-  ...{ port: 48910, version, documents: [], command: null, outdated: false },
+  port: 48910,
+  version,
+  documents: [],
+  command: null,
+  outdated: false,
 });
 
 /** A Windows computer with Rhino 8 and an app that ships version 1.3.0 of the plug-in. */
@@ -47,8 +51,13 @@ test('the shipped version takes the place of all earlier ones, and Rhino has to 
   install('1.2.0');
   expect(await plugin.status(true)).toMatchObject({ installedVersion: '1.2.0', restartRequired: false });
   expect(await plugin.install()).toEqual({
-    ...{ enabled: true, installed: true, version: '1.3.0', installedVersion: '1.3.0', rhino: true },
-    ...{ packagePath: folder, restartRequired: true },
+    enabled: true,
+    installed: true,
+    version: '1.3.0',
+    installedVersion: '1.3.0',
+    rhino: true,
+    packagePath: folder,
+    restartRequired: true,
     bridge: { running: true, version: '1.2.0', port: 48910 },
   });
   expect(readdirSync(folder).sort()).toEqual(['1.3.0', 'manifest.txt']);
@@ -93,7 +102,9 @@ test('without a Rhino 8, or a plug-in in this build, nothing is installed', asyn
   expect(await on({ platform: 'linux' })).toMatchObject(noRhino);
   expect(await on({ env: { ...facts.env, ProgramFiles: '/none' } })).toMatchObject(noRhino);
   expect(await on({ shippedPlugin: '/none' })).toMatchObject({
-    ...{ ...refused, rhino: true, version: null },
+    ...refused,
+    rhino: true,
+    version: null,
     error: 'This build of Dolva has no Rhino plugin in it.',
   });
   expect(await plugin.isRhinoPluginInstalled()).toBe(false);

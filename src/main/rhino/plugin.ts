@@ -64,7 +64,10 @@ export function createRhinoPlugin(
     ]);
     const [first] = instances;
     return {
-      ...{ enabled, version, installedVersion, packagePath },
+      enabled,
+      version,
+      installedVersion,
+      packagePath,
       installed: installedVersion !== null,
       rhino: isRhinoInstalled(),
       restartRequired:

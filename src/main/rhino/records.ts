@@ -145,7 +145,9 @@ export function rhinoCatalogOf(reply: unknown): RhinoCatalog {
       name: textOr(name, ''),
     })),
     render_materials: named(catalog.render_materials).map(({ id, name, color }) => ({
-      ...{ id, name: textOr(name, ''), color: colorOf(color) },
+      id,
+      name: textOr(name, ''),
+      color: colorOf(color),
     })),
     // A document has commands only when they were asked for.
     ...(Array.isArray(catalog.commands) && { commands: idsOf(catalog.commands) }),

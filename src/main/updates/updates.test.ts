@@ -38,8 +38,11 @@ afterEach(() => {
 async function setUp(loadUpdates = async () => feed) {
   const shell = new ScriptedShell({ folders: { resources: folder } });
   windows = createMainWindows({
-    ...{ shell, platform: 'darwin', settings: new SettingsStore(folder) },
-    ...{ registerRunWindow: () => {}, destroyOverlayWindow: () => {} },
+    shell,
+    platform: 'darwin',
+    settings: new SettingsStore(folder),
+    registerRunWindow: () => {},
+    destroyOverlayWindow: () => {},
   });
   window = open();
   const runs = { quitHeld: () => false, anyRunsActive: () => runsActive, stopAllRuns };

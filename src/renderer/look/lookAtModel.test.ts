@@ -25,7 +25,11 @@ function openCore() {
 }
 
 const ask = (path: string, ...shots: Partial<LookShot>[]): LookRequest => ({
-  ...{ id: path, path, refresh: false, width: 512, height: 384 },
+  id: path,
+  path,
+  refresh: false,
+  width: 512,
+  height: 384,
   shots: shots.map((shot) => ({ view: '3d', ...shot })),
 });
 

@@ -67,7 +67,8 @@ async function look(request: LookRequest): Promise<LookResult> {
     await yieldToEventLoop();
   }
   return {
-    ...{ id, ok: true },
+    id,
+    ok: true,
     ...('loaded' in model && { model: modelSummary(model.loaded) }),
     ...('loaded' in drawings && { drawings: drawingsSummary(drawings.loaded) }),
     shots: results,

@@ -22,7 +22,9 @@ export function modelSummary({ source, model, bounds, floors, elements }: LookMo
     frame: FRAME,
     bounds: modelBounds(bounds),
     levels: model.storeys.map(({ name }, index) => ({
-      ...{ index, name, elevation: roundTo(floors[index] ?? 0, 2) },
+      index,
+      name,
+      elevation: roundTo(floors[index] ?? 0, 2),
     })),
     element_count: elements.length,
     types: countsByType(elements, MOST_TYPES),
@@ -50,8 +52,16 @@ export function failedShot(
   message: string,
 ): ShotResult {
   return {
-    ...{ shot, view, title: 'failed', width, height, elements: [] },
-    ...{ visible_elements: 0, visible_by_type: {}, hidden_by_filter: 0 },
-    ...{ notes: [`this shot failed: ${message}`], png: '' },
+    shot,
+    view,
+    title: 'failed',
+    width,
+    height,
+    elements: [],
+    visible_elements: 0,
+    visible_by_type: {},
+    hidden_by_filter: 0,
+    notes: [`this shot failed: ${message}`],
+    png: '',
   };
 }

@@ -385,6 +385,7 @@ function boundsIn(
   return {
     left: wanted.x ?? left + Math.round((area[0] - width) / 2),
     top: wanted.y ?? top + Math.round((area[1] - height) / 2),
-    ...{ width, height },
+    width,
+    height,
   };
 }

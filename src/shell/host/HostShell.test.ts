@@ -10,7 +10,12 @@ test('a quit cleans up once, and goes on when that fails; the data is nobody els
   const exit = vi.spyOn(process, 'exit').mockImplementation(() => undefined as never);
   const complaints = vi.spyOn(console, 'error').mockImplementation(() => {});
   const { app } = openHostShell({
-    ...{ version: '1', packaged: false, platform: 'linux', pageFolders: [], browser: null, updates: null },
+    version: '1',
+    packaged: false,
+    platform: 'linux',
+    pageFolders: [],
+    browser: null,
+    updates: null,
     folders: {
       userData: folder,
       home: folder,

@@ -45,7 +45,9 @@ const PROGRAMS: Partial<Record<NodeJS.Platform, readonly [program: string, ...ar
   darwin: ['osascript', '-l', 'JavaScript', '-e', MAC_SCRIPT],
   win32: [
     'powershell.exe',
-    ...['-NoProfile', '-NonInteractive', '-EncodedCommand'],
+    '-NoProfile',
+    '-NonInteractive',
+    '-EncodedCommand',
     Buffer.from(WINDOWS_SCRIPT, 'utf16le').toString('base64'),
   ],
 };

@@ -75,7 +75,9 @@ async function places(folders: ShellApp['folders']): Promise<readonly Place[]> {
   const own = (path: string, kind: Place['kind']): Place => ({ name: basename(path), path, kind });
   const wanted: readonly Place[] = [
     { name: 'Home', path: home, kind: 'home' },
-    ...[own(desktop, 'desktop'), own(documents, 'documents'), own(downloads, 'downloads')],
+    own(desktop, 'desktop'),
+    own(documents, 'documents'),
+    own(downloads, 'downloads'),
     ...drives(home),
   ];
   const there = await Promise.all(wanted.map(({ path }) => isFolderSoon(path)));

@@ -29,7 +29,12 @@ test('an address that no longer works brings a new one to the terminal', async (
   const page = door.addPage({ open: () => {}, answer: async () => null });
   const window = new VisitorWindow(door, page, {
     bounds: { width: 1, height: 1 },
-    ...{ minWidth: 0, minHeight: 0, background: '', title: '', iconPath: null, frame: 'none' },
+    minWidth: 0,
+    minHeight: 0,
+    background: '',
+    title: '',
+    iconPath: null,
+    frame: 'none',
   });
   window.openPage('intro=0');
   const first = latest();

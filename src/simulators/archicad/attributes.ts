@@ -101,7 +101,12 @@ function surface(name: keyof typeof surfaces): Fields {
 const pictured = (surface: Fields, name: string, size: number, more: Fields = {}): Fields => ({
   ...surface,
   texture: {
-    ...{ name, xSize: size, ySize: size, rotationAngle: 0, mirrorX: false, mirrorY: false },
+    name,
+    xSize: size,
+    ySize: size,
+    rotationAngle: 0,
+    mirrorX: false,
+    mirrorY: false,
     useAlphaChannel: false,
     ...more,
   },
@@ -188,11 +193,13 @@ const tables: Readonly<Record<string, Readonly<Record<string, Fields>>>> = {
     Concrete: surface('Concrete'),
     Glass: surface('Glass'),
     Leaves: pictured(surface('Leaves'), 'Leaves', 0.4, {
-      ...{ useAlphaChannel: true, alphaChannelChangesTransparency: true },
+      useAlphaChannel: true,
+      alphaChannelChangesTransparency: true,
     }),
     White: surface('White'),
     Textile: pictured(surface('Textile'), 'Woven', 0.1, {
-      ...{ useAlphaChannel: true, alphaChannelChangesSurfaceColor: true },
+      useAlphaChannel: true,
+      alphaChannelChangesSurfaceColor: true,
     }),
     Steel: surface('Steel'),
   },

@@ -14,18 +14,31 @@ const models: Readonly<Record<string, string>> = {
 };
 
 const places = new Set([
-  ...[
-    'begCoordinate',
-    'midCoordinate',
-    'endCoordinate',
-    'origin',
-    'position',
-    'stampPosition',
-    'coordinates',
-  ],
-  ...['polygonOutline', 'polygonArcs', 'holes', 'arcs', 'arcAngle', 'baseLinePoints', 'referenceLine'],
-  ...['ownerElementId', 'centerOffset', 'witnessPoints', 'dimensionLinePosition', 'direction', 'pivotLine'],
-  ...['text', 'runs', 'name', 'numberStr', 'marker'],
+  'begCoordinate',
+  'midCoordinate',
+  'endCoordinate',
+  'origin',
+  'position',
+  'stampPosition',
+  'coordinates',
+  'polygonOutline',
+  'polygonArcs',
+  'holes',
+  'arcs',
+  'arcAngle',
+  'baseLinePoints',
+  'referenceLine',
+  'ownerElementId',
+  'centerOffset',
+  'witnessPoints',
+  'dimensionLinePosition',
+  'direction',
+  'pivotLine',
+  'text',
+  'runs',
+  'name',
+  'numberStr',
+  'marker',
 ]);
 
 /** Details without what tells where the element is. */

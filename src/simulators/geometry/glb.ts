@@ -54,7 +54,10 @@ export function glbFile(elements: readonly GlbElement[]): Buffer {
       };
     }),
     accessors: pieces.map(({ corners }, bufferView) => ({
-      ...{ bufferView, componentType: 5126, count: corners.length / 3, type: 'VEC3' },
+      bufferView,
+      componentType: 5126,
+      count: corners.length / 3,
+      type: 'VEC3',
       ...boundsOf(corners),
     })),
     bufferViews,
@@ -65,9 +68,15 @@ export function glbFile(elements: readonly GlbElement[]): Buffer {
   const numbers = (...values: readonly number[]) => Buffer.from(Uint32Array.from(values).buffer);
   const length = json.length + padding.length;
   return Buffer.concat([
-    ...[Buffer.from('glTF'), numbers(2, 12 + 8 + length + 8 + offset)],
-    ...[numbers(length), Buffer.from('JSON'), json, padding],
-    ...[numbers(offset), Buffer.from('BIN\0'), ...bytes],
+    Buffer.from('glTF'),
+    numbers(2, 12 + 8 + length + 8 + offset),
+    numbers(length),
+    Buffer.from('JSON'),
+    json,
+    padding,
+    numbers(offset),
+    Buffer.from('BIN\0'),
+    ...bytes,
   ]);
 }
 

@@ -156,7 +156,11 @@ export function ifcFile(model: IfcModel): string {
   const project = file.add(
     'IFCPROJECT',
     ...root(model.guid, model.name),
-    ...['$', '$', '$', `(${context})`, file.add('IFCUNITASSIGNMENT', `(${units.join(',')})`)],
+    '$',
+    '$',
+    '$',
+    `(${context})`,
+    file.add('IFCUNITASSIGNMENT', `(${units.join(',')})`),
   );
   const here = file.add('IFCLOCALPLACEMENT', '$', world);
   const site = file.add(
@@ -268,7 +272,12 @@ export function ifcFile(model: IfcModel): string {
     if (!story) continue;
     file.add(
       'IFCRELCONTAINEDINSPATIALSTRUCTURE',
-      ...[quoted(ifcGuid(own())), history, '$', '$', `(${ids.join(',')})`, story],
+      quoted(ifcGuid(own())),
+      history,
+      '$',
+      '$',
+      `(${ids.join(',')})`,
+      story,
     );
   }
   const header = [

@@ -39,7 +39,11 @@ export function bodiesOf({ stories, parts }: House): (part: HousePart) => readon
     const openings = openingsOf.get(wall.id) ?? [];
     const gaps = openings.map(({ along, width }): Gap => [along - width / 2, along + width / 2]);
     const piece = (outline: Ring, from: number, to: number): Solid => ({
-      ...{ kind: 'prism', surface: 'White Render', outline, bottom: base + from, top: base + to },
+      kind: 'prism',
+      surface: 'White Render',
+      outline,
+      bottom: base + from,
+      top: base + to,
     });
     const rings = wallRings(body, nets[wall.story] ?? new WallNet([]), gaps, [body.left + body.right]);
     return [
@@ -57,7 +61,11 @@ export function bodiesOf({ stories, parts }: House): (part: HousePart) => readon
   return (part) => {
     const base = stories[part.story]?.level ?? 0;
     const prism = (surface: string, outline: Ring, from: number, to: number): Solid => ({
-      ...{ kind: 'prism', surface, outline, bottom: base + from, top: base + to },
+      kind: 'prism',
+      surface,
+      outline,
+      bottom: base + from,
+      top: base + to,
     });
     switch (part.kind) {
       case 'wall':

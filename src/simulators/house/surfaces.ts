@@ -7,7 +7,10 @@ export interface Surface {
 }
 
 const surface = (red: number, green: number, blue: number, transparency = 0): Surface => ({
-  ...{ red, green, blue, transparency },
+  red,
+  green,
+  blue,
+  transparency,
 });
 
 /** What the house's bodies are covered with. */

@@ -204,7 +204,13 @@ export class Document {
       .map((end, place) => digits.slice([0, 8, 12, 16, 20][place], end))
       .join('-');
     return this.put({
-      ...{ type: null, name: '', level: null, view: null, host: null, pinned: false, values: {} },
+      type: null,
+      name: '',
+      level: null,
+      view: null,
+      host: null,
+      pinned: false,
+      values: {},
       ...element,
       id,
       uniqueId: `${guid}-${id.toString(16).padStart(8, '0')}`,
@@ -252,8 +258,12 @@ export class Document {
     const ids = [...before.keys()];
     const had = (id: number) => before.get(id) !== undefined;
     const set: ChangeSet = {
-      ...{ counter: this.counter, revision: this.revision, at: new Date().toISOString() },
-      ...{ source, transaction, operation },
+      counter: this.counter,
+      revision: this.revision,
+      at: new Date().toISOString(),
+      source,
+      transaction,
+      operation,
       added: ids.filter((id) => !had(id) && this.all.has(id)),
       modified: ids.filter((id) => had(id) && this.all.has(id)),
       deleted: ids.filter((id) => had(id) && !this.all.has(id)),

@@ -95,7 +95,11 @@ export class Revit {
     if (!set) return null;
     const { added, modified, deleted, transaction, operation, source } = set;
     this.tell('doc-changed', document, {
-      ...{ added, modified, deleted, transactions: [transaction], operation },
+      added,
+      modified,
+      deleted,
+      transactions: [transaction],
+      operation,
       ...(source === 'agent' && { dolva: true }),
     });
     return set;
@@ -104,8 +108,11 @@ export class Revit {
   tell(event: string, document: Document, data: object = {}): void {
     const { path, serial, isWorkshared, revision } = document;
     const body = {
-      ...{ event, document: { path, serial, is_workshared: isWorkshared } },
-      ...{ port: this.port, revision, data },
+      event,
+      document: { path, serial, is_workshared: isWorkshared },
+      port: this.port,
+      revision,
+      data,
     };
     for (const subscriber of this.subscribers) {
       const { events, until, document: wanted } = subscriber;

@@ -14,13 +14,26 @@ export const versionOf = ({ version }: Element): string => String(version);
 function entityOf(document: Document, element: Element): Fields {
   const { id, uniqueId, category, name, type, level, host, view, shape } = element;
   const kinds: Partial<Record<Element['shape']['kind'], string>> = {
-    ...{ level: 'level', view: 'view', grid: 'grid', room: 'room' },
-    ...{ text: 'annotation', tag: 'annotation', dimension: 'annotation', spot: 'annotation' },
+    level: 'level',
+    view: 'view',
+    grid: 'grid',
+    room: 'room',
+    text: 'annotation',
+    tag: 'annotation',
+    dimension: 'annotation',
+    spot: 'annotation',
   };
   return {
-    ...{ id: String(id), unique_id: uniqueId, kind: kinds[shape.kind] ?? 'element', category },
-    ...{ class: categories[category].class, name: name || document.typeOf(element)?.name },
-    ...{ type: idText(type), level: idText(level), parent: idText(host), owner_view: idText(view) },
+    id: String(id),
+    unique_id: uniqueId,
+    kind: kinds[shape.kind] ?? 'element',
+    category,
+    class: categories[category].class,
+    name: name || document.typeOf(element)?.name,
+    type: idText(type),
+    level: idText(level),
+    parent: idText(host),
+    owner_view: idText(view),
     version: versionOf(element),
   };
 }
@@ -81,7 +94,9 @@ function spatialBatch(document: Document, elements: readonly Element[]): Fields 
     domain: 'spatial',
     subjects: rooms.map(({ id }) => String(id)),
     shapes: rooms.map((room) => ({
-      ...{ id: String(room.id), role: 'boundary', loop: 0 },
+      id: String(room.id),
+      role: 'boundary',
+      loop: 0,
       points: outlineOf(document, room).map(({ x, y }) => [x, y]),
     })),
     relations: rooms.flatMap((room) => {
@@ -131,10 +146,16 @@ function typesBatch(document: Document): Fields {
     domain: 'types',
     subjects: document.types.map(({ id }) => String(id)),
     entities: document.types.map(({ id, category, family, name }) => ({
-      ...{ id: String(id), kind: 'type', category, name, extra: { family } },
+      id: String(id),
+      kind: 'type',
+      category,
+      name,
+      extra: { family },
     })),
     prop_keys: [...new Set(dims.map(({ dim }) => dim))].map((dim) => ({
-      ...{ ...keyed(dim), unit: 'm', storage: 'Double' },
+      ...keyed(dim),
+      unit: 'm',
+      storage: 'Double',
     })),
     props: dims.map(({ id, dim, value }) => [id, keyed(dim).key, value, String(value), null, 0]),
     layers: walls.flatMap(({ id, dims: { width_m: width = 0 } }) => [

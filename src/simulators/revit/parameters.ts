@@ -34,7 +34,11 @@ const kept = (
   isOf: Parameter['isOf'],
   otherwise: Value = null,
 ): Parameter => ({
-  ...{ key, name, group, storage, isOf },
+  key,
+  name,
+  group,
+  storage,
+  isOf,
   read: ({ values }) => (values[key] as Value | undefined) ?? otherwise,
   write: (element, value) => ({ ...element, values: { ...element.values, [key]: value } }),
 });
@@ -47,7 +51,12 @@ function length<Kind extends ShapeKind>(
   field: keyof Extract<Shape, { readonly kind: Kind }>,
 ): Parameter {
   return {
-    ...{ key, name, group: 'Constraints', storage: 'Double', unit: 'm', isOf: ofKind(kind) },
+    key,
+    name,
+    group: 'Constraints',
+    storage: 'Double',
+    unit: 'm',
+    isOf: ofKind(kind),
     read: ({ shape }) => Number((shape as Extract<Shape, { kind: Kind }>)[field]),
     // `isOf` has seen that it is of this kind, whose field is a number.
     write: (element, value) => ({ ...element, shape: { ...element.shape, [field]: value } as Shape }),
@@ -55,7 +64,11 @@ function length<Kind extends ShapeKind>(
 }
 
 const named = (key: string, name: string, isOf: Parameter['isOf']): Parameter => ({
-  ...{ key, name, group: 'Identity Data', storage: 'String', isOf },
+  key,
+  name,
+  group: 'Identity Data',
+  storage: 'String',
+  isOf,
   read: (element) => element.name,
   write: (element, value, document) => {
     const isTaken = [...document.elements.values()].some(
@@ -72,7 +85,10 @@ const parameters: readonly Parameter[] = [
   kept('PHASE_CREATED', 'Phase Created', 'Phasing', 'ElementId', isPlaced, 2),
   kept('ELEM_PARTITION_PARAM', 'Workset', 'Identity Data', 'Integer', isPlaced, 1),
   {
-    ...{ key: 'WALL_BASE_CONSTRAINT', name: 'Base Constraint', group: 'Constraints', storage: 'ElementId' },
+    key: 'WALL_BASE_CONSTRAINT',
+    name: 'Base Constraint',
+    group: 'Constraints',
+    storage: 'ElementId',
     isOf: ofKind('wall'),
     read: ({ level }) => level,
     write: (element, value) => ({ ...element, level: Number(value) }),
@@ -80,7 +96,11 @@ const parameters: readonly Parameter[] = [
   length('wall', 'WALL_BASE_OFFSET', 'Base Offset', 'bottom'),
   length('wall', 'WALL_USER_HEIGHT_PARAM', 'Unconnected Height', 'height'),
   {
-    ...{ key: 'CURVE_ELEM_LENGTH', name: 'Length', group: 'Dimensions', storage: 'Double', unit: 'm' },
+    key: 'CURVE_ELEM_LENGTH',
+    name: 'Length',
+    group: 'Dimensions',
+    storage: 'Double',
+    unit: 'm',
     isOf: ofKind('wall', 'run', 'beam', 'grid'),
     read: ({ shape }) => lengthOf(shape),
   },
@@ -88,13 +108,11 @@ const parameters: readonly Parameter[] = [
   length('object', 'INSTANCE_ELEVATION_PARAM', 'Elevation from Level', 'bottom'),
   length('column', 'FAMILY_BASE_LEVEL_OFFSET_PARAM', 'Base Offset', 'bottom'),
   {
-    ...{
-      key: 'RBS_CURVE_DIAMETER_PARAM',
-      name: 'Diameter',
-      group: 'Dimensions',
-      storage: 'Double',
-      unit: 'm',
-    },
+    key: 'RBS_CURVE_DIAMETER_PARAM',
+    name: 'Diameter',
+    group: 'Dimensions',
+    storage: 'Double',
+    unit: 'm',
     isOf: ({ shape }) => shape.kind === 'run' && shape.isRound,
     read: ({ shape }) => (shape.kind === 'run' ? shape.width : 0),
     write: (element, value) =>
@@ -105,12 +123,20 @@ const parameters: readonly Parameter[] = [
   length('level', 'LEVEL_ELEV', 'Elevation', 'elevation'),
   length('plate', 'FLOOR_HEIGHTABOVELEVEL_PARAM', 'Height Offset From Level', 'top'),
   {
-    ...{ key: 'HOST_AREA_COMPUTED', name: 'Area', group: 'Dimensions', storage: 'Double', unit: 'm2' },
+    key: 'HOST_AREA_COMPUTED',
+    name: 'Area',
+    group: 'Dimensions',
+    storage: 'Double',
+    unit: 'm2',
     isOf: ofKind('plate'),
     read: ({ shape }) => (shape.kind === 'plate' ? areaOf(shape.outline) : 0),
   },
   {
-    ...{ key: 'ROOM_AREA', name: 'Area', group: 'Dimensions', storage: 'Double', unit: 'm2' },
+    key: 'ROOM_AREA',
+    name: 'Area',
+    group: 'Dimensions',
+    storage: 'Double',
+    unit: 'm2',
     isOf: ofKind('room'),
     read: ({ shape }) => (shape.kind === 'room' ? areaOf(shape.outline) : 0),
   },
@@ -135,7 +161,8 @@ const shown = (value: Value, unit: Parameter['unit']): string => {
 };
 
 const lists: Readonly<Record<string, string>> = {
-  ...{ PHASE_CREATED: 'phases', ELEM_PARTITION_PARAM: 'worksets' },
+  PHASE_CREATED: 'phases',
+  ELEM_PARTITION_PARAM: 'worksets',
 };
 
 /** What a value points to is shown by its name. */

@@ -104,15 +104,14 @@ function shapeFields(document: Document, element: Element, plan: PlanView): Fiel
       return {
         cut_polys: wallFaces(document, element, plan.cut - base).map((ring) => ({ outer: loop(ring) })),
         line: {
-          ...{ a: [...xy(a), z], b: [...xy(b), z] },
+          a: [...xy(a), z],
+          b: [...xy(b), z],
           ...(angle !== 0 && { mid: [...xy(half.at), z] }),
-          ...{
-            width_m: left + right,
-            left_m: left,
-            right_m: right,
-            key_ref: left === right ? 0 : 2,
-            flipped,
-          },
+          width_m: left + right,
+          left_m: left,
+          right_m: right,
+          key_ref: left === right ? 0 : 2,
+          flipped,
           orientation: xy(turned(leftOf(half.way), flipped ? Math.PI : 0)),
         },
       };
@@ -144,8 +143,10 @@ function shapeFields(document: Document, element: Element, plan: PlanView): Fiel
       const z = base + shape.top - shape.depth / 2;
       return {
         line: {
-          ...{ a: [...xy(shape.a), z], b: [...xy(shape.b), z] },
-          ...{ width_m: shape.width, height_m: shape.depth },
+          a: [...xy(shape.a), z],
+          b: [...xy(shape.b), z],
+          width_m: shape.width,
+          height_m: shape.depth,
         },
       };
     }
@@ -154,8 +155,12 @@ function shapeFields(document: Document, element: Element, plan: PlanView): Fiel
       const isVertical = distance(a, b) < 0.001;
       return {
         line: {
-          ...{ a: xyz(a), b: xyz(b), system, ...sectionOf(width, height, isRound) },
-          ...{ domain: element.category === 'OST_PipeCurves' ? 'piping' : 'hvac', vertical: isVertical },
+          a: xyz(a),
+          b: xyz(b),
+          system,
+          ...sectionOf(width, height, isRound),
+          domain: element.category === 'OST_PipeCurves' ? 'piping' : 'hvac',
+          vertical: isVertical,
         },
         connectors: connectorsOf(document, element, shape),
       };
@@ -174,7 +179,9 @@ function shapeFields(document: Document, element: Element, plan: PlanView): Fiel
       return { text: name, symbol: [line([shape.a, shape.b])], line: { a: xy(shape.a), b: xy(shape.b) } };
     case 'text':
       return {
-        ...{ point: xy(shape.at), text: shape.text, size_mm: shape.mm },
+        point: xy(shape.at),
+        text: shape.text,
+        size_mm: shape.mm,
         ...(shape.leader && { leader: { end: xy(shape.leader) } }),
       };
     case 'lines':
@@ -191,8 +198,11 @@ function shapeFields(document: Document, element: Element, plan: PlanView): Fiel
       const host = element.host === null ? undefined : document.elements.get(element.host);
       const end = host ? middleOf(outlineOf(document, host)) : null;
       return {
-        ...{ point: xy(shape.at), text: String(host?.values.ALL_MODEL_MARK ?? ''), size_mm: 2.5 },
-        ...{ tagged: host ? [host.id] : [], ...(end && { leader: { end: xy(end) } }) },
+        point: xy(shape.at),
+        text: String(host?.values.ALL_MODEL_MARK ?? ''),
+        size_mm: 2.5,
+        tagged: host ? [host.id] : [],
+        ...(end && { leader: { end: xy(end) } }),
       };
     }
     default:
@@ -237,8 +247,12 @@ function openingFields(
     symbol,
     point: xy(at(along, 0)),
     opening: {
-      ...{ host_id: element.host, width_m: width, height_m: height, sill_m: sill },
-      ...{ flipped_hand: handFlipped, flipped_facing: facingFlipped },
+      host_id: element.host,
+      width_m: width,
+      height_m: height,
+      sill_m: sill,
+      flipped_hand: handFlipped,
+      flipped_facing: facingFlipped,
     },
   };
 }
@@ -283,11 +297,17 @@ function stairFields(
     stair: {
       runs: [
         {
-          ...{ footprint: loop(footprint), path: line([from, to]), up: isOwn, width_m: width, risers },
+          footprint: loop(footprint),
+          path: line([from, to]),
+          up: isOwn,
+          width_m: width,
+          risers,
           cut_t: isOwn ? round((plan.cut - base) / rise) : null,
         },
       ],
-      ...{ landings: [], cut_z: isOwn ? plan.cut : null, risers },
+      landings: [],
+      cut_z: isOwn ? plan.cut : null,
+      risers,
     },
   };
 }
@@ -313,7 +333,8 @@ function connectorsOf(document: Document, { id }: Element, run: Extract<Shape, {
       direction: [origin.x - from.x, origin.y - from.y, origin.z - from.z].map((part) =>
         round(part / length),
       ),
-      ...{ domain: 'hvac', system: run.system },
+      domain: 'hvac',
+      system: run.system,
       ...(run.isRound
         ? { shape: 'Round', radius_m: run.width / 2 }
         : { shape: 'Rectangular', width_m: run.width, height_m: run.height }),
@@ -338,7 +359,9 @@ function dimensionFields({ points, way, line: on }: Extract<Shape, { kind: 'dime
   });
   const [first, last] = [onLine[0], onLine.at(-1)];
   return {
-    ...{ segments, rotation_deg: degrees(Math.atan2(way.y, way.x)), size_mm: 2 },
+    segments,
+    rotation_deg: degrees(Math.atan2(way.y, way.x)),
+    size_mm: 2,
     ...(first && last && { line: { a: xy(first), b: xy(last) } }),
   };
 }

@@ -75,7 +75,9 @@ function fill(document: Document, building: House): void {
     more: { readonly isTemplate?: boolean; readonly sheet?: number; readonly scale?: number } = {},
   ) =>
     document.add({
-      ...{ category: 'OST_Views', name, level: level?.id ?? null },
+      category: 'OST_Views',
+      name,
+      level: level?.id ?? null,
       shape: { kind: 'view', type, scale: 100, isTemplate: false, ...more },
     });
   const [ground, ...upper] = levels;
@@ -109,12 +111,17 @@ function fill(document: Document, building: House): void {
   const entrance = byNumber.get('door D-01');
   const drafted = { level: ground.id, view: notes.id };
   document.add({
-    ...{ category: 'OST_TextNotes', ...drafted, type: textType(document, 2) },
+    category: 'OST_TextNotes',
+    ...drafted,
+    type: textType(document, 2),
     shape: { kind: 'text', at: point(8.4, 5.2), text: 'Furniture by the client', mm: 2 },
   });
   if (entrance) {
     document.add({
-      ...{ category: 'OST_DoorTags', ...drafted, view: plans[0]?.id ?? null, host: entrance.id },
+      category: 'OST_DoorTags',
+      ...drafted,
+      view: plans[0]?.id ?? null,
+      host: entrance.id,
       shape: { kind: 'tag', at: point(5.9, 9) },
     });
   }
@@ -126,7 +133,9 @@ const textType = (document: Document, height: number): number =>
 /** What ventilates the bath: the house itself tells of no services. */
 function services(document: Document, level: number): void {
   const type = document.typeFor({
-    ...{ category: 'OST_DuctCurves', family: 'Round Duct', name: 'Taps' },
+    category: 'OST_DuctCurves',
+    family: 'Round Duct',
+    name: 'Taps',
     dims: { diameter_m: 0.16 },
   }).id;
   const corners = [
@@ -198,7 +207,9 @@ function partOf(
         name: part.name,
         values: { ROOM_NUMBER: part.id, ROOM_NAME: part.name },
         shape: {
-          ...{ kind: 'room', at: part.stamp, height: 2.5 },
+          kind: 'room',
+          at: part.stamp,
+          height: 2.5,
           outline: withArcs(part.outline, part.arcs ?? []),
         },
       };
@@ -281,8 +292,13 @@ function opening(
     ...type(category, part.part, `${mm(width)} x ${mm(height)}`, dims, 'OneLevelBasedHosted'),
     host: wall.id,
     shape: {
-      ...{ kind: 'opening', along, width, height, sill },
-      ...{ handFlipped: mirrored, facingFlipped: toRight },
+      kind: 'opening',
+      along,
+      width,
+      height,
+      sill,
+      handFlipped: mirrored,
+      facingFlipped: toRight,
     },
   };
 }

@@ -32,7 +32,10 @@ export interface Box {
 type WallShape = Extract<Shape, { kind: 'wall' }>;
 
 const bodyOfWall = (id: number, { a, b, angle, left, right }: WallShape): WallBody => ({
-  ...{ id: String(id), course: { a, b, angle }, left, right },
+  id: String(id),
+  course: { a, b, angle },
+  left,
+  right,
 });
 
 /** Made anew after any change, since a wall's corners hang on its neighbours. */
@@ -183,7 +186,11 @@ export function solidsOf(document: Document, element: Element): readonly Solid[]
   const { shape, category } = element;
   const [bottom, top] = heightsOf(document, element);
   const prism = (outline: Ring, surface: string, from = bottom, to = top): Solid => ({
-    ...{ kind: 'prism', surface, outline, bottom: from, top: to },
+    kind: 'prism',
+    surface,
+    outline,
+    bottom: from,
+    top: to,
   });
   switch (shape.kind) {
     case 'wall':

@@ -82,8 +82,13 @@ function tokenIn(home: string): string {
 }
 
 const routes: Readonly<Record<string, Route>> = {
-  ...{ ...programRoutes, ...elementRoutes, ...planRoutes, ...modelRoutes },
-  ...{ ...editRoutes, ...captureRoutes, ...indexRoutes },
+  ...programRoutes,
+  ...elementRoutes,
+  ...planRoutes,
+  ...modelRoutes,
+  ...editRoutes,
+  ...captureRoutes,
+  ...indexRoutes,
 };
 
 function revitProgram(revit: Revit): SimulatedProgram {

@@ -38,7 +38,10 @@ export function userActions(revit: Revit): Readonly<Record<string, Action>> {
   return {
     elements: () =>
       [...document().elements.values()].map(({ id, category, name, values, level }) => ({
-        ...{ id, category, level, name: name || values.ALL_MODEL_MARK },
+        id,
+        category,
+        level,
+        name: name || values.ALL_MODEL_MARK,
       })),
     move: ({ ids, by }) => {
       const [x, y, z] = Array.isArray(by) ? by : [];

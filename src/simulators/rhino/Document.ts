@@ -109,8 +109,15 @@ export class Document {
     this.selection = this.selection.filter((id) => next.objects.has(id));
     for (const id of [...added, ...modified, ...deleted]) this.versions.set(id, this.counter);
     const set: ChangeSet = {
-      ...{ counter: this.counter, revision: this.revision, at: Date.now() / 1000 },
-      ...{ source, label, added, modified, deleted, tables },
+      counter: this.counter,
+      revision: this.revision,
+      at: Date.now() / 1000,
+      source,
+      label,
+      added,
+      modified,
+      deleted,
+      tables,
     };
     this.sets = [...this.sets, set].slice(-SETS_KEPT);
     return set;

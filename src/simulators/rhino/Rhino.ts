@@ -108,8 +108,15 @@ export class Rhino {
     const cut = (ids: readonly string[]) => ids.slice(0, MOST_IDS);
     this.tell(
       {
-        ...{ type: 'doc-changed', counter, revision, tables, source, label },
-        ...{ added: cut(added), modified: cut(modified), deleted: cut(deleted) },
+        type: 'doc-changed',
+        counter,
+        revision,
+        tables,
+        source,
+        label,
+        added: cut(added),
+        modified: cut(modified),
+        deleted: cut(deleted),
         ids_capped: Math.max(added.length, modified.length, deleted.length) > MOST_IDS,
       },
       document,

@@ -34,10 +34,22 @@ export function rotation(angle: number): Matrix {
 
 /** From coordinates of a plane to those of the model; its third direction is the plane's normal. */
 export const placing = (at: RhinoPoint, x: RhinoPoint, y: RhinoPoint, z: RhinoPoint): Matrix => [
-  ...[x[0], y[0], z[0], at[0]],
-  ...[x[1], y[1], z[1], at[1]],
-  ...[x[2], y[2], z[2], at[2]],
-  ...[0, 0, 0, 1],
+  x[0],
+  y[0],
+  z[0],
+  at[0],
+  x[1],
+  y[1],
+  z[1],
+  at[1],
+  x[2],
+  y[2],
+  z[2],
+  at[2],
+  0,
+  0,
+  0,
+  1,
 ];
 
 /** Does the last one first. */

@@ -55,7 +55,9 @@ export function nodesOf(
         corners.length > 0
           ? [
               {
-                ...{ positions: placed(corners), normals: null, color: colors.faces },
+                positions: placed(corners),
+                normals: null,
+                color: colors.faces,
                 indices: Uint32Array.from(corners.keys()),
               },
             ]

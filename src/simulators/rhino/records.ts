@@ -50,7 +50,14 @@ export function objectRecord(state: State, thing: Thing): RhinoObject {
   const [type, description] = typeNames[shape.kind];
   const material = state.materials.findIndex((known) => known.id === attributes.render_material);
   return {
-    ...{ id, type, description, name, layer, hidden, locked, groups },
+    id,
+    type,
+    description,
+    name,
+    layer,
+    hidden,
+    locked,
+    groups,
     layer_path: layerPath(state, layer),
     color: colorOf(state, thing),
     color_source: sources[attributes.color_source],
@@ -88,21 +95,36 @@ export function catalogRecord(document: Document, hasCommands: boolean): RhinoCa
   const { state, serial, path, title, revision, counter, session } = document;
   const materials = state.materials.map((material, index) => ({ ...material, index }));
   return {
-    ...{ document: serial, path, title, revision, counter, session },
-    ...{ units: UNITS.name, unit_scale_m: UNITS.scale, tolerance: 0.01, angle_tolerance_deg: 1 },
+    document: serial,
+    path,
+    title,
+    revision,
+    counter,
+    session,
+    units: UNITS.name,
+    unit_scale_m: UNITS.scale,
+    tolerance: 0.01,
+    angle_tolerance_deg: 1,
     layers: state.layers.map((layer, index) => ({
-      ...{ ...layer, index, path: layerPath(state, layer.id) },
+      ...layer,
+      index,
+      path: layerPath(state, layer.id),
       current: layer.id === state.currentLayer,
     })),
     materials,
     blocks: state.blocks.map(({ id, name, description, shapes }) => ({
-      ...{ id, name, description, objects: shapes.length, instances: instancesOf(state, id) },
+      id,
+      name,
+      description,
+      objects: shapes.length,
+      instances: instancesOf(state, id),
     })),
     groups: [...new Set([...state.objects.values()].flatMap(({ groups }) => groups))],
     named_views: state.views.map(({ name }) => name),
     views: ['Top', 'Perspective', 'Front', 'Right'],
     display_modes: ['Wireframe', 'Shaded', 'Rendered', 'Ghosted', 'X-Ray', 'Arctic'].map((name) => ({
-      ...{ id: name.toLowerCase(), name },
+      id: name.toLowerCase(),
+      name,
     })),
     linetypes: state.linetypes.map(({ name }, index) => ({ index, name })),
     render_materials: materials.map(({ id, name, color }) => ({ id, name, color })),
@@ -120,7 +142,9 @@ export function panelData(rhino: Rhino, { state }: Document, name: string): Rhin
     named_cplanes: () => indexed(state.planes),
     named_positions: () =>
       state.positions.map(({ id, name: own, places }) => ({
-        ...{ id, name: own, objects: Object.keys(places).length },
+        id,
+        name: own,
+        objects: Object.keys(places).length,
       })),
     layer_states: () => state.layerStates.map(({ name: own }) => own),
     linetypes: () =>

@@ -116,11 +116,20 @@ export function seedState(building: House = house): State {
 function stateOf(building: House): State {
   const layers: Layer[] = building.stories.flatMap(({ name }) => {
     const story = {
-      ...{ id: idFor(name), name, parent: null, color: [0, 0, 0] as const, visible: true, locked: false },
+      id: idFor(name),
+      name,
+      parent: null,
+      color: [0, 0, 0] as const,
+      visible: true,
+      locked: false,
       expanded: true,
     };
     const below = Object.entries(layerColors).map(([own, color]) => ({
-      ...{ ...story, id: idFor(`${name}::${own}`), name: own, parent: story.id, color },
+      ...story,
+      id: idFor(`${name}::${own}`),
+      name: own,
+      parent: story.id,
+      color,
     }));
     return [story, ...below];
   });
@@ -143,7 +152,14 @@ function stateOf(building: House): State {
       const userText: Readonly<Record<string, string>> =
         part.kind === 'zone' ? { Name: part.name, Number: part.id } : {};
       objects.set(id, {
-        ...{ id, shape, layer, groups, attributes, userText, hidden: false, locked: false },
+        id,
+        shape,
+        layer,
+        groups,
+        attributes,
+        userText,
+        hidden: false,
+        locked: false,
         name: part.kind === 'grid' ? part.name : part.id,
       });
     }
@@ -184,10 +200,16 @@ function stateOf(building: House): State {
   }
   return {
     ...emptyState,
-    ...{ objects, layers, blocks: [...blocks.values()] },
+    objects,
+    layers,
+    blocks: [...blocks.values()],
     currentLayer: idFor(`${building.stories[0]?.name}::Drawing`),
     materials: Object.entries(surfaces).map(([name, { transparency }]) => ({
-      ...{ id: idFor(name), name, type: 'Custom', color: colorOf(name), transparency },
+      id: idFor(name),
+      name,
+      type: 'Custom',
+      color: colorOf(name),
+      transparency,
     })),
     linetypes: [{ name: 'Survey', pattern: '10,2,1,2' }],
   };

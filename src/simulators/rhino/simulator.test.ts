@@ -117,7 +117,10 @@ test('the 3D model comes in steps, and its changes in the same place', async () 
   await write('ops', { operations: [{ op: 'rh.delete', ids: [gone] }] });
   const patch = { ids: [column, text, gone], origin: [0, 0, 0], output: { dir: home, prefix: 'patch-1' } };
   expect(await snapshot(patch)).toMatchObject({
-    ...{ path: join(home, 'patch-1.glb'), ids: [column], empty: [text], removed: [gone] },
+    path: join(home, 'patch-1.glb'),
+    ids: [column],
+    empty: [text],
+    removed: [gone],
   });
   expect(await snapshot({ ...patch, ids: [gone] })).toMatchObject({ path: '', removed: [gone] });
 });
@@ -126,7 +129,12 @@ test('the saved file tells the same as the running program', async () => {
   const { package: saved } = await readRhinoFile(simulator.document.path, null, () => {});
   const told = (objects: readonly RhinoObject[], length = (value: number): unknown => value) =>
     objects.map(({ id, type, name, layer_path, color, bounds, user_text }) => ({
-      ...{ id, type, name, layer_path, color, user_text },
+      id,
+      type,
+      name,
+      layer_path,
+      color,
+      user_text,
       // Around a block that was turned the file's is too wide.
       bounds: type === 'InstanceReference' ? null : bounds?.flat().map(length),
     }));

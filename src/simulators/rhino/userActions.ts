@@ -43,7 +43,10 @@ export function userActions(rhino: Rhino): Readonly<Record<string, Action>> {
   return {
     elements: () =>
       [...document().state.objects.values()].map(({ id, name, shape, layer }) => ({
-        ...{ id, name, kind: shape.kind, layer: layerPath(document().state, layer) },
+        id,
+        name,
+        kind: shape.kind,
+        layer: layerPath(document().state, layer),
       })),
     /** In metres, as in all simulated programs. */
     move: ({ ids, by }) => {

@@ -43,7 +43,11 @@ test('lists folders and files in the order in which people read them', async () 
   expect(names).toEqual(['', '.env.example', 'a.txt', 'b', 'b/c.IFC', 'B.md', 'binary.txt', 'build.log']);
   expect({ skipped, truncated }).toEqual({ skipped: 4, truncated: false });
   expect(entries[2]).toEqual({
-    ...{ path: join(folder, 'a.txt'), kind: 'file', size: 5, ext: 'txt', preview: 'first' },
+    path: join(folder, 'a.txt'),
+    kind: 'file',
+    size: 5,
+    ext: 'txt',
+    preview: 'first',
   });
   expect(entries[4]).toMatchObject({ ext: 'ifc', preview: 'ISO-10303-21;' });
   // Zeros are no text.

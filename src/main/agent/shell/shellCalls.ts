@@ -131,7 +131,10 @@ export function createShellCalls({
         cwd: shellWorkingDirectory(payload, context),
         env: shellEnvironment(isRecord(payload.env) ? payload.env : {}, facts),
         timeoutMs: positive(payload.timeout_ms) ?? DEFAULT_TIMEOUT_MS,
-        ...{ outputLimit, window, callId, runId },
+        outputLimit,
+        window,
+        callId,
+        runId,
       };
 
       const output: ShellCommandRecord[] = [];
@@ -154,7 +157,7 @@ export function createShellCalls({
       const env = shellEnvironment({}, facts);
       const runId = context.run_id;
       return follow(runId, window, async (call) => {
-        const end = await run(call, program, { ...options, ...{ env, window, callId: id, runId } });
+        const end = await run(call, program, { ...options, env, window, callId: id, runId });
         return { stdout: end.stdout.cut(), stderr: end.stderr.cut(), outcome: end.outcome };
       });
     },

@@ -32,8 +32,12 @@ test('each system has its own shell', () => {
 test('commands find the native helper and know that nobody types', () => {
   const env = shellEnvironment({ TERM: 'xterm', DOLVA_AX: 'mine', KEY: 'value' }, factsOf('darwin'));
   expect(env).toMatchObject({
-    ...{ PATH: '/app/ax:/usr/bin', SHELL: '/bin/fish', CI: '1', TERM: 'dumb' },
-    ...{ DOLVA_AX: '/app/ax/dolva-ax', KEY: 'value' },
+    PATH: '/app/ax:/usr/bin',
+    SHELL: '/bin/fish',
+    CI: '1',
+    TERM: 'dumb',
+    DOLVA_AX: '/app/ax/dolva-ax',
+    KEY: 'value',
   });
   expect(env).not.toHaveProperty('OTHER');
   expect(shellEnvironment({ PATH: '/bin:/app/ax' }, factsOf('darwin')).PATH).toBe('/bin:/app/ax');

@@ -63,13 +63,18 @@ export function runInTerminal(
   const printRest = (stream: OutputStream) => print(stream, lines[stream].end());
 
   terminal.pushTerminalData(window, {
-    ...{ call_id: callId, run_id: runId, stream: 'system', command: title },
+    call_id: callId,
+    run_id: runId,
+    stream: 'system',
+    command: title,
     data: `${prefix}$ ${title}\r\n`,
   });
   const run = new ChildRun(
     {
       ...program,
-      ...{ cwd, env, timeoutMs },
+      cwd,
+      env,
+      timeoutMs,
       maxBuffer: outputLimit,
       graceMs: PIPE_GRACE_MS,
       onData: (stream, piece) => print(stream, lines[stream].write(piece)),

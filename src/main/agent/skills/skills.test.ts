@@ -79,7 +79,7 @@ test('brings scripts here once, and tells running ones when theirs are replaced'
   expect(await fetch(scripts)).toEqual({ downloaded: 0, files: 2 });
   expect(world.asked).toEqual(['created', 'rhino/scripts/run.py', 'rhino/go.sh']);
   expect([statSync(root).mode & 0o777, statSync(join(root, 'rhino/go.sh')).mode & 0o777]).toEqual([
-    ...[0o700, 0o755],
+    0o700, 0o755,
   ]);
   await fetch({ 'archicad/new.py': 'new' }, '2');
   expect(names()).toEqual(['.dolva-skills.json', 'archicad', 'rhino']);

@@ -51,18 +51,35 @@ export function openAgent(
   const revit = createRevit(revitFacts({ home }));
   const windows = { mainWindows: () => [window] };
   const modelIndex = createModelIndex({
-    ...{ platform, home, userData: home, settings, windows, archicad, revit },
-    ...{ projectRoots: createProjectRoots(settings), adapters: [] },
+    platform,
+    home,
+    userData: home,
+    settings,
+    windows,
+    archicad,
+    revit,
+    projectRoots: createProjectRoots(settings),
+    adapters: [],
   });
   const agent = createAgent({
-    ...{ platform, home, settings, owner, runProcess, backend },
+    platform,
+    home,
+    settings,
+    owner,
+    runProcess,
+    backend,
     // Commands run in a login shell, which would read the start files of whoever runs the tests.
     env: { ...process.env, HOME: home },
     windows,
     app: createApp({ shell, settings, platform, home, archicad }),
     desktop: createDesktop({ platform, shell, owner, runProcess, anyGateOpen: () => false, ...changes }),
     plugins: createPlugins({
-      ...{ settings, userData: home, backend, archicad, revit, modelIndex },
+      settings,
+      userData: home,
+      backend,
+      archicad,
+      revit,
+      modelIndex,
       rhino: createRhino(rhinoFacts({ home })),
     }),
     modelIndex,
@@ -81,7 +98,9 @@ export function openAgent(
   ) => {
     calls += 1;
     const request = {
-      ...{ call_id: call_id ?? `call_${calls}`, kind, payload },
+      call_id: call_id ?? `call_${calls}`,
+      kind,
+      payload,
       ctx: { project_id: null, roots: [home], run_id: 'run_1', chat_id: 'chat_1', ...ctx },
     };
     return agent.execToolCall(request as ToolExecRequest, window); // Pages may send kinds that nobody knows.

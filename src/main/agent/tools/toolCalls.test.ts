@@ -44,7 +44,9 @@ test('a context without roots gets those of its project, also after a restart', 
 
 const MIB = 1024 * 1024;
 const picture = (call_id: string, name = 'view_image'): ToolExecRequest => ({
-  ...{ call_id, kind: 'function', payload: { name } },
+  call_id,
+  kind: 'function',
+  payload: { name },
   ctx: { project_id: null, roots: [], run_id: 'r', chat_id: 'c' },
 });
 

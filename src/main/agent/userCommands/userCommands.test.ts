@@ -9,7 +9,10 @@ import { createUserCommands } from './userCommands';
 afterEach(() => void vi.useRealTimers());
 
 const input = (id: string, more: Partial<UserCommandInput> = {}): UserCommandInput => ({
-  ...{ id, title: '', text: 'Do it.', files: [] },
+  id,
+  title: '',
+  text: 'Do it.',
+  files: [],
   ...more,
 });
 
@@ -98,7 +101,11 @@ test('what the settings hold is made sound before it is used', () => {
   expect(normalizeUserCommands(stored)).toEqual({
     commands: [
       {
-        ...{ id: 'b', title: 'b', description: '', icon: 'Sparkles', text: '' },
+        id: 'b',
+        title: 'b',
+        description: '',
+        icon: 'Sparkles',
+        text: '',
         files: [{ ...file, name: 'Ground floor.pln', size: null }],
         created_at: '1970-01-01T00:00:00.000Z',
         updated_at: '1970-01-01T00:00:00.000Z',

@@ -56,7 +56,8 @@ test('each installed Archicad gets its add-on, which is fetched once and stays w
     archicad,
     libraryPath: join(userData, `plugins/archicad/dolva-1.7.4-dolva.8/AC${archicad}`, winFile(archicad)),
     addOnPath: join(addOnsOf(archicad), winFile(archicad)),
-    ...{ listedIn: null, listWaiting: false },
+    listedIn: null,
+    listWaiting: false,
   }));
   expect(status).toMatchObject({ enabled: true, installed: true, copies, conflicts: [], error: null });
   expect(status.shapely?.error).toMatch(/^Shapely was not installed/);

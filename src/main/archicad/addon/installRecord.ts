@@ -85,7 +85,8 @@ function installIn({ copies, disabled }: Readonly<Record<string, unknown>>): Add
     copies: recordsOf(copies).flatMap(({ archicad, libraryPath, addOnPath, listedIn }) =>
       typeof archicad === 'number' && typeof libraryPath === 'string' && existsSync(libraryPath)
         ? {
-            ...{ archicad, libraryPath },
+            archicad,
+            libraryPath,
             addOnPath: typeof addOnPath === 'string' && existsSync(addOnPath) ? addOnPath : null,
             listedIn: textOr(listedIn, null),
           }

@@ -59,7 +59,12 @@ export function createShapely(runProcess: RunProcess, python: Python): () => Pro
     const pip = (...options: readonly string[]) =>
       runPython(
         [
-          ...['-m', 'pip', 'install', '--disable-pip-version-check', '--no-input', '--upgrade'],
+          '-m',
+          'pip',
+          'install',
+          '--disable-pip-version-check',
+          '--no-input',
+          '--upgrade',
           ...options,
           REQUIREMENT,
         ],

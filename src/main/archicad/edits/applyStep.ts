@@ -119,7 +119,11 @@ function stepOf(
   const inverse = inverseOf(ran);
   const created = ran.map(({ result }) => createdIdsForUndo(result));
   return {
-    ...{ key, label, databaseId, forward: operations, inverse },
+    key,
+    label,
+    databaseId,
+    forward: operations,
+    inverse,
     cleanup: inverse ? cleanup : [],
     ids: uniqueIds([...operations.flatMap(archicadOpTouchedIds), ...createdBy(ran)]),
     created,
@@ -178,7 +182,9 @@ async function runUnderLock(
     return databaseId === undefined ? onFloorPlanWindow(port, run) : inWorksheetWindow(port, databaseId, run);
   };
   const result = await withArchicadLock(port, task, 'high').catch((error: unknown) => ({
-    ...{ ran: [], cleanup: [], failure: { error } },
+    ran: [],
+    cleanup: [],
+    failure: { error },
   }));
   return { ...result, hasWritten };
 }

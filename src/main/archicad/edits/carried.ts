@@ -26,7 +26,10 @@ export async function carriedSelection(
   alwaysLooksUpGroups: boolean,
 ): Promise<CarriedSelection> {
   const selection = await withoutHung(archicad, ids).catch(() => ({
-    ...{ send: ids, carriedBy: new Map<string, string>(), lone: [], grouped: false },
+    send: ids,
+    carriedBy: new Map<string, string>(),
+    lone: [],
+    grouped: false,
   }));
   const { send, carriedBy } = selection;
   if (send.length === 0 || (send.length < 2 && !alwaysLooksUpGroups)) return selection;

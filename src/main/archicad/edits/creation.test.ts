@@ -53,7 +53,9 @@ const items: Readonly<Record<string, object>> = {
 };
 
 const create = (kind: string, ...of: readonly object[]): ArchicadOp<'ac.create'> => ({
-  ...{ op: 'ac.create', kind, items: of.map((item) => ({ ...item })) },
+  op: 'ac.create',
+  kind,
+  items: of.map((item) => ({ ...item })),
 });
 
 testUndoAndRedo({
@@ -67,7 +69,9 @@ test('what could not be made is told by its place, and what the others sit in ha
   const beyond = { ...door, centerOffset: 99 };
   expect(await edit({ ...create('Door', beyond, door), hostIds })).toMatchObject({
     result: {
-      ...{ ids: [host], created: [expect.any(String)], createdByOp: [[null, expect.any(String)]] },
+      ids: [host],
+      created: [expect.any(String)],
+      createdByOp: [[null, expect.any(String)]],
       failed: [{ id: 'new:0', message: 'The Door lies beyond its wall' }],
     },
   });
@@ -94,7 +98,8 @@ test('a new element gets what only a placed one can have, and stays when that is
   });
   const made = [...archicad.house.elements.values()].find(({ id }) => id === 'F-99');
   expect(made).toMatchObject({
-    ...{ layerIndex: 3, kept: { gdl: { gs_finish: 'Ash' } } },
+    layerIndex: 3,
+    kept: { gdl: { gs_finish: 'Ash' } },
     details: { dimensions: { x: 2 } },
   });
   expect(made?.details).not.toHaveProperty('post');

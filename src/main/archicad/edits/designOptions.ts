@@ -62,7 +62,9 @@ export const designOptions: OperationKinds<
     run: (archicad, { setId, name }) =>
       sendToEach(archicad, ['RenameDesignOptionSets', ...SETS], [setId], { name }),
     inverse: restoreBefore(({ setId, before }) => ({
-      ...{ op: 'ac.option.setRename', setId, name: before ?? '' },
+      op: 'ac.option.setRename',
+      setId,
+      name: before ?? '',
     })),
   },
   'ac.option.setDelete': {
@@ -104,7 +106,9 @@ export const designOptions: OperationKinds<
     run: (archicad, { comboId, name }) =>
       sendToEach(archicad, ['RenameDesignOptionCombinations', ...COMBINATIONS], [comboId], { name }),
     inverse: restoreBefore(({ comboId, before }) => ({
-      ...{ op: 'ac.option.comboRename', comboId, name: before ?? '' },
+      op: 'ac.option.comboRename',
+      comboId,
+      name: before ?? '',
     })),
   },
   'ac.option.comboActive': {
@@ -115,7 +119,9 @@ export const designOptions: OperationKinds<
       return sendToEach(archicad, ['SetActiveDesignOptionsInCombinations', list, idField], [comboId], fields);
     },
     inverse: restoreBefore(({ comboId, before }) => ({
-      ...{ op: 'ac.option.comboActive', comboId, active: before },
+      op: 'ac.option.comboActive',
+      comboId,
+      active: before,
     })),
   },
   'ac.option.comboDelete': {

@@ -32,11 +32,9 @@ test('a dimension holds on to the points of elements that it is placed on', asyn
   ];
   const settings = { appearance: 'Linear', textPen: 5 };
   const edited = await project.edit({
-    ...{
-      op: 'ac.create',
-      kind: 'Dimension',
-      items: items.map((each) => ({ ...each, settings, layerIndex: 3 })),
-    },
+    op: 'ac.create',
+    kind: 'Dimension',
+    items: items.map((each) => ({ ...each, settings, layerIndex: 3 })),
   });
   expect(edited).toMatchObject({
     result: {
@@ -108,7 +106,9 @@ test('a dimension is made again with other points, and back', async () => {
     expect(dimensionsOf(project).at(-1)).toMatchObject({
       layerIndex: old?.layerIndex,
       details: {
-        ...{ dimensionLinePosition, direction, settings },
+        dimensionLinePosition,
+        direction,
+        settings,
         witnessPoints: old?.details.witnessPoints,
       },
     });

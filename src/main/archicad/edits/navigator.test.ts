@@ -14,7 +14,10 @@ const databaseOf = ({ archicad }: OpenProject, referenceId: string) => {
 };
 
 const duplicate = (project: OpenProject, referenceId = 'WS-02'): ArchicadOp => ({
-  ...{ op: 'ac.worksheet.duplicate', sourceId: databaseOf(project, 'WS-01').guid, name: 'Copy', referenceId },
+  op: 'ac.worksheet.duplicate',
+  sourceId: databaseOf(project, 'WS-01').guid,
+  name: 'Copy',
+  referenceId,
 });
 
 /** New texts are given a height of 0. */
@@ -41,12 +44,17 @@ const favoritesOf = async ({ archicad }: OpenProject) =>
 
 const draw = (project: OpenProject, ...operations: readonly ArchicadOp[]) =>
   project.edits.runArchicadOps(project.file, {
-    ...{ key: 'draw-in-worksheet', label: 'Draw', expected: { revision: null }, operations },
+    key: 'draw-in-worksheet',
+    label: 'Draw',
+    expected: { revision: null },
+    operations,
     databaseId: databaseOf(project, 'WS-01').guid,
   });
 
 const create = (kind: string, ...items: readonly object[]): ArchicadOp => ({
-  ...{ op: 'ac.create', kind, items: items.map((item) => ({ ...item })) },
+  op: 'ac.create',
+  kind,
+  items: items.map((item) => ({ ...item })),
 });
 
 testUndoAndRedo({
@@ -166,10 +174,12 @@ test('a plugin that is too old to rename a worksheet says what to do', async () 
   const message = 'Names can be changed for only those of sections and elevations';
   project.archicad.act('fail', { command: 'RenameNavigatorItem', message });
   expect(await project.edit({ op: 'ac.nav.rename', itemId, name: 'Detail' })).toMatchObject({
-    ...{ status: 'failed', message: /independent worksheet. Update it in Settings → Plugins/ },
+    status: 'failed',
+    message: /independent worksheet. Update it in Settings → Plugins/,
   });
   expect(await project.edit({ op: 'ac.nav.rename', itemId, name: 'Detail' })).toMatchObject({
-    ...{ status: 'ok', result: { undo: { undoBlocked: true } } },
+    status: 'ok',
+    result: { undo: { undoBlocked: true } },
   });
   expect(databaseOf(project, 'WS-01').name).toBe('Detail');
 });

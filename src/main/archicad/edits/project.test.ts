@@ -10,7 +10,10 @@ const ask = ({ archicad }: OpenProject, command: string) => tapirCall(archicad.p
 
 const storiesOf = ({ archicad }: OpenProject): readonly OpStory[] =>
   archicad.house.stories.map(({ index, name, level, dispOnSections }) => ({
-    ...{ index, name, level, dispOnSections },
+    index,
+    name,
+    level,
+    dispOnSections,
   }));
 
 /** The first design option set, option or combination of the house. */
@@ -81,7 +84,8 @@ test('a story goes only when nothing is on it', async () => {
   const { archicad, edit } = project;
   const [ground, upper] = storiesOf(project);
   const without = (gone: OpStory | undefined, allowDelete?: boolean): ArchicadOp => ({
-    ...{ op: 'ac.stories', stories: storiesOf(project).filter(({ index }) => index !== gone?.index) },
+    op: 'ac.stories',
+    stories: storiesOf(project).filter(({ index }) => index !== gone?.index),
     allowDelete,
   });
   const refusals = async () => {
@@ -113,16 +117,15 @@ test('what can’t be made is told by its name, and the rest is undone alone', a
   const { edit, undo, archicad } = project;
   const save = (...items: readonly object[]) =>
     edit({
-      ...{
-        op: 'ac.attr.save',
-        attributeType: 'Surface',
-        items: items.map((data) => ({ data: { ...data } })),
-      },
+      op: 'ac.attr.save',
+      attributeType: 'Surface',
+      items: items.map((data) => ({ data: { ...data } })),
     });
   const surfaces = () => archicad.house.attributes.get('Surface')?.map(({ name }) => name);
   const before = surfaces();
   expect(await save(larch, { name: 'Brick' })).toMatchObject({
-    ...{ status: 'ok', result: { failed: [{ id: 'Brick', message: 'There is a Surface “Brick” already' }] } },
+    status: 'ok',
+    result: { failed: [{ id: 'Brick', message: 'There is a Surface “Brick” already' }] },
   });
   expect(surfaces()).toContain('Larch');
   expect(await undo()).toMatchObject({ status: 'ok' });
@@ -130,7 +133,8 @@ test('what can’t be made is told by its name, and the rest is undone alone', a
 
   // Nobody said what it was like before.
   expect(await save({ index: 1, name: 'Clay' }, { index: 99, name: 'Moss' })).toMatchObject({
-    ...{ status: 'ok', result: { failed: [{ id: 'Moss' }], undo: { undoBlocked: true } } },
+    status: 'ok',
+    result: { failed: [{ id: 'Moss' }], undo: { undoBlocked: true } },
   });
   const refused: readonly [ArchicadOp, string][] = [
     [{ op: 'ac.prop.groupCreate', name: 'Planning' }, 'Planning'],

@@ -130,8 +130,14 @@ async function chooseFile(
   const folder = dirname(file);
   if (action === 'open') {
     const [chosen] = await dialogs.open(window, {
-      ...{ title: 'Open in Archicad', defaultPath: folder, filters: FILTERS },
-      ...{ files: true, folders: false, several: false, createFolder: false, packagesAsFolders: false },
+      title: 'Open in Archicad',
+      defaultPath: folder,
+      filters: FILTERS,
+      files: true,
+      folders: false,
+      several: false,
+      createFolder: false,
+      packagesAsFolders: false,
     });
     return chosen ?? null;
   }

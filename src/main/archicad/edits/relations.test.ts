@@ -28,7 +28,10 @@ const groupOf = ({ archicad }: OpenProject, id = ids[0]) =>
   archicad.house.elements.get(id ?? '')?.group ?? '';
 
 const link = (operator: string, operation: string, skipHoles = false): SolidLink => ({
-  ...{ target: ids[0] ?? '', operator, operation, skipHoles },
+  target: ids[0] ?? '',
+  operator,
+  operation,
+  skipHoles,
 });
 const subtraction = link(roof, 'Subtraction');
 
@@ -61,10 +64,12 @@ testUndoAndRedo({
     { op: 'ac.untrim', elements: ids },
   ),
   'links between solids, of which one was there': after([{ op: 'ac.solidLink', links: [subtraction] }], {
-    ...{ op: 'ac.solidLink', links: [link(roof, 'Intersection', true), link(otherRoof, 'Addition')] },
+    op: 'ac.solidLink',
+    links: [link(roof, 'Intersection', true), link(otherRoof, 'Addition')],
   }),
   'the end of a link between solids': after([{ op: 'ac.solidLink', links: [subtraction] }], {
-    ...{ op: 'ac.solidUnlink', links: [subtraction] },
+    op: 'ac.solidUnlink',
+    links: [subtraction],
   }),
 });
 
@@ -97,7 +102,8 @@ test('what is refused is told of each element', async () => {
   const message = 'Not trimmed by a roof or shell';
   const lone = wall('IW-03');
   expect(await edit({ op: 'ac.untrim', elements: [lone] })).toMatchObject({
-    ...{ status: 'rejected', failed: [{ id: lone, message }] },
+    status: 'rejected',
+    failed: [{ id: lone, message }],
   });
   expect(archicad.requests.map(({ command }) => command)).not.toContain('RemoveElementTrims');
   expect(await edit({ op: 'ac.merge', ids: [first, door('D-02')] })).toMatchObject({ status: 'failed' });

@@ -33,7 +33,9 @@ test('an edit that can’t be made says what to do', async () => {
   expect(await project.edit(move(id))).toMatchObject({ status: 'dialog' });
   archicad.act('fail', { command: 'MoveElements', code: 7, message: 'The layer is locked' });
   expect(await project.edit(move(id))).toMatchObject({
-    ...{ status: 'failed', code: 'command_failed', message: 'MoveElements: The layer is locked' },
+    status: 'failed',
+    code: 'command_failed',
+    message: 'MoveElements: The layer is locked',
   });
   expect(await edits.runArchicadOps(file, {} as never)).toMatchObject({ code: 'bad_request' });
   const paint = { op: 'ac.paint', ids: [id] } as unknown as ArchicadOp;
@@ -196,7 +198,10 @@ test('an edit that took effect in part can be taken back, whatever else was refu
   const { archicad, noteArchicadStoriesEdited, file } = project;
   const { house } = archicad;
   const stories = house.stories.map(({ index, name, level, dispOnSections }) => ({
-    ...{ index, name: `${name}!`, level, dispOnSections },
+    index,
+    name: `${name}!`,
+    level,
+    dispOnSections,
   }));
   archicad.act('refuse', { ids: ['IW-02'], message: 'It is hidden' });
   const names = () => house.stories.map(({ name }) => name);

@@ -26,23 +26,29 @@ const classified = {
   systemId: guidFor('classification system'),
 } as const;
 const position = (value: string): ArchicadOp => ({
-  ...{ op: 'ac.category', ids: walls, type: 'Position', valueId: guidFor(`category Position ${value}`) },
+  op: 'ac.category',
+  ids: walls,
+  type: 'Position',
+  valueId: guidFor(`category Position ${value}`),
 });
 const finish = (value: string): ArchicadOp => ({
-  ...{
-    op: 'ac.gdl',
-    ids: [sofa],
-    params: [
-      { name: 'gs_finish', value },
-      { name: 'A', value: 3 },
-    ],
-  },
+  op: 'ac.gdl',
+  ids: [sofa],
+  params: [
+    { name: 'gs_finish', value },
+    { name: 'A', value: 3 },
+  ],
 });
 const marker = (value: string): ArchicadOp => ({
-  ...{ op: 'ac.marker', ids: [label], params: [{ name: 'Frame', value }] },
+  op: 'ac.marker',
+  ids: [label],
+  params: [{ name: 'Frame', value }],
 });
 const modify = (elementType: string, ids: readonly string[], fields: object): ArchicadOp => ({
-  ...{ op: 'ac.modify', elementType, ids, fields: { ...fields } },
+  op: 'ac.modify',
+  elementType,
+  ids,
+  fields: { ...fields },
 });
 
 testUndoAndRedo({
@@ -153,7 +159,8 @@ test('a text with lines is made again where Archicad refuses to change it', asyn
   });
   expect(now()).toHaveLength(1);
   expect(text).toMatchObject({
-    ...{ floorIndex: old?.floorIndex, layerIndex: 3 },
+    floorIndex: old?.floorIndex,
+    layerIndex: 3,
     details: {
       position: old?.details.position,
       style: { penIndex: 2, height: 2.5 },
@@ -171,7 +178,8 @@ test('a text with lines is made again where Archicad refuses to change it', asyn
   archicad.act('fail', { command: 'DeleteElements', code: 7, message: 'It is reserved' });
   const before = now();
   expect(await edit(modify('Text', [before[0]?.guid ?? ''], { text: 'a\nb' }))).toMatchObject({
-    ...{ status: 'rejected', message: 'It is reserved' },
+    status: 'rejected',
+    message: 'It is reserved',
   });
   expect(now()).toEqual(before);
 });

@@ -38,8 +38,12 @@ test.each<[string, type: string, details: Fields, written: Fields, old: Fields |
     },
     { structureType: 'Composite', compositeId: { guid: 'X' } },
     {
-      ...{ structureType: 'Basic', buildingMaterialId: material, thickness: 0.3, relativeTopStory: 1 },
-      ...{ topOffset: -0.2, referenceLineLocation: 'Center' },
+      structureType: 'Basic',
+      buildingMaterialId: material,
+      thickness: 0.3,
+      relativeTopStory: 1,
+      topOffset: -0.2,
+      referenceLineLocation: 'Center',
     },
   ],
   [
@@ -88,10 +92,15 @@ test('a dimension is read back with the elements that its points are tied to', a
   const edited = editedArchicad(archicad.port, false);
   const [tied, fixed] = [partGuid('dimension', 'DM-03'), partGuid('dimension', 'DM-04')];
   expect((await readDimensionForReplace(edited, tied))?.points[1]).toMatchObject({
-    ...{ at: [0.365, 4.6], element: wall('IW-04'), ref: { inIndex: 1, line: false } },
+    at: [0.365, 4.6],
+    element: wall('IW-04'),
+    ref: { inIndex: 1, line: false },
   });
   expect(await readDimensionForReplace(edited, fixed)).toMatchObject({
-    ...{ points: [{ at: [0, 0] }, { at: [0, 8.4] }], direction: [0, 1], linePos: [-2.2, 0], floorIndex: 0 },
+    points: [{ at: [0, 0] }, { at: [0, 8.4] }],
+    direction: [0, 1],
+    linePos: [-2.2, 0],
+    floorIndex: 0,
   });
   const fields = { referencePoint: { x: 0, y: 0 }, linePen: 3 };
   const { linePen } = (await readDimensionForReplace(edited, fixed))?.settings ?? {};

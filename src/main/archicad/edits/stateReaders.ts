@@ -18,14 +18,33 @@ import { elementId, exactPoint, perIdOutcome, readDetails, uniqueIds } from './r
 type Fields = Readonly<Record<string, unknown>>;
 
 const TEXT_RUN_FIELDS = [
-  ...['text', 'penIndex', 'fontIndex', 'fontName', 'bold', 'italic', 'underline', 'heightOverride'],
-  ...['effectStrikeout', 'effectSuperscript', 'effectSubscript', 'effectProtected'],
+  'text',
+  'penIndex',
+  'fontIndex',
+  'fontName',
+  'bold',
+  'italic',
+  'underline',
+  'heightOverride',
+  'effectStrikeout',
+  'effectSuperscript',
+  'effectSubscript',
+  'effectProtected',
 ];
 
 /** Written for a whole text, they change each of its runs. */
 const RUN_STYLE_FIELDS = [
-  ...['penIndex', 'fontIndex', 'fontName', 'bold', 'italic', 'underline', 'height'],
-  ...['effectStrikeout', 'effectSuperscript', 'effectSubscript', 'effectProtected'],
+  'penIndex',
+  'fontIndex',
+  'fontName',
+  'bold',
+  'italic',
+  'underline',
+  'height',
+  'effectStrikeout',
+  'effectSuperscript',
+  'effectSubscript',
+  'effectProtected',
 ];
 
 const HEIGHT_FIELDS = ['height', 'relativeTopStory', 'topOffset'];
@@ -178,8 +197,18 @@ export async function favoriteSnapshot(
 }
 
 const DIMENSION_SETTINGS = [
-  ...['appearance', 'linePen', 'markerType', 'markerPen', 'markerSize', 'witnessForm', 'witnessVal'],
-  ...['textPosition', 'textHeight', 'textPen', 'textFont', 'textFrame'],
+  'appearance',
+  'linePen',
+  'markerType',
+  'markerPen',
+  'markerSize',
+  'witnessForm',
+  'witnessVal',
+  'textPosition',
+  'textHeight',
+  'textPen',
+  'textFont',
+  'textFrame',
 ];
 
 /** A point of an element, as Archicad names it. */

@@ -180,7 +180,9 @@ export const transforms: OperationKinds<
       return {
         undo: (result) => [
           ...restoreValues(stories, result, (changed, story) => ({
-            ...{ op: 'ac.header', ids: changed, set: { floorIndex: story } },
+            op: 'ac.header',
+            ids: changed,
+            set: { floorIndex: story },
           })),
           ...forChanged(result, (changed) => ({ op: 'ac.move', ids: changed, by: back(by) })),
         ],

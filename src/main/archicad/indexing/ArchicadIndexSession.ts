@@ -32,7 +32,10 @@ const PAGE = 250;
 const FINGERPRINT_PAGE = 500;
 
 const MEP_KEYS = ['type', 'domain'].map((field) => ({
-  ...{ key: `mep:${field}`, name: `MEP ${field}`, group: 'MEP', storage: 'string' },
+  key: `mep:${field}`,
+  name: `MEP ${field}`,
+  group: 'MEP',
+  storage: 'string',
 }));
 
 interface ListedDomain {

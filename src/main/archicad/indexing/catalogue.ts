@@ -24,7 +24,9 @@ export async function readDocument(io: ArchicadCommandSession, file: string): Pr
     return name === null ? [] : [[name, field.projectInfoValue] as const];
   });
   const project: IndexEntity = {
-    ...{ id: 'doc', kind: 'document', name: titleOf(file) },
+    id: 'doc',
+    kind: 'document',
+    name: titleOf(file),
     extra: { path: file, fields: Object.fromEntries(fields) },
   };
   const levels = stories.map(({ index, name, height }): IndexEntity => {
@@ -38,7 +40,9 @@ export async function readDocument(io: ArchicadCommandSession, file: string): Pr
 }
 
 const batchOf = (domain: IndexBatch['domain'], entities: readonly IndexEntity[]): IndexBatch => ({
-  ...{ domain, entities, subjects: entities.map(({ id }) => id) },
+  domain,
+  entities,
+  subjects: entities.map(({ id }) => id),
 });
 
 /** Each type of attributes with the kind that an index takes it for. */
@@ -67,7 +71,11 @@ export async function readCatalogue(project: ProjectFacts): Promise<IndexBatch> 
       if (!guid || !id) continue;
       const { modificationTime } = entry;
       entities.push({
-        ...{ id, kind, class: attributeType, name: textOr(entry.name, null), unique_id: guid },
+        id,
+        kind,
+        class: attributeType,
+        name: textOr(entry.name, null),
+        unique_id: guid,
         version: modificationTime == null ? null : String(modificationTime),
       });
     }
@@ -134,7 +142,8 @@ export async function readTypes(io: ArchicadCommandSession): Promise<IndexBatch>
   const { composites } = attributes;
   const ids = composites.map(({ guid }) => `comp:${guid.toUpperCase()}`);
   return {
-    ...{ domain: 'types', entities: favorites },
+    domain: 'types',
+    entities: favorites,
     subjects: [...favorites.map(({ id }) => id), ...ids],
     layers: composites.flatMap(({ skins }, place) =>
       skins.map(({ material, thickness, core }, skin) => {
@@ -203,7 +212,10 @@ function navigatorEntities(
   const own: readonly IndexEntity[] = id
     ? [
         {
-          ...{ id, class: type, name: joinedName(item.uiId, name), parent },
+          id,
+          class: type,
+          name: joinedName(item.uiId, name),
+          parent,
           kind: type === 'LayoutItem' ? 'sheet' : /Folder|Root|Subset/i.test(type) ? 'other' : kind,
           extra: { map, source: upperGuidOf(item.sourceNavigatorItemId) },
         },

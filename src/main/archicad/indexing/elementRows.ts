@@ -36,11 +36,16 @@ export function planElementIndexFields(element: PlanElement): Fields {
     drawIndex,
     ...(zone && { number: zone.number, zoneName: zone.name }),
     ...(opening && {
-      ...{ width: opening.width, height: opening.height, sillHeight: opening.sillHeight },
+      width: opening.width,
+      height: opening.height,
+      sillHeight: opening.sillHeight,
       libPart: opening.libPart ?? null,
     }),
     ...(column && {
-      ...{ width: column.width, depth: column.depth, height: column.height, circle: column.circle },
+      width: column.width,
+      depth: column.depth,
+      height: column.height,
+      circle: column.circle,
     }),
     ...(beam && { width: beam.width, height: beam.height }),
     ...(plate && { thickness: plate.thickness, level: plate.level }),
@@ -84,7 +89,9 @@ function locationOf(element: PlanElement, details: Fields): IndexGeometry['loc']
   const z = element.box?.zMin ?? null;
   const point = (at: PlanPoint, height: number | null) => [at.x, at.y, height ?? 0];
   const straight = (from: PlanPoint, to: PlanPoint, height: number | null) => ({
-    ...{ kind: 'line', from: point(from, height), to: point(to, height) },
+    kind: 'line',
+    from: point(from, height),
+    to: point(to, height),
   });
   const curve = (points: PlanRing) => ({ kind: 'curve', points: points.map((at) => point(at, z)) });
   if (column) return { kind: 'point', at: point(column.origin, column.z), rotation: column.angle };

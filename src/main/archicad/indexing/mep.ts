@@ -59,9 +59,13 @@ function portRow(id: string, port: string, told: Fields): IndexPort {
   const [width, height] = [numberOr(told.width, null), numberOr(told.height, null)];
   const isRound = /circ|round/i.test(shape ?? '');
   return {
-    ...{ id, port, domain: textOr(told.domain, null), shape },
+    id,
+    port,
+    domain: textOr(told.domain, null),
+    shape,
     ...(isRound ? { d: width } : { w: width, h: height }),
-    ...{ origin: pointOf(told.position), dir: pointOf(told.direction) },
+    origin: pointOf(told.position),
+    dir: pointOf(told.direction),
     flow: FLOWS[textOr(told.flow, '')] ?? null,
     system: catalogueId('mepsys', told.systemId),
     connected: typeof isPhysicallyConnected === 'boolean' ? isPhysicallyConnected : null,

@@ -66,8 +66,15 @@ export function quantityKey(name: string): IndexPropKey {
 
 const GDL_UNITS: Readonly<Record<string, string>> = { Length: 'm', Angle: 'rad' };
 const GDL_INTEGERS = new Set<unknown>([
-  ...['Integer', 'Boolean', 'LineType', 'Material', 'FillPattern', 'PenColor'],
-  ...['BuildingMaterial', 'Profile', 'LightSwitch'],
+  'Integer',
+  'Boolean',
+  'LineType',
+  'Material',
+  'FillPattern',
+  'PenColor',
+  'BuildingMaterial',
+  'Profile',
+  'LightSwitch',
 ]);
 /** The size of every library part, which many of them hide from their users. */
 const GDL_SIZES = new Set(['A', 'B', 'ZZYZX']);
@@ -145,8 +152,15 @@ export interface SettingValue extends KeyedValue {
 
 /** These are told as geometry. */
 const SHAPE_FIELDS = new Set([
-  ...['polygonOutline', 'polygonArcs', 'floorPlanPolygons', 'holes', 'coordinates', 'contour', 'points'],
-  ...['arcs', 'segmentHeights'],
+  'polygonOutline',
+  'polygonArcs',
+  'floorPlanPolygons',
+  'holes',
+  'coordinates',
+  'contour',
+  'points',
+  'arcs',
+  'segmentHeights',
 ]);
 const MOST_LISTED = 12;
 const DEEPEST = 3;
@@ -186,8 +200,11 @@ const namesNothing = (value: unknown): boolean => guidOf(value) === NULL_GUID;
 function settingOf(path: string, name: string, value: unknown): SettingValue | null {
   const setting = (storage: string, cell: ValueCell, ref: string | null = null): SettingValue => ({
     key: {
-      ...{ key: `detail:${path}`, name: humanizeKey(path.replaceAll('.', ' ')), group: 'Element settings' },
-      ...{ unit: storage === 'double' ? settingUnit(path) : null, storage },
+      key: `detail:${path}`,
+      name: humanizeKey(path.replaceAll('.', ' ')),
+      group: 'Element settings',
+      unit: storage === 'double' ? settingUnit(path) : null,
+      storage,
     },
     cell,
     ref,

@@ -73,7 +73,9 @@ export function propertyKey(property: PropertyDefinition): IndexPropKey {
   const isText = ['List', 'MultipleChoiceEnumeration', 'SingleChoiceEnumeration'].includes(collection);
   const isNumbered = collection !== 'List' && collection !== 'MultipleChoiceEnumeration';
   return {
-    ...{ key: guid, name, group },
+    key: guid,
+    name,
+    group,
     unit: isNumbered ? (UNITS[measure] ?? null) : null,
     storage:
       isText || valueType === 'String' || valueType === 'Guid'

@@ -39,7 +39,16 @@ import { humanizeKey, type KeyedValue, type ValueCell } from './values';
 import { type DigestInputs, elementDigest, elementShapeStamp } from './versions';
 
 const MEASURED = new Set([
-  ...['Wall', 'Column', 'Beam', 'Slab', 'Roof', 'Shell', 'Morph', 'Zone', 'ColumnSegment', 'BeamSegment'],
+  'Wall',
+  'Column',
+  'Beam',
+  'Slab',
+  'Roof',
+  'Shell',
+  'Morph',
+  'Zone',
+  'ColumnSegment',
+  'BeamSegment',
 ]);
 const FROM_LIBRARY = new Set(['Object', 'Lamp', 'Door', 'Window', 'Skylight']);
 
@@ -109,8 +118,13 @@ export async function readEntities(
     const measured = quantities.get(id);
     const stamp = stamps?.get(id) ?? elementShapeStamp(element);
     rows.entities.push({
-      ...{ id, unique_id: id, kind: elementKind(element.type), ifc_guid: ifcIds.get(id) },
-      ...{ category: element.type, class: element.type, name: element.zone?.name || element.id || null },
+      id,
+      unique_id: id,
+      kind: elementKind(element.type),
+      ifc_guid: ifcIds.get(id),
+      category: element.type,
+      class: element.type,
+      name: element.zone?.name || element.id || null,
       type: elementTypeRef(element),
       level: `story:${element.story}`,
       workset: `layer:${element.layer}`,
@@ -200,10 +214,16 @@ async function readAllProperties(
 }
 
 const ELEMENT_ID: IndexPropKey = {
-  ...{ key: 'element_id', name: 'Element ID', group: 'Identity', storage: 'string' },
+  key: 'element_id',
+  name: 'Element ID',
+  group: 'Identity',
+  storage: 'string',
 };
 const DRAW_INDEX: IndexPropKey = {
-  ...{ key: 'draw_index', name: 'Draw order', group: 'Identity', storage: 'integer' },
+  key: 'draw_index',
+  name: 'Draw order',
+  group: 'Identity',
+  storage: 'integer',
 };
 
 /** Gathers rows, and each of their keys once. */

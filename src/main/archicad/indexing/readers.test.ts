@@ -52,7 +52,9 @@ test.each([
 test('takes numbers of IFC for numbers only where their type says so', () => {
   const read = (valueType: string, value: string) => ifcValue({ name: 'N', valueType, value })?.cell.num;
   expect([read('IfcLengthMeasure', '1.5e-3'), read('IfcLabel', '15'), read('IfcReal', 'ten')]).toEqual([
-    ...[0.0015, null, null],
+    0.0015,
+    null,
+    null,
   ]);
 });
 
@@ -113,8 +115,12 @@ test('tells round ports from others, and what they are connected to', async () =
   const ports = [
     { ...common, portId: { guid: Y }, shape: 'Circular', flow: 'FlowIn', position: { x: 1, y: 2 } },
     {
-      ...{ ...common, portId: { guid: Z }, shape: 'Rectangular', isPhysicallyConnected: true },
-      ...{ connectedElementId: { guid: Y }, connectedPortId: { guid: S } },
+      ...common,
+      portId: { guid: Z },
+      shape: 'Rectangular',
+      isPhysicallyConnected: true,
+      connectedElementId: { guid: Y },
+      connectedPortId: { guid: S },
     },
   ];
   const port = await answerAsArchicad(() => done({ elements: [{ ports }] }));
@@ -136,8 +142,15 @@ test('learns the properties of a type from three of its elements, once', async (
   });
   const io = new ArchicadCommandSession(port);
   const definition = {
-    ...{ name: '', group: null, valueType: 'String', collection: 'Single', measure: '' },
-    ...{ source: 'StaticBuiltIn' as const, editable: false, expression: false, enums: new Map() },
+    name: '',
+    group: null,
+    valueType: 'String',
+    collection: 'Single',
+    measure: '',
+    source: 'StaticBuiltIn' as const,
+    editable: false,
+    expression: false,
+    enums: new Map(),
   };
   const learned = new Map<string, ReadonlySet<string>>();
   const ids = ['1', '2', '3', '4', '5', '6'];

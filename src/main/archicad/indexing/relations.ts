@@ -7,10 +7,22 @@ import { fieldsOf, humanizeKey, upperGuidOf } from './values';
 export type RelationRow = NonNullable<IndexBatch['relations']>[number];
 
 export const JOINED_TYPES: ReadonlySet<string> = new Set([
-  ...['Wall', 'Beam', 'BeamSegment', 'Door', 'Window', 'Skylight', 'CurtainWallPanel', 'Roof', 'Shell'],
+  'Wall',
+  'Beam',
+  'BeamSegment',
+  'Door',
+  'Window',
+  'Skylight',
+  'CurtainWallPanel',
+  'Roof',
+  'Shell',
 ]);
 export const TYPES_WITH_PARTS: ReadonlySet<string> = new Set([
-  ...['CurtainWall', 'Stair', 'Railing', 'Beam', 'Column'],
+  'CurtainWall',
+  'Stair',
+  'Railing',
+  'Beam',
+  'Column',
 ]);
 
 /** Archicad's lists of what is connected to an element, and where on it. */

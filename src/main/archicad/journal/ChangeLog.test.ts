@@ -3,7 +3,13 @@ import { expect, test } from 'vitest';
 import { ChangeLog, type ObservedChanges } from './ChangeLog';
 
 const changes = (given: Partial<ObservedChanges> = {}): ObservedChanges => ({
-  ...{ source: 'archicad', added: [], modified: [], deleted: [], op: null, label: null, checkpoint: true },
+  source: 'archicad',
+  added: [],
+  modified: [],
+  deleted: [],
+  op: null,
+  label: null,
+  checkpoint: true,
   ...given,
 });
 
@@ -33,7 +39,12 @@ test('what several checks have found is told as one set, the editor’s if any i
   log.append(changes({ modified: ['reported'], checkpoint: false }));
   log.append(changes({ added: ['A', 'B'], label: 'Last' }));
   expect(log.checkedSince(1)).toMatchObject({
-    ...{ source: 'editor', added: ['A', 'B'], modified: [], op: 'ac.move', label: 'Last', counter: 4 },
+    source: 'editor',
+    added: ['A', 'B'],
+    modified: [],
+    op: 'ac.move',
+    label: 'Last',
+    counter: 4,
   });
   expect(log.checkedSince(4)).toBeNull();
 });

@@ -66,7 +66,11 @@ export function createArchicadPlans(
         const made = created.get(files.folder(path));
         const hasPlugin = (await instances.archicadAddonOf(port))?.ok === true;
         const { plan: patched, ...patch } = await readPatch({
-          ...{ port, plan, changed, deleted, hasPlugin },
+          port,
+          plan,
+          changed,
+          deleted,
+          hasPlugin,
           created: made ?? new Set(),
         });
         if (patched !== plan) {

@@ -7,7 +7,8 @@ const LINE = { type: 'Line', c1: at(0, 0), c2: at(1, 0) };
 const SQUARE = [at(0, 0), at(1, 0), at(1, 1)];
 const AREA = { type: 'Poly', polygons: [{ coordinates: SQUARE }, { coordinates: [at(0, 0)] }], pen: 3 };
 const outline = (guid: string) => ({
-  ...{ type: 'PLine', coordinates: SQUARE },
+  type: 'PLine',
+  coordinates: SQUARE,
   lineType: { attributeId: { guid } },
 });
 const hatchBorder = {

@@ -3,7 +3,12 @@ import type { PlanElement } from '../../../shared/cad/plan';
 import { dependentsOf, wallsTouching } from './related';
 
 const element = (guid: string, rest: Partial<PlanElement> = {}): PlanElement => ({
-  ...{ guid, type: 'Wall', id: '', story: 0, layer: 0, drawIndex: 0 },
+  guid,
+  type: 'Wall',
+  id: '',
+  story: 0,
+  layer: 0,
+  drawIndex: 0,
   ...rest,
 });
 type Ends = readonly [ax: number, ay: number, bx: number, by: number];
@@ -11,7 +16,13 @@ const wall = (guid: string, [ax, ay, bx, by]: Ends, rest: { story?: number; arc?
   element(guid, {
     story: rest.story ?? 0,
     wall: {
-      ...{ a: { x: ax, y: ay }, b: { x: bx, y: by }, z: 0, width: 0.3, left: 0, right: 0.3, flipped: false },
+      a: { x: ax, y: ay },
+      b: { x: bx, y: by },
+      z: 0,
+      width: 0.3,
+      left: 0,
+      right: 0.3,
+      flipped: false,
       ...(rest.arc && { arc: true }),
     },
   });

@@ -32,7 +32,10 @@ function open() {
   const link = createArchicadSurfaces(testFacts({ home, runProcess }));
   const library = (name: string, type = 'LocalLibrary'): Library => ({ name, type, path: join(home, name) });
   return {
-    ...{ home, write, heard, library },
+    home,
+    write,
+    heard,
+    library,
     /** What the converter did since the last question. */
     runs: () => {
       const log = `${converter}.log`;
@@ -98,7 +101,12 @@ test('pictures come from the first library that has them, and out of a container
   const wanted = ['brick wall', ' Slate.tif', 'SLATE.PNG', 'marble.jpg', 'none', 'granite'];
 
   expect((await collect(libraries, { textures: wanted }, null)).textures).toEqual([
-    ...['Office/deep/Brick Wall.JPG', '', 'Embedded/Slate.png', '', '', ''],
+    'Office/deep/Brick Wall.JPG',
+    '',
+    'Embedded/Slate.png',
+    '',
+    '',
+    '',
   ]);
   // The last surface is not used in the model.
   expect((await collect(libraries, { textures: wanted })).textures[3]).toBe('marble');
@@ -129,7 +137,10 @@ const nameInContainer = (name: string) => {
 };
 
 const objectOf = (libPart: string, color = 1, guid = libPart): ObjectPart => ({
-  ...{ guid, libPart, materials: ['FABRIC', 'Other'], parameters: { color } },
+  guid,
+  libPart,
+  materials: ['FABRIC', 'Other'],
+  parameters: { color },
 });
 
 test('materials of library parts get the pictures that their scripts choose', async () => {
@@ -144,8 +155,12 @@ test('materials of library parts get the pictures that their scripts choose', as
   write('Objects.lcf.files/pictures/Leather.jpg', 'leather');
   const libraries = [library('Objects.lcf'), library('Office')];
   const objects = [
-    ...[objectOf('Chair', 1, 'A'), objectOf('Chair', 12, 'B'), objectOf('Chair', 2, 'C')],
-    ...[objectOf('Broken'), objectOf('Sofa'), objectOf('gone')],
+    objectOf('Chair', 1, 'A'),
+    objectOf('Chair', 12, 'B'),
+    objectOf('Chair', 2, 'C'),
+    objectOf('Broken'),
+    objectOf('Sofa'),
+    objectOf('gone'),
   ];
 
   const first = await collect(libraries, { objects });
@@ -155,8 +170,15 @@ test('materials of library parts get the pictures that their scripts choose', as
     ['Sofa', 'FABRIC', 'leather'],
   ]);
   expect(first.file.objects?.[0]?.texture).toEqual({
-    ...{ name: 'Chair 1', file: 'textures/Chair 1.png', xSize: 0.5, ySize: 1, rotation: Math.PI / 2 },
-    ...{ mirrorX: false, mirrorY: false, alpha: 'transparency', fromCorner: true },
+    name: 'Chair 1',
+    file: 'textures/Chair 1.png',
+    xSize: 0.5,
+    ySize: 1,
+    rotation: Math.PI / 2,
+    mirrorX: false,
+    mirrorY: false,
+    alpha: 'transparency',
+    fromCorner: true,
   });
   expect(heard).toContain('Reading Sofa from Objects.lcf…');
   expect(warn.mock.calls.map(([text]) => text)).toEqual(['[archicad] could not read']);

@@ -117,7 +117,8 @@ function placementOf({ xSize, ySize, mask, angle }: GdlMaterialTexture): Omit<Su
     xSize: xSize > 0 ? xSize : 1,
     ySize: ySize > 0 ? ySize : 1,
     rotation: (angle * Math.PI) / 180,
-    ...{ mirrorX: false, mirrorY: false },
+    mirrorX: false,
+    mirrorY: false,
     alpha: mask & 1 ? 'transparency' : mask & COLOR_MASK ? 'color' : 'none',
     fromCorner: true,
   };

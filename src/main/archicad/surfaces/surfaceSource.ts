@@ -56,7 +56,9 @@ export async function readSurfaceSource(
   const faces = await orNone('painted faces not read', [], () => readPaintedFaces(call, names));
   const painted = faces.flatMap(({ planes }) => planes.map(({ surface }) => surface));
   return {
-    ...{ surfaces, objects, faces },
+    surfaces,
+    objects,
+    faces,
     libraries: recordsOf(libraries).flatMap(({ name, path, type, available }) =>
       available === false || textOr(path, '') === ''
         ? []
@@ -178,7 +180,8 @@ async function readObjectParts(
       const { parameters } = fieldsIn(listOf(gdlParametersOfElements)[place]);
       if (libPart === '' || !Array.isArray(parameters)) continue;
       parts.push({
-        ...{ guid, libPart },
+        guid,
+        libPart,
         materials: [...(materials.get(guid) ?? [])],
         parameters: Object.fromEntries(
           recordsOf(parameters).map(({ name, value }) => [textOr(name, ''), gdlValueOf(value)]),

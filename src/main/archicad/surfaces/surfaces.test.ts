@@ -26,7 +26,9 @@ test('a running project gives its surfaces with their pictures, and faces that a
     const { surfaces, objects, faces = [] } = surfacesFileIn(folder);
     const textureOf = (name: string) => surfaces.find((surface) => surface.name === name)?.texture;
     expect(surfaces.find(({ name }) => name === 'Glass')).toEqual({
-      ...{ name: 'Glass', color: [0.7, 0.85, 0.9], transparency: 0.7 },
+      name: 'Glass',
+      color: [0.7, 0.85, 0.9],
+      transparency: 0.7,
     });
     expect(textureOf('Brick')).toMatchObject({ file: 'textures/brick wall.png', xSize: 0.5, alpha: 'none' });
     expect(textureOf('Clay Tiles')?.rotation).toBeCloseTo(Math.PI / 2);
@@ -81,11 +83,15 @@ test('what Archicad refuses to tell is left out, and the rest stays', async () =
   const source = await link.readSurfaceSource(port, '/gone.ifc');
   expect(source).toMatchObject({
     surfaces: [{ name: 'Brick', color: [0, 0, 0], transparency: 1 }],
-    ...{ libraries: [], converter: null, used: null, objects: [] },
+    libraries: [],
+    converter: null,
+    used: null,
+    objects: [],
   });
   expect(source.faces).toHaveLength(150);
   expect(source.faces[0]).toEqual({
-    ...{ guid: 'WALL-0', box: [0, 0, 3, 2, 2, 4] },
+    guid: 'WALL-0',
+    box: [0, 0, 3, 2, 2, 4],
     planes: [{ surface: 'Brick', normal: [0, 0, 1], offset: 3 }],
   });
   expect(warn.mock.calls.map(([text]) => text)).toEqual([

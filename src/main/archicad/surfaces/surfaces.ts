@@ -51,7 +51,8 @@ export function createArchicadSurfaces({
       );
       const faces = facesBySurface(source.faces, surfaces);
       const file: SurfacesFile = {
-        ...{ version: 1, surfaces },
+        version: 1,
+        surfaces,
         ...(objects.length > 0 && { objects }),
         ...(faces.length > 0 && { faces }),
       };

@@ -17,7 +17,12 @@ interface Recorded {
 const answer = (response: object) => ({ succeeded: true, result: { addOnCommandResponse: response } });
 
 const NO_SURFACES = {
-  ...{ surfaces: [], libraries: [], converter: null, used: null, objects: [], faces: [] },
+  surfaces: [],
+  libraries: [],
+  converter: null,
+  used: null,
+  objects: [],
+  faces: [],
 };
 
 /** An Archicad that has the project open and answers by the names of its commands. */

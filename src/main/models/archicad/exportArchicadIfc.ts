@@ -46,7 +46,9 @@ export async function exportArchicadIfc(
   const reply = await execute(
     'IFCFileOperation',
     {
-      ...{ method: 'save', ifcFilePath: target, fileType: 'ifc' },
+      method: 'save',
+      ifcFilePath: target,
+      fileType: 'ifc',
       ...(translatorName !== undefined && { translatorName, elementsToExport: 'EntireProject' }),
     },
     EXPORT_MS,

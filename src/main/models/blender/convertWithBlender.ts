@@ -49,8 +49,14 @@ export async function convertWithBlender(
     file: blender,
     args: [
       // A scene can carry scripts. This must stand before the file, which is opened as soon as it is read.
-      ...['--background', '--disable-autoexec', path, '--python-expr', BLENDER_EXPORT_SCRIPT],
-      ...['--', output, String(BLENDER_TRIANGLE_BUDGET)],
+      '--background',
+      '--disable-autoexec',
+      path,
+      '--python-expr',
+      BLENDER_EXPORT_SCRIPT,
+      '--',
+      output,
+      String(BLENDER_TRIANGLE_BUDGET),
     ],
     timeoutMs: EXPORT_MS,
     maxBuffer: KEPT_OUTPUT,

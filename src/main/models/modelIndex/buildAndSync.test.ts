@@ -52,7 +52,11 @@ describe('a build', () => {
     expect(usableAt).toBe('elements');
     expect(await namesInIndex()).toHaveLength(5);
     expect(await store.meta(file)).toMatchObject({
-      ...{ app: 'archicad', complete: true, revision: 's1.0', units: 'm', build_start: null },
+      app: 'archicad',
+      complete: true,
+      revision: 's1.0',
+      units: 'm',
+      build_start: null,
       coverage: { elements: { done: 5, total: 5 } },
     });
   });
@@ -131,7 +135,10 @@ describe('a sync', () => {
     model.delete('A', 'E');
     model.add({ id: 'E', name: 'Back again' });
     expect(await sync({ ...session, ids })).toEqual({
-      ...{ revision: 's1.3', changed: 2, deleted: 1, reconciled: false },
+      revision: 's1.3',
+      changed: 2,
+      deleted: 1,
+      reconciled: false,
     });
     expect(ids).toHaveBeenCalledWith(['B', 'E']);
     expect(await namesInIndex()).toEqual(['B New', 'C Wall C', 'D Wall D', 'E Back again']);

@@ -42,7 +42,11 @@ function start(changes: Partial<ModelIndexNeeds> = {}): ModelIndex {
   const shell = new ScriptedShell();
   const settings = new SettingsStore(join(home, 'settings'));
   const started = createModelIndex({
-    ...{ platform: 'linux', home, userData: home, settings, archicad: noArchicad() },
+    platform: 'linux',
+    home,
+    userData: home,
+    settings,
+    archicad: noArchicad(),
     revit: createRevit(revitFacts({ home })),
     windows: { mainWindows: () => [shell.windows.createMain()] },
     projectRoots: { get: () => [root] },
@@ -105,7 +109,11 @@ describe('an index that is ready', () => {
     await vi.waitFor(async () => expect(await countWalls()).toBe(4));
     house.delete('A', 'B');
     expect(await index.ensureFresh('p', house.file)).toEqual({
-      ...{ model: house.file, revision: 's1.2', fresh: true, live: true, pending: [] },
+      model: house.file,
+      revision: 's1.2',
+      fresh: true,
+      live: true,
+      pending: [],
     });
     expect(await countWalls()).toBe(2);
   });
@@ -251,7 +259,8 @@ test('models wait for a plug-in, and the chat only where it can be installed', a
   await restart({ adapters });
   const held = (plugin: object, error: string, blocking: boolean): Partial<ModelIndexStatus> =>
     expect.objectContaining({
-      ...{ blocking, plugins: [{ plugin: 'revit', files: [tower.file], ...plugin }] },
+      blocking,
+      plugins: [{ plugin: 'revit', files: [tower.file], ...plugin }],
       models: [expect.objectContaining({ state: 'plugin', error })],
     });
   expect(await index.index('p', [root])).toEqual(

@@ -67,7 +67,11 @@ export function createModelIndex(facts: ModelIndexNeeds): ModelIndex {
   const openIndex = async (id: string, roots: readonly string[]): Promise<ProjectIndex> => {
     const project = projectOf(id);
     const needs: ProjectNeeds = {
-      ...{ store, adapters, plugins, platform, tell },
+      store,
+      adapters,
+      plugins,
+      platform,
+      tell,
       queue: (work) => void builds.run(work),
       addModels: (files) => addModels(id, files),
     };
@@ -141,7 +145,10 @@ export function createModelIndex(facts: ModelIndexNeeds): ModelIndex {
 
     indexedModels: (id) =>
       (projects.get(id)?.index?.entries ?? []).map(({ path, status }) => ({
-        ...{ projectId: id, path, file: status.file, status },
+        projectId: id,
+        path,
+        file: status.file,
+        status,
       })),
 
     async projectIndexingOff(id) {

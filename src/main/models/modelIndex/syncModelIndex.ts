@@ -69,7 +69,10 @@ async function syncByChangeSets(
 }
 
 const untouched = (revision: string): IndexSyncResult => ({
-  ...{ revision, changed: 0, deleted: 0, reconciled: false },
+  revision,
+  changed: 0,
+  deleted: 0,
+  reconciled: false,
 });
 
 interface ChangedIds {

@@ -129,8 +129,11 @@ test('a packaged app runs only the helper among its resources', () => {
   expect(built.helper.helperExecutable()).toBe(join(built.ax, 'dolva-ax-swift'));
 
   const shipped = createWindowHelper({
-    ...{ platform: 'darwin', runProcess, app: appIn('/nowhere', true) },
-    ...{ codeFolder: built.ax, workingFolder: join(built.ax, '..', '..', '..') },
+    platform: 'darwin',
+    runProcess,
+    app: appIn('/nowhere', true),
+    codeFolder: built.ax,
+    workingFolder: join(built.ax, '..', '..', '..'),
   });
   expect(shipped.helperExecutable()).toBeNull();
 });

@@ -33,7 +33,9 @@ export function createPermissionGuard(system: PermissionSystem, approvals: Appro
     { callId, runId }: ToolRunContext,
   ): PermissionWait => {
     const wait = startPermissionWait({
-      ...{ window, approvals, pollMs: system.pollMs },
+      window,
+      approvals,
+      pollMs: system.pollMs,
       request: {
         kind: `os_permission_${kind}`,
         detail: system.permissionRequestDetail(kind, target),

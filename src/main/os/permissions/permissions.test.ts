@@ -67,7 +67,8 @@ describe('on a Mac', () => {
         id: expect.any(String),
         kind: 'os_permission_screen',
         detail: expect.stringMatching(/^Dolva needs Screen Recording to see/),
-        ...{ call_id: 'call', run_id: 'run' },
+        call_id: 'call',
+        run_id: 'run',
       },
     ]);
     expect(prompts).toEqual(['screen']);
@@ -161,8 +162,11 @@ describe('on a Mac', () => {
     expect(await permissions.promptAccessibility()).toBe(true);
     expect(prompts).toEqual(['accessibility', 'accessibility']);
     expect(await permissions.permissionStatus()).toEqual({
-      ...{ platform: 'darwin', accessibility: true, screen: 'denied' },
-      ...{ input_driver_available: false, input_driver_error: expect.any(String) },
+      platform: 'darwin',
+      accessibility: true,
+      screen: 'denied',
+      input_driver_available: false,
+      input_driver_error: expect.any(String),
     });
     await permissions.openPermissionSettings('accessibility');
     expect(shell.openedAddresses[0]).toMatch(/Privacy_Accessibility$/);
@@ -179,7 +183,12 @@ describe('on Windows', () => {
     return probe;
   });
   const processIntegrity = vi.fn(async (pid: number) => ({
-    ...{ pid, exists: true, integrity: 'high', self: 'medium', elevatedSelf: false, blocked },
+    pid,
+    exists: true,
+    integrity: 'high',
+    self: 'medium',
+    elevatedSelf: false,
+    blocked,
   }));
 
   beforeEach(() => {
@@ -272,7 +281,11 @@ describe('on Windows', () => {
     ]);
     isBuilt = false;
     expect(await permissions.permissionStatus()).toMatchObject({
-      ...{ platform: 'win32', accessibility: false, screen: 'unknown', helper: false, uia: false },
+      platform: 'win32',
+      accessibility: false,
+      screen: 'unknown',
+      helper: false,
+      uia: false,
       detail: 'dolva-ax.exe is not built',
     });
   });

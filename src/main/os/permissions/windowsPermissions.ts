@@ -86,7 +86,10 @@ export function windowsPermissions(
         const { uia, capture, captureError, elevatedSelf } = answer;
         const isGood = capturesWork(answer);
         return {
-          ...{ accessibility: uia, uia, elevated: elevatedSelf, helper: true },
+          accessibility: uia,
+          uia,
+          elevated: elevatedSelf,
+          helper: true,
           screen: isGood ? 'granted' : 'denied',
           detail: isGood ? null : captureError || `capture ${capture}`,
         };

@@ -1,7 +1,11 @@
 import type { ProcessResult, RunProcessOptions } from '../process';
 
 export const ended = (stdout = '', stderr = '', exit_code = 0): ProcessResult => ({
-  ...{ stdout, stderr, exit_code, timed_out: false, pid: 1 },
+  stdout,
+  stderr,
+  exit_code,
+  timed_out: false,
+  pid: 1,
 });
 
 /** Answers for each program by its command line, and keeps the lines in `calls`. */

@@ -76,7 +76,8 @@ export class RevitIndexSession implements IndexSession {
 
   async revision(): Promise<IndexRevision> {
     const reply = await revitRequest(this.port, 'GET', 'revision', {
-      ...{ query: this.#query(), timeoutMs: REVISION_MS },
+      query: this.#query(),
+      timeoutMs: REVISION_MS,
     });
     const { revision, counter, session } = reply;
     const { serial } = Object(reply.document) as { readonly serial?: unknown };

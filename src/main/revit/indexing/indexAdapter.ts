@@ -64,7 +64,8 @@ export function createRevitIndexAdapter({ bridge, opener }: IndexedRevit): Index
     } catch (error) {
       const message = error instanceof Error ? error.message : String(error);
       return {
-        ...{ ok: false, waiting: false },
+        ok: false,
+        waiting: false,
         error: `Revit could not open the model in the background: ${message}`,
       };
     }

@@ -16,7 +16,10 @@ async function begin() {
   const said: string[] = [];
   const connect = (may: Partial<IndexConnectOptions> = {}, path = open.path) =>
     adapter.connect(path, {
-      ...{ allowLaunch: false, allowBackground: false, report: (stage) => said.push(stage), ...may },
+      allowLaunch: false,
+      allowBackground: false,
+      report: (stage) => said.push(stage),
+      ...may,
     });
   return { ...open, opener, adapter, connect, said };
 }
@@ -65,11 +68,9 @@ test('a closed model is opened unseen, where that is allowed, and closed again',
   await expect(session.revision()).rejects.toThrow();
   revit.act('fail', { command: 'index/open', code: 500, message: 'It is damaged' });
   expect(await connect({ allowBackground: true })).toEqual({
-    ...{
-      ok: false,
-      error: 'Revit could not open the model in the background: It is damaged',
-      waiting: false,
-    },
+    ok: false,
+    error: 'Revit could not open the model in the background: It is damaged',
+    waiting: false,
   });
 });
 

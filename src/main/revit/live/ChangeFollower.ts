@@ -67,7 +67,10 @@ export class ChangeFollower {
     const views = await plans.patchRevitViewPlans(this.file, port, changed, deleted);
     if (views.length === 0) return;
     pages.push(this.file, 'MODELS_REVIT_PATCH', {
-      ...{ elements: [], removed: [], revision: patch.revision, views },
+      elements: [],
+      removed: [],
+      revision: patch.revision,
+      views,
     });
   }
 }

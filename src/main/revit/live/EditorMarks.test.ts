@@ -12,7 +12,9 @@ test('a change is the editor’s while its edit runs, and a little longer', () =
   const end = marks.beginOp([1]);
   vi.advanceTimersByTime(60_000);
   expect([marks.isEditorChange([2, 1]), marks.isEditorChange([2]), marks.isEditorChange([])]).toEqual([
-    ...[true, false, false],
+    true,
+    false,
+    false,
   ]);
   end([2]);
   vi.advanceTimersByTime(4000);
@@ -31,7 +33,9 @@ test('an edit that only creates explains every change until Revit has answered',
 test('each undo and each save explains one report', () => {
   marks.noteUndo('undo');
   expect([marks.takeUndo('redo'), marks.takeUndo('undo'), marks.takeUndo('undo')]).toEqual([
-    ...[false, true, false],
+    false,
+    true,
+    false,
   ]);
   marks.noteUndo('redo');
   vi.advanceTimersByTime(15_001);

@@ -44,8 +44,15 @@ export class LiveLink {
   #serial: RevitHolder['document']['serial'] = null;
   #subscriber: string | null = null;
   #state: LinkState = {
-    ...{ state: 'offline', message: 'Connecting to Revit…', revision: null, agentBusy: false, port: null },
-    ...{ activeView: null, document: 'closed', workshared: null, savedAt: null },
+    state: 'offline',
+    message: 'Connecting to Revit…',
+    revision: null,
+    agentBusy: false,
+    port: null,
+    activeView: null,
+    document: 'closed',
+    workshared: null,
+    savedAt: null,
   };
 
   constructor(
@@ -116,8 +123,13 @@ export class LiveLink {
   /** `known` is the revision from before Revit was asked. */
   async #join({ instance, document, port }: RevitHolder, known: string | null): Promise<void> {
     const body = {
-      ...{ host: '127.0.0.1', port: this.#listenPort, path: EVENT_PATH, events: EVENTS },
-      ...{ client: 'desktop', ttl_s: 3600, document: document.serial },
+      host: '127.0.0.1',
+      port: this.#listenPort,
+      path: EVENT_PATH,
+      events: EVENTS,
+      client: 'desktop',
+      ttl_s: 3600,
+      document: document.serial,
     };
     this.#serial = document.serial;
     this.#note({ port });
@@ -205,7 +217,11 @@ export class LiveLink {
     this.#follower.note(changed, deleted);
     this.#tell({ revision: event.revision ?? this.#state.revision });
     this.#tellEvent({
-      ...{ kind: step ?? 'change', source, transactions, operation, ids: ids.slice(0, MOST_IDS) },
+      kind: step ?? 'change',
+      source,
+      transactions,
+      operation,
+      ids: ids.slice(0, MOST_IDS),
       ...((isCut || ids.length > MOST_IDS) && { truncated: true }),
     });
   }
@@ -228,7 +244,9 @@ export class LiveLink {
       document_serial: serial ?? this.#serial,
       ...what,
       result: 'observed',
-      ...{ revision_before, revision_after: revision, view },
+      revision_before,
+      revision_after: revision,
+      view,
       ...more,
     });
   }

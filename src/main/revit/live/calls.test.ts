@@ -80,8 +80,13 @@ test('an edit is written down before it is sent and when it is done, and told to
   expect(await send(move)).toMatchObject({ status: 'ok', port: revit.port, result: { applied: true } });
   const after = revit.document.revision;
   const line = {
-    ...{ document_serial: 1, source: 'editor', kind: 'ops', ids: [chair], op: 'revit.update' },
-    ...{ revision_before: before, label: 'Door' },
+    document_serial: 1,
+    source: 'editor',
+    kind: 'ops',
+    ids: [chair],
+    op: 'revit.update',
+    revision_before: before,
+    label: 'Door',
   };
   const written = await lines();
   expect(written).toEqual([
@@ -89,7 +94,11 @@ test('an edit is written down before it is sent and when it is done, and told to
     { ...line, result: 'applied', revision_after: after },
   ]);
   expect(Object.keys(written[1] ?? {}).slice(4)).toEqual([
-    ...['op', 'result', 'revision_before', 'revision_after', 'label'],
+    'op',
+    'result',
+    'revision_before',
+    'revision_after',
+    'label',
   ]);
   expect(live.markRevitEditorOp).toHaveBeenCalledWith(expect.anything(), [chair]);
   expect(live.adoptRevitRevision).toHaveBeenCalledWith(expect.anything(), after);

@@ -39,7 +39,9 @@ type Fields = Readonly<Record<string, unknown>>;
 
 const refusal = (code: string, status: number, message: string): RevitCallAnswer => ({
   ok: false,
-  ...{ code, status, message },
+  code,
+  status,
+  message,
 });
 const BAD_REQUEST = refusal('bad_request', 400, 'path and route are required');
 const OFFLINE = refusal('offline', 0, NOT_OPEN_IN_REVIT);

@@ -75,7 +75,8 @@ export function createRevitEdits(
       ids: unique([...ids, ...created]),
       result: hasFailed ? 'failed' : reply.replayed === true ? 'replayed' : 'applied',
       warnings: revitWarningTexts(reply.warnings),
-      ...{ revision_before, revision_after },
+      revision_before,
+      revision_after,
       created: created.length > 0 ? created : undefined,
       label,
     });

@@ -16,7 +16,9 @@ async function begin() {
   };
   const models = { noteRevit3DViewer: () => {}, noteRevit3DChanges: () => {} };
   const parts = {
-    ...{ bridge, journals, pages },
+    bridge,
+    journals,
+    pages,
     // Only what the link asks of them.
     plans: plans as unknown as RevitPlans,
     models: models as unknown as RevitModels,
@@ -35,8 +37,13 @@ test('all pages hear what happens in Revit, and who did it', async () => {
   const [first, second] = [openPage(), openPage()];
   const state = await live.watchRevitDocument(path, first);
   expect(state).toMatchObject({
-    ...{ path, state: 'live', document: 'open', message: 'Following edits made in Revit.' },
-    ...{ revision: revit.document.revision, activeView: { type: 'FloorPlan' }, port: revit.port },
+    path,
+    state: 'live',
+    document: 'open',
+    message: 'Following edits made in Revit.',
+    revision: revit.document.revision,
+    activeView: { type: 'FloorPlan' },
+    port: revit.port,
   });
   expect(await live.watchRevitDocument(`${path}/`, second)).toMatchObject({ path: `${path}/` });
 
@@ -57,7 +64,9 @@ test('all pages hear what happens in Revit, and who did it', async () => {
   await expect
     .poll(() => pushedTo(first, 'EVENT'))
     .toMatchObject([
-      ...[change, { kind: 'undo', source: 'editor' }, { kind: 'saved', source: 'editor', ids: [] }],
+      change,
+      { kind: 'undo', source: 'editor' },
+      { kind: 'saved', source: 'editor', ids: [] },
     ]);
   expect(live.revitLiveState(path)).toMatchObject({ savedAt: expect.any(Number) });
   const line = { ids, result: 'observed', revision_before: before, revision_after: revision, op: 'Move' };
@@ -77,7 +86,9 @@ test('a document that is closed is followed again when it is opened', async () =
   await expect
     .poll(() => pushedTo(page, 'LIVE').at(-1))
     .toMatchObject({
-      ...{ state: 'live', document: 'open', revision: revit.document.revision },
+      state: 'live',
+      document: 'open',
+      revision: revit.document.revision,
     });
 });
 
@@ -97,7 +108,8 @@ test('a Revit that takes no listener now is asked again', async () => {
   const { revit, live, path, openPage } = await begin();
   revit.act('dialog', { title: 'Save Project' });
   expect(await live.watchRevitDocument(path, openPage())).toMatchObject({
-    ...{ state: 'offline', document: 'open' },
+    state: 'offline',
+    document: 'open',
     message: 'Revit did not accept the live connection (Revit shows a dialog). Use Refresh to update.',
   });
   revit.act('dialog', { title: null });

@@ -23,7 +23,9 @@ export function postedEventOf(posted: unknown): PostedEvent | null {
   const { event: name, port, revision, data } = posted;
   const { path, serial, is_workshared: isWorkshared } = posted.document;
   return {
-    ...{ name, path, port },
+    name,
+    path,
+    port,
     serial: typeof serial === 'number' || typeof serial === 'string' ? serial : null,
     isWorkshared: typeof isWorkshared === 'boolean' ? isWorkshared : null,
     revision: typeof revision === 'string' ? revision : null,

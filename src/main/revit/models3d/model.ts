@@ -19,7 +19,11 @@ type Fields = Readonly<Record<string, unknown>>;
 /** A page of shapes: Revit hands them out only while it does nothing else, so others get their turn between. */
 export const pageRequest = (path: string, cursor: unknown, dir: string, prefix: string): Fields => ({
   document: { path },
-  ...{ detail: 'medium', cursor, limit: 150, budget_ms: 1500, output: { dir, prefix } },
+  detail: 'medium',
+  cursor,
+  limit: 150,
+  budget_ms: 1500,
+  output: { dir, prefix },
 });
 
 export const PAGE_MS = 120_000;

@@ -25,7 +25,11 @@ export function createRevitModels(
     if (known) return known;
     const files = new ModelFiles(path, home);
     const model: Model = {
-      ...{ path, files, changes: new ModelChanges<number>(), needsExport: false, queue: createTaskQueue() },
+      path,
+      files,
+      changes: new ModelChanges<number>(),
+      needsExport: false,
+      queue: createTaskQueue(),
     };
     models.set(path, model);
     return model;

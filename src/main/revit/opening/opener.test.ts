@@ -67,7 +67,8 @@ async function after(answer: Promise<RevitOpenResult>) {
 }
 
 const failure = (status: string, message: string) => ({
-  ...{ ok: false, result: { status, app: 'revit', message, path: PATH } },
+  ok: false,
+  result: { status, app: 'revit', message, path: PATH },
 });
 
 beforeEach(() => void vi.useFakeTimers());

@@ -92,7 +92,10 @@ export class ViewPlans {
     this.#meanwhile.set(path, readings.add(meanwhile));
     try {
       const reading = await readRevitLevelPlan({
-        ...{ port: holder.port, path, isShared: true, context: contextOf(plan.stories) },
+        port: holder.port,
+        path,
+        isShared: true,
+        context: contextOf(plan.stories),
         level: { id: story.revitId, name: story.name },
         view: {
           ...(kind === 'ceiling' && { view_kind: kind }),
@@ -185,7 +188,11 @@ async function readInView({ port, path, viewId, view }: ViewToPatch, changed: re
   let revision: string | null = null;
   for (const ids of inBatches(changed)) {
     const body = {
-      ...{ document: { path }, ids, levels: 'all', cut_mode: 'fast', view_ids: [viewId] },
+      document: { path },
+      ids,
+      levels: 'all',
+      cut_mode: 'fast',
+      view_ids: [viewId],
       ...(kind === 'ceiling' && { view_kind: kind }),
     };
     const reply = await withRevitLock(port, () =>

@@ -12,7 +12,12 @@ beforeEach(() => {
 });
 
 const stories = [0, 4, 8].map((level, index) => ({
-  ...{ index, name: `L${index}`, level, height: 4, revitId: 10 + index, revitViewId: 20 + index },
+  index,
+  name: `L${index}`,
+  level,
+  height: 4,
+  revitId: 10 + index,
+  revitViewId: 20 + index,
 }));
 const box = { xMin: 0, yMin: 0, zMin: 0, xMax: 4, yMax: 0.3, zMax: 8 };
 const wallOn = (story: number, planRep = 'cut') => ({ guid: '5', type: 'Wall', story, planRep, box });

@@ -83,7 +83,10 @@ export function createRevitPlans(
         return preparePlan(
           { path, progress, signal, force },
           {
-            ...{ files, bridge, opener, currentRevision },
+            files,
+            bridge,
+            opener,
+            currentRevision,
             isReadingLevels: (document) => readings.has(document),
             readRemaining: (remaining) => void readRemaining(path, remaining),
           },

@@ -117,7 +117,13 @@ async function readFirstLevel(
   if (!first) throw new Error('The document has no levels.');
   const context = contextOfLevels(levels);
   const reading = await readRevitLevelPlan({
-    ...{ port, path, level: first, context, progress, signal, onPage },
+    port,
+    path,
+    level: first,
+    context,
+    progress,
+    signal,
+    onPage,
     isShared: false,
   });
   signal.throwIfAborted();

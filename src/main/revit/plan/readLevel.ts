@@ -38,8 +38,13 @@ export async function readRevitLevelPlan(request: LevelRequest): Promise<LevelRe
   const ask = async (cursor: unknown) => {
     signal?.throwIfAborted();
     const body = {
-      ...{ document: { path }, level_ids: [level.id], cursor },
-      ...{ limit: 300, budget_ms: 1200, cut_mode: 'fast', ...view },
+      document: { path },
+      level_ids: [level.id],
+      cursor,
+      limit: 300,
+      budget_ms: 1200,
+      cut_mode: 'fast',
+      ...view,
     };
     const read = () => revitRequest(port, 'POST', 'snapshot/plan', { body, timeoutMs: PAGE_MS });
     return isShared ? withRevitLock(port, read) : read();

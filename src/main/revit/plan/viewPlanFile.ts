@@ -53,7 +53,17 @@ export const answerWith = (
   source: 'cache' | 'read',
 ): RevitViewPlan => ({
   status: 'ready',
-  ...{ story, levelId, viewId, viewName, kind, cutHeight, scale, sheet, elements, revision, source },
+  story,
+  levelId,
+  viewId,
+  viewName,
+  kind,
+  cutHeight,
+  scale,
+  sheet,
+  elements,
+  revision,
+  source,
 });
 
 /** What Revit has read, or why that is not the view that was asked for. */
@@ -76,9 +86,15 @@ export function viewPlanOf(
   const { cutZ, projectElevation, elevation } = header;
   const { viewScale = null, viewSheet = null } = viewScaleAndSheet(header);
   return {
-    ...{ levelId, story, viewId: header.viewId, viewName: header.viewName, kind },
+    levelId,
+    story,
+    viewId: header.viewId,
+    viewName: header.viewName,
+    kind,
     cutHeight: cutZ === null ? null : rounded(cutZ - (projectElevation ?? elevation)),
-    ...{ scale: viewScale, sheet: viewSheet, revision },
+    scale: viewScale,
+    sheet: viewSheet,
+    revision,
     elements: elements.filter((element) => element.story === story),
   };
 }

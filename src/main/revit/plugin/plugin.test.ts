@@ -91,7 +91,11 @@ test('pyRevit is brought along, learns of the extension, and is left as it was f
   ];
   expect(await plugin.status(options.userData, false)).toMatchObject({ installed: false, error: null });
   expect(await plugin.enable(options)).toEqual({
-    ...{ enabled: true, installed: true, version: '7.0.0.26278', skillsUpdated: false, error: null },
+    enabled: true,
+    installed: true,
+    version: '7.0.0.26278',
+    skillsUpdated: false,
+    error: null,
     pyrevit: { installed: true, version: '7.0.0.26278', cli, installedBy: 'dolva' },
     libraryPath: join(options.userData, 'plugins/revit/pyrevit-7.0.0.26278'),
     extensionPath: join(root, 'Dolva.extension'),
@@ -132,7 +136,9 @@ test('what only half succeeded is told while the plugin is on', async () => {
   pc.answer = (line) =>
     /attach|configs agent|enable Dolva/.test(line) ? ended('a\n\nb\n', 'c\nd\n', 1) : work(line);
   expect(await plugin.enable(options)).toMatchObject({
-    ...{ installed: true, restartRequired: true, pyrevit: { installedBy: 'existing' } },
+    installed: true,
+    restartRequired: true,
+    pyrevit: { installedBy: 'existing' },
     error: [
       "pyrevit attach reported an error (b · c · d); the installer's own attachment stands.",
       'Downloading the Revit extension failed: Sign in to Dolva to get the Revit extension.',

@@ -64,7 +64,9 @@ export function createRevitPlugin(
       installed: cli !== null && isExtensionReady,
       version: PYREVIT_VERSION,
       pyrevit: {
-        ...{ installed: cli !== null, version, cli },
+        installed: cli !== null,
+        version,
+        cli,
         installedBy: record?.installedBy ?? (cli === null ? null : 'existing'),
       },
       libraryPath: revitLibraryPath(userData),
@@ -177,7 +179,9 @@ export function createRevitPlugin(
       installedBy: isNew || before?.installedBy === 'dolva' ? 'dolva' : 'existing',
       extensionPath: revitExtensionFolder(userData),
       routes: { host: host ?? ROUTES_HOST, port: port ?? ROUTES_PORT, enabled },
-      ...{ restartRequired, installedAt: new Date().toISOString(), warnings },
+      restartRequired,
+      installedAt: new Date().toISOString(),
+      warnings,
     });
     return readRevitPluginStatus(userData, true);
   };

@@ -105,8 +105,14 @@ export function createPyRevit({
       const result = await runProcess({
         file: 'winget',
         args: [
-          ...['install', '--id', 'pyRevit.pyRevit', '--exact', '--silent'],
-          ...['--accept-package-agreements', '--accept-source-agreements', '--disable-interactivity'],
+          'install',
+          '--id',
+          'pyRevit.pyRevit',
+          '--exact',
+          '--silent',
+          '--accept-package-agreements',
+          '--accept-source-agreements',
+          '--disable-interactivity',
         ],
         timeoutMs: INSTALL_MS,
         maxBuffer: MOST_OUTPUT,

@@ -16,7 +16,9 @@ export async function openRevit(facts: Partial<RevitFacts> = {}) {
   const revit = await startRevitSimulator({ port: 0, project: path, home });
   atEnd(() => revit.stop());
   const all = testFacts({
-    ...{ home, ports: [revit.port], agentWork: new AgentWork(home, 'revit-state.json') },
+    home,
+    ports: [revit.port],
+    agentWork: new AgentWork(home, 'revit-state.json'),
     ...facts,
   });
   const bridge = createRevitBridge(all);
@@ -33,7 +35,13 @@ export async function openRevit(facts: Partial<RevitFacts> = {}) {
   const sent = (route: string): RevitSimulator['requests'] =>
     revit.requests.filter(({ command }) => command === route);
   return {
-    ...{ home, path, revit, facts: all, bridge, opener, sent },
+    home,
+    path,
+    revit,
+    facts: all,
+    bridge,
+    opener,
+    sent,
     journals: createRevitJournals(all),
     pages: createDocumentPages(all),
   };

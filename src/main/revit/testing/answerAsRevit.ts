@@ -30,7 +30,9 @@ export async function answerAsRevit(answer: (asked: AskedRevit) => RevitAnswer) 
     const { method = '', url: address = '', headers } = request;
     const token = headers['x-dolva-token'];
     const question = {
-      ...{ method, address, body: text === '' ? undefined : JSON.parse(text) },
+      method,
+      address,
+      body: text === '' ? undefined : JSON.parse(text),
       token: typeof token === 'string' ? token : undefined,
     };
     asked.push(question);

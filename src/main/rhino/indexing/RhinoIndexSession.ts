@@ -52,11 +52,16 @@ export abstract class RhinoIndexSession implements IndexSession {
     const { catalog, objects } = await this.package(true);
     const { layers, materials, blocks, named_views: views } = catalog;
     return {
-      ...{ ...revision, adapter_version: ADAPTER_VERSION, doc_version },
+      ...revision,
+      adapter_version: ADAPTER_VERSION,
+      doc_version,
       domains: ['document', 'catalog', 'types', 'elements', 'views'],
       counts: {
-        ...{ document: 1, catalog: layers.length + materials.length, types: blocks.length },
-        ...{ elements: objects.length, views: views.length },
+        document: 1,
+        catalog: layers.length + materials.length,
+        types: blocks.length,
+        elements: objects.length,
+        views: views.length,
       },
       document: { serial: revision.serial ?? '', title: titleOf(catalog, this.file), path: this.file },
     };
@@ -85,7 +90,9 @@ export abstract class RhinoIndexSession implements IndexSession {
     const { catalog, objects } = await this.package(true);
     const versions = objects.map((object) => [object.id, objectVersion(object)] as const);
     return {
-      ...{ ...revision, doc_version, next_cursor: null },
+      ...revision,
+      doc_version,
+      next_cursor: null,
       rows: [[DOCUMENT_ID, catalogVersion(catalog)], ...versions],
       progress: { done: objects.length, total: objects.length },
     };

@@ -15,7 +15,10 @@ import { RhinoIndexSession } from './RhinoIndexSession';
 const MOST_RECORDS = 2000;
 
 const revisionOf = ({ revision, counter, session, serial }: RhinoDocument): IndexRevision => ({
-  ...{ revision: revision ?? '', counter, session, serial: serial === null ? null : String(serial) },
+  revision: revision ?? '',
+  counter,
+  session,
+  serial: serial === null ? null : String(serial),
 });
 
 /** Reads a document out of the Rhino that has it open. */

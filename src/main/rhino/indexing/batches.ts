@@ -34,7 +34,10 @@ const batchOf = (
 export function rhinoDocumentBatch(catalog: RhinoCatalog, file: string): IndexBatch {
   const { units, unit_scale_m, tolerance } = catalog;
   const entity = {
-    ...{ id: DOCUMENT_ID, kind: 'document', class: 'RhinoDoc', name: titleOf(catalog, file) },
+    id: DOCUMENT_ID,
+    kind: 'document',
+    class: 'RhinoDoc',
+    name: titleOf(catalog, file),
     version: catalogVersion(catalog),
   };
   return batchOf('document', [entity], { meta: { units, unit_scale_m, tolerance } });
@@ -43,12 +46,19 @@ export function rhinoDocumentBatch(catalog: RhinoCatalog, file: string): IndexBa
 export function rhinoCatalogBatch({ layers, materials }: RhinoCatalog): IndexBatch {
   return batchOf('catalog', [
     ...layers.map(({ id, path, parent, color, visible, locked }) => ({
-      ...{ id: `layer:${id}`, unique_id: id, kind: 'workset', name: path },
+      id: `layer:${id}`,
+      unique_id: id,
+      kind: 'workset',
+      name: path,
       parent: parent === null ? null : `layer:${parent}`,
       extra: { color, visible, locked },
     })),
     ...materials.map(({ id, name, color, transparency }) => ({
-      ...{ id: `material:${id}`, unique_id: id, kind: 'material', name, extra: { color, transparency } },
+      id: `material:${id}`,
+      unique_id: id,
+      kind: 'material',
+      name,
+      extra: { color, transparency },
     })),
   ]);
 }
@@ -57,7 +67,10 @@ export const rhinoTypesBatch = ({ blocks }: RhinoCatalog): IndexBatch =>
   batchOf(
     'types',
     blocks.map(({ id, name, description, objects, instances }) => ({
-      ...{ id: `block:${name}`, unique_id: id, kind: 'family', name },
+      id: `block:${name}`,
+      unique_id: id,
+      kind: 'family',
+      name,
       extra: { description, objects, instances },
     })),
   );
@@ -71,8 +84,12 @@ export const rhinoViewsBatch = ({ named_views }: RhinoCatalog): IndexBatch =>
 export function rhinoObjectEntity(object: RhinoObject): IndexEntity {
   const { id, type, name, layer, layer_path, block, color, hidden, locked, description } = object;
   return {
-    ...{ id, unique_id: id, kind: ANNOTATIONS.has(type) ? 'annotation' : 'element' },
-    ...{ category: layer_path, class: type, name: name || null },
+    id,
+    unique_id: id,
+    kind: ANNOTATIONS.has(type) ? 'annotation' : 'element',
+    category: layer_path,
+    class: type,
+    name: name || null,
     type: block === null ? null : `block:${block}`,
     workset: layer === null ? null : `layer:${layer}`,
     version: objectVersion(object),
@@ -98,6 +115,10 @@ export function rhinoElementsBatch(
     Object.entries(user_text).map(([key, text]) => [id, key, null, text, null, 0] as const),
   );
   return batchOf('elements', objects.map(rhinoObjectEntity), {
-    ...{ full: true, geometry, prop_keys, props, ...(deleted && { deleted }) },
+    full: true,
+    geometry,
+    prop_keys,
+    props,
+    ...(deleted && { deleted }),
   });
 }

@@ -106,6 +106,8 @@ test('takes Rhino files, and says when one is missing', async () => {
     false,
   ]);
   expect(await adapter.connect(join(home, 'Barn.3dm'), looking)).toEqual({
-    ...{ ok: false, error: 'The file is not on this machine.', waiting: true },
+    ok: false,
+    error: 'The file is not on this machine.',
+    waiting: true,
   });
 });

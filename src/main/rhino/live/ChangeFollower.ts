@@ -108,7 +108,12 @@ export class ChangeFollower {
     this.forget();
     const { revision, counter } = this.state();
     this.parts.pages.push(this.file, 'MODELS_RHINO_PATCH', {
-      ...{ objects: [], removed: [], revision: revision ?? '', counter, has3d: false, reload: true },
+      objects: [],
+      removed: [],
+      revision: revision ?? '',
+      counter,
+      has3d: false,
+      reload: true,
     });
   }
 
@@ -141,7 +146,11 @@ export class ChangeFollower {
     // Opened anew meanwhile, and the pages were told to reload.
     if (this.state().session !== session) return;
     this.parts.pages.push(this.file, 'MODELS_RHINO_PATCH', {
-      ...{ objects, removed: deleted, revision: revision ?? '', counter, ...(catalog && { catalog }) },
+      objects,
+      removed: deleted,
+      revision: revision ?? '',
+      counter,
+      ...(catalog && { catalog }),
       has3d: changed.length + deleted.length > 0,
     });
   }

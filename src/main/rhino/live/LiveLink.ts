@@ -49,8 +49,17 @@ export class LiveLink implements DocumentLink {
    */
   #isStateKnown = false;
   #state: LinkState = {
-    ...{ state: 'offline', message: NO_RHINO, revision: null, agentBusy: false, port: null },
-    ...{ serial: null, session: null, counter: 0, modified: false, command: null, outdated: false },
+    state: 'offline',
+    message: NO_RHINO,
+    revision: null,
+    agentBusy: false,
+    port: null,
+    serial: null,
+    session: null,
+    counter: 0,
+    modified: false,
+    command: null,
+    outdated: false,
   };
 
   constructor(
@@ -139,10 +148,16 @@ export class LiveLink implements DocumentLink {
     // An event since Rhino was asked knows better.
     const isNews = !isSame || document.counter > counter;
     this.#tell({
-      ...{ state: 'live', message: FOLLOWING, port, serial, session: document.session },
+      state: 'live',
+      message: FOLLOWING,
+      port,
+      serial,
+      session: document.session,
       revision: isNews ? document.revision : revision,
       counter: isNews ? document.counter : counter,
-      ...{ modified: document.modified, command: instance.command, outdated: false },
+      modified: document.modified,
+      command: instance.command,
+      outdated: false,
     });
     if (!isSame) this.#follower.forget();
     // Whoever hears that it is live again reads everything anyway.
@@ -175,7 +190,9 @@ export class LiveLink implements DocumentLink {
         break;
       case 'selection':
         pages.push(this.file, 'MODELS_RHINO_SELECTION', {
-          ...{ seq: numberOr(event.seq, 0), ids: idsOf(event.ids), truncated: event.truncated === true },
+          seq: numberOr(event.seq, 0),
+          ids: idsOf(event.ids),
+          truncated: event.truncated === true,
         });
         break;
       case 'command': {
@@ -186,7 +203,9 @@ export class LiveLink implements DocumentLink {
       }
       case 'command-finished':
         pages.push(this.file, 'MODELS_RHINO_COMMAND_FINISHED', {
-          ...{ key: String(event.key ?? ''), ok: event.ok === true, output: idsOf(event.output) },
+          key: String(event.key ?? ''),
+          ok: event.ok === true,
+          output: idsOf(event.output),
         });
         break;
       case 'document':
@@ -208,8 +227,13 @@ export class LiveLink implements DocumentLink {
     const label = textOr(event.label, null);
     const ids = [event.added, event.modified, event.deleted].flatMap(idsOf);
     void this.parts.journals.appendRhinoJournal(this.file, {
-      ...{ document_serial: serial, source, kind: 'doc-changed', ids, label: label ?? undefined },
-      ...{ result: 'observed', revision_after: revision },
+      document_serial: serial,
+      source,
+      kind: 'doc-changed',
+      ids,
+      label: label ?? undefined,
+      result: 'observed',
+      revision_after: revision,
     });
     this.#tellEvent({ kind: 'change', source, label, ids: ids.slice(0, MOST_IDS), revision });
   }
@@ -224,8 +248,12 @@ export class LiveLink implements DocumentLink {
     this.#tell({ modified: false });
     const { serial, revision } = this.#state;
     void this.parts.journals.appendRhinoJournal(this.file, {
-      ...{ document_serial: serial, source: 'rhino', kind: 'saved', ids: [] },
-      ...{ result: 'observed', revision_after: revision },
+      document_serial: serial,
+      source: 'rhino',
+      kind: 'saved',
+      ids: [],
+      result: 'observed',
+      revision_after: revision,
     });
     this.#tellEvent({ kind: 'saved', source: 'rhino', label: null, ids: [], revision });
   }

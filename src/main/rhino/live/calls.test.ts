@@ -19,7 +19,9 @@ test('an edit reaches Rhino with what it was made against, and leaves one line w
   const { session, revision, serial } = rhino.document;
   const [column] = [rhino.idOf('C-01')];
   const batch = (key: string) => ({
-    ...{ key, label: 'Delete', operations: [{ op: 'rh.delete', ids: [column] }] as const },
+    key,
+    label: 'Delete',
+    operations: [{ op: 'rh.delete', ids: [column] }] as const,
   });
   expect(await calls.rhinoOpsCall(path, batch('a'))).toMatchObject({ status: 'ok', result: { counter: 1 } });
   expect(sent('ops')[0]?.parameters).toEqual({ ...batch('a'), document: path });

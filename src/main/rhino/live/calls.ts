@@ -58,8 +58,13 @@ export function createRhinoEditorCalls(
       const write = () => bridge.rhinoWrite(port, kind, file, body, EDIT_MS);
       const answer = await answerOf(withRhinoLock(port, write, 'high'));
       await journals.appendRhinoJournal(file, {
-        ...{ document_serial: serial, source: 'editor', kind, ids: [], label },
-        ...{ result: answer.status === 'ok' ? 'applied' : answer.status, revision_before: revision },
+        document_serial: serial,
+        source: 'editor',
+        kind,
+        ids: [],
+        label,
+        result: answer.status === 'ok' ? 'applied' : answer.status,
+        revision_before: revision,
       });
       return answer;
     },

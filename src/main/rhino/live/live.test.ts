@@ -27,7 +27,13 @@ test('all pages hear what happens in Rhino, and who did it', async () => {
   const [first, second] = [openPage(), openPage()];
   const { session, serial } = rhino.document;
   expect(await live.watchRhinoDocument(path, first)).toMatchObject({
-    ...{ path, state: 'live', message: 'Following Rhino', port: rhino.port, serial, session, counter: 0 },
+    path,
+    state: 'live',
+    message: 'Following Rhino',
+    port: rhino.port,
+    serial,
+    session,
+    counter: 0,
   });
   expect(await live.watchRhinoDocument(`${path}/`, second)).toMatchObject({ path: `${path}/` });
   // Told as news, a viewer would load a document anew that it is just loading.
@@ -72,7 +78,9 @@ test('all pages hear what happens in Rhino, and who did it', async () => {
     .poll(() => journals.readRhinoJournal(path))
     .toMatchObject([
       { source: 'rhino', kind: 'doc-changed', ids: [moved], result: 'observed', label: 'Move' },
-      ...[{ kind: 'doc-changed' }, { kind: 'doc-changed' }, { kind: 'saved', revision_after: revision }],
+      { kind: 'doc-changed' },
+      { kind: 'doc-changed' },
+      { kind: 'saved', revision_after: revision },
     ]);
 });
 
@@ -119,7 +127,8 @@ test('says what is missing until the document is open, and finds it again in its
   expect(await live.watchRhinoDocument(join(home, 'Barn.3dm'), openPage())).toMatchObject(where(/^Not open/));
   rhino.act('plugin', { protocol: 2 });
   expect(await live.watchRhinoDocument(path, page)).toMatchObject({
-    ...{ ...where(/^Restart Rhino/), outdated: true },
+    ...where(/^Restart Rhino/),
+    outdated: true,
   });
   rhino.act('plugin', { protocol: 1 });
   await live.watchRhinoDocument(path, page);

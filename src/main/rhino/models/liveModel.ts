@@ -142,8 +142,11 @@ export async function patchLiveModel(
       return { status: 'failed', message: 'Rhino finished the 3D patch but wrote no file.' };
     }
     await files.write({
-      ...{ ...last, counter: since.counter, revision: patch.revision ?? last.revision },
-      ...{ patches: [...last.patches, patch], ...(isFaded && { isFaded }) },
+      ...last,
+      counter: since.counter,
+      revision: patch.revision ?? last.revision,
+      patches: [...last.patches, patch],
+      ...(isFaded && { isFaded }),
     });
     changes.notePatch(page, upTo, patch);
     return { status: 'ready', ...patch };

@@ -151,7 +151,9 @@ test('an export that fails never passes for the last one: the saved file is show
   rhino.act('fail', { command: EXPORT, code: 500, message: 'Out of memory' });
   const saved = await prepare(true);
   expect(saved).toMatchObject({
-    ...{ status: 'ready', source: 'converted', app: 'rhino' },
+    status: 'ready',
+    source: 'converted',
+    app: 'rhino',
     warning: expect.stringMatching(/^Showing the saved file, since Rhino gave no 3D model: Out of memory/),
   });
   expect(saved.path).not.toBe(exported.path);
@@ -190,7 +192,8 @@ test('without Rhino the saved file is read, once for its panels and its 3D model
   expect([shown.source, shown.app, said]).toEqual(['cache', 'rhino', []]);
   expect(shown.path).toMatch(/model\.v2\.glb$/);
   expect(await models.readRhinoPackage(home)).toEqual({
-    ...{ status: 'failed', message: 'The file is not on this machine.' },
+    status: 'failed',
+    message: 'The file is not on this machine.',
   });
   const broken = join(home, 'Broken.3dm');
   writeFileSync(broken, 'House');
@@ -198,7 +201,10 @@ test('without Rhino the saved file is read, once for its panels and its 3D model
   expect(await models.readRhinoPackage(broken)).toEqual({ status: 'failed', message });
   const signal = new AbortController().signal;
   expect(await models.prepareRhino3D(broken, () => {}, signal, false)).toEqual({
-    ...{ status: 'failed', app: 'rhino', message, path: broken },
+    status: 'failed',
+    app: 'rhino',
+    message,
+    path: broken,
   });
 });
 

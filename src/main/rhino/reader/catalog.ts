@@ -81,7 +81,12 @@ export function readCatalog(rhino: RhinoModule, file: File3dm, path: string): Rh
   const settings = file.settings();
   const units = choiceNames(rhino.UnitSystem)(settings.modelUnitSystem) ?? 'None';
   return {
-    ...{ document: null, path, title: basename(path), revision: null, counter: 0, session: null },
+    document: null,
+    path,
+    title: basename(path),
+    revision: null,
+    counter: 0,
+    session: null,
     units,
     unit_scale_m: RHINO_UNIT_SCALE[units] ?? 1,
     tolerance: settings.modelAbsoluteTolerance || 0.001,
@@ -102,6 +107,9 @@ export function readCatalog(rhino: RhinoModule, file: File3dm, path: string): Rh
       objects: (block.getObjectIds() as readonly string[]).length,
       instances: 0,
     })),
-    ...{ groups: [], named_views: [], views: [], display_modes: [] },
+    groups: [],
+    named_views: [],
+    views: [],
+    display_modes: [],
   };
 }

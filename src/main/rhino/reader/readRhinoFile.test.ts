@@ -110,7 +110,8 @@ test('bodies are drawn with their edges, and what is black keeps its form', asyn
   const grey = [200, 203, 210].map((part) => Number((part / 255).toFixed(2)));
   expect(shown('Plate')).toMatchObject({ kinds: ['Mesh'], colors: [grey], points: [6] });
   expect(shown('Bare')).toMatchObject({
-    ...{ kinds: ['LineSegments'], points: [24] },
+    kinds: ['LineSegments'],
+    points: [24],
     colors: [[200, 203, 210].map((part) => Number(((part / 255) * 0.35).toFixed(2)))],
   });
   expect(shown('Axis').colors).toEqual([[0, 0, 0]]);

@@ -108,15 +108,22 @@ function objectRecords(rhino: RhinoModule, { layers }: RhinoCatalog) {
     const isFromLayer = color_source === 'ColorFromLayer' || color_source === 'ColorFromParent';
     return {
       id: attributes.id,
-      ...{ type, description: type, name: attributes.name ?? '' },
-      ...{ layer: layer?.id ?? null, layer_path: layer?.path ?? null },
+      type,
+      description: type,
+      name: attributes.name ?? '',
+      layer: layer?.id ?? null,
+      layer_path: layer?.path ?? null,
       color: isFromLayer && layer ? layer.color : colorOf(attributes.objectColor),
       color_source,
       material_index: attributes.materialIndex,
       material_source: 'MaterialFromLayer',
       hidden: !attributes.visible,
       // Only a running Rhino tells these.
-      ...{ locked: false, groups: [], geometry_crc: 0, attributes_crc: 0, block: null },
+      locked: false,
+      groups: [],
+      geometry_crc: 0,
+      attributes_crc: 0,
+      block: null,
       bounds,
       user_text: userTextOf(attributes),
     };

@@ -229,9 +229,18 @@ function plainBounds(box: BoundingBox | null): Bounds | null {
 
 function transformOf({ xform }: InstanceReference): Transform {
   return [
-    ...[xform.m00, xform.m01, xform.m02, xform.m03],
-    ...[xform.m10, xform.m11, xform.m12, xform.m13],
-    ...[xform.m20, xform.m21, xform.m22, xform.m23],
+    xform.m00,
+    xform.m01,
+    xform.m02,
+    xform.m03,
+    xform.m10,
+    xform.m11,
+    xform.m12,
+    xform.m13,
+    xform.m20,
+    xform.m21,
+    xform.m22,
+    xform.m23,
   ];
 }
 
@@ -248,11 +257,7 @@ function addSegments(points: readonly (readonly number[])[], into: number[]): re
 }
 
 function crossAt([x = 0, y = 0, z = 0]: readonly number[], size: number): readonly number[] {
-  return [
-    ...[x - size, y, z, x + size, y, z],
-    ...[x, y - size, z, x, y + size, z],
-    ...[x, y, z - size, x, y, z + size],
-  ];
+  return [x - size, y, z, x + size, y, z, x, y - size, z, x, y + size, z, x, y, z - size, x, y, z + size];
 }
 
 /** All meshes of an object as one, and all lines as one, in the viewer's coordinates. */

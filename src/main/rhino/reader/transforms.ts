@@ -58,9 +58,18 @@ export function turnNormals(transform: Transform, normals: ArrayLike<number>, in
   const [a = 0, b = 0, c = 0, , d = 0, e = 0, f = 0, , g = 0, h = 0, i = 0] = transform;
   const sign = Math.sign(determinant(transform)) || 1;
   const turned: Transform = [
-    ...[e * i - f * h, f * g - d * i, d * h - e * g, 0],
-    ...[c * h - b * i, a * i - c * g, b * g - a * h, 0],
-    ...[b * f - c * e, c * d - a * f, a * e - b * d, 0],
+    e * i - f * h,
+    f * g - d * i,
+    d * h - e * g,
+    0,
+    c * h - b * i,
+    a * i - c * g,
+    b * g - a * h,
+    0,
+    b * f - c * e,
+    c * d - a * f,
+    a * e - b * d,
+    0,
   ].map((value) => value * sign);
   movePoints(turned, normals, into, at);
   for (let place = at; place < at + normals.length; place += 3) {

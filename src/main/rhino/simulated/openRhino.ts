@@ -21,14 +21,21 @@ export async function openRhino(given: Partial<RhinoFacts> = {}) {
   const rhino = await startRhinoSimulator({ port: 0, project: path, home });
   atEnd(() => rhino.stop());
   const facts = testFacts({
-    ...{ home, ports: [rhino.port], agentWork: new AgentWork(home, 'rhino-state.json') },
+    home,
+    ports: [rhino.port],
+    agentWork: new AgentWork(home, 'rhino-state.json'),
     ...given,
   });
   const bridge = createRhinoBridge(facts);
   const sent = (route: string): RhinoSimulator['requests'] =>
     rhino.requests.filter(({ command }) => command === route);
   return {
-    ...{ home, path, rhino, facts, bridge, sent },
+    home,
+    path,
+    rhino,
+    facts,
+    bridge,
+    sent,
     journals: createRhinoJournals(facts),
     models: createRhinoModels(facts, bridge, readHere),
   };

@@ -3,11 +3,18 @@ import type { PermissionStatus } from '../../../shared/records/tools';
 import { permissionRows } from './permissionRows';
 
 const GRANTED: PermissionStatus = {
-  ...{ platform: 'darwin', accessibility: true, screen: 'granted' },
-  ...{ input_driver_available: true, input_driver_error: null },
+  platform: 'darwin',
+  accessibility: true,
+  screen: 'granted',
+  input_driver_available: true,
+  input_driver_error: null,
 };
 const windows = (more: Partial<PermissionStatus>): PermissionStatus => ({
-  ...{ ...GRANTED, platform: 'win32', uia: true, helper: true, elevated: true },
+  ...GRANTED,
+  platform: 'win32',
+  uia: true,
+  helper: true,
+  elevated: true,
   ...more,
 });
 

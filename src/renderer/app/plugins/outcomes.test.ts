@@ -9,7 +9,10 @@ import {
 import { tellOfArchicad, tellOfRevit, tellOfRhino } from './outcomes';
 
 const copies = [26, 27, 28].map((archicad) => ({
-  ...{ archicad, libraryPath: '', addOnPath: '', listedIn: null },
+  archicad,
+  libraryPath: '',
+  addOnPath: '',
+  listedIn: null,
   listWaiting: archicad !== 27,
 }));
 const archicad = (more: Partial<ArchicadAddonStatus>) => () =>

@@ -8,7 +8,9 @@ const NOTICE = vi.hoisted(() => ({ loading: vi.fn(() => 'notice'), dismiss: vi.f
 vi.mock('sonner', () => ({ toast: NOTICE }));
 
 const entry = (ext: string, content: string, version?: number) => ({
-  ...{ ext, size: content.length, version },
+  ext,
+  size: content.length,
+  version,
   sha256: createHash('sha256').update(content).digest('hex'),
 });
 const INDEX = {

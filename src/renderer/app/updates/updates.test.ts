@@ -7,7 +7,10 @@ import { UpdateStore } from './UpdateStore';
 import { updateNotice } from './updateNotice';
 
 const state = (phase: UpdateState['phase'], more: Partial<UpdateState> = {}): UpdateState => ({
-  ...{ phase, version: '2.0.0', percent: null, message: null },
+  phase,
+  version: '2.0.0',
+  percent: null,
+  message: null,
   ...more,
 });
 

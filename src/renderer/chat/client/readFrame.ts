@@ -53,7 +53,11 @@ const MESSAGE = {
 const FRAMES: Readonly<Record<string, Fields>> = {
   error: { code: text, message: text, client_run_id: maybeText },
   'run.started': {
-    ...{ client_run_id: text, user_message_id: text, model: text, reasoning_effort: text, started_at: text },
+    client_run_id: text,
+    user_message_id: text,
+    model: text,
+    reasoning_effort: text,
+    started_at: text,
     message: part(MESSAGE),
   },
   'run.response': { response_id: text },
@@ -64,8 +68,11 @@ const FRAMES: Readonly<Record<string, Fields>> = {
   'message.segment': { text },
   'message.completed': { message_id: text, content: text },
   'tool.call': {
-    ...{ ...CALL, kind: text, label: text },
-    ...{ resume_subagent_id: maybeText, open_path: maybeText },
+    ...CALL,
+    kind: text,
+    label: text,
+    resume_subagent_id: maybeText,
+    open_path: maybeText,
   },
   'tool.exec_request': { ...CALL, kind: text, payload: (value) => record(value) ?? {} },
   'tool.result': {
@@ -83,8 +90,12 @@ const FRAMES: Readonly<Record<string, Fields>> = {
   },
   'approval.request': { ...CALL, kind: text, detail: text, resolved: flag },
   'user.question': {
-    ...{ ...CALL, question: maybeText, options: texts, questions: listOf(part(QUESTION)) },
-    ...{ window_s: number, pauses_clock: flag },
+    ...CALL,
+    question: maybeText,
+    options: texts,
+    questions: listOf(part(QUESTION)),
+    window_s: number,
+    pauses_clock: flag,
   },
   'user.question_held': CALL,
   'user.answered': { ...CALL, answer: maybeText, answers: texts, selections, timed_out: flag },
@@ -93,7 +104,10 @@ const FRAMES: Readonly<Record<string, Fields>> = {
   'subagent.completed': { ...SUBAGENT, status: text, summary: maybeText },
   'subagent.resumed': { ...SUBAGENT, folder: maybeText, message: maybeText },
   'subagent.message': {
-    ...{ ...SUBAGENT, text, from_subagent_id: maybeText, from_title: maybeText },
+    ...SUBAGENT,
+    text,
+    from_subagent_id: maybeText,
+    from_title: maybeText,
     delivered: flag,
   },
   'run.metrics': { ...COST, lines: listOf(part({ name: text, model: maybeText, cost_usd: number })) },

@@ -19,7 +19,10 @@ test('what is stored comes back within its bounds, and as the defaults where it 
   const snaps = { off: 'no', kinds: { nearest: false, endpoint: 3 }, angleStep: 15 };
   const layout = await layoutWith({ dockW: 900, propertiesSplit: 'half', ribbonCollapsed: 1, snaps });
   expect(layout.getState()).toMatchObject({
-    ...{ dockW: 560, propertiesSplit: 0.5, dockOpen: true, ribbonCollapsed: false },
+    dockW: 560,
+    propertiesSplit: 0.5,
+    dockOpen: true,
+    ribbonCollapsed: false,
     snaps: { off: false, kinds: { nearest: false }, angleStep: 15 },
   });
 });

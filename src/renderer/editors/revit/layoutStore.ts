@@ -60,7 +60,8 @@ export const RevitLayoutStore = createStore<RevitLayoutState>()((set, get) => {
   };
   return {
     ...KEPT.defaults(),
-    ...{ isNarrow: false, openWhileNarrow: false },
+    isNarrow: false,
+    openWhileNarrow: false,
     setNarrow: (isNarrow) => set({ isNarrow, openWhileNarrow: false }),
     hydrate() {
       loading ??= KEPT.load().then(

@@ -55,7 +55,8 @@ export function useTypedText(shown: string, onCommit: (typed: string) => void): 
   useEffect(() => () => commit(), []);
 
   return {
-    ...{ typed, leave },
+    typed,
+    leave,
     field: {
       ref,
       value: typed ?? shown,

@@ -46,8 +46,15 @@ export function matchesChord(chord: KeyChord, event: PressedKey): boolean {
 }
 
 const KEY_TEXTS: Readonly<Record<string, string>> = {
-  ...{ Escape: 'Esc', Delete: 'Del', Backspace: '⌫', PageUp: 'Page Up', PageDown: 'Page Down' },
-  ...{ ArrowLeft: '←', ArrowRight: '→', ArrowUp: '↑', ArrowDown: '↓' },
+  Escape: 'Esc',
+  Delete: 'Del',
+  Backspace: '⌫',
+  PageUp: 'Page Up',
+  PageDown: 'Page Down',
+  ArrowLeft: '←',
+  ArrowRight: '→',
+  ArrowUp: '↑',
+  ArrowDown: '↓',
 };
 
 /** As menus and tooltips write it: "⌘⌥B" on macOS, "Ctrl+⌥B" elsewhere. */

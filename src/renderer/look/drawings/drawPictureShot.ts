@@ -45,12 +45,20 @@ export async function drawPictureShot(
   const title = `${kindLabel(kind)} · ${fullName(entry)}${zoom === 1 ? '' : ` · zoom ${zoom}`}`;
   drawShotOverlay(context, { title: `${number}. ${title}`, tags: [] });
   return {
-    ...{ shot: number, view: 'drawing', title, width, height, drawing: { id, kind, name } },
+    shot: number,
+    view: 'drawing',
+    title,
+    width,
+    height,
+    drawing: { id, kind, name },
     frame: {
       area: [frame.minX, frame.minY, frame.maxX, frame.maxY].map((side) => roundTo(side, 4)),
       units: 'fraction',
     },
-    ...{ elements: [], visible_elements: 0, visible_by_type: {}, hidden_by_filter: 0 },
+    elements: [],
+    visible_elements: 0,
+    visible_by_type: {},
+    hidden_by_filter: 0,
     ...(notes.length > 0 && { notes }),
     png: canvas.toDataURL('image/png'),
   };
@@ -67,7 +75,8 @@ async function drawPage(
   const [right, down] = [(maxX - minX) * size.width, (maxY - minY) * size.height];
   const density = Math.min(width / right, height / down);
   return pdf.print(page, density, {
-    ...{ width, height },
+    width,
+    height,
     x: (width - right * density) / 2 - minX * size.width * density,
     y: (height - down * density) / 2 - minY * size.height * density,
   });
@@ -82,7 +91,9 @@ async function captureView(
 ): Promise<ImageBitmap> {
   const wanted = Math.max(width, width / Math.max(0.05, maxX - minX));
   const answer = await dolva.revit.call({
-    ...{ path, route: 'capture', timeoutMs: CAPTURE_MS },
+    path,
+    route: 'capture',
+    timeoutMs: CAPTURE_MS,
     body: { view, size: { width: Math.round(Math.min(WIDEST_CAPTURE, wanted)) }, fit: true },
   });
   if (!answer.ok) throw new Error(answer.message);

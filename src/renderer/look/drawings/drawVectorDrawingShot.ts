@@ -75,7 +75,12 @@ export async function drawVectorDrawingShot(
   drawShotOverlay(context, { title: `${number}. ${title}`, tags, northUp, metresPerPixel, legend });
   const { id, kind, name } = entry;
   return {
-    ...{ shot: number, view: 'drawing', title, width, height, drawing: { id, kind, name } },
+    shot: number,
+    view: 'drawing',
+    title,
+    width,
+    height,
+    drawing: { id, kind, name },
     frame: {
       area: [area.minX, area.minY, area.maxX, area.maxY].map((side) => roundTo(side, 3)),
       units: 'm',
@@ -145,11 +150,13 @@ function describeElement(
   const name = element && nameOf(element);
   const level = element && storyNames.get(element.story);
   return {
-    ...{ tag, id: guid },
+    tag,
+    id: guid,
     ...(name && { name }),
     ...(element?.type && { type: element.type }),
     ...(level && { level }),
-    ...{ share, at },
+    share,
+    at,
     ...(focus && { focus }),
   };
 }

@@ -80,7 +80,8 @@ function placed(
   const [x, y] = center ?? [(minX + maxX) / 2, (minY + maxY) / 2];
   const factor = margin / Math.max(LEAST_ZOOM, zoom);
   return {
-    ...{ x, y },
+    x,
+    y,
     width: Math.max(least, maxX - minX) * factor,
     height: Math.max(least, maxY - minY) * factor,
   };
@@ -91,8 +92,10 @@ function rectangleOf(area: LookShot['area']): Bounds2 | null {
   if (!area) return null;
   const [x0 = 0, y0 = 0, x1 = 0, y1 = 0] = area.length === 6 ? [0, 1, 3, 4].map((at) => area[at]) : area;
   return {
-    ...{ minX: Math.min(x0, x1), minY: Math.min(y0, y1) },
-    ...{ maxX: Math.max(x0, x1), maxY: Math.max(y0, y1) },
+    minX: Math.min(x0, x1),
+    minY: Math.min(y0, y1),
+    maxX: Math.max(x0, x1),
+    maxY: Math.max(y0, y1),
   };
 }
 

@@ -55,7 +55,11 @@ const byIndex = ({ stories }: PlanDocument): readonly PlanStory[] =>
 
 function floorPlan({ index, name: level }: PlanStory, name: string, ref?: string): DrawingEntry {
   return {
-    ...{ id: `floor-plan:${index}`, kind: 'floor_plan', name, level, drawn: 'vector' },
+    id: `floor-plan:${index}`,
+    kind: 'floor_plan',
+    name,
+    level,
+    drawn: 'vector',
     ...(ref && { ref }),
     source: { kind: 'story', story: index },
   };
@@ -64,7 +68,10 @@ function floorPlan({ index, name: level }: PlanStory, name: string, ref?: string
 export function listArchicadDrawings(plan: PlanDocument): readonly DrawingEntry[] {
   const views = (plan.databases ?? []).map(
     ({ databaseId, kind, name, referenceId }): DrawingEntry => ({
-      ...{ id: databaseId, kind: ARCHICAD_KINDS[kind] ?? kind.toLowerCase(), name, drawn: 'vector' },
+      id: databaseId,
+      kind: ARCHICAD_KINDS[kind] ?? kind.toLowerCase(),
+      name,
+      drawn: 'vector',
       ...(referenceId && { ref: referenceId }),
       source: { kind: 'database', databaseId, databaseKind: kind },
     }),
@@ -100,7 +107,8 @@ function revitDrawing(view: RevitView, stories: readonly PlanStory[]): DrawingEn
   const kind = REVIT_KINDS[type];
   if (!kind) return null;
   const entry = {
-    ...{ id: `view:${id}`, kind },
+    id: `view:${id}`,
+    kind,
     name: kind === 'sheet' && sheet ? `${sheet.number} ${sheet.name}` : view.name,
     ...(sheet && { ref: sheet.number }),
   };
@@ -112,7 +120,8 @@ function revitDrawing(view: RevitView, stories: readonly PlanStory[]): DrawingEn
   const plan = kind === 'ceiling_plan' ? 'ceiling' : 'floor';
   return {
     ...entry,
-    ...{ level: story.name, drawn: 'vector' },
+    level: story.name,
+    drawn: 'vector',
     source: { kind: 'revit_plan', story: story.index, viewId: id, plan },
   };
 }
@@ -132,7 +141,11 @@ function revitView(view: unknown): RevitView | null {
       ? [placed.sheet_number, placed.sheet_name]
       : [];
   return {
-    ...{ id, type, levelId, name: String(view.name ?? ''), isTemplate: view.is_template === true },
+    id,
+    type,
+    levelId,
+    name: String(view.name ?? ''),
+    isTemplate: view.is_template === true,
     sheet: number ? { number: String(number), name: String(name ?? '') } : null,
   };
 }

@@ -83,11 +83,14 @@ async function openPdf(path: string, refresh: boolean): Promise<DrawingSet> {
   const drawings = Array.from({ length: pdf.pageCount }, (_, at): DrawingEntry => {
     const page = at + 1;
     return {
-      ...{ id: `page:${page}`, kind: 'page', name: `Page ${page}`, drawn: 'picture' },
+      id: `page:${page}`,
+      kind: 'page',
+      name: `Page ${page}`,
+      drawn: 'picture',
       source: { kind: 'page', page },
     };
   });
-  return { ...{ key, path, app: 'pdf', drawings, pdf, warnings: [] }, release: () => closing.abort() };
+  return { key, path, app: 'pdf', drawings, pdf, warnings: [], release: () => closing.abort() };
 }
 
 async function openPlan(path: string, refresh: boolean): Promise<DrawingSet> {
@@ -109,7 +112,10 @@ async function openPlan(path: string, refresh: boolean): Promise<DrawingSet> {
   const { document } = plan;
   const app = document.app === 'revit' || extension === 'rvt' ? 'revit' : 'archicad';
   return {
-    ...{ key, path, app, plan },
+    key,
+    path,
+    app,
+    plan,
     drawings: app === 'revit' ? await listRevitDrawings(path, document) : listArchicadDrawings(document),
     warnings: [
       ...(prepared.warning ? [prepared.warning] : []),

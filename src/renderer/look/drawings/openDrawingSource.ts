@@ -44,7 +44,8 @@ export async function openDrawingSource(
           ? {
               ...one,
               ...(view.cutHeight !== null && { cutHeight: view.cutHeight }),
-              ...{ revitViewId: view.viewId ?? viewId, viewSheet: view.sheet },
+              revitViewId: view.viewId ?? viewId,
+              viewSheet: view.sheet,
               ...((view.scale ?? one.viewScale) && { viewScale: view.scale ?? one.viewScale }),
             }
           : one,
@@ -62,7 +63,9 @@ export async function openDrawingSource(
       return {
         buildScene: (filter) => buildViewScene(view, maps, filter),
         elements: new Map(view.elements.map((element) => [element.guid, element])),
-        ...{ storyNames, northUp: false, inModelUnits: !PAPER_KINDS.includes(databaseKind) },
+        storyNames,
+        northUp: false,
+        inModelUnits: !PAPER_KINDS.includes(databaseKind),
       };
     }
     default:
@@ -77,7 +80,9 @@ function floorPlan({ document, maps }: ProjectPlan, story: number): Omit<OpenDra
   }
   return {
     buildScene: (filter) => buildPlanScene(document, story, maps, filter),
-    ...{ elements, inModelUnits: true, northUp: true },
+    elements,
+    inModelUnits: true,
+    northUp: true,
   };
 }
 

@@ -92,7 +92,9 @@ export class Studio {
     if (this.#target?.width !== width || this.#target.height !== height) {
       this.#target?.dispose();
       this.#target = new WebGLRenderTarget(width, height, {
-        ...{ stencilBuffer: true, minFilter: NearestFilter, magFilter: NearestFilter },
+        stencilBuffer: true,
+        minFilter: NearestFilter,
+        magFilter: NearestFilter,
       });
     }
     return this.#target;

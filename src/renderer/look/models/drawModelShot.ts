@@ -49,7 +49,9 @@ export async function drawModelShot(
   const scene: StudioScene = {
     parts: drawn.flatMap(({ parts }) => parts),
     lines: hasLines ? model.linesOf(shapes, isXray ? GHOST_LINES : undefined) : null,
-    ...{ caps, planes, camera },
+    caps,
+    planes,
+    camera,
   };
   try {
     const { canvas, context } = shotCanvas(width, height, 'No 2D canvas to draw the picture on');
@@ -68,11 +70,19 @@ export async function drawModelShot(
       );
     }
     drawShotOverlay(context, {
-      ...{ title: `${number}. ${title}`, tags, northUp, legend },
+      title: `${number}. ${title}`,
+      tags,
+      northUp,
+      legend,
       ...(metresPerPixel && { metresPerPixel }),
     });
     return {
-      ...{ shot: number, view: shot.view, title, width, height, camera: told },
+      shot: number,
+      view: shot.view,
+      title,
+      width,
+      height,
+      camera: told,
       ...(cut && { cut }),
       elements: tags.map((tag) => describeElement(model, tag)),
       visible_elements: visible.length,
@@ -102,12 +112,14 @@ function describeElement(
   const { id = '', name, type, storey } = elements[place] ?? {};
   const guid = source.prepared.app === 'archicad' && id.length === 22 ? ifcGuidToUuid(id) : null;
   return {
-    ...{ tag, id },
+    tag,
+    id,
     ...(name && { name }),
     ...(type && { type }),
     ...(storey && { level: storey }),
     ...(guid && { guid }),
-    ...{ share, at },
+    share,
+    at,
     ...(focus && { focus }),
   };
 }

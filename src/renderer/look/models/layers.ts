@@ -90,13 +90,21 @@ const typeMaterial = (color: string) => litMaterial(color, color, 0.45);
 function litMaterial(color: string, emissive: string, emissiveIntensity = 1): Material {
   return new MeshStandardMaterial({
     ...BEHIND_LINES,
-    ...{ color, emissive, emissiveIntensity, side: DoubleSide, roughness: 1 },
+    color,
+    emissive,
+    emissiveIntensity,
+    side: DoubleSide,
+    roughness: 1,
   });
 }
 
 function ghostMaterial(opacity: number): Material {
   return new MeshStandardMaterial({
-    ...{ color: GHOST, side: DoubleSide, roughness: 1 },
-    ...{ transparent: true, opacity, depthWrite: false },
+    color: GHOST,
+    side: DoubleSide,
+    roughness: 1,
+    transparent: true,
+    opacity,
+    depthWrite: false,
   });
 }

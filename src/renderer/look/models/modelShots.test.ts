@@ -12,7 +12,11 @@ import { selectElements } from './selection';
 const UUID = '6FA459EA-EE8A-4CA4-894E-DB77E160355E';
 
 const box = (id: string, type: string, storey: string, at: BoxElement['at']): BoxElement => ({
-  ...{ id, type, storey, at, size: [2, 2, 2] },
+  id,
+  type,
+  storey,
+  at,
+  size: [2, 2, 2],
 });
 
 /** Two floors whose storeys are stored 0.3 m too low. The second row stands in the north. */
@@ -44,7 +48,9 @@ function frame(model: LookModel, shot: LookShot) {
 
 test('tells the agent what a model holds, in its own axes', async () => {
   expect(modelSummary(await open())).toMatchObject({
-    ...{ path: '/House.pln', source_path: '/cache/model.ifc', source: 'converted' },
+    path: '/House.pln',
+    source_path: '/cache/model.ifc',
+    source: 'converted',
     bounds: { min: [0, 0, 0], max: [6, 10, 5] },
     levels: [
       { index: 0, name: 'Ground', elevation: 0 },

@@ -49,7 +49,10 @@ export function selectElements(model: LookModel, shot: LookShot, notes: string[]
       (only?.has(place) !== false && !hidden?.has(place) && levelSet?.has(place) !== false),
   );
   return {
-    ...{ focus, focusMissing, shown, level },
+    focus,
+    focusMissing,
+    shown,
+    level,
     hiddenByFilter: model.elements.length - shown.length,
     rest: only || levelSet ? [] : model.rest,
     levelIsEmpty: onLevel?.size === 0,
@@ -102,7 +105,9 @@ export function resolveShotLevel(
   const floor = floors[at] ?? storey.elevation;
   const later = floors.findIndex((height, place) => place > at && height > floor + LEAST_STOREY_HEIGHT);
   return {
-    ...{ name: storey.name, floor, bottom: bottomOf(at) },
+    name: storey.name,
+    floor,
+    bottom: bottomOf(at),
     next: later < 0 ? undefined : bottomOf(later),
   };
 }

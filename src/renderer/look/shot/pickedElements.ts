@@ -42,8 +42,10 @@ export function visibleElements({ width, height, elements, upwards }: PickImage)
   return [...sums]
     .sort(([one], [other]) => one - other)
     .map(([element, { pixels, columns, rows }]) => ({
-      ...{ element, pixels },
-      ...{ column: columns / pixels, row: rows / pixels },
+      element,
+      pixels,
+      column: columns / pixels,
+      row: rows / pixels,
     }));
 }
 
@@ -83,7 +85,9 @@ export function chooseTags(
     .slice(0, Math.min(LOOK_LIMITS.maxLabels, Math.max(1, max_labels)));
   const anchors = anchorsOf(image, chosen);
   return chosen.map(({ element, pixels }, place) => ({
-    ...{ tag: place + 1, element, focus: focus.has(element) },
+    tag: place + 1,
+    element,
+    focus: focus.has(element),
     share: roundTo((pixels / size) * 100, 2),
     at: anchors.get(element) ?? [0, 0],
   }));

@@ -74,7 +74,8 @@ test('the ten most frequent types have colours of their own', () => {
   expect(new Set(legend.map(({ color }) => color)).size).toBe(11);
   expect([colourOf('a'), colourOf('l'), colourOf(undefined)]).toEqual([
     legend[1]?.color,
-    ...[legend[10]?.color, legend[10]?.color],
+    legend[10]?.color,
+    legend[10]?.color,
   ]);
 });
 

@@ -40,14 +40,12 @@ afterEach(() => host?.dispose());
 const phase = () => host?.state.getState().load.phase;
 const elements = () => host?.shown?.scene.elements.map(({ id }) => id).sort();
 const patch = (change: Partial<ModelPatch>): ModelPatch => ({
-  ...{
-    path: `/patches/${change.ids?.join('+')}.glb`,
-    ids: [],
-    empty: [],
-    removed: [],
-    revision: null,
-    seq: 1,
-  },
+  path: `/patches/${change.ids?.join('+')}.glb`,
+  ids: [],
+  empty: [],
+  removed: [],
+  revision: null,
+  seq: 1,
   ...change,
 });
 

@@ -25,7 +25,10 @@ import { useSelectionBox } from './useSelectionBox';
 
 /** While there is no model. */
 const nothing = createStore<HostModelState>(() => ({
-  ...{ load: { phase: 'preparing' }, updating: null, updateError: null, changes: 0 },
+  load: { phase: 'preparing' },
+  updating: null,
+  updateError: null,
+  changes: 0,
 }));
 const NO_IDS: readonly string[] = [];
 

@@ -88,7 +88,8 @@ test('faces of a model that lies otherwise than in Archicad stay as they are', a
   ] as const;
   const faces = places.map(
     ([x, y, z], at): SurfaceFaces => ({
-      ...{ guid: guidOf(at), box: [x, y, z, x + 4, y + 1, z + 3] },
+      guid: guidOf(at),
+      box: [x, y, z, x + 4, y + 1, z + 3],
       planes: [[0, 0, -1, 0, -y]],
     }),
   );

@@ -50,8 +50,11 @@ async function decode(file: Blob): Promise<ImageBitmap> {
   const [resizeWidth, resizeHeight] = [size(whole.width), size(whole.height)];
   whole.close();
   return createImageBitmap(file, {
-    ...{ resizeWidth, resizeHeight, resizeQuality: 'high' },
-    ...{ imageOrientation: 'flipY', premultiplyAlpha: 'none' },
+    resizeWidth,
+    resizeHeight,
+    resizeQuality: 'high',
+    imageOrientation: 'flipY',
+    premultiplyAlpha: 'none',
   });
 }
 

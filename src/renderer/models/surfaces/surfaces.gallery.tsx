@@ -22,11 +22,20 @@ async function picture(): Promise<Uint8Array> {
 }
 
 const texture = (alpha: SurfaceTexture['alpha'], file = 'textures/a.png'): SurfaceTexture => ({
-  ...{ name: 'a', file, xSize: 1, ySize: 1, rotation: 0, mirrorX: false, mirrorY: false, alpha },
+  name: 'a',
+  file,
+  xSize: 1,
+  ySize: 1,
+  rotation: 0,
+  mirrorX: false,
+  mirrorY: false,
+  alpha,
 });
 
 const surface = (name: string, more: Partial<ArchicadSurface> = {}): ArchicadSurface => ({
-  ...{ name, color: [0, 0.8, 0], transparency: 0 },
+  name,
+  color: [0, 0.8, 0],
+  transparency: 0,
   ...more,
 });
 
@@ -43,7 +52,8 @@ const materials = [...surfaces.slice(0, 4).map(({ name }) => name), 'Colour', 'F
 const guidOf = (at: number) => `${at}0000000-0000-4000-8000-000000000000`;
 
 const file: SurfacesFile = {
-  ...{ version: 1, surfaces },
+  version: 1,
+  surfaces,
   objects: [{ guid: guidOf(5), material: 'FABRIC', texture: { ...texture('none'), fromCorner: true } }],
   // The front of one box. Archicad has all of them ten metres further east.
   faces: surfaces.map((_, at) => ({

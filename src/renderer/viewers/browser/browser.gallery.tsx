@@ -18,8 +18,13 @@ function viewOf(address: string, loading = false): WebViewClient {
 
 const FRAME = 'relative h-60 w-160 overflow-hidden border';
 const TOOLBAR = {
-  ...{ addressRef: { current: null }, isFinding: false, showsSource: false },
-  ...{ onLoad: nothing, onLeaveAddress: nothing, onFind: nothing, onToggleSource: nothing },
+  addressRef: { current: null },
+  isFinding: false,
+  showsSource: false,
+  onLoad: nothing,
+  onLeaveAddress: nothing,
+  onFind: nothing,
+  onToggleSource: nothing,
 };
 
 const dialogOf = (dialog: Pick<PageDialog, 'type' | 'message'>) => {

@@ -27,7 +27,9 @@ export class DateTexts {
     private readonly is1904 = false,
   ) {
     const parts = new Intl.DateTimeFormat(language, {
-      ...{ calendar: 'gregory', numberingSystem: 'latn', timeZone: 'UTC' },
+      calendar: 'gregory',
+      numberingSystem: 'latn',
+      timeZone: 'UTC',
     }).formatToParts(Date.UTC(2033, 0, 4));
     this.shortDate = parts
       .map(({ type, value }) => {

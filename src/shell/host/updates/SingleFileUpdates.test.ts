@@ -51,7 +51,9 @@ afterEach(() => rmSync(folder, { recursive: true }));
 function open(quit = () => {}) {
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/linux/`;
   const updates = new SingleFileUpdates({
-    ...{ version: '1.9.0', program, quit },
+    version: '1.9.0',
+    program,
+    quit,
     feed: { address, publicKey: key },
   });
   updates.onNotice.on((notice) => notices.push(notice));

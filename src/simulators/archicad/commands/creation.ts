@@ -35,9 +35,31 @@ const names: Readonly<Record<string, readonly [type: string, list: string]>> = {
 };
 
 const plurals = [
-  ...['Wall', 'Column', 'Beam', 'Slab', 'Roof', 'Zone', 'Door', 'Window', 'Object', 'Lamp', 'Arc', 'Circle'],
-  ...['Spline', 'Text', 'Hotspot', 'Stair', 'Railing', 'CurtainWall', 'Shell', 'Morph', 'Skylight'],
-  ...['LevelDimension', 'RadialDimension', 'AngleDimension', 'Label'],
+  'Wall',
+  'Column',
+  'Beam',
+  'Slab',
+  'Roof',
+  'Zone',
+  'Door',
+  'Window',
+  'Object',
+  'Lamp',
+  'Arc',
+  'Circle',
+  'Spline',
+  'Text',
+  'Hotspot',
+  'Stair',
+  'Railing',
+  'CurtainWall',
+  'Shell',
+  'Morph',
+  'Skylight',
+  'LevelDimension',
+  'RadialDimension',
+  'AngleDimension',
+  'Label',
 ];
 
 const hosts: Readonly<Record<string, readonly string[]>> = {

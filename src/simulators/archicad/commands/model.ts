@@ -57,7 +57,12 @@ function ifcOf(project: Project): string {
     const name = textOf(recordOf(details.libPart).name, id);
     return [
       {
-        ...{ guid, type: ifcType, name, tag: id, story: floorIndex, solids },
+        guid,
+        type: ifcType,
+        name,
+        tag: id,
+        story: floorIndex,
+        solids,
         ...(type === 'Wall' && { voids: voidsOf(project, element) }),
       },
     ];

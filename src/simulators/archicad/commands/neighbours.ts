@@ -121,7 +121,9 @@ function boundariesOf(stories: Stories, zone: Element): readonly Fields[] {
     return [...pieces].map(([key, area]) => {
       const [guid, neighbour] = key.split(' ');
       return {
-        ...{ connectedElementId: { guid }, area, isExternal: !neighbour },
+        connectedElementId: { guid },
+        area,
+        isExternal: !neighbour,
         ...(neighbour && { neighbouringZoneElementId: { guid: neighbour } }),
       };
     });

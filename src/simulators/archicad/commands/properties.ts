@@ -180,7 +180,9 @@ function skinQuantities(project: Project, element: Element, volume: number): rea
   const skins = compositeSkins(project, element);
   const total = skins.reduce((sum, { thickness }) => sum + numberOf(thickness), 0);
   return skins.map(({ buildingMaterialId, thickness, isCore }) => ({
-    ...{ buildingMaterialId, isCore, projectedArea: volume / total },
+    buildingMaterialId,
+    isCore,
+    projectedArea: volume / total,
     volume: (volume * numberOf(thickness)) / total,
   }));
 }

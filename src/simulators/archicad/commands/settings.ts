@@ -5,9 +5,30 @@ import { type Fields, guidFor, numberOf, recordOf, recordsOf, textOf } from '../
 import { type Command, type Commands, carryOut, changeable, each, elementOf, requiredText } from './command';
 
 const types = [
-  ...['Wall', 'Column', 'Beam', 'Slab', 'Object', 'Lamp', 'Door', 'Window', 'Zone', 'Text', 'Line', 'Arc'],
-  ...['Circle', 'Spline', 'Morph', 'Opening', 'CurtainWall', 'Railing', 'Stair', 'Roof', 'Shell', 'Skylight'],
-  ...['Dimension', 'Label'],
+  'Wall',
+  'Column',
+  'Beam',
+  'Slab',
+  'Object',
+  'Lamp',
+  'Door',
+  'Window',
+  'Zone',
+  'Text',
+  'Line',
+  'Arc',
+  'Circle',
+  'Spline',
+  'Morph',
+  'Opening',
+  'CurtainWall',
+  'Railing',
+  'Stair',
+  'Roof',
+  'Shell',
+  'Skylight',
+  'Dimension',
+  'Label',
 ];
 
 /** Writes settings into an element of the type that the command is for. */

@@ -82,9 +82,18 @@ const walls: Maker = (document, data) => {
     const from = way[index] ?? to;
     if (distance(from, to) < 0.01) throw refuse('The wall is too short', 'too_short');
     return document.add({
-      ...{ category: 'OST_Walls', type: type.id, level: level.id },
+      category: 'OST_Walls',
+      type: type.id,
+      level: level.id,
       shape: {
-        ...{ kind: 'wall', a: from, b: to, angle: 0, left, right: width - left, flipped, height },
+        kind: 'wall',
+        a: from,
+        b: to,
+        angle: 0,
+        left,
+        right: width - left,
+        flipped,
+        height,
         bottom: numberOf(data.base_offset),
       },
     });
@@ -119,9 +128,15 @@ const openings =
     const hand = pointIn(data.hand) ?? way;
     return [
       document.add({
-        ...{ category, type, level: host.level, host: host.id },
+        category,
+        type,
+        level: host.level,
+        host: host.id,
         shape: {
-          ...{ kind: 'opening', along, width, height },
+          kind: 'opening',
+          along,
+          width,
+          height,
           sill: numberOf(data.sill_height, dims.sill_m ?? 0),
           handFlipped: dot(hand, way) > 0,
           facingFlipped: cross(way, facing) < 0,
@@ -136,11 +151,18 @@ const column: Maker = (document, data) => {
   const width = dims.width_m ?? 0.3;
   return [
     document.add({
-      ...{ category: 'OST_Columns', type, level: level.id },
+      category: 'OST_Columns',
+      type,
+      level: level.id,
       shape: {
-        ...{ kind: 'column', at: requiredPoint(data.point, 'point'), width, depth: dims.depth_m ?? width },
-        ...{ angle: (numberOf(data.rotation_deg) * Math.PI) / 180, round: /round/i.test(family) },
-        ...{ bottom: numberOf(data.base_offset), height: heightFrom(document, data, level, 3) },
+        kind: 'column',
+        at: requiredPoint(data.point, 'point'),
+        width,
+        depth: dims.depth_m ?? width,
+        angle: (numberOf(data.rotation_deg) * Math.PI) / 180,
+        round: /round/i.test(family),
+        bottom: numberOf(data.base_offset),
+        height: heightFrom(document, data, level, 3),
       },
     }),
   ];
@@ -155,10 +177,15 @@ const instance: Maker = (document, data) => {
   const { width_m: x = 0.6, depth_m: y = x, height_m: z = 0.9 } = type.dims;
   return [
     document.add({
-      ...{ category: type.category, type: type.id, level: level.id },
+      category: type.category,
+      type: type.id,
+      level: level.id,
       shape: {
-        ...{ kind: 'object', at: requiredPoint(data.point, 'point'), size: { x, y, z } },
-        ...{ angle: (numberOf(data.rotation_deg) * Math.PI) / 180, bottom: numberOf(data.offset) },
+        kind: 'object',
+        at: requiredPoint(data.point, 'point'),
+        size: { x, y, z },
+        angle: (numberOf(data.rotation_deg) * Math.PI) / 180,
+        bottom: numberOf(data.offset),
       },
     }),
   ];
@@ -171,10 +198,16 @@ const beam: Maker = (document, data) => {
   const width = dims.width_m ?? 0.1;
   return [
     document.add({
-      ...{ category: 'OST_StructuralFraming', type, level: level.id },
+      category: 'OST_StructuralFraming',
+      type,
+      level: level.id,
       shape: {
-        ...{ kind: 'beam', a: requiredPoint(a, 'line.a'), b: requiredPoint(b, 'line.b') },
-        ...{ width, depth: dims.height_m ?? 2 * width, top: numberOf(data.offset) },
+        kind: 'beam',
+        a: requiredPoint(a, 'line.a'),
+        b: requiredPoint(b, 'line.b'),
+        width,
+        depth: dims.height_m ?? 2 * width,
+        top: numberOf(data.offset),
       },
     }),
   ];
@@ -188,7 +221,9 @@ const floor: Maker = (document, data) => {
   const thickness = Number(/\d+$/.exec(name)?.[0] ?? 200) / 1000;
   return [
     document.add({
-      ...{ category: 'OST_Floors', type, level: level.id },
+      category: 'OST_Floors',
+      type,
+      level: level.id,
       shape: { kind: 'plate', outline, holes, top: numberOf(data.offset), thickness },
     }),
   ];
@@ -201,7 +236,9 @@ const room: Maker = (document, data) => {
   const at = requiredPoint(data.point, 'point');
   return [
     document.add({
-      ...{ category: 'OST_Rooms', level: level.id, name: textOf(data.name, 'Room') },
+      category: 'OST_Rooms',
+      level: level.id,
+      name: textOf(data.name, 'Room'),
       values: { ROOM_NAME: textOf(data.name, 'Room'), ROOM_NUMBER: textOf(data.number) },
       shape: { kind: 'room', at, outline: regionAround(document, level, at), height: 2.5 },
     }),
@@ -237,12 +274,15 @@ const level: Maker = (document, data) => {
   const isTaken = document.levels().some((other) => other.name === name);
   if (name === '' || isTaken) throw refuse(`The name "${name}" is already in use`, 'name_in_use');
   const made = document.add({
-    ...{ category: 'OST_Levels', name },
+    category: 'OST_Levels',
+    name,
     shape: { kind: 'level', elevation: numberOf(data.elevation) },
   });
   const view = (type: 'FloorPlan' | 'CeilingPlan', title: string) =>
     document.add({
-      ...{ category: 'OST_Views', name: title, level: made.id },
+      category: 'OST_Views',
+      name: title,
+      level: made.id,
       shape: { kind: 'view', type, scale: 100, isTemplate: false },
     });
   if (data.plan_view === true) view('FloorPlan', name);
@@ -254,7 +294,9 @@ const grid: Maker = (document, data) => {
   const { a, b } = recordOf(data.line);
   return [
     document.add({
-      ...{ category: 'OST_Grids', type: typeIn(document, data, 'OST_Grids').id, name: textOf(data.name) },
+      category: 'OST_Grids',
+      type: typeIn(document, data, 'OST_Grids').id,
+      name: textOf(data.name),
       // A grid shows on every level; it is kept with the lowest.
       level: document.levels()[0]?.id ?? null,
       shape: { kind: 'grid', a: requiredPoint(a, 'line.a'), b: requiredPoint(b, 'line.b') },
@@ -268,10 +310,16 @@ const text: Maker = (document, data) => {
   const leader = pointIn(recordOf(data.leader).to);
   return [
     document.add({
-      ...{ category: 'OST_TextNotes', type: type.id, level: view.level, view: view.id },
+      category: 'OST_TextNotes',
+      type: type.id,
+      level: view.level,
+      view: view.id,
       shape: {
-        ...{ kind: 'text', at: requiredPoint(data.point, 'point'), text: textOf(data.text) },
-        ...{ mm: Number.parseFloat(type.name) || 2.5, ...(leader && { leader }) },
+        kind: 'text',
+        at: requiredPoint(data.point, 'point'),
+        text: textOf(data.text),
+        mm: Number.parseFloat(type.name) || 2.5,
+        ...(leader && { leader }),
       },
     }),
   ];
@@ -301,9 +349,16 @@ const run =
     const system = systems[category].find(({ id }) => id === recordOf(data.system_type).id)?.name;
     return [
       document.add({
-        ...{ category, type, level: on.id },
+        category,
+        type,
+        level: on.id,
         shape: {
-          ...{ kind: 'run', a, b, width, height: numberOf(data.height, width), isRound },
+          kind: 'run',
+          a,
+          b,
+          width,
+          height: numberOf(data.height, width),
+          isRound,
           system: system ?? 'Undefined',
         },
       }),

@@ -13,7 +13,8 @@ export interface Motion {
 export const movedBy = (by: Point, rise = 0): Motion => ({ to: (at) => plus(at, by), turn: 0, rise });
 
 export const turnedBy = (turn: number, around: Point): Motion => ({
-  ...{ turn, rise: 0 },
+  turn,
+  rise: 0,
   to: (at) => turned(at, turn, around),
 });
 

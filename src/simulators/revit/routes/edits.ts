@@ -17,8 +17,12 @@ function edit(revit: Revit, asked: Asked) {
   const { results, set } = runBatch(document, asked.body);
   revit.tellOfChange(document, set);
   const reply = {
-    ...{ applied: true, replayed: false, results, warnings: [] },
-    ...{ revision_before, revision_after: document.revision },
+    applied: true,
+    replayed: false,
+    results,
+    warnings: [],
+    revision_before,
+    revision_after: document.revision,
   };
   if (set && key !== '') revit.answered.set(key, reply);
   return reply;

@@ -14,11 +14,13 @@ const listIn = (value: unknown): readonly string[] =>
 
 function brief({ id, uniqueId, category, name, level, type, values }: Element) {
   return {
-    ...{ id, unique_id: uniqueId, level_id: level, type_id: type, name },
-    ...{
-      category: { builtin: category, name: categories[category].name },
-      mark: values.ALL_MODEL_MARK ?? null,
-    },
+    id,
+    unique_id: uniqueId,
+    level_id: level,
+    type_id: type,
+    name,
+    category: { builtin: category, name: categories[category].name },
+    mark: values.ALL_MODEL_MARK ?? null,
   };
 }
 
@@ -47,8 +49,14 @@ function queried(document: Document, filter: Fields): readonly Element[] {
 }
 
 const annotations: ReadonlySet<string> = new Set([
-  ...['OST_Grids', 'OST_Levels', 'OST_TextNotes', 'OST_Dimensions', 'OST_SpotElevations', 'OST_DoorTags'],
-  ...['OST_Views', 'OST_Sheets'],
+  'OST_Grids',
+  'OST_Levels',
+  'OST_TextNotes',
+  'OST_Dimensions',
+  'OST_SpotElevations',
+  'OST_DoorTags',
+  'OST_Views',
+  'OST_Sheets',
 ]);
 
 export const elementRoutes: Readonly<Record<string, Route>> = {
@@ -56,7 +64,8 @@ export const elementRoutes: Readonly<Record<string, Route>> = {
     const document = documentIn(revit, asked);
     return {
       categories: Object.entries(categories).map(([builtin, { name }]) => ({
-        ...{ builtin, name },
+        builtin,
+        name,
         type: annotations.has(builtin) ? 'Annotation' : 'Model',
         ...(asked.query.counts !== undefined && { count: countIn(document, builtin) }),
       })),
@@ -72,8 +81,14 @@ export const elementRoutes: Readonly<Record<string, Route>> = {
       types: documentIn(revit, asked)
         .types.filter((type) => isWanted(type.category))
         .map(({ id, name, family, category: builtin, dims, placement, isDefault }) => ({
-          ...{ id, name, family, category: { builtin, name: categories[builtin].name } },
-          ...{ dims, placement, is_default: isDefault, shape: dims.diameter_m ? 'Round' : null },
+          id,
+          name,
+          family,
+          category: { builtin, name: categories[builtin].name },
+          dims,
+          placement,
+          is_default: isDefault,
+          shape: dims.diameter_m ? 'Round' : null,
         })),
     };
   }),
@@ -89,7 +104,9 @@ export const elementRoutes: Readonly<Record<string, Route>> = {
     return { elements: found.slice(0, Number(limit ?? 1000)).map(brief), total: found.length };
   }),
   transforms: read(() => ({
-    ...{ project_base_point: [0, 0, 0], survey_point: [0, 0, 0], true_north_deg: 0 },
+    project_base_point: [0, 0, 0],
+    survey_point: [0, 0, 0],
+    true_north_deg: 0,
   })),
   'elements/details': read((revit, asked) => {
     const document = documentIn(revit, asked);
@@ -112,7 +129,8 @@ export const elementRoutes: Readonly<Record<string, Route>> = {
             ? brief(element)
             : withParameters(detailsOf(document, element), parameters),
         ),
-      ...{ total: found.length, revision: document.revision },
+      total: found.length,
+      revision: document.revision,
     };
   }, 'POST'),
 };

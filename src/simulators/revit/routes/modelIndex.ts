@@ -8,7 +8,10 @@ import { openDocument } from './program';
 import { documentIn, type Route, read, write } from './route';
 
 const revisionOf = ({ revision, counter, session, serial }: Document) => ({
-  ...{ revision, counter, session, serial: String(serial) },
+  revision,
+  counter,
+  session,
+  serial: String(serial),
 });
 
 /** Names the saved state, whoever has it open. */
@@ -16,7 +19,9 @@ const versionGuid = ({ path, saves }: Document): string =>
   createHash('sha1').update(`${path.toLowerCase()} ${saves}`).digest('hex').slice(0, 32);
 
 const docVersion = (document: Document) => ({
-  ...{ guid: versionGuid(document), saves: document.saves, modified: document.isModified },
+  guid: versionGuid(document),
+  saves: document.saves,
+  modified: document.isModified,
 });
 
 export const indexRoutes: Readonly<Record<string, Route>> = {
@@ -97,8 +102,13 @@ export const indexRoutes: Readonly<Record<string, Route>> = {
       ...revisionOf(document),
       complete: isKept && (session === undefined || session === document.session),
       sets: sets.map(({ counter, revision, at, source, added, modified, deleted }) => ({
-        ...{ counter, revision, at, source },
-        ...{ added: added.map(String), modified: modified.map(String), deleted: deleted.map(String) },
+        counter,
+        revision,
+        at,
+        source,
+        added: added.map(String),
+        modified: modified.map(String),
+        deleted: deleted.map(String),
       })),
     };
   }),

@@ -17,7 +17,10 @@ function nodesOf(document: Document, elements: readonly Element[]): readonly Glb
     const { id, category, level } = element;
     const type = document.typeOf(element);
     const extras = {
-      ...{ id, name: element.name || type?.name, family: type?.family, type: type?.name },
+      id,
+      name: element.name || type?.name,
+      family: type?.family,
+      type: type?.name,
       category: categories[category].name,
       level: document.elements.get(level ?? -1)?.name,
     };
@@ -64,7 +67,9 @@ function exportChanged(document: Document, ids: readonly unknown[], body: Fields
   const drawn = new Set(nodes.map(({ extras }) => extras.id));
   if (done && nodes.length > 0) writeFileSync(file, glbFile(nodes));
   return {
-    ...{ revision: document.revision, next_cursor, done },
+    revision: document.revision,
+    next_cursor,
+    done,
     ids_with_nodes: page.filter((id) => drawn.has(id)),
     ids_empty: page.filter((id) => has(id) && !drawn.has(id)),
     ids_missing: page.filter((id) => !has(id)),

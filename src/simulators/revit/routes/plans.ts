@@ -31,8 +31,14 @@ export function planOf(document: Document, level: Element, { view_kind, view_ids
 function header(document: Document, { level, view, kind, cut }: PlanView) {
   const elevation = document.elevationOf(level.id);
   return {
-    ...{ id: level.id, name: level.name, elevation_m: elevation, project_elevation_m: elevation },
-    ...{ cut_z_m: cut, view_id: view?.id ?? null, view_name: view?.name ?? null, view_kind: kind },
+    id: level.id,
+    name: level.name,
+    elevation_m: elevation,
+    project_elevation_m: elevation,
+    cut_z_m: cut,
+    view_id: view?.id ?? null,
+    view_name: view?.name ?? null,
+    view_kind: kind,
     scale: view?.shape.kind === 'view' ? view.shape.scale : null,
     sheet: sheetOf(document, view),
   };
@@ -105,7 +111,9 @@ function givenIds(document: Document, ids: readonly unknown[], body: Fields) {
       .filter((plan) => touched.has(plan) || levelsAsked.has(plan.level.id))
       .map((plan) => header(document, plan)),
     level_index: plans.map(({ level, view }) => ({
-      ...{ id: level.id, name: level.name, elevation_m: document.elevationOf(level.id) },
+      id: level.id,
+      name: level.name,
+      elevation_m: document.elevationOf(level.id),
       view_id: view?.id ?? null,
     })),
     elements: records.map(({ record }) => record),
@@ -130,7 +138,10 @@ export const planRoutes: Readonly<Record<string, Route>> = {
     const views = document.views().filter(({ shape }) => shape.type === 'FloorPlan');
     return {
       levels: document.levels().map(({ id, name, shape }) => ({
-        ...{ id, name, elevation_m: shape.elevation, project_elevation_m: shape.elevation },
+        id,
+        name,
+        elevation_m: shape.elevation,
+        project_elevation_m: shape.elevation,
         plan_view_ids: views.filter(({ level }) => level === id).map((view) => view.id),
       })),
     };
@@ -143,12 +154,15 @@ export const planRoutes: Readonly<Record<string, Route>> = {
         const placed = sheetOf(document, view);
         const isSheet = type === 'DrawingSheet';
         return {
-          ...{ id: view.id, name: view.name, type, is_template: isTemplate, level_id: view.level, scale },
-          ...{
-            is_active: document.activeView === view.id,
-            detail_level: 'Medium',
-            discipline: 'Architectural',
-          },
+          id: view.id,
+          name: view.name,
+          type,
+          is_template: isTemplate,
+          level_id: view.level,
+          scale,
+          is_active: document.activeView === view.id,
+          detail_level: 'Medium',
+          discipline: 'Architectural',
           view_family: type,
           sheet: isSheet ? { number, name: view.name } : placed,
           placed_on: placed && { sheet_number: placed.number, sheet_name: placed.name },

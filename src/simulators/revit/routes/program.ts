@@ -18,9 +18,14 @@ const seconds = (time: number | null): number | null => (time === null ? null : 
 
 const listed = (revit: Revit) =>
   revit.documents.map((document) => ({
-    ...{ path: document.path, title: document.title, active: document === revit.front },
-    ...{ serial: document.serial, revision: document.revision, is_workshared: document.isWorkshared },
-    ...{ saved_at: seconds(document.savedAt), synced_at: seconds(document.syncedAt) },
+    path: document.path,
+    title: document.title,
+    active: document === revit.front,
+    serial: document.serial,
+    revision: document.revision,
+    is_workshared: document.isWorkshared,
+    saved_at: seconds(document.savedAt),
+    synced_at: seconds(document.syncedAt),
   }));
 
 export function openDocument(revit: Revit, path: string): Document {
@@ -72,7 +77,8 @@ function inFront(revit: Revit, asked: Asked): Document {
 
 export const programRoutes: Readonly<Record<string, Route>> = {
   status: {
-    ...{ method: 'GET', isAlwaysFree: true },
+    method: 'GET',
+    isAlwaysFree: true,
     answer: (revit) => ({
       bridge: { session: revit.session, implemented_phase: revit.phase },
       revit: { pid: process.pid, version: '2025' },
@@ -123,7 +129,10 @@ export const programRoutes: Readonly<Record<string, Route>> = {
     const named = asked.body.document;
     const document = named === undefined || named === null ? null : documentIn(revit, asked);
     const subscriber_id = revit.subscribe({
-      ...{ host: '127.0.0.1', port: numberOf(port), path: textOf(path, '/'), document },
+      host: '127.0.0.1',
+      port: numberOf(port),
+      path: textOf(path, '/'),
+      document,
       events: Array.isArray(events) ? events.map(String) : [],
       until: Date.now() + numberOf(ttl_s, 3600) * 1000,
     });

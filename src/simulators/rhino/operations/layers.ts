@@ -23,7 +23,8 @@ function update(state: State, fields: Fields): State {
   if (others.visible === false && id === state.currentLayer) refuse('The current layer stays on.');
   if (others.name === '') refuse('A layer needs a name.');
   const next = withLayer(state, id, (layer) => ({
-    ...{ ...layer, ...others },
+    ...layer,
+    ...others,
     ...(color !== undefined && { color: colorOf(fields, 'color') }),
     ...(plot_color !== undefined && { plot_color: colorOf(fields, 'plot_color') }),
     ...(render_material !== undefined && { material_id: textOf(render_material) || null }),
@@ -74,8 +75,12 @@ export const layerOperations: Readonly<Record<string, Operation>> = {
     const isTaken = state.layers.some((layer) => layer.name === name && layer.parent === above);
     if (textOf(name) === '' || isTaken) refuse('A layer needs a name of its own.');
     const layer: Layer = {
-      ...{ id: randomUUID(), name: textOf(name), parent: above },
-      ...{ color: [0, 0, 0], visible: true, locked: false },
+      id: randomUUID(),
+      name: textOf(name),
+      parent: above,
+      color: [0, 0, 0],
+      visible: true,
+      locked: false,
     };
     return { state: { ...state, layers: [...state.layers, layer] }, result: { layer: layer.id } };
   },

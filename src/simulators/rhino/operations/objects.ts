@@ -105,7 +105,9 @@ const shapes: Readonly<Record<string, (fields: Fields, state: State) => Shape>> 
   },
   curve: (fields) => ({ kind: 'curve', points: pointsOf(fields), matrix: identity }),
   circle: (fields) => ({
-    ...{ kind: 'curve', points: circle(positiveOf(fields, 'radius')), center: [0, 0, 0] },
+    kind: 'curve',
+    points: circle(positiveOf(fields, 'radius')),
+    center: [0, 0, 0],
     matrix: onPlane(fields, pointOf(fields, 'center')),
   }),
   arc: (fields) => arc(pointOf(fields, 'start'), pointOf(fields, 'through'), pointOf(fields, 'end')),
@@ -117,7 +119,8 @@ const shapes: Readonly<Record<string, (fields: Fields, state: State) => Shape>> 
     return { kind: 'prism', outline, holes: [], height, matrix: translation(min) };
   },
   sphere: (fields) => ({
-    ...{ kind: 'sphere', radius: positiveOf(fields, 'radius') },
+    kind: 'sphere',
+    radius: positiveOf(fields, 'radius'),
     matrix: translation(pointOf(fields, 'center')),
   }),
   cylinder: (fields) => ({
@@ -130,7 +133,9 @@ const shapes: Readonly<Record<string, (fields: Fields, state: State) => Shape>> 
     matrix: onPlane(fields, pointOf(fields, 'center')),
   }),
   cone: (fields) => ({
-    ...{ kind: 'cone', radius: positiveOf(fields, 'radius'), height: positiveOf(fields, 'height') },
+    kind: 'cone',
+    radius: positiveOf(fields, 'radius'),
+    height: positiveOf(fields, 'height'),
     matrix: onPlane(fields, pointOf(fields, 'center')),
   }),
   extrude: (fields, state) => extruded(state, fields),
@@ -141,8 +146,15 @@ function create(state: State, fields: Fields): Done {
   const shape = Object.hasOwn(shapes, kind) ? shapes[kind]?.(fields, state) : undefined;
   if (!shape) return refuse(`This plug-in can't make a ${kind}.`, 'unsupported');
   const thing: Thing = {
-    ...{ id: randomUUID(), shape, name: '', layer: state.currentLayer, hidden: false, locked: false },
-    ...{ groups: [], userText: {}, attributes: plainAttributes },
+    id: randomUUID(),
+    shape,
+    name: '',
+    layer: state.currentLayer,
+    hidden: false,
+    locked: false,
+    groups: [],
+    userText: {},
+    attributes: plainAttributes,
   };
   return { state: withThings(state, [thing]), result: { created: [thing.id] } };
 }
@@ -196,11 +208,15 @@ function withAttributes(thing: Thing, set: Fields, state: State): Thing {
     return source ? [[source, 'object'] as const] : [];
   });
   const attributes = {
-    ...{ ...thing.attributes, ...others, ...linetype, ...Object.fromEntries(own) },
+    ...thing.attributes,
+    ...others,
+    ...linetype,
+    ...Object.fromEntries(own),
     ...(color !== undefined && { object_color: pointOf(set, 'color') }),
   };
   return {
-    ...{ ...thing, attributes },
+    ...thing,
+    attributes,
     ...(typeof name === 'string' && { name }),
     ...(layer !== undefined && { layer: layerIn(state, layer).id }),
   };

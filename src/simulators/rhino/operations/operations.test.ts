@@ -126,10 +126,8 @@ test('a curve is extruded, and a block moves with what it is made of', () => {
   run({ op: 'rh.create', kind: 'extrude', curve: curve.created[0], vector: [0, 0, 3] });
   const last = [...document.state.objects.values()].at(-1);
   expect(last && objectRecord(document.state, last)).toMatchObject({
-    ...{
-      type: 'Brep',
-      bounds: [[0, 0, 0].map((n) => expect.closeTo(n)), [2, 2, 3].map((n) => expect.closeTo(n))],
-    },
+    type: 'Brep',
+    bounds: [[0, 0, 0].map((n) => expect.closeTo(n)), [2, 2, 3].map((n) => expect.closeTo(n))],
   });
   const boundsOfChair = () => {
     const thing = document.state.objects.get(chair);

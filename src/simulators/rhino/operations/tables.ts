@@ -71,8 +71,11 @@ const standardLinetypes: Readonly<Record<string, string>> = {
 
 export const tableOperations: Readonly<Record<string, Operation>> = {
   'rh.namedview.save': add('views', (_state, fields) => ({
-    ...{ name: nameIn(fields), parallel: false, lens_mm: 50 },
-    ...{ camera: [15_000, -15_000, 10_000], target: [0, 0, 0] },
+    name: nameIn(fields),
+    parallel: false,
+    lens_mm: 50,
+    camera: [15_000, -15_000, 10_000],
+    target: [0, 0, 0],
   })),
   'rh.namedview.restore': shown,
   'rh.namedview.rename': inList('views', (item, fields) => ({ ...item, name: nameIn(fields) })),
@@ -82,7 +85,9 @@ export const tableOperations: Readonly<Record<string, Operation>> = {
   'rh.namedcplane.rename': rename('planes'),
   'rh.namedcplane.delete': remove('planes'),
   'rh.namedposition.save': add('positions', (state, fields) => ({
-    ...{ id: randomUUID(), name: nameIn(fields), places: placesOf(state, fields) },
+    id: randomUUID(),
+    name: nameIn(fields),
+    places: placesOf(state, fields),
   })),
   'rh.namedposition.update': inList('positions', (item, fields, state) => {
     const ids = Object.keys(find(state.positions, fields).places).filter((id) => state.objects.has(id));
@@ -99,7 +104,8 @@ export const tableOperations: Readonly<Record<string, Operation>> = {
   'rh.namedposition.rename': rename('positions'),
   'rh.namedposition.delete': remove('positions'),
   'rh.layerstate.save': add('layerStates', ({ layers }, fields) => ({
-    ...{ name: nameIn(fields), layers: layers.map(({ id, visible, locked }) => ({ id, visible, locked })) },
+    name: nameIn(fields),
+    layers: layers.map(({ id, visible, locked }) => ({ id, visible, locked })),
   })),
   'rh.layerstate.restore': (state, fields) => {
     const saved = new Map(find(state.layerStates, fields).layers.map((layer) => [layer.id, layer]));
@@ -126,7 +132,11 @@ export const tableOperations: Readonly<Record<string, Operation>> = {
   },
   'rh.linetype.delete': remove('linetypes'),
   'rh.material.create': add('materials', (_state, fields) => ({
-    ...{ id: randomUUID(), name: nameIn(fields), type: 'Custom', color: [255, 255, 255], transparency: 0 },
+    id: randomUUID(),
+    name: nameIn(fields),
+    type: 'Custom',
+    color: [255, 255, 255],
+    transparency: 0,
   })),
   'rh.material.update': inList('materials', (item, { id, ...fields }) => ({
     ...item,

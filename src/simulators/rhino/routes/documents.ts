@@ -13,11 +13,21 @@ function thingsNamed(rhino: Rhino, asked: Asked) {
 
 export const documentRoutes: Readonly<Record<string, Route>> = {
   status: {
-    ...{ method: 'GET', isAlwaysFree: true },
+    method: 'GET',
+    isAlwaysFree: true,
     answer: ({ protocol, version, command, documents }) => ({
-      ...{ dolva: 1, protocol, version, command: command.active ? command : null },
+      dolva: 1,
+      protocol,
+      version,
+      command: command.active ? command : null,
       documents: documents.map(({ path, serial, session, revision, counter, isModified, saves }) => ({
-        ...{ path, serial, session, revision, counter, modified: isModified, saves },
+        path,
+        serial,
+        session,
+        revision,
+        counter,
+        modified: isModified,
+        saves,
       })),
     }),
   },
@@ -71,7 +81,9 @@ export const documentRoutes: Readonly<Record<string, Route>> = {
     const { port, path, ttl_s } = asked.body;
     if (numberOf(port) < 1) throw new Refusal(400, 'rejected', 'Events need a port.');
     const subscriber_id = rhino.subscribe({
-      ...{ port: numberOf(port), path: textOf(path, '/'), document: documentIn(rhino, asked) },
+      port: numberOf(port),
+      path: textOf(path, '/'),
+      document: documentIn(rhino, asked),
       until: Date.now() + numberOf(ttl_s, 3600) * 1000,
     });
     return { subscriber_id };

@@ -48,7 +48,13 @@ function finish({ document, request, total }: Job): object {
   if (path !== '') writeFileSync(path, modelFile(drawn, frame));
   const shown = new Set(drawn.map(({ id }) => id));
   return {
-    ...{ done: true, processed: total, total, counter, revision, path, origin: frame.origin },
+    done: true,
+    processed: total,
+    total,
+    counter,
+    revision,
+    path,
+    origin: frame.origin,
     ids: [...shown],
     empty: things.flatMap(({ id }) => (shown.has(id) ? [] : [id])),
     removed: ids.filter((id) => !state.objects.has(id)),

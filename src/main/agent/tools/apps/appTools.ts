@@ -25,8 +25,13 @@ export const requestAccess: FunctionTool = async (args, call, services) => {
   const apps: object[] = [];
   for (const query of names) {
     const describe = async ({ bundleId, name, pid, windowId, frame }: AppLease) => ({
-      ...{ query, bundle_id: bundleId || query, name, pid: pid || null },
-      ...{ tier: 'full', window_id: windowId, frame },
+      query,
+      bundle_id: bundleId || query,
+      name,
+      pid: pid || null,
+      tier: 'full',
+      window_id: windowId,
+      frame,
     });
     // It may have been started again since somebody last asked for it.
     apps.push(await driveApp(query, 'request_access', call, services, describe, { anew: true }));

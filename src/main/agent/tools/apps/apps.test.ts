@@ -67,7 +67,9 @@ test('a screenshot comes with its controls, at the scale that the agent wants', 
   const { result, failure, done } = open();
   const shot = await result('app_screenshot', { app: 'Preview', scale: '0.5' });
   expect(shot.output).toMatchObject({
-    ...{ app: 'preview', window_id: 32, scale: 0.5 },
+    app: 'preview',
+    window_id: 32,
+    scale: 0.5,
     tree: "[3] Button 'Don\\'t save' (812,44 64×28)",
     coordinate_space:
       'Click coordinates are window pixels in the 80×60 frame, not image pixels. scale 0.5 means the screenshot image is 40×30 (50% of the frame). A point read on that image at (px, py) is (px/0.5, py/0.5) in the frame.',

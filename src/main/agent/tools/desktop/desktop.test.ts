@@ -124,6 +124,9 @@ test('a script runs in the chat’s folder, where the user sees its first line a
 test('a script that takes too long says so at the end of what it complained of', () => {
   const end = { stdout: 'a', stderr: 'b', outcome: { type: 'timeout' } } as const;
   expect(scriptToolOutput(end, 1000)).toEqual({
-    ...{ stdout: 'a', stderr: 'b\nTimed out after 1000 ms', exit_code: 124, timed_out: true },
+    stdout: 'a',
+    stderr: 'b\nTimed out after 1000 ms',
+    exit_code: 124,
+    timed_out: true,
   });
 });

@@ -25,8 +25,13 @@ function openFolder(files: Readonly<Record<string, string | Buffer>>) {
 
 test('lists folders to the depth that was asked for', async () => {
   const { use, names, folder } = openFolder({
-    ...{ 'b.IFC': 'ISO', 'a/1/x.txt': '', 'a/2.txt': '', '.env.example': '' },
-    ...{ '.git/config': '', '.notes/x.md': '', 'node_modules/x.js': '' },
+    'b.IFC': 'ISO',
+    'a/1/x.txt': '',
+    'a/2.txt': '',
+    '.env.example': '',
+    '.git/config': '',
+    '.notes/x.md': '',
+    'node_modules/x.js': '',
   });
   symlinkSync(join(folder, 'b.IFC'), join(folder, 'link.ifc'));
   expect(await use('list_dir', { path: '.' })).toEqual({
@@ -38,10 +43,21 @@ test('lists folders to the depth that was asked for', async () => {
     truncated: false,
   });
   expect(names(await use('list_dir', { path: '.', depth: 2 }))).toEqual([
-    ...['.env.example', 'a', 'a/1', 'a/2.txt', 'b.IFC'],
+    '.env.example',
+    'a',
+    'a/1',
+    'a/2.txt',
+    'b.IFC',
   ]);
   expect(names(await use('list_dir', { path: '.', depth: 9, include_hidden: 'yes' }))).toEqual([
-    ...['.env.example', '.notes', '.notes/x.md', 'a', 'a/1', 'a/1/x.txt', 'a/2.txt', 'b.IFC'],
+    '.env.example',
+    '.notes',
+    '.notes/x.md',
+    'a',
+    'a/1',
+    'a/1/x.txt',
+    'a/2.txt',
+    'b.IFC',
   ]);
   expect(names(await use('list_dir', { path: '.', depth: 0 }))).toEqual([]);
   expect(names(await use('list_dir', { path: 'b.IFC' }))).toEqual(['b.IFC']);
@@ -74,7 +90,8 @@ test('reads the beginning of a large file, and no half character', async () => {
   const { content, ...about } = await use('read_file', { path: 'a.txt' });
   expect(content).toBe(`x${'ü'.repeat(524_287)}`);
   expect(about).toEqual({
-    ...{ total_lines: 1, truncated: true },
+    total_lines: 1,
+    truncated: true,
     note: 'Only the first 1024 KB of this 1367 KB file were read',
   });
 });
@@ -90,9 +107,15 @@ test.each([
 
 test('finds lines in text files, in the order of the names', () => {
   const { folder } = openFolder({
-    ...{ 'b.txt': 'oak\nFire door\r\nfire door', 'a/2.csv': 'fire door', 'a/1.log': 'fire\0 door' },
-    ...{ 'plan.pdf': 'fire door', 'data.xyz': 'fire door\0', 'note.xyz': `fire door${'!'.repeat(500)}` },
-    ...{ '.hidden.txt': 'fire door', 'build/x.txt': 'fire door', 'large.txt': 'fire door' },
+    'b.txt': 'oak\nFire door\r\nfire door',
+    'a/2.csv': 'fire door',
+    'a/1.log': 'fire\0 door',
+    'plan.pdf': 'fire door',
+    'data.xyz': 'fire door\0',
+    'note.xyz': `fire door${'!'.repeat(500)}`,
+    '.hidden.txt': 'fire door',
+    'build/x.txt': 'fire door',
+    'large.txt': 'fire door',
     'old.txt': Buffer.from('T\xfcr: fire door', 'latin1'),
   });
   truncateSync(join(folder, 'large.txt'), 5 * 1024 * 1024 + 1);
@@ -103,8 +126,12 @@ test('finds lines in text files, in the order of the names', () => {
   };
   expect(search('fire.? door')).toEqual({
     found: [
-      ...['a/1.log:1:fire\0 door', 'a/2.csv:1:fire door', 'b.txt:2:Fire door', 'b.txt:3:fire door'],
-      ...[`note.xyz:1:fire door${'!'.repeat(491)}…`, 'old.txt:1:Tür: fire door'],
+      'a/1.log:1:fire\0 door',
+      'a/2.csv:1:fire door',
+      'b.txt:2:Fire door',
+      'b.txt:3:fire door',
+      `note.xyz:1:fire door${'!'.repeat(491)}…`,
+      'old.txt:1:Tür: fire door',
     ],
     truncated: false,
     files_scanned: 5,

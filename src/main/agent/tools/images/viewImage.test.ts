@@ -27,8 +27,12 @@ test('shows an image as large as a model takes it, and tells how to read its poi
   await sheet(4000, 300).toFile(path('plan.png'));
   const seen = await view('plan.png');
   expect(seen).toMatchObject({
-    ...{ path: path('plan.png'), type: 'data:image/png', format: 'png', scale: 0.392 },
-    ...{ original: { width: 4000, height: 300 }, shown: { width: 1568, height: 118 } },
+    path: path('plan.png'),
+    type: 'data:image/png',
+    format: 'png',
+    scale: 0.392,
+    original: { width: 4000, height: 300 },
+    shown: { width: 1568, height: 118 },
     note: expect.stringContaining(
       'A point read on this image at (px, py) is (px/0.392, py/0.392) in the file.',
     ),

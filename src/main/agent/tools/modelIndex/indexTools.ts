@@ -46,7 +46,13 @@ async function describe(index: IndexReading, model: IndexedModel): Promise<Row> 
   const { path, status, projectId, file } = model;
   const { app, state, usable, revision, indexedAt, stage, error, done, total } = status;
   const known = {
-    ...{ model: path, app, state, usable, revision, index_file: file, indexed_at: indexedAt },
+    model: path,
+    app,
+    state,
+    usable,
+    revision,
+    index_file: file,
+    indexed_at: indexedAt,
     ...(stage && { stage }),
     ...(error && { error }),
     ...(state === 'building' && { progress: { done, total } }),
@@ -81,7 +87,11 @@ export const modelQuery = telling(async (args, { context }, { modelIndex }) => {
   const rows = rowsToObjects(found);
   return {
     output: {
-      ...{ model: model.path, freshness, count: rows.length, truncated: found.truncated, rows },
+      model: model.path,
+      freshness,
+      count: rows.length,
+      truncated: found.truncated,
+      rows,
       ...(own === null && { sql: query.sql }),
     },
   };
@@ -120,7 +130,9 @@ export const modelSearch = telling(async (args, { context }, { modelIndex }) => 
   ].join('\n');
   const search = (words: string) =>
     queryOr('Search error', modelIndex, model, {
-      ...{ sql, params: [words, ...(kind ? [kind] : []), maxRows], maxRows },
+      sql,
+      params: [words, ...(kind ? [kind] : []), maxRows],
+      maxRows,
     });
   const found = await search(text).catch((error: unknown) =>
     // What is no valid query is looked for as it stands.

@@ -7,7 +7,15 @@ type Row = Readonly<Record<string, unknown>>;
 type Ask = (sql: string, values: readonly unknown[], maxRows?: number) => Promise<readonly Row[]>;
 
 const MODEL_GET_INCLUDES = [
-  ...['params', 'type_params', 'geometry', 'shapes', 'ports', 'relations', 'layers', 'cells', 'issues'],
+  'params',
+  'type_params',
+  'geometry',
+  'shapes',
+  'ports',
+  'relations',
+  'layers',
+  'cells',
+  'issues',
 ];
 const MOST_ENTITIES = 200;
 const MOST_ROWS = 10_000;
@@ -38,7 +46,9 @@ export const modelGet = telling(async (args, { context }, { modelIndex }) => {
   const known = new Set(found.map(({ native_id }) => native_id));
   return {
     output: {
-      ...{ model: model.path, freshness, entities: found.map((entity) => entityObject(entity, read)) },
+      model: model.path,
+      freshness,
+      entities: found.map((entity) => entityObject(entity, read)),
       missing: ids.filter((id) => !known.has(id)),
     },
   };

@@ -66,7 +66,11 @@ beforeEach(async () => {
   const modelIndex: IndexReading = {
     indexedModels: () => models,
     addProjectModels: async (projectId) => ({
-      ...{ projectId, folder: '', models: [], blocking: false, plugins: [] },
+      projectId,
+      folder: '',
+      models: [],
+      blocking: false,
+      plugins: [],
     }),
     projectIndexingOff: async () => isOff,
     ensureFresh: async (_id, model) => ({ model, revision: 'r1', fresh: true, live: true, pending: [] }),
@@ -84,8 +88,20 @@ afterEach(() => store.stop());
 function modelAt(path: string, status: Partial<ModelIndexEntryStatus> = {}): IndexedModel {
   const file = join(temporaryFolder(), 'index.sqlite');
   const known: ModelIndexEntryStatus = {
-    ...{ path, name: path, app: 'revit', state: 'ready', usable: true, stage: null, domain: null },
-    ...{ done: 0, total: null, etaS: null, error: null, revision: 'r1', file, indexedAt: null },
+    path,
+    name: path,
+    app: 'revit',
+    state: 'ready',
+    usable: true,
+    stage: null,
+    domain: null,
+    done: 0,
+    total: null,
+    etaS: null,
+    error: null,
+    revision: 'r1',
+    file,
+    indexedAt: null,
   };
   return { projectId: 'p', path, file, status: { ...known, ...status } };
 }
@@ -156,16 +172,28 @@ test('tells everything about an entity, and which ids it does not know', async (
   const { entities } = got as { entities: { id: string }[] };
   const entity = (wanted: string) => entities.find(({ id }) => id === wanted);
   expect(entity('W1')).toEqual({
-    ...{ id: 'W1', kind: 'element', category: 'OST_Walls', class: 'Wall', name: 'North' },
-    ...{ type_ref: 'T', level_ref: 'L0' },
+    id: 'W1',
+    kind: 'element',
+    category: 'OST_Walls',
+    class: 'Wall',
+    name: 'North',
+    type_ref: 'T',
+    level_ref: 'L0',
     params: { 'Fire Rating (FIRE)': 'F90' },
     type_params: {
       'Fire Rating (FIRE)': 'F30',
       'Width (WIDTH)': { value: 0.365, unit: 'm', text: '36.5 cm' },
     },
     geometry: {
-      ...{ minx: 0, miny: 0, minz: 0, maxx: 10, maxy: 0.4, maxz: 3 },
-      ...{ loc_kind: 'line', loc: { kind: 'line' }, length: 10 },
+      minx: 0,
+      miny: 0,
+      minz: 0,
+      maxx: 10,
+      maxy: 0.4,
+      maxz: 3,
+      loc_kind: 'line',
+      loc: { kind: 'line' },
+      length: 10,
     },
     referenced_by: [{ rel: 'hosted_by', from: 'D1', kind: 'element', name: 'Entrance' }],
     warnings: [{ severity: 'warning', text: 'Walls overlap.' }],

@@ -31,7 +31,10 @@ test('hands the page what to draw, keeps the pictures in the chat, and passes on
   await vi.waitFor(asked);
   const { id, ...request } = asked();
   expect(request).toEqual({
-    ...{ path: join(home, 'Haus Süd.ifc'), refresh: false, width: 1600, height: 1200 },
+    path: join(home, 'Haus Süd.ifc'),
+    refresh: false,
+    width: 1600,
+    height: 1200,
     shots: [{ view: '3d' }, { view: 'plan' }],
   });
   respond({ id: 'of another call', ok: true, shots: [] });

@@ -35,8 +35,12 @@ export const lookAtModelTool: FunctionTool = async (args, call, services) => {
 
   const id = randomUUID();
   const result = await services.modelLook.requestModelLook(call.window, {
-    ...{ id, path, refresh: args.refresh === true, width },
-    ...{ height: Math.round(width * aspect), shots },
+    id,
+    path,
+    refresh: args.refresh === true,
+    width,
+    height: Math.round(width * aspect),
+    shots,
   });
   if (!result.ok) return { output: { error: result.error, model: path } };
 

@@ -69,7 +69,8 @@ export function parseShotCamera(value: unknown, index: number): ShotCamera | und
     orbit: optionalNumber(value.orbit, `${name}.orbit`),
     tilt: optionalNumber(value.tilt, `${name}.tilt`),
     zoom: numberWithin(value.zoom, CAMERA_ZOOM, `${name}.zoom`),
-    ...{ position, look_at },
+    position,
+    look_at,
   });
 }
 

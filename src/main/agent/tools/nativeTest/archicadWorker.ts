@@ -47,7 +47,9 @@ export function notSubmitted(worker: ResultLine): object {
   const nothingDone = 'Nothing was submitted. Fix what stopped the worker, then run the job again.';
   return {
     error: cutText(`Archicad worker not started: ${error}`),
-    ...{ job: null, state: 'not_submitted', passed: null },
+    job: null,
+    state: 'not_submitted',
+    passed: null,
     worker: {
       error: cutText(error),
       ...pick(worker, ['code', 'hint', 'open_projects', 'held_by', 'project_path']),

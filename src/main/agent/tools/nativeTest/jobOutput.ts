@@ -27,7 +27,10 @@ export function jobOutput({ line, end, job, key, worker, review, artifacts, ...r
   const { error, state, passed } = job;
   return {
     ...(error !== undefined && { error }),
-    ...{ key: line.key ?? key, job: line.job ?? null, state, passed },
+    key: line.key ?? key,
+    job: line.job ?? null,
+    state,
+    passed,
     ...take('ops', Array.isArray),
     ...take('precondition_mismatch', Boolean),
     ...take('blocked_by', isRecord),
@@ -69,11 +72,15 @@ export function unknownJobOutput(
 ): object {
   return {
     error: `${error}; the job may still be running — check with cad_jobs.py status`,
-    ...{ key, job: null, state: 'unknown', passed: null },
+    key,
+    job: null,
+    state: 'unknown',
+    passed: null,
     hint: 'Do not resubmit the same key. Find the job with cad_jobs.py list and reattach with cad_client.py watch <job> --receipt-dir <your folder>; if it stays unknown, report the job id and stop this line of work (only the main agent reconciles).',
     artifacts: [],
     ...common,
-    ...{ exit_code: 124, timed_out: true },
+    exit_code: 124,
+    timed_out: true,
     ...(complaint !== '' && { stderr_tail: complaint }),
   };
 }

@@ -67,7 +67,13 @@ function open(
 
 test('hands a request over and answers what came of it', async () => {
   const line = {
-    ...{ state: 'succeeded', passed: true, job: 'j1', ops: [1], checks: 'none', next: 'Go on', elapsed_s: 2 },
+    state: 'succeeded',
+    passed: true,
+    job: 'j1',
+    ops: [1],
+    checks: 'none',
+    next: 'Go on',
+    elapsed_s: 2,
     returned: ['x'.repeat(40_000)],
   };
   const { home, run, lines } = open({ line, stderr: 'a warning' });
@@ -77,11 +83,23 @@ test('hands a request over and answers what came of it', async () => {
   expect(name).toMatch(/^native-request-a-b-c-\d{8}T\d{6}Z\.json$/);
   expect(readFileSync(join(home, name), 'utf8')).toBe('{\n  "key": "a b/c"\n}\n');
   expect(output).toEqual({
-    ...{ key: 'a b/c', job: 'j1', state: 'succeeded', passed: true, ops: [1] },
+    key: 'a b/c',
+    job: 'j1',
+    state: 'succeeded',
+    passed: true,
+    ops: [1],
     returned_error: 'The returned parts were too large to show here; read them from the receipt file.',
-    ...{ hint: 'Go on', elapsed_s: 2, artifacts: [], receipt_path: '~/native-receipt-j1.json' },
-    ...{ receipt_dir: '~', request_path: `~/${name}`, state_path: '~/rhino-state.json' },
-    ...{ priority: 'batch', wait_seconds: 5, duration_ms: expect.any(Number), exit_code: 0 },
+    hint: 'Go on',
+    elapsed_s: 2,
+    artifacts: [],
+    receipt_path: '~/native-receipt-j1.json',
+    receipt_dir: '~',
+    request_path: `~/${name}`,
+    state_path: '~/rhino-state.json',
+    priority: 'batch',
+    wait_seconds: 5,
+    duration_ms: expect.any(Number),
+    exit_code: 0,
   });
   expect(lines()).toEqual([
     `[sub_1] $ python3 cad_client.py run ${name} --wait 5 --priority batch\r\n`,

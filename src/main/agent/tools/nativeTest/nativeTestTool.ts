@@ -62,8 +62,12 @@ export async function nativeTestTool(
   services.refuseWhenStopped(call.context.run_id);
   const end = await runClient({ client, statePath, request, priority, waitSeconds, prefix }, call, services);
   const common = () => ({
-    ...{ receipt_dir: request.receiptDir, request_path: request.path, state_path: statePath },
-    ...{ priority, wait_seconds: waitSeconds, duration_ms: Date.now() - startedAt },
+    receipt_dir: request.receiptDir,
+    request_path: request.path,
+    state_path: statePath,
+    priority,
+    wait_seconds: waitSeconds,
+    duration_ms: Date.now() - startedAt,
   });
   const { line } = end;
   if (!line) {
@@ -81,7 +85,13 @@ export async function nativeTestTool(
   const outcome = job.error === undefined ? 'passed' : job.state;
   log(`↳ ${outcome}${job.passed === false ? ' (check failed)' : ''} · exit ${end.exitCode}`);
   const output = jobOutput({
-    ...{ line, end, job, key: request.key, worker: started, artifacts, common: common() },
+    line,
+    end,
+    job,
+    key: request.key,
+    worker: started,
+    artifacts,
+    common: common(),
     review: reviewed?.review ?? null,
     receiptPath: receiptOf(line, request, resolve),
   });

@@ -38,7 +38,13 @@ export async function runClient(
 ): Promise<ClientEnd> {
   const limits = ['--wait', String(waitSeconds), '--priority', priority];
   const python = await services.python.pythonCommand([
-    ...[client, '--state', statePath, 'run', request.path, '--receipt-dir', request.receiptDir],
+    client,
+    '--state',
+    statePath,
+    'run',
+    request.path,
+    '--receipt-dir',
+    request.receiptDir,
     ...limits,
   ]);
   if (!python) throw noPython(services.platform);

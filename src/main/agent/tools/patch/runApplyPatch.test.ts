@@ -109,7 +109,9 @@ test.each<[type: string, path: unknown, diff: string | undefined, answer: string
   symlinkSync(join(home, 'secret.txt'), at('link.txt'));
   expect((await patch(type, path, diff)).slice(0, answer.length)).toBe(answer);
   expect([read('doors.csv'), read('house.dwg'), read('link.txt')]).toEqual([
-    ...['D-01\nD-02\n', 'AC1032\0', 'secret\n'],
+    'D-01\nD-02\n',
+    'AC1032\0',
+    'secret\n',
   ]);
   expect(readdirSync(folder)).toHaveLength(5);
 });

@@ -15,7 +15,9 @@ export function describeArchicad(status: ArchicadAddonStatus): Described {
   const { enabled, installed, version, copies, conflicts, shapely } = status;
   const listed = copies.filter(({ listedIn }) => listedIn !== null);
   return {
-    ...{ enabled, installed, version },
+    enabled,
+    installed,
+    version,
     library_path: status.libraryPath,
     copies: copies.map((copy) => ({
       archicad: copy.archicad,
@@ -47,7 +49,9 @@ function addOnListNote(copies: ArchicadAddonStatus['copies']): string {
 export function describeRevit(status: RevitPluginStatus): Described {
   const { enabled, installed, version, pyrevit, revits, routes, bridge, error } = status;
   return {
-    ...{ enabled, installed, version },
+    enabled,
+    installed,
+    version,
     library_path: status.libraryPath,
     extension_path: status.extensionPath,
     pyrevit: {
@@ -56,7 +60,9 @@ export function describeRevit(status: RevitPluginStatus): Described {
       cli: pyrevit.cli,
       installed_by: pyrevit.installedBy,
     },
-    ...{ revits, routes, bridge },
+    revits,
+    routes,
+    bridge,
     restart_required: status.restartRequired,
     skills_updated: status.skillsUpdated,
     ...(error && { error }),
@@ -66,7 +72,9 @@ export function describeRevit(status: RevitPluginStatus): Described {
 export function describeRhino(status: RhinoPluginStatus): Described {
   const { enabled, installed, bridge, error } = status;
   return {
-    ...{ enabled, installed, bridge },
+    enabled,
+    installed,
+    bridge,
     version: status.installedVersion ?? status.version,
     package_path: status.packagePath,
     rhino_installed: status.rhino,

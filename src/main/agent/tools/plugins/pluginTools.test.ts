@@ -25,7 +25,10 @@ test('tells how a plugin stands, and why it may have to wait for its program', a
   };
   expect(await use('plugin_status', ' ArchiCAD ')).toMatchObject({
     output: {
-      ...{ plugin: 'archicad', installed: true, already_enabled: true, library_path: '/lib' },
+      plugin: 'archicad',
+      installed: true,
+      already_enabled: true,
+      library_path: '/lib',
       copies: [
         { archicad: 27, library_path: '/lib', add_on_path: '/addon' },
         { archicad: 28, add_on_list: '/list', waits_for_archicad_to_quit: true },

@@ -60,7 +60,14 @@ export async function openForEditing(): Promise<OpenProject> {
 
   let edited = 0;
   return {
-    ...{ file, archicad, journal, edits, instances, shell, plans, noteArchicadStoriesEdited },
+    file,
+    archicad,
+    journal,
+    edits,
+    instances,
+    shell,
+    plans,
+    noteArchicadStoriesEdited,
     edit(...operations) {
       edited += 1;
       const key = `${String(edited).padStart(8, '0')}-0000-4000-8000-000000000000`;

@@ -74,10 +74,20 @@ export class ModelEntry {
     this.skipped = known?.skipped === true;
     this.gate = gate;
     this.#status = {
-      ...{ path: place.path, name: basename(place.path), app: adapter.app, file: place.file },
-      ...{ state: 'queued', usable: false, stage: null, domain: null, done: 0, total: null },
-      ...{ etaS: null, error: null },
-      ...{ revision: known?.revision ?? null, indexedAt: known?.indexedAt ?? null },
+      path: place.path,
+      name: basename(place.path),
+      app: adapter.app,
+      file: place.file,
+      state: 'queued',
+      usable: false,
+      stage: null,
+      domain: null,
+      done: 0,
+      total: null,
+      etaS: null,
+      error: null,
+      revision: known?.revision ?? null,
+      indexedAt: known?.indexedAt ?? null,
     };
   }
 
@@ -121,8 +131,14 @@ export class ModelEntry {
   manifest(nameOfIndexFile: (file: string) => string): ManifestModel {
     const { path, app, file, state, revision, indexedAt } = this.#status;
     return {
-      ...{ path, app, file: nameOfIndexFile(file), state, revision, indexedAt },
-      ...{ size: this.#file?.size ?? null, mtimeMs: this.#file?.mtimeMs ?? null },
+      path,
+      app,
+      file: nameOfIndexFile(file),
+      state,
+      revision,
+      indexedAt,
+      size: this.#file?.size ?? null,
+      mtimeMs: this.#file?.mtimeMs ?? null,
       ...(this.skipped ? { skipped: true } : {}),
     };
   }
@@ -171,8 +187,16 @@ export class ModelEntry {
   #startOver(): void {
     clearTimeout(this.#retry);
     this.#set({
-      ...{ state: 'queued', usable: false, stage: null, domain: null, done: 0, total: null, etaS: null },
-      ...{ error: null, revision: null, indexedAt: null },
+      state: 'queued',
+      usable: false,
+      stage: null,
+      domain: null,
+      done: 0,
+      total: null,
+      etaS: null,
+      error: null,
+      revision: null,
+      indexedAt: null,
     });
     this.#lane.run(() => this.#needs.store.drop(this.#status.file)).catch(() => {});
     this.queue();
@@ -372,7 +396,12 @@ export class ModelEntry {
   async #ready(result: IndexSyncResult | null, fileState: FileState | null): Promise<void> {
     if (fileState) this.#file = fileState;
     this.#set({
-      ...{ state: 'ready', usable: true, stage: null, domain: null, etaS: null, error: null },
+      state: 'ready',
+      usable: true,
+      stage: null,
+      domain: null,
+      etaS: null,
+      error: null,
       ...(result ? { revision: result.revision, indexedAt: new Date().toISOString() } : {}),
     });
     await this.#needs.save();

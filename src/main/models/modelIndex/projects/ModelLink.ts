@@ -44,7 +44,9 @@ export class ModelLink {
     const kept = await this.#kept();
     if (kept) return { ok: true, session: kept.session };
     const connected = await this.#adapter.connect(this.#path, {
-      ...{ allowLaunch, allowBackground: true, signal },
+      allowLaunch,
+      allowBackground: true,
+      signal,
       report: (stage) => {
         if (!signal.aborted) report(stage);
       },
@@ -63,7 +65,9 @@ export class ModelLink {
     const kept = await this.#kept();
     if (kept) return kept;
     const connected = await this.#adapter.connect(this.#path, {
-      ...{ allowLaunch: false, allowBackground: false, signal },
+      allowLaunch: false,
+      allowBackground: false,
+      signal,
       report: () => {},
     });
     if (!connected.ok) return null;

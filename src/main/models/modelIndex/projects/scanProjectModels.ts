@@ -6,8 +6,15 @@ import type { IndexAdapter } from '../session';
 const MOST_ENTRIES = 1_000_000;
 
 const SKIPPED_FOLDERS: ReadonlySet<string> = new Set([
-  ...['node_modules', '.git', '.svn', '.dolva', '__pycache__', '.venv'],
-  ...['Backup', 'backup', '$RECYCLE.BIN'],
+  'node_modules',
+  '.git',
+  '.svn',
+  '.dolva',
+  '__pycache__',
+  '.venv',
+  'Backup',
+  'backup',
+  '$RECYCLE.BIN',
 ]);
 
 export function isSkippedFolder(name: string): boolean {

@@ -25,10 +25,27 @@ const CLEAR_TABLE = {
 const ALL_ROWS = [...OWN_ROWS, ...Object.values(CLEAR_TABLE)];
 
 const ENTITY_COLUMNS = [
-  ...['native_id', 'unique_id', 'ifc_guid', 'kind', 'category', 'class', 'name'],
-  ...['type_ref', 'level_ref', 'parent_ref', 'owner_view_ref', 'group_ref'],
-  ...['phase_created_ref', 'phase_demolished_ref', 'workset_ref', 'design_option_ref'],
-  ...['flags', 'extra', 'version', 'domain', 'seq'],
+  'native_id',
+  'unique_id',
+  'ifc_guid',
+  'kind',
+  'category',
+  'class',
+  'name',
+  'type_ref',
+  'level_ref',
+  'parent_ref',
+  'owner_view_ref',
+  'group_ref',
+  'phase_created_ref',
+  'phase_demolished_ref',
+  'workset_ref',
+  'design_option_ref',
+  'flags',
+  'extra',
+  'version',
+  'domain',
+  'seq',
 ];
 const INSERT_ENTITY = insertInto('entities', ENTITY_COLUMNS);
 const UPDATE_ENTITY = `UPDATE entities SET ${ENTITY_COLUMNS.map((name) => `${name} = ?`).join(', ')} WHERE eid = ?`;
@@ -42,14 +59,41 @@ const UPSERT_KEY = `${insertInto('prop_keys', KEY_COLUMNS)} ON CONFLICT (key) DO
 
 const PUT_PROP = replaceIn('props', ['eid', 'kid', 'num', 'text', 'ref', 'ro']);
 const PUT_GEOMETRY = replaceIn('geometry', [
-  ...['eid', 'minx', 'miny', 'minz', 'maxx', 'maxy', 'maxz'],
-  ...['loc_kind', 'loc', 'rotation', 'length', 'area', 'volume', 'elevation'],
+  'eid',
+  'minx',
+  'miny',
+  'minz',
+  'maxx',
+  'maxy',
+  'maxz',
+  'loc_kind',
+  'loc',
+  'rotation',
+  'length',
+  'area',
+  'volume',
+  'elevation',
 ]);
 const PUT_BOX = replaceIn('bbox_rtree', ['eid', 'minx', 'maxx', 'miny', 'maxy', 'minz', 'maxz']);
 const PUT_SHAPE = replaceIn('shapes', ['eid', 'domain', 'role', 'loop', 'points', 'edges']);
 const PUT_PORT = replaceIn('ports', [
-  ...['eid', 'port', 'domain', 'shape', 'w', 'h', 'd', 'ox', 'oy', 'oz', 'dx', 'dy', 'dz'],
-  ...['flow', 'system', 'connected', 'extra'],
+  'eid',
+  'port',
+  'domain',
+  'shape',
+  'w',
+  'h',
+  'd',
+  'ox',
+  'oy',
+  'oz',
+  'dx',
+  'dy',
+  'dz',
+  'flow',
+  'system',
+  'connected',
+  'extra',
 ]);
 const PUT_MATERIAL = replaceIn('materials', ['eid', 'material_ref', 'area', 'volume']);
 const PUT_LAYER = replaceIn('layers', ['eid', 'idx', 'function', 'material_ref', 'width']);
@@ -147,18 +191,27 @@ function writeEntities(
 
 function entityValues(entity: IndexEntity, domain: IndexDomain, seq: number): SqlValue[] {
   return [
-    ...[
-      entity.id,
-      entity.unique_id,
-      entity.ifc_guid,
-      entity.kind,
-      entity.category,
-      entity.class,
-      entity.name,
-    ],
-    ...[entity.type, entity.level, entity.parent, entity.owner_view, entity.group],
-    ...[entity.phase_created, entity.phase_demolished, entity.workset, entity.design_option],
-    ...[entity.flags ?? 0, json(entity.extra), entity.version, domain, seq],
+    entity.id,
+    entity.unique_id,
+    entity.ifc_guid,
+    entity.kind,
+    entity.category,
+    entity.class,
+    entity.name,
+    entity.type,
+    entity.level,
+    entity.parent,
+    entity.owner_view,
+    entity.group,
+    entity.phase_created,
+    entity.phase_demolished,
+    entity.workset,
+    entity.design_option,
+    entity.flags ?? 0,
+    json(entity.extra),
+    entity.version,
+    domain,
+    seq,
   ].map((value) => value ?? null);
 }
 

@@ -200,8 +200,14 @@ function batchOf(kept: readonly Kept[]): IndexBatch {
     domain: 'elements',
     subjects: elements.map(({ id }) => id),
     entities: kept.map(({ element: { id, name, category = 'Wall', level = 'story:0' }, version }) => ({
-      ...{ id, name, category, level, version },
-      ...{ kind: 'element', class: category, unique_id: id },
+      id,
+      name,
+      category,
+      level,
+      version,
+      kind: 'element',
+      class: category,
+      unique_id: id,
     })),
     props: elements.flatMap(({ id, props = {} }) =>
       Object.entries(props).map(([key, value]) =>

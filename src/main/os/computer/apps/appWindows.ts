@@ -115,7 +115,10 @@ export function createAppWindows({
       const frame = sizeOf(isMeasured ? tree.frame : window);
       Object.assign(lease, { frame, scale });
       return {
-        ...{ windowId: window.id, frame, scale, image },
+        windowId: window.id,
+        frame,
+        scale,
+        image,
         png: await encodePng(await scaleCapture(image, frame.width, frame.height, scale)),
         elements: tree.elements,
         ...('error' in tree && { treeError: tree.error }),

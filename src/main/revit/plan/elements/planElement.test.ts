@@ -52,8 +52,14 @@ test('a wall is cut where Revit says, else by its box', () => {
     line: { ...ends, left_m: 0.1, width_m: 0.3 },
   };
   expect(made({ ...wall, cut_polys: [{ outer: square }, { outer: [] }], rep: 'projected' })).toMatchObject({
-    ...{ guid: '5', type: 'Wall', id: 'Brick', drawIndex: 2, planRep: 'below', fillColor: [1, 0, 0.2] },
-    ...{ cut: [square.map(([x, y]) => ({ x, y }))], material: 'revit:wall' },
+    guid: '5',
+    type: 'Wall',
+    id: 'Brick',
+    drawIndex: 2,
+    planRep: 'below',
+    fillColor: [1, 0, 0.2],
+    cut: [square.map(([x, y]) => ({ x, y }))],
+    material: 'revit:wall',
     wall: { a: { x: 0, y: 0.15 }, width: 0.3, left: 0.1, right: 0.15, arc: false, locationLine: null },
   });
   const bare = made({ kind: 'wall', bbox, props: { curtain: true } });

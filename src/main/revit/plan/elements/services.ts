@@ -119,7 +119,9 @@ function connectorsOf(list: unknown, system: string | null): readonly PlanConnec
       {
         index: numberOr(index, undefined),
         id: numberOr(id, undefined),
-        ...{ x, y, z },
+        x,
+        y,
+        z,
         dir: listOf(direction).map((each) => numberOr(each, 0)),
         shape:
           ['rect', 'round', 'oval'].find((known) => textOr(shape, '').toLowerCase().includes(known)) ?? null,

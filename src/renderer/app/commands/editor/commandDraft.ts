@@ -15,8 +15,13 @@ export interface CommandDraft {
 }
 
 const NEW: CommandDraft = {
-  ...{ title: '', name: '', nameTouched: false, description: '' },
-  ...{ icon: DEFAULT_COMMAND_ICON, text: '', files: [] },
+  title: '',
+  name: '',
+  nameTouched: false,
+  description: '',
+  icon: DEFAULT_COMMAND_ICON,
+  text: '',
+  files: [],
 };
 
 export function draftOf(command: UserCommand | undefined): CommandDraft {

@@ -46,7 +46,12 @@ export function useCommandForm(
     try {
       const { name, title, description, icon, text, files } = draft;
       const answer = await UserCommandsStore.getState().save({
-        ...{ id: name, title: title.trim() || name, description, icon, text, files },
+        id: name,
+        title: title.trim() || name,
+        description,
+        icon,
+        text,
+        files,
         previous_id: command?.id,
       });
       if (answer.ok) onSaved();

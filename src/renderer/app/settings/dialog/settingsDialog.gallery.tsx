@@ -61,7 +61,10 @@ const core = fakeDolva({
         'pyrevit attach reported an error (Access to the path is denied.); the installer’s own attachment stands. Could not write C:\\ProgramData\\pyRevit\\pyRevit_config.ini (EPERM: operation not permitted). With the all-users pyRevit under Program Files, run Dolva once as administrator, or install pyRevit for your user only.';
       return {
         ...defaultRevitPluginStatus,
-        ...{ enabled, installed: enabled, restartRequired: true, error: enabled ? error : null },
+        enabled,
+        installed: enabled,
+        restartRequired: true,
+        error: enabled ? error : null,
       };
     },
   },

@@ -60,7 +60,11 @@ function readAttachment(stored: unknown): ComposerAttachment | null {
     (kind !== 'excerpt' || (isRecord(excerpt) && typeof excerpt.text === 'string'));
   if (!isWhole) return null;
   const attachment = {
-    ...{ id, name, local_path, ext, kind },
+    id,
+    name,
+    local_path,
+    ext,
+    kind,
     size: typeof size === 'number' ? size : null,
     mime: typeof mime === 'string' ? mime : null,
     ...(kind === 'elements' && { elements }),

@@ -16,7 +16,9 @@ const elements: ShownAttachment = {
   ...file,
   kind: 'elements',
   elements: {
-    ...{ model_path: '/p/a.ifc', model_name: 'House', view: 'plan' },
+    model_path: '/p/a.ifc',
+    model_name: 'House',
+    view: 'plan',
     items: [
       { id: '1', name: 'Door' },
       { id: '2', name: '' },

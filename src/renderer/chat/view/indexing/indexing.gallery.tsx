@@ -4,12 +4,28 @@ import { IndexOfferPanel } from './IndexOfferPanel';
 import { IndexProgressPanel } from './IndexProgressPanel';
 
 const model = (name: string, fields: Partial<ModelIndexEntryStatus>): ModelIndexEntryStatus => ({
-  ...{ path: `/Projects/Lindenhof/${name}`, name, app: 'archicad', state: 'queued', usable: false },
-  ...{ stage: null, domain: null, done: 0, total: null, etaS: null, error: null, revision: null },
-  ...{ file: '', indexedAt: null, ...fields },
+  path: `/Projects/Lindenhof/${name}`,
+  name,
+  app: 'archicad',
+  state: 'queued',
+  usable: false,
+  stage: null,
+  domain: null,
+  done: 0,
+  total: null,
+  etaS: null,
+  error: null,
+  revision: null,
+  file: '',
+  indexedAt: null,
+  ...fields,
 });
 const status = (models: ModelIndexStatus['models'], plugins: ModelIndexStatus['plugins'] = []) => ({
-  ...{ projectId: 'p', folder: '', blocking: true, models, plugins },
+  projectId: 'p',
+  folder: '',
+  blocking: true,
+  models,
+  plugins,
 });
 
 function Progress({ status: shown }: { readonly status: ModelIndexStatus }) {

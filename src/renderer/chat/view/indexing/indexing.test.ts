@@ -10,9 +10,21 @@ import { installPlugin } from './installPlugin';
 import { currentModel, indexPercent, pluginNeedText, stuckMessage, timeLeft } from './progress';
 
 const model = (fields: Partial<ModelIndexEntryStatus>): ModelIndexEntryStatus => ({
-  ...{ path: '/p/House.pln', name: 'House.pln', app: 'archicad', state: 'queued', usable: false },
-  ...{ stage: null, domain: null, done: 0, total: null, etaS: null, error: null, revision: null },
-  ...{ file: '', indexedAt: null, ...fields },
+  path: '/p/House.pln',
+  name: 'House.pln',
+  app: 'archicad',
+  state: 'queued',
+  usable: false,
+  stage: null,
+  domain: null,
+  done: 0,
+  total: null,
+  etaS: null,
+  error: null,
+  revision: null,
+  file: '',
+  indexedAt: null,
+  ...fields,
 });
 
 describe('the progress', () => {
@@ -23,7 +35,9 @@ describe('the progress', () => {
       model({ state: 'queued', etaS: 45 }),
     ];
     expect([indexPercent(models), timeLeft(models), currentModel(models)?.name]).toEqual([
-      ...[70, 'about 3 minutes left', 'B'],
+      70,
+      'about 3 minutes left',
+      'B',
     ]);
     expect(indexPercent([model({})])).toBe(0);
   });
@@ -50,7 +64,11 @@ describe('whether a project is indexed', () => {
   let fake: FakeDolva;
   let offer: ProjectIndexOffer | Promise<ProjectIndexOffer>;
   const statusOf = (projectId: string): ModelIndexStatus => ({
-    ...{ projectId, folder: '', models: [], blocking: true, plugins: [] },
+    projectId,
+    folder: '',
+    models: [],
+    blocking: true,
+    plugins: [],
   });
   beforeEach(() => {
     fake = fakeDolva({
@@ -116,12 +134,15 @@ describe('whether a project is indexed', () => {
 
 test('tells what is left to do after a plug-in was installed', async () => {
   const archicad = {
-    ...{ enabled: true, installed: true, version: '', libraryPath: '', copies: [], skillsUpdated: false },
-    ...{
-      error: null,
-      loaded: [{ archicad: 27, port: 19723, version: '1.0.0', ok: false }],
-      conflicts: [{ archicad: 27, path: '/a' }],
-    },
+    enabled: true,
+    installed: true,
+    version: '',
+    libraryPath: '',
+    copies: [],
+    skillsUpdated: false,
+    error: null,
+    loaded: [{ archicad: 27, port: 19723, version: '1.0.0', ok: false }],
+    conflicts: [{ archicad: 27, path: '/a' }],
   };
   const setArchicad = vi.fn(async () => archicad);
   vi.stubGlobal('dolva', fakeDolva({ plugins: { setArchicad } }).api);

@@ -41,8 +41,13 @@ test('a gate of another agent is open, too', () => {
 test('tells which agent waits, as its question is not among the rows of the run', () => {
   const mine = { ...question, subagent_id: 's' };
   const agent: RunStep = {
-    ...{ type: 'subagent', id: 's', title: 'Count the doors', kind: 'worker', status: 'running' },
-    ...{ progress: [], started_at: 0 },
+    type: 'subagent',
+    id: 's',
+    title: 'Count the doors',
+    kind: 'worker',
+    status: 'running',
+    progress: [],
+    started_at: 0,
   };
   const steps = [agent, question, { ...mine, id: 'answered', answer: 'This' }, mine];
   expect(openSubagentGates(run({ steps }))).toEqual([{ gate: mine, agent: 'Count the doors' }]);

@@ -3,7 +3,9 @@ import type { AgentModel, ModelCatalog } from '../../../../shared/protocol/rest'
 import { modelChoice } from './modelChoice';
 
 const model = (id: string, reasoning_efforts: readonly string[] = [], isDefault = false): AgentModel => ({
-  ...{ id, label: id, reasoning_efforts },
+  id,
+  label: id,
+  reasoning_efforts,
   ...(isDefault && { default: true }),
 });
 const models: ModelCatalog = {

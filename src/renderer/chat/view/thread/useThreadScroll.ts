@@ -12,7 +12,14 @@ const UNFOLD_MS = 1500;
 /** A hand that scrolls still moves the view so long after its last turn or key. */
 const GLIDE_MS = 1000;
 const SCROLL_KEYS: ReadonlySet<string> = new Set([
-  ...['ArrowUp', 'ArrowDown', 'PageUp', 'PageDown', 'Home', 'End', 'Tab', ' '],
+  'ArrowUp',
+  'ArrowDown',
+  'PageUp',
+  'PageDown',
+  'Home',
+  'End',
+  'Tab',
+  ' ',
 ]);
 
 export interface ThreadScrollOptions {

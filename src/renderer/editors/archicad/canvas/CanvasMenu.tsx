@@ -6,7 +6,13 @@ import { commandOf, runCommand } from '../commands/table';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 
 const WITH_SELECTION = [
-  ...['edit.elementSettings', 'separator', 'edit.cut', 'edit.copy', 'edit.paste', 'separator', 'edit.delete'],
+  'edit.elementSettings',
+  'separator',
+  'edit.cut',
+  'edit.copy',
+  'edit.paste',
+  'separator',
+  'edit.delete',
 ];
 const WITHOUT = ['edit.paste', 'edit.selectAll', 'separator', 'view.fit'];
 
@@ -26,7 +32,9 @@ export function CanvasMenu({ at, onClose }: CanvasMenuProps) {
     const { disabled, title } = commandState(command, context);
     const [key] = command.keys ?? [];
     return {
-      ...{ id, label: command.label, disabled },
+      id,
+      label: command.label,
+      disabled,
       ...(key && { shortcut: chordText(key) }),
       ...(disabled && { title }),
     };

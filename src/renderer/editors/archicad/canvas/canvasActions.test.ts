@@ -46,8 +46,14 @@ const dragStart = vi.fn();
 const state = () => store.getState();
 
 const pointer = (x: number, y: number) => ({
-  ...{ plan: at(x, y), screen: at(x * SCALE, -y * SCALE), button: 0, buttons: 0 },
-  ...{ shift: false, ctrl: false, alt: false, hit: null },
+  plan: at(x, y),
+  screen: at(x * SCALE, -y * SCALE),
+  button: 0,
+  buttons: 0,
+  shift: false,
+  ctrl: false,
+  alt: false,
+  hit: null,
 });
 const click = (id: string | null, additive = false) => actions.onPick(id, additive, pointer(1, 1));
 
@@ -60,7 +66,9 @@ beforeEach(() => {
   const canvas: Partial<PlanCanvasHandle> = { view: () => ({ ox: 0, oy: 0, scale: SCALE }) };
   // What a click and a drag ask of the editor.
   const editor = {
-    ...{ store, areas: { begin, dragStart }, canvas: () => canvas },
+    store,
+    areas: { begin, dragStart },
+    canvas: () => canvas,
     tools: { start: () => state().setModifyTool('drag') },
   } as unknown as ArchicadEditor;
   actions = canvasActions(editor, () => sceneOf(PLAN));

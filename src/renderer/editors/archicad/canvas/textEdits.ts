@@ -35,7 +35,9 @@ export function editText({ store, edits }: ArchicadEditor, element: PlanElement)
   const { bold, italic, underline, font, justification } = style;
   const initial = {
     text: block.text.replace(/\r\n?/g, '\n'),
-    ...{ bold: bold === true, italic: italic === true, underline: underline === true },
+    bold: bold === true,
+    italic: italic === true,
+    underline: underline === true,
     heightMm: style.height ?? text?.height ?? USUAL_HEIGHT_MM,
   };
   // Another view may be shown by the time that it is done.

@@ -8,7 +8,10 @@ const merged = (...lines: readonly Line[]) =>
   mergeHistoryLines(
     lines.map(({ at, ...line }) => ({
       t: new Date(at * 1000).toISOString(),
-      ...{ writer: 'desktop', source: 'editor', kind: 'change', ids: ['wall'] },
+      writer: 'desktop',
+      source: 'editor',
+      kind: 'change',
+      ids: ['wall'],
       ...line,
     })),
   ).map(({ t }) => Date.parse(t) / 1000);

@@ -4,8 +4,15 @@ import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
 import { statusPrompt } from './statusPrompt';
 
 const toolUi = {
-  ...{ id: 'wall', ribbonId: 'tool.wall', label: 'Wall', phase: 'end', warning: null, chain: 0 },
-  ...{ hint: 'Enter End Node of Wall.', typed: null, snapLabel: null },
+  id: 'wall',
+  ribbonId: 'tool.wall',
+  label: 'Wall',
+  phase: 'end',
+  warning: null,
+  chain: 0,
+  hint: 'Enter End Node of Wall.',
+  typed: null,
+  snapLabel: null,
 };
 const view = (dbKind: string): Partial<ArchicadEditorState> => ({
   openViews: [{ id: 'db:1', kind: 'database', title: '', databaseId: '1', dbKind }],

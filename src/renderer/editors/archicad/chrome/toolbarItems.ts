@@ -67,7 +67,10 @@ const mirrorMenu = menuOf('edit.mirror', 'edit.mirrorCopy');
 
 const button = (id: string, width = 30): ToolbarItem => ({ kind: 'button', command: commandOf(id), width });
 const named = (id: string, width: number, more?: readonly MenuEntry[]): ToolbarItem => ({
-  ...{ kind: 'button', command: commandOf(id), width, text: true },
+  kind: 'button',
+  command: commandOf(id),
+  width,
+  text: true,
   ...(more && { more }),
 });
 const line = (width: number): ToolbarItem => ({ kind: 'separator', width });
@@ -78,7 +81,10 @@ const menu = (
   entries: readonly MenuEntry[],
   icon?: EditorIcon,
 ): ToolbarItem => ({
-  ...{ kind: 'menu', label, width, entries },
+  kind: 'menu',
+  label,
+  width,
+  entries,
   ...(icon && { icon }),
 });
 

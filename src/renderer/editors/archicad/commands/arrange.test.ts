@@ -49,8 +49,15 @@ test('walls and openings flip from where each of them is', () => {
   const opening = (type: 'Door' | 'Window', guid: string): PlanElement => ({
     ...planElement(type, guid),
     opening: {
-      ...{ kind: 'door', owner: null, width: 1, height: 2, sillHeight: 0, centerOffset: 1 },
-      ...{ reflected: true, oSide: false, refSide: false },
+      kind: 'door',
+      owner: null,
+      width: 1,
+      height: 2,
+      sillHeight: 0,
+      centerOffset: 1,
+      reflected: true,
+      oSide: false,
+      refSide: false,
     },
   });
   const fields = { oSide: true, reflected: false };

@@ -45,7 +45,10 @@ function copies(cut: boolean) {
     const ids = elements.map(({ guid }) => guid);
     editor.store.setState({
       clipboard: {
-        ...{ ids, cut, story: story.index, base: centreOf(bounds.reduce(joinBounds)) },
+        ids,
+        cut,
+        story: story.index,
+        base: centreOf(bounds.reduce(joinBounds)),
         ...(databaseId !== null && { databaseId }),
       },
     });

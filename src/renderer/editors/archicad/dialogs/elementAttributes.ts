@@ -40,14 +40,18 @@ export const attributeDialogTabs: readonly AttributeTab[] = [
   {
     type: 'ZoneCategory',
     label: 'Zone Categories',
-    ...{ command: 'GetZoneCategories', list: 'zoneCategories', item: 'zoneCategory' },
+    command: 'GetZoneCategories',
+    list: 'zoneCategories',
+    item: 'zoneCategory',
     fields: [text('name', 'Name'), text('categoryCode', 'Code'), colour('color')],
     newItem: { name: 'New Zone Category', categoryCode: '', color: grey(0.85) },
   },
   {
     type: 'BuildingMaterial',
     label: 'Building Materials',
-    ...{ command: 'GetBuildingMaterials', list: 'buildingMaterials', item: 'buildingMaterial' },
+    command: 'GetBuildingMaterials',
+    list: 'buildingMaterials',
+    item: 'buildingMaterial',
     fields: [
       text('name', 'Name'),
       text('id', 'ID'),
@@ -60,7 +64,9 @@ export const attributeDialogTabs: readonly AttributeTab[] = [
   {
     type: 'Surface',
     label: 'Surfaces',
-    ...{ command: 'GetSurfaces', list: 'surfaces', item: 'surface' },
+    command: 'GetSurfaces',
+    list: 'surfaces',
+    item: 'surface',
     fields: [
       text('name', 'Name'),
       {
@@ -77,17 +83,29 @@ export const attributeDialogTabs: readonly AttributeTab[] = [
   {
     type: 'Fill',
     label: 'Fills',
-    ...{ command: 'GetFills', list: 'fills', item: 'fill', fields: [], newItem: null },
+    command: 'GetFills',
+    list: 'fills',
+    item: 'fill',
+    fields: [],
+    newItem: null,
   },
   {
     type: 'Composite',
     label: 'Composites',
-    ...{ command: 'GetComposites', list: 'composites', item: 'composite', fields: [], newItem: null },
+    command: 'GetComposites',
+    list: 'composites',
+    item: 'composite',
+    fields: [],
+    newItem: null,
   },
   {
     type: 'Profile',
     label: 'Profiles',
-    ...{ command: 'GetProfiles', list: 'profiles', item: 'profile', fields: [], newItem: null },
+    command: 'GetProfiles',
+    list: 'profiles',
+    item: 'profile',
+    fields: [],
+    newItem: null,
   },
 ];
 

@@ -63,8 +63,15 @@ const UNITS: Readonly<Record<string, string>> = {
 /** The unit of volumes is only shown. */
 export const workingUnits = {
   length: [
-    ...['Millimeter', 'Centimeter', 'Decimeter', 'Meter'],
-    ...['FootFracInch', 'FootDecInch', 'DecFoot', 'FracInch', 'DecInch'],
+    'Millimeter',
+    'Centimeter',
+    'Decimeter',
+    'Meter',
+    'FootFracInch',
+    'FootDecInch',
+    'DecFoot',
+    'FracInch',
+    'DecInch',
   ],
   area: ['SquareMeter', 'SquareCentimeter', 'SquareMillimeter', 'SquareFoot', 'SquareInch'],
   angle: ['DecimalDegree', 'DegreeMinSec', 'Grad', 'Radian', 'Surveyors'],

@@ -29,8 +29,14 @@ const state = () => store.getState();
 const done = (result: Partial<ArchicadOpsResult> = {}): ArchicadOpsOutcome => ({
   status: 'ok',
   result: {
-    ...{ created: [], ids: [], failed: [], createdGroups: [], createdNavigatorItems: [], createdByOp: [] },
-    ...{ revisionAfter: 's.9.x', undo: NO_UNDO },
+    created: [],
+    ids: [],
+    failed: [],
+    createdGroups: [],
+    createdNavigatorItems: [],
+    createdByOp: [],
+    revisionAfter: 's.9.x',
+    undo: NO_UNDO,
     ...result,
   },
 });
@@ -162,7 +168,12 @@ test('an edit of a worksheet goes there whatever is shown by then', async () => 
 });
 
 const CREATE: CreateSpec = {
-  ...{ type: 'create', key: 'new', label: 'Draw a wall', kind: 'Wall', items: [{}], story: 0 },
+  type: 'create',
+  key: 'new',
+  label: 'Draw a wall',
+  kind: 'Wall',
+  items: [{}],
+  story: 0,
   ghost: [{ kind: 'path', points: [] }],
 };
 

@@ -8,7 +8,13 @@ import { applyOpeningRules } from './openingRules';
 const wall = (guid: string, length: number, changes: object = {}) =>
   planElement('Wall', guid, {
     wall: {
-      ...{ a: at(0, 0), b: at(length, 0), z: 0, width: 0.3, left: 0.15, right: 0.15, flipped: false },
+      a: at(0, 0),
+      b: at(length, 0),
+      z: 0,
+      width: 0.3,
+      left: 0.15,
+      right: 0.15,
+      flipped: false,
       ...changes,
     },
   });
@@ -19,8 +25,15 @@ function opening(guid: string, owner: string, centerOffset: number): PlanElement
   return planElement('Door', guid, {
     box: { xMin: x0, xMax: x1, yMin: -0.15, yMax: 0.15, zMin: 0, zMax: 2 },
     opening: {
-      ...{ kind: 'door', owner, width: 1, height: 2, sillHeight: 0, centerOffset },
-      ...{ reflected: false, oSide: true, refSide: true },
+      kind: 'door',
+      owner,
+      width: 1,
+      height: 2,
+      sillHeight: 0,
+      centerOffset,
+      reflected: false,
+      oSide: true,
+      refSide: true,
     },
   });
 }
@@ -44,7 +57,10 @@ const move = (x: number, y = 0, z = 0, copy = false): EditSpec => ({
   ...(copy && { copy }),
 });
 const slide = (id: string, fields: object) => ({
-  ...{ op: 'ac.modify', elementType: 'Door', ids: [id], hostIds: ['W'] },
+  op: 'ac.modify',
+  elementType: 'Door',
+  ids: [id],
+  hostIds: ['W'],
   fields,
 });
 

@@ -79,8 +79,16 @@ function slideOf(
   const length = Math.hypot(b.x - a.x, b.y - a.y) || 1;
   const along = opening.centerOffset;
   const hit: WallHit = {
-    ...{ el: wall, a, b, t: along / length, along, length, width },
-    ...{ side: 1, distance: 0, offset: 0 },
+    el: wall,
+    a,
+    b,
+    t: along / length,
+    along,
+    length,
+    width,
+    side: 1,
+    distance: 0,
+    offset: 0,
   };
   const rangesOf = (isEdited: boolean) =>
     openingRangesOnWall(
@@ -88,7 +96,12 @@ function slideOf(
       hit,
     );
   return {
-    ...{ el, opening, wall, hit, length, from: along },
+    el,
+    opening,
+    wall,
+    hit,
+    length,
+    from: along,
     dir: { x: (b.x - a.x) / length, y: (b.y - a.y) / length },
     intervals: rangesOf(false),
     own: rangesOf(true),

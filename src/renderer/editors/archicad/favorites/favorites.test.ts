@@ -5,7 +5,8 @@ import { favoriteFolders, favoriteNames, favoritesOf, groupFavorites, keepOption
 test('favorites are listed by their folders, those outside of any first', () => {
   const doors = { name: 'Doors', favorites: ['Glass door'] };
   const rootFolder = {
-    ...{ name: 'All', favorites: ['Plain wall'] },
+    name: 'All',
+    favorites: ['Plain wall'],
     subFolders: [
       { name: 'Interior', subFolders: [doors] },
       { name: 'Basic', favorites: [{ name: 'Thin wall' }] },
@@ -19,7 +20,8 @@ test('favorites are listed by their folders, those outside of any first', () => 
     { folder: 'Interior / Doors', names: ['Glass door'] },
   ]);
   expect(groupFavorites(names, folders, ' WALL ').flatMap((group) => group.names)).toEqual([
-    ...['Plain wall', 'Thin wall'],
+    'Plain wall',
+    'Thin wall',
   ]);
 });
 

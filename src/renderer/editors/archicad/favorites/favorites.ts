@@ -23,15 +23,24 @@ const KEEP_OPTIONS: readonly KeepOption[] = [
   { id: 'id', label: 'Keep ID', fields: ['id'], isUsual: true },
   { id: 'layer', label: 'Keep layer', fields: ['layerIndex'], isUsual: false },
   {
-    ...{ id: 'size', label: 'Keep size', types: ['Door', 'Window'], isUsual: true },
+    id: 'size',
+    label: 'Keep size',
+    types: ['Door', 'Window'],
+    isUsual: true,
     fields: ['width', 'height', 'sillHeight'],
   },
   {
-    ...{ id: 'top', label: 'Keep height and top link', types: ['Wall', 'Column'], isUsual: false },
+    id: 'top',
+    label: 'Keep height and top link',
+    types: ['Wall', 'Column'],
+    isUsual: false,
     fields: ['height', 'topOffset', 'relativeTopStory'],
   },
   {
-    ...{ id: 'refLine', label: 'Keep reference line', types: ['Wall'], isUsual: true },
+    id: 'refLine',
+    label: 'Keep reference line',
+    types: ['Wall'],
+    isUsual: true,
     fields: ['referenceLineLocation'],
   },
 ];

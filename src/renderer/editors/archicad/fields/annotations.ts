@@ -49,7 +49,10 @@ const styleFlag = (
   detail: string,
   planned: (style: TextStyle) => boolean | undefined,
 ): InfoField => ({
-  ...{ key, label, kind: 'select', info: true },
+  key,
+  label,
+  kind: 'select',
+  info: true,
   options: () => switchOptions('On'),
   read(details, element) {
     const known = plannedStyle(element);
@@ -60,11 +63,19 @@ const styleFlag = (
 
 const textStyle: readonly InfoField[] = [
   {
-    ...{ key: 'fontName', label: 'Font', kind: 'text', info: true, edit: setsWithin('style', 'fontName') },
+    key: 'fontName',
+    label: 'Font',
+    kind: 'text',
+    info: true,
+    edit: setsWithin('style', 'fontName'),
     read: (details, element) => textValue(styleOf(details)?.fontName) ?? plannedStyle(element)?.font,
   },
   {
-    ...{ key: 'textHeight', label: 'Height on Paper (mm)', kind: 'number', positive: true, info: true },
+    key: 'textHeight',
+    label: 'Height on Paper (mm)',
+    kind: 'number',
+    positive: true,
+    info: true,
     read: (details, element) =>
       numberValue(styleOf(details)?.height) ??
       numberValue(details?.height) ??
@@ -73,7 +84,12 @@ const textStyle: readonly InfoField[] = [
     edit: setsWithin('style', 'height', Number),
   },
   {
-    ...{ key: 'penIndex', label: 'Text Pen', kind: 'pen', min: 1, max: 255, info: true },
+    key: 'penIndex',
+    label: 'Text Pen',
+    kind: 'pen',
+    min: 1,
+    max: 255,
+    info: true,
     read: (details, element) =>
       numberValue(styleOf(details)?.penIndex) ??
       numberValue(details?.pen) ??
@@ -88,7 +104,10 @@ const textStyle: readonly InfoField[] = [
 ];
 
 const alignment: InfoField = {
-  ...{ key: 'justification', label: 'Alignment', kind: 'select', info: true },
+  key: 'justification',
+  label: 'Alignment',
+  kind: 'select',
+  info: true,
   options: () => JUSTIFICATIONS,
   read: (details, element) =>
     textValue(styleOf(details)?.justification) ??
@@ -104,7 +123,11 @@ export const textFields: readonly InfoField[] = [
   ...textStyle.map(warning),
   alignment,
   {
-    ...{ key: 'angle', label: 'Rotation', kind: 'angle', info: true, edit: setsWithin('style', 'angle') },
+    key: 'angle',
+    label: 'Rotation',
+    kind: 'angle',
+    info: true,
+    edit: setsWithin('style', 'angle'),
     read: (details, { text }) =>
       numberValue(styleOf(details)?.angle) ??
       numberValue(details?.angle) ??
@@ -113,7 +136,12 @@ export const textFields: readonly InfoField[] = [
   },
   styleFlag('contourOn', 'Text Contour Line', 'usedContour', ({ contour }) => contour),
   {
-    ...{ key: 'contourPenIndex', label: 'Contour Pen', kind: 'pen', min: 1, max: 255, info: true },
+    key: 'contourPenIndex',
+    label: 'Contour Pen',
+    kind: 'pen',
+    min: 1,
+    max: 255,
+    info: true,
     read: (details, { text }) => numberValue(styleOf(details)?.contourPenIndex) ?? text?.style?.contourPen,
     edit: setsWithin('style', 'contourPenIndex'),
   },
@@ -126,7 +154,10 @@ export const labelFields: readonly InfoField[] = [
     alignment,
   ].map((field) => ({ ...field, blocked: symbolBlock })),
   {
-    ...{ key: 'leaderShape', label: 'Leader Shape', kind: 'select', info: true },
+    key: 'leaderShape',
+    label: 'Leader Shape',
+    kind: 'select',
+    info: true,
     options: () => LEADER_SHAPES,
     read: (details, { label }) =>
       textValue(isRecord(details?.leaderLine) ? details.leaderLine.leaderShape : undefined) ??
@@ -189,7 +220,10 @@ export function placedDimensionText(type: string): string | undefined {
 
 export const levelDimensionFields: readonly InfoField[] = [
   {
-    ...{ key: 'dimForm', label: 'Marker Type', kind: 'select' as const, options: () => LEVEL_MARKERS },
+    key: 'dimForm',
+    label: 'Marker Type',
+    kind: 'select' as const,
+    options: () => LEVEL_MARKERS,
     read: (details: Details, { levelDimension }: PlanElement) =>
       numberValue(details?.dimForm)?.toString() ?? textValue(details?.dimForm) ?? levelDimension?.dimForm,
   },
@@ -200,6 +234,9 @@ export const levelDimensionFields: readonly InfoField[] = [
   pen('pen', 'Marker Pen', { planned: (of) => of.levelDimension?.pen }),
   flag('Yes', 'needPlus', 'Plus Sign', { planned: (of) => of.levelDimension?.needPlus }),
 ].map((field) => ({
-  ...{ ...field, info: true, inject: false, edit: noEdit },
+  ...field,
+  info: true,
+  inject: false,
+  edit: noEdit,
   blocked: () => placedDimensionText('LevelDimension') ?? null,
 }));

@@ -24,7 +24,11 @@ export const beamFields: readonly InfoField[] = [
 
 /** Sizes of library parts are parameters of theirs, and are told together. */
 const size = (axis: 'x' | 'y', name: string, label: string): InfoField => ({
-  ...{ key: name, label, kind: 'length', info: true, edit: setsParameter(name) },
+  key: name,
+  label,
+  kind: 'length',
+  info: true,
+  edit: setsParameter(name),
   read: (details, { object }) =>
     (isRecord(details?.dimensions) ? numberValue(details.dimensions[axis]) : undefined) ??
     object?.dimensions[axis],
@@ -66,7 +70,8 @@ export const stairFields: readonly InfoField[] = [
 
 export const meshFields: readonly InfoField[] = [
   measure('length', 'level', 'Offset to Home Story', {
-    ...{ info: true, inject: false },
+    info: true,
+    inject: false,
     planned: ({ mesh }) => mesh?.level,
   }),
 ];

@@ -117,9 +117,18 @@ export const LEADER_SHAPES = spaced('Segmented', 'Splinear', 'SquareRoot');
 
 export const DIMENSION_TYPES = spaced('Linear', 'Cumulative', 'Baseline', 'Elevation');
 export const MARKER_TYPES = spaced(
-  ...['CrossLine', 'EmptyCircle', 'SlashLine', ...ARROWS.map((arrow) => `${arrow}30`), 'SlashLine45'],
-  ...['CrossCircle', ...ARROWS.map((arrow) => `${arrow}90`), 'FullCircle', 'PepitaCircle', 'BandArrow'],
-  ...[...ARROWS.map((arrow) => `${arrow}60`), 'SlashLine75'],
+  'CrossLine',
+  'EmptyCircle',
+  'SlashLine',
+  ...ARROWS.map((arrow) => `${arrow}30`),
+  'SlashLine45',
+  'CrossCircle',
+  ...ARROWS.map((arrow) => `${arrow}90`),
+  'FullCircle',
+  'PepitaCircle',
+  'BandArrow',
+  ...ARROWS.map((arrow) => `${arrow}60`),
+  'SlashLine75',
 );
 export const WITNESS_FORMS = spaced('None', 'Small', 'Large', 'Fix');
 export const TEXT_POSITIONS = spaced('Above', 'In', 'Below');

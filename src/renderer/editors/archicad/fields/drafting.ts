@@ -70,7 +70,10 @@ function fillOptions({ plan, elements, details }: FieldContext) {
 }
 
 const colour = (key: string, label: string): InfoField => ({
-  ...{ key, label, kind: 'color', info: true },
+  key,
+  label,
+  kind: 'color',
+  info: true,
   read: (details) => colourHex(details?.[key]),
   edit: modifies((hex) => {
     const parts = colourOf(hex);
@@ -98,7 +101,10 @@ export const fillFields: readonly InfoField[] = [
   colour('backgroundColor', 'Background'),
   fillCategoryField,
   {
-    ...{ key: 'fillId', label: 'Fill Type', kind: 'select', info: true },
+    key: 'fillId',
+    label: 'Fill Type',
+    kind: 'select',
+    info: true,
     options: fillOptions,
     read: fillIdOf,
     edit: named('Set Fill Type', setsAttribute('fillId')),
@@ -106,7 +112,8 @@ export const fillFields: readonly InfoField[] = [
   fillPen('fillPenIndex', 'Foreground Pen', 'foregroundColor', ({ hatch }) => hatch?.foreground),
   fillPen('fillBackgroundPenIndex', 'Background Pen', 'backgroundColor', ({ hatch }) => hatch?.background),
   pen('contourPenIndex', 'Contour Pen', {
-    ...{ info: true, planned: ({ hatch }) => hatch?.contour },
+    info: true,
+    planned: ({ hatch }) => hatch?.contour,
     edit: named('Set Contour Pen', setsField('contourPenIndex')),
   }),
 ];
@@ -119,14 +126,18 @@ const lineOf = ({ line, arc, polyline, spline }: PlanElement): LineStyle | undef
 /** All that lines of every kind have. */
 export const lineFamilyFields: readonly InfoField[] = [
   {
-    ...{ key: 'lineTypeId', label: 'Line Type', kind: 'select', info: true },
+    key: 'lineTypeId',
+    label: 'Line Type',
+    kind: 'select',
+    info: true,
     options: ({ plan }) => lineTypeOptions(plan),
     read: (details, element) => guidValue(details?.lineTypeId) ?? lineOf(element)?.lineType?.toUpperCase(),
     edit: named('Set Line Type', setsAttribute('lineTypeId')),
     blocked: ({ plan }) => lineTypesBlock(plan),
   },
   pen('linePenIndex', 'Pen', {
-    ...{ info: true, planned: (element) => lineOf(element)?.pen },
+    info: true,
+    planned: (element) => lineOf(element)?.pen,
     edit: named('Set Pen', setsField('linePenIndex')),
   }),
 ];
@@ -148,7 +159,13 @@ export const lineFields: readonly InfoField[] = [
 
 /** A length that is told, and follows from what is drawn. */
 const drawnLength = (key: string, label: string, read: InfoField['read']): InfoField => ({
-  ...{ key, label, kind: 'length', info: true, inject: false, read, edit: noEdit },
+  key,
+  label,
+  kind: 'length',
+  info: true,
+  inject: false,
+  read,
+  edit: noEdit,
   blocked: () => `${label} follows the drawn shape`,
 });
 
@@ -171,19 +188,23 @@ const isWholeCircle = ({ elements, details }: FieldContext): boolean =>
 
 const ARC = { info: true, inject: false } as const;
 const radius = measure('length', 'radius', 'Radius', {
-  ...{ ...ARC, positive: true },
+  ...ARC,
+  positive: true,
   planned: ({ arc }) => arc?.radius,
 });
 const ratio = measure('number', 'ratio', 'Ellipse Ratio', {
-  ...{ positive: true, inject: false },
+  positive: true,
+  inject: false,
   planned: ({ arc }) => arc?.ratio,
 });
 const begAngle = measure('angle', 'begAngle', 'Start Angle', {
-  ...{ ...ARC, hidden: isWholeCircle },
+  ...ARC,
+  hidden: isWholeCircle,
   planned: ({ arc }) => arc?.begAngle,
 });
 const endAngle = measure('angle', 'endAngle', 'End Angle', {
-  ...{ ...ARC, hidden: isWholeCircle },
+  ...ARC,
+  hidden: isWholeCircle,
   planned: ({ arc }) => arc?.endAngle,
 });
 
@@ -197,7 +218,10 @@ function arcLength(details: Details, element: PlanElement): number | undefined {
 
 export const arcFields: readonly InfoField[] = [
   ...lineFields,
-  ...[radius, begAngle, endAngle, ratio],
+  radius,
+  begAngle,
+  endAngle,
+  ratio,
   { ...drawnLength('arcLength', 'Arc Length', arcLength), hidden: isWholeCircle },
 ];
 

@@ -41,7 +41,11 @@ function cutFillPenField(
   planned: 'cutFill' | 'cutFillBackground',
 ): InfoField {
   return {
-    ...{ key, label, ...PEN, group: 'CUT SURFACES', clearable: true },
+    key,
+    label,
+    ...PEN,
+    group: 'CUT SURFACES',
+    clearable: true,
     read(details, { pens }) {
       if (!details) return pens?.[planned];
       const override = details[key];
@@ -55,7 +59,11 @@ function cutFillPenField(
 
 function lineTypeField(key: string, label: string, group: string, hidden?: InfoField['hidden']): InfoField {
   return {
-    ...{ key, label, group, kind: 'select', section: 'floorPlan' },
+    key,
+    label,
+    group,
+    kind: 'select',
+    section: 'floorPlan',
     options: ({ plan }) => lineTypeOptions(plan),
     read: (details) => guidValue(details?.[key]),
     edit: setsAttribute(key),
@@ -75,7 +83,10 @@ const OUTLINES = { section: 'floorPlan', group: 'OUTLINES' } as const;
 /** How a wall is drawn on floor plans. */
 export const floorPlanDisplayFields: readonly InfoField[] = [
   {
-    ...{ key: 'showOnStories', label: 'Show on Stories', ...DISPLAY, inject: false },
+    key: 'showOnStories',
+    label: 'Show on Stories',
+    ...DISPLAY,
+    inject: false,
     options: () => [
       { value: 'auto', label: 'All Relevant Stories' },
       { value: 'home', label: 'Home Story Only' },
@@ -87,13 +98,17 @@ export const floorPlanDisplayFields: readonly InfoField[] = [
       'Show on Stories: Archicad ignores most of these when the Archicad plugin sets them, so change it in Archicad.',
   },
   {
-    ...{ key: 'displayOption', label: 'Floor Plan Display', ...DISPLAY },
+    key: 'displayOption',
+    label: 'Floor Plan Display',
+    ...DISPLAY,
     options: () => FLOOR_PLAN_DISPLAY_OPTIONS,
     read: displayOptionOf,
     edit: setsField('displayOption'),
   },
   {
-    ...{ key: 'viewDepthLimitation', label: 'Show Projection', ...DISPLAY },
+    key: 'viewDepthLimitation',
+    label: 'Show Projection',
+    ...DISPLAY,
     options: () => SHOW_PROJECTION_OPTIONS,
     read: (details, { wall }) => textValue(details?.viewDepthLimitation) ?? wall?.viewDepth,
     edit: setsField('viewDepthLimitation'),
@@ -104,27 +119,41 @@ export const floorPlanDisplayFields: readonly InfoField[] = [
   },
   lineTypeField('contourLineTypeId', 'Cut Lines', 'CUT SURFACES'),
   {
-    ...{ key: 'contourPen', label: 'Cut Line Pen', ...PEN, group: 'CUT SURFACES' },
+    key: 'contourPen',
+    label: 'Cut Line Pen',
+    ...PEN,
+    group: 'CUT SURFACES',
     read: (details, { pens }) => numberValue(details?.contourPen) ?? pens?.contour,
     edit: setsField('contourPen'),
   },
   ...cutFillPenFields,
   lineTypeField('belowViewLineTypeId', 'Uncut Lines', 'OUTLINES'),
   {
-    ...{ key: 'uncutLinePen', label: 'Uncut Line Pen', kind: 'pen', ...OUTLINES, inject: false },
+    key: 'uncutLinePen',
+    label: 'Uncut Line Pen',
+    kind: 'pen',
+    ...OUTLINES,
+    inject: false,
     read: () => undefined,
     edit: noEdit,
     blocked: () => noPluginCommandText('Uncut Line Pen'),
   },
   {
-    ...{ key: 'wallEndLines', label: 'Wall End Lines', kind: 'text', ...OUTLINES, inject: false },
+    key: 'wallEndLines',
+    label: 'Wall End Lines',
+    kind: 'text',
+    ...OUTLINES,
+    inject: false,
     read: () => undefined,
     edit: noEdit,
     blocked: () => noPluginCommandText('Wall End Lines'),
   },
   lineTypeField('aboveViewLineTypeId', 'Overhead Lines', 'OUTLINES', showsNoOverhead),
   {
-    ...{ key: 'aboveViewLinePen', label: 'Overhead Line Pen', ...PEN, ...OUTLINES },
+    key: 'aboveViewLinePen',
+    label: 'Overhead Line Pen',
+    ...PEN,
+    ...OUTLINES,
     read: (details) => numberValue(details?.aboveViewLinePen),
     edit: setsField('aboveViewLinePen'),
     hidden: showsNoOverhead,
@@ -134,7 +163,10 @@ export const floorPlanDisplayFields: readonly InfoField[] = [
 /** A surface of its own for one side, or that of the structure. */
 export function surfaceField(key: string, label: string): InfoField {
   return {
-    ...{ key, label, kind: 'select', section: 'model' },
+    key,
+    label,
+    kind: 'select',
+    section: 'model',
     options: ({ plan }) => [
       { value: '', label: 'From Structure' },
       ...plan.surfaces.map(({ guid, name }) => ({ value: guid.toUpperCase(), label: name })),

@@ -11,7 +11,8 @@ const UNREAD = { kind: 'unread' };
 
 const slab = (guid: string, story = 0, more: Partial<PlanElement> = {}) =>
   planElement('Slab', guid, {
-    ...{ story, slab: { outline: rectangle(0, 0, 4, 4), holes: [], level: 0, thickness: 0.2 } },
+    story,
+    slab: { outline: rectangle(0, 0, 4, 4), holes: [], level: 0, thickness: 0.2 },
     ...more,
   });
 
@@ -22,10 +23,14 @@ test('slabs are offset from their own stories, and those that end up alike share
     changes: { stories: [story(0, 0), story(1, 3)] },
   });
   const moved = (ids: readonly string[], zCoordinate: number, floorIndex: number) => ({
-    ...{ op: 'ac.modify', elementType: 'Slab', ids, fields: { zCoordinate, floorIndex } },
+    op: 'ac.modify',
+    elementType: 'Slab',
+    ids,
+    fields: { zCoordinate, floorIndex },
   });
   expect(slabs.edit('level', 0.5)).toEqual({
-    ...{ type: 'ops', label: 'Change Slab' },
+    type: 'ops',
+    label: 'Change Slab',
     ops: [moved(['a', 'c'], 0.5, 0), moved(['b'], 3.5, 1)],
   });
 });
@@ -46,8 +51,15 @@ const host = planElement('Wall', 'W', {
 const opening = (type: 'Door' | 'Window', guid: string, centerOffset: number, width = 1) =>
   planElement(type, guid, {
     opening: {
-      ...{ kind: type === 'Door' ? 'door' : 'window', owner: 'W', centerOffset, width, height: 2 },
-      ...{ sillHeight: 0, reflected: false, oSide: true, refSide: true },
+      kind: type === 'Door' ? 'door' : 'window',
+      owner: 'W',
+      centerOffset,
+      width,
+      height: 2,
+      sillHeight: 0,
+      reflected: false,
+      oSide: true,
+      refSide: true,
     },
     box: {
       xMin: centerOffset - width / 2,
@@ -80,8 +92,14 @@ test('doors and windows are changed together, and only as far as their wall has 
   ];
   const overlap = 'Another door or window is in the way';
   expect(refusals).toEqual([
-    ...['The opening is wider than the wall is long', 'That is off the wall', 'That is off the wall'],
-    ...[overlap, null, overlap, null, overlap],
+    'The opening is wider than the wall is long',
+    'That is off the wall',
+    'That is off the wall',
+    overlap,
+    null,
+    overlap,
+    null,
+    overlap,
   ]);
 });
 
@@ -101,14 +119,22 @@ test('lines of all kinds have a type and a pen in common, and undo tells which w
   const line = planElement('Line', 'l', { line: { ...style, begin: at(0, 0), end: at(1, 0) } });
   const circle = planElement('Circle', 'c', {
     arc: {
-      ...{ ...style, origin: at(0, 0), radius: 2, ratio: 1, angle: 0, reflected: false },
-      ...{ begAngle: 0, endAngle: 0, whole: true },
+      ...style,
+      origin: at(0, 0),
+      radius: 2,
+      ratio: 1,
+      angle: 0,
+      reflected: false,
+      begAngle: 0,
+      endAngle: 0,
+      whole: true,
     },
   });
   const both = selected({ elements: [line, circle] });
   expect(both.keys).toEqual(['lineTypeId', 'linePenIndex']);
   expect(both.edit('linePenIndex', 5)).toEqual({
-    ...{ type: 'modify', label: 'Set Pen of 2 elements' },
+    type: 'modify',
+    label: 'Set Pen of 2 elements',
     fields: { Line: { linePenIndex: 5 }, Circle: { linePenIndex: 5 } },
   });
   const arc = { ...circle, type: 'Arc' };
@@ -120,7 +146,8 @@ test('lines of all kinds have a type and a pen in common, and undo tells which w
 test('the length of a polyline follows its arcs', () => {
   const polyline = planElement('PolyLine', 'p', {
     polyline: {
-      ...{ pen: 1, points: [at(0, 0), at(3, 0), at(4, 1)] },
+      pen: 1,
+      points: [at(0, 0), at(3, 0), at(4, 1)],
       arcs: [{ b: 1, e: 2, angle: Math.PI / 2 }],
     },
   });
@@ -139,7 +166,9 @@ test('a colour of its own goes before the pen of a fill', () => {
   };
   expect(pens({})).toEqual([known(4), UNREAD, UNREAD]);
   expect(pens({ foregroundColor: { red: 1, green: 0.5, blue: 0 } })).toEqual([
-    ...[UNREAD, UNREAD, known('#ff8000')],
+    UNREAD,
+    UNREAD,
+    known('#ff8000'),
   ]);
   expect(selected({ elements: [hatch] }).edit('backgroundColor', '#ff0000')).toMatchObject({
     fields: { Hatch: { backgroundColor: { red: 1, green: 0, blue: 0 } } },

@@ -18,7 +18,10 @@ export function measure(
   { planned, ...options }: Known<number> = {},
 ): InfoField {
   return {
-    ...{ kind, key, label, edit: setsField(key) },
+    kind,
+    key,
+    label,
+    edit: setsField(key),
     read: (details, element) => numberValue(details?.[key]) ?? planned?.(element),
     ...options,
   };
@@ -29,7 +32,10 @@ export const pen = (key: string, label: string, options: Known<number> = {}): In
 
 export function words(key: string, label: string, { planned, ...options }: Known<string> = {}): InfoField {
   return {
-    ...{ kind: 'text', key, label, edit: setsField(key) },
+    kind: 'text',
+    key,
+    label,
+    edit: setsField(key),
     read: (details, element) => textValue(details?.[key]) ?? planned?.(element),
     ...options,
   };
@@ -62,7 +68,11 @@ export function flag(
   { planned, ...options }: Known<boolean> = {},
 ): InfoField {
   return {
-    ...{ kind: 'select', key, label, edit: setsFlag(key), options: () => switchOptions(name) },
+    kind: 'select',
+    key,
+    label,
+    edit: setsFlag(key),
+    options: () => switchOptions(name),
     read: (details, element) => (boolValue(details?.[key]) ?? planned?.(element))?.toString(),
     ...options,
   };

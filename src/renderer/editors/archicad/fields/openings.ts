@@ -36,8 +36,16 @@ function refusalAt(
   const { a, b, arc, arcAngle, width: thickness } = host.wall;
   const length = Math.hypot(b.x - a.x, b.y - a.y);
   const hit: WallHit = {
-    ...{ el: host, a, b, length, width: thickness, along: centerOffset },
-    ...{ t: length > 0 ? centerOffset / length : 0, side: 1, distance: 0, offset: 0 },
+    el: host,
+    a,
+    b,
+    length,
+    width: thickness,
+    along: centerOffset,
+    t: length > 0 ? centerOffset / length : 0,
+    side: 1,
+    distance: 0,
+    offset: 0,
   };
   const taken = arc || arcAngle ? [] : openingRangesOnWall(elements, hit);
   const { problem, along } = checkOpeningPlacement(hit, width, 1, taken, 0);
@@ -80,23 +88,29 @@ const INFO = { info: true } as const;
 /** Doors and windows are changed together. */
 export const openingFields: readonly InfoField[] = [
   measure('length', 'width', 'Width', {
-    ...{ info: true, positive: true },
+    info: true,
+    positive: true,
     planned: ({ opening }) => opening?.width,
     refuse: (value, context) => widthRefusal(Number(value), context),
   }),
   measure('length', 'height', 'Height', {
-    ...{ info: true, positive: true },
+    info: true,
+    positive: true,
     planned: ({ opening }) => opening?.height,
   }),
   measure('length', 'sillHeight', 'Sill', { ...INFO, planned: ({ opening }) => opening?.sillHeight }),
   measure('length', 'centerOffset', 'Distance from Wall Start', {
-    ...{ info: true, min: 0, inject: false },
+    info: true,
+    min: 0,
+    inject: false,
     planned: ({ opening }) => opening?.centerOffset,
     refuse: (value, context) => offsetRefusal(Number(value), context),
   }),
   flag('On', 'reveal', 'Reveal', { ...INFO, planned: ({ opening }) => opening?.reveal }),
   measure('length', 'revealDepthOffset', 'Reveal Depth', {
-    ...{ info: true, inject: false, edit: noEdit },
+    info: true,
+    inject: false,
+    edit: noEdit,
     planned: ({ opening }) => opening?.revealDepth,
     blocked: () => 'Reveal Depth: Archicad keeps the first value only, so change it in Archicad.',
   }),

@@ -32,21 +32,32 @@ function coverPen(
   planned: (slab: PlanElement['slab']) => number | undefined,
 ): InfoField {
   return {
-    ...{ key: key === 'foregroundPen' ? 'floorFillPen' : 'floorFillBackgroundPen', label, kind: 'pen' },
-    ...{ ...COVER, min, max: 255, edit: setsCover(key, Number) },
+    key: key === 'foregroundPen' ? 'floorFillPen' : 'floorFillBackgroundPen',
+    label,
+    kind: 'pen',
+    ...COVER,
+    min,
+    max: 255,
+    edit: setsCover(key, Number),
     read: (details, { slab }) => numberValue(coverOf(details)?.[key]) ?? planned(slab),
   };
 }
 
 const coverFillFields: readonly InfoField[] = [
   {
-    ...{ key: 'floorFillUse', label: 'Cover Fill', kind: 'select', ...COVER },
+    key: 'floorFillUse',
+    label: 'Cover Fill',
+    kind: 'select',
+    ...COVER,
     options: () => switchOptions('Yes'),
     read: (details) => boolValue(coverOf(details)?.use)?.toString(),
     edit: setsCover('use', (value) => value === 'true'),
   },
   {
-    ...{ key: 'floorFillId', label: 'Cover Fill Type', kind: 'select', ...COVER },
+    key: 'floorFillId',
+    label: 'Cover Fill Type',
+    kind: 'select',
+    ...COVER,
     options: ({ plan }) =>
       plan.fills
         .filter(({ forCover }) => forCover !== false)
@@ -60,12 +71,14 @@ const coverFillFields: readonly InfoField[] = [
 
 export const slabFields: readonly InfoField[] = [
   measure('length', 'thickness', 'Thickness', {
-    ...{ info: true, positive: true },
+    info: true,
+    positive: true,
     planned: ({ slab }) => slab?.thickness,
     blocked: (context) => (areComposite(context).includes(true) ? COMPOSITE_THICKNESS : null),
   }),
   measure('length', 'level', 'Offset to Home Story', {
-    ...{ info: true, inject: false },
+    info: true,
+    inject: false,
     planned: ({ slab }) => slab?.level,
     // Archicad is told the height in the project, which only an element's own story tells.
     edit: modifiesEach((offset, { story }, { plan }) => {

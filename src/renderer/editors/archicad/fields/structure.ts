@@ -40,7 +40,11 @@ export function sharedStructureType({ elements, details }: FieldContext): Struct
 export function structureFields(elementType: string): readonly InfoField[] {
   return [
     {
-      ...{ key: 'structureType', label: 'Structure', kind: 'select', info: true, inject: false },
+      key: 'structureType',
+      label: 'Structure',
+      kind: 'select',
+      info: true,
+      inject: false,
       options: ({ plan }) =>
         STRUCTURE_TYPES.filter(({ value }) => structureChoices(plan, elementType, value).length > 0),
       read: (details, element) => structureTypeOf(element, details),
@@ -57,7 +61,10 @@ export function structureFields(elementType: string): readonly InfoField[] {
       },
     },
     {
-      ...{ key: 'structureId', label: 'Structure Attribute', kind: 'select', info: true },
+      key: 'structureId',
+      label: 'Structure Attribute',
+      kind: 'select',
+      info: true,
       options(context) {
         const type = sharedStructureType(context);
         return type ? structureChoices(context.plan, elementType, type) : [];

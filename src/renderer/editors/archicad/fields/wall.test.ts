@@ -8,7 +8,13 @@ import { type Selected, selected as selectedFields } from './testing/selected';
 const wall = (guid: string, length: number, changes: Partial<NonNullable<PlanElement['wall']>> = {}) =>
   planElement('Wall', guid, {
     wall: {
-      ...{ a: at(0, 0), b: at(length, 0), z: 0, width: 0.3, left: 0.15, right: 0.15, flipped: false },
+      a: at(0, 0),
+      b: at(length, 0),
+      z: 0,
+      width: 0.3,
+      left: 0.15,
+      right: 0.15,
+      flipped: false,
       ...changes,
     },
   });
@@ -16,8 +22,15 @@ const wall = (guid: string, length: number, changes: Partial<NonNullable<PlanEle
 const NEIGHBOUR = wall('neighbour', 5, { a: at(4, -2), b: at(4, 2) });
 const DOOR = planElement('Door', 'D', {
   opening: {
-    ...{ kind: 'door', owner: 'ONE', width: 0.9, height: 2, sillHeight: 0, centerOffset: 2.5 },
-    ...{ reflected: false, oSide: true, refSide: true },
+    kind: 'door',
+    owner: 'ONE',
+    width: 0.9,
+    height: 2,
+    sillHeight: 0,
+    centerOffset: 2.5,
+    reflected: false,
+    oSide: true,
+    refSide: true,
   },
 });
 
@@ -55,11 +68,14 @@ test('each wall is lengthened in its own direction, and it is told when it no lo
   const up = wall('up', 0, { b: at(0, 2) });
   const walls = selected([ONE, up], { one: {}, up: {} });
   const reshape = (id: string, end: object) => ({
-    ...{ op: 'ac.geom', ids: [id], command: 'setGeometry' },
+    op: 'ac.geom',
+    ids: [id],
+    command: 'setGeometry',
     fields: { endCoordinate: end },
   });
   expect(walls.edit('length', 3)).toEqual({
-    ...{ type: 'ops', label: 'Change Wall' },
+    type: 'ops',
+    label: 'Change Wall',
     ops: [reshape('one', at(3, 0)), reshape('up', at(0, 3))],
   });
   expect(walls.after('length', 3)).toMatch(/^This wall no longer meets/);

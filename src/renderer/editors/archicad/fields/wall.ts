@@ -139,7 +139,10 @@ const LENGTH = { kind: 'length', info: true } as const;
 
 export const wallFields: readonly InfoField[] = [
   {
-    ...{ key: 'thickness', label: 'Thickness', ...LENGTH, positive: true },
+    key: 'thickness',
+    label: 'Thickness',
+    ...LENGTH,
+    positive: true,
     read(details, { wall }) {
       if (!details) return wall?.width;
       const thickness = numberValue(details.begThickness);
@@ -149,7 +152,11 @@ export const wallFields: readonly InfoField[] = [
     blocked: thicknessBlock,
   },
   {
-    ...{ key: 'length', label: 'Length', ...LENGTH, positive: true, inject: false },
+    key: 'length',
+    label: 'Length',
+    ...LENGTH,
+    positive: true,
+    inject: false,
     read: wallLength,
     edit: lengthens,
     blocked: lengthBlock,
@@ -157,7 +164,10 @@ export const wallFields: readonly InfoField[] = [
     after: (value, context) => joinWarning(Number(value), context),
   },
   {
-    ...{ key: 'height', label: 'Height', ...LENGTH, positive: true },
+    key: 'height',
+    label: 'Height',
+    ...LENGTH,
+    positive: true,
     read: (details, { wall }) => numberValue(details?.height) ?? wall?.height,
     edit: setsField('height'),
     blocked: (context) =>
@@ -166,12 +176,17 @@ export const wallFields: readonly InfoField[] = [
         : null,
   },
   {
-    ...{ key: 'bottomOffset', label: 'Bottom Offset', ...LENGTH },
+    key: 'bottomOffset',
+    label: 'Bottom Offset',
+    ...LENGTH,
     read: (details, { wall }) => numberValue(details?.bottomOffset) ?? wall?.bottomOffset,
     edit: setsField('bottomOffset'),
   },
   {
-    ...{ key: 'topLink', label: 'Top Link', kind: 'select', info: true },
+    key: 'topLink',
+    label: 'Top Link',
+    kind: 'select',
+    info: true,
     options: topLinks,
     read: (details, { wall }) => (numberValue(details?.relativeTopStory) ?? wall?.topLink)?.toString(),
     edit: modifies((value) => ({ relativeTopStory: Number(value) })),
@@ -179,12 +194,16 @@ export const wallFields: readonly InfoField[] = [
       topLinks(context).some(({ value, disabled }) => value !== '0' && !disabled) ? null : 'No story above',
   },
   {
-    ...{ key: 'offset', label: 'Reference Line Offset', kind: 'length' },
+    key: 'offset',
+    label: 'Reference Line Offset',
+    kind: 'length',
     read: (details) => numberValue(details?.offset),
     edit: setsField('offset'),
   },
   {
-    ...{ key: 'topOffset', label: 'Top Offset', kind: 'length' },
+    key: 'topOffset',
+    label: 'Top Offset',
+    kind: 'length',
     read: (details, { wall }) => numberValue(details?.topOffset) ?? wall?.topOffset,
     edit: setsField('topOffset'),
     blocked: (context) => (isLinked(context).includes(false) ? 'Only a linked wall has a top offset' : null),

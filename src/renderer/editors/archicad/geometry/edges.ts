@@ -67,7 +67,10 @@ export function outlineEdges(element: PlanElement): OutlineEdge[] {
     if (pts.length < 3) return [];
     const isRight = outwardIsRight(pts, contour);
     return ringEdges(pts).map(([a, b], edge) => ({
-      ...{ contour, edge, a, b },
+      contour,
+      edge,
+      a,
+      b,
       outward: outwardNormal(a, b, isRight),
     }));
   });

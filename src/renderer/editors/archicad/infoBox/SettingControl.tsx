@@ -24,7 +24,11 @@ export function SettingControl(props: SettingControlProps) {
   const { setting, variant = 'info', width, icon, iconOnly, colour } = props;
   const { kind, label, value, placeholder, options, blocked, hint, emptyLabel, commit } = setting;
   const common = {
-    ...{ variant, placeholder, disabled: blocked !== null, title: blocked ?? hint, 'aria-label': label },
+    variant,
+    placeholder,
+    disabled: blocked !== null,
+    title: blocked ?? hint,
+    'aria-label': label,
     ...(width !== undefined && { width }),
   };
   switch (kind) {

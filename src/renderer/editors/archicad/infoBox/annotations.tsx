@@ -220,7 +220,9 @@ const asLevelMarker = (form: ShownSetting): ShownSetting =>
   form.kind === 'select'
     ? form
     : {
-        ...{ ...form, kind: 'select', options: LEVEL_MARKERS },
+        ...form,
+        kind: 'select',
+        options: LEVEL_MARKERS,
         commit: (chosen) => form.commit(chosen === null ? null : Number(chosen)),
       };
 

@@ -33,18 +33,29 @@ export function commonSettings(
   run: SelectionSubject['run'],
 ): readonly ShownSetting[] {
   const layer: ShownSetting = {
-    ...{ key: 'layerIndex', label: 'Layer', kind: 'layer', blocked },
+    key: 'layerIndex',
+    label: 'Layer',
+    kind: 'layer',
+    blocked,
     ...shared(elements, (element) => element.layer),
     options: plan.layers.map(({ index, name }) => ({ value: String(index), label: name })),
     commit: (index) => run({ type: 'header', set: { layerIndex: Number(index) } }),
   };
   const id: ShownSetting = {
-    ...{ key: 'id', label: 'Element ID', kind: 'text', blocked, options: [] },
+    key: 'id',
+    label: 'Element ID',
+    kind: 'text',
+    blocked,
+    options: [],
     ...shared(elements, (element) => element.id),
     commit: (text) => run({ type: 'header', set: { id: String(text ?? '') } }),
   };
   const story: ShownSetting = {
-    ...{ key: 'floorIndex', label: 'Home Story', kind: 'select', blocked, options: storyOptions(plan) },
+    key: 'floorIndex',
+    label: 'Home Story',
+    kind: 'select',
+    blocked,
+    options: storyOptions(plan),
     ...shared(elements, (element) => element.story),
     commit: (index) => run({ type: 'header', set: { floorIndex: Number(index) } }),
   };
@@ -63,12 +74,20 @@ export function wallSettings(
   };
   return [
     {
-      ...{ key: 'referenceLineLocation', label: 'Reference Line Location', kind: 'refLine', blocked },
-      ...{ options: REFERENCE_LINE_OPTIONS, ...shared(elements, ({ wall }) => wall?.refLine) },
+      key: 'referenceLineLocation',
+      label: 'Reference Line Location',
+      kind: 'refLine',
+      blocked,
+      options: REFERENCE_LINE_OPTIONS,
+      ...shared(elements, ({ wall }) => wall?.refLine),
       commit: (value) => runs(`edit.refLine.${value}`),
     },
     {
-      ...{ key: 'flipped', label: 'Flip Wall', kind: 'bool', blocked, options: [] },
+      key: 'flipped',
+      label: 'Flip Wall',
+      kind: 'bool',
+      blocked,
+      options: [],
       ...shared(elements, ({ wall }) => wall?.flipped),
       commit: () => runs('edit.refLine.flip'),
     },
@@ -76,7 +95,13 @@ export function wallSettings(
 }
 
 const readOnly = (key: string, label: string, value: string): ShownSetting => ({
-  ...{ key, label, kind: 'text', value, placeholder: '—', options: [], blocked: `${label}: coming soon` },
+  key,
+  label,
+  kind: 'text',
+  value,
+  placeholder: '—',
+  options: [],
+  blocked: `${label}: coming soon`,
   commit: () => false,
 });
 
@@ -109,8 +134,14 @@ export function libraryPart(
   const mixed = others.length > 0 && 'Select only doors or only windows to change the library part';
   return [
     {
-      ...{ key: 'libraryPartName', label: 'Library Part', kind: 'library', partsOf: type, options: [] },
-      ...{ ...part, blocked: writeBlock ?? (mixed || null), hint: 'Change the library part' },
+      key: 'libraryPartName',
+      label: 'Library Part',
+      kind: 'library',
+      partsOf: type,
+      options: [],
+      ...part,
+      blocked: writeBlock ?? (mixed || null),
+      hint: 'Change the library part',
       commit: (name) => run({ type: 'libPart', libraryPart: String(name) }),
     },
   ];

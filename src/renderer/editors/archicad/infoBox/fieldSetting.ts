@@ -16,7 +16,10 @@ export function fieldSetting(
   const value = shared.kind === 'known' ? shared.value : null;
   const isOff = clearable === true && value === '';
   return {
-    ...{ key, label, kind, value: isOff ? null : value },
+    key,
+    label,
+    kind,
+    value: isOff ? null : value,
     placeholder: isOff ? 'Off' : shared.kind === 'varies' ? VARIES_TEXT : '—',
     options: options?.(context) ?? [],
     blocked: writeBlock ?? blocked?.(context) ?? null,

@@ -28,8 +28,19 @@ export interface InfoLayout {
 const STRUCTURE = ['structureType', 'structureId'];
 const LINE = ['layerIndex', 'lineTypeId', 'linePenIndex', 'lineCategory'];
 const TEXT = [
-  ...['layerIndex', 'textHeight', 'fontName', 'penIndex', 'justification'],
-  ...['boldOn', 'italicOn', 'underlineOn', 'strikeoutOn', 'bold', 'italic', 'underline', 'strikeout'],
+  'layerIndex',
+  'textHeight',
+  'fontName',
+  'penIndex',
+  'justification',
+  'boldOn',
+  'italicOn',
+  'underlineOn',
+  'strikeoutOn',
+  'bold',
+  'italic',
+  'underline',
+  'strikeout',
 ];
 
 /** For elements whose settings need no order. */
@@ -61,24 +72,33 @@ const LAYOUTS: Readonly<Record<string, InfoLayout>> = {
   Wall: {
     Body: WallBody,
     shows: [
-      ...['layerIndex', 'referenceLineLocation', 'flipped', ...STRUCTURE],
-      ...['topLink', 'floorIndex', 'height', 'bottomOffset'],
+      'layerIndex',
+      'referenceLineLocation',
+      'flipped',
+      ...STRUCTURE,
+      'topLink',
+      'floorIndex',
+      'height',
+      'bottomOffset',
     ],
   },
   Slab: {
     Body: SlabBody,
-    shows: [
-      ...['layerIndex', 'referencePlaneLocation', ...STRUCTURE],
-      ...['floorIndex', 'thickness', 'level'],
-    ],
+    shows: ['layerIndex', 'referencePlaneLocation', ...STRUCTURE, 'floorIndex', 'thickness', 'level'],
   },
   Door: opening,
   Window: opening,
   Hatch: {
     Body: FillBody,
     shows: [
-      ...['layerIndex', 'fillCategory', 'fillId', 'foregroundColor', 'backgroundColor'],
-      ...['fillPenIndex', 'fillBackgroundPenIndex', 'contourPenIndex'],
+      'layerIndex',
+      'fillCategory',
+      'fillId',
+      'foregroundColor',
+      'backgroundColor',
+      'fillPenIndex',
+      'fillBackgroundPenIndex',
+      'contourPenIndex',
     ],
   },
   Line: line,
@@ -101,8 +121,20 @@ const LAYOUTS: Readonly<Record<string, InfoLayout>> = {
   Dimension: {
     Body: DimensionBody,
     shows: [
-      ...['layerIndex', 'appearance', 'markerType', 'markerSize', 'markerPen', 'linePen', 'witnessForm'],
-      ...['witnessVal', 'textPosition', 'textHeight', 'textPen', 'textFont', 'textFrameOn', 'textFrame'],
+      'layerIndex',
+      'appearance',
+      'markerType',
+      'markerSize',
+      'markerPen',
+      'linePen',
+      'witnessForm',
+      'witnessVal',
+      'textPosition',
+      'textHeight',
+      'textPen',
+      'textFont',
+      'textFrameOn',
+      'textFrame',
     ],
   },
   LevelDimension: {

@@ -9,7 +9,10 @@ test("a tool shows its settings over Archicad's, and an emptied field goes back 
   const [material] = plan.materials;
   let settings: DrawSettings = { method: 'chain', values: { height: 2.5 } };
   const details = {
-    ...{ begThickness: 0.25, height: 3, flipped: true, structureType: 'Basic' },
+    begThickness: 0.25,
+    height: 3,
+    flipped: true,
+    structureType: 'Basic',
     buildingMaterialId: { guid: material?.guid },
   };
   const setting = (key: string) => {

@@ -40,8 +40,14 @@ export function toolSubject(hand: ToolInHand): ToolSubject {
 }
 
 const homeStory = (plan: PlanDocument, story: number): ShownSetting => ({
-  ...{ key: 'floorIndex', label: 'Home Story', kind: 'select', placeholder: '—', onlyInRows: true },
-  ...{ value: story, options: storyOptions(plan), blocked: 'Home Story follows the view' },
+  key: 'floorIndex',
+  label: 'Home Story',
+  kind: 'select',
+  placeholder: '—',
+  onlyInRows: true,
+  value: story,
+  options: storyOptions(plan),
+  blocked: 'Home Story follows the view',
   commit: () => false,
 });
 
@@ -56,7 +62,11 @@ export function shownSetting(row: ToolSetting, hand: ToolInHand): ShownSetting {
   const first = isOwn ? options.find(({ disabled }) => !disabled)?.value : undefined;
   const value = settings.values[key] ?? first;
   return {
-    ...{ key, label, kind, options, inherited },
+    key,
+    label,
+    kind,
+    options,
+    inherited,
     value:
       typeof value === 'number' || typeof value === 'boolean' || typeof value === 'string' ? value : null,
     placeholder: known ?? row.unset?.(plan) ?? '—',
@@ -123,7 +133,10 @@ function structureSettings(row: ToolSetting, hand: ToolInHand): readonly ShownSe
   return [
     {
       ...type,
-      ...{ key: 'structureType', kind: 'select', options: types, placeholder: '—' },
+      key: 'structureType',
+      kind: 'select',
+      options: types,
+      placeholder: '—',
       value: types.find(({ value }) => STRUCTURE_PREFIX[value] === prefix)?.value ?? null,
       commit(chosen) {
         const wished = types.find(({ value }) => value === chosen)?.value;

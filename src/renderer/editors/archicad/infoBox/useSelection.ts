@@ -52,7 +52,15 @@ export function useSelection(): SelectionSubject | null {
     ...allSettings.filter(({ field }) => field.info).map(({ setting }) => setting),
   ];
   return {
-    ...{ kind: 'selection', plan, elements, context, type, writeBlock, revision, allSettings, run },
+    kind: 'selection',
+    plan,
+    elements,
+    context,
+    type,
+    writeBlock,
+    revision,
+    allSettings,
+    run,
     settings: bySettingKey(settings),
   };
 }

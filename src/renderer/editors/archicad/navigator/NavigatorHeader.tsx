@@ -86,8 +86,12 @@ export function NavigatorHeader({ map }: { readonly map: NavigatorMapId }) {
           aria-label="Navigator menu"
           items={[
             {
-              ...{ id: 'project', label: active, icon: <ProjectIcon />, checked: true },
-              ...{ disabled: true, title: `${active}: the open project` },
+              id: 'project',
+              label: active,
+              icon: <ProjectIcon />,
+              checked: true,
+              disabled: true,
+              title: `${active}: the open project`,
             },
             'separator',
             { id: HIDE, label: 'Hide Navigator' },

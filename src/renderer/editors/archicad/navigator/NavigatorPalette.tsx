@@ -54,7 +54,9 @@ export function NavigatorPalette({ onOpened }: { readonly onOpened?: () => void 
 
   const select = ({ id }: NavigatorItem) => store.setState({ navSelected: id });
   const placeOf = (item: NavigatorItem | null): NavigatorPlace => ({
-    ...{ editor, map, isRoot: item !== null && item === root },
+    editor,
+    map,
+    isRoot: item !== null && item === root,
     collapse: (item) => setOpened((now) => new Map([...now, ...foldersBelow(item).map(closed)])),
     rename() {
       if (!isPropertiesOpen) ArchicadUiPrefs.getState().toggleProperties(map);
@@ -208,7 +210,8 @@ function ItemMenu({ at, entries, onClose }: OpenMenu & { onClose(): void }) {
     return {
       // An item may offer a command twice, under two names.
       id: String(index),
-      ...{ label, disabled },
+      label,
+      disabled,
       ...(Icon && { icon: <Icon /> }),
       ...(keys?.[0] && { shortcut: chordText(keys[0]) }),
       ...(disabled && { title }),

@@ -19,7 +19,14 @@ const state = () => store.getState();
 const openIds = () => state().openViews.map(({ id }) => id);
 
 const item = (type: string, fields: Partial<NavigatorItem> = {}): NavigatorItem => ({
-  ...{ id: type, type, name: '', uiId: '', prefix: '', sourceId: null, isIndependent: null, children: [] },
+  id: type,
+  type,
+  name: '',
+  uiId: '',
+  prefix: '',
+  sourceId: null,
+  isIndependent: null,
+  children: [],
   ...fields,
 });
 
@@ -63,7 +70,11 @@ test('items open in tabs: stories by number or name, 3D in its own, others by th
     item('SectionItem', { uiId: 'S-1', name: 'Long (Auto-rebuild Model)', sourceId: 'x' }),
   );
   expect(state().openViews.at(-1)).toMatchObject({
-    ...{ id: 'db:S', title: 'S-1 Long', dbKind: 'Section', navItemId: 'x', titleRow: 'SectionItem' },
+    id: 'db:S',
+    title: 'S-1 Long',
+    dbKind: 'Section',
+    navItemId: 'x',
+    titleRow: 'SectionItem',
   });
   expect(fake.calls.at(-2)?.args[0]).toMatchObject({
     parameters: { navigatorItemIds: [{ navigatorItemId: { guid: 'x' } }] },

@@ -234,7 +234,15 @@ export function followNavigator(
     }),
   );
   return {
-    ...{ loadTree, open, databaseOf, rename, renameStory, saveView, remove, rebuild, rebuildView },
+    loadTree,
+    open,
+    databaseOf,
+    rename,
+    renameStory,
+    saveView,
+    remove,
+    rebuild,
+    rebuildView,
     openNewWorksheet,
     end: owner.end,
   };

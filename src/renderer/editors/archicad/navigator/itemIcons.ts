@@ -65,7 +65,10 @@ const BY_NAME: Readonly<Record<string, EditorIcon>> = {
 };
 
 const FOLDERS: ReadonlySet<string> = new Set([
-  ...['FolderItem', 'UndefinedItem', 'SubSetItem', 'MasterFolderItem'],
+  'FolderItem',
+  'UndefinedItem',
+  'SubSetItem',
+  'MasterFolderItem',
 ]);
 
 export function navItemIcon(item: NavigatorItem, map: NavigatorMapId, isRoot: boolean): EditorIcon {

@@ -17,7 +17,14 @@ function placeIn(map: NavigatorMapId, { stories = STORIES, version = '1.7.4-dolv
 }
 
 const item = (type: string, fields: Partial<NavigatorItem> = {}): NavigatorItem => ({
-  ...{ id: 'item', type, name: '', uiId: '', prefix: '', sourceId: null, isIndependent: null, children: [] },
+  id: 'item',
+  type,
+  name: '',
+  uiId: '',
+  prefix: '',
+  sourceId: null,
+  isIndependent: null,
+  children: [],
   ...fields,
 });
 

@@ -158,7 +158,10 @@ function entriesFor(item: NavigatorItem, { editor, map, collapse, rename }: Navi
     ? [
         {
           command: {
-            ...{ id: 'nav.clone', label: 'Save Current View…', icon: SaveViewIcon, ...WRITES },
+            id: 'nav.clone',
+            label: 'Save Current View…',
+            icon: SaveViewIcon,
+            ...WRITES,
             run: () => void navigator.saveView(item),
           },
         },
@@ -180,7 +183,10 @@ function entriesFor(item: NavigatorItem, { editor, map, collapse, rename }: Navi
     save: [...saveView, later('document.placeOnLayout')],
     rebuild: {
       command: {
-        ...{ id: 'nav.rebuild', label: 'Rebuild', ...WRITES, project: true },
+        id: 'nav.rebuild',
+        label: 'Rebuild',
+        ...WRITES,
+        project: true,
         run: () => navigator.rebuild(item),
       },
       refusal: openViews.some((view) => navNodeShowsView(item, view)) ? null : 'open it in a tab first',
@@ -202,7 +208,9 @@ function entriesFor(item: NavigatorItem, { editor, map, collapse, rename }: Navi
     newWorksheet: { command: { ...newWorksheet, icon: NewWorksheetIcon } },
     duplicate: {
       command: {
-        ...{ id: 'nav.duplicate', label: 'Duplicate', ...WRITES },
+        id: 'nav.duplicate',
+        label: 'Duplicate',
+        ...WRITES,
         run: () => store.setState({ openDialog: 'nav.duplicate', dialogItem: item }),
       },
       refusal: isLocalNode(item) ? NEEDS_ARCHICAD : null,
@@ -220,21 +228,30 @@ export function navItemMenu(item: NavigatorItem, place: NavigatorPlace): Navigat
   if (map === 'ProjectMap') {
     if (type === 'StoryItem') {
       return [
-        ...[
-          can.open,
-          'separator' as const,
-          can.newStory,
-          can.rename('Story'),
-          can.deleteStory('Delete this Story'),
-        ],
-        ...['separator' as const, ...can.save, 'separator' as const, can.storySettings],
+        can.open,
+        'separator' as const,
+        can.newStory,
+        can.rename('Story'),
+        can.deleteStory('Delete this Story'),
+        'separator' as const,
+        ...can.save,
+        'separator' as const,
+        can.storySettings,
       ];
     }
     if (type === 'WorksheetDrawingItem') {
       return [
-        ...[can.open, can.openInNewTab, 'separator' as const, can.newWorksheet, can.duplicate],
-        ...[can.rename('Worksheet'), ...can.delete('Worksheet'), 'separator' as const, can.rebuild],
-        ...['separator' as const, ...can.save],
+        can.open,
+        can.openInNewTab,
+        'separator' as const,
+        can.newWorksheet,
+        can.duplicate,
+        can.rename('Worksheet'),
+        ...can.delete('Worksheet'),
+        'separator' as const,
+        can.rebuild,
+        'separator' as const,
+        ...can.save,
       ];
     }
     if (isStoriesFolder(item)) {
@@ -247,22 +264,44 @@ export function navItemMenu(item: NavigatorItem, place: NavigatorPlace): Navigat
   }
   if (noun && settings) {
     return [
-      ...[can.open, can.openInNewTab, 'separator' as const, can.rename(noun), ...can.delete(noun)],
-      ...['separator' as const, can.rebuild, 'separator' as const, ...can.save],
-      ...['separator' as const, later(settings)],
+      can.open,
+      can.openInNewTab,
+      'separator' as const,
+      can.rename(noun),
+      ...can.delete(noun),
+      'separator' as const,
+      can.rebuild,
+      'separator' as const,
+      ...can.save,
+      'separator' as const,
+      later(settings),
     ];
   }
   if (map === 'LayoutBook' && type === 'LayoutItem') {
     return [
-      ...[can.open, can.openInNewTab, 'separator' as const, later('document.newLayout')],
-      ...[later('nav.newSubset', 'Create New Subset…'), can.rename('Layout'), ...can.delete('Layout')],
-      ...['separator' as const, later('nav.update'), 'separator' as const, later('document.layoutSettings')],
+      can.open,
+      can.openInNewTab,
+      'separator' as const,
+      later('document.newLayout'),
+      later('nav.newSubset', 'Create New Subset…'),
+      can.rename('Layout'),
+      ...can.delete('Layout'),
+      'separator' as const,
+      later('nav.update'),
+      'separator' as const,
+      later('document.layoutSettings'),
     ];
   }
   if (map === 'LayoutBook' && type === 'MasterLayoutItem') {
     return [
-      ...[can.open, can.openInNewTab, 'separator' as const, later('nav.newMaster')],
-      ...[can.rename('Master'), ...can.delete('Master'), 'separator' as const, later('nav.masterSettings')],
+      can.open,
+      can.openInNewTab,
+      'separator' as const,
+      later('nav.newMaster'),
+      can.rename('Master'),
+      ...can.delete('Master'),
+      'separator' as const,
+      later('nav.masterSettings'),
     ];
   }
   const collapse = children.length > 0 ? [can.collapse] : [];
@@ -315,8 +354,14 @@ export function navigatorTools(
 }
 
 const NO_ITEM: NavigatorItem = {
-  ...{ id: '', type: '', name: '', uiId: '', prefix: '' },
-  ...{ sourceId: null, isIndependent: null, children: [] },
+  id: '',
+  type: '',
+  name: '',
+  uiId: '',
+  prefix: '',
+  sourceId: null,
+  isIndependent: null,
+  children: [],
 };
 
 /** The settings that belong to an item; only those of stories can be had yet. */

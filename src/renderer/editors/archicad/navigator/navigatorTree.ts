@@ -10,9 +10,19 @@ const VIEW_SUFFIX = / \((?:Independent|Drawing|Auto-rebuild Model)\)$/;
 
 /** What opens in a tab of the editor. */
 export const OPENABLE_ITEM_TYPES: ReadonlySet<string> = new Set([
-  ...['StoryItem', 'SectionItem', 'ElevationItem', 'InteriorElevationItem', 'DetailDrawingItem'],
-  ...['WorksheetDrawingItem', 'DocumentFrom3DItem', 'PerspectiveItem', 'AxonometryItem', 'CameraItem'],
-  ...['LayoutItem', 'MasterLayoutItem', 'DrawingItem'],
+  'StoryItem',
+  'SectionItem',
+  'ElevationItem',
+  'InteriorElevationItem',
+  'DetailDrawingItem',
+  'WorksheetDrawingItem',
+  'DocumentFrom3DItem',
+  'PerspectiveItem',
+  'AxonometryItem',
+  'CameraItem',
+  'LayoutItem',
+  'MasterLayoutItem',
+  'DrawingItem',
 ]);
 
 /** The items that only show the 3D model. */

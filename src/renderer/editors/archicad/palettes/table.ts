@@ -15,7 +15,10 @@ export const PALETTES: readonly EditorPalette[] = [
   { id: 'infoBox', title: 'Info Box', dock: 'top', Component: InfoBox },
   { id: 'quickOptions', title: 'Quick Options', dock: 'bottom', Component: QuickOptionsBar },
   {
-    ...{ id: 'navigator', title: 'Navigator', dock: 'right' },
-    ...{ Component: NavigatorPalette, Folded: FoldedNavigator },
+    id: 'navigator',
+    title: 'Navigator',
+    dock: 'right',
+    Component: NavigatorPalette,
+    Folded: FoldedNavigator,
   },
 ];

@@ -10,7 +10,13 @@ const PICK_MARGIN_PX = 24;
 
 /** They lie under everything else, and would be picked by every click. */
 const EDGE_PICK_TYPES: ReadonlySet<string> = new Set([
-  ...['Slab', 'Roof', 'Mesh', 'Shell', 'Morph', 'Zone', 'Hatch'],
+  'Slab',
+  'Roof',
+  'Mesh',
+  'Shell',
+  'Morph',
+  'Zone',
+  'Hatch',
 ]);
 
 export type ElementOf = (guid: string) => PlanElement | undefined;

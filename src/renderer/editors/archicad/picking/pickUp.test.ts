@@ -5,7 +5,9 @@ import { injectParameters, pickedSettings, pickUpFields } from './pickUp';
 
 /** A setting that Archicad keeps under its own key. */
 const field = (key: string, more: Partial<InfoField> = {}): InfoField => ({
-  ...{ key, label: key, kind: 'length' },
+  key,
+  label: key,
+  kind: 'length',
   read: (details) => details?.[key] as FieldValue | undefined,
   edit: (type, value) => ({ type: 'modify', fields: { [type]: { [key]: value } } }),
   ...more,

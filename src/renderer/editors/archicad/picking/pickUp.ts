@@ -36,7 +36,8 @@ export function pickUpFields(
   fields = infoFieldsOf(element.type),
 ): PickedParameters {
   const context: FieldContext = {
-    ...{ plan, elements: [element] },
+    plan,
+    elements: [element],
     details: new Map(details ? [[element.guid, details]] : []),
   };
   const values: Record<string, FieldValue> = {};

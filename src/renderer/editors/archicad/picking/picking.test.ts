@@ -22,8 +22,13 @@ const slab = planElement('Slab', 'slab', {
 const zone = (stamp = at(0, 0)) =>
   planElement('Zone', 'zone', {
     zone: {
-      ...{ outline: rectangle(20, 0, 30, 10), holes: [], name: '', number: '', category: null },
-      ...{ stamp, stampAngle: 0 },
+      outline: rectangle(20, 0, 30, 10),
+      holes: [],
+      name: '',
+      number: '',
+      category: null,
+      stamp,
+      stampAngle: 0,
     },
     box: box([20, 0, 30, 10], 0, 2.7),
   });

@@ -41,7 +41,12 @@ export function createArchicadEditor(src: string): TabEditor {
   const areas = createAreaSelection(store, () => canvas);
   owner.own(areas.end);
   return {
-    ...{ src, store, edits, tools, navigator, areas },
+    src,
+    store,
+    edits,
+    tools,
+    navigator,
+    areas,
     refresh: project.refresh,
     retry: project.retry,
     canvas: () => canvas,

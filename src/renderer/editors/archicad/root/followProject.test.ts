@@ -27,11 +27,20 @@ const ready = (source: string): PrepareResult => ({
 });
 const live = (changes: Partial<ArchicadLiveState> = {}) =>
   ({
-    ...{ path: PATH, state: 'live', revision: 's1.1.a', message: '', agentBusy: false, tracking: true },
+    path: PATH,
+    state: 'live',
+    revision: 's1.1.a',
+    message: '',
+    agentBusy: false,
+    tracking: true,
     ...changes,
   }) as ArchicadLiveState;
 const patch = (...ids: string[]): ArchicadPlanPatch => ({
-  ...{ path: PATH, removed: [], pendingPolygons: 0, revision: 's1.2.b', pending3d: false },
+  path: PATH,
+  removed: [],
+  pendingPolygons: 0,
+  revision: 's1.2.b',
+  pending3d: false,
   elements: ids.map((id) => planElement('Wall', id)),
 });
 const shown = () => store.getState().plan?.elements.map(({ guid }) => guid);

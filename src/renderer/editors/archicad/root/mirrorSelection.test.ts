@@ -18,7 +18,10 @@ const told = () => page.calls.filter(({ method }) => method === 'archicad.ui').m
 let sequence = 0;
 const report = (guids: readonly string[], truncated = false) => {
   const selection: ArchicadSelection = {
-    ...{ path: PATH, sequence: ++sequence, guids, truncated },
+    path: PATH,
+    sequence: ++sequence,
+    guids,
+    truncated,
     selectedCount: guids.length,
   };
   page.push('models.onArchicadSelection', selection);

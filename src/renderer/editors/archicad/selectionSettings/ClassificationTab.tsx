@@ -51,7 +51,12 @@ function classSetting(
 ): ShownSetting {
   const key = `cls.${guid}`;
   return {
-    ...{ key, label: name, kind: 'select', options, blocked: block, placeholder: VARIES_TEXT },
+    key,
+    label: name,
+    kind: 'select',
+    options,
+    blocked: block,
+    placeholder: VARIES_TEXT,
     value: changes.get(key)?.shown ?? value,
     commit(shown) {
       const itemId = String(shown ?? '') || null;
@@ -72,7 +77,10 @@ function propertySetting(
 ): ShownSetting {
   const key = `prop.${guid}`;
   return {
-    ...{ key, label: name, kind: choices ? 'select' : 'text', placeholder: VARIES_TEXT },
+    key,
+    label: name,
+    kind: choices ? 'select' : 'text',
+    placeholder: VARIES_TEXT,
     options: choices?.map((choice) => ({ value: choice, label: choice })) ?? [],
     value: changes.get(key)?.shown ?? value,
     blocked: editable ? block : 'Read only (an expression or a locked property)',

@@ -48,7 +48,12 @@ export function categorySetting(
 ): ShownSetting {
   const key = `cat.${type}`;
   return {
-    ...{ key, label: name, kind: 'select', options, blocked: block, placeholder: VARIES_TEXT },
+    key,
+    label: name,
+    kind: 'select',
+    options,
+    blocked: block,
+    placeholder: VARIES_TEXT,
     value: changes.get(key)?.shown ?? value,
     commit(shown) {
       const chosen = options.find((option) => option.value === shown);

@@ -75,7 +75,11 @@ function Parameter({
       {...(type === 'Angle' && { unit: '°' })}
       {...(options && { width: 200 })}
       setting={{
-        ...{ key, label, blocked, placeholder: VARIES_TEXT, options: options ?? [] },
+        key,
+        label,
+        blocked,
+        placeholder: VARIES_TEXT,
+        options: options ?? [],
         kind: options ? 'select' : (kind ?? 'text'),
         value: options && value !== null ? String(value) : value,
         commit(next) {

@@ -39,7 +39,10 @@ export function gdlParametersIn(answer: Fields | null, elements: number): readon
     const written = JSON.stringify(value);
     return [
       {
-        ...{ name, type, value, label: textValue(parameter.displayName) ?? name },
+        name,
+        type,
+        value,
+        label: textValue(parameter.displayName) ?? name,
         varies: others.some((of) => JSON.stringify(of.get(name)) !== written),
         isEditable:
           EDITABLE.includes(type) && isLocked !== true && !flags.some((flag) => READ_ONLY.includes(flag)),

@@ -15,7 +15,8 @@ const wall = planElement('Wall', 'W', {
 const slab = planElement('Slab', 'S', { slab: { outline: [], holes: [], level: 0, thickness: 0.2 } });
 
 const contextOf = (element: typeof wall, details = {}): FieldContext => ({
-  ...{ plan: planOf([element]), elements: [element] },
+  plan: planOf([element]),
+  elements: [element],
   details: new Map([[element.guid, details]]),
 });
 
@@ -41,7 +42,8 @@ test('all changes are one step, in which a link to a story goes before a height'
     fields: { Wall: { height: 2.5, relativeTopStory: 0 } },
   });
   expect(editOf(new Map([height, toStory(1)]))).toMatchObject({
-    ...{ type: 'batch', label: 'Change Wall' },
+    type: 'batch',
+    label: 'Change Wall',
     specs: [{ type: 'modify' }, { type: 'header' }],
   });
   expect(editOf(new Map())).toBeNull();
@@ -147,6 +149,10 @@ test('the elements share what all of them have; an element or a list that is mis
 
   call.mockImplementation(async () => ({ ok: false }) as never);
   expect(await readSelectionSettings('/House.pln', ['a'], true)).toMatchObject({
-    ...{ isUnread: true, properties: [], systems: [], categories: [], parameters: null },
+    isUnread: true,
+    properties: [],
+    systems: [],
+    categories: [],
+    parameters: null,
   });
 });

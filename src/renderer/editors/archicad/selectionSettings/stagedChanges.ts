@@ -60,7 +60,8 @@ export function stagedEdit(changes: StagedChanges, context: FieldContext, count:
   const elements = count === 1 ? 'element' : `${count} elements`;
   const isOfOneType = type !== undefined && types.length === 0;
   return {
-    ...{ type: 'batch', specs },
+    type: 'batch',
+    specs,
     label: isOfOneType ? `Change ${elementTypeLabel(type)}` : `Change the settings of ${elements}`,
   };
 }

@@ -14,8 +14,15 @@ const door = (guid: string, centerOffset: number): PlanElement =>
   planElement('Door', guid, {
     box: { xMin: centerOffset - 0.5, xMax: centerOffset + 0.5, yMin: -0.1, yMax: 0.1, zMin: 0, zMax: 2 },
     opening: {
-      ...{ kind: 'door', owner: 'wall', width: 1, height: 2, sillHeight: 0, centerOffset },
-      ...{ reflected: false, oSide: true, refSide: true },
+      kind: 'door',
+      owner: 'wall',
+      width: 1,
+      height: 2,
+      sillHeight: 0,
+      centerOffset,
+      reflected: false,
+      oSide: true,
+      refSide: true,
     },
   });
 

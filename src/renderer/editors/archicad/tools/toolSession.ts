@@ -55,7 +55,10 @@ export function createToolSession(
       const defaults = () => state().toolDefaults[tool] ?? null;
       const context: ArchicadToolContext = {
         ...handle,
-        ...{ store, edits, settings, defaults },
+        store,
+        edits,
+        settings,
+        defaults,
         values: () => resolveToolValues(draws?.settings ?? [], settings().values, defaults()),
         storyElements() {
           const index = shownStory(state())?.index;

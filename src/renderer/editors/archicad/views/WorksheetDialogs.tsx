@@ -91,7 +91,14 @@ function useCreation() {
 }
 
 const COPIED_TYPES: ReadonlySet<string> = new Set([
-  ...['Line', 'Arc', 'Circle', 'PolyLine', 'Spline', 'Hatch', 'Text', 'Hotspot'],
+  'Line',
+  'Arc',
+  'Circle',
+  'PolyLine',
+  'Spline',
+  'Hatch',
+  'Text',
+  'Hotspot',
 ]);
 
 /** What a copy of a worksheet will lack. */

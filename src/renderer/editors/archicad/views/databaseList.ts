@@ -6,8 +6,13 @@ import type { ArchicadEditorStore } from '../editorTypes';
 import { activeDatabaseId } from '../store/readers';
 
 const VIEW_DATABASE_TYPES = [
-  ...['Section', 'Elevation', 'InteriorElevation', 'Detail'],
-  ...['Worksheet', 'DocumentFrom3D', 'Layout'],
+  'Section',
+  'Elevation',
+  'InteriorElevation',
+  'Detail',
+  'Worksheet',
+  'DocumentFrom3D',
+  'Layout',
 ];
 const LIST_EVERY_MS = 5000;
 const WORKSHEET_EVERY_MS = 2000;

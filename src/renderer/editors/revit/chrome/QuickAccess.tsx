@@ -19,7 +19,10 @@ export const revitQuickAccessItems: readonly QuickAccessItem[] = [
   { id: 'qa.undo', label: 'Undo', icon: Undo2, shortcut: 'Ctrl+Z', run: (edits) => edits.undo() },
   { id: 'qa.redo', label: 'Redo', icon: Redo2, shortcut: 'Ctrl+Y', run: (edits) => edits.redo() },
   {
-    ...{ id: 'qa.sync', label: 'Synchronize with Central', icon: RefreshCw, saves: true },
+    id: 'qa.sync',
+    label: 'Synchronize with Central',
+    icon: RefreshCw,
+    saves: true,
     run: (edits) => edits.save(true),
   },
 ];

@@ -6,7 +6,10 @@ import type { RevitOpenView } from '../editorTypes';
 import { activeRevitView } from '../store/views';
 
 const ICONS: Readonly<Record<RevitOpenView['kind'], LucideIcon>> = {
-  ...{ plan: MapIcon, ceiling: MapIcon, '3d': Box, image: ImageIcon },
+  plan: MapIcon,
+  ceiling: MapIcon,
+  '3d': Box,
+  image: ImageIcon,
 };
 
 const VIEW_TYPES: Readonly<Record<string, string>> = {
@@ -27,7 +30,9 @@ const VIEW_TYPES: Readonly<Record<string, string>> = {
 
 export function revitViewTitle({ kind, title, viewType }: RevitOpenView): string {
   const label = {
-    ...{ '3d': '3D View', ceiling: 'Ceiling Plan', plan: 'Floor Plan' },
+    '3d': '3D View',
+    ceiling: 'Ceiling Plan',
+    plan: 'Floor Plan',
     image: viewType ? (VIEW_TYPES[viewType] ?? viewType) : 'View',
   }[kind];
   return `${label}: ${title}`;

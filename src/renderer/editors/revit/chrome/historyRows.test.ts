@@ -4,7 +4,11 @@ import type { RevitHistoryEntry } from '../editorTypes';
 import { revitHistoryRows, undoableRow, withJournal } from './historyRows';
 
 const entry = (at: number, changes: Partial<RevitHistoryEntry> = {}): RevitHistoryEntry => ({
-  ...{ t: `2026-01-01T10:00:0${at}Z`, source: 'revit', kind: 'doc-changed', ids: [1], result: 'observed' },
+  t: `2026-01-01T10:00:0${at}Z`,
+  source: 'revit',
+  kind: 'doc-changed',
+  ids: [1],
+  result: 'observed',
   ...changes,
 });
 const edit = { source: 'editor', kind: 'ops', result: 'applied' } as const;

@@ -20,13 +20,24 @@ export interface HistoryRow {
 }
 
 const CATEGORIES: Readonly<Record<RevitHistoryEntry['kind'], Category>> = {
-  ...{ ops: 'change', 'doc-changed': 'change', undo: 'undo', redo: 'redo' },
-  ...{ save: 'save', saved: 'save', synced: 'save', 'doc-saved': 'save', 'doc-synced': 'save' },
+  ops: 'change',
+  'doc-changed': 'change',
+  undo: 'undo',
+  redo: 'redo',
+  save: 'save',
+  saved: 'save',
+  synced: 'save',
+  'doc-saved': 'save',
+  'doc-synced': 'save',
 };
 
 const KIND_TEXTS: Readonly<Partial<Record<RevitHistoryEntry['kind'], string>>> = {
-  ...{ saved: 'Saved', 'doc-saved': 'Saved', undo: 'Undo', redo: 'Redo' },
-  ...{ synced: 'Synchronized with central', 'doc-synced': 'Synchronized with central' },
+  saved: 'Saved',
+  'doc-saved': 'Saved',
+  undo: 'Undo',
+  redo: 'Redo',
+  synced: 'Synchronized with central',
+  'doc-synced': 'Synchronized with central',
 };
 
 export function revitHistoryText({ label, transactions = [], kind, result, op }: RevitHistoryEntry): string {
@@ -52,9 +63,16 @@ export function revitHistoryRows(entries: readonly RevitHistoryEntry[]): readonl
 function rowOf(entry: RevitHistoryEntry, at: number): HistoryRow {
   const { t, source, label, ids, created = [], result, revision_after: revision = null, kind } = entry;
   return {
-    ...{ key: `${t}:${at}`, t, source, result, revision },
-    ...{ text: revitHistoryText(entry), labelled: Boolean(label) },
-    ...{ ids: ids.length, created: created.length, category: CATEGORIES[kind] },
+    key: `${t}:${at}`,
+    t,
+    source,
+    result,
+    revision,
+    text: revitHistoryText(entry),
+    labelled: Boolean(label),
+    ids: ids.length,
+    created: created.length,
+    category: CATEGORIES[kind],
   };
 }
 

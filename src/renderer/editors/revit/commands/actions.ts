@@ -64,7 +64,10 @@ export const RIBBON_ACTIONS: Readonly<Record<string, RibbonAction>> = {
   'man.selectById': ({ store }) =>
     store.setState({
       prompt: {
-        ...{ title: 'Select by ID', label: 'Element IDs', placeholder: '123456; 123457', okLabel: 'Select' },
+        title: 'Select by ID',
+        label: 'Element IDs',
+        placeholder: '123456; 123457',
+        okLabel: 'Select',
         hint: 'ElementIds separated by ; or ,',
         onOk: (text) => selectByIds(store, text),
       },
@@ -82,7 +85,11 @@ function askForAngle({ store, edits }: RevitEditor): void {
   const { selected } = store.getState();
   store.setState({
     prompt: {
-      ...{ title: 'Rotate', label: 'Angle (°)', defaultValue: '90', kind: 'number', okLabel: 'Rotate' },
+      title: 'Rotate',
+      label: 'Angle (°)',
+      defaultValue: '90',
+      kind: 'number',
+      okLabel: 'Rotate',
       hint: 'Counter-clockwise about the centre of the selection, as Revit rotates by default.',
       onOk: (text) => {
         const angle = Number(text.replace(',', '.'));

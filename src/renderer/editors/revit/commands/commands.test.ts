@@ -49,8 +49,11 @@ beforeEach(() => {
   const handle = createRevitKeys(editor);
   press = (key, held = '') =>
     handle({
-      ...{ key, shiftKey: held.includes('shift'), ctrlKey: held.includes('ctrl') },
-      ...{ altKey: held.includes('alt'), metaKey: false },
+      key,
+      shiftKey: held.includes('shift'),
+      ctrlKey: held.includes('ctrl'),
+      altKey: held.includes('alt'),
+      metaKey: false,
       // As much of an event as keys need.
     } as KeyboardEvent);
 });
@@ -86,7 +89,11 @@ test('commands that cannot be had say why, and of two with the same letters the 
 });
 
 const FREE: RibbonContext = {
-  ...{ selection: 0, agentBusy: false, ready: true, inflight: false, bridgePhase: 5 },
+  selection: 0,
+  agentBusy: false,
+  ready: true,
+  inflight: false,
+  bridgePhase: 5,
 };
 const reload = 'Reload the Dolva bridge in Revit';
 

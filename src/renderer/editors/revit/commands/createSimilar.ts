@@ -85,8 +85,12 @@ function similarTo(state: RevitDocState, id: string): Similar {
       id: typeId,
       name: details?.type?.name ?? element?.typeName ?? '',
       family: details?.family ?? element?.family ?? null,
-      ...{ category: builtin, categoryName: name },
-      ...{ dims: null, shape: null, placement: null, isDefault: false },
+      category: builtin,
+      categoryName: name,
+      dims: null,
+      shape: null,
+      placement: null,
+      isDefault: false,
     },
   };
 }

@@ -51,7 +51,8 @@ export const elementItem = (state: RevitDocState, id: string) =>
 export function askAboutSelection({ src, store }: RevitEditor): void {
   const state = store.getState();
   void addElementsToNextMessage(nextMessage, {
-    ...{ model_path: src, model_name: fileNameOf(src) },
+    model_path: src,
+    model_name: fileNameOf(src),
     view: activeRevitView(state)?.kind === '3d' ? '3d' : 'plan',
     items: state.selected.map((id) => elementItem(state, id)),
   });

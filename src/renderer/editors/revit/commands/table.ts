@@ -5,8 +5,17 @@ import { manageTab, modifyTab, viewTab } from './ribbon/project';
 
 /** The ribbon, from left to right. */
 export const revitRibbonTabs: readonly RibbonTab[] = [
-  ...[architectureTab, structureTab, systemsTab, insertTab, annotateTab, analyzeTab],
-  ...[massingTab, collaborateTab, viewTab, manageTab, modifyTab],
+  architectureTab,
+  structureTab,
+  systemsTab,
+  insertTab,
+  annotateTab,
+  analyzeTab,
+  massingTab,
+  collaborateTab,
+  viewTab,
+  manageTab,
+  modifyTab,
 ];
 
 const items = revitRibbonTabs.flatMap(({ groups }) => groups.flatMap((group) => group.items));

@@ -17,7 +17,10 @@ const ofSelection = (
   keys: string,
   change: (editor: RevitEditor) => void,
 ): ViewControl => ({
-  ...{ id, label, keys, needsSelection: true },
+  id,
+  label,
+  keys,
+  needsSelection: true,
   run(editor) {
     if (editor.store.getState().selected.length > 0) change(editor);
     else toast.message(`${label}: select elements first`);
@@ -31,11 +34,15 @@ export const VIEW_CONTROLS: readonly ViewControl[] = [
   ofSelection('vcb.isolateElement', 'Isolate Element', 'HI', ({ edits }) => edits.isolateElements()),
   ofSelection('vcb.hideElement', 'Hide Element', 'HH', ({ edits }) => edits.hideElements()),
   {
-    ...{ id: 'vcb.reset', label: 'Reset Temporary Hide/Isolate', keys: 'HR' },
+    id: 'vcb.reset',
+    label: 'Reset Temporary Hide/Isolate',
+    keys: 'HR',
     run: ({ edits }) => edits.resetOverrides(),
   },
   {
-    ...{ id: 'vcb.reveal', label: 'Reveal Hidden Elements', keys: 'RH' },
+    id: 'vcb.reveal',
+    label: 'Reveal Hidden Elements',
+    keys: 'RH',
     run: ({ edits }) => edits.toggleReveal(),
   },
   { id: 'vcb.fit', label: 'Fit to view', keys: 'ZE', run: (editor) => shownDrawing(editor)?.fit() },

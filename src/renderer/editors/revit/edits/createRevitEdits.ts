@@ -18,7 +18,11 @@ export function createRevitEdits(store: RevitDocStore): RevitEditsController & {
   const { runEdit, deleteSelection, rotateSelection } = selection;
   const { runCreate, createdBy } = placements;
   return {
-    ...{ runEdit, deleteSelection, rotateSelection, runCreate, createdBy },
+    runEdit,
+    deleteSelection,
+    rotateSelection,
+    runCreate,
+    createdBy,
     ...reads,
     ...pending,
     ...createRevitHistory(desk),

@@ -38,7 +38,9 @@ export function createEditDesk(store: RevitDocStore): EditDesk {
   owner.own(() => timers.forEach(clearTimeout));
 
   const desk: EditDesk = {
-    ...{ store, src, owner },
+    store,
+    src,
+    owner,
     canEdit: src !== '' && !isHttpUrl(src),
     async ask(call) {
       try {

@@ -31,7 +31,8 @@ let known: Record<number, Partial<RevitElementDetails>>;
 
 const state = () => store.getState();
 const done = (reply: RevitOpsReply = {}): RevitOpsResult => ({
-  ...{ status: 'ok', port: 1 },
+  status: 'ok',
+  port: 1,
   result: { revision_after: 's.9.x', ...reply },
 });
 const made = (...created: number[]) => done({ results: [{ created }] });
@@ -40,8 +41,16 @@ const setBusy = (agentBusy: boolean) => store.setState({ agentBusy });
 function wall(changes: Partial<RevitCreateSpec> = {}): RevitCreateSpec {
   const op = revitCreateOp('Wall', { level: { id: 1 } }, {}, 1);
   return {
-    ...{ type: 'create', key: crypto.randomUUID(), label: 'Create Wall', tool: 'wall', story: 0 },
-    ...{ ops: [op], primary: [op.key], ghost: [], dependsOn: [], retryOnStale: 'always' },
+    type: 'create',
+    key: crypto.randomUUID(),
+    label: 'Create Wall',
+    tool: 'wall',
+    story: 0,
+    ops: [op],
+    primary: [op.key],
+    ghost: [],
+    dependsOn: [],
+    retryOnStale: 'always',
     ...changes,
   };
 }
@@ -120,7 +129,8 @@ test('what changed in Revit meanwhile is read before an edit is tried again', as
 
 test('doors take their own tags along, and nothing else without a word', async () => {
   const refusal = (...cascade: number[]): RevitOpsResult => ({
-    ...{ status: 'rejected', message: '' },
+    status: 'rejected',
+    message: '',
     result: { results: [{ error: { code: 'cascade_refused', detail: { cascade } } }] },
   });
   const cascades = () =>

@@ -66,7 +66,11 @@ export function createRevitHistory(desk: EditDesk): History {
       state().staleDetails(truncated ? null : ids.map(String), revision);
     }
     state().appendHistory({
-      ...{ t, source, ids, result: 'observed', revision_after: revision },
+      t,
+      source,
+      ids,
+      result: 'observed',
+      revision_after: revision,
       kind: kind === 'change' ? 'doc-changed' : kind,
       ...(transactions.length > 0 && { op: transactions.join('; '), transactions }),
     });

@@ -8,7 +8,11 @@ type Fields = Readonly<Record<string, unknown>>;
 
 export function revitCreateOp(kind: string, data: Fields, expected: Fields, count?: number): RevitCreateOp {
   return {
-    ...{ op: 'revit.create', key: crypto.randomUUID(), kind, data, expected },
+    op: 'revit.create',
+    key: crypto.randomUUID(),
+    kind,
+    data,
+    expected,
     ...(count !== undefined && { count }),
   };
 }
@@ -66,8 +70,18 @@ function* refKeysIn(value: unknown): Generator<string> {
 }
 
 const PHASELESS_KINDS: ReadonlySet<string> = new Set([
-  ...['Level', 'Grid', 'Room', 'Space', 'Text', 'DetailLine', 'FilledRegion', 'RevisionCloud'],
-  ...['Tag', 'Keynote', 'Dimension', 'SpotElevation'],
+  'Level',
+  'Grid',
+  'Room',
+  'Space',
+  'Text',
+  'DetailLine',
+  'FilledRegion',
+  'RevisionCloud',
+  'Tag',
+  'Keynote',
+  'Dimension',
+  'SpotElevation',
 ]);
 
 /** New elements belong to the phase of the view that they are drawn in, unless the tool names one. */

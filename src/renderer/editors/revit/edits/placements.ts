@@ -14,7 +14,9 @@ const MOST_REMEMBERED = 500;
 const REJECTED_TOAST_MS = 10_000;
 
 const failed = (message?: string): RevitCreateResult => ({
-  ...{ status: 'failed', created: new Map(), touched: [] },
+  status: 'failed',
+  created: new Map(),
+  touched: [],
   ...(message !== undefined && { message }),
 });
 
@@ -176,10 +178,15 @@ export function createPlacements(
     desk.later(KEEP_AHEAD_MS, () => state().dropGhost(spec.key));
     const warnings = revitWarnings(reply);
     desk.note({
-      ...{ kind: 'ops', op: 'revit.create', label: spec.label },
-      ...{ ids: [...new Set([...ids, ...touched])], created: ids },
+      kind: 'ops',
+      op: 'revit.create',
+      label: spec.label,
+      ids: [...new Set([...ids, ...touched])],
+      created: ids,
       result: replayed ? 'replayed' : 'applied',
-      ...{ revision_before, revision_after, warnings },
+      revision_before,
+      revision_after,
+      warnings,
     });
     showRevitWarnings(`Revit warned while applying ${spec.label}`, warnings);
     return { status: 'applied', created: made, touched };
@@ -203,8 +210,13 @@ export function createPlacements(
         : 'An element it connects to changed in Revit; place the element again';
     toast.error(message, { duration: LONG_TOAST_MS });
     desk.note({
-      ...{ kind: 'ops', op: 'revit.create', label, ids: gone.map(Number), result: 'refused' },
-      ...{ warnings: ['dependency gone'], revision_before: revision },
+      kind: 'ops',
+      op: 'revit.create',
+      label,
+      ids: gone.map(Number),
+      result: 'refused',
+      warnings: ['dependency gone'],
+      revision_before: revision,
     });
     return failed('dependency gone');
   }
@@ -218,9 +230,13 @@ export function createPlacements(
     state().dropGhost(key);
     const message = revitPlacementError(result, label) || revitStatusMessage(result, label);
     desk.note({
-      ...{ kind: 'ops', op: 'revit.create', label, ids: dependsOn.map(Number) },
+      kind: 'ops',
+      op: 'revit.create',
+      label,
+      ids: dependsOn.map(Number),
       result: result.status === 'stale' ? 'refused' : 'failed',
-      ...{ warnings: [message], revision_before: state().revision },
+      warnings: [message],
+      revision_before: state().revision,
     });
     if (result.status === 'rejected') {
       toast.error(message, { duration: REJECTED_TOAST_MS });

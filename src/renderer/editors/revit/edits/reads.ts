@@ -124,7 +124,9 @@ const DESCRIPTION = 'PROJECT_REVISION_REVISION_DESCRIPTION';
 
 async function readRevisions(src: string): Promise<readonly RevisionRecord[]> {
   const body = {
-    ...{ class: 'Revision', fields: ['identity'], limit: 200 },
+    class: 'Revision',
+    fields: ['identity'],
+    limit: 200,
     parameters: [SEQUENCE, DESCRIPTION, NUMBER],
   };
   const { elements } = await readRevit(src, 'elements/query', { body });

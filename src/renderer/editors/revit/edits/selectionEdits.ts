@@ -153,9 +153,14 @@ export function createSelectionEdits(
     } else state().clearOptimistic(ids);
     const warnings = revitWarnings(reply);
     desk.note({
-      ...{ kind: 'ops', ids: ids.map(Number), op: opOf(edit), label },
+      kind: 'ops',
+      ids: ids.map(Number),
+      op: opOf(edit),
+      label,
       result: replayed ? 'replayed' : 'applied',
-      ...{ revision_before, revision_after, warnings },
+      revision_before,
+      revision_after,
+      warnings,
     });
     showRevitWarnings(`Revit warned while applying ${label}`, warnings);
   }
@@ -176,9 +181,13 @@ export function createSelectionEdits(
     }
     const message = revitStatusMessage(result, label);
     desk.note({
-      ...{ kind: 'ops', ids: ids.map(Number), op: opOf(edit), label },
+      kind: 'ops',
+      ids: ids.map(Number),
+      op: opOf(edit),
+      label,
       result: result.status === 'stale' ? 'refused' : 'failed',
-      ...{ warnings: [message], revision_before: state().revision },
+      warnings: [message],
+      revision_before: state().revision,
     });
     switch (result.status) {
       case 'stale': {

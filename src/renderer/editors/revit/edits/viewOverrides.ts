@@ -39,7 +39,11 @@ export function createViewOverrides(store: RevitDocStore): Overriding {
     toggleReveal: () => inView((viewId) => state().setReveal(viewId, !activeViewOverrides(state()).reveal)),
     openImageView: ({ id, name, type, sheet }) =>
       state().openView({
-        ...{ id: `view:${id}`, kind: 'image', story: null, viewId: id, viewType: type },
+        id: `view:${id}`,
+        kind: 'image',
+        story: null,
+        viewId: id,
+        viewType: type,
         title: sheet ? sheetTitle(sheet) : name,
       }),
   };

@@ -4,11 +4,15 @@ import { revitPlacementError, revitStatusMessage, revitWarnings } from './messag
 import { parseRevitParamValue } from './paramValues';
 
 const rejected = (error: RevitOpOutcome['error'], more: object = {}): RevitOpsResult => ({
-  ...{ status: 'rejected', message: 'Rolled back' },
+  status: 'rejected',
+  message: 'Rolled back',
   result: { results: [{ status: 'failed', ...(error && { error }) }], ...more },
 });
 const failed = (code: string, httpStatus = 500, message = 'No answer'): RevitOpsResult => ({
-  ...{ status: 'failed', code, httpStatus, message },
+  status: 'failed',
+  code,
+  httpStatus,
+  message,
 });
 
 test.for([

@@ -24,7 +24,10 @@ export function RevitOptionsBar() {
   const lists = useOptionLists(toolUi?.id);
   const state = store.getState();
   const context: OptionContext = {
-    ...{ placement, sketch, lists, ...levelsOf({ ...state, levels }) },
+    placement,
+    sketch,
+    lists,
+    ...levelsOf({ ...state, levels }),
     view: revitViewInfo(state, activeRevitView(state)),
     set: (key, value) =>
       store.getState().updatePlacement(({ values }) => ({ values: { ...values, [key]: value } })),

@@ -14,8 +14,14 @@ type Options = (context: OptionContext) => readonly ToolOption[];
 
 /** Every project has these. */
 export const STANDARD_LINE_STYLES: readonly string[] = [
-  ...['Thin Lines', 'Medium Lines', 'Wide Lines', 'Lines', 'Hidden Lines'],
-  ...['<Overhead>', '<Centerline>', '<Demolished>'],
+  'Thin Lines',
+  'Medium Lines',
+  'Wide Lines',
+  'Lines',
+  'Hidden Lines',
+  '<Overhead>',
+  '<Centerline>',
+  '<Demolished>',
 ];
 
 export const preferredLineStyle = (names: readonly string[]): string =>
@@ -55,7 +61,8 @@ const tag: Options = (context) => {
     pickText('', 'orientation', 'horizontal', ORIENTATIONS, 'Tag orientation'),
     check('Leader', isOn('leader'), () => context.set('leader', !isOn('leader'))),
     {
-      ...{ kind: 'button', label: 'Tags…' },
+      kind: 'button',
+      label: 'Tags…',
       title: "Loaded Tags And Symbols (coming soon): Revit uses each category's loaded tag type",
     },
     ...viewNote(context),
@@ -68,7 +75,9 @@ const cloud: Options = (context) => {
   const latest = lists.revisions ? 'The latest revision' : 'Reading from Revit…';
   return [
     {
-      ...{ kind: 'choice', label: 'Revision:', value: valueOptions(context).numberOf('revision', -1) },
+      kind: 'choice',
+      label: 'Revision:',
+      value: valueOptions(context).numberOf('revision', -1),
       choices: [{ id: -1, name: latest }, ...revisions],
       onChoice(chosen) {
         const revision = revisions.find(({ id }) => String(id) === chosen);
@@ -89,7 +98,10 @@ const keynote: Options = (context) => {
     { id: 'user', name: 'User' },
   ];
   const key: ToolOption = {
-    ...{ kind: 'line', label: 'Key:', value: textOf('key'), onCommit: (value) => set('key', value) },
+    kind: 'line',
+    label: 'Key:',
+    value: textOf('key'),
+    onCommit: (value) => set('key', value),
     title: "The key value of a User Keynote (from the project's keynote file)",
   };
   return [
@@ -124,7 +136,10 @@ const spot: Options = (context) => {
 
 const dimension: Options = (context) => [
   {
-    ...{ kind: 'choice', label: 'Pick:', value: 'individual', title: 'Entire Walls: coming soon' },
+    kind: 'choice',
+    label: 'Pick:',
+    value: 'individual',
+    title: 'Entire Walls: coming soon',
     choices: [{ id: 'individual', name: 'Individual References' }],
     onChoice: () => {},
   },
@@ -141,7 +156,9 @@ const detailLine: Options = (context) => {
   return [
     lineStyle(context, "The document's line styles"),
     {
-      ...{ kind: 'check', label: 'Chain', checked: isChaining },
+      kind: 'check',
+      label: 'Chain',
+      checked: isChaining,
       // Rectangles have no ends to go on from.
       ...(textOf('drawMode') !== 'rect' && { onToggle: () => context.command('place.chain') }),
     },
@@ -169,5 +186,12 @@ export const ANNOTATION_OPTIONS: Readonly<Record<string, Options>> = {
     ...sketchOptions(context),
     ...viewNote(context),
   ],
-  ...{ detailLine, cloud, keynote, dimension, spot, tag, roomTag: tag, tagAll: tag },
+  detailLine,
+  cloud,
+  keynote,
+  dimension,
+  spot,
+  tag,
+  roomTag: tag,
+  tagAll: tag,
 };

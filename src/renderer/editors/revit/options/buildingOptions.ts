@@ -78,13 +78,17 @@ export function sketchOptions(
   const { isOnUnlessOff, mm, numberOf } = valueOptions(context);
   const mode = context.sketch?.mode;
   const sides: ToolOption = {
-    ...{ kind: 'plain', label: 'Sides:', title: 'Inscribed polygon: number of sides' },
+    kind: 'plain',
+    label: 'Sides:',
+    title: 'Inscribed polygon: number of sides',
     value: numberOf('sides', 6),
     onCommit: (count: number) => context.set('sides', Math.max(3, Math.round(count))),
   };
   return [
     {
-      ...{ kind: 'check', label: 'Chain', checked: isOnUnlessOff('chain') },
+      kind: 'check',
+      label: 'Chain',
+      checked: isOnUnlessOff('chain'),
       ...(mode === 'line' && { onToggle: chain(context) }),
     },
     mm(
@@ -112,7 +116,10 @@ const roof: Options = (context) => {
   const edge = sketch?.segments.find(({ id }) => id === sketch.selected);
   const toggle = () => command('place.definesSlope');
   const slope = (value: number, onCommit: (angle: number) => void): ToolOption => ({
-    ...{ kind: 'deg', label: 'Slope:', value, onCommit },
+    kind: 'deg',
+    label: 'Slope:',
+    value,
+    onCommit,
   });
   const ofEdge = edge && [
     text('Selected edge:'),
@@ -198,7 +205,19 @@ const move: Options = (context) => [
 
 /** By the tool that runs. */
 export const BUILDING_OPTIONS: Readonly<Record<string, Options>> = {
-  ...{ move, wall, door: opening, window: opening, component, beam, stair, level },
-  ...{ floor: outline, ceiling: outline, railing: outline, roof },
-  ...{ room, space: room, grid: (context) => [valueOptions(context).mm('Offset:', 'offset')] },
+  move,
+  wall,
+  door: opening,
+  window: opening,
+  component,
+  beam,
+  stair,
+  level,
+  floor: outline,
+  ceiling: outline,
+  railing: outline,
+  roof,
+  room,
+  space: room,
+  grid: (context) => [valueOptions(context).mm('Offset:', 'offset')],
 };

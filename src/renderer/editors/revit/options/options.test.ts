@@ -18,9 +18,16 @@ function bar(
   const options =
     OPTIONS[tool]?.({
       placement: { tool, categories: [], type: null, values },
-      ...{ sketch: null, levels: [], levelsAbove: [{ id: 11, name: 'Level 2' }], lists: {} },
-      ...{ story: { name: 'Level 1', levelId: 10 }, view: { name: 'Level 1', scale: 50, sheet: null } },
-      ...{ set, setSlope: vi.fn(), command: vi.fn(), ...more },
+      sketch: null,
+      levels: [],
+      levelsAbove: [{ id: 11, name: 'Level 2' }],
+      lists: {},
+      story: { name: 'Level 1', levelId: 10 },
+      view: { name: 'Level 1', scale: 50, sheet: null },
+      set,
+      setSlope: vi.fn(),
+      command: vi.fn(),
+      ...more,
     }) ?? [];
   const find = (name: string) => {
     const found = options.find((option) => 'label' in option && (option.label || option.title) === name);

@@ -31,7 +31,9 @@ function ductOrPipe(context: OptionContext, isPipe: boolean): readonly ToolOptio
   const isRound = isPipe || placement?.type?.shape === 'round';
   const mode = textOf('slopeMode');
   const slope: ToolOption = {
-    ...{ kind: 'plain', label: `Slope ${mode} (%):`, title: 'Slope value in percent (rise per run)' },
+    kind: 'plain',
+    label: `Slope ${mode} (%):`,
+    title: 'Slope value in percent (rise per run)',
     value: numberOf('slopePct', 1),
     onCommit: (percent: number) => set('slopePct', Math.max(0, percent)),
   };

@@ -88,9 +88,15 @@ export function valueOptions({ placement, set }: Pick<OptionContext, 'placement'
   const isOn = (key: string) => held(key) === true;
   const isOnUnlessOff = (key: string) => held(key) !== false;
   return {
-    ...{ numberOf, textOf, isOn, isOnUnlessOff },
+    numberOf,
+    textOf,
+    isOn,
+    isOnUnlessOff,
     mm: (label: string, key: string, initial = 0, title?: string): ToolOption => ({
-      ...{ kind: 'mm', label, value: numberOf(key, initial), onCommit: (value) => set(key, value) },
+      kind: 'mm',
+      label,
+      value: numberOf(key, initial),
+      onCommit: (value) => set(key, value),
       ...(title && { title }),
     }),
     /** Of ids that are numbers. */
@@ -101,7 +107,10 @@ export function valueOptions({ placement, set }: Pick<OptionContext, 'placement'
       choices: readonly Choice[],
       title?: string,
     ): ToolOption => ({
-      ...{ kind: 'choice', label, choices, value: numberOf(key, initial) },
+      kind: 'choice',
+      label,
+      choices,
+      value: numberOf(key, initial),
       onChoice: (id) => set(key, Number(id)),
       ...(title && { title }),
     }),
@@ -112,7 +121,10 @@ export function valueOptions({ placement, set }: Pick<OptionContext, 'placement'
       choices: readonly Choice[],
       title?: string,
     ): ToolOption => ({
-      ...{ kind: 'choice', label, choices, value: textOf(key, initial) },
+      kind: 'choice',
+      label,
+      choices,
+      value: textOf(key, initial),
       onChoice: (id) => set(key, id),
       ...(title && { title }),
     }),
@@ -120,21 +132,31 @@ export function valueOptions({ placement, set }: Pick<OptionContext, 'placement'
 }
 
 export const text = (shown: string, title?: string): ToolOption => ({
-  ...{ kind: 'text', text: shown },
+  kind: 'text',
+  text: shown,
   ...(title && { title }),
 });
 
 export const check = (label: string, checked: boolean, onToggle: () => void, title?: string): ToolOption => ({
-  ...{ kind: 'check', label, checked, onToggle },
+  kind: 'check',
+  label,
+  checked,
+  onToggle,
   ...(title && { title }),
 });
 
 /** Shown as Revit has them, and not to be had yet. */
 export const offCheck = (label: string, title = 'Coming soon', checked = false): ToolOption => ({
-  ...{ kind: 'check', label, title, checked },
+  kind: 'check',
+  label,
+  title,
+  checked,
 });
 export const onlyChoice = (label: string, name: string, title?: string): ToolOption => ({
-  ...{ kind: 'choice', label, value: name, choices: [{ id: name, name }] },
+  kind: 'choice',
+  label,
+  value: name,
+  choices: [{ id: name, name }],
   ...(title && { title }),
 });
 

@@ -16,7 +16,10 @@ const systems =
 
 const READERS: Readonly<Record<string, (edits: RevitEditsController) => Promise<OptionLists>>> = {
   cloud: async (edits) => ({ revisions: await edits.revisions().catch(() => []) }),
-  ...{ detailLine: lineStyles, region: lineStyles, duct: systems('duct'), pipe: systems('pipe') },
+  detailLine: lineStyles,
+  region: lineStyles,
+  duct: systems('duct'),
+  pipe: systems('pipe'),
 };
 
 const NOTHING: OptionLists = {};

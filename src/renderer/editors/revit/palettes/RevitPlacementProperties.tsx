@@ -85,7 +85,11 @@ function useRowContext(tool: string | undefined): RevitPlacementRowContext {
   const edits = useRevitEdits();
   const state = useRevit(
     useShallow(({ plan, levels, views, openViews, activeViewId }) => ({
-      ...{ plan, levels, views, openViews, activeViewId },
+      plan,
+      levels,
+      views,
+      openViews,
+      activeViewId,
     })),
   );
   const [systems, setSystems] = useState<Readonly<Record<string, readonly RevitNamed[]>>>({});

@@ -21,8 +21,19 @@ export function RevitPropertiesPalette() {
     useShallow(({ selected, details, optimistic, plan, levels, categories, ...known }) => {
       const { views, viewPlans, openViews, activeViewId, detailsLoading, agentBusy } = known;
       return {
-        ...{ selected, details, plan, levels, categories, views, viewPlans, openViews, activeViewId },
-        ...{ ahead: optimistic.params, detailsLoading, agentBusy, waiting: known.pendingOps.length },
+        selected,
+        details,
+        plan,
+        levels,
+        categories,
+        views,
+        viewPlans,
+        openViews,
+        activeViewId,
+        ahead: optimistic.params,
+        detailsLoading,
+        agentBusy,
+        waiting: known.pendingOps.length,
         isApplying: selected.some((id) => known.inflightIds.includes(id)),
       };
     }),

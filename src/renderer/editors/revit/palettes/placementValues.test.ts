@@ -4,7 +4,10 @@ import { shownPlacementValue, typedPlacementValue, withType } from './placementV
 
 const CONTEXT = { levels: [], systems: [], level: null, view: null };
 const placement = (tool: string, values: RevitPlacementState['values']): RevitPlacementState => ({
-  ...{ tool, categories: [], type: null, values },
+  tool,
+  categories: [],
+  type: null,
+  values,
 });
 
 test.for([
@@ -32,6 +35,6 @@ test.for([
   ['duct', null, OLD],
   ['wall', { width_m: 0.3 }, OLD],
 ] as const)('a new type for the %s tool with %o sets the sizes that it has', ([tool, dims, values]) => {
-  const type: RevitTypeRecord = { ...{ id: 4, name: 'New', family: null, category: null }, dims };
+  const type: RevitTypeRecord = { id: 4, name: 'New', family: null, category: null, dims };
   expect(withType(placement(tool, OLD), type)).toMatchObject({ type: { id: 4 }, values });
 });

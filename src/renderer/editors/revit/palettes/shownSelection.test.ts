@@ -19,7 +19,11 @@ const PLAN = planOf(
   { app: 'revit', stories: [{ index: 0, name: 'Level 1', level: 0, height: 3, revitId: 100 }] },
 );
 const view = (id: number, type: string, more: Partial<RevitViewRecord> = {}): RevitViewRecord => ({
-  ...{ id, type, name: `${type} ${id}`, level_id: null, is_template: false },
+  id,
+  type,
+  name: `${type} ${id}`,
+  level_id: null,
+  is_template: false,
   ...more,
 });
 
@@ -59,7 +63,8 @@ test('a type that Revit has told of counts before that of the plan', () => {
   const details = { id: 1, type: { id: 8, name: 'Block' }, pinned: true } as RevitElementDetails;
   store.setState({ selected: ['1'], details: new Map([['1', details]]) });
   expect(shownSelection(store.getState())).toMatchObject({
-    ...{ type: 'Block', typeId: 8 },
+    type: 'Block',
+    typeId: 8,
     scope: { pinned: true },
   });
 });
@@ -72,7 +77,11 @@ test('the properties of a view follow what is open', () => {
     return Object.fromEntries(groups.flatMap(({ rows }) => rows.map(({ key, value }) => [key, value])));
   };
   expect(values()).toMatchObject({
-    ...{ scale: '1 : 50', scaleValue: '50', sheetNumber: 'A101', sheetName: '', level: 'Level 1' },
+    scale: '1 : 50',
+    scaleValue: '50',
+    sheetNumber: 'A101',
+    sheetName: '',
+    level: 'Level 1',
     detail: 'Medium',
   });
   store.getState().activateView('3d');
@@ -82,7 +91,12 @@ test('the properties of a view follow what is open', () => {
 });
 
 const row = (kind: RevitParamRow['kind'], param: Partial<RevitParameter> = {}): RevitParamRow => ({
-  ...{ key: 'KEY', name: 'Some', value: '', readOnly: false, varies: false, kind },
+  key: 'KEY',
+  name: 'Some',
+  value: '',
+  readOnly: false,
+  varies: false,
+  kind,
   param: { name: 'Some', ...param },
 });
 const LEVEL = { id: 7, name: 'Level 2' };

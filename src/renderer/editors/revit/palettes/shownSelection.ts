@@ -28,7 +28,10 @@ type Known = Pick<
 >;
 
 const VIEW_FAMILIES: Readonly<Record<RevitOpenView['kind'], string>> = {
-  ...{ plan: 'Floor Plan', ceiling: 'Ceiling Plan', '3d': '3D View', image: 'View' },
+  plan: 'Floor Plan',
+  ceiling: 'Ceiling Plan',
+  '3d': '3D View',
+  image: 'View',
 };
 
 /** The only one that there is. */
@@ -44,8 +47,13 @@ export function shownSelection(state: Known): ShownSelection {
     const record = revitRecordOfView(state, view);
     const family = (view?.kind === 'image' && record?.view_family) || VIEW_FAMILIES[view?.kind ?? 'plan'];
     return {
-      ...{ details: [], elements: [], category: null, categoryLabel: null, typeId: null },
-      ...{ family, type: record?.name || view?.title || '' },
+      details: [],
+      elements: [],
+      category: null,
+      categoryLabel: null,
+      typeId: null,
+      family,
+      type: record?.name || view?.title || '',
       scope: { text: 'Views (1)', pinned: false },
     };
   }
@@ -58,7 +66,9 @@ export function shownSelection(state: Known): ShownSelection {
   const typeIds = known.flatMap((each) => each.details?.type?.id ?? each.element?.typeId ?? []);
   const kind = only(elements.map(({ category, type }) => category || type));
   return {
-    ...{ details, elements, typeId: only(typeIds) },
+    details,
+    elements,
+    typeId: only(typeIds),
     category: only(
       known.map(
         (each) =>

@@ -36,7 +36,9 @@ export function describeView(state: Views, view: RevitOpenView | undefined): Vie
   const { title = '', kind = 'plan', story } = view ?? {};
   const { scale, sheet } = revitViewInfo(state, view);
   return {
-    ...{ name: title, kind, level: storyOf(state.plan, story)?.name },
+    name: title,
+    kind,
+    level: storyOf(state.plan, story)?.name,
     ...(isPlanKind(kind) && { scale, sheet }),
   };
 }

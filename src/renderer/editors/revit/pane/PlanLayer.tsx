@@ -96,7 +96,14 @@ function editText(store: RevitDocStore, id: string): boolean {
   setSelected([]);
   store.setState({
     textEdit: {
-      ...{ mode: 'edit', at, widthMm, value, original: value, id, viewId, story: view.story },
+      mode: 'edit',
+      at,
+      widthMm,
+      value,
+      original: value,
+      id,
+      viewId,
+      story: view.story,
       ...(sizeMm !== undefined && { sizeMm }),
     },
   });

@@ -37,7 +37,9 @@ import {
 } from '../store/views';
 
 const STYLES: Readonly<Record<RevitViewControls['visualStyle'], string>> = {
-  ...{ wireframe: 'Wireframe', hidden_line: 'Hidden Line', shaded: 'Shaded' },
+  wireframe: 'Wireframe',
+  hidden_line: 'Hidden Line',
+  shaded: 'Shaded',
 };
 const DETAIL_LEVELS: readonly RevitViewControls['detailLevel'][] = ['Coarse', 'Medium', 'Fine'];
 const SIDES = ['north', 'south', 'east', 'west'] as const;

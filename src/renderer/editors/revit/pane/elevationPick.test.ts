@@ -8,7 +8,8 @@ const levels = [
   { id: 2, name: 'Level 2', elevation_m: 3 },
 ];
 const wall = planElement('Wall', '9', {
-  ...{ category: 'Walls', typeName: 'Brick' },
+  category: 'Walls',
+  typeName: 'Brick',
   box: { xMin: 0, xMax: 1, yMin: 0, yMax: 1, zMin: 100, zMax: 102.8 },
 });
 const yOf = (height: number) => (110 - height) * 20;

@@ -31,7 +31,8 @@ export function pickHeight(
 ): HeightPick {
   const offset = projectOffset(levels);
   const known = levels.map((level) => ({
-    ...{ height: modelHeightOf(level, offset), label: `Level head: ${level.name}` },
+    height: modelHeightOf(level, offset),
+    label: `Level head: ${level.name}`,
   }));
   if (element?.box) {
     const { category, type, typeName = '' } = element;

@@ -32,8 +32,14 @@ export function createRevitEditor(src: string): TabEditor {
   const document = followDocument(store, edits, model.now);
   owner.own(document.end);
   return {
-    ...{ src, store, edits, tools },
-    ...{ canvas: canvas.now, bindCanvas: canvas.bind, model: model.now, bindModel: model.bind },
+    src,
+    store,
+    edits,
+    tools,
+    canvas: canvas.now,
+    bindCanvas: canvas.bind,
+    model: model.now,
+    bindModel: model.bind,
     planViews: new Map(),
     drawn: new Notice(),
     refresh: document.refresh,

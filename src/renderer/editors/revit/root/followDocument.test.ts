@@ -30,8 +30,14 @@ const state = () => store.getState();
 const ready: PrepareResult = { status: 'ready', app: 'revit', path: '/plan', source: 'converted' };
 const live = (changes: Partial<RevitLiveState> = {}) =>
   ({
-    ...{ path: PATH, state: 'live', revision: 's1.1.a', message: '', agentBusy: false, savedAt: null },
-    ...{ activeView: { id: 1, name: 'Level 1', type: 'FloorPlan', level_id: 10 }, workshared: false },
+    path: PATH,
+    state: 'live',
+    revision: 's1.1.a',
+    message: '',
+    agentBusy: false,
+    savedAt: null,
+    activeView: { id: 1, name: 'Level 1', type: 'FloorPlan', level_id: 10 },
+    workshared: false,
     ...changes,
   }) as RevitLiveState;
 const asked = (method: string) => page.calls.filter((call) => call.method === method).length;

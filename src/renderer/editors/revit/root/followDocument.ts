@@ -220,8 +220,17 @@ function forgetClosedDialogs(store: RevitDocStore): Stop {
 }
 
 const PICTURED_TYPES: ReadonlySet<string> = new Set([
-  ...['ThreeD', 'Section', 'Elevation', 'Detail', 'DraftingView', 'Legend', 'DrawingSheet'],
-  ...['AreaPlan', 'EngineeringPlan', 'FloorPlan', 'CeilingPlan'],
+  'ThreeD',
+  'Section',
+  'Elevation',
+  'Detail',
+  'DraftingView',
+  'Legend',
+  'DrawingSheet',
+  'AreaPlan',
+  'EngineeringPlan',
+  'FloorPlan',
+  'CeilingPlan',
 ]);
 
 /** Schedules and the like can't be shown here. */

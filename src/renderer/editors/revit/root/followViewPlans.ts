@@ -5,15 +5,13 @@ import type { RevitDocStore, RevitOpenView, RevitShownPlan } from '../editorType
 import { activeRevitView, usesViewPlan } from '../store/views';
 
 const NOTHING: Omit<RevitShownPlan, 'status'> = {
-  ...{
-    elements: [],
-    viewId: null,
-    viewName: null,
-    cutHeight: null,
-    scale: null,
-    sheet: null,
-    revision: null,
-  },
+  elements: [],
+  viewId: null,
+  viewName: null,
+  cutHeight: null,
+  scale: null,
+  sheet: null,
+  revision: null,
 };
 
 /** Reads the plans of single views of Revit, each when it is first shown. */
@@ -35,7 +33,14 @@ export function followViewPlans(store: RevitDocStore): Stop {
       if (answer.status === 'ready') {
         const { elements, viewId: id, viewName, cutHeight, scale, sheet, revision } = answer;
         setViewPlan(view.id, {
-          ...{ status: 'ready', elements, viewId: id, viewName, cutHeight, scale, sheet, revision },
+          status: 'ready',
+          elements,
+          viewId: id,
+          viewName,
+          cutHeight,
+          scale,
+          sheet,
+          revision,
         });
         return;
       }

@@ -55,8 +55,15 @@ export function detailsActions(set: SetState) {
 }
 
 const BARE: RevitElementDetails = {
-  ...{ id: 0, unique_id: '', category: null, family: null, type: null, pinned: false, location: null },
-  ...{ parameters: {}, type_parameters: {} },
+  id: 0,
+  unique_id: '',
+  category: null,
+  family: null,
+  type: null,
+  pinned: false,
+  location: null,
+  parameters: {},
+  type_parameters: {},
 };
 
 function merged(

@@ -91,7 +91,9 @@ export function editActions(set: SetState) {
         const { savedAt, workshared, agentBusy, revision } = live;
         const isLater = savedAt !== null && savedAt > (state.lastSaved?.at ?? 0);
         return {
-          ...{ live, agentBusy, dialog: null },
+          live,
+          agentBusy,
+          dialog: null,
           ...withRevision(state, revision),
           ...(isLater && { lastSaved: { at: savedAt, kind: workshared ? 'synced' : 'saved' } }),
         };

@@ -1,14 +1,21 @@
 import type { RevitPlaceableType, RevitTypeRecord } from '../editorTypes';
 
 const SHAPES: Readonly<Record<string, RevitPlaceableType['shape']>> = {
-  ...{ rect: 'rect', rectangular: 'rect', round: 'round', oval: 'oval' },
+  rect: 'rect',
+  rectangular: 'rect',
+  round: 'round',
+  oval: 'oval',
 };
 
 /** A type as the tools know it. */
 export function revitPlaceableType(record: RevitTypeRecord): RevitPlaceableType {
   const { id, name, family, category, dims = null, shape, placement = null, is_default } = record;
   return {
-    ...{ id, name, family, dims, placement },
+    id,
+    name,
+    family,
+    dims,
+    placement,
     category: category?.builtin ?? null,
     categoryName: category?.name ?? null,
     shape: SHAPES[shape?.toLowerCase() ?? ''] ?? null,

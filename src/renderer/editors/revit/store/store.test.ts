@@ -8,7 +8,11 @@ import { createRevitDocStore } from './createRevitDocStore';
 import { revitPlanForView, revitViewIdOf, revitViewInfo } from './views';
 
 const level = (index: number, more: Partial<PlanStory> = {}): PlanStory => ({
-  ...{ index, name: `Level ${index + 1}`, level: 3 * index, height: 3, revitId: 100 + index },
+  index,
+  name: `Level ${index + 1}`,
+  level: 3 * index,
+  height: 3,
+  revitId: 100 + index,
   ...more,
 });
 const WALLS = ['1', '2', '3'].map((guid) => planElement('Wall', guid));
@@ -20,20 +24,24 @@ const PLAN = planOf(WALLS, {
 });
 const CEILING: RevitOpenView = { id: 'planview:7', kind: 'ceiling', story: 0, title: 'Ceiling', viewId: 7 };
 const ceilingPlan = (...ids: string[]): RevitShownPlan => ({
-  ...{
-    status: 'ready',
-    elements: ids.map((id) => planElement('Ceiling', id)),
-    viewId: 7,
-    viewName: 'Ceiling',
-  },
-  ...{ cutHeight: 2.3, scale: 50, sheet: null, revision: 's.5.a' },
+  status: 'ready',
+  elements: ids.map((id) => planElement('Ceiling', id)),
+  viewId: 7,
+  viewName: 'Ceiling',
+  cutHeight: 2.3,
+  scale: 50,
+  sheet: null,
+  revision: 's.5.a',
 });
 
 let store: RevitDocStore;
 const state = () => store.getState();
 const openIds = () => state().openViews.map(({ id }) => id);
 const patch = (changes: Partial<RevitPatch>): RevitPatch => ({
-  ...{ path: '/house.rvt', elements: [], removed: [], revision: null },
+  path: '/house.rvt',
+  elements: [],
+  removed: [],
+  revision: null,
   ...changes,
 });
 const details = (id: string) => ({ id: Number(id), parameters: {} }) as RevitElementDetails;
@@ -155,7 +163,8 @@ test("a level's own plan is the view that Revit names, or else the first of its 
   const plan = { id: 'plan:0', kind: 'plan', story: 0, title: '' } as const;
   expect(revitViewIdOf(state(), plan)).toBe(2);
   expect(revitViewInfo(state(), plan)).toEqual({
-    ...{ scale: 100, name: 'Working' },
+    scale: 100,
+    name: 'Working',
     sheet: { number: 'A1', name: null },
   });
   state().setPlan({ ...PLAN, stories: [level(0, { revitViewId: null })] }, null);

@@ -58,7 +58,8 @@ export function viewActions(set: SetState) {
         if (!overrides) return {};
         const { hidden, isolated, reveal } = overrides;
         const next = {
-          ...{ reveal, hidden: without(hidden, ids) },
+          reveal,
+          hidden: without(hidden, ids),
           isolated: isolated && union(isolated, ids),
         };
         return { viewOverrides: new Map(viewOverrides).set(viewId, next) };

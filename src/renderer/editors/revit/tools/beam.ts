@@ -28,8 +28,14 @@ const TYPE_WORDS = {
 } as const;
 
 export const beamTool: RevitToolSpec = {
-  ...{ ribbonId: 'str.beam', tool: 'beam', label: 'Beam', phase: 4, views: ['plan', 'ceiling'] },
-  ...{ creates: true, categories: [CATEGORY], create: createBeam },
+  ribbonId: 'str.beam',
+  tool: 'beam',
+  label: 'Beam',
+  phase: 4,
+  views: ['plan', 'ceiling'],
+  creates: true,
+  categories: [CATEGORY],
+  create: createBeam,
 };
 
 function createBeam(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
@@ -58,7 +64,9 @@ function createBeam(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
     const op = revitCreateOp(
       'Beam',
       {
-        ...{ line: { a, b }, level: { id: level.id }, type },
+        line: { a, b },
+        level: { id: level.id },
+        type,
         ...(offset !== 0 && { offset }),
         ...identityParameters(placement),
       },

@@ -12,7 +12,10 @@ const sent = () => hand.created.map(({ ops }) => ops[0]?.data ?? {});
 const warning = () => state().toolUi?.warning;
 
 const typeOf = (builtin: string, placement = 'OneLevelBased'): RevitTypeRecord => ({
-  ...{ id: 5, name: '60 cm', family: 'Desk', placement },
+  id: 5,
+  name: '60 cm',
+  family: 'Desk',
+  placement,
   category: { builtin, name: builtin },
 });
 

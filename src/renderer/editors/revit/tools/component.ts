@@ -16,10 +16,20 @@ import { isLevelBased, startTypedPlacement } from './placement/startRevitPlaceme
 import { identityParameters, numberOr, planXY, roundLength, setPlacementValues } from './placement/values';
 
 const COMPONENTS = [
-  ...['OST_Furniture', 'OST_FurnitureSystems', 'OST_Casework', 'OST_GenericModel'],
-  ...['OST_SpecialityEquipment', 'OST_PlumbingFixtures', 'OST_MechanicalEquipment'],
-  ...['OST_ElectricalEquipment', 'OST_ElectricalFixtures', 'OST_LightingFixtures', 'OST_DuctTerminal'],
-  ...['OST_Columns', 'OST_Planting', 'OST_Entourage'],
+  'OST_Furniture',
+  'OST_FurnitureSystems',
+  'OST_Casework',
+  'OST_GenericModel',
+  'OST_SpecialityEquipment',
+  'OST_PlumbingFixtures',
+  'OST_MechanicalEquipment',
+  'OST_ElectricalEquipment',
+  'OST_ElectricalFixtures',
+  'OST_LightingFixtures',
+  'OST_DuctTerminal',
+  'OST_Columns',
+  'OST_Planting',
+  'OST_Entourage',
 ] as const;
 
 const toolFor = (
@@ -28,8 +38,14 @@ const toolFor = (
   categories: readonly string[],
   more: Partial<RevitToolSpec> = {},
 ): RevitToolSpec => ({
-  ...{ ribbonId, tool: 'component', label, views: ['plan', 'ceiling'], creates: true, categories },
-  ...{ create: createComponent, ...more },
+  ribbonId,
+  tool: 'component',
+  label,
+  views: ['plan', 'ceiling'],
+  creates: true,
+  categories,
+  create: createComponent,
+  ...more,
 });
 
 export const componentTools: readonly RevitToolSpec[] = [
@@ -151,7 +167,9 @@ function createComponent(context: RevitToolContext, spec: RevitToolSpec): RevitT
     const op = revitCreateOp(
       kind,
       {
-        ...{ ...of, point: planXY(at), level: { id: level.id } },
+        ...of,
+        point: planXY(at),
+        level: { id: level.id },
         ...(kind === 'Column' ? columnHeights(placement) : offset !== 0 && { offset }),
         ...(rotation !== 0 && { rotation_deg: rotation }),
         ...(host && { host_id: Number(host.el.guid) }),

@@ -9,7 +9,11 @@ let hand: ToolHand;
 let toasts: ToldToasts;
 const state = () => hand.store.getState();
 const view = (id: number, type: string, level_id: number): RevitViewRecord => ({
-  ...{ id, name: `View ${id}`, type, level_id, is_template: false },
+  id,
+  name: `View ${id}`,
+  type,
+  level_id,
+  is_template: false,
 });
 
 const ceilingTool: RevitToolSpec = { ...wallTool, tool: 'ceiling', label: 'Ceiling', views: ['ceiling'] };

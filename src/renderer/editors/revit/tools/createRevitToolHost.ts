@@ -51,7 +51,10 @@ export function createRevitToolHost(
       const tool = ours(spec).create(
         {
           ...context,
-          ...{ store, edits: toolEdits, targetView, placement },
+          store,
+          edits: toolEdits,
+          targetView,
+          placement,
           // Revit may answer when another tool is at work, which is to select only its own.
           placed: (ids) => {
             if (session.active() === tool) context.placed(ids);
@@ -111,8 +114,12 @@ function offerCeilingPlan(store: RevitDocStore, label: string): boolean {
       label: `Open ${story.name} ceiling plan`,
       onClick: () =>
         openView({
-          ...{ id: `planview:${ceiling.id}`, kind: 'ceiling', story: story.index, title: ceiling.name },
-          ...{ viewId: ceiling.id, viewType: ceiling.type },
+          id: `planview:${ceiling.id}`,
+          kind: 'ceiling',
+          story: story.index,
+          title: ceiling.name,
+          viewId: ceiling.id,
+          viewType: ceiling.type,
         }),
     };
   toast.message(`${label} works in a reflected ceiling plan.`, action ? { action } : {});

@@ -9,8 +9,15 @@ const wall = straightWall('7', { x: 0, y: 0 }, { x: 4, y: 0 });
 const door = planElement('Door', '8', {
   box: { xMin: 0.1, xMax: 1, yMin: -0.1, yMax: 0.1, zMin: 0, zMax: 2 },
   opening: {
-    ...{ kind: 'door', owner: '7', width: 0.9, height: 2, sillHeight: 0, centerOffset: 0.55 },
-    ...{ reflected: false, oSide: false, refSide: false },
+    kind: 'door',
+    owner: '7',
+    width: 0.9,
+    height: 2,
+    sillHeight: 0,
+    centerOffset: 0.55,
+    reflected: false,
+    oSide: false,
+    refSide: false,
   },
 });
 

@@ -29,8 +29,12 @@ const VARIANTS = {
 } as const;
 
 const toolFor = (tool: keyof typeof VARIANTS): RevitToolSpec => ({
-  ...{ ribbonId: `arch.${tool}`, tool, label: VARIANTS[tool].kind },
-  ...{ views: ['plan'], creates: true, categories: [VARIANTS[tool].category] },
+  ribbonId: `arch.${tool}`,
+  tool,
+  label: VARIANTS[tool].kind,
+  views: ['plan'],
+  creates: true,
+  categories: [VARIANTS[tool].category],
   create: (context, spec) => createOpening(context, spec, tool),
 });
 
@@ -82,7 +86,9 @@ function createOpening(
     const op = revitCreateOp(
       kind,
       {
-        ...{ ...on, level: { id: level.id }, point: planXY({ x: a.x + at.x, y: a.y + at.y }) },
+        ...on,
+        level: { id: level.id },
+        point: planXY({ x: a.x + at.x, y: a.y + at.y }),
         ...((tool === 'window' || sill > 0) && { sill_height: sill }),
         facing: planXY(scaled(segmentNormal(a, b), opening.side)),
         hand: planXY(scaled(way, isHandFlipped ? 1 : -1)),
@@ -140,7 +146,9 @@ function createOpening(
       }
       const hint = `Click to place the ${tool}. The cursor's side sets the facing; Space flips the hand.`;
       return {
-        ...{ phase: 'host', hint: hover.mid ? `${hint} Midpoint.` : hint, chain: sent },
+        phase: 'host',
+        hint: hover.mid ? `${hint} Midpoint.` : hint,
+        chain: sent,
         warning: hover.problem && PROBLEMS[hover.problem],
       };
     },

@@ -20,8 +20,13 @@ const BUBBLE = 0.35;
 const PARALLEL = 0.01;
 
 const toolFor = (ribbonId: string): RevitToolSpec => ({
-  ...{ ribbonId, tool: 'grid', label: 'Grid', views: ['plan', 'ceiling'], creates: true },
-  ...{ categories: ['OST_Grids'], create: createGrid },
+  ribbonId,
+  tool: 'grid',
+  label: 'Grid',
+  views: ['plan', 'ceiling'],
+  creates: true,
+  categories: ['OST_Grids'],
+  create: createGrid,
 });
 
 export const gridTools = [toolFor('arch.grid'), toolFor('str.grid')] as const;

@@ -13,8 +13,12 @@ const USUAL_SPACING = 4;
 const LEAST_SPACING = 0.5;
 
 const toolFor = (ribbonId: string): RevitToolSpec => ({
-  ...{ ribbonId, tool: 'level', label: 'Level', views: ['plan', 'ceiling', '3d', 'image'] },
-  ...{ creates: true, create: createLevel },
+  ribbonId,
+  tool: 'level',
+  label: 'Level',
+  views: ['plan', 'ceiling', '3d', 'image'],
+  creates: true,
+  create: createLevel,
 });
 
 export const levelTools = [toolFor('arch.level'), toolFor('str.level')] as const;

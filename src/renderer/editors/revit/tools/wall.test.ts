@@ -9,7 +9,10 @@ const state = () => hand.store.getState();
 const sent = () => hand.created.map(({ ops }) => ops[0]?.data ?? {});
 
 const wallType = (name: string, dims = {}): RevitTypeRecord => ({
-  ...{ id: 5, name, family: 'Basic Wall', dims },
+  id: 5,
+  name,
+  family: 'Basic Wall',
+  dims,
   category: { builtin: 'OST_Walls', name: 'Walls' },
 });
 

@@ -46,8 +46,11 @@ const tool: Pick<RevitToolSpec, 'tool' | 'views' | 'creates' | 'categories' | 'c
 
 export const wallTool: RevitToolSpec = { ...tool, ribbonId: 'arch.wall', label: 'Wall' };
 export const structuralWallTool: RevitToolSpec = {
-  ...{ ...tool, ribbonId: 'str.wall', label: 'Structural Wall' },
-  ...{ phase: 4, structural: true },
+  ...tool,
+  ribbonId: 'str.wall',
+  label: 'Structural Wall',
+  phase: 4,
+  structural: true,
 };
 
 const isCurtainWallType = ({ family, name }: Pick<RevitPlaceableType, 'family' | 'name'>): boolean =>
@@ -143,11 +146,14 @@ function createWall(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
     const type = placementTypeRef(placement);
     const of = { level: { id: level.id }, ...(type && { type }) };
     const data = {
-      ...{ ...of, base_offset: roundLength(numberOr(placement.values.WALL_BASE_OFFSET)), ...heights() },
+      ...of,
+      base_offset: roundLength(numberOr(placement.values.WALL_BASE_OFFSET)),
+      ...heights(),
       location_line: locationLine().wire,
       ...(flip && { flip }),
       ...(placement.values.structural === true && { structural: true }),
-      ...{ ...identityParameters(placement), ...course },
+      ...identityParameters(placement),
+      ...course,
     };
     const op = revitCreateOp('Wall', data, { class: 'Wall', ...of, ...summary }, lines.length);
     const look = body();

@@ -12,8 +12,16 @@ import type { RhinoViewName } from '../editorTypes';
 import type { TabEditor } from '../root/editors';
 
 const DRAWING = [
-  ...['Point', 'Line', 'Polyline', 'Curve', 'Circle', 'Arc', 'Rectangle'],
-  ...['Box', 'Sphere', 'Cylinder'],
+  'Point',
+  'Line',
+  'Polyline',
+  'Curve',
+  'Circle',
+  'Arc',
+  'Rectangle',
+  'Box',
+  'Sphere',
+  'Cylinder',
 ];
 const CHANGING = ['Move', 'Copy', 'Rotate', 'Scale', 'Mirror'];
 
@@ -51,7 +59,9 @@ export function RhinoToolbar({ editor, tab }: RhinoToolbarProps) {
   function attachView(): void {
     const { activeView } = store.getState();
     void addCaptureToChat(src, activeView, () => capture(activeView), {
-      ...{ withoutProject: WITHOUT_PROJECT, captured: 'Captured', failed: 'Could not capture the view.' },
+      withoutProject: WITHOUT_PROJECT,
+      captured: 'Captured',
+      failed: 'Could not capture the view.',
     });
   }
 

@@ -121,7 +121,9 @@ export class RhinoCommandRunner implements RhinoRunner {
       getPoint,
       getNumber: (prompt, fallback) =>
         ask({ prompt: fallback === undefined ? prompt : `${prompt} <${fallback}>` }, (answer) => ({
-          ...{ kind: 'number', fallback, answer },
+          kind: 'number',
+          fallback,
+          answer,
         })),
       getObjects: (prompt) => ask<void>({ prompt }, (answer) => ({ kind: 'objects', answer })),
     };

@@ -84,10 +84,22 @@ export const rhinoMirrorCommand = changing('mirror', async (ids, ask, context) =
   // Else it would put a copy of everything where it already is.
   if (x === 0 && y === 0 && z === 0) throw new Error('The mirror plane needs two points beside each other');
   const reflection = new Matrix4(
-    ...[1 - 2 * x * x, -2 * x * y, -2 * x * z, 0],
-    ...[-2 * x * y, 1 - 2 * y * y, -2 * y * z, 0],
-    ...[-2 * x * z, -2 * y * z, 1 - 2 * z * z, 0],
-    ...[0, 0, 0, 1],
+    1 - 2 * x * x,
+    -2 * x * y,
+    -2 * x * z,
+    0,
+    -2 * x * y,
+    1 - 2 * y * y,
+    -2 * y * z,
+    0,
+    -2 * x * z,
+    -2 * y * z,
+    1 - 2 * z * z,
+    0,
+    0,
+    0,
+    0,
+    1,
   );
   const matrix = toRhinoMatrix(transformAbout(start, reflection));
   await context.edit('Mirror', [{ op: 'rh.transform', ids, matrix, copy: true }]);

@@ -27,13 +27,20 @@ function openTab(selected: readonly string[] = [], answer = Promise.resolve({}))
     },
     selection: () => [...state().selected],
     select: (ids) => state().setSelected(ids),
-    ...{ undo: nothing, redo: nothing, save: nothing },
-    ...{ zoomExtents() {}, zoomSelected() {}, selectAll() {} },
+    undo: nothing,
+    redo: nothing,
+    save: nothing,
+    zoomExtents() {},
+    zoomSelected() {},
+    selectAll() {},
   };
   state().setSelected(selected);
   const commands = createCommands(store, context);
   return {
-    ...{ state, runner, sent, commands },
+    state,
+    runner,
+    sent,
+    commands,
     operations: () => sent.flatMap(({ operations }) => operations),
     work(view: RhinoViewName) {
       state().setActiveView(view);

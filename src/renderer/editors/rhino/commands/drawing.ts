@@ -19,7 +19,9 @@ const drawing =
 const axesOf = ({ x, y }: CPlane) => ({ x, y });
 
 export const drawPoint = drawing('Point', async (ask) => ({
-  ...{ op: 'rh.create', kind: 'point', point: await ask.getPoint({ prompt: 'Location of point' }) },
+  op: 'rh.create',
+  kind: 'point',
+  point: await ask.getPoint({ prompt: 'Location of point' }),
 }));
 
 export const drawLine = drawing('Line', async (ask) => {
@@ -33,7 +35,9 @@ async function askPoints(ask: RhinoQuestions, prompt: string): Promise<readonly 
   const points = [await ask.getPoint({ prompt })];
   for (let base = points[0]; base; ) {
     const next = await ask.getPoint({
-      ...{ prompt: 'Next point. Press Enter when done', base, optional: true },
+      prompt: 'Next point. Press Enter when done',
+      base,
+      optional: true,
       preview: (cursor) => [[...points, cursor]],
     });
     if (!next) break;
@@ -55,7 +59,9 @@ export const rhinoCurveCommand = drawing('Curve', async (ask) => {
 
 async function askRadius(ask: RhinoQuestions, center: RhinoPoint, plane: CPlane): Promise<number> {
   const end = await ask.getPoint({
-    ...{ prompt: 'Radius', base: center, typedDistance: true },
+    prompt: 'Radius',
+    base: center,
+    typedDistance: true,
     preview: (cursor) => [cplaneCircle(center, distanceBetween(center, cursor), plane)],
   });
   return distanceBetween(center, end);
@@ -77,7 +83,8 @@ export const drawArc = drawing('Arc', async (ask) => {
 
 const askCorner = (ask: RhinoQuestions, prompt: string, first: RhinoPoint, plane: CPlane) =>
   ask.getPoint({
-    ...{ prompt, base: first },
+    prompt,
+    base: first,
     preview: (cursor) => [[...cplaneRectangle(first, cursor, plane), first]],
   });
 

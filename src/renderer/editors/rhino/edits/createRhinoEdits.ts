@@ -35,7 +35,9 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
 
   async function ask<Result>(request: Promise<RhinoOpsResult<Result>>): Promise<RhinoOpsResult<Result>> {
     return request.catch((error: unknown) => ({
-      ...{ status: 'failed', code: 'failed', message: coreErrorMessage(error) },
+      status: 'failed',
+      code: 'failed',
+      message: coreErrorMessage(error),
     }));
   }
 
@@ -45,7 +47,9 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     const counter = Math.max(live?.counter ?? 0, reached.session === session ? reached.counter : 0);
     const answer = await ask(
       dolva.rhino.ops(src, {
-        ...{ key: crypto.randomUUID(), label, operations },
+        key: crypto.randomUUID(),
+        label,
+        operations,
         ...(live && { expected: { session, counter } }),
       }),
     );

@@ -33,7 +33,10 @@ export function RhinoLinetypesPanel() {
       </AddByName>
       <RhinoNamedList
         rows={(data ?? []).map(({ index, name, pattern, current }) => ({
-          ...{ key: `${index}`, name, note: pattern, bold: current },
+          key: `${index}`,
+          name,
+          note: pattern,
+          bold: current,
         }))}
         onApply={setCurrent}
         menu={(key) => [
@@ -61,7 +64,9 @@ export function RhinoMaterialsPanel() {
       />
       <RhinoNamedList
         rows={(data ?? []).map(({ id, name, type, color }) => ({
-          ...{ key: id, name, note: type },
+          key: id,
+          name,
+          note: type,
           swatch: (
             <RhinoColorSwatch
               title={`${name} colour`}
@@ -99,7 +104,9 @@ export function RhinoBlocksPanel() {
       {data?.length === 0 && <RhinoPanelHint>This model has no block definitions.</RhinoPanelHint>}
       <RhinoNamedList
         rows={(data ?? []).map(({ id, name, instances }) => ({
-          ...{ key: id, name, note: instances === 1 ? '1 instance' : `${instances} instances` },
+          key: id,
+          name,
+          note: instances === 1 ? '1 instance' : `${instances} instances`,
         }))}
         onRename={(id, name) => void change('Rename block', [{ op: 'rh.block.rename', id, name }])}
         menu={(id) => [
@@ -117,7 +124,9 @@ export function RhinoLayoutsPanel() {
       {data?.length === 0 && <RhinoPanelHint>This model has no layouts.</RhinoPanelHint>}
       <RhinoNamedList
         rows={(data ?? []).map(({ id, name, width, height }) => ({
-          ...{ key: id, name, note: `${width} × ${height}` },
+          key: id,
+          name,
+          note: `${width} × ${height}`,
         }))}
       />
     </LivePanel>

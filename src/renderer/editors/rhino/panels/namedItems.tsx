@@ -6,7 +6,8 @@ import { LivePanel } from './LivePanel';
 import { AddByName, RhinoNamedList } from './RhinoNamedList';
 
 const item = (label: string, onClick: () => unknown): RhinoMenuItem => ({
-  ...{ label, onClick: () => void onClick() },
+  label,
+  onClick: () => void onClick(),
 });
 
 export function RhinoNamedViewsPanel() {
@@ -37,7 +38,9 @@ export function RhinoNamedViewsPanel() {
       />
       <RhinoNamedList
         rows={(data ?? []).map(({ index, name, parallel, lens_mm }) => ({
-          ...{ key: `${index}`, name, note: parallel ? 'Parallel' : `${Math.round(lens_mm)} mm` },
+          key: `${index}`,
+          name,
+          note: parallel ? 'Parallel' : `${Math.round(lens_mm)} mm`,
         }))}
         onApply={restore}
         onRename={(key, name) =>
@@ -65,7 +68,9 @@ export function RhinoNamedCPlanesPanel() {
       />
       <RhinoNamedList
         rows={(data ?? []).map(({ index, name, origin }) => ({
-          ...{ key: `${index}`, name, note: origin.map((value) => value.toFixed(1)).join(', ') },
+          key: `${index}`,
+          name,
+          note: origin.map((value) => value.toFixed(1)).join(', '),
         }))}
         onApply={restore}
         onRename={(key, name) =>
@@ -101,7 +106,9 @@ export function RhinoNamedPositionsPanel() {
       />
       <RhinoNamedList
         rows={(data ?? []).map(({ id, name, objects }) => ({
-          ...{ key: id, name, note: objects === 1 ? '1 object' : `${objects} objects` },
+          key: id,
+          name,
+          note: objects === 1 ? '1 object' : `${objects} objects`,
         }))}
         onApply={restore}
         onRename={(id, name) => void change('Rename position', [{ op: 'rh.namedposition.rename', id, name }])}

@@ -123,7 +123,12 @@ function createRhinoEditor(src: string): TabEditor {
   }
 
   const context: RhinoCommandContext = {
-    ...{ runner, select, edit: edits.run, undo: edits.undo, redo: edits.redo, save: edits.save },
+    runner,
+    select,
+    edit: edits.run,
+    undo: edits.undo,
+    redo: edits.redo,
+    save: edits.save,
     plane: () => rhinoViewCPlanes[state().activeView],
     selection: () => [...state().selected],
     zoomExtents: () => zoomTo(),
@@ -132,7 +137,14 @@ function createRhinoEditor(src: string): TabEditor {
   };
 
   return {
-    ...{ src, store, edits, runner, context, snaps, sceneChanged, engineChanged },
+    src,
+    store,
+    edits,
+    runner,
+    context,
+    snaps,
+    sceneChanged,
+    engineChanged,
     commands: parts.createCommands(store, context),
     load: document.load,
     reload: document.reload,

@@ -112,8 +112,13 @@ test('what changes while a document is read is in it afterwards, in the records 
     return live(4);
   };
   change = {
-    ...{ status: 'ready', path: '/cache/b.glb', ids: ['b'], empty: [], removed: ['a'] },
-    ...{ revision: null, seq: 1 },
+    status: 'ready',
+    path: '/cache/b.glb',
+    ids: ['b'],
+    empty: [],
+    removed: ['a'],
+    revision: null,
+    seq: 1,
   };
   await follow();
   expect([...store.getState().objects.values()].map(({ id, name }) => id + name)).toEqual(['a', 'b']);
@@ -134,7 +139,14 @@ test('the history tells what others do, and why the 3D view stands still', async
   page.push('models.onRhinoPatch', rhinoPatch({ has3d: true }));
   await soon(() => expect(lines()).toHaveLength(9));
   expect(lines()).toEqual([
-    ...['Dolva changed 3 objects', 'Rhino changed 1 object', '2', '3', '4', '5', '6', '7'],
+    'Dolva changed 3 objects',
+    'Rhino changed 1 object',
+    '2',
+    '3',
+    '4',
+    '5',
+    '6',
+    '7',
     'The 3D view did not update: Rhino wrote no file.',
   ]);
   expect(drawn()).toEqual(['a']);

@@ -58,7 +58,8 @@ export function followDocument(
   async function readPackage(signal: AbortSignal): Promise<'live' | 'file' | null> {
     meanwhile = [];
     const answer = await dolva.rhino.read(src).catch((error: unknown) => ({
-      ...{ status: 'failed' as const, message: coreErrorMessage(error) },
+      status: 'failed' as const,
+      message: coreErrorMessage(error),
     }));
     const missed = meanwhile ?? [];
     if (signal.aborted) return null;

@@ -17,7 +17,9 @@ export const redo = command('redo', 'Redo', ['Mod+Shift+Z'], ({ edits }) => void
 export const save = command('save', 'Save in Rhino', ['Mod+S'], ({ edits }) => void edits.save());
 
 const COMMANDS: readonly Command<TabEditor>[] = [
-  ...[undo, redo, save],
+  undo,
+  redo,
+  save,
   command(
     'cancel',
     'Cancel',

@@ -32,7 +32,8 @@ export function openInRhino(src: string): StoreApi<OpenedInRhino> {
   const ask = async (options?: { readonly force: true }): Promise<void> => {
     const answer = await dolva.rhino.open(src, options).catch(
       (error: unknown): RhinoOpenAnswer => ({
-        ...{ status: 'failed', message: coreErrorMessage(error) || 'Could not start Rhino.' },
+        status: 'failed',
+        message: coreErrorMessage(error) || 'Could not start Rhino.',
       }),
     );
     store.setState({ answer });

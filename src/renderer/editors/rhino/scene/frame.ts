@@ -34,12 +34,7 @@ export const rhinoDirToViewer = ([x, y, z]: RhinoPoint): Vector3 => new Vector3(
 /** A transform of the model, as it moves what is drawn. */
 export function rhinoMatrixToViewer({ scale, origin }: RhinoFrame, matrix: Matrix4): Matrix4 {
   const s = 1 / scale;
-  const toModel = new Matrix4(
-    ...[s, 0, 0, origin[0]],
-    ...[0, 0, -s, origin[1]],
-    ...[0, s, 0, origin[2]],
-    ...[0, 0, 0, 1],
-  );
+  const toModel = new Matrix4(s, 0, 0, origin[0], 0, 0, -s, origin[1], 0, s, 0, origin[2], 0, 0, 0, 1);
   return toModel.clone().invert().multiply(matrix).multiply(toModel);
 }
 

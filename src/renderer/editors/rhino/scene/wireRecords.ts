@@ -109,8 +109,11 @@ function edgesOf({ geometry, matrixWorld }: Mesh, scale: number): Float32Array {
   const corners = geometry.index?.array ?? Array.from({ length: source.count }, (_, at) => at);
   const finder = new EdgeFinder();
   finder.find(vertices, Uint32Array.from(corners), {
-    ...{ bucket: 0, vertexStart: 0, vertexCount: source.count },
-    ...{ indexStart: 0, indexCount: corners.length - (corners.length % 3) },
+    bucket: 0,
+    vertexStart: 0,
+    vertexCount: source.count,
+    indexStart: 0,
+    indexCount: corners.length - (corners.length % 3),
   });
   return finder.points;
 }

@@ -72,7 +72,10 @@ export type RhinoPanelSpec = {
 );
 
 const own = (id: string, label: string, icon: LucideIcon, body: ComponentType): RhinoPanelSpec => ({
-  ...{ id, label, icon, body },
+  id,
+  label,
+  icon,
+  body,
 });
 
 const inRhino = (

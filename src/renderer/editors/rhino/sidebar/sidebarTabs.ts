@@ -17,7 +17,8 @@ const DEFAULT_WIDTH = 276;
 export const clampWidth = (width: number): number => Math.min(520, Math.max(220, width));
 
 export const defaultTabs = (): SidebarTabs => ({
-  ...{ tabs: RHINO_SIDEBAR_DEFAULT_TABS.filter((id) => rhinoPanels.has(id)), active: 'properties' },
+  tabs: RHINO_SIDEBAR_DEFAULT_TABS.filter((id) => rhinoPanels.has(id)),
+  active: 'properties',
 });
 
 export function storedTabs(): SidebarTabs {

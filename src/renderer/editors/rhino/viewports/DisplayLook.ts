@@ -13,12 +13,19 @@ import type { RhinoDisplaySettings } from '../editorTypes';
 /** They take the place of whatever an object is made of. */
 export const modeMaterials = () => ({
   ghosted: new MeshBasicMaterial({
-    ...{ color: '#b8c0cc', transparent: true, opacity: 0.18 },
-    ...{ depthWrite: false, side: DoubleSide },
+    color: '#b8c0cc',
+    transparent: true,
+    opacity: 0.18,
+    depthWrite: false,
+    side: DoubleSide,
   }),
   xray: new MeshBasicMaterial({
-    ...{ color: '#7f8c9b', transparent: true, opacity: 0.1 },
-    ...{ depthTest: false, depthWrite: false, side: DoubleSide },
+    color: '#7f8c9b',
+    transparent: true,
+    opacity: 0.1,
+    depthTest: false,
+    depthWrite: false,
+    side: DoubleSide,
   }),
   arctic: new MeshStandardMaterial({ color: '#ffffff', roughness: 1, metalness: 0, side: DoubleSide }),
 });

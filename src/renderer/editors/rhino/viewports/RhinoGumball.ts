@@ -39,7 +39,10 @@ interface Axis {
 }
 
 const axis = (index: AxisIndex, world: RhinoPoint, color: string): Axis => ({
-  ...{ index, world: new Vector3(...world), drawn: rhinoDirToViewer(world), color },
+  index,
+  world: new Vector3(...world),
+  drawn: rhinoDirToViewer(world),
+  color,
 });
 
 const X = axis(0, [1, 0, 0], '#D94C4C');

@@ -146,8 +146,12 @@ export class RhinoViewportEngine implements RhinoEngine {
   addView(name: RhinoViewName, element: HTMLElement, place?: ViewPlace): void {
     const camera = place?.camera ?? newCamera(name);
     const view: EngineView = {
-      ...{ name, element, camera, controls: this.#controlsFor(name, camera, element) },
-      ...{ mode: name === 'Perspective' ? 'shaded' : 'wireframe', settings: null },
+      name,
+      element,
+      camera,
+      controls: this.#controlsFor(name, camera, element),
+      mode: name === 'Perspective' ? 'shaded' : 'wireframe',
+      settings: null,
       rect: { x: 0, y: 0, width: 1, height: 1 },
     };
     this.views.set(name, view);

@@ -32,7 +32,8 @@ test('the handles stand in the middle of what can be moved', () => {
       ],
     }) as const;
   const objects = [
-    ...[rhinoObject('a', at(0)), rhinoObject('b', at(8))],
+    rhinoObject('a', at(0)),
+    rhinoObject('b', at(8)),
     rhinoObject('locked', { ...at(90), locked: true }),
   ];
   state().setPackage(rhinoPackage('live', objects));

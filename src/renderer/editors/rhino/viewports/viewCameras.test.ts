@@ -4,7 +4,9 @@ import type { RhinoView, RhinoViewName } from '../editorTypes';
 import { aimCamera, newCamera, pixelAt, raycasterAt, withOtherProjection } from './viewCameras';
 
 const viewOf = (name: RhinoViewName, width: number, height: number): RhinoView => ({
-  ...{ name, camera: newCamera(name), rect: { x: 0, y: 0, width, height } },
+  name,
+  camera: newCamera(name),
+  rect: { x: 0, y: 0, width, height },
   // Nothing here looks at its cell.
   element: {} as HTMLElement,
 });

@@ -39,7 +39,10 @@ export function useWindowSetting(setting: WindowSetting, isOn: boolean) {
   }, [isOn, readWith, tick]);
 
   return {
-    ...{ known, hasFailed, applied, setApplied },
+    known,
+    hasFailed,
+    applied,
+    setApplied,
     readAgain() {
       setHasFailed(false);
       void load();

@@ -49,7 +49,12 @@ export async function createElements(
   const made = payload ? items(payload) : [];
   if (!payload || made.length === 0) return { status: 'failed', created: [] };
   const result = await context.edits.runCreate({
-    ...{ type: 'create', key: crypto.randomUUID(), label, kind, items: made, ghost },
+    type: 'create',
+    key: crypto.randomUUID(),
+    label,
+    kind,
+    items: made,
+    ghost,
     story: payload.story.index,
     ...(hostIds.length > 0 && { hostIds }),
   });

@@ -17,9 +17,13 @@ const TURN = 2 * Math.PI;
 const POINT_KINDS = ['endpoint', 'midpoint', 'center', 'intersection', 'connector'];
 
 export const angleDimensionTool: ArchicadToolSpec = {
-  ...{ tool: 'angleDimension', ribbonId: 'tool.angleDimension', label: 'Angle Dimension' },
+  tool: 'angleDimension',
+  ribbonId: 'tool.angleDimension',
+  label: 'Angle Dimension',
   draws: {
-    ...{ kind: 'AngleDimension', defaultsType: null, worksheets: true },
+    kind: 'AngleDimension',
+    defaultsType: null,
+    worksheets: true,
     methods: [{ id: 'angle', label: 'Angle Dimension' }],
     settings: [
       LAYER_SETTING,
@@ -64,7 +68,8 @@ export function angleArc(
 function arcShapes({ center, r, start, sweep }: AngleArc, k: number): readonly PreviewShape[] {
   const end = start + sweep;
   const ray = (angle: number): PreviewShape => ({
-    ...{ kind: 'path', dash: true },
+    kind: 'path',
+    dash: true,
     points: [center, pointOnCircle(center, r, angle)],
   });
   return [
@@ -119,10 +124,14 @@ function measuresAngles(context: ArchicadToolContext, spec: ArchicadToolSpec): A
     reset();
     const ends = ([a, b]: PointPair) => ({ begCoordinate: roundedPoint(a), endCoordinate: roundedPoint(b) });
     void createElements(context, {
-      ...{ kind: 'AngleDimension', label: 'Angle Dim.', ghost: arcShapes(arc, 1 / scaleOf(context)) },
+      kind: 'AngleDimension',
+      label: 'Angle Dim.',
+      ghost: arcShapes(arc, 1 / scaleOf(context)),
       items: ({ story, values }) => [
         {
-          ...{ firstLine: ends(one), secondLine: ends(other), arcPoint: roundedPoint(point) },
+          firstLine: ends(one),
+          secondLine: ends(other),
+          arcPoint: roundedPoint(point),
           ...(story.index !== WORKSHEET_STORY && { floorIndex: story.index }),
           layerIndex: numberValue(values.layerIndex),
           smallArc: boolValue(values.smallArc),

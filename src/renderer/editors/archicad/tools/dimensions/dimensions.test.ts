@@ -20,7 +20,9 @@ test('a dimension measures along its direction, through points that can be taken
   hand.click([1, 5]);
   expect(textsOf(hand)).toEqual(['3000', '4000']);
   expect(itemOf(hand)).toMatchObject({
-    ...{ points: [{ at: [0, 0] }, { at: [3, 1] }, { at: [7, 0] }], direction: [1, 0], linePos: [1, 5] },
+    points: [{ at: [0, 0] }, { at: [3, 1] }, { at: [7, 0] }],
+    direction: [1, 0],
+    linePos: [1, 5],
     settings: { markerSize: 2 },
   });
   // The first click of the double one is none of the points.
@@ -47,8 +49,14 @@ test('a level dimension belongs to the topmost slab below it, or tells the story
 
 test('a radius is measured where the arc is', () => {
   const arc = {
-    ...{ origin: at(0, 0), radius: 1.5, ratio: 1, angle: 0, begAngle: 0, endAngle: Math.PI },
-    ...{ reflected: false, pen: 1 },
+    origin: at(0, 0),
+    radius: 1.5,
+    ratio: 1,
+    angle: 0,
+    begAngle: 0,
+    endAngle: Math.PI,
+    reflected: false,
+    pen: 1,
   };
   const hand = new ToolHand([planElement('Arc', 'A', { arc })]);
   hand.take(radialDimensionTool, 'radial', { prefix: 'Radius of' });
@@ -56,7 +64,10 @@ test('a radius is measured where the arc is', () => {
   expect(hand.store.getState().canvasNotice?.text).toBe('Click an arc or a circle.');
   hand.click([0, 1.5], [1, 3]);
   expect(itemOf(hand)).toMatchObject({
-    ...{ elementId: { guid: 'A' }, pointOnArc: at(0, 1.5), endCoordinate: at(0, 3), prefix: 'Radius ' },
+    elementId: { guid: 'A' },
+    pointOnArc: at(0, 1.5),
+    endCoordinate: at(0, 3),
+    prefix: 'Radius ',
   });
   expect(textsOf(hand)).toEqual(['Radius of 1500']);
 });

@@ -13,9 +13,12 @@ import { crossShapes } from './linear';
 const USUAL_MARKER_MM = 3;
 
 export const levelDimensionTool: ArchicadToolSpec = {
-  ...{ tool: 'levelDimension', ribbonId: 'tool.levelDimension', label: 'Level Dimension' },
+  tool: 'levelDimension',
+  ribbonId: 'tool.levelDimension',
+  label: 'Level Dimension',
   draws: {
-    ...{ kind: 'LevelDimension', defaultsType: null },
+    kind: 'LevelDimension',
+    defaultsType: null,
     worksheets: 'Level Dimension works on a floor plan: a level dimension shows a story or an element of it.',
     methods: [{ id: 'point', label: 'Level Dimension' }],
     settings: [
@@ -68,7 +71,9 @@ function tellsLevels(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     down({ point }) {
       const surface = surfaceAt(point);
       void createElements(context, {
-        ...{ kind: 'LevelDimension', label: 'Level Dim.', ghost: marker(point, surface) },
+        kind: 'LevelDimension',
+        label: 'Level Dim.',
+        ghost: marker(point, surface),
         ...(surface && { hostIds: [surface.guid] }),
         items: ({ story, values }) => {
           const form = numberValue(values.dimForm);

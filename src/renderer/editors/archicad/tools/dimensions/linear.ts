@@ -15,7 +15,8 @@ import { scaleOf } from '../toolSession';
 
 const choice = (key: string, label: string, choices: readonly FieldOption[]) =>
   toolSetting('select', key, label, {
-    ...{ info: true, fromDefaults: unknownDefault },
+    info: true,
+    fromDefaults: unknownDefault,
     options: () => choices,
   });
 
@@ -36,9 +37,14 @@ const LOOK = [
 ];
 
 export const dimensionTool: ArchicadToolSpec = {
-  ...{ tool: 'dimension', ribbonId: 'tool.dimension', label: 'Dimension' },
+  tool: 'dimension',
+  ribbonId: 'tool.dimension',
+  label: 'Dimension',
   draws: {
-    ...{ kind: 'Dimension', defaultsType: null, worksheets: true, settings: [LAYER_SETTING, ...LOOK] },
+    kind: 'Dimension',
+    defaultsType: null,
+    worksheets: true,
+    settings: [LAYER_SETTING, ...LOOK],
     methods: [
       { id: 'skew', label: 'Skew' },
       { id: 'horizontal', label: 'Horizontal' },
@@ -88,7 +94,9 @@ function measuresLines(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
   function place(at: PlanPoint): void {
     const [measured, { x, y }] = [points, direction()];
     void createElements(context, {
-      ...{ kind: 'Dimension', label: 'Dimension', ghost: preview(at) },
+      kind: 'Dimension',
+      label: 'Dimension',
+      ghost: preview(at),
       items: ({ story, values }) => {
         const settings = Object.fromEntries(
           LOOK.flatMap(({ key }) => (values[key] === undefined ? [] : [[key, values[key]]])),
@@ -96,7 +104,8 @@ function measuresLines(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
         return [
           {
             points: measured.map((point) => ({ ...point, at: [round6(point.at.x), round6(point.at.y)] })),
-            ...{ direction: [x, y], linePos: [round6(at.x), round6(at.y)] },
+            direction: [x, y],
+            linePos: [round6(at.x), round6(at.y)],
             ...(Object.keys(settings).length > 0 && { settings }),
             ...(story.index !== WORKSHEET_STORY && { floorIndex: story.index }),
             layerIndex: numberValue(values.layerIndex),

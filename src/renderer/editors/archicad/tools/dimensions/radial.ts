@@ -19,9 +19,13 @@ const TURN = 2 * Math.PI;
 const PREFIX_LENGTH = 7;
 
 export const radialDimensionTool: ArchicadToolSpec = {
-  ...{ tool: 'radialDimension', ribbonId: 'tool.radialDimension', label: 'Radial Dimension' },
+  tool: 'radialDimension',
+  ribbonId: 'tool.radialDimension',
+  label: 'Radial Dimension',
   draws: {
-    ...{ kind: 'RadialDimension', defaultsType: null, worksheets: true },
+    kind: 'RadialDimension',
+    defaultsType: null,
+    worksheets: true,
     methods: [{ id: 'radial', label: 'Radial Dimension' }],
     settings: [
       LAYER_SETTING,
@@ -91,11 +95,14 @@ function measuresRadii(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
     if (pointDistance(figure, onCurve) <= 1e-4) return;
     picked = null;
     void createElements(context, {
-      ...{ kind: 'RadialDimension', label: 'Radial Dim.', hostIds: [curve.element] },
+      kind: 'RadialDimension',
+      label: 'Radial Dim.',
+      hostIds: [curve.element],
       ghost: shapes(curve, figure),
       items: ({ story, values }) => [
         {
-          ...{ elementId: { guid: curve.element }, pointOnArc: roundedPoint(onCurve) },
+          elementId: { guid: curve.element },
+          pointOnArc: roundedPoint(onCurve),
           endCoordinate: roundedPoint(figure),
           ...(story.index !== WORKSHEET_STORY && { floorIndex: story.index }),
           layerIndex: numberValue(values.layerIndex),

@@ -19,9 +19,14 @@ import { LINE_SETTINGS } from '../settings/toolSettings';
 const SMALLEST = 1e-4;
 
 export const arcTool: ArchicadToolSpec = {
-  ...{ tool: 'arc', ribbonId: 'tool.arc', label: 'Arc/Circle' },
+  tool: 'arc',
+  ribbonId: 'tool.arc',
+  label: 'Arc/Circle',
   draws: {
-    ...{ kind: 'Arc', defaultsType: 'Arc', worksheets: true, settings: LINE_SETTINGS },
+    kind: 'Arc',
+    defaultsType: 'Arc',
+    worksheets: true,
+    settings: LINE_SETTINGS,
     methods: [
       { id: 'arcCentre', label: 'Centre and Radius' },
       { id: 'arc3', label: '3 Points' },

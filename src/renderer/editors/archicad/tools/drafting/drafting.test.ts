@@ -103,7 +103,9 @@ test('a label belongs to the element that it points at', () => {
   type(hand, 'Edge\nof it');
   expect(hand.created[0]?.hostIds).toEqual(['L']);
   expect(itemOf(hand)).toMatchObject({
-    ...{ parentElementId: { guid: 'L' }, text: 'Edge', begCoordinate: at(2, 0) },
+    parentElementId: { guid: 'L' },
+    text: 'Edge',
+    begCoordinate: at(2, 0),
     post: { modify: { text: 'Edge\nof it' } },
   });
 });

@@ -18,9 +18,12 @@ const BUBBLE = 0.4;
 const SHORTEST = 0.05;
 
 export const gridElementTool: ArchicadToolSpec = {
-  ...{ tool: 'gridElement', ribbonId: 'tool.gridElement', label: 'Grid Element' },
+  tool: 'gridElement',
+  ribbonId: 'tool.gridElement',
+  label: 'Grid Element',
   draws: {
-    ...{ kind: 'GridElement', defaultsType: null },
+    kind: 'GridElement',
+    defaultsType: null,
     methods: [{ id: 'line', label: 'Grid Line' }],
     settings: [toolSetting('text', 'name', 'Marker Text', { info: true }), LAYER_SETTING],
   },
@@ -72,10 +75,14 @@ function drawsGrid(context: ArchicadToolContext, spec: ArchicadToolSpec): Archic
     const text = marker();
     const isOwn = wished() !== undefined;
     void createElements(context, {
-      ...{ kind: 'GridElement', label: `Draw grid line ${text}`, ghost: shapes(from, to, text) },
+      kind: 'GridElement',
+      label: `Draw grid line ${text}`,
+      ghost: shapes(from, to, text),
       items: ({ story, values }) => [
         {
-          ...{ begCoordinate: roundedPoint(from), endCoordinate: roundedPoint(to), floorIndex: story.index },
+          begCoordinate: roundedPoint(from),
+          endCoordinate: roundedPoint(to),
+          floorIndex: story.index,
           layerIndex: numberValue(values.layerIndex),
           parameters: [...look, { name: MARKER_TEXT, value: text }],
         },

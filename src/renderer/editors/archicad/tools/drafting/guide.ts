@@ -8,9 +8,14 @@ const APART = 0.001;
 
 /** Guide lines stay in the editor: Archicad knows nothing of them. */
 export const guideTool: ArchicadToolSpec = {
-  ...{ tool: 'guide', ribbonId: 'std.guides', label: 'Guide Line' },
+  tool: 'guide',
+  ribbonId: 'std.guides',
+  label: 'Guide Line',
   draws: {
-    ...{ kind: null, defaultsType: null, worksheets: true, settings: [] },
+    kind: null,
+    defaultsType: null,
+    worksheets: true,
+    settings: [],
     methods: [{ id: 'guide', label: 'Guide Line' }],
   },
   create: drawsGuides,

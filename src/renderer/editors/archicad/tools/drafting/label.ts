@@ -20,9 +20,13 @@ import {
 const LEADER_MM = 10;
 
 export const labelTool: ArchicadToolSpec = {
-  ...{ tool: 'label', ribbonId: 'tool.label', label: 'Label' },
+  tool: 'label',
+  ribbonId: 'tool.label',
+  label: 'Label',
   draws: {
-    ...{ kind: 'Label', defaultsType: null, worksheets: true },
+    kind: 'Label',
+    defaultsType: null,
+    worksheets: true,
     methods: [
       { id: 'associative', label: 'Associative' },
       { id: 'independent', label: 'Independent' },
@@ -83,7 +87,9 @@ function writesLabels(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
     typed.type(end, 'LeftMiddle', (text, changes, heightMm) => {
       const [first = '', ...more] = text.split(/\r\n?|\n/);
       void createElements(context, {
-        ...{ kind: 'Label', label: 'Label', ...(parent !== null && { hostIds: [parent] }) },
+        kind: 'Label',
+        label: 'Label',
+        ...(parent !== null && { hostIds: [parent] }),
         ghost: [{ kind: 'path', points }, ...typed.ghost(end, 'LeftMiddle', text, heightMm)],
         items: (payload) => {
           const { layerIndex, ...place } = draftingPayload(payload);
@@ -96,7 +102,8 @@ function writesLabels(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
           return [
             {
               ...(parent !== null && { parentElementId: { guid: parent } }),
-              ...{ labelClass: 'Text', text: first },
+              labelClass: 'Text',
+              text: first,
               begCoordinate: roundedPoint(begin),
               midCoordinate: roundedPoint(middle),
               endCoordinate: roundedPoint(end),

@@ -11,9 +11,14 @@ import { scaleOf } from '../toolSession';
 
 /** Lengths, angles and areas; nothing of it stays. */
 export const measureTool: ArchicadToolSpec = {
-  ...{ tool: 'measure', ribbonId: 'std.measure', label: 'Measure' },
+  tool: 'measure',
+  ribbonId: 'std.measure',
+  label: 'Measure',
   draws: {
-    ...{ kind: null, defaultsType: null, worksheets: true, settings: [] },
+    kind: null,
+    defaultsType: null,
+    worksheets: true,
+    settings: [],
     methods: [{ id: 'measure', label: 'Measure' }],
   },
   create: measures,

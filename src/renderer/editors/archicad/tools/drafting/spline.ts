@@ -11,9 +11,14 @@ import { scaleOf } from '../toolSession';
 const STEPS = 12;
 
 export const splineTool: ArchicadToolSpec = {
-  ...{ tool: 'spline', ribbonId: 'tool.spline', label: 'Spline' },
+  tool: 'spline',
+  ribbonId: 'tool.spline',
+  label: 'Spline',
   draws: {
-    ...{ kind: 'Spline', defaultsType: 'Spline', worksheets: true, settings: LINE_SETTINGS },
+    kind: 'Spline',
+    defaultsType: 'Spline',
+    worksheets: true,
+    settings: LINE_SETTINGS,
     methods: [{ id: 'spline', label: 'Natural Spline' }],
   },
   create: drawsSplines,
@@ -56,7 +61,8 @@ function drawsSplines(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
       label: 'Draw a spline',
       items: (payload) => [
         {
-          ...{ coordinates: drawn.map(roundedPoint), closed },
+          coordinates: drawn.map(roundedPoint),
+          closed,
           ...linePenAndType(payload),
           ...draftingPayload(payload),
         },

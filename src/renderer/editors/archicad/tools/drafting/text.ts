@@ -12,9 +12,13 @@ import { TEXT_HEIGHT_SETTING, TEXT_STYLE_SETTINGS, TypedText, textStylePayload }
 const NO_WIDTH = "The Archicad plugin cannot set a text block's width: this text keeps a flexible width.";
 
 export const textTool: ArchicadToolSpec = {
-  ...{ tool: 'text', ribbonId: 'tool.text', label: 'Text' },
+  tool: 'text',
+  ribbonId: 'tool.text',
+  label: 'Text',
   draws: {
-    ...{ kind: 'Text', defaultsType: null, worksheets: true },
+    kind: 'Text',
+    defaultsType: null,
+    worksheets: true,
     methods: [{ id: 'point', label: 'Text' }],
     settings: [
       LAYER_SETTING,
@@ -40,12 +44,15 @@ function writesTexts(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
   function write(at: PlanPoint): void {
     typed.type(at, 'LeftTop', (text, changes, heightMm) => {
       void createElements(context, {
-        ...{ kind: 'Text', label: 'Text', ghost: typed.ghost(at, 'LeftTop', text, heightMm) },
+        kind: 'Text',
+        label: 'Text',
+        ghost: typed.ghost(at, 'LeftTop', text, heightMm),
         items: (payload) => {
           const { story, values } = payload;
           return [
             {
-              ...{ coordinate: { ...roundedPoint(at), z: 0 }, text },
+              coordinate: { ...roundedPoint(at), z: 0 },
+              text,
               height: changes.heightMm ?? numberValue(values.textHeight),
               ...textStylePayload(values, changes, {
                 angle: numberValue(values.angle),

@@ -21,7 +21,8 @@ export const TEXT_STYLE_SETTINGS = [
   toolSetting('bool', 'underline', 'Underline', { info: true }),
   toolSetting('bool', 'strikeout', 'Strikethrough', { info: true }),
   toolSetting('select', 'justification', 'Alignment', {
-    ...{ info: true, fromDefaults: unknownDefault },
+    info: true,
+    fromDefaults: unknownDefault,
     options: () => JUSTIFICATIONS,
   }),
 ];
@@ -73,7 +74,11 @@ export class TypedText {
       return wasOpen;
     };
     const record: InPlaceText = {
-      ...{ at, anchor, heightMm, text: '', prompt: 'Type Text.' },
+      at,
+      anchor,
+      heightMm,
+      text: '',
+      prompt: 'Type Text.',
       angle: anchor === 'LeftTop' ? (numberValue(values.angle) ?? 0) : 0,
       bold: values.bold === true,
       italic: values.italic === true,

@@ -17,7 +17,9 @@ import { createTurn } from './turn';
 
 /** Copies the selection as often as its dialog was told, along a way or around a point. */
 export const multiplyTool: ArchicadToolSpec = {
-  ...{ tool: 'multiply', ribbonId: 'edit.multiply', label: 'Multiply' },
+  tool: 'multiply',
+  ribbonId: 'edit.multiply',
+  label: 'Multiply',
   create: (context, spec) =>
     modifySettings.multiply.mode === 'rotate'
       ? createRotation(context, spec, modifySettings.multiply)

@@ -21,7 +21,10 @@ import { shownStory } from '../toolSession';
 
 /** Puts copies of what was copied, or what was cut itself, where somebody clicks. */
 export const pasteTool: ArchicadToolSpec = {
-  ...{ tool: 'paste', ribbonId: 'edit.paste', label: 'Paste', selectionFree: true },
+  tool: 'paste',
+  ribbonId: 'edit.paste',
+  label: 'Paste',
+  selectionFree: true,
   create: createPaste,
 };
 
@@ -65,7 +68,9 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     const { ids, cut } = clipboard;
     const floorIndex = otherStory(clipboard);
     const op = {
-      ...{ op: 'ac.paste' as const, ids, by: wayTo(clipboard, point) },
+      op: 'ac.paste' as const,
+      ids,
+      by: wayTo(clipboard, point),
       ...(cut && { cut }),
       ...(floorIndex !== undefined && { floorIndex }),
     };

@@ -20,8 +20,15 @@ const HOUSE = [
   }),
   planElement('Door', 'door', {
     opening: {
-      ...{ kind: 'door', owner: 'wall', width: 1, height: 2, sillHeight: 0, centerOffset: 2 },
-      ...{ reflected: false, oSide: true, refSide: true },
+      kind: 'door',
+      owner: 'wall',
+      width: 1,
+      height: 2,
+      sillHeight: 0,
+      centerOffset: 2,
+      reflected: false,
+      oSide: true,
+      refSide: true,
     },
   }),
 ];
@@ -112,7 +119,9 @@ test('copies in a row take their number from the dialog, and doors have to fit i
     { type: 'multiply', count: 3, by: [2, 1, 0], distribute: false },
     { type: 'multiply', count: 3, by: [1.5, 0, 0], distribute: false },
     {
-      ...{ type: 'multiply', count: 4, distribute: true },
+      type: 'multiply',
+      count: 4,
+      distribute: true,
       rotation: { origin: [5, 5], angle: expect.closeTo(Math.PI / 2) },
     },
   ]);

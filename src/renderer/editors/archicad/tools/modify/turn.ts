@@ -93,7 +93,8 @@ export function createTurn(
     sent = [...sent, copy];
     const asked = {
       ...options.spec(rotation, true),
-      ...{ keepSelection: true, label: 'Rotate & Multiply' },
+      keepSelection: true,
+      label: 'Rotate & Multiply',
     };
     void held.sendCopy(asked).then(() => {
       sent = sent.filter((other) => other !== copy);

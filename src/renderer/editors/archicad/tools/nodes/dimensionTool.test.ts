@@ -9,7 +9,9 @@ import { type DimensionAction, dimensionEditTool } from './dimensionTool';
 const settings = { witnessForm: 'Small', witnessVal: 0 } as DimensionBlock['settings'];
 const dimension = (y: number): { readonly dimension: DimensionBlock } => ({
   dimension: {
-    ...{ direction: at(1, 0), linePos: at(0, y), settings },
+    direction: at(1, 0),
+    linePos: at(0, y),
+    settings,
     witnesses: [
       { at: at(0, 0), onLine: at(0, y), value: 0, base: 'wall' },
       { at: at(4, 0), onLine: at(4, y), value: 4 },
@@ -17,7 +19,11 @@ const dimension = (y: number): { readonly dimension: DimensionBlock } => ({
   },
 });
 const HIT: Extract<EditHit, { kind: 'dimLine' }> = {
-  ...{ id: 'chain', kind: 'dimLine', a: at(0, 2), b: at(4, 2), at: at(1, 2) },
+  id: 'chain',
+  kind: 'dimLine',
+  a: at(0, 2),
+  b: at(4, 2),
+  at: at(1, 2),
 };
 
 let hand: ToolHand;

@@ -37,7 +37,9 @@ type LineHit = Extract<EditHit, { kind: 'dimLine' }>;
 /** Changes a dimension that stands, with the next click. */
 export function dimensionEditTool(action: DimensionAction, feature: LineHit): ArchicadToolSpec {
   return {
-    ...{ tool: 'node', ribbonId: 'pet.node', label: 'Reshape' },
+    tool: 'node',
+    ribbonId: 'pet.node',
+    label: 'Reshape',
     create: (context, spec) => createDimensionTool(context, spec, action, feature),
   };
 }

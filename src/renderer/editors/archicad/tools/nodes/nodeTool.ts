@@ -45,7 +45,9 @@ const LABELS: Readonly<Record<NodeAction, string>> = {
 /** Changes one node, edge or end of a selected element, with the next click. */
 export function nodeTool(action: NodeAction, feature: EditHit): ArchicadToolSpec {
   return {
-    ...{ tool: 'node', ribbonId: 'pet.node', label: 'Reshape' },
+    tool: 'node',
+    ribbonId: 'pet.node',
+    label: 'Reshape',
     create: (context, spec) => createNodeTool(context, spec, action, feature),
   };
 }

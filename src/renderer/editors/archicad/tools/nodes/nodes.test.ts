@@ -22,8 +22,15 @@ const WALL = planElement('Wall', 'wall', {
 });
 const DOOR = planElement('Door', 'door', {
   opening: {
-    ...{ kind: 'door', owner: 'wall', width: 1, height: 2, sillHeight: 0, centerOffset: 2 },
-    ...{ reflected: false, oSide: true, refSide: true },
+    kind: 'door',
+    owner: 'wall',
+    width: 1,
+    height: 2,
+    sillHeight: 0,
+    centerOffset: 2,
+    reflected: false,
+    oSide: true,
+    refSide: true,
   },
 });
 

@@ -21,8 +21,19 @@ import { polygonTool } from './polygonTool';
 type Rows = PetPaletteState['spec'];
 
 const FLAT_TYPES = [
-  ...['Line', 'Arc', 'Circle', 'PolyLine', 'Spline', 'Hatch', 'Text', 'Label', 'Hotspot'],
-  ...['Dimension', 'LevelDimension', 'RadialDimension', 'AngleDimension'],
+  'Line',
+  'Arc',
+  'Circle',
+  'PolyLine',
+  'Spline',
+  'Hatch',
+  'Text',
+  'Label',
+  'Hotspot',
+  'Dimension',
+  'LevelDimension',
+  'RadialDimension',
+  'AngleDimension',
 ];
 const AREA_TYPES = ['Slab', 'Hatch', 'Roof', 'Zone'];
 

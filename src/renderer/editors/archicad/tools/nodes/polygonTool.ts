@@ -36,7 +36,9 @@ const KINDS: Readonly<Record<string, readonly [word: string, tool: string]>> = {
 /** Adds what is drawn to an area, or cuts it away. */
 export function polygonTool(id: string, subtracts: boolean): ArchicadToolSpec {
   return {
-    ...{ tool: 'polygon', ribbonId: 'pet.polygon', label: 'Polygon' },
+    tool: 'polygon',
+    ribbonId: 'pet.polygon',
+    label: 'Polygon',
     create: (context, spec) => createPolygonTool(context, spec, id, subtracts),
   };
 }

@@ -21,7 +21,9 @@ test('a door hangs where the second click is, and Tab turns its reveal', () => {
   hand.key('Tab');
   hand.click([2, 1]);
   expect(hand.created[0]).toMatchObject({
-    ...{ kind: 'Door', label: 'Place a door', hostIds: ['long'] },
+    kind: 'Door',
+    label: 'Place a door',
+    hostIds: ['long'],
     items: [
       { ownerWallId: { guid: 'long' }, centerOffset: 0.45, oSide: true, reflected: false, refSide: false },
     ],
@@ -35,8 +37,15 @@ test('no window goes into a wall that is too short, or where another one is', ()
   const door = planElement('Door', 'D', {
     box: { xMin: 2, xMax: 3, yMin: -0.15, yMax: 0.15, zMin: 0, zMax: 2 },
     opening: {
-      ...{ kind: 'door', owner: 'long', width: 1, height: 2, sillHeight: 0, centerOffset: 2.5 },
-      ...{ reflected: false, oSide: true, refSide: true },
+      kind: 'door',
+      owner: 'long',
+      width: 1,
+      height: 2,
+      sillHeight: 0,
+      centerOffset: 2.5,
+      reflected: false,
+      oSide: true,
+      refSide: true,
     },
   });
   const hand = new ToolHand([...WALLS, door]);
@@ -45,7 +54,8 @@ test('no window goes into a wall that is too short, or where another one is', ()
   expect(hand.store.getState().toolUi?.warning).toBe('The opening is wider than the wall is long');
   hand.click([3.2, 0]);
   expect(hand.store.getState().toolUi).toMatchObject({
-    ...{ phase: 'place', warning: 'Another door or window is in the way' },
+    phase: 'place',
+    warning: 'Another door or window is in the way',
   });
 });
 

@@ -26,9 +26,12 @@ const USUAL_WIDTH = { door: 0.9, window: 1.2 };
 
 function opensWalls(tool: Kind, label: 'Door' | 'Window'): ArchicadToolSpec {
   return {
-    ...{ tool, label, ribbonId: `tool.${tool}` },
+    tool,
+    label,
+    ribbonId: `tool.${tool}`,
     draws: {
-      ...{ kind: label, defaultsType: label },
+      kind: label,
+      defaultsType: label,
       methods: [{ id: 'place', label: 'Place in Wall' }],
       settings: [
         LIBRARY_PART_SETTING,

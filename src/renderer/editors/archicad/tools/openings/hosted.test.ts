@@ -28,7 +28,8 @@ test('a shell rises no higher than a half circle', () => {
   hand.take(shellTool, 'extruded', { span: 6, rise: 5 });
   hand.click([0, 0], [5, 0]);
   expect(itemOf(hand)).toMatchObject({
-    ...{ shapeDirection: at(0, 1), extrusionVector: { x: 5, y: 0, z: 0 } },
+    shapeDirection: at(0, 1),
+    extrusionVector: { x: 5, y: 0, z: 0 },
     profile: { coordinates: [at(3, 0), at(-3, 0)], arcs: [{ arcAngle: expect.closeTo(Math.PI, 5) }] },
   });
 });

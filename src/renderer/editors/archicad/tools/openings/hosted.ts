@@ -38,9 +38,12 @@ const square = (at: PlanPoint, side: number) => rotatedRectangle(at, side, side,
 const skylightSize = (context: ArchicadToolContext) => numberValue(context.values().width) ?? SKYLIGHT_SIZE;
 
 export const skylightTool: ArchicadToolSpec = {
-  ...{ tool: 'skylight', ribbonId: 'tool.skylight', label: 'Skylight' },
+  tool: 'skylight',
+  ribbonId: 'tool.skylight',
+  label: 'Skylight',
   draws: {
-    ...{ kind: 'Skylight', defaultsType: 'Skylight' },
+    kind: 'Skylight',
+    defaultsType: 'Skylight',
     methods: [{ id: 'place', label: 'Place in Roof' }],
     settings: [
       toolSetting('length', 'width', 'Width', { info: true, from: 'width' }),
@@ -48,14 +51,17 @@ export const skylightTool: ArchicadToolSpec = {
     ],
   },
   create: makesHoles({
-    ...{ noun: 'skylight', hosts: 'a roof', size: skylightSize },
+    noun: 'skylight',
+    hosts: 'a roof',
+    size: skylightSize,
     canHost: ({ roof }) => roof !== undefined,
     placeAt(context, at) {
       const host = elementUnder(context.storyElements(), at, ({ roof }) => roof);
       return host && { host, at, ring: square(at, skylightSize(context)) };
     },
     payload: ({ values }, { host, at }) => ({
-      ...{ ownerElementId: { guid: host.guid }, anchorPosition: roundedPoint(at) },
+      ownerElementId: { guid: host.guid },
+      anchorPosition: roundedPoint(at),
       width: numberValue(values.width),
       height: numberValue(values.height),
     }),
@@ -63,14 +69,19 @@ export const skylightTool: ArchicadToolSpec = {
 };
 
 export const openingTool: ArchicadToolSpec = {
-  ...{ tool: 'opening', ribbonId: 'tool.opening', label: 'Opening' },
+  tool: 'opening',
+  ribbonId: 'tool.opening',
+  label: 'Opening',
   draws: {
-    ...{ kind: 'Opening', defaultsType: null },
+    kind: 'Opening',
+    defaultsType: null,
     methods: [{ id: 'place', label: 'Place in Wall, Slab or Roof' }],
     settings: [toolSetting('length', 'sillHeight', 'Bottom (to Story)', { info: true })],
   },
   create: makesHoles({
-    ...{ noun: 'opening', hosts: 'a wall, slab or roof', size: () => OPENING_SIZE },
+    noun: 'opening',
+    hosts: 'a wall, slab or roof',
+    size: () => OPENING_SIZE,
     canHost: ({ wall, slab, roof }) => (wall && !wall.arc) || slab !== undefined || roof !== undefined,
     placeAt(context, point) {
       const elements = context.storyElements();
@@ -121,7 +132,8 @@ function createHoleTool(context: ArchicadToolContext, spec: ArchicadToolSpec, ki
       if (!place) return;
       const chosen = place;
       void createElements(context, {
-        ...{ kind: spec.draws?.kind ?? '', label: `Place ${noun === 'opening' ? 'an' : 'a'} ${noun}` },
+        kind: spec.draws?.kind ?? '',
+        label: `Place ${noun === 'opening' ? 'an' : 'a'} ${noun}`,
         items: (payload) => [kind.payload(payload, chosen)],
         ghost: [{ kind: 'poly', rings: [chosen.ring] }],
         hostIds: [chosen.host.guid],

@@ -14,9 +14,14 @@ const colour = (key: string, label: string) =>
   });
 
 export const fillTool: ArchicadToolSpec = {
-  ...{ tool: 'fill', ribbonId: 'tool.fill', label: 'Fill' },
+  tool: 'fill',
+  ribbonId: 'tool.fill',
+  label: 'Fill',
   draws: {
-    ...{ kind: 'Hatch', defaultsType: 'Hatch', methods: POLYGON_METHODS, worksheets: true },
+    kind: 'Hatch',
+    defaultsType: 'Hatch',
+    methods: POLYGON_METHODS,
+    worksheets: true,
     settings: [
       toolSetting('fill', 'fillId', 'Fill Type', {
         info: true,
@@ -36,7 +41,9 @@ export const fillTool: ArchicadToolSpec = {
     ],
   },
   create: outlineTool(() => ({
-    ...{ noun: 'fill', curves: true, wand: true },
+    noun: 'fill',
+    curves: true,
+    wand: true,
     prompt: (method, points) =>
       method === 'rectangle' && points === 0 ? 'Enter First Corner of Rectangle Fill.' : undefined,
     payload(context, { points, arcs }) {

@@ -5,18 +5,24 @@ import { POLYGON_METHODS } from './methods';
 import { outlineTool } from './outlineTool';
 
 export const meshTool: ArchicadToolSpec = {
-  ...{ tool: 'mesh', ribbonId: 'tool.mesh', label: 'Mesh' },
+  tool: 'mesh',
+  ribbonId: 'tool.mesh',
+  label: 'Mesh',
   draws: {
-    ...{ kind: 'Mesh', defaultsType: 'Mesh', methods: POLYGON_METHODS },
+    kind: 'Mesh',
+    defaultsType: 'Mesh',
+    methods: POLYGON_METHODS,
     settings: [
       toolSetting('length', 'level', 'Level (to Story)', { info: true, from: 'level' }),
       LAYER_SETTING,
     ],
   },
   create: outlineTool(() => ({
-    ...{ noun: 'mesh', wand: true },
+    noun: 'mesh',
+    wand: true,
     payload: (context, { points }) => ({
-      ...{ floorIndex: context.story.index, level: heightOf(context, 'level') },
+      floorIndex: context.story.index,
+      level: heightOf(context, 'level'),
       polygonCoordinates: [...points, ...points.slice(0, 1)].map((point) => ({
         ...roundedPoint(point),
         z: 0,

@@ -9,9 +9,13 @@ const USUAL_HEIGHT = 3;
 
 /** A box over a rectangle. */
 export const morphTool: ArchicadToolSpec = {
-  ...{ tool: 'morph', ribbonId: 'tool.morph', label: 'Morph' },
+  tool: 'morph',
+  ribbonId: 'tool.morph',
+  label: 'Morph',
   draws: {
-    ...{ kind: 'Morph', defaultsType: 'Morph', methods: [{ id: 'rectangle', label: 'Box' }] },
+    kind: 'Morph',
+    defaultsType: 'Morph',
+    methods: [{ id: 'rectangle', label: 'Box' }],
     settings: [
       toolSetting('length', 'height', 'Height', { info: true }),
       toolSetting('length', 'bottomOffset', 'Bottom Offset', { info: true }),
@@ -25,7 +29,8 @@ export const morphTool: ArchicadToolSpec = {
       return {
         basePoint: { x: round6(minX), y: round6(minY), z: heightOf(context, 'bottomOffset') },
         size: {
-          ...{ x: round6(maxX - minX), y: round6(maxY - minY) },
+          x: round6(maxX - minX),
+          y: round6(maxY - minY),
           z: numberValue(context.values.height) ?? USUAL_HEIGHT,
         },
         floorIndex: context.story.index,

@@ -12,8 +12,13 @@ import { worksheetTool } from './worksheet';
 import { zoneTool } from './zone';
 
 const NUMBERED: NonNullable<PlanElement['zone']> = {
-  ...{ name: 'Bath', number: '09', category: null, stamp: at(20, 20), stampAngle: 0 },
-  ...{ outline: [at(19, 19), at(21, 19), at(21, 21)], holes: [] },
+  name: 'Bath',
+  number: '09',
+  category: null,
+  stamp: at(20, 20),
+  stampAngle: 0,
+  outline: [at(19, 19), at(21, 19), at(21, 21)],
+  holes: [],
 };
 
 type Point = readonly [x: number, y: number];
@@ -84,7 +89,8 @@ test('the wand takes the outline of a room along the faces of its walls', () => 
 test('a roof rises from its pivot line, whichever way that was drawn', () => {
   const hand = draw(roofTool, 'singlePlane', B, A, A, B, C, 'Enter');
   expect(itemOf(hand)).toMatchObject({
-    ...{ pivotLine: { begCoordinate: at(...A), endCoordinate: at(...B) }, angle: Math.PI / 6 },
+    pivotLine: { begCoordinate: at(...A), endCoordinate: at(...B) },
+    angle: Math.PI / 6,
   });
 });
 
@@ -105,7 +111,8 @@ test('a worksheet waits for its marker, and for an ID that no other one has', as
   hand.take(worksheetTool, 'rectangle', { referenceId: 'W-01' });
   hand.click(A, C, [5, 5]);
   expect(hand.store.getState().toolUi).toMatchObject({
-    ...{ phase: 'marker', warning: 'The ID W-01 is used by another worksheet. Pick another one.' },
+    phase: 'marker',
+    warning: 'The ID W-01 is used by another worksheet. Pick another one.',
   });
   hand.store
     .getState()

@@ -10,9 +10,13 @@ const onPath = ({ points, isClosed }: DrawnOutline) =>
   (isClosed ? [...points, ...points.slice(0, 1)] : points).map(roundedPoint);
 
 export const curtainWallTool: ArchicadToolSpec = {
-  ...{ tool: 'curtainWall', ribbonId: 'tool.curtainWall', label: 'Curtain Wall' },
+  tool: 'curtainWall',
+  ribbonId: 'tool.curtainWall',
+  label: 'Curtain Wall',
   draws: {
-    ...{ kind: 'CurtainWall', defaultsType: 'CurtainWall', methods: [{ id: 'polygon', label: 'Chained' }] },
+    kind: 'CurtainWall',
+    defaultsType: 'CurtainWall',
+    methods: [{ id: 'polygon', label: 'Chained' }],
     settings: [
       toolSetting('length', 'height', 'Height', { info: true, from: 'height' }),
       toolSetting('length', 'bottomOffset', 'Bottom Offset', { info: true, from: 'zCoordinate' }),
@@ -20,9 +24,11 @@ export const curtainWallTool: ArchicadToolSpec = {
     ],
   },
   create: outlineTool(() => ({
-    ...{ noun: 'curtain wall', path: 'closable' },
+    noun: 'curtain wall',
+    path: 'closable',
     payload: (context, outline) => ({
-      ...{ coordinates: onPath(outline), floorIndex: context.story.index },
+      coordinates: onPath(outline),
+      floorIndex: context.story.index,
       zCoordinate: heightOf(context, 'bottomOffset'),
       height: numberValue(context.values.height),
       ...layerAndFavorite(context),
@@ -31,9 +37,13 @@ export const curtainWallTool: ArchicadToolSpec = {
 };
 
 export const stairTool: ArchicadToolSpec = {
-  ...{ tool: 'stair', ribbonId: 'tool.stair', label: 'Stair' },
+  tool: 'stair',
+  ribbonId: 'tool.stair',
+  label: 'Stair',
   draws: {
-    ...{ kind: 'Stair', defaultsType: 'Stair', methods: [{ id: 'polygon', label: 'Baseline' }] },
+    kind: 'Stair',
+    defaultsType: 'Stair',
+    methods: [{ id: 'polygon', label: 'Baseline' }],
     settings: [
       toolSetting('length', 'totalHeight', 'Total Height', { info: true, from: 'totalHeight' }),
       toolSetting('length', 'flightWidth', 'Flight Width', { info: true, from: 'flightWidth' }),
@@ -42,9 +52,11 @@ export const stairTool: ArchicadToolSpec = {
     ],
   },
   create: outlineTool(() => ({
-    ...{ noun: 'stair', path: 'open' },
+    noun: 'stair',
+    path: 'open',
     payload: (context, outline) => ({
-      ...{ baseLinePoints: onPath(outline), floorIndex: context.story.index },
+      baseLinePoints: onPath(outline),
+      floorIndex: context.story.index,
       zCoordinate: heightOf(context, 'bottomOffset'),
       totalHeight: numberValue(context.values.totalHeight) ?? context.story.height,
       flightWidth: numberValue(context.values.flightWidth),
@@ -54,9 +66,13 @@ export const stairTool: ArchicadToolSpec = {
 };
 
 export const railingTool: ArchicadToolSpec = {
-  ...{ tool: 'railing', ribbonId: 'tool.railing', label: 'Railing' },
+  tool: 'railing',
+  ribbonId: 'tool.railing',
+  label: 'Railing',
   draws: {
-    ...{ kind: 'Railing', defaultsType: 'Railing', methods: [{ id: 'polygon', label: 'Path' }] },
+    kind: 'Railing',
+    defaultsType: 'Railing',
+    methods: [{ id: 'polygon', label: 'Path' }],
     settings: [
       toolSetting('length', 'height', 'Height', { info: true, from: 'height' }),
       toolSetting('length', 'bottomOffset', 'Bottom Offset', { info: true, from: 'bottomOffset' }),
@@ -64,9 +80,11 @@ export const railingTool: ArchicadToolSpec = {
     ],
   },
   create: outlineTool(() => ({
-    ...{ noun: 'railing', path: 'closable' },
+    noun: 'railing',
+    path: 'closable',
     payload: (context, outline) => ({
-      ...{ coordinates: onPath(outline), floorIndex: context.story.index },
+      coordinates: onPath(outline),
+      floorIndex: context.story.index,
       height: numberValue(context.values.height),
       bottomOffset: numberValue(context.values.bottomOffset),
       ...layerAndFavorite(context),

@@ -8,13 +8,20 @@ import { POLYLINE_METHODS } from './methods';
 import { outlineTool } from './outlineTool';
 
 export const polylineTool: ArchicadToolSpec = {
-  ...{ tool: 'polyline', ribbonId: 'tool.polyline', label: 'Polyline' },
+  tool: 'polyline',
+  ribbonId: 'tool.polyline',
+  label: 'Polyline',
   draws: {
-    ...{ kind: 'PolyLine', defaultsType: 'PolyLine', methods: POLYLINE_METHODS, worksheets: true },
+    kind: 'PolyLine',
+    defaultsType: 'PolyLine',
+    methods: POLYLINE_METHODS,
+    worksheets: true,
     settings: LINE_SETTINGS,
   },
   create: outlineTool(({ store }) => ({
-    ...{ noun: 'polyline', curves: true, path: 'closable' },
+    noun: 'polyline',
+    curves: true,
+    path: 'closable',
     prompt: (method, points) =>
       method === 'polygon' && points === 0 ? 'Enter First Node of Polyline.' : undefined,
     payload: (context, { points, arcs, isClosed }) => ({

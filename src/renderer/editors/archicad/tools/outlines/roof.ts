@@ -8,9 +8,12 @@ import { type DrawnOutline, outlineTool } from './outlineTool';
 const USUAL_PITCH = Math.PI / 6;
 
 export const roofTool: ArchicadToolSpec = {
-  ...{ tool: 'roof', ribbonId: 'tool.roof', label: 'Roof' },
+  tool: 'roof',
+  ribbonId: 'tool.roof',
+  label: 'Roof',
   draws: {
-    ...{ kind: 'Roof', defaultsType: 'Roof' },
+    kind: 'Roof',
+    defaultsType: 'Roof',
     methods: [
       { id: 'singlePlane', label: 'Single-plane' },
       { id: 'multiPlane', label: 'Multi-plane' },
@@ -25,7 +28,8 @@ export const roofTool: ArchicadToolSpec = {
     ],
   },
   create: outlineTool(() => ({
-    ...{ noun: 'roof', curves: true },
+    noun: 'roof',
+    curves: true,
     firstLine: {
       method: 'singlePlane',
       hints: ["Click the start of the roof's pivot line", 'Click the end of the pivot line'],
@@ -36,7 +40,9 @@ export const roofTool: ArchicadToolSpec = {
       const pitch = numberValue(values.angle) ?? USUAL_PITCH;
       const layerIndex = numberValue(values.layerIndex);
       return {
-        ...{ level: heightOf(context, 'level'), floorIndex: story.index, thickness },
+        level: heightOf(context, 'level'),
+        floorIndex: story.index,
+        thickness,
         ...polygonPayload(points, arcs),
         eavesOverhang: numberValue(values.overhang),
         ...structurePayload(values.structure, thickness),

@@ -7,27 +7,36 @@ import { POLYGON_METHODS } from './methods';
 import { outlineTool } from './outlineTool';
 
 export const slabTool: ArchicadToolSpec = {
-  ...{ tool: 'slab', ribbonId: 'tool.slab', label: 'Slab' },
+  tool: 'slab',
+  ribbonId: 'tool.slab',
+  label: 'Slab',
   draws: {
-    ...{ kind: 'Slab', defaultsType: 'Slab', methods: POLYGON_METHODS },
+    kind: 'Slab',
+    defaultsType: 'Slab',
+    methods: POLYGON_METHODS,
     settings: [
       structureSetting('Slab'),
       toolSetting('length', 'thickness', 'Thickness', { info: true, from: 'thickness' }),
       toolSetting('length', 'level', 'Top Offset to Story', { info: true, from: 'level' }),
       toolSetting('select', 'referencePlaneLocation', 'Reference Plane Location', {
-        ...{ info: true, from: 'referencePlaneLocation' },
+        info: true,
+        from: 'referencePlaneLocation',
         options: () => REFERENCE_PLANE_OPTIONS,
       }),
       LAYER_SETTING,
     ],
   },
   create: outlineTool(() => ({
-    ...{ noun: 'slab', curves: true, wand: true },
+    noun: 'slab',
+    curves: true,
+    wand: true,
     payload(context, { points, arcs }) {
       const { story, values } = context;
       const thickness = numberValue(values.thickness);
       return {
-        ...{ level: heightOf(context, 'level'), floorIndex: story.index, thickness },
+        level: heightOf(context, 'level'),
+        floorIndex: story.index,
+        thickness,
         ...polygonPayload(points, arcs),
         referencePlaneLocation: textValue(values.referencePlaneLocation),
         ...structurePayload(values.structure, thickness),

@@ -20,9 +20,14 @@ const MARKER_MM = 3;
 const USUAL_NAME = 'Worksheet';
 
 export const worksheetTool: ArchicadToolSpec = {
-  ...{ tool: 'worksheet', ribbonId: 'tool.worksheet', label: 'Worksheet' },
+  tool: 'worksheet',
+  ribbonId: 'tool.worksheet',
+  label: 'Worksheet',
   draws: {
-    ...{ kind: 'Worksheet', defaultsType: null, methods: POLYLINE_METHODS, defaultMethod: 'rectangle' },
+    kind: 'Worksheet',
+    defaultsType: null,
+    methods: POLYLINE_METHODS,
+    defaultMethod: 'rectangle',
     worksheets: 'Worksheet: Dolva places worksheet markers on floor plans only for now.',
     settings: [
       LAYER_SETTING,
@@ -36,7 +41,10 @@ export const worksheetTool: ArchicadToolSpec = {
         options: () => [
           { value: 'viewpoint', label: 'Create new worksheet viewpoint' },
           ...['Place linked marker', 'Place unlinked marker'].map((label) => ({
-            ...{ value: label, label, disabled: true, title: noPluginCommandText(label) },
+            value: label,
+            label,
+            disabled: true,
+            title: noPluginCommandText(label),
           })),
         ],
       }),
@@ -60,12 +68,10 @@ function marksWorksheets(context: ArchicadToolContext): OutlineKind {
   }
 
   return {
-    ...{
-      noun: 'worksheet',
-      label: 'Worksheet',
-      curves: true,
-      markPrompt: 'Enter Anchor Point of Worksheet.',
-    },
+    noun: 'worksheet',
+    label: 'Worksheet',
+    curves: true,
+    markPrompt: 'Enter Anchor Point of Worksheet.',
     prompt(method, points) {
       if (method !== 'rectangle') return undefined;
       return points === 0

@@ -9,9 +9,12 @@ import { type DrawnOutline, type OutlineKind, outlineTool } from './outlineTool'
 const AUTOMATIC = 'auto';
 
 export const zoneTool: ArchicadToolSpec = {
-  ...{ tool: 'zone', ribbonId: 'tool.zone', label: 'Zone' },
+  tool: 'zone',
+  ribbonId: 'tool.zone',
+  label: 'Zone',
   draws: {
-    ...{ kind: 'Zone', defaultsType: 'Zone' },
+    kind: 'Zone',
+    defaultsType: 'Zone',
     worksheets: 'Archicad has no Zone tool in a worksheet: use Fill with Text to mark a zone.',
     methods: [
       { id: AUTOMATIC, label: 'Inner Edge (automatic)' },
@@ -35,7 +38,10 @@ function numbersZones(context: ArchicadToolContext): OutlineKind {
   const nameOf = () => textValue(context.values().name) ?? 'Zone';
   const number = () => next ?? textValue(context.settings().values.numberStr) ?? numberAfterAll(context);
   return {
-    ...{ noun: 'zone', curves: true, wand: true, about: AUTOMATIC },
+    noun: 'zone',
+    curves: true,
+    wand: true,
+    about: AUTOMATIC,
     payload(payload, outline) {
       const { story, values } = payload;
       const numberStr = number();
@@ -43,7 +49,9 @@ function numbersZones(context: ArchicadToolContext): OutlineKind {
       const category = textValue(values.categoryId);
       const { mark, points, arcs } = outline;
       return {
-        ...{ floorIndex: story.index, name: nameOf(), numberStr },
+        floorIndex: story.index,
+        name: nameOf(),
+        numberStr,
         stampPosition: roundedPoint(stampOf(outline)),
         geometry: mark ? { referencePosition: roundedPoint(mark) } : polygonPayload(points, arcs),
         height: numberValue(values.height),

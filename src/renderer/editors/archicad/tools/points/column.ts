@@ -13,9 +13,13 @@ type Fields = Readonly<Record<string, unknown>>;
 const USUAL_SIZE = 0.3;
 
 export const columnTool: ArchicadToolSpec = {
-  ...{ tool: 'column', ribbonId: 'tool.column', label: 'Column' },
+  tool: 'column',
+  ribbonId: 'tool.column',
+  label: 'Column',
   draws: {
-    ...{ kind: 'Column', defaultsType: 'Column', methods: PLACING_METHODS },
+    kind: 'Column',
+    defaultsType: 'Column',
+    methods: PLACING_METHODS,
     settings: [
       toolSetting('length', 'width', 'Width', { info: true, from: 'width' }),
       toolSetting('length', 'depth', 'Depth', { info: true, from: 'depth' }),

@@ -4,9 +4,13 @@ import { LAYER_SETTING } from '../settings/toolSettings';
 import { pointTool } from './pointTool';
 
 export const hotspotTool: ArchicadToolSpec = {
-  ...{ tool: 'hotspot', ribbonId: 'tool.hotspot', label: 'Hotspot' },
+  tool: 'hotspot',
+  ribbonId: 'tool.hotspot',
+  label: 'Hotspot',
   draws: {
-    ...{ kind: 'Hotspot', defaultsType: 'Hotspot', worksheets: true },
+    kind: 'Hotspot',
+    defaultsType: 'Hotspot',
+    worksheets: true,
     methods: [{ id: 'point', label: 'Hotspot' }],
     settings: [LAYER_SETTING],
   },

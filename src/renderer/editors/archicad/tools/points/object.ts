@@ -18,9 +18,13 @@ const size =
     isRecord(details) ? pointValue(details.dimensions)?.[axis] : undefined;
 
 export const objectTool: ArchicadToolSpec = {
-  ...{ tool: 'object', ribbonId: 'tool.object', label: 'Object' },
+  tool: 'object',
+  ribbonId: 'tool.object',
+  label: 'Object',
   draws: {
-    ...{ kind: 'Object', defaultsType: 'Object', methods: PLACING_METHODS },
+    kind: 'Object',
+    defaultsType: 'Object',
+    methods: PLACING_METHODS,
     worksheets: 'Object: Dolva places objects on floor plans only for now.',
     settings: [
       LIBRARY_PART_SETTING,
@@ -36,9 +40,13 @@ export const objectTool: ArchicadToolSpec = {
 };
 
 export const lampTool: ArchicadToolSpec = {
-  ...{ tool: 'lamp', ribbonId: 'tool.lamp', label: 'Lamp' },
+  tool: 'lamp',
+  ribbonId: 'tool.lamp',
+  label: 'Lamp',
   draws: {
-    ...{ kind: 'Lamp', defaultsType: 'Lamp', methods: PLACING_METHODS },
+    kind: 'Lamp',
+    defaultsType: 'Lamp',
+    methods: PLACING_METHODS,
     settings: [
       LIBRARY_PART_SETTING,
       toolSetting('length', 'elevation', 'Elevation', { info: true }),

@@ -10,7 +10,9 @@ import { endlessLine, opLine } from './lines';
 
 /** Lengthens or shortens the selected elements up to another one, or up to a line. */
 export const adjustTool: ArchicadToolSpec = {
-  ...{ tool: 'adjust', ribbonId: 'edit.adjust', label: 'Adjust' },
+  tool: 'adjust',
+  ribbonId: 'edit.adjust',
+  label: 'Adjust',
   create: createAdjust,
 };
 

@@ -22,7 +22,9 @@ export type ChosenEdge = Pick<OutlineEdge, 'contour' | 'edge'>;
 /** Moves a wall, a beam or a line sideways, or one edge of an area. */
 export function offsetTool(chosen?: ChosenEdge): ArchicadToolSpec {
   return {
-    ...{ tool: 'offset', ribbonId: 'edit.offset', label: 'Offset' },
+    tool: 'offset',
+    ribbonId: 'edit.offset',
+    label: 'Offset',
     create: (context, spec) => createOffset(context, spec, chosen),
   };
 }

@@ -7,7 +7,9 @@ import { opPoint } from './lines';
 
 /** Makes the selection larger or smaller, as its dialog was told, about the point of one click. */
 export const resizeTool: ArchicadToolSpec = {
-  ...{ tool: 'resize', ribbonId: 'edit.resize', label: 'Resize' },
+  tool: 'resize',
+  ribbonId: 'edit.resize',
+  label: 'Resize',
   create: createResize,
 };
 

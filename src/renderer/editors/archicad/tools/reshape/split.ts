@@ -10,7 +10,9 @@ const CROSSING_PX = 5;
 
 /** Cuts the selected elements where a line crosses them. */
 export const splitTool: ArchicadToolSpec = {
-  ...{ tool: 'split', ribbonId: 'edit.split', label: 'Split' },
+  tool: 'split',
+  ribbonId: 'edit.split',
+  label: 'Split',
   create: createSplit,
 };
 
@@ -51,7 +53,9 @@ function createSplit(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     overlay({ ctx, view, dpr, paper }) {
       if (!from || !to || pointDistance(from, to) < 1e-6) return;
       const crossings = lineCrossings([from, to], held.elements()).map((center) => ({
-        ...{ kind: 'circle' as const, center, r: CROSSING_PX / view.scale },
+        kind: 'circle' as const,
+        center,
+        r: CROSSING_PX / view.scale,
       }));
       const shapes = [...endlessLine([from, to]), ...crossings];
       drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');

@@ -7,7 +7,9 @@ import { opPoint } from './lines';
 
 /** Moves the corners of the selected elements that lie in a rectangle. */
 export const stretchTool: ArchicadToolSpec = {
-  ...{ tool: 'stretch', ribbonId: 'edit.stretch', label: 'Stretch' },
+  tool: 'stretch',
+  ribbonId: 'edit.stretch',
+  label: 'Stretch',
   create: createStretch,
 };
 
@@ -33,7 +35,8 @@ function createStretch(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
       if (!a || !b || !from || !to) return;
       context.exit();
       const params = {
-        ...{ command: 'stretch' as const, polygon: rectangle(a, b).map(opPoint) },
+        command: 'stretch' as const,
+        polygon: rectangle(a, b).map(opPoint),
         vector: [roundCoord(to.x - from.x), roundCoord(to.y - from.y), 0] as const,
       };
       void context.edits.runEdit({ type: 'geom', params }, held.ids);

@@ -8,7 +8,10 @@ import { opLine, opPoint } from './lines';
 
 /** Takes away pieces between elements that cross, one click each. */
 export const trimTool: ArchicadToolSpec = {
-  ...{ tool: 'trim', ribbonId: 'edit.trim', label: 'Trim', selectionFree: true },
+  tool: 'trim',
+  ribbonId: 'edit.trim',
+  label: 'Trim',
+  selectionFree: true,
   create: createTrim,
 };
 

@@ -165,7 +165,11 @@ test('a wall ends where another one does, and it is told when Archicad will not 
   const tell = vi.spyOn(toast, 'message').mockReturnValue('');
   const geometry = { a: at(0, 0), b: at(0, 5), z: 0, width: 0.3, left: 0.15, right: 0.15, flipped: false };
   const layer = (index: number, intersectionGroup: number) => ({
-    ...{ guid: `${index}`, index, name: '', hidden: false, intersectionGroup },
+    guid: `${index}`,
+    index,
+    name: '',
+    hidden: false,
+    intersectionGroup,
   });
   const hand = new ToolHand([planElement('Wall', 'W', { layer: 1, wall: geometry })], {
     layers: [layer(1, 1), layer(2, 2)],

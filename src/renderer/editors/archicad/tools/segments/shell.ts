@@ -12,9 +12,13 @@ const USUAL_SPAN = 4;
 
 /** An arch along a line. */
 export const shellTool: ArchicadToolSpec = {
-  ...{ tool: 'shell', ribbonId: 'tool.shell', label: 'Shell' },
+  tool: 'shell',
+  ribbonId: 'tool.shell',
+  label: 'Shell',
   draws: {
-    ...{ kind: 'Shell', defaultsType: 'Shell', methods: [{ id: 'extruded', label: 'Extruded' }] },
+    kind: 'Shell',
+    defaultsType: 'Shell',
+    methods: [{ id: 'extruded', label: 'Extruded' }],
     settings: [
       toolSetting('length', 'span', 'Span', { info: true }),
       toolSetting('length', 'rise', 'Rise', { info: true }),
@@ -24,7 +28,10 @@ export const shellTool: ArchicadToolSpec = {
     ],
   },
   create: segmentTool({
-    ...{ noun: 'shell', curves: false, method: 'single', payload: shellPayload },
+    noun: 'shell',
+    curves: false,
+    method: 'single',
+    payload: shellPayload,
     ghost: ({ a, b }, values) => ({ kind: 'poly', rings: [wallPolygon(a, b, spanOf(values.span))] }),
   }),
 };

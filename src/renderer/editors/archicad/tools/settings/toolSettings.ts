@@ -17,7 +17,7 @@ export function toolSetting(
   { from, ...options }: SettingOptions = {},
 ): ToolSetting {
   const reads = from !== undefined && { fromDefaults: (defaults: Fields) => detailsOf(defaults)[from] };
-  return { ...{ kind, key, label }, ...reads, ...options };
+  return { kind, key, label, ...reads, ...options };
 }
 
 /** Archicad tells an element's layer beside its details. */

@@ -17,7 +17,11 @@ export function RevitProjectBrowser() {
   const { store, edits } = useRevitEditor();
   const state = useRevit(
     useShallow(({ plan, views, categories, activeViewId, status }) => ({
-      ...{ plan, views, categories, activeViewId, status },
+      plan,
+      views,
+      categories,
+      activeViewId,
+      status,
     })),
   );
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(() => new Set(OPEN_AT_FIRST));

@@ -6,13 +6,20 @@ import { createRevitDocStore } from '../../store/createRevitDocStore';
 import { type RevitBrowserNode, revitBrowserTree } from './browserTree';
 
 const story = (index: number, more: Partial<PlanStory> = {}): PlanStory => ({
-  ...{ index, name: `Level ${index + 1}`, level: 3 * index, height: 3 },
+  index,
+  name: `Level ${index + 1}`,
+  level: 3 * index,
+  height: 3,
   ...more,
 });
 const PLAN = planOf([], { stories: [story(0, { revitId: 100 }), story(1)], activeStory: 1 });
 
 const view = (id: number, type: string, more: Partial<RevitViewRecord> = {}): RevitViewRecord => ({
-  ...{ id, type, name: `View ${id}`, level_id: null, is_template: false },
+  id,
+  type,
+  name: `View ${id}`,
+  level_id: null,
+  is_template: false,
   ...more,
 });
 
@@ -49,9 +56,16 @@ test('views stand under their types, in their order, and open as Revit can show 
   const [all, legends, schedules, sheets] = tree(VIEWS);
   expect(rows(all && [all])).toEqual([
     'Views (all)',
-    ...['Floor Plans', 'View 2 (A101) = plan planview:2', 'View 3 = other', 'View 12 = plan plan:0'],
-    ...['Ceiling Plans', 'View 4 = ceiling planview:4'],
-    ...['Sections (Building Section)', 'View 7 = image', 'Walk', 'View 6 = other'],
+    'Floor Plans',
+    'View 2 (A101) = plan planview:2',
+    'View 3 = other',
+    'View 12 = plan plan:0',
+    'Ceiling Plans',
+    'View 4 = ceiling planview:4',
+    'Sections (Building Section)',
+    'View 7 = image',
+    'Walk',
+    'View 6 = other',
   ]);
   expect(rows(legends?.children)).toEqual([]);
   expect(rows(schedules?.children)).toEqual(['View 8 = other']);
@@ -67,15 +81,22 @@ test('views of several disciplines stand under these', () => {
   const [views] = tree([view(1, 'ThreeD'), view(2, 'ThreeD', { discipline: 'Structural' })]);
   expect(rows(views && [views])).toEqual([
     'Views (Discipline)',
-    ...['Architectural', '3D Views', 'View 1 = 3d 3d'],
-    ...['Structural', '3D Views', 'View 2 = 3d 3d'],
+    'Architectural',
+    '3D Views',
+    'View 1 = 3d 3d',
+    'Structural',
+    '3D Views',
+    'View 2 = 3d 3d',
   ]);
 });
 
 test('before Revit has told of its views, every story of the plan can be opened', () => {
   const [views] = tree([]);
   expect(rows(views?.children)).toEqual([
-    ...['Floor Plans', 'Level 1 = plan plan:0', 'Level 2 = plan plan:1'],
-    ...['3D Views', '{3D} = 3d 3d'],
+    'Floor Plans',
+    'Level 1 = plan plan:0',
+    'Level 2 = plan plan:1',
+    '3D Views',
+    '{3D} = 3d 3d',
   ]);
 });

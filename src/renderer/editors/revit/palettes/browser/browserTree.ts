@@ -49,13 +49,26 @@ const TYPE_LABELS: Readonly<Record<string, string>> = {
 const TYPES = Object.keys(TYPE_LABELS);
 
 const PICTURES: ReadonlySet<string> = new Set([
-  ...['Section', 'Elevation', 'DrawingSheet', 'Legend', 'CeilingPlan', 'AreaPlan', 'EngineeringPlan'],
-  ...['Detail', 'DraftingView', 'Rendering', 'Walkthrough'],
+  'Section',
+  'Elevation',
+  'DrawingSheet',
+  'Legend',
+  'CeilingPlan',
+  'AreaPlan',
+  'EngineeringPlan',
+  'Detail',
+  'DraftingView',
+  'Rendering',
+  'Walkthrough',
 ]);
 
 /** They have branches of their own, or none. */
 const NOT_AMONG_VIEWS: ReadonlySet<string> = new Set([
-  ...['Legend', 'Schedule', 'PanelSchedule', 'DrawingSheet', 'Report'],
+  'Legend',
+  'Schedule',
+  'PanelSchedule',
+  'DrawingSheet',
+  'Report',
 ]);
 
 const VIEW_PLANS_PHASE = { CeilingPlan: 4, FloorPlan: 5 } as const;
@@ -99,8 +112,12 @@ const openIdOf = (leaf: RevitBrowserLeaf): string | null =>
 function viewsOfPlan({ stories, activeStory }: PlanDocument): readonly RevitViewRecord[] {
   const plans = stories.map((story) => ({
     // Negative, since it is no view of Revit that could be read by itself.
-    ...{ id: -1 - story.index, name: story.name, type: 'FloorPlan', level_id: levelIdOf(story) },
-    ...{ is_template: false, is_active: story.index === activeStory },
+    id: -1 - story.index,
+    name: story.name,
+    type: 'FloorPlan',
+    level_id: levelIdOf(story),
+    is_template: false,
+    is_active: story.index === activeStory,
   }));
   return [...plans, { id: -1000, name: '{3D}', type: 'ThreeD', level_id: null, is_template: false }];
 }
@@ -123,7 +140,9 @@ export function revitBrowserTree(
   const viewNode = (prefix: string, view: RevitViewRecord): RevitBrowserNode => {
     const leaf = classifyRevitView(view, storyOfLevel, isDefaultPlan, phase);
     return {
-      ...{ id: `${prefix}/${view.type}/${view.id}`, label: view.name, leaf },
+      id: `${prefix}/${view.type}/${view.id}`,
+      label: view.name,
+      leaf,
       bold: view.is_active === true || openIdOf(leaf) === activeViewId,
       ...(view.placed_on && { sheet: view.placed_on.sheet_number }),
     };
@@ -146,7 +165,9 @@ export function revitBrowserTree(
         const leaf: RevitBrowserLeaf =
           PICTURES.has(type) && view.id > 0 ? { kind: 'image', view } : { kind: 'other', what: label };
         return {
-          ...{ id: `${id}/${view.id}`, label: view.sheet ? sheetTitle(view.sheet) : view.name, leaf },
+          id: `${id}/${view.id}`,
+          label: view.sheet ? sheetTitle(view.sheet) : view.name,
+          leaf,
           bold: activeViewId === `view:${view.id}`,
         };
       });
@@ -157,7 +178,8 @@ export function revitBrowserTree(
   return [
     disciplines.size > 1
       ? {
-          ...{ id: 'views', label: 'Views (Discipline)' },
+          id: 'views',
+          label: 'Views (Discipline)',
           children: [...disciplines]
             .sort(([a], [b]) => a.localeCompare(b))
             .map(([label, members]) => {
@@ -170,7 +192,9 @@ export function revitBrowserTree(
     list('schedules', 'Schedules/Quantities (all)', 'Schedule'),
     list('sheets', 'Sheets (all)', 'DrawingSheet'),
     {
-      ...{ id: 'families', label: 'Families', lazy: true },
+      id: 'families',
+      label: 'Families',
+      lazy: true,
       ...(families ? { children: families } : { count: modelCategories(categories).length }),
     },
     { id: 'groups', label: 'Groups', children: [] },

@@ -3,11 +3,16 @@ import type { RevitCategory } from '../../editorTypes';
 import { readFamilies } from './families';
 
 const category = (name: string, more: Partial<RevitCategory> = {}): RevitCategory => ({
-  ...{ builtin: `OST_${name}`, name, type: 'Model', count: 1 },
+  builtin: `OST_${name}`,
+  name,
+  type: 'Model',
+  count: 1,
   ...more,
 });
 const type = (id: number, name: string, family: string | null, of: string) => ({
-  ...{ id, name, family },
+  id,
+  name,
+  family,
   category: { builtin: `OST_${of}`, name: of },
 });
 
@@ -28,8 +33,11 @@ test('families are listed by category, also when Revit tells only some', async (
     OST_Casework: [type(3, 'Shelf', null, 'Casework'), type(2, 'Type 2', 'Single', 'Doors')],
   });
   const categories = [
-    ...[category('Doors'), category('Walls'), category('Casework')],
-    ...[category('Roofs', { count: 0 }), category('Tags', { type: 'Annotation' })],
+    category('Doors'),
+    category('Walls'),
+    category('Casework'),
+    category('Roofs', { count: 0 }),
+    category('Tags', { type: 'Annotation' }),
   ];
   const families = await readFamilies('/house.rvt', categories);
   expect(call).toHaveBeenCalledTimes(3);

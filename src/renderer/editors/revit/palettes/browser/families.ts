@@ -45,7 +45,9 @@ function loadedType({ id, name, family, category }: Readonly<Record<string, unkn
   const [of] = recordsIn([category]);
   return [
     {
-      ...{ id, name, family: typeof family === 'string' && family ? family : name },
+      id,
+      name,
+      family: typeof family === 'string' && family ? family : name,
       category: typeof of?.name === 'string' && of.name ? of.name : 'Other',
     },
   ];
@@ -67,7 +69,8 @@ function familyNodes(types: readonly LoadedType[]): readonly RevitBrowserNode[] 
   return branches('families', types, 'category', (category, ofCategory) =>
     branches(category, ofCategory, 'family', (family, ofFamily) =>
       ofFamily.toSorted(byName).map(({ id, name }) => ({
-        ...{ id: `${family}/${id}`, label: name },
+        id: `${family}/${id}`,
+        label: name,
         leaf: { kind: 'other', what: 'Family types' },
       })),
     ),

@@ -72,7 +72,8 @@ export interface RevitParamGroupTableProps {
 }
 
 const LOOKUPS: Partial<Record<RevitParamRow['kind'], RevitParamLookup>> = {
-  ...{ phase: 'phases', workset: 'worksets' },
+  phase: 'phases',
+  workset: 'worksets',
 };
 
 export function RevitParamGroupTable(props: RevitParamGroupTableProps) {

@@ -1,16 +1,37 @@
 /** What Revit's Properties call the groups of parameters, in their order. */
 const ORDER: readonly string[] = [
-  ...['Constraints', 'Graphics', 'Materials and Finishes', 'Construction', 'Structural', 'Dimensions'],
-  ...['Identity Data', 'Phasing', 'Mechanical', 'Mechanical - Airflow', 'Mechanical - Loads'],
-  ...['Electrical', 'Electrical - Loads', 'Plumbing', 'Fire Protection', 'Text', 'Data'],
-  ...['Analytical Model', 'Extents', 'Camera', 'Other'],
+  'Constraints',
+  'Graphics',
+  'Materials and Finishes',
+  'Construction',
+  'Structural',
+  'Dimensions',
+  'Identity Data',
+  'Phasing',
+  'Mechanical',
+  'Mechanical - Airflow',
+  'Mechanical - Loads',
+  'Electrical',
+  'Electrical - Loads',
+  'Plumbing',
+  'Fire Protection',
+  'Text',
+  'Data',
+  'Analytical Model',
+  'Extents',
+  'Camera',
+  'Other',
 ];
 
 /** Those whose names don't follow from their keys. */
 const NAMES: Readonly<Record<string, string>> = {
-  ...{ materials: 'Materials and Finishes', 'materials-and-finishes': 'Materials and Finishes' },
-  ...{ geometry: 'Dimensions', identity: 'Identity Data', invalid: 'Other' },
-  ...{ 'mechanical-airflow': 'Mechanical - Airflow', 'mechanical-loads': 'Mechanical - Loads' },
+  materials: 'Materials and Finishes',
+  'materials-and-finishes': 'Materials and Finishes',
+  geometry: 'Dimensions',
+  identity: 'Identity Data',
+  invalid: 'Other',
+  'mechanical-airflow': 'Mechanical - Airflow',
+  'mechanical-loads': 'Mechanical - Loads',
   'electrical-loads': 'Electrical - Loads',
 };
 

@@ -30,10 +30,20 @@ export interface RevitParamRowGroup {
 export const VARIES = '<varies>';
 
 const LEVEL_PARAMS: ReadonlySet<string> = new Set([
-  ...['WALL_BASE_CONSTRAINT', 'WALL_HEIGHT_TYPE', 'LEVEL_PARAM', 'SCHEDULE_LEVEL_PARAM'],
-  ...['FAMILY_LEVEL_PARAM', 'FAMILY_BASE_LEVEL_PARAM', 'FAMILY_TOP_LEVEL_PARAM'],
-  ...['INSTANCE_REFERENCE_LEVEL_PARAM', 'INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM', 'RBS_START_LEVEL_PARAM'],
-  ...['ROOF_BASE_LEVEL_PARAM', 'ROOF_UPTO_LEVEL_PARAM', 'STAIRS_BASE_LEVEL_PARAM', 'STAIRS_TOP_LEVEL_PARAM'],
+  'WALL_BASE_CONSTRAINT',
+  'WALL_HEIGHT_TYPE',
+  'LEVEL_PARAM',
+  'SCHEDULE_LEVEL_PARAM',
+  'FAMILY_LEVEL_PARAM',
+  'FAMILY_BASE_LEVEL_PARAM',
+  'FAMILY_TOP_LEVEL_PARAM',
+  'INSTANCE_REFERENCE_LEVEL_PARAM',
+  'INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM',
+  'RBS_START_LEVEL_PARAM',
+  'ROOF_BASE_LEVEL_PARAM',
+  'ROOF_UPTO_LEVEL_PARAM',
+  'STAIRS_BASE_LEVEL_PARAM',
+  'STAIRS_TOP_LEVEL_PARAM',
 ]);
 const PHASE_PARAMS: ReadonlySet<string> = new Set(['PHASE_CREATED', 'PHASE_DEMOLISHED']);
 const WORKSET_PARAM = 'ELEM_PARTITION_PARAM';
@@ -114,9 +124,14 @@ export function mergeRevitParams(
       const values = known?.values ?? new Set();
       values.add(revitParamDisplay(param));
       merged.set(key, {
-        ...{ key, name: param.name || key, group: revitParamGroupName(param.group), param },
-        ...{ kind: revitParamKind(key, param, levelNames), ...known },
-        ...{ readOnly, values },
+        key,
+        name: param.name || key,
+        group: revitParamGroupName(param.group),
+        param,
+        kind: revitParamKind(key, param, levelNames),
+        ...known,
+        readOnly,
+        values,
       });
     }
   }

@@ -3,7 +3,9 @@ import type { RevitTypeRecord } from '../../editorTypes';
 import { typeFamilies } from './typeChoices';
 
 const type = (family: string | null, name: string, category: string | null): RevitTypeRecord => ({
-  ...{ id: 1, family, name },
+  id: 1,
+  family,
+  name,
   category: category === null ? null : { builtin: 'OST_X', name: category },
 });
 const TYPES = [

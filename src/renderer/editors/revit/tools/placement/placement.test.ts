@@ -18,7 +18,9 @@ const values = () => state().placement?.values;
 
 /** Only sets up what it would place. */
 const toolOf = (tool: string, categories: readonly string[]): RevitToolSpec => ({
-  ...{ ...wallTool, tool, categories },
+  ...wallTool,
+  tool,
+  categories,
   create: (context, spec) => ({
     ...wallTool.create(context, spec),
     start() {
@@ -28,7 +30,11 @@ const toolOf = (tool: string, categories: readonly string[]): RevitToolSpec => (
   }),
 });
 const typeOf = (id: number, dims: RevitTypeSizes = {}, more: Partial<RevitTypeRecord> = {}) => ({
-  ...{ id, name: `Type ${id}`, family: 'Duct', dims, ...more },
+  id,
+  name: `Type ${id}`,
+  family: 'Duct',
+  dims,
+  ...more,
   category: { builtin: 'OST_DuctCurves', name: 'Ducts' },
 });
 
@@ -91,13 +97,26 @@ test.each([
 
 test('a type is found by what was used, selected, meant by Revit or drawn most', () => {
   const [face, first, usual] = ['FaceBased', null, null].map((placement, at) => ({
-    ...{ id: at + 1, name: '', family: null, category: null, categoryName: null, dims: null },
-    ...{ shape: null, placement, isDefault: at === 0 },
+    id: at + 1,
+    name: '',
+    family: null,
+    category: null,
+    categoryName: null,
+    dims: null,
+    shape: null,
+    placement,
+    isDefault: at === 0,
   }));
   if (!face || !first || !usual) throw new Error('There are three');
   const types = [face, first, usual];
   const elements = [3, 3, 2].map((typeId, at) => ({
-    ...{ guid: String(at), type: 'Wall', id: '', story: 0, layer: 1, drawIndex: 0, typeId },
+    guid: String(at),
+    type: 'Wall',
+    id: '',
+    story: 0,
+    layer: 1,
+    drawIndex: 0,
+    typeId,
   }));
   const hints = { plan: { elements }, selectionTypes: [], previous: null };
   expect(revitPickType(types, hints)).toBe(usual);

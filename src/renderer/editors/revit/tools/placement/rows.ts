@@ -31,7 +31,10 @@ const select = (
 ): Row => ({ key, name, kind: 'select', options, ...(when && { when }) });
 
 const shown = (key: string, name: string, display: NonNullable<Row['display']>): Row => ({
-  ...{ key, name, kind: 'readonly', display },
+  key,
+  name,
+  kind: 'readonly',
+  display,
 });
 
 const choices = (...names: readonly string[]) => {

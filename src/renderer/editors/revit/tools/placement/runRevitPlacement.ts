@@ -20,8 +20,15 @@ export function revitModelSpec(
 ): RevitCreateSpec {
   const { ops, ghost = [], primary = ops.map(({ key }) => key), dependsOn = [] } = placement;
   return {
-    ...{ type: 'create', key: crypto.randomUUID(), label: placement.label, tool: placement.tool },
-    ...{ story: story()?.index ?? 0, ops, primary, ghost, dependsOn },
+    type: 'create',
+    key: crypto.randomUUID(),
+    label: placement.label,
+    tool: placement.tool,
+    story: story()?.index ?? 0,
+    ops,
+    primary,
+    ghost,
+    dependsOn,
     retryOnStale: dependsOn.length > 0 ? 'if-deps-unchanged' : 'always',
   };
 }

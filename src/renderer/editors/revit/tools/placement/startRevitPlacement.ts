@@ -136,7 +136,9 @@ export function revitLevelsOf({
     levels.length > 0
       ? levels
       : (plan?.stories ?? []).map(({ revitId, index, name, level }) => ({
-          ...{ id: revitId ?? index, name, elevation_m: level },
+          id: revitId ?? index,
+          name,
+          elevation_m: level,
         }));
   return known.toSorted((a, b) => a.elevation_m - b.elevation_m);
 }

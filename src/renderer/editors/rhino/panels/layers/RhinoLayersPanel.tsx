@@ -77,7 +77,9 @@ function LayersTable() {
                 openMenu(
                   { x: event.clientX, y: event.clientY },
                   rhinoLayerColumns.map(({ id, label }) => ({
-                    ...{ label, checked: columns.has(id), onClick: () => toggleColumn(id) },
+                    label,
+                    checked: columns.has(id),
+                    onClick: () => toggleColumn(id),
                   })),
                 );
               }}

@@ -26,7 +26,8 @@ export function rowMenu(
   const { id } = clicked;
   const ids = layers.map((layer) => layer.id);
   const live = (label: string, onClick: () => unknown, isPossible = true): RhinoMenuItem => ({
-    ...{ label, disabled: !(model.isLive && isPossible) },
+    label,
+    disabled: !(model.isLive && isPossible),
     onClick: () => void onClick(),
   });
   return [
@@ -87,7 +88,8 @@ export function layerMenu(model: LayersModel, openPanel: (id: string) => void): 
     },
     '-',
     {
-      ...{ label: 'Column Sort', checked: view.sort !== 0 },
+      label: 'Column Sort',
+      checked: view.sort !== 0,
       onClick: () => model.changeView({ sort: view.sort === 0 ? 1 : 0 }),
     },
   ];
@@ -95,12 +97,14 @@ export function layerMenu(model: LayersModel, openPanel: (id: string) => void): 
 
 export const filterMenu = ({ view: { filters }, changeView }: LayersModel): readonly RhinoMenuItem[] => [
   {
-    ...{ label: 'All Layers', checked: filters.size === 0 },
+    label: 'All Layers',
+    checked: filters.size === 0,
     onClick: () => changeView({ filters: new Set() }),
   },
   '-',
   ...rhinoLayerFilters.map(({ id, label }) => ({
-    ...{ label, checked: filters.has(id) },
+    label,
+    checked: filters.has(id),
     onClick: () => changeView({ filters: toggledIn(filters, id) }),
   })),
 ];

@@ -27,7 +27,13 @@ const contents = layerContents(new Map(objects.map((object) => [object.id, objec
 
 test('layers stand below their parents, and those without one at the top', () => {
   expect(rows.map(({ layer, depth, children }) => `${depth} ${layer.id} ${children}`)).toEqual([
-    ...['0 Roof 0', '0 Walls 1', '1 Exterior 1', '2 Paint 0', '0 Site 1', '1 Base 0', '0 Lost 0'],
+    '0 Roof 0',
+    '0 Walls 1',
+    '1 Exterior 1',
+    '2 Paint 0',
+    '0 Site 1',
+    '1 Base 0',
+    '0 Lost 0',
   ]);
 });
 

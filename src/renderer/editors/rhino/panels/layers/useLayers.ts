@@ -25,7 +25,9 @@ export function useLayers() {
   const objects = useRhinoState((state) => state.objects);
   const selectedObjects = useRhinoState((state) => state.selected);
   const [view, setView] = useState<LayerView>(() => ({
-    ...{ search: '', filters: new Set(), sort: 0 },
+    search: '',
+    filters: new Set(),
+    sort: 0,
     collapsed: new Set(layers.filter(({ expanded }) => expanded === false).map(({ id }) => id)),
   }));
   const [chosen, choose] = useState<ReadonlySet<string>>(new Set());
@@ -57,8 +59,22 @@ export function useLayers() {
   }
 
   return {
-    ...{ layers, rows, shown, selected, chosen, contents, view, renaming, isMatching, isLive },
-    ...{ changeView, setCollapsed, choose, rename, setMatching, send },
+    layers,
+    rows,
+    shown,
+    selected,
+    chosen,
+    contents,
+    view,
+    renaming,
+    isMatching,
+    isLive,
+    changeView,
+    setCollapsed,
+    choose,
+    rename,
+    setMatching,
+    send,
     hasSelectedObjects: selectedObjects.size > 0,
 
     click(

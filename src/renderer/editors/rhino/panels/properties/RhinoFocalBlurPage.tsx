@@ -34,7 +34,8 @@ export function RhinoFocalBlurPage() {
       </RhinoPanelRow>
       {number('Aperture (F-stop)', data.aperture, { digits: 1, onCommit: (aperture) => set({ aperture }) })}
       {number('Sample count', data.samples, {
-        ...{ digits: 0, onCommit: (count) => set({ samples: Math.max(1, Math.round(count)) }) },
+        digits: 0,
+        onCommit: (count) => set({ samples: Math.max(1, Math.round(count)) }),
       })}
       {number('Jitter', data.jitter, { digits: 2, step: 0.01, onCommit: (jitter) => set({ jitter }) })}
     </RhinoPanelSection>

@@ -85,7 +85,9 @@ function CameraSections({ name, engine, camera, isLocked }: CameraSectionsProps)
           onCommit={(value) => {
             const [x, y, z] = at;
             const moved: RhinoPoint = [
-              ...[place === 0 ? value : x, place === 1 ? value : y, place === 2 ? value : z],
+              place === 0 ? value : x,
+              place === 1 ? value : y,
+              place === 2 ? value : z,
             ] as const;
             engine.setCamera(name, { [of]: rhinoToViewer(frame, moved) });
           }}

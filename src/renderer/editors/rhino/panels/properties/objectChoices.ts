@@ -17,10 +17,14 @@ export const COLOR_SOURCES = [
 ] as const;
 export const PLOT_COLOR_SOURCES = [
   { value: 'display', label: 'By Display' },
-  ...[BY_LAYER, BY_PARENT, CUSTOM],
+  BY_LAYER,
+  BY_PARENT,
+  CUSTOM,
 ] as const;
 export const SECTION_SOURCES = [
-  ...[BY_LAYER, BY_PARENT, { value: 'sectioner', label: 'By Clipping Plane' }],
+  BY_LAYER,
+  BY_PARENT,
+  { value: 'sectioner', label: 'By Clipping Plane' },
   // There is none that could be chosen here.
   { ...CUSTOM, disabled: true },
 ] as const;
@@ -57,7 +61,8 @@ export const linetypeOf = (attributes: Attributes) =>
   );
 
 export const linetypeOptions = (catalog: RhinoCatalog | null): readonly RhinoSelectOption[] => [
-  ...[BY_LAYER, BY_PARENT],
+  BY_LAYER,
+  BY_PARENT,
   ...linetypeChoices(catalog?.linetypes ?? []),
 ];
 
@@ -75,7 +80,10 @@ export function printWidthOptions(shown: string | null): readonly RhinoSelectOpt
   const own = Number(shown);
   const widths = new Set<number>([...RHINO_PRINT_WIDTHS, ...(own > 0 ? [own] : [])]);
   return [
-    ...[BY_LAYER, BY_PARENT, { value: '0', label: 'Default' }, { value: '-1', label: 'No Print' }],
+    BY_LAYER,
+    BY_PARENT,
+    { value: '0', label: 'Default' },
+    { value: '-1', label: 'No Print' },
     ...Array.from(widths, (width) => ({ value: `${width}`, label: `${width} mm` })),
   ];
 }

@@ -35,10 +35,16 @@ export type RhinoPropertiesPage = {
 );
 
 const own = (id: string, title: string, icon: LucideIcon, body: ComponentType): RhinoPropertiesPage => ({
-  ...{ id, title, icon, body },
+  id,
+  title,
+  icon,
+  body,
 });
 const inRhino = (id: string, title: string, icon: LucideIcon, reason: string): RhinoPropertiesPage => ({
-  ...{ id, title, icon, reason },
+  id,
+  title,
+  icon,
+  reason,
 });
 
 const NO_ACCESS = 'Rhino does not let plug-ins read or change this setting, so it stays in Rhino.';

@@ -27,7 +27,10 @@ test('a linetype that the document lacks is offered and sent by its name', () =>
     'layer parent -1 2 Border Center DashDot Dots Hidden',
   );
   expect(['layer', '-1', '2', 'Hidden'].map(linetypeChanges)).toEqual([
-    ...[{ linetype_source: 'layer' }, { linetype: -1 }, { linetype: 2 }, { linetype_name: 'Hidden' }],
+    { linetype_source: 'layer' },
+    { linetype: -1 },
+    { linetype: 2 },
+    { linetype_name: 'Hidden' },
   ]);
 });
 

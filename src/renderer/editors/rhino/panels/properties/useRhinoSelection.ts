@@ -72,7 +72,11 @@ export function useRhinoSelectionAttributes(): SelectionAttributes {
   const attributes = loaded.length === records.length ? loaded.map((record) => record.attributes) : [];
   const ids = records.map(({ id }) => id);
   return {
-    ...{ records, ids, loaded, attributes, live },
+    records,
+    ids,
+    loaded,
+    attributes,
+    live,
     ready: live && attributes.length > 0,
     set: (label, changes) => void edits.run(label, [{ op: 'rh.attributes', ids, set: changes }]),
   };

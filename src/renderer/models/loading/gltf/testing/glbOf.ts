@@ -38,9 +38,14 @@ export async function glbOf(
   const length = 12 + 8 + padded.length + 8 + corners.byteLength;
   const numbers = (...values: readonly number[]) => Uint32Array.from(values);
   const pieces = [
-    ...['glTF', numbers(2, length)],
-    ...[numbers(padded.length), 'JSON', padded],
-    ...[numbers(corners.byteLength), 'BIN\0', corners],
+    'glTF',
+    numbers(2, length),
+    numbers(padded.length),
+    'JSON',
+    padded,
+    numbers(corners.byteLength),
+    'BIN\0',
+    corners,
   ];
   return new Uint8Array(await new Blob(pieces).arrayBuffer());
 }
