@@ -353,6 +353,8 @@ export interface RevitPlacementState {
   /** Categories, or classes as "class:TextNoteType", whose types the tool offers. */
   readonly categories: readonly string[];
   readonly type: RevitPlaceableType | null;
+  /** Absent once Revit has listed the types, or when there are none to list. */
+  readonly typeList?: 'reading' | 'failed';
   /** In capitals by Revit's parameters, otherwise the tool's own settings. */
   readonly values: Readonly<Record<string, PlacementValue>>;
 }
@@ -632,11 +634,13 @@ export interface RevitTargetView {
   readonly sheet: { readonly number: string; readonly name: string | null } | null;
 }
 
+/** Once its tool has ended, it publishes, notes and ends nothing, whatever Revit still answers. */
 export interface RevitToolContext extends ToolContext {
   readonly store: RevitDocStore;
   readonly edits: RevitEditsController;
   /** Null where no plan view of Revit is shown. */
   targetView(): RevitTargetView | null;
+  /** Null once the tool has ended, so that nothing is written into that of another. */
   placement(): RevitPlacementState | null;
 }
 

@@ -99,11 +99,15 @@ export function createElementReads({ store, src, canEdit, send, owner }: EditDes
         const together = await readTypes({ categories: wanted.join(',') }).catch(() => []);
         if (together.length > 0) return together;
         // Older bridges know one category at a time.
-        const found: RevitTypeRecord[] = [];
+        const answers: PromiseSettledResult<readonly RevitTypeRecord[]>[] = [];
         for (let from = 0; from < wanted.length; from += TYPES_AT_ONCE) {
           const batch = wanted.slice(from, from + TYPES_AT_ONCE);
-          found.push(...(await Promise.all(batch.map((key) => reads.loadTypes(key).catch(() => [])))).flat());
+          answers.push(...(await Promise.allSettled(batch.map(reads.loadTypes))));
         }
+        const found = answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : []));
+        const failure = answers.find((answer) => answer.status === 'rejected');
+        // Nobody can tell whether there are none.
+        if (found.length === 0 && failure) throw failure.reason;
         return found;
       });
     },

@@ -14,6 +14,9 @@ import { FIXED_LABELS, shownPlacementValue, typedPlacementValue, withType } from
 import { modelLevels } from './shownSelection';
 import { revitRecordOfView } from './viewRows';
 
+/** What stands in for a family while there is no type. */
+const TYPE_LISTS = { reading: 'Reading the types…', failed: 'Revit did not list its types', read: '' };
+
 /** What the running tool gives the next elements. Nothing of it reaches Revit before they are placed. */
 export function RevitPlacementProperties() {
   const store = useRevitStore();
@@ -25,7 +28,7 @@ export function RevitPlacementProperties() {
   const [commitTyped, setCommitTyped] = useState<(() => void) | null>(null);
   if (!placement || !tool) return null;
 
-  const { type, categories } = placement;
+  const { type, categories, typeList } = placement;
   const fixed = FIXED_LABELS[tool];
   const groups = (revitPlacementRows[tool] ?? [])
     .map(({ label, rows }) => ({ label, rows: rows.filter(({ when }) => !when || when(placement)) }))
@@ -38,9 +41,7 @@ export function RevitPlacementProperties() {
           mode="placement"
           categories={fixed ? [] : categories}
           categoryLabel={type?.categoryName ?? toolUi?.label ?? null}
-          family={
-            fixed?.family ?? type?.family ?? (categories.length > 0 && !type ? 'Reading the types…' : '')
-          }
+          family={fixed?.family ?? (type ? (type.family ?? '') : TYPE_LISTS[typeList ?? 'read'])}
           type={fixed?.type ?? type?.name ?? 'Default type'}
           currentTypeId={type?.id ?? null}
           readOnly={fixed !== undefined}

@@ -7,6 +7,16 @@ const SHAPES: Readonly<Record<string, RevitPlaceableType['shape']>> = {
   oval: 'oval',
 };
 
+/**
+ * Whether a tool for these categories can place the type. Classes such as "class:TextNoteType" say nothing of
+ * the category that their types have.
+ */
+export const isTypeOffered = (builtin: string | null | undefined, categories: readonly string[]): boolean =>
+  !builtin ||
+  categories.length === 0 ||
+  categories.includes(builtin) ||
+  categories.some((key) => key.startsWith('class:'));
+
 /** A type as the tools know it. */
 export function revitPlaceableType(record: RevitTypeRecord): RevitPlaceableType {
   const { id, name, family, category, dims = null, shape, placement = null, is_default } = record;

@@ -10,6 +10,7 @@ import type {
   RevitDocStore,
   RevitEditsController,
   RevitTargetView,
+  RevitTool,
   RevitToolHost,
   RevitToolSpec,
 } from '../editorTypes';
@@ -33,7 +34,6 @@ export function createRevitToolHost(
   // The tools that start here are the editor's own.
   const ours = (spec: ToolSpec<RevitDocState>) => spec as RevitToolSpec;
   const targetView = () => revitTargetView(state());
-  const placement = () => state().placement;
   const toolEdits: RevitEditsController = {
     ...edits,
     runCreate: (spec: RevitCreateSpec) =>
@@ -48,17 +48,23 @@ export function createRevitToolHost(
     snapPrefs,
     canStart: (spec) => canStart(store, ours(spec)),
     makeTool(spec, context) {
-      const tool = ours(spec).create(
+      // Revit may answer when another tool is at work, or the same one anew: that is theirs alone.
+      const whileItRuns =
+        <Arguments extends readonly unknown[]>(act: (...given: Arguments) => void) =>
+        (...given: Arguments) => {
+          if (session.active() === tool) act(...given);
+        };
+      const tool: RevitTool = ours(spec).create(
         {
           ...context,
           store,
           edits: toolEdits,
           targetView,
-          placement,
-          // Revit may answer when another tool is at work, which is to select only its own.
-          placed: (ids) => {
-            if (session.active() === tool) context.placed(ids);
-          },
+          placement: () => (session.active() === tool ? state().placement : null),
+          placed: whileItRuns(context.placed),
+          publish: whileItRuns(context.publish),
+          redraw: whileItRuns(context.redraw),
+          exit: whileItRuns(context.exit),
         },
         ours(spec),
       );

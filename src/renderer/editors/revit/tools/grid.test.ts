@@ -35,6 +35,17 @@ test('a grid that Revit refused gives its name back, unless somebody has typed a
   expect(name()).toBe('X');
 });
 
+test('a name comes back into its own tool alone', async () => {
+  const hand = new ToolHand();
+  hand.refuses = true;
+  hand.take(gridTool);
+  hand.click([0, 0], [0, 5]);
+  hand.take(gridTool, { DATUM_TEXT: '2' });
+  await Promise.resolve();
+  await Promise.resolve();
+  expect(hand.store.getState().placement?.values.DATUM_TEXT).toBe('2');
+});
+
 test('the distance is measured to the nearest grid alongside', () => {
   const upright = (x: number) => [at(x, -2), at(x, 9)] as const;
   const grids = [upright(12), upright(0), [at(0, 1), at(9, 1)] as const];

@@ -7,6 +7,7 @@ import { Popover, PopoverContent, PopoverTrigger } from '../../../../kit/Popover
 import { SearchField } from '../../../../kit/SearchField';
 import { useRevitEdits } from '../../editorContext';
 import type { RevitTypeRecord } from '../../editorTypes';
+import { isTypeOffered } from '../../store/placeableType';
 import { needsFace, typeFamilies } from './typeChoices';
 
 export interface RevitTypeSelectorProps {
@@ -100,7 +101,7 @@ function TypeList({ categories, categoryLabel, currentTypeId, mode, onPick }: Re
   }, [edits, wanted]);
 
   const offered = (types ?? []).filter(
-    ({ category }) => !isPlacement || isOffered(category?.builtin, categories),
+    ({ category }) => !isPlacement || isTypeOffered(category?.builtin, categories),
   );
   const families = typeFamilies(offered, search, isPlacement && categories.length > 1);
   const note =
@@ -157,7 +158,3 @@ function TypeList({ categories, categoryLabel, currentTypeId, mode, onPick }: Re
     </>
   );
 }
-
-/** Classes such as "class:TextNoteType" say nothing of the category that their types have. */
-const isOffered = (builtin: string | undefined, categories: readonly string[]): boolean =>
-  !builtin || categories.includes(builtin) || categories.some((key) => key.startsWith('class:'));

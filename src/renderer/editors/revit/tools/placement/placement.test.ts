@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { spyOnToasts } from '../../../../dev/spyOnToasts';
 import type {
   PlacementValue,
   RevitPlacementState,
@@ -83,6 +84,20 @@ test('types that arrive for a tool that was put away change nothing', async () =
   await Promise.resolve();
   await Promise.resolve();
   expect(state().placement).toMatchObject({ tool: 'grid', type: null });
+});
+
+test('types that Revit did not list are read again when the tool starts next', async () => {
+  const toasts = spyOnToasts();
+  hand.listsTypes = false;
+  hand.tools.start(wallTool);
+  expect(state().placement?.typeList).toBe('reading');
+  await expect.poll(() => state().placement?.typeList).toBe('failed');
+  expect(toasts.texts).toEqual(['Wall: Revit did not list its types. Start the tool again to read them.']);
+  hand.listsTypes = true;
+  hand.types = [{ ...typeOf(5), category: { builtin: 'OST_Walls', name: 'Walls' } }];
+  hand.tools.start(wallTool);
+  await expect.poll(() => state().placement?.type?.id).toBe(5);
+  expect(state().placement?.typeList).toBeUndefined();
 });
 
 test.each([

@@ -9,7 +9,7 @@ import type {
   RevitToolContext,
   RevitToolSpec,
 } from '../../editorTypes';
-import { revitPlaceableType } from '../../store/placeableType';
+import { isTypeOffered, revitPlaceableType } from '../../store/placeableType';
 import { type PlacementDefaults, revitPlacementDefaults } from './defaults';
 import { nextRevitGridName, nextRevitLevelName, nextRevitRoomNumber } from './names';
 import { revitCurrentLevel, selectionTypeIds } from './plan';
@@ -43,8 +43,7 @@ export function startRevitPlacement(
   const isFirstUse = Object.keys(remembered?.values ?? {}).length === 0;
   // Tools clear the selection as they begin.
   const selectionTypes = selectionTypeIds(context);
-  const isOffered = ({ category }: RevitPlaceableType) =>
-    categories.length === 0 || category === null || categories.includes(category);
+  const isOffered = ({ category }: RevitPlaceableType) => isTypeOffered(category, categories);
 
   const type = remembered?.type && isOffered(remembered.type) ? remembered.type : null;
   const model = modelDefaults(context);
@@ -53,13 +52,17 @@ export function startRevitPlacement(
     ([key]) => ALWAYS_FRESH.includes(key) || !reachesUp(model, key, remembered?.values[key]),
   );
   const values = { ...fresh, ...remembered?.values, ...Object.fromEntries(anew) };
-  state().setPlacement({ tool, categories, type, values });
-  if (!readsTypes || categories.length === 0) return;
+  const placementNow = { tool, categories, type, values };
+  if (!readsTypes || categories.length === 0) {
+    state().setPlacement(placementNow);
+    return;
+  }
+  state().setPlacement({ ...placementNow, typeList: 'reading' });
 
   function take(types: readonly RevitPlaceableType[]): void {
-    const placement = state().placement;
-    // Another tool may have taken over, or the same one for other things.
-    if (state().tool !== tool || placement?.tool !== tool || placement.categories !== categories) return;
+    const present = context.placement();
+    if (!present) return;
+    const { typeList: _, ...placement } = present;
     const picked = revitPickType(types, {
       plan: state().plan,
       selectionTypes,
@@ -80,7 +83,15 @@ export function startRevitPlacement(
   }
   edits.loadPlaceableTypes(categories).then(
     (records) => take(records.map(revitPlaceableType).filter(isOffered)),
-    () => onFailure?.(),
+    () => {
+      if (!context.placement()) return;
+      state().updatePlacement({ typeList: 'failed' });
+      toast.error(
+        `${state().toolUi?.label}: Revit did not list its types. Start the tool again to read them.`,
+      );
+      onFailure?.();
+      context.publish();
+    },
   );
 }
 
@@ -109,7 +120,7 @@ interface TypeWords {
 /** For a tool that places nothing without a type: answers what it waits for, null once it has one. */
 export function startTypedPlacement(
   context: RevitToolContext,
-  { tool, label, categories = [] }: RevitToolSpec,
+  { tool, categories = [] }: RevitToolSpec,
   { reading, choose, noneLoaded, noneLoadedToast = noneLoaded }: TypeWords,
 ): () => string | null {
   let waitsFor: string | null = reading;
@@ -119,9 +130,7 @@ export function startTypedPlacement(
       if (types.length === 0) toast.message(noneLoadedToast);
     },
     onFailure() {
-      waitsFor = choose;
-      toast.error(`${label}: Revit did not list its types. Refresh, then start the tool again.`);
-      context.publish();
+      waitsFor = 'Revit did not list the types: start the tool again to read them';
     },
   });
   return () => (context.placement()?.type && waitsFor !== noneLoaded ? null : waitsFor);

@@ -31,6 +31,8 @@ export class ToolHand {
   readonly edited: { readonly edit: RevitEditSpec; readonly ids: readonly string[] | undefined }[] = [];
   /** What the model has to place. */
   types: readonly RevitTypeRecord[] = [];
+  /** Whether Revit is at hand to list them. */
+  listsTypes = true;
   /** Whether Revit turns down whatever is placed. */
   refuses = false;
   readonly tools;
@@ -47,7 +49,10 @@ export class ToolHand {
       runEdit: async (edit, ids) => {
         this.edited.push({ edit, ids });
       },
-      loadPlaceableTypes: async () => this.types,
+      loadPlaceableTypes: async () => {
+        if (!this.listsTypes) throw new Error('Revit is busy');
+        return this.types;
+      },
       syncLevels: async () => {},
       lookup: async () => [],
       revisions: async () => [],
