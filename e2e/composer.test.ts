@@ -55,6 +55,16 @@ test('a file in the text is deleted, brought back, cut and pasted with all that 
   expect(await person.shown()).not.toContain(folder);
 });
 
+test('whoever answers a card with the mouse goes on writing', async () => {
+  const { person } = app;
+  await app.write('run echo oak');
+  await person.press('Approve');
+  await person.page.keyboard.type('larch');
+  await person.isOn('larch');
+  await control('a');
+  await person.key('Backspace');
+});
+
 test('what was said goes out with the rest of the message', async () => {
   const { person } = app;
   const { page } = person;

@@ -29,6 +29,8 @@ export interface GlassButtonProps extends ComponentProps<'button'> {
   readonly asChild?: boolean;
   /** Disabled, with a running ring in place of the label; the width stays. */
   readonly busy?: boolean;
+  /** Stands beside the ring. */
+  readonly busyLabel?: string;
 }
 
 export function GlassButton({
@@ -36,6 +38,7 @@ export function GlassButton({
   size = 'default',
   asChild = false,
   busy = false,
+  busyLabel,
   className,
   disabled,
   children,
@@ -67,12 +70,20 @@ export function GlassButton({
       aria-busy={busy || undefined}
       {...rest}
     >
-      {busy ? <BusyLabel>{children}</BusyLabel> : children}
+      {busy ? <BusyLabel label={busyLabel}>{children}</BusyLabel> : children}
     </button>
   );
 }
 
-function BusyLabel({ children }: { readonly children: ReactNode }) {
+function BusyLabel({ label, children }: { readonly label?: string; readonly children: ReactNode }) {
+  if (label) {
+    return (
+      <>
+        <BusyRing />
+        {label}
+      </>
+    );
+  }
   return (
     <>
       <span className="inline-flex items-center gap-[inherit] opacity-0">{children}</span>

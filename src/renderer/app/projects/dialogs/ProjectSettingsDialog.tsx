@@ -1,5 +1,5 @@
 import { Folder } from 'lucide-react';
-import { type FormEvent, useId, useState } from 'react';
+import { type FormEvent, useEffect, useId, useRef, useState } from 'react';
 import { toast } from 'sonner';
 import { useStore } from 'zustand';
 import type { ProjectSummary } from '../../../../shared/protocol/rest';
@@ -55,6 +55,11 @@ function ProjectForm({ project, saving, onSaving, onSaved }: ProjectFormProps) {
   const id = useId();
   const readOnly = project.role === 'member';
   const canSave = !readOnly && !saving && name.trim() !== '';
+  const nameField = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    // Being disabled takes the keyboard from it.
+    if (!saving) nameField.current?.focus();
+  }, [saving]);
 
   async function save(event: FormEvent) {
     event.preventDefault();
@@ -77,8 +82,8 @@ function ProjectForm({ project, saving, onSaving, onSaved }: ProjectFormProps) {
       <div className="flex flex-col gap-1.5">
         <label htmlFor={`${id}name`}>Name</label>
         <GlassInput
+          ref={nameField}
           id={`${id}name`}
-          autoFocus={!readOnly}
           disabled={saving || readOnly}
           value={name}
           onChange={(event) => setName(event.target.value)}
@@ -113,6 +118,7 @@ function ProjectForm({ project, saving, onSaving, onSaved }: ProjectFormProps) {
             className="min-w-28"
             disabled={!canSave}
             busy={saving}
+            busyLabel="Saving…"
           >
             Save changes
           </GlassButton>

@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useState } from 'react';
+import { type FormEvent, useEffect, useRef, useState } from 'react';
 import { toast } from 'sonner';
 import { useStore } from 'zustand';
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../../../kit/Dialog';
@@ -58,6 +58,11 @@ function Sharing({ projectId, projectName, canManage, sending, onSending }: Shar
       .load(projectId)
       .catch((failure: unknown) => setError(userErrorMessage(failure)));
   }, [projectId]);
+  const field = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    // Being disabled takes the keyboard from it.
+    if (!sending) field.current?.focus();
+  }, [sending]);
 
   async function invite(event: FormEvent) {
     event.preventDefault();
@@ -84,10 +89,10 @@ function Sharing({ projectId, projectName, canManage, sending, onSending }: Shar
       {canManage && (
         <form className="flex gap-2" onSubmit={invite} noValidate>
           <GlassInput
+            ref={field}
             type="email"
             aria-label="Email"
             placeholder="colleague@office.com"
-            autoFocus
             disabled={sending}
             value={email}
             onChange={(event) => setEmail(event.target.value)}

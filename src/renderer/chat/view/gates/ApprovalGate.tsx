@@ -45,7 +45,8 @@ export function ApprovalGate({ step, ended, onAnswer }: ApprovalGateProps) {
       heading={heading}
       status={waiting ? null : outcomeOf(step)}
       done={!waiting}
-      tabIndex={waiting ? 0 : undefined}
+      // Keeps the keyboard until the message takes it.
+      tabIndex={waiting ? 0 : -1}
       onKeyDown={waiting ? acceptOnEnter : undefined}
       className="group/gate"
     >

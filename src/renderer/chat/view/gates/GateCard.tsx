@@ -1,12 +1,14 @@
-import { memo } from 'react';
+import { memo, useRef } from 'react';
 import { useStore } from 'zustand';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { isActiveRunStatus } from '../../client/runs';
+import { isOpenGate } from '../../client/runs/gates';
 import type { GateStep } from '../../client/runTypes';
 import type { StepContext } from '../run/stepContext';
 import { ApprovalGate } from './ApprovalGate';
 import { QuestionGate } from './QuestionGate';
 import { SafetyCheckGate } from './SafetyCheckGate';
+import { useKeyboardBack } from './useKeyboardBack';
 
 export interface GateProps<Step extends GateStep> {
   readonly step: Step;
@@ -20,11 +22,21 @@ export interface GateCardProps {
 }
 
 /** A step at which the run waits for the person. */
-export const GateCard = memo(function GateCard({ step, ctx: { chatId, runId } }: GateCardProps) {
+export const GateCard = memo(function GateCard({ step, ctx }: GateCardProps) {
+  const place = useRef<HTMLDivElement>(null);
   const ended = useStore(ChatSessionStore, ({ sessions }) => {
-    const run = sessions[chatId]?.runs[runId];
+    const run = sessions[ctx.chatId]?.runs[ctx.runId];
     return run !== undefined && !isActiveRunStatus(run.status);
   });
+  useKeyboardBack(place, isOpenGate(step) && !ended);
+  return (
+    <div ref={place} className="contents">
+      <Gate step={step} ctx={ctx} ended={ended} />
+    </div>
+  );
+});
+
+function Gate({ step, ctx: { chatId, runId }, ended }: GateCardProps & { readonly ended: boolean }) {
   const chats = ChatSessionStore.getState();
   switch (step.type) {
     case 'approval':
@@ -55,4 +67,4 @@ export const GateCard = memo(function GateCard({ step, ctx: { chatId, runId } }:
         />
       );
   }
-});
+}

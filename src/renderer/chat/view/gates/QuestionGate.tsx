@@ -39,6 +39,13 @@ export function QuestionGate({ step, ended, onAnswer, onHold }: QuestionGateProp
     const answers = collectAnswers(questions, filled);
     if (answers && waiting) onAnswer(answers);
   };
+  const hold =
+    onHold &&
+    (() => {
+      onHold();
+      // The button goes, and whoever stops the timer wants to answer.
+      field.current?.focus();
+    });
   const submitOnEnter = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
     event.preventDefault();
@@ -59,7 +66,7 @@ export function QuestionGate({ step, ended, onAnswer, onHold }: QuestionGateProp
     <GateFrame
       heading="Questions"
       status={
-        waiting ? <AnswerWindow step={step} onHold={onHold} /> : !answered && !step.timedOut && 'Not answered'
+        waiting ? <AnswerWindow step={step} onHold={hold} /> : !answered && !step.timedOut && 'Not answered'
       }
       done={!waiting}
     >

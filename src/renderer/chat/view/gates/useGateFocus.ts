@@ -19,7 +19,7 @@ function isInView(element: Element): boolean {
 /**
  * Moves the focus to something that waits for the person, so that one key answers it: only when it is in
  * view, only from the page itself or an empty message box, and only once the keys have rested. The box gets it
- * back afterwards, or as soon as the person writes.
+ * back as soon as the person writes, or after the answer (`useKeyboardBack`).
  */
 export function useGateFocus(target: RefObject<HTMLElement | null>, waiting: boolean): void {
   useEffect(() => {
@@ -48,8 +48,6 @@ export function useGateFocus(target: RefObject<HTMLElement | null>, waiting: boo
       clearTimeout(timer);
       document.removeEventListener('keydown', afterRest, true);
       element.removeEventListener('keydown', wrote);
-      const { activeElement } = document;
-      if (activeElement === document.body || element.contains(activeElement)) box?.focus();
     };
   }, [target, waiting]);
 }
