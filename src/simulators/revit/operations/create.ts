@@ -14,53 +14,24 @@ import {
 } from '../../geometry/points';
 import type { Corner } from '../../geometry/solids';
 import type { Document } from '../Document';
-import { type CategoryId, categories, type Element, type ElementType } from '../elements';
+import type { Element } from '../elements';
 import { withParameter } from '../parameters';
 import { Refusal } from '../Revit';
 import { outlineOf } from '../shapes';
 import { systems } from './lookups';
-
-type Fields = Readonly<Record<string, unknown>>;
-
-/** Resolves what another operation of the batch has made. */
-export type Made = (reference: Fields) => number | null;
-
-type Maker = (document: Document, data: Fields, made: Made) => readonly Element[];
-
-const refuse = (message: string, code = 'bad_data') => new Refusal(422, code, message);
-
-function pointIn(value: unknown): Point | null {
-  const [x, y] = Array.isArray(value) ? value : [];
-  return typeof x === 'number' && typeof y === 'number' ? { x, y } : null;
-}
-
-function requiredPoint(value: unknown, name: string): Point {
-  const at = pointIn(value);
-  if (!at) throw refuse(`${name} must be a point`);
-  return at;
-}
-
-const ringIn = (value: unknown): Ring =>
-  Array.isArray(value) ? value.flatMap((entry) => pointIn(entry) ?? []) : [];
-
-/** An element that must be of one of these kinds, by `{ id }` or a bare number. */
-function requiredElement(document: Document, value: unknown, kind: Element['shape']['kind']): Element {
-  const id = numberOf(recordOf(value).id ?? value, -1);
-  const element = document.elements.get(id);
-  if (element?.shape.kind !== kind) throw refuse(`There is no ${kind} ${id}`, 'not_found');
-  return element;
-}
-
-function typeIn(document: Document, data: Fields, category: CategoryId): ElementType {
-  const id = recordOf(data.type).id;
-  const types = document.types.filter((type) => type.category === category);
-  const found =
-    id === undefined ? types.find(({ isDefault }) => isDefault) : types.find((type) => type.id === id);
-  if (found) return found;
-  throw new Refusal(422, 'not_found', `${categories[category].name} have no type ${id ?? ''}`.trim(), {
-    candidates: types.map(({ name }) => name),
-  });
-}
+import {
+  type Fields,
+  heightFrom,
+  listOf,
+  type Made,
+  type Maker,
+  pointIn,
+  refuse,
+  requiredElement,
+  requiredPoint,
+  ringIn,
+  typeIn,
+} from './making';
 
 /** A wall between each two points, round and round when it is closed. */
 const walls: Maker = (document, data) => {
@@ -99,13 +70,6 @@ const walls: Maker = (document, data) => {
     });
   });
 };
-
-function heightFrom(document: Document, data: Fields, level: Element, otherwise: number): number {
-  if (data.top_level === undefined) return numberOf(data.height, otherwise);
-  const top = requiredElement(document, data.top_level, 'level');
-  const between = document.elevationOf(top.id) - document.elevationOf(level.id);
-  return between + numberOf(data.top_offset) - numberOf(data.base_offset);
-}
 
 const openings =
   (category: 'OST_Doors' | 'OST_Windows'): Maker =>
@@ -228,8 +192,6 @@ const floor: Maker = (document, data) => {
     }),
   ];
 };
-
-const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
 const room: Maker = (document, data) => {
   const level = requiredElement(document, data.level, 'level');
