@@ -163,6 +163,7 @@ function createCore({ shell, platform, backendBase, mishaps = [], links = {} }: 
   const agent = createAgent({
     platform,
     home,
+    userData,
     env,
     settings,
     windows,

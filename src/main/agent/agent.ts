@@ -16,6 +16,7 @@ import type { RunRegistry } from './runRegistry';
 import { createShellCalls } from './shell/shellCalls';
 import { createSkillsFolder } from './skills/createSkillsFolder';
 import { createTerminalStream } from './terminalStream';
+import { CallJournal } from './tools/CallJournal';
 import type { ToolServices } from './tools/tool';
 import { createToolCalls, type ToolCalls } from './tools/toolCalls';
 import { createUserCommands, type UserCommandFacts } from './userCommands/userCommands';
@@ -36,6 +37,7 @@ export interface Agent extends ToolCalls {
 export interface AgentNeeds extends UserCommandFacts {
   readonly platform: NodeJS.Platform;
   readonly home: string;
+  readonly userData: string;
   readonly env: NodeJS.ProcessEnv;
   readonly settings: SettingsStore;
   readonly owner: Owner;
@@ -100,7 +102,8 @@ export function createAgent(needs: AgentNeeds): Agent {
     stopShells(runId);
   };
 
-  const { forgetResults, ...toolCalls } = createToolCalls(services);
+  const journal = new CallJournal(needs.userData);
+  const { forgetResults, ...toolCalls } = createToolCalls(services, journal);
   owner.own(() => {
     cancelRunChildren();
     forgetResults();
@@ -112,6 +115,9 @@ export function createAgent(needs: AgentNeeds): Agent {
     cancelRunChildren,
     start() {
       skills.start();
+      journal.removeOld().catch((error: unknown) => {
+        console.warn('[tools] the notes of old tool calls could not be removed:', error);
+      });
       backend.onAccessToken((token) => {
         if (token === null) skills.signedOut();
       });

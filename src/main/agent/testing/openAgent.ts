@@ -64,6 +64,7 @@ export function openAgent(
   const agent = createAgent({
     platform,
     home,
+    userData: join(home, 'settings'),
     settings,
     owner,
     runProcess,

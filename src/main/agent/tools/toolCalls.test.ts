@@ -1,6 +1,6 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, describe, expect, test, vi } from 'vitest';
 import type { ToolExecRequest, ToolExecResult } from '../../../shared/records/tools';
 import { SettingsStore } from '../../settings';
 import { createProjectRoots } from '../projectRoots';
@@ -72,4 +72,36 @@ test('results are forgotten after ten minutes, large pictures when there are too
   await ask(picture('new'), 1);
   expect(ran.at(-1)).toBe('new');
   cache.clear();
+});
+
+describe('after a crash', () => {
+  const asked = (call_id: string) => ({ call_id, run_id: 'long' });
+
+  test('what was done is answered from the disk, and what was under way is not begun again', async () => {
+    const { call, home } = openAgent();
+    const append = { commands: ['echo ran | tee -a runs; if [ $(wc -l < runs) = 2 ]; then sleep 60; fi'] };
+    const done = await call('shell_call', append, asked('done'));
+    void call('shell_call', append, asked('broken'));
+    await expect.poll(() => readFileSync(join(home, 'runs'), 'utf8')).toBe('ran\nran\n');
+
+    const next = openAgent({ userData: join(home, 'settings') });
+    expect(await next.call('shell_call', append, asked('done'))).toEqual(done);
+    expect(await next.call('shell_call', append, asked('broken'))).toMatchObject({
+      ok: false,
+      error: { message: expect.stringMatching(/^Dolva ended while this ran/) },
+    });
+    expect(existsSync(join(next.home, 'runs'))).toBe(false);
+  });
+
+  test('what only reads is read anew', async () => {
+    const { call, home } = openAgent();
+    const list = { name: 'list_dir', arguments: { path: home } };
+    await call('function', list, asked('list'));
+    writeFileSync(join(home, 'later.txt'), '');
+    const next = openAgent({ userData: join(home, 'settings') });
+    const { result } = (await next.call('function', list, { ...asked('list'), roots: [home] })) as {
+      readonly result?: unknown;
+    };
+    expect(JSON.stringify(result)).toContain('later.txt');
+  });
 });

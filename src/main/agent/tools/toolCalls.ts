@@ -7,6 +7,7 @@ import type {
 } from '../../../shared/records/tools';
 import type { ShellWindow } from '../../../shell/shell';
 import { ToolError, toToolError } from '../../os/toolError';
+import type { CallJournal } from './CallJournal';
 import { computerAction } from './computerAction';
 import { runFunctionTool } from './functionTools';
 import { runApplyPatch } from './patch/runApplyPatch';
@@ -29,7 +30,10 @@ const TOOL_KINDS: Readonly<Record<ToolKind, ToolWorker>> = {
   function: runFunctionTool,
 };
 
-export function createToolCalls(services: ToolServices): ToolCalls & { forgetResults(): void } {
+export function createToolCalls(
+  services: ToolServices,
+  journal: CallJournal,
+): ToolCalls & { forgetResults(): void } {
   const cache = new ToolResultCache();
   const kinds: ReadonlyMap<string, ToolWorker> = new Map(Object.entries(TOOL_KINDS));
 
@@ -55,14 +59,15 @@ export function createToolCalls(services: ToolServices): ToolCalls & { forgetRes
     runToolKind,
     execToolCall(request, window) {
       services.skills.noteActivity();
-      return cache.resultOf(request, async () => {
+      const run = async (): Promise<ToolExecResult> => {
         try {
           return { ok: true, result: await runToolKind(request, window) };
         } catch (error) {
           const { code, message } = toToolError(error);
           return { ok: false, error: { code, message } };
         }
-      });
+      };
+      return cache.resultOf(request, () => journal.once(request, run));
     },
     forgetResults: () => cache.clear(),
   };
