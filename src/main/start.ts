@@ -102,7 +102,11 @@ function createCore({ shell, platform, backendBase, mishaps = [], links = {} }: 
   });
   const { anyGateOpen } = runs;
   const desktop = createDesktop({ platform, shell, owner, runProcess, anyGateOpen });
-  const backend = createBackend(backendBase);
+  const backend = createBackend(backendBase, (refused) => {
+    const window = windows.currentMainWindow();
+    window?.page.push('SYNC_TOKEN_REFUSED', refused);
+    return window !== null;
+  });
 
   const archicad =
     links.archicad ??

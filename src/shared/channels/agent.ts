@@ -44,6 +44,7 @@ export const runsChannels = {
 // biome-ignore format: with a row a line it reads as the table it is.
 export const syncChannels = {
   SYNC_SET_TOKEN: send('dolva:sync:set-token', 'sync', 'setAccessToken', of<(token: string | null) => void>()),
+  SYNC_TOKEN_REFUSED: push('dolva:sync:token-refused', 'sync', 'onTokenRefused', of<(token: string) => void>()),
   SYNC_TRACK: send('dolva:sync:track', 'sync', 'track', of<(request: SyncTrackRequest) => void>()),
   SYNC_RUN_ENDED: send('dolva:sync:run-ended', 'sync', 'runEnded', of<(chatId: string) => void, (request: { chat_id: string }) => void>(), { pass: (chatId) => [{ chat_id: chatId }] }),
 } as const;

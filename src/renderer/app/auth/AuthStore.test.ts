@@ -139,3 +139,16 @@ test('a window follows when another one signs in as somebody else', async () => 
   expect(UiSettingsStore.getState().shareProjectId).toBeNull();
   expect(lastToken()).toBe('eve');
 });
+
+test('a token that the core was refused is renewed for it', async () => {
+  const answers = { 'GET /auth/me': () => profileOf('ada') };
+  await launch({ ...answers, 'POST /token': () => sessionOf('ada', 'fresh') }, sessionOf('ada', 'token'));
+  core.push('sync.onTokenRefused', 'token');
+  await vi.waitFor(() => expect(lastToken()).toBe('fresh'));
+  fakeService({ ...CATALOGUES, ...answers, 'POST /token': noConnection });
+  const handedOver = () => core.calls.filter(({ method }) => method === 'sync.setAccessToken').length;
+  const before = handedOver();
+  core.push('sync.onTokenRefused', 'fresh');
+  await vi.waitFor(() => expect(handedOver()).toBe(before + 1));
+  expect(lastToken()).toBe('fresh');
+});

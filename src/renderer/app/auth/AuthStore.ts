@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import type { Stop } from '../../../shared/lifecycle';
+import { Owner, type Stop } from '../../../shared/lifecycle';
 import type { AuthUser, Profile, SignInSession } from '../../../shared/protocol/rest';
 import { backendApi } from '../backend/api';
 import { ApiError, setUnauthorizedHandler } from '../backend/client';
@@ -9,7 +9,7 @@ import { environmentProblem } from '../buildSettings';
 import { AppInfoStore } from '../info/AppInfoStore';
 import { registerMachine } from '../info/registerMachine';
 import { ProjectsStore } from '../projects/ProjectsStore';
-import { hostedAuthClient, SignInError } from './hostedAuthClient';
+import { hostedAuthClient, renewAccessToken, SignInError } from './hostedAuthClient';
 import { resetAllStores } from './resetAllStores';
 
 export { currentAccessToken as getAccessToken } from './hostedAuthClient';
@@ -117,6 +117,12 @@ export const AuthStore = createStore<Auth>()((set, get) => {
     }
   }
 
+  async function renewForCore(refused: string): Promise<void> {
+    await renewAccessToken(refused);
+    // The core waits for an answer, also when it is the old one.
+    dolva.sync.setAccessToken(get().session?.access_token ?? null);
+  }
+
   return {
     status: 'loading',
     session: null,
@@ -137,7 +143,10 @@ export const AuthStore = createStore<Auth>()((set, get) => {
         if (status === 'signed_in' || status === 'needs_profile') signOut().catch(reportSignOut);
       });
       endSignIn();
-      stopFollowing = hostedAuthClient().follow(sessionChanged);
+      const owner = new Owner('sign-in');
+      owner.own(hostedAuthClient().follow(sessionChanged));
+      owner.own(dolva.sync.onTokenRefused((refused) => void renewForCore(refused)));
+      stopFollowing = owner.end;
 
       const session = await hostedAuthClient()
         .session()
