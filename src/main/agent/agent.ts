@@ -17,6 +17,7 @@ import { createShellCalls } from './shell/shellCalls';
 import { createSkillsFolder } from './skills/createSkillsFolder';
 import { createTerminalStream } from './terminalStream';
 import { CallJournal } from './tools/CallJournal';
+import { TOOL_WORDS } from './tools/functionTools';
 import type { ToolServices } from './tools/tool';
 import { createToolCalls, type ToolCalls } from './tools/toolCalls';
 import { createUserCommands, type UserCommandFacts } from './userCommands/userCommands';
@@ -127,6 +128,7 @@ export function createAgent(needs: AgentNeeds): Agent {
       skills.clearForQuit();
     },
     handlers: {
+      TOOL_WORDS: () => TOOL_WORDS,
       TOOL_EXEC: ({ window }, request) => toolCalls.execToolCall(request, window),
       TOOL_CANCEL_ALL: (_caller, runId) => cancelRunChildren(runId),
       TOOL_RUN_ENDED: (_caller, runId) => {

@@ -14,6 +14,7 @@ import type {
   TerminalOptions,
   ToolExecRequest,
   ToolExecResult,
+  ToolWords,
 } from '../records/tools';
 import { of, push, request, send } from './table';
 
@@ -23,6 +24,7 @@ export const agentChannels = {
   WORKSPACE_ENSURE_SUBAGENT: request('dolva:workspace:ensure-subagent', 'workspace', 'ensureSubagent', of<(base: string, subagentId: string, folder?: string) => string>()),
   PROJECT_INDEX: request('dolva:project:index', 'projects', 'index', of<(request: ProjectListingRequest) => ProjectListing>()),
   PROJECT_SET_ROOTS: request('dolva:project:set-roots', 'projects', 'setRoots', of<(projectId: string, roots: readonly string[]) => void>()),
+  TOOL_WORDS: request('dolva:tool:words', 'tools', 'words', of<() => Readonly<Record<string, ToolWords>>>()),
   TOOL_EXEC: request('dolva:tool:exec', 'tools', 'exec', of<(request: ToolExecRequest) => ToolExecResult>()),
   TOOL_CANCEL_ALL: request('dolva:tool:cancel-all', 'tools', 'cancelAll', of<(runId: string) => void>()),
   TOOL_RUN_ENDED: request('dolva:tool:run-ended', 'tools', 'runEnded', of<(runId: string) => void>()),

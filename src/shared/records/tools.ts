@@ -1,5 +1,34 @@
 export type ToolKind = 'shell_call' | 'apply_patch_call' | 'computer_action' | 'function';
 
+/** What sort of work a step of the agent is: the chat has an icon and a few words for each. */
+export type ToolCategory =
+  | 'command'
+  | 'web'
+  | 'files'
+  | 'image'
+  | 'model'
+  | 'edit'
+  | 'computer'
+  | 'agent'
+  | 'skill'
+  | 'question'
+  | 'test'
+  | 'tool';
+
+/** What a function works on, as its phrase names it: a whole path, a file by its name, a text, a program. */
+export type ToolSubject = 'path' | 'file' | 'quotedFile' | 'search' | 'program';
+
+/** How the chat tells of a function that the agent calls. */
+export interface ToolWords {
+  readonly category: ToolCategory;
+  /** While it works, and afterwards. */
+  readonly phrase: readonly [running: string, finished: string];
+  /** What follows the phrase, and what stands there when it isn't known. Without that the call's label is shown. */
+  readonly about?: readonly [subject: ToolSubject, otherwise?: string];
+  /** The app's own upkeep, of which the chat shows only what the service tells of it. */
+  readonly upkeep?: true;
+}
+
 /** Who asks for a tool call, and where it may work. */
 export interface ToolExecContext {
   /** Null for a chat without a project, which switches off the home folder as a fallback. */

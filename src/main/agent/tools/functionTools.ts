@@ -1,3 +1,4 @@
+import type { ToolWords } from '../../../shared/records/tools';
 import { currentToolContext, runWithToolContext } from '../../os/toolContext';
 import { ToolError } from '../../os/toolError';
 import { fetchSkillFilesTool, syncSkillFilesTool } from '../skills/skillTools';
@@ -17,42 +18,47 @@ import { modelGet } from './modelIndex/modelGet';
 import { lookAtModelTool } from './modelLook/lookAtModelTool';
 import { nativeTestTool } from './nativeTest/nativeTestTool';
 import { installPluginTool, pluginStatusTool } from './plugins/pluginTools';
-import type { FunctionTool, ToolWorker } from './tool';
+import type { AgentTool, ToolWorker } from './tool';
 import { parseToolArguments } from './toolArguments';
 
-/** The functions that the agent calls by name. */
-const FUNCTION_TOOLS: Readonly<Record<string, FunctionTool>> = {
-  list_dir: listDirTool,
-  read_file: readFileTool,
-  search_files: searchFilesTool,
-  view_image: viewImageTool,
-  save_generated_image: saveGeneratedImageTool,
-  list_user_commands: listUserCommandsTool,
-  save_user_command: saveUserCommandTool,
-  native_test: (...given) => nativeTestTool(...given, lookAtModelTool),
-  look_at_model: lookAtModelTool,
-  model_index_status: modelIndexStatus,
-  model_query: modelQuery,
-  model_get: modelGet,
-  model_search: modelSearch,
-  open_in_app: openInAppTool,
-  open_app: openInAppTool,
-  list_windows: listWindowsTool,
-  focus_window: focusWindowTool,
-  screenshot_window: screenshotWindowTool,
-  request_access: underKillSwitch(requestAccess),
-  app_screenshot: underKillSwitch(appScreenshot),
-  app_batch: underKillSwitch(appBatch),
-  app_release: underKillSwitch(appRelease),
-  run_applescript: runAppleScript,
-  run_powershell: runPowerShell,
-  plugin_status: pluginStatusTool,
-  install_plugin: installPluginTool,
-  fetch_skill_files: fetchSkillFilesTool,
-  sync_skill_files: syncSkillFilesTool,
+// biome-ignore format: with a row a line it reads as the table it is.
+/** The functions that the agent calls by name, each with the words that the chat has for it. */
+const FUNCTION_TOOLS: Readonly<Record<string, AgentTool>> = {
+  list_dir: { run: listDirTool, category: 'files', phrase: ['Listing', 'Listed'], about: ['path', 'folder'] },
+  read_file: { run: readFileTool, category: 'files', phrase: ['Read', 'Read'], about: ['file', 'file'] },
+  search_files: { run: searchFilesTool, category: 'files', phrase: ['Searching files', 'Searched files'], about: ['search', ''] },
+  view_image: { run: viewImageTool, category: 'image', phrase: ['Viewing', 'Viewed'], about: ['quotedFile'] },
+  save_generated_image: { run: saveGeneratedImageTool, category: 'edit', phrase: ['Saving a picture', 'Saved a picture'] },
+  list_user_commands: { run: listUserCommandsTool, category: 'skill', phrase: ['Looking up your commands', 'Looked up your commands'] },
+  save_user_command: { run: saveUserCommandTool, category: 'tool', phrase: ['Saving a command', 'Saved a command'] },
+  native_test: { run: (...given) => nativeTestTool(...given, lookAtModelTool), category: 'test', phrase: ['Running in the app:', 'Ran in the app:'], about: ['program', 'Rhino'] },
+  look_at_model: { run: lookAtModelTool, category: 'model', phrase: ['Looking at', 'Looked at'], about: ['quotedFile', 'the model'] },
+  model_index_status: { run: modelIndexStatus, category: 'model', phrase: ['Checking what is known of the model', 'Checked what is known of the model'] },
+  model_query: { run: modelQuery, category: 'model', phrase: ['Looking through the model', 'Looked through the model'] },
+  model_get: { run: modelGet, category: 'model', phrase: ['Reading elements of the model', 'Read elements of the model'] },
+  model_search: { run: modelSearch, category: 'model', phrase: ['Searching the model', 'Searched the model'] },
+  open_in_app: { run: openInAppTool, category: 'computer', phrase: ['Opening in app', 'Opened in app'] },
+  open_app: { run: openInAppTool, category: 'computer', phrase: ['Opening in app', 'Opened in app'] },
+  list_windows: { run: listWindowsTool, category: 'computer', phrase: ['Looking for open windows', 'Looked for open windows'] },
+  focus_window: { run: focusWindowTool, category: 'computer', phrase: ['Bringing a window to the front', 'Brought a window to the front'] },
+  screenshot_window: { run: screenshotWindowTool, category: 'computer', phrase: ['Looking at a window', 'Looked at a window'] },
+  request_access: { run: underKillSwitch(requestAccess), category: 'computer', phrase: ['Connecting to an app', 'Connected to an app'] },
+  app_screenshot: { run: underKillSwitch(appScreenshot), category: 'computer', phrase: ['Looking at an app', 'Looked at an app'] },
+  app_batch: { run: underKillSwitch(appBatch), category: 'computer', phrase: ['Working in an app', 'Worked in an app'] },
+  app_release: { run: underKillSwitch(appRelease), category: 'computer', phrase: ['Letting go of an app', 'Let go of an app'] },
+  run_applescript: { run: runAppleScript, category: 'command', phrase: ['Running script', 'Ran script'] },
+  run_powershell: { run: runPowerShell, category: 'command', phrase: ['Running script', 'Ran script'] },
+  plugin_status: { run: pluginStatusTool, category: 'tool', phrase: ['Checking the plugins', 'Checked the plugins'], upkeep: true },
+  install_plugin: { run: installPluginTool, category: 'tool', phrase: ['Installing a plugin', 'Installed a plugin'], upkeep: true },
+  fetch_skill_files: { run: fetchSkillFilesTool, category: 'skill', phrase: ['Fetching scripts', 'Fetched scripts'], upkeep: true },
+  sync_skill_files: { run: syncSkillFilesTool, category: 'skill', phrase: ['Updating scripts', 'Updated scripts'], upkeep: true },
 };
 
-function toolNamed(name: string): FunctionTool {
+export const TOOL_WORDS: Readonly<Record<string, ToolWords>> = Object.fromEntries(
+  Object.entries(FUNCTION_TOOLS).map(([name, { run: _, ...words }]) => [name, words]),
+);
+
+function toolNamed(name: string): AgentTool {
   const tool = Object.hasOwn(FUNCTION_TOOLS, name) ? FUNCTION_TOOLS[name] : undefined;
   if (!tool) throw new ToolError('unsupported_kind', `Unknown function ${name || '<empty>'}`);
   return tool;
@@ -61,7 +67,7 @@ function toolNamed(name: string): FunctionTool {
 export const runFunctionTool: ToolWorker = (payload, call, services) => {
   const run = async () => {
     const name = typeof payload.name === 'string' ? payload.name.trim() : '';
-    return toolNamed(name)(parseToolArguments(payload.arguments, name), call, services);
+    return toolNamed(name).run(parseToolArguments(payload.arguments, name), call, services);
   };
   if (currentToolContext()) return run();
   return runWithToolContext({ win: call.window, callId: call.id, runId: call.context.run_id }, run);

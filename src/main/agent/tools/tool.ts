@@ -1,3 +1,4 @@
+import type { ToolWords } from '../../../shared/records/tools';
 import type { App } from '../../app';
 import type { Backend } from '../../backend';
 import type { ModelLook } from '../../models/modelLook/modelLook';
@@ -57,6 +58,11 @@ export type FunctionTool = (
   call: ToolCall,
   services: ToolServices,
 ) => Promise<FunctionToolResult>;
+
+/** A function that the agent calls by name, with what the chat says of it. */
+export interface AgentTool extends ToolWords {
+  readonly run: FunctionTool;
+}
 
 /** Shows the user in a line what the tool does. */
 export function logLine(text: string, { id, context, window }: ToolCall, services: ToolServices): void {

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { AgentModel, CommandCatalog, ModelCatalog } from '../../../shared/protocol/rest';
 import type { AppDisplay, AppInfo } from '../../../shared/records/app';
-import type { PermissionStatus } from '../../../shared/records/tools';
+import type { PermissionStatus, ToolWords } from '../../../shared/records/tools';
 import { backendApi } from '../backend/api';
 import { sharedLoad } from '../backend/sharedLoad';
 
@@ -12,6 +12,8 @@ export interface AppInfoState {
   readonly permissions: PermissionStatus | null;
   readonly models: ModelCatalog | null;
   readonly commands: CommandCatalog | null;
+  /** How to tell of the functions that this machine runs for the agent, by their names. */
+  readonly tools: ReadonlyMap<string, ToolWords>;
 
   init(): Promise<void>;
   loadModels(): Promise<void>;
@@ -28,11 +30,13 @@ export const AppInfoStore = createStore<AppInfoState>()((set, get) => ({
   permissions: null,
   models: null,
   commands: null,
+  tools: new Map(),
 
   async init() {
     await Promise.all([
       dolva.app.info().then((info) => set({ info })),
       dolva.app.display().then((display) => set({ display })),
+      dolva.tools.words().then((words) => set({ tools: new Map(Object.entries(words)) })),
     ]);
   },
 

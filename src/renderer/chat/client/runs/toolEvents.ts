@@ -1,3 +1,4 @@
+import { AppInfoStore } from '../../../app/info/AppInfoStore';
 import type { AgentRun, PictureSize, ToolStep } from '../runTypes';
 import { computerActionPointer, computerActionText } from './computerActions';
 import type { EventFrame, EventHandlers } from './handlers';
@@ -9,14 +10,6 @@ import { toolStepId, toolStepOfCall } from './toolSteps';
 
 /** Kinds whose labels name sets of instructions. */
 const SKILL_KINDS: readonly string[] = ['read_skill', 'get_scripts'];
-
-/** Functions that the app calls for its own upkeep and the transcript doesn't show. */
-const HIDDEN_FUNCTIONS: readonly (string | undefined)[] = [
-  'plugin_status',
-  'install_plugin',
-  'fetch_skill_files',
-  'sync_skill_files',
-];
 
 export const toolEvents = {
   'tool.call': (run, frame) => {
@@ -43,7 +36,7 @@ export const toolEvents = {
 
   'tool.exec_request': (run, frame) => {
     const name = frame.kind === 'function' ? functionName(frame.payload) : undefined;
-    if (HIDDEN_FUNCTIONS.includes(name)) return run;
+    if (name && AppInfoStore.getState().tools.get(name)?.upkeep) return run;
     const ready = beforeTool(run, frame);
     const isAction = frame.kind === 'computer_action';
     const id = isAction ? computerCallId(frame.call_id) : frame.call_id;

@@ -1,3 +1,4 @@
+import type { ToolWords } from '../../../../shared/records/tools';
 import { AppInfoStore } from '../../../app/info/AppInfoStore';
 
 const modes = [
@@ -12,8 +13,18 @@ const item = (id: string, title: string, icon: string, description: string) => (
   description,
 });
 
-// There is no service that would tell.
+// There is neither a core nor a service that would tell.
 AppInfoStore.setState({
+  tools: new Map(
+    Object.entries<ToolWords>({
+      list_dir: { category: 'files', phrase: ['Listing', 'Listed'], about: ['path'] },
+      read_file: { category: 'files', phrase: ['Read', 'Read'], about: ['file'] },
+      search_files: { category: 'files', phrase: ['Searching files', 'Searched files'], about: ['search'] },
+      view_image: { category: 'image', phrase: ['Viewing', 'Viewed'], about: ['quotedFile'] },
+      look_at_model: { category: 'model', phrase: ['Looking at', 'Looked at'], about: ['quotedFile'] },
+      open_in_app: { category: 'computer', phrase: ['Opening in app', 'Opened in app'] },
+    }),
+  ),
   models: { models: [], modes, default_reasoning_effort: 'high' },
   commands: {
     categories: [

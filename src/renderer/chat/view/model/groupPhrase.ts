@@ -1,5 +1,6 @@
+import type { ToolCategory } from '../../../../shared/records/tools';
 import type { ToolStep } from '../../client/runTypes';
-import { type ToolCategory, toolCategory } from './toolSteps';
+import { toolCategory } from './toolSteps';
 
 interface CategoryPhrases {
   readonly one: string;

@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest';
+import { TOOL_WORDS } from '../../../../main/agent/tools/functionTools';
+import { AppInfoStore } from '../../../app/info/AppInfoStore';
 import type { ToolStep } from '../../client/runTypes';
 import { tool } from '../gallery/sampleSteps';
 import { groupPhrase } from './groupPhrase';
 import { toolPhrase } from './toolPhrase';
 import { toolCategory } from './toolSteps';
+
+AppInfoStore.setState({ tools: new Map(Object.entries(TOOL_WORDS)) });
 
 type Fields = Partial<ToolStep> & { readonly name?: string };
 
@@ -53,8 +57,8 @@ test.each<[string, string | null, Fields, string, string]>([
     'function',
     null,
     { label: 'list_windows', exec_kind: 'function' },
-    'Calling list_windows',
-    'Called list_windows',
+    'Looking for open windows',
+    'Looked for open windows',
   ],
   ['function', null, { label: 'Some words' }, 'Some words', 'Some words'],
   ['new_kind', 'x', { label: 'Something new' }, 'Something new', 'Something new'],

@@ -1,63 +1,16 @@
+import type { ToolCategory, ToolWords } from '../../../../shared/records/tools';
+import { AppInfoStore } from '../../../app/info/AppInfoStore';
 import type { SubagentStep, ToolStep } from '../../client/runTypes';
-
-export type ToolCategory =
-  | 'command'
-  | 'web'
-  | 'files'
-  | 'image'
-  | 'model'
-  | 'edit'
-  | 'computer'
-  | 'agent'
-  | 'skill'
-  | 'question'
-  | 'test'
-  | 'tool';
-
-const KIND_CATEGORIES: ReadonlyMap<string, ToolCategory> = new Map([
-  ['shell_call', 'command'],
-  ['code_interpreter', 'command'],
-  ['web_search', 'web'],
-  ['file_search', 'files'],
-  ['apply_patch_call', 'edit'],
-  ['computer_call', 'computer'],
-  ['view_image', 'image'],
-  ['look_at_model', 'model'],
-  ['native_test', 'test'],
-  ['spawn_subagents', 'agent'],
-  ['wait_subagents', 'agent'],
-  ['message_subagent', 'agent'],
-  ['message_peer', 'agent'],
-  ['wait_for_peer', 'agent'],
-  ['read_skill', 'skill'],
-  ['get_scripts', 'skill'],
-  ['tool_search', 'skill'],
-  ['ask_user', 'question'],
-]);
-
-const FUNCTION_TOOL_CATEGORIES: ReadonlyMap<string, ToolCategory> = new Map([
-  ['list_dir', 'files'],
-  ['read_file', 'files'],
-  ['search_files', 'files'],
-  ['view_image', 'image'],
-  ['look_at_model', 'model'],
-  ['native_test', 'test'],
-  ['open_in_app', 'computer'],
-  ['list_windows', 'computer'],
-  ['focus_window', 'computer'],
-  ['screenshot_window', 'computer'],
-  ['request_access', 'computer'],
-  ['app_screenshot', 'computer'],
-  ['app_batch', 'computer'],
-  ['app_release', 'computer'],
-  ['run_applescript', 'command'],
-  ['run_powershell', 'command'],
-]);
+import { CALL_KINDS } from './callKinds';
 
 export function toolCategory(step: ToolStep | SubagentStep): ToolCategory {
   if (step.type === 'subagent') return 'agent';
-  if (step.kind !== 'function') return KIND_CATEGORIES.get(step.kind) ?? 'tool';
-  return FUNCTION_TOOL_CATEGORIES.get(execName(step) ?? '') ?? 'tool';
+  return CALL_KINDS.get(step.kind)?.category ?? toolWords(step)?.category ?? 'tool';
+}
+
+/** What the core says of the function that a step calls. The service has calls of its own for some of them. */
+export function toolWords(step: ToolStep): ToolWords | undefined {
+  return AppInfoStore.getState().tools.get(step.kind === 'function' ? (execName(step) ?? '') : step.kind);
 }
 
 /** The function that a tool step calls, where it can be told. */

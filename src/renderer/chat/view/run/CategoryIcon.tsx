@@ -12,7 +12,7 @@ import {
   Wrench,
 } from 'lucide-react';
 import type { ComponentType } from 'react';
-import type { ToolCategory } from '../model/toolSteps';
+import type { ToolCategory } from '../../../../shared/records/tools';
 
 /** Nine small squares, for work that other agents do. */
 export function AgentGlyph({ className }: { readonly className?: string }) {

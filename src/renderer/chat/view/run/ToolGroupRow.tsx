@@ -1,7 +1,7 @@
 import { memo, useState } from 'react';
+import type { ToolCategory } from '../../../../shared/records/tools';
 import type { ToolStep } from '../../client/runTypes';
 import { categoryCounts, groupPhrase } from '../model/groupPhrase';
-import type { ToolCategory } from '../model/toolSteps';
 import { Reveal } from '../Reveal';
 import { CategoryIcon } from './CategoryIcon';
 import { LineRemark, RowLine } from './RowLine';

@@ -1,12 +1,10 @@
 import type { ToolStep } from '../../../client/runTypes';
-import { toolPhrase } from '../../model/toolPhrase';
-import { isNativeTestStep } from '../../model/toolSteps';
+import { isNativeTestStep, toolWords } from '../../model/toolSteps';
 
 /** The detail of these steps names a file or folder. */
 export function detailIsPath(step: ToolStep): boolean {
-  return (
-    step.kind === 'apply_patch_call' ||
-    (isNativeTestStep(step) && /[/\\]/.test(step.detail ?? '')) ||
-    /^(Read|Reading|Listed|Listing)\b/.test(toolPhrase(step))
-  );
+  if (step.kind === 'apply_patch_call' || step.kind === 'read_skill') return true;
+  if (isNativeTestStep(step)) return /[/\\]/.test(step.detail ?? '');
+  const subject = toolWords(step)?.about?.[0];
+  return subject === 'path' || subject === 'file';
 }
