@@ -5,6 +5,7 @@ import { doorTool, windowTool } from './doorWindow';
 import { gridTools } from './grid';
 import { levelTools } from './level';
 import { moveTool } from './move';
+import { sketchTools } from './sketch/sketchTool';
 import { structuralWallTool, wallTool } from './wall';
 
 /** Each serves the ribbon item that bears its `ribbonId`. */
@@ -18,6 +19,7 @@ export const TOOLS: readonly RevitToolSpec[] = [
   ...gridTools,
   ...levelTools,
   beamTool,
+  ...sketchTools,
 ];
 
 export const revitToolRegistry: ReadonlyMap<string, RevitToolSpec> = new Map(

@@ -2,6 +2,7 @@ import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import { polylineWithArcs } from '../../../../../shared/geometry/arcs';
 import { pointDistance, signedArea } from '../../../../../shared/geometry/rings';
 import type { ScreenPoint } from '../../../../plans/planTypes';
+import { type SpaceOutline, spaceOutline } from '../../../../plans/rooms/spaceOutline';
 import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
 import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
@@ -11,7 +12,6 @@ import { unitVector } from '../../geometry/points';
 import { createElements, type PayloadContext } from '../creating/createElements';
 import { baseDepthRectangle, continued, cornerRectangle } from '../segments/segments';
 import { scaleOf } from '../toolSession';
-import { type SpaceOutline, spaceOutline } from './wand';
 
 type Fields = Readonly<Record<string, unknown>>;
 

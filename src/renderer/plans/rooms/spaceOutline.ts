@@ -1,9 +1,9 @@
-import type { PlanElement, PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
-import { segmentNormal } from '../../../../../shared/geometry/arcs';
-import { pointDistance } from '../../../../../shared/geometry/rings';
-import { roomOutline } from '../../../../plans/rooms/roomOutline';
-import { buildRoomRaster, roomLabelAt } from '../../../../plans/rooms/roomRaster';
-import { segmentIntersection } from '../../geometry/contours';
+import type { PlanElement, PlanPoint, PlanRing } from '../../../shared/cad/plan';
+import { segmentNormal } from '../../../shared/geometry/arcs';
+import { pointDistance } from '../../../shared/geometry/rings';
+import { segmentIntersection } from '../snap/SnapIndex';
+import { roomOutline } from './roomOutline';
+import { buildRoomRaster, type RoomRaster, roomLabelAt } from './roomRaster';
 
 /** The outline of an enclosed space. */
 export interface SpaceOutline {
@@ -22,8 +22,11 @@ const isBoundary = ({ type, opening }: PlanElement) =>
   opening !== undefined || ['Wall', 'Column', 'CurtainWall', 'Railing'].includes(type);
 
 /** Of the space that the point is in; null where that is open. */
-export function spaceOutline(elements: readonly PlanElement[], point: PlanPoint): SpaceOutline | null {
-  const raster = buildRoomRaster(elements, isBoundary);
+export function spaceOutline(
+  elements: readonly PlanElement[],
+  point: PlanPoint,
+  raster: RoomRaster = buildRoomRaster(elements, isBoundary),
+): SpaceOutline | null {
   const label = roomLabelAt(raster, point);
   if (label <= 0 || raster.open.has(label)) return null;
   const outline = roomOutline(raster, label);
@@ -33,11 +36,7 @@ export function spaceOutline(elements: readonly PlanElement[], point: PlanPoint)
 }
 
 /** Puts the edges of a traced ring onto the wall faces that they follow. */
-export function fitToWallFaces(
-  ring: PlanRing,
-  elements: readonly PlanElement[],
-  reach: number,
-): SpaceOutline {
+function fitToWallFaces(ring: PlanRing, elements: readonly PlanElement[], reach: number): SpaceOutline {
   const faces = wallFaces(elements);
   const lines = ring.map((from, at) => {
     const edge: Line = [from, ring[(at + 1) % ring.length] ?? from];
@@ -47,10 +46,15 @@ export function fitToWallFaces(
     ring: ring.map((point, at) => {
       const [before, after] = [lines.at(at - 1), lines[at]];
       if (!before || !after) return point;
-      return segmentIntersection(...(before.face ?? before.edge), ...(after.face ?? after.edge))?.at ?? point;
+      return crossing(before.face ?? before.edge, after.face ?? after.edge) ?? point;
     }),
     exact: lines.map(({ face }) => face !== undefined),
   };
+}
+
+function crossing(one: Line, other: Line): PlanPoint | null {
+  const ends = ([a, b]: Line) => ({ ax: a.x, ay: a.y, bx: b.x, by: b.y });
+  return segmentIntersection(ends(one), ends(other), { a: true, b: true });
 }
 
 function wallFaces(elements: readonly PlanElement[]): readonly Line[] {

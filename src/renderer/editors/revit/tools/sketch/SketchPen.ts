@@ -1,0 +1,224 @@
+import { toast } from 'sonner';
+import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
+import { pointDistance } from '../../../../../shared/geometry/rings';
+import { nearestSnapSegment } from '../../../../plans/snap/nearestSnapSegment';
+import type { ToolOverlay, ToolPointer } from '../../../../plans/tools/toolTypes';
+import type { RevitSketch, RevitToolContext, SketchLine } from '../../editorTypes';
+import { LineDraft } from '../LineDraft';
+import { storyViewElements, toolScale, wallAt } from '../placement/plan';
+import { numberOr } from '../placement/values';
+import { drawLength, drawNewLines } from './drawSketch';
+import type { RevitSketchKind } from './kinds';
+import { chainFaces, connectedWalls, edgeLine, type WallChain } from './picks';
+import { USUAL_SLOPE } from './sketchData';
+import {
+  nearestSketchLine,
+  newSketchLine,
+  SHORTEST_SKETCH_LINE,
+  type SketchLineFields,
+  sketchPolygon,
+  sketchRectangle,
+} from './sketchLines';
+
+const PICK_PX = 10;
+/** In metres: so near to where a chain began, it is closed. */
+const SAME_END = 1e-4;
+
+/** By mode: with nothing in hand, and once something is. */
+const HINTS: Readonly<Record<RevitSketch['mode'], readonly [idle: string, begun: string]>> = {
+  line: [
+    'Click to enter the line start point.',
+    'Click to enter the line end point; type a length; Esc ends the chain.',
+  ],
+  rect: ['Click to enter the rectangle start corner.', 'Click to enter the opposite corner.'],
+  polygon: [
+    'Click to enter the polygon centre.',
+    'Click to enter a corner (the polygon is inscribed in this circle).',
+  ],
+  pickWalls: ['Pick a wall to make its face a sketch line; Tab picks the connected walls.', ''],
+  pickLines: ['Pick an edge in the plan to make it a sketch line.', ''],
+  select: ['Click a sketch line to select it.', 'Line selected. Delete removes it.'],
+};
+
+/** Adds lines to the sketch of a tab, in the way that its mode says. */
+export class SketchPen {
+  readonly #draft = new LineDraft();
+  #chainStart: PlanPoint | null = null;
+  /** What a click would add. */
+  #offered: readonly SketchLine[] = [];
+  /** The wall under the pointer, and those that Tab has added to it. */
+  #wall: PlanElement | null = null;
+  #walls: WallChain | null = null;
+  /** The line of the sketch that is under the pointer. */
+  hovered: string | null = null;
+
+  constructor(
+    private readonly context: RevitToolContext,
+    private readonly kind: RevitSketchKind,
+  ) {}
+
+  get anchor(): PlanPoint | null {
+    return this.#draft.anchor;
+  }
+
+  get chainStart(): PlanPoint | null {
+    return this.#chainStart;
+  }
+
+  get #sketch(): RevitSketch | null {
+    return this.context.store.getState().sketch;
+  }
+
+  get #values() {
+    return this.context.placement()?.values ?? {};
+  }
+
+  /** Puts away whatever is in hand. */
+  drop(): void {
+    this.#draft.anchor = null;
+    this.#chainStart = null;
+    this.#walls = null;
+    this.#offered = [];
+  }
+
+  move({ point, raw }: Pick<ToolPointer, 'point' | 'raw'>): void {
+    this.#draft.cursor = point;
+    this.hovered = null;
+    this.#wall = null;
+    this.#offered = this.#offer(point, raw);
+  }
+
+  /** Answers the lines that it adds. */
+  press(pointer: ToolPointer): readonly SketchLine[] {
+    this.move(pointer);
+    const { mode } = this.#sketch ?? {};
+    if (mode === 'select') {
+      this.context.store.getState().updateSketch({ selected: this.hovered });
+      return [];
+    }
+    if (mode === 'pickWalls' || mode === 'pickLines') {
+      if (this.#wall && this.#offered.length === 0) toast.message('That wall is already in the sketch');
+      this.#walls = null;
+      return this.#take();
+    }
+    if (this.#draft.anchor) return this.#place(pointer.point);
+    this.#draft.anchor = pointer.point;
+    this.#chainStart = pointer.point;
+    return [];
+  }
+
+  /** Null without a direction to go in. */
+  typed(metres: number): readonly SketchLine[] | null {
+    const end = this.#sketch?.mode === 'line' ? this.#draft.endAfter(metres) : null;
+    if (!end) return null;
+    this.#offered = this.#offer(end, end);
+    return this.#place(end);
+  }
+
+  /** From a wall to all that it leads to, and back; false without a wall. */
+  tab(): boolean {
+    const wall = this.#wall;
+    if (!wall) return false;
+    this.#walls = this.#walls ? null : connectedWalls(storyViewElements(this.context), wall);
+    return true;
+  }
+
+  hint(mode: RevitSketch['mode'], selected: string | null): string {
+    const [idle, begun] = HINTS[mode];
+    if (mode === 'pickWalls' && this.#walls) {
+      return `Click to pick ${this.#walls.walls.length} connected walls (Tab: one wall).`;
+    }
+    if (mode === 'select' && selected && this.kind.slopes) {
+      return 'Line selected: Defines Slope and the slope are in the Options bar. Delete removes it.';
+    }
+    return (mode === 'select' ? selected : this.anchor) ? begun : idle;
+  }
+
+  draw(overlay: ToolOverlay): void {
+    const lines = this.#offered.map(({ a, b }) => [a, b] as const);
+    drawNewLines(overlay, lines);
+    const { line } = this.#draft;
+    if (!line || lines.length === 0) return;
+    switch (this.#sketch?.mode) {
+      case 'line':
+        this.#draft.drawMeasures(overlay, this.context.typed());
+        return;
+      case 'rect':
+        for (const [a, b] of lines.slice(0, 2)) drawLength(overlay, a, b);
+        return;
+      case 'polygon':
+        drawNewLines(overlay, [line], true);
+        drawLength(overlay, ...line);
+    }
+  }
+
+  #place(to: PlanPoint): readonly SketchLine[] {
+    const lines = this.#take();
+    if (lines.length === 0) return [];
+    const isClosed = this.#chainStart !== null && pointDistance(this.#chainStart, to) <= SAME_END;
+    const goesOn = this.#sketch?.mode === 'line' && this.#values.chain !== false && !isClosed;
+    this.#draft.anchor = goesOn ? to : null;
+    if (!goesOn) this.#chainStart = null;
+    return lines;
+  }
+
+  #take(): readonly SketchLine[] {
+    const lines = this.#offered;
+    this.#offered = [];
+    return lines;
+  }
+
+  #offer(point: PlanPoint, raw: PlanPoint): readonly SketchLine[] {
+    const { context } = this;
+    const sketch = this.#sketch;
+    const { anchor } = this.#draft;
+    const tolerance = PICK_PX / toolScale(context);
+    const fields = this.#fields();
+    switch (sketch?.mode) {
+      case 'pickWalls':
+        return this.#wallFaces(raw, tolerance, sketch.segments);
+      case 'pickLines': {
+        const index = context.snaps();
+        const edge = index && nearestSnapSegment(index, raw, tolerance);
+        return edge ? [newSketchLine(...edgeLine(edge, raw, this.#aside()), fields)] : [];
+      }
+      case 'select':
+        this.hovered = nearestSketchLine(sketch.segments, raw, tolerance)?.id ?? null;
+        return [];
+    }
+    if (!anchor || pointDistance(anchor, point) < SHORTEST_SKETCH_LINE) return [];
+    switch (sketch?.mode) {
+      case 'rect': {
+        const isThin = Math.min(Math.abs(point.x - anchor.x), Math.abs(point.y - anchor.y));
+        return isThin < SHORTEST_SKETCH_LINE ? [] : sketchRectangle(anchor, point, fields);
+      }
+      case 'polygon': {
+        const sides = Math.max(3, Math.round(numberOr(this.#values.sides, 6)));
+        return sketchPolygon(anchor, point, sides, fields);
+      }
+      default:
+        return [newSketchLine(anchor, point, fields)];
+    }
+  }
+
+  #wallFaces(raw: PlanPoint, tolerance: number, drawn: readonly SketchLine[]): readonly SketchLine[] {
+    const wall = wallAt(this.context, raw, tolerance)?.el ?? null;
+    this.#wall = wall;
+    if (!wall) return [];
+    if (!this.#walls?.walls.some(({ guid }) => guid === wall.guid)) this.#walls = null;
+    return chainFaces(this.#walls ?? { walls: [wall], ring: null }, raw, this.#aside())
+      .filter((face) => !drawn.some((line) => line.wall === face.wall))
+      .map(({ line, wall: id }) => newSketchLine(...line, { ...this.#fields(), wall: id }));
+  }
+
+  /** How far lines lie off what they follow. */
+  #aside(): number {
+    return numberOr(this.kind.slopes ? this.#values.overhang : this.#values.offset);
+  }
+
+  #fields(): SketchLineFields {
+    if (!this.kind.slopes) return {};
+    const { definesSlope, slopeDeg } = this.#values;
+    return { slope: definesSlope !== false, angle: numberOr(slopeDeg, USUAL_SLOPE) };
+  }
+}

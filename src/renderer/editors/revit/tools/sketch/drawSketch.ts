@@ -1,0 +1,72 @@
+import type { PlanPoint } from '../../../../../shared/cad/plan';
+import { segmentNormal } from '../../../../../shared/geometry/arcs';
+import { pointDistance } from '../../../../../shared/geometry/rings';
+import { LABEL_FONT, planToScreen, setStroke, toScreenPixels } from '../../../../plans/draw/screen';
+import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
+import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
+import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
+import { formatMillimetres } from '../../../../plans/tools/typedLength';
+import type { SketchLine } from '../../editorTypes';
+import type { PlanLine } from '../LineDraft';
+import { roundLength } from '../placement/values';
+import { USUAL_SLOPE } from './sketchData';
+
+const LINE = { light: 'rgb(214, 48, 214)', dark: 'rgb(240, 110, 240)' };
+const CULPRIT = 'rgb(229, 72, 77)';
+const CHOSEN = 'rgb(47, 107, 255)';
+
+/** By the ids of lines. */
+export interface SketchMarks {
+  readonly culprits: ReadonlySet<string>;
+  /** The selected line, and the one under the pointer. */
+  readonly chosen: readonly (string | null | undefined)[];
+}
+
+export function drawSketchLines(
+  { ctx, view, dpr, paper }: ToolOverlay,
+  lines: readonly SketchLine[],
+  { culprits, chosen }: SketchMarks,
+): void {
+  toScreenPixels(ctx, dpr);
+  ctx.lineCap = 'round';
+  for (const { id, a, b, slope, angle = USUAL_SLOPE } of lines) {
+    const usual = paper.dark ? LINE.dark : LINE.light;
+    const marked = culprits.has(id) ? CULPRIT : chosen.includes(id) ? CHOSEN : null;
+    const colour = marked ?? usual;
+    setStroke(ctx, colour, marked ? 2.6 : 1.6);
+    ctx.beginPath();
+    ctx.moveTo(...planToScreen(view, a));
+    ctx.lineTo(...planToScreen(view, b));
+    ctx.stroke();
+    if (!slope) continue;
+    const { x: nx, y: ny } = segmentNormal(a, b);
+    const [x, y] = planToScreen(view, { x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 });
+    /** So many pixels along the line, and to its left. */
+    const at = (along: number, aside: number) =>
+      [x + ny * along + nx * aside, y + nx * along - ny * aside] as const;
+    ctx.fillStyle = colour;
+    ctx.beginPath();
+    ctx.moveTo(...at(-6, 0));
+    ctx.lineTo(...at(6, 0));
+    ctx.lineTo(...at(0, 9));
+    ctx.fill();
+    ctx.font = LABEL_FONT;
+    ctx.textAlign = 'center';
+    ctx.textBaseline = 'middle';
+    ctx.fillText(`${roundLength(angle)}°`, ...at(0, 20));
+  }
+}
+
+/** What a click would add. */
+export function drawNewLines(
+  { ctx, view, dpr, paper }: ToolOverlay,
+  lines: readonly PlanLine[],
+  dash = false,
+): void {
+  const shapes = lines.map((points) => ({ kind: 'path', points, dash }) as const);
+  drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
+}
+
+export function drawLength({ ctx, view, dpr, paper }: ToolOverlay, from: PlanPoint, to: PlanPoint): void {
+  drawDimensionLine(ctx, from, to, formatMillimetres(pointDistance(from, to)), null, view, dpr, paper);
+}

@@ -1,0 +1,316 @@
+import { toast } from 'sonner';
+import type { PlanPoint } from '../../../../../shared/cad/plan';
+import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import type { ToolOverlay, ToolUi } from '../../../../plans/tools/toolTypes';
+import type { RevitSketch, RevitTool, RevitToolContext, RevitToolSpec, SketchLine } from '../../editorTypes';
+import { revitCreateOp } from '../../edits/placementOps';
+import { revitCurrentLevel, storyPlanElements } from '../placement/plan';
+import {
+  revitAnnotationOp,
+  revitAnnotationSpec,
+  revitModelSpec,
+  runRevitPlacement,
+} from '../placement/runRevitPlacement';
+import { startRevitPlacement } from '../placement/startRevitPlacement';
+import { numberOr, planXY, setPlacementValues } from '../placement/values';
+import { type CeilingRegion, createCeilingRegions } from './ceilingRegions';
+import { drawSketchLines } from './drawSketch';
+import { type RevitSketchKind, revitSketchKinds } from './kinds';
+import { SketchPen } from './SketchPen';
+import { sketchedCourse, sketchedElementData, USUAL_SLOPE } from './sketchData';
+import { validateRevitSketch } from './validateRevitSketch';
+
+/** So far may ends of lines miss each other, in metres. */
+const REACH = 0.5;
+
+const MODES: Readonly<Record<string, RevitSketch['mode']>> = {
+  'place.line': 'line',
+  'place.rectangle': 'rect',
+  'place.polygon': 'polygon',
+  'place.pickWalls': 'pickWalls',
+  'place.pickLines': 'pickLines',
+  'place.select': 'select',
+};
+
+const toolFor = (
+  ribbonId: string,
+  tool: string,
+  label: string,
+  more: Partial<RevitToolSpec> = {},
+): RevitToolSpec => ({
+  ribbonId,
+  tool,
+  label,
+  views: ['plan'],
+  creates: true,
+  phase: 4,
+  categories: revitSketchKinds[tool]?.types ?? [],
+  create: createSketchTool,
+  ...more,
+});
+
+const ANNOTATES: Partial<RevitToolSpec> = { views: ['plan', 'ceiling'], phase: 5, annotates: true };
+
+export const sketchTools: readonly RevitToolSpec[] = [
+  toolFor('arch.floor', 'floor', 'Floor'),
+  toolFor('str.floor', 'floor', 'Structural Floor', { structural: true }),
+  toolFor('arch.roof', 'roof', 'Roof'),
+  toolFor('arch.ceiling', 'ceiling', 'Ceiling', { views: ['ceiling'] }),
+  toolFor('arch.railing', 'railing', 'Railing'),
+  toolFor('ann.region', 'region', 'Filled Region', ANNOTATES),
+  toolFor('ann.revisionCloud', 'cloud', 'Revision Cloud', ANNOTATES),
+];
+
+const emptySketch = ({ label, open = false, slopes = false, op }: RevitSketchKind): RevitSketch => ({
+  label,
+  open,
+  slopes,
+  mode: op === 'RevisionCloud' ? 'rect' : 'line',
+  segments: [],
+  selected: null,
+  problem: null,
+});
+
+function createSketchTool(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+  const { tool } = spec;
+  const kind = revitSketchKinds[tool];
+  if (!kind) throw new Error(`No sketch makes a ${tool}`);
+  const { store } = context;
+  const pen = new SketchPen(context, kind);
+  const regionAt = createCeilingRegions(() => storyPlanElements(context));
+  let culprits: ReadonlySet<string> = new Set();
+  let isSending = false;
+  /** Where the pointer is while a click makes a ceiling; without a sketch nothing else does. */
+  let pointed: { readonly at: PlanPoint; readonly region: CeilingRegion | null } | null = null;
+
+  const values = () => context.placement()?.values ?? {};
+  const sketch = () => store.getState().sketch;
+  const updateSketch = store.getState().updateSketch;
+
+  function open(next: RevitSketch | null): void {
+    pen.drop();
+    culprits = new Set();
+    pointed = null;
+    store.setState({ sketch: next });
+  }
+
+  /** Back to making ceilings by a click, where that can be done. */
+  function leave(): 'exit' | 'consumed' {
+    if (tool !== 'ceiling') return 'exit';
+    open(null);
+    return 'consumed';
+  }
+
+  function change(segments: readonly SketchLine[]): void {
+    culprits = new Set();
+    updateSketch({ segments, problem: null });
+  }
+
+  function add(lines: readonly SketchLine[]): void {
+    if (lines.length > 0) change([...(sketch()?.segments ?? []), ...lines]);
+  }
+
+  function blame(problem: string, lines: readonly string[]): void {
+    culprits = new Set(lines);
+    updateSketch({ problem });
+    toast.message(problem);
+  }
+
+  function send(
+    course: Readonly<Record<string, unknown>>,
+    ghost: PreviewShape,
+    onDone?: (isDone: boolean) => void,
+  ): void {
+    const common = kind && sketchedElementData(context, kind);
+    const view = context.targetView();
+    if (!common || !kind) return;
+    const { op: name, category, annotates, title = name } = kind;
+    const data = { ...common, ...course };
+    const op = annotates
+      ? revitAnnotationOp(name, data, category, 1)
+      : revitCreateOp(name, data, { category: { builtin: category } }, 1);
+    const label = `Create ${spec.structural ? spec.label : title}`;
+    const placement = { label, tool, ops: [op], ghost: [ghost] };
+    const made =
+      annotates && view ? revitAnnotationSpec(context, view, placement) : revitModelSpec(context, placement);
+    if (!made) return;
+    isSending = true;
+    runRevitPlacement(context, made, (isDone) => {
+      isSending = false;
+      onDone?.(isDone);
+    });
+  }
+
+  function finish(): void {
+    const drawn = sketch()?.segments;
+    if (!kind || !drawn || isSending) return;
+    const check = validateRevitSketch(drawn, { open: kind.open === true, reach: REACH });
+    const [, ...others] = check.loops;
+    if (check.problem !== null) blame(check.problem, check.culprits);
+    else if (kind.oneLoop && others.length > 0) {
+      blame(
+        kind.oneLoop,
+        others.flatMap(({ segments }) => segments),
+      );
+    } else {
+      const { data, ghost } = sketchedCourse(kind, check, drawn);
+      send(data, ghost, (isDone) => {
+        if (isDone) context.exit();
+      });
+    }
+  }
+
+  function makeCeiling(at: PlanPoint): void {
+    const region = regionAt(at);
+    if (!region) {
+      toast.message('There is no room or enclosed region here. Sketch Ceiling draws one.');
+      return;
+    }
+    const { outline, isRoom } = region;
+    send(isRoom ? { point: planXY(at) } : { outline: outline.map(planXY) }, {
+      kind: 'poly',
+      rings: [outline],
+    });
+  }
+
+  function toggleSlope(): void {
+    const { selected, segments } = sketch() ?? { selected: null, segments: [] };
+    if (selected === null) {
+      setPlacementValues(context, tool, { definesSlope: values().definesSlope === false });
+      return;
+    }
+    const usual = numberOr(values().slopeDeg, USUAL_SLOPE);
+    updateSketch({
+      segments: segments.map((line) =>
+        line.id === selected ? { ...line, slope: !line.slope, angle: line.angle ?? usual } : line,
+      ),
+    });
+  }
+
+  function ceilingHint(): ToolUi {
+    const region = pointed?.region;
+    const hint = region
+      ? `Click to place a ceiling in ${region.isRoom ? 'this room' : 'this enclosed region'}.`
+      : 'Automatic Ceiling: click inside a room. Sketch Ceiling draws its boundary.';
+    return { phase: isSending ? 'sending' : 'auto', hint };
+  }
+
+  function drawCeiling({ ctx, view, dpr, paper }: ToolOverlay): void {
+    if (!pointed) return;
+    const { at, region } = pointed;
+    const shape: PreviewShape = region
+      ? { kind: 'poly', rings: [region.outline] }
+      : { kind: 'circle', center: at, r: 0.08 };
+    drawPreviewShapes(ctx, [shape], view, dpr, paper, region ? 'place' : 'refused');
+  }
+
+  return {
+    spec,
+    get noSnaps() {
+      const mode = sketch()?.mode;
+      return mode === undefined || mode === 'pickWalls' || mode === 'select';
+    },
+    start() {
+      if (kind.annotates && !context.targetView()) return `${spec.label}: this tab shows no Revit view`;
+      if (!kind.annotates && !revitCurrentLevel(context)) {
+        return `${spec.label}: this plan has no Revit level to place on`;
+      }
+      startRevitPlacement(context, tool, spec.categories ?? []);
+      if (tool === 'floor') setPlacementValues(context, tool, { structural: spec.structural === true });
+      store.getState().setSelected([]);
+      open(tool === 'ceiling' ? null : emptySketch(kind));
+      return undefined;
+    },
+    down(pointer) {
+      if (isSending) return;
+      if (sketch()) add(pen.press(pointer));
+      else makeCeiling(pointer.raw);
+    },
+    move(pointer) {
+      if (sketch()) pen.move(pointer);
+      else pointed = { at: pointer.raw, region: regionAt(pointer.raw) };
+    },
+    up: () => {},
+    escape() {
+      const drawn = sketch();
+      if (pen.anchor) pen.drop();
+      else if (!drawn) return 'exit';
+      else if (drawn.selected !== null) updateSketch({ selected: null });
+      else if (drawn.segments.length === 0) return leave();
+      else if (drawn.mode !== 'select') updateSketch({ mode: 'select' });
+      else toast.message(`Finish ✔ or Cancel ✘ the ${kind.label.toLowerCase()} to leave sketch mode`);
+      return 'consumed';
+    },
+    tab: () => sketch()?.mode === 'pickWalls' && pen.tab(),
+    key({ key }) {
+      const drawn = sketch();
+      if (key === 'Enter' && drawn && drawn.segments.length > 0 && !pen.anchor) {
+        finish();
+        return true;
+      }
+      if ((key !== 'Delete' && key !== 'Backspace') || !drawn?.selected) return false;
+      change(drawn.segments.filter(({ id }) => id !== drawn.selected));
+      updateSketch({ selected: null });
+      return true;
+    },
+    anchor: () => pen.anchor,
+    commitTyped(metres) {
+      const lines = pen.typed(metres);
+      add(lines ?? []);
+      return lines !== null;
+    },
+    extraSnaps() {
+      const ends = (sketch()?.segments ?? []).flatMap(({ a, b }) => [a, b]);
+      const all = pen.chainStart ? [...ends, pen.chainStart] : ends;
+      return all.map((point) => ({ ...point, kind: 'endpoint' }));
+    },
+    overlay(overlay) {
+      const drawn = sketch();
+      if (!drawn) {
+        drawCeiling(overlay);
+        return;
+      }
+      drawSketchLines(overlay, drawn.segments, { culprits, chosen: [drawn.selected, pen.hovered] });
+      pen.draw(overlay);
+    },
+    ui() {
+      const drawn = sketch();
+      if (!drawn) return ceilingHint();
+      const { mode, selected, segments, problem } = drawn;
+      const count = segments.length;
+      const sketched = count > 0 ? `${count} line${count === 1 ? '' : 's'} sketched. ` : '';
+      const what = kind.open ? 'path' : 'boundary';
+      return {
+        phase: isSending ? 'sending' : mode,
+        hint: `${pen.hint(mode, selected)} ${sketched}Finish ✔ when the ${what} is done.`,
+        warning: problem,
+        chain: count,
+      };
+    },
+    command(id) {
+      const drawn = sketch();
+      const mode = MODES[id];
+      if (mode && drawn) {
+        pen.drop();
+        updateSketch(mode === 'select' ? { mode } : { mode, selected: null });
+      } else if (id === 'place.finish') finish();
+      else if (id === 'place.cancel') {
+        if (leave() === 'exit') context.exit();
+      } else if (id === 'place.sketchCeiling' && !drawn) open(emptySketch(kind));
+      else if (id === 'place.autoCeiling' && drawn) {
+        if (drawn.segments.length > 0) toast.message('Finish ✔ or Cancel ✘ the sketch first');
+        else open(null);
+      } else if (id === 'place.definesSlope') toggleSlope();
+      else if (id === 'place.chain') {
+        setPlacementValues(context, tool, { chain: values().chain === false });
+      }
+    },
+    pressed(id) {
+      const mode = sketch()?.mode;
+      if (id === 'place.autoCeiling') return mode === undefined;
+      if (id === 'place.sketchCeiling') return mode !== undefined;
+      return id in MODES ? MODES[id] === mode : undefined;
+    },
+    dispose: () => {},
+  };
+}
