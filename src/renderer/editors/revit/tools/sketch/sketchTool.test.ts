@@ -1,0 +1,231 @@
+import { beforeEach, expect, test } from 'vitest';
+import { spyOnToasts } from '../../../../dev/spyOnToasts';
+import { planElement } from '../../../../plans/testing/planOf';
+import type { PlacementValue } from '../../editorTypes';
+import { ToolHand } from '../testing/ToolHand';
+import { straightWall } from '../testing/walls';
+import { sketchTools } from './sketchTool';
+
+let hand: ToolHand;
+let toasts: ReturnType<typeof spyOnToasts>;
+const state = () => hand.store.getState();
+const sent = () => hand.created.map(({ ops }) => ops[0]?.data ?? {});
+
+beforeEach(() => {
+  hand = new ToolHand();
+  toasts = spyOnToasts();
+});
+
+function take(label: string, values: Readonly<Record<string, PlacementValue>> = {}): void {
+  const spec = sketchTools.find((each) => each.label === label);
+  if (!spec) throw new Error(`There is no ${label}`);
+  if (label === 'Ceiling') {
+    state().openView({ id: 'planview:30', kind: 'ceiling', story: 0, title: 'Level 1', viewId: 30 });
+  }
+  hand.take(spec, values);
+}
+
+function rectangle(): void {
+  hand.tools.command('place.rectangle');
+  hand.click([0, 0], [4, 3]);
+}
+
+const OUTLINE = [
+  [0, 0],
+  [4, 0],
+  [4, 3],
+  [0, 3],
+];
+
+test('lines that close make a floor, which is selected when the sketch ends', async () => {
+  take('Floor');
+  hand.click([0, 0], [4, 0], [4, 3], [0, 3], [0, 0]);
+  expect(hand.hint).toContain('4 lines sketched. Finish ✔ when the boundary is done.');
+  hand.click([2, 1]);
+  hand.tools.command('place.finish');
+  expect(sent()).toEqual([{ level: { id: 10 }, offset: 0, outline: OUTLINE }]);
+  expect(hand.created[0]).toMatchObject({ label: 'Create Floor', viewId: 20, retryOnStale: 'always' });
+  hand.tools.command('place.finish');
+  await expect.poll(() => state().tool).toBeNull();
+  expect([state().sketch, hand.created.length]).toEqual([null, 1]);
+});
+
+test.each([
+  ['Structural Floor', {}, { structural: true }, []],
+  ['Structural Floor', { structural: false }, {}, ['structural']],
+  ['Floor', { ALL_MODEL_MARK: 'F1' }, { parameters: { ALL_MODEL_MARK: 'F1' } }, ['structural']],
+  ['Railing', {}, { path: OUTLINE, closed: true }, ['base_offset', 'offset', 'outline']],
+  ['Railing', { base_offset: 0.2 }, { base_offset: 0.2 }, []],
+  ['Roof', {}, { slope_deg: 30, outline: OUTLINE }, ['slopes']],
+  ['Roof', { definesSlope: false }, {}, ['slope_deg', 'slopes']],
+  [
+    'Filled Region',
+    { lineStyle: 'Wide Lines' },
+    { view: { id: 20 }, line_style: { name: 'Wide Lines' } },
+    ['level'],
+  ],
+  ['Revision Cloud', { revision: -1 }, { view: { id: 20 }, outline: OUTLINE }, ['revision', 'level']],
+  ['Revision Cloud', { revision: 7 }, { revision: { id: 7 } }, []],
+])('a %s with %j is asked for with %j', (label, values, asked, missing) => {
+  take(label, values);
+  rectangle();
+  hand.key('Enter');
+  expect(sent()[0]).toMatchObject(asked);
+  for (const key of missing) expect(sent()[0]).not.toHaveProperty(key);
+});
+
+test('a cloud belongs to its view', () => {
+  take('Revision Cloud');
+  expect(state().sketch?.mode).toBe('rect');
+  rectangle();
+  hand.key('Enter');
+  expect(hand.created[0]).toMatchObject({
+    viewId: 20,
+    annotation: true,
+    ops: [{ expected: { owner_view: 20, category: { builtin: 'OST_RevisionClouds' } } }],
+  });
+});
+
+test('each edge of a roof can have a slope of its own', () => {
+  take('Roof');
+  rectangle();
+  hand.tools.command('place.select');
+  hand.click([4, 1]);
+  const { selected } = state().sketch ?? {};
+  state().updateSketch(({ segments }) => ({
+    segments: segments.map((line) => (line.id === selected ? { ...line, angle: 45 } : line)),
+  }));
+  hand.click([2, 3]);
+  hand.tools.command('place.definesSlope');
+  hand.tools.command('place.finish');
+  expect(sent()[0]?.slopes).toEqual([
+    { edge: 0, slope_deg: 30 },
+    { edge: 1, slope_deg: 45 },
+    { edge: 3, slope_deg: 30 },
+  ]);
+});
+
+test('a roof has no holes, and the sketch stays to be mended', () => {
+  take('Roof');
+  rectangle();
+  hand.click([1, 1], [2, 2]);
+  hand.tools.command('place.finish');
+  expect(state().toolUi?.warning).toBe('A roof footprint is one loop: remove the inner lines.');
+  hand.tools.command('place.select');
+  hand.click([1.5, 1]);
+  hand.key('Delete');
+  expect(state().sketch).toMatchObject({ problem: null, selected: null });
+  expect(state().sketch?.segments).toHaveLength(7);
+  expect(hand.created).toEqual([]);
+});
+
+test('what Revit turns down stays in the sketch, and can be sent again', async () => {
+  take('Floor');
+  rectangle();
+  hand.refuses = true;
+  hand.key('Enter');
+  expect(state().toolUi?.phase).toBe('sending');
+  await expect.poll(() => state().toolUi?.phase).toBe('rect');
+  hand.refuses = false;
+  hand.key('Enter');
+  await expect.poll(() => state().tool).toBeNull();
+  expect(hand.created).toHaveLength(2);
+});
+
+test('Escape goes back step by step, and never throws a sketch away', () => {
+  take('Floor');
+  hand.click([0, 0], [4, 0]);
+  const steps = [];
+  for (let step = 0; step < 3; step++) {
+    hand.tools.escape();
+    steps.push([hand.tools.active()?.anchor() ?? null, state().sketch?.mode]);
+  }
+  expect(steps).toEqual([
+    [null, 'line'],
+    [null, 'select'],
+    [null, 'select'],
+  ]);
+  expect(toasts.texts).toEqual(['Finish ✔ or Cancel ✘ the floor boundary to leave sketch mode']);
+  hand.tools.command('place.cancel');
+  expect(state().tool).toBeNull();
+});
+
+test('a typed length goes on towards the pointer', () => {
+  take('Railing');
+  hand.click([0, 0]);
+  hand.move(1, 0);
+  hand.key('2', 'm', 'Enter');
+  hand.tools.escape();
+  hand.key('Enter');
+  expect(sent()[0]).toMatchObject({
+    path: [
+      [0, 0],
+      [2, 0],
+    ],
+  });
+});
+
+const CORNERS = OUTLINE.map(([x = 0, y = 0]) => ({ x, y }));
+const room = CORNERS.map((corner, at) => straightWall(`${at}`, corner, CORNERS[(at + 1) % 4] ?? corner));
+
+/** From the lowest coordinates to the highest. */
+function extent(): readonly number[] {
+  const { outline } = sent()[0] ?? {};
+  const values = Array.isArray(outline) ? outline.flat() : [];
+  return [values.length / 2, Math.min(...values), Math.max(...values)];
+}
+
+test.each([
+  [0.08, [4, 0.1, 3.9]],
+  [-0.08, [4, -0.1, 4.1]],
+])('Tab follows the walls of a room, on the side where the pointer is (%d)', (y, found) => {
+  hand = new ToolHand(room);
+  take('Floor');
+  hand.tools.command('place.pickWalls');
+  hand.move(2, y);
+  hand.key('Tab');
+  expect(hand.hint).toContain('Click to pick 4 connected walls');
+  hand.click([2, y], [2, y]);
+  expect(toasts.texts).toEqual(['That wall is already in the sketch']);
+  hand.tools.command('place.finish');
+  expect(extent()).toEqual(found);
+});
+
+test('a picked edge is moved to the side of the pointer', () => {
+  hand = new ToolHand(room);
+  take('Floor', { offset: 0.5 });
+  hand.tools.command('place.pickLines');
+  hand.click([2, 0.05]);
+  expect(state().sketch?.segments[0]).toMatchObject({ a: { y: 0.5 }, b: { y: 0.5 } });
+});
+
+test('a click makes the ceiling of a room, or of what walls enclose', () => {
+  take('Ceiling');
+  hand.click([2, 1]);
+  expect(toasts.texts).toEqual(['There is no room or enclosed region here. Sketch Ceiling draws one.']);
+  expect(hand.created).toEqual([]);
+
+  hand = new ToolHand(room);
+  take('Ceiling');
+  hand.click([2, 1]);
+  expect(extent()).toEqual([4, 0.1, 3.9]);
+
+  const zone = { name: '', number: '1', category: 'revit:room', stampAngle: 0, holes: [] };
+  const at = { x: 2, y: 1 };
+  hand = new ToolHand([planElement('Zone', '9', { zone: { ...zone, stamp: at, outline: CORNERS } })]);
+  take('Ceiling');
+  hand.click([2, 1], [3, 1]);
+  expect(sent()).toEqual([{ level: { id: 10 }, offset: 2.6, point: [2, 1] }]);
+});
+
+test('a ceiling can be sketched as well', () => {
+  take('Ceiling');
+  hand.tools.command('place.sketchCeiling');
+  rectangle();
+  hand.tools.command('place.autoCeiling');
+  expect(toasts.texts).toEqual(['Finish ✔ or Cancel ✘ the sketch first']);
+  hand.tools.command('place.finish');
+  expect(sent()[0]).toMatchObject({ outline: OUTLINE });
+  hand.tools.command('place.cancel');
+  expect([state().tool, state().sketch]).toEqual(['ceiling', null]);
+});
