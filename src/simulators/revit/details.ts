@@ -63,7 +63,7 @@ export function detailsOf(document: Document, element: Element) {
     host_id: host,
     pinned,
     parameters,
-    type_parameters: typeParametersOf(document, element),
+    type_parameters: typeParametersOf(type),
     location: locationOf(document, element),
     bbox: boxOf(document, element),
     ...(parameters.CURVE_ELEM_LENGTH && { summary: { length_m: parameters.CURVE_ELEM_LENGTH.value } }),

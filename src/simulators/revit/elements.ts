@@ -1,5 +1,6 @@
 import type { Point, Ring } from '../geometry/points';
 import type { Corner } from '../geometry/solids';
+import type { Flight } from '../house/fittings';
 
 /** What an element looks like. Heights are in metres above its level unless told otherwise. */
 export type Shape =
@@ -37,7 +38,13 @@ export type Shape =
       readonly thickness: number;
     }
   /** Heights above project zero. */
-  | { readonly kind: 'roof'; readonly corners: readonly Corner[]; readonly thickness: number }
+  | {
+      readonly kind: 'roof';
+      readonly corners: readonly Corner[];
+      readonly thickness: number;
+      /** In degrees, of each edge, 0 for none; without them it is one plane. */
+      readonly slopes?: readonly number[];
+    }
   /** Without an outline it lies in no enclosed region. */
   | { readonly kind: 'room'; readonly at: Point; readonly outline: Ring; readonly height: number }
   | {
@@ -69,8 +76,14 @@ export type Shape =
       readonly isRound: boolean;
       readonly system: string;
     }
-  | { readonly kind: 'stair'; readonly from: Point; readonly to: Point; readonly width: number }
-  | { readonly kind: 'railing'; readonly line: Ring; readonly height: number }
+  | {
+      readonly kind: 'stair';
+      readonly flights: readonly Flight[];
+      readonly bottom: number;
+      readonly height: number;
+    }
+  /** A closed one ends at its first point. */
+  | { readonly kind: 'railing'; readonly line: Ring; readonly height: number; readonly bottom?: number }
   | {
       readonly kind: 'object';
       readonly at: Point;
@@ -87,7 +100,9 @@ export type Shape =
       readonly leader?: Point;
     }
   | { readonly kind: 'lines'; readonly points: Ring }
-  | { readonly kind: 'region'; readonly outline: Ring }
+  | { readonly kind: 'region'; readonly outline: Ring; readonly holes?: readonly Ring[] }
+  /** With the number of its revision. */
+  | { readonly kind: 'cloud'; readonly outline: Ring; readonly revision: number }
   | { readonly kind: 'dimension'; readonly points: Ring; readonly way: Point; readonly line: Point }
   | { readonly kind: 'spot'; readonly at: Point; readonly level: number }
   /** Names the element that it hangs on. */
@@ -133,6 +148,7 @@ export const categories = {
   OST_Windows: { name: 'Windows', class: 'FamilyInstance' },
   OST_Floors: { name: 'Floors', class: 'Floor' },
   OST_Roofs: { name: 'Roofs', class: 'FootPrintRoof' },
+  OST_Ceilings: { name: 'Ceilings', class: 'Ceiling' },
   OST_Rooms: { name: 'Rooms', class: 'Room' },
   OST_Columns: { name: 'Columns', class: 'FamilyInstance' },
   OST_StructuralFraming: { name: 'Structural Framing', class: 'FamilyInstance' },
@@ -148,6 +164,7 @@ export const categories = {
   OST_TextNotes: { name: 'Text Notes', class: 'TextNote' },
   OST_Lines: { name: 'Lines', class: 'DetailLine' },
   OST_DetailComponents: { name: 'Detail Items', class: 'FilledRegion' },
+  OST_RevisionClouds: { name: 'Revision Clouds', class: 'RevisionCloud' },
   OST_Dimensions: { name: 'Dimensions', class: 'Dimension' },
   OST_SpotElevations: { name: 'Spot Elevations', class: 'SpotDimension' },
   OST_DoorTags: { name: 'Door Tags', class: 'IndependentTag' },

@@ -1,10 +1,11 @@
 import { courseLength } from '../geometry/curves';
 import { distance } from '../geometry/points';
 import type { Document } from './Document';
-import { type Element, isPlaced, type Shape, type ShapeKind } from './elements';
+import { type Element, type ElementType, isPlaced, type Shape, type ShapeKind } from './elements';
 import { lookUp } from './operations/lookups';
 import { areaOf } from './planRecords';
 import { Refusal } from './Revit';
+import { risersOf } from './stairs';
 
 type Value = number | string | null;
 
@@ -83,6 +84,7 @@ const parameters: readonly Parameter[] = [
   kept('ALL_MODEL_MARK', 'Mark', 'Identity Data', 'String', isPlaced, ''),
   kept('ALL_MODEL_INSTANCE_COMMENTS', 'Comments', 'Identity Data', 'String', isPlaced, ''),
   kept('PHASE_CREATED', 'Phase Created', 'Phasing', 'ElementId', isPlaced, 2),
+  kept('VIEW_PHASE', 'Phase', 'Phasing', 'ElementId', ofKind('view'), 2),
   kept('ELEM_PARTITION_PARAM', 'Workset', 'Identity Data', 'Integer', isPlaced, 1),
   {
     key: 'WALL_BASE_CONSTRAINT',
@@ -121,7 +123,31 @@ const parameters: readonly Parameter[] = [
         : element,
   },
   length('level', 'LEVEL_ELEV', 'Elevation', 'elevation'),
-  length('plate', 'FLOOR_HEIGHTABOVELEVEL_PARAM', 'Height Offset From Level', 'top'),
+  {
+    ...length('plate', 'FLOOR_HEIGHTABOVELEVEL_PARAM', 'Height Offset From Level', 'top'),
+    isOf: ({ category }) => category === 'OST_Floors',
+  },
+  {
+    key: 'CEILING_HEIGHTABOVELEVEL_PARAM',
+    name: 'Height Offset From Level',
+    group: 'Constraints',
+    storage: 'Double',
+    unit: 'm',
+    isOf: ({ category }) => category === 'OST_Ceilings',
+    read: ({ shape }) => (shape.kind === 'plate' ? shape.top - shape.thickness : 0),
+    write: (element, value) =>
+      element.shape.kind === 'plate'
+        ? { ...element, shape: { ...element.shape, top: Number(value) + element.shape.thickness } }
+        : element,
+  },
+  {
+    key: 'STAIRS_ACTUAL_NUM_RISERS',
+    name: 'Actual Number of Risers',
+    group: 'Dimensions',
+    storage: 'Integer',
+    isOf: ofKind('stair'),
+    read: ({ shape }) => (shape.kind === 'stair' ? risersOf(shape) : 0),
+  },
   {
     key: 'HOST_AREA_COMPUTED',
     name: 'Area',
@@ -162,6 +188,7 @@ const shown = (value: Value, unit: Parameter['unit']): string => {
 
 const lists: Readonly<Record<string, string>> = {
   PHASE_CREATED: 'phases',
+  VIEW_PHASE: 'phases',
   ELEM_PARTITION_PARAM: 'worksets',
 };
 
@@ -191,11 +218,14 @@ const typeNames: Readonly<Record<string, readonly [key: string, name: string]>> 
   depth_m: ['FAMILY_DEPTH_PARAM', 'Depth'],
   sill_m: ['WINDOW_SILL_PARAM', 'Default Sill Height'],
   diameter_m: ['RBS_CURVE_DIAMETER_PARAM', 'Diameter'],
+  riser_m: ['STAIRS_ATTR_MAX_RISER_HEIGHT', 'Maximum Riser Height'],
+  tread_m: ['STAIRS_ATTR_MINIMUM_TREAD_DEPTH', 'Minimum Tread Depth'],
+  run_width_m: ['STAIRSTYPE_MINIMUM_RUN_WIDTH', 'Minimum Run Width'],
 };
 
-export function typeParametersOf(document: Document, element: Element) {
+export function typeParametersOf(type: ElementType | null) {
   return Object.fromEntries(
-    Object.entries(document.typeOf(element)?.dims ?? {}).map(([dim, value]) => {
+    Object.entries(type?.dims ?? {}).map(([dim, value]) => {
       const [key, name] = typeNames[dim] ?? [dim, dim];
       const display = shown(value, 'm');
       const kind = { group: 'Dimensions', storage: 'Double', unit: 'm', read_only: false, is_type: true };

@@ -11,13 +11,13 @@ import {
   type Ring,
   signedArea,
   turned,
-  unit,
 } from '../geometry/points';
 import type { Corner } from '../geometry/solids';
 import { strokesOf } from '../house/symbols';
 import type { Document } from './Document';
 import { categories, type Element, type Shape } from './elements';
 import { boxOf, heightsOf, outlineOf, placeOf, pointInWall, wallFaces } from './shapes';
+import { climbOf, footprintOf, landingsOf, risersOf } from './stairs';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -60,6 +60,8 @@ export function isShown(document: Document, element: Element, plan: PlanView): b
   if (view !== null) return view === plan.view?.id;
   if (shape.kind === 'level' || shape.kind === 'view') return false;
   if (shape.kind === 'grid') return plan.kind === 'floor';
+  // One looks up at them.
+  if (category === 'OST_Ceilings') return plan.kind === 'ceiling' && element.level === plan.level.id;
   if (plan.kind === 'ceiling') {
     const isHung = shape.kind !== 'object' || category === 'OST_LightingFixtures';
     if (notOnCeilings.has(shape.kind) || !isHung) return false;
@@ -79,7 +81,7 @@ export function planRecord(document: Document, element: Element, plan: PlanView)
   return {
     id,
     uid: uniqueId,
-    kind: recordKinds[shape.kind] ?? shape.kind,
+    kind: category === 'OST_Ceilings' ? 'ceiling' : (recordKinds[shape.kind] ?? shape.kind),
     level_id: plan.level.id,
     owner_view: view,
     category: categories[category].name,
@@ -167,8 +169,11 @@ function shapeFields(document: Document, element: Element, plan: PlanView): Fiel
     }
     case 'stair':
       return stairFields(element, shape, plan, base);
-    case 'railing':
-      return { railing: { path: line(shape.line), closed: false } };
+    case 'railing': {
+      const [first, last] = [shape.line[0], shape.line.at(-1)];
+      const closed = first !== undefined && last !== undefined && distance(first, last) < 1e-9;
+      return { railing: { path: line(closed ? shape.line.slice(0, -1) : shape.line), closed } };
+    }
     case 'object':
       return {
         point: xy(shape.at),
@@ -187,7 +192,13 @@ function shapeFields(document: Document, element: Element, plan: PlanView): Fiel
     case 'lines':
       return { symbol: [line(shape.points)], line_style: 'Thin Lines' };
     case 'region':
-      return { loops: [loop(shape.outline)], solid: false, pattern: document.typeOf(element)?.name ?? null };
+      return {
+        loops: [shape.outline, ...(shape.holes ?? [])].map(loop),
+        solid: false,
+        pattern: document.typeOf(element)?.name ?? null,
+      };
+    case 'cloud':
+      return { loops: [loop(shape.outline)], revision: { sequence: shape.revision } };
     case 'dimension':
       return dimensionFields(shape);
     case 'spot': {
@@ -278,36 +289,28 @@ function objectSymbol(family: string, { at, angle, size }: Extract<Shape, { kind
   });
 }
 
-/** Seen from the floor above, the whole flight lies below; on its own floor the cut crosses it. */
+/** Seen from the floor above, all flights lie below; on its own floor the cut crosses one. */
 function stairFields(
-  { values, level }: Element,
-  { from, to, width }: Extract<Shape, { kind: 'stair' }>,
+  { level }: Element,
+  shape: Extract<Shape, { kind: 'stair' }>,
   plan: PlanView,
   base: number,
 ): Fields {
-  const risers = Number(values.STAIRS_ACTUAL_NUM_RISERS ?? 16);
-  const rise = Number(values.STAIRS_TOTAL_HEIGHT ?? 2.9);
   const isOwn = level === plan.level.id;
-  const side = leftOf(unit(minus(to, from)));
-  const footprint = [1, -1].flatMap((sign) => {
-    const ends = [plus(from, side, (sign * width) / 2), plus(to, side, (sign * width) / 2)];
-    return sign > 0 ? ends : ends.toReversed();
-  });
+  const cut = plan.cut - base - shape.bottom;
   return {
     stair: {
-      runs: [
-        {
-          footprint: loop(footprint),
-          path: line([from, to]),
-          up: isOwn,
-          width_m: width,
-          risers,
-          cut_t: isOwn ? round((plan.cut - base) / rise) : null,
-        },
-      ],
-      landings: [],
+      runs: climbOf(shape).map(({ flight, bottom, top }) => ({
+        footprint: loop(footprintOf(flight)),
+        path: line([flight.from, flight.to]),
+        up: isOwn,
+        width_m: flight.width,
+        risers: flight.risers,
+        cut_t: isOwn && cut > bottom && cut < top ? round((cut - bottom) / (top - bottom)) : null,
+      })),
+      landings: landingsOf(shape).map((footprint) => ({ footprint: loop(footprint) })),
       cut_z: isOwn ? plan.cut : null,
-      risers,
+      risers: risersOf(shape),
     },
   };
 }

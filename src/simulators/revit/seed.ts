@@ -106,6 +106,7 @@ function fill(document: Document, building: House): void {
     });
     byNumber.set(`${part.kind} ${part.id}`, placed);
   }
+  for (const type of unusedTypes) document.typeFor(type);
   if (building !== house || !ground) return;
   services(document, ground.id);
   const entrance = byNumber.get('door D-01');
@@ -126,6 +127,13 @@ function fill(document: Document, building: House): void {
     });
   }
 }
+
+/** Those of which the house has none. */
+const unusedTypes = [
+  { category: 'OST_Ceilings', family: 'Compound Ceiling', name: 'Plasterboard 50' },
+  { category: 'OST_Roofs', family: 'Basic Roof', name: 'Warm Roof 300' },
+  { category: 'OST_DetailComponents', family: 'Filled Region', name: 'Diagonal Crosshatch' },
+] as const;
 
 const textType = (document: Document, height: number): number =>
   document.typeFor({ category: 'OST_TextNotes', family: 'Text', name: `${height} mm Arial` }).id;
@@ -227,10 +235,10 @@ function partOf(
       };
     case 'stair': {
       const [from = point(0, 0), to = from] = part.line;
+      const { width, risers, rise: height } = part;
       return {
-        ...type('OST_Stairs', 'Assembled Stair', 'Oak'),
-        values: { STAIRS_ACTUAL_NUM_RISERS: part.risers, STAIRS_TOTAL_HEIGHT: part.rise },
-        shape: { kind: 'stair', from, to, width: part.width },
+        ...type('OST_Stairs', 'Assembled Stair', 'Oak', { riser_m: 0.19, tread_m: 0.25, run_width_m: 0.9 }),
+        shape: { kind: 'stair', flights: [{ from, to, width, risers }], bottom: 0, height },
       };
     }
     case 'railing':

@@ -19,10 +19,12 @@ import {
   WallNet,
   wallRings,
 } from '../geometry/walls';
-import { openingFilling, stairSteps } from '../house/fittings';
+import { openingFilling } from '../house/fittings';
 import { furnitureOf } from '../house/furniture';
 import type { Document } from './Document';
 import type { Element, Shape } from './elements';
+import { roofPlanes } from './roofs';
+import { stairOutline, stairSolids } from './stairs';
 
 export interface Box {
   readonly min: readonly [number, number, number];
@@ -121,7 +123,7 @@ export function outlineOf(document: Document, element: Element): Ring {
         ? turnedRectangle(shape.a, shape.width, shape.height, 0)
         : band([shape.a, shape.b], shape.width);
     case 'stair':
-      return band([shape.from, shape.to], shape.width);
+      return stairOutline(shape);
     case 'railing':
       return band(shape.line, 0.05);
     case 'object':
@@ -133,7 +135,7 @@ export function outlineOf(document: Document, element: Element): Ring {
 
 /** From where to where it stands, above project zero. */
 export function heightsOf(document: Document, element: Element): readonly [bottom: number, top: number] {
-  const { shape, level, values } = element;
+  const { shape, level } = element;
   const base = document.elevationOf(level);
   const from = (bottom: number, height: number) => [base + bottom, base + bottom + height] as const;
   switch (shape.kind) {
@@ -145,12 +147,13 @@ export function heightsOf(document: Document, element: Element): readonly [botto
     case 'plate':
       return from(shape.top - shape.thickness, shape.thickness);
     case 'roof': {
-      const heights = shape.corners.map(({ z }) => z);
+      const heights = roofPlanes(shape).flatMap((plane) => plane.map(({ z }) => z));
       return [Math.min(...heights) - shape.thickness, Math.max(...heights)];
     }
     case 'room':
-    case 'railing':
       return from(0, shape.height);
+    case 'railing':
+      return from(shape.bottom ?? 0, shape.height);
     case 'beam':
       return from(shape.top - shape.depth, shape.depth);
     case 'run': {
@@ -158,7 +161,7 @@ export function heightsOf(document: Document, element: Element): readonly [botto
       return [Math.min(shape.a.z, shape.b.z) - half, Math.max(shape.a.z, shape.b.z) + half];
     }
     case 'stair':
-      return from(0, Number(values.STAIRS_TOTAL_HEIGHT ?? 2.9));
+      return from(shape.bottom, shape.height);
     case 'object':
       return from(shape.bottom, shape.size.z);
     default:
@@ -204,11 +207,14 @@ export function solidsOf(document: Document, element: Element): readonly Solid[]
       return [{ ...prism(outline, 'Concrete'), kind: 'prism', outline, holes, bottom, top }];
     }
     case 'roof':
-      return [{ ...shape, kind: 'plate', surface: 'Clay Tiles' }];
-    case 'stair': {
-      const risers = Number(element.values.STAIRS_ACTUAL_NUM_RISERS ?? 16);
-      return stairSteps({ ...shape, risers }, bottom, top);
-    }
+      return roofPlanes(shape).map((corners) => ({
+        kind: 'plate',
+        surface: 'Clay Tiles',
+        corners,
+        thickness: shape.thickness,
+      }));
+    case 'stair':
+      return stairSolids(shape, bottom);
     case 'railing':
       return [
         prism(band(shape.line, 0.05), 'Steel', top - 0.05),

@@ -22,7 +22,6 @@ import { systems } from './lookups';
 import {
   type Fields,
   heightFrom,
-  listOf,
   type Made,
   type Maker,
   pointIn,
@@ -32,6 +31,8 @@ import {
   ringIn,
   typeIn,
 } from './making';
+import { sketchedMakers } from './sketched';
+import { stairs } from './stairs';
 
 /** A wall between each two points, round and round when it is closed. */
 const walls: Maker = (document, data) => {
@@ -173,22 +174,6 @@ const beam: Maker = (document, data) => {
         depth: dims.height_m ?? 2 * width,
         top: numberOf(data.offset),
       },
-    }),
-  ];
-};
-
-const floor: Maker = (document, data) => {
-  const level = requiredElement(document, data.level, 'level');
-  const [outline = [], ...holes] = data.outline ? [ringIn(data.outline)] : listOf(data.loops).map(ringIn);
-  if (outline.length < 3) throw refuse('The outline needs three points');
-  const { id: type, name } = typeIn(document, data, 'OST_Floors');
-  const thickness = Number(/\d+$/.exec(name)?.[0] ?? 200) / 1000;
-  return [
-    document.add({
-      category: 'OST_Floors',
-      type,
-      level: level.id,
-      shape: { kind: 'plate', outline, holes, top: numberOf(data.offset), thickness },
     }),
   ];
 };
@@ -335,7 +320,8 @@ const makers: Readonly<Record<string, Maker>> = {
   FamilyInstance: instance,
   MechanicalEquipment: instance,
   Beam: beam,
-  Floor: floor,
+  ...sketchedMakers,
+  Stairs: stairs,
   Room: room,
   Level: level,
   Grid: grid,

@@ -19,6 +19,12 @@ export const systems: Readonly<Record<'OST_DuctCurves' | 'OST_PipeCurves', reado
   ],
 };
 
+/** The newest last. */
+export const revisions = [
+  { id: 841, sequence: 1, name: 'Permit drawings' },
+  { id: 842, sequence: 2, name: 'Changed bathrooms' },
+] as const;
+
 /** Lists of a project that are no elements of its model. */
 export function lookUp(document: Document, what: unknown, category: unknown): readonly Item[] {
   switch (what) {

@@ -56,10 +56,16 @@ function movedShape(shape: Exclude<Shape, { kind: 'opening' }>, { to, turn, rise
     case 'column':
     case 'object':
       return { ...shape, at: to(shape.at), angle: shape.angle + turn, bottom: shape.bottom + rise };
-    case 'stair':
-      return { ...shape, from: to(shape.from), to: to(shape.to) };
+    case 'stair': {
+      const flights = shape.flights.map((flight) => ({
+        ...flight,
+        from: to(flight.from),
+        to: to(flight.to),
+      }));
+      return { ...shape, flights, bottom: shape.bottom + rise };
+    }
     case 'railing':
-      return { ...shape, line: ring(shape.line) };
+      return { ...shape, line: ring(shape.line), bottom: (shape.bottom ?? 0) + rise };
     case 'text':
     case 'spot':
     case 'tag':
@@ -67,6 +73,8 @@ function movedShape(shape: Exclude<Shape, { kind: 'opening' }>, { to, turn, rise
     case 'lines':
       return { ...shape, points: ring(shape.points) };
     case 'region':
+      return { ...shape, outline: ring(shape.outline), holes: (shape.holes ?? []).map(ring) };
+    case 'cloud':
       return { ...shape, outline: ring(shape.outline) };
     case 'dimension':
       return { ...shape, points: ring(shape.points), line: to(shape.line), way: turned(shape.way, turn) };

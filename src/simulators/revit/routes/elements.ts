@@ -2,6 +2,8 @@ import { numberOf, recordOf, recordsOf, textOf } from '../../frame/values';
 import { type Document, placedElements } from '../Document';
 import { detailsOf } from '../details';
 import { categories, type Element, isCategory } from '../elements';
+import { revisions } from '../operations/lookups';
+import { typeParametersOf } from '../parameters';
 import { type Asked, documentIn, type Route, read } from './route';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -32,6 +34,16 @@ function withParameters(details: ReturnType<typeof detailsOf>, wanted: unknown):
   );
   return { ...details, parameters: Object.fromEntries(parameters) };
 }
+
+const revisionRecord = ({ id, sequence, name }: (typeof revisions)[number]) => ({
+  id,
+  name,
+  parameters: {
+    PROJECT_REVISION_SEQUENCE_NUM: { value: sequence },
+    PROJECT_REVISION_REVISION_NUM: { value: String(sequence), display: String(sequence) },
+    PROJECT_REVISION_REVISION_DESCRIPTION: { value: name },
+  },
+});
 
 /** Every field that is given has to fit. */
 function queried(document: Document, filter: Fields): readonly Element[] {
@@ -111,15 +123,27 @@ export const elementRoutes: Readonly<Record<string, Route>> = {
   'elements/details': read((revit, asked) => {
     const document = documentIn(revit, asked);
     const { ids, parameters } = asked.body;
-    const elements = (Array.isArray(ids) ? ids : []).flatMap((id) => document.elements.get(Number(id)) ?? []);
+    const wanted = (Array.isArray(ids) ? ids : []).map(Number);
+    const elements = wanted.flatMap((id) => document.elements.get(id) ?? []);
+    const types = document.types.filter(({ id }) => wanted.includes(id));
     return {
-      elements: elements.map((element) => withParameters(detailsOf(document, element), parameters)),
+      elements: [
+        ...elements.map((element) => withParameters(detailsOf(document, element), parameters)),
+        ...types.map((type) => ({ id: type.id, name: type.name, parameters: typeParametersOf(type) })),
+      ],
       revision: document.revision,
     };
   }, 'POST'),
   'elements/query': read((revit, asked: Asked) => {
     const { filter = asked.body, limit, parameters } = asked.body;
     const document = documentIn(revit, asked);
+    if (asked.body.class === 'Revision') {
+      return {
+        elements: revisions.map(revisionRecord),
+        total: revisions.length,
+        revision: document.revision,
+      };
+    }
     const found = recordsOf([filter]).flatMap((each) => queried(document, each));
     return {
       elements: found

@@ -45,6 +45,7 @@ import {
   X,
 } from 'lucide-react';
 import type { RevitToolSpec, RibbonItem, RibbonTab } from '../../editorTypes';
+import { revitSketchKinds } from '../../tools/sketch/kinds';
 import { placeRibbonItem as place, comingSoonRibbonItem as soon, viewRibbonItem } from './items';
 
 type Group = RibbonTab['groups'][number];
@@ -240,14 +241,6 @@ const TOOL_GROUPS: Readonly<Record<string, readonly Group[]>> = {
   ],
 };
 
-const SKETCH_KINDS: Readonly<Record<string, string>> = {
-  roof: 'Roof Footprint',
-  railing: 'Railing Path',
-  ceiling: 'Ceiling Boundary',
-  region: 'Filled Region Boundary',
-  cloud: 'Revision Cloud Sketch',
-};
-
 const SKETCH_GROUPS: Readonly<Record<string, readonly Group[]>> = {
   roof: [
     group(
@@ -274,7 +267,7 @@ export function revitContextualTabs(
   if (isSketching) {
     return {
       ...tab,
-      label: `Modify | Create ${SKETCH_KINDS[tool] ?? 'Floor Boundary'}`,
+      label: `Modify | Create ${revitSketchKinds[tool]?.label}`,
       groups: [PROPERTIES, ...sketched(tool), ...(SKETCH_GROUPS[tool] ?? [])],
     };
   }

@@ -1,0 +1,51 @@
+import { dot, leftOf, minus, type Point, type Ring, unit } from '../geometry/points';
+import type { Corner } from '../geometry/solids';
+import type { Shape } from './elements';
+
+type RoofShape = Extract<Shape, { kind: 'roof' }>;
+
+/** How high a roof rises above a point, from each edge that has a slope. */
+function rises(outline: Ring, slopes: readonly number[]): readonly ((at: Point) => number)[] {
+  return outline.flatMap((a, place) => {
+    const slope = slopes[place] ?? 0;
+    if (slope <= 0) return [];
+    const inward = leftOf(unit(minus(outline[(place + 1) % outline.length] ?? a, a)));
+    const steep = Math.tan((slope * Math.PI) / 180);
+    return [(at: Point) => Math.max(0, dot(minus(at, a), inward)) * steep];
+  });
+}
+
+/** The corners of a roof over a counter-clockwise outline. `slopes` has the degrees of each edge, 0 for none. */
+export function roofCorners(outline: Ring, slopes: readonly number[], eaves: number): readonly Corner[] {
+  const heights = rises(outline, slopes);
+  return outline.map((at) => ({
+    ...at,
+    z: eaves + (heights.length > 0 ? Math.min(...heights.map((rise) => rise(at))) : 0),
+  }));
+}
+
+/** Its planes: from each edge with a slope up to where that of another one lies lower. */
+export function roofPlanes({ corners, slopes = [] }: RoofShape): readonly (readonly Corner[])[] {
+  const heights = rises(corners, slopes);
+  if (heights.length < 2) return [corners];
+  const eaves = Math.min(...corners.map(({ z }) => z));
+  return heights.flatMap((own) => {
+    const lowest = heights.reduce<Ring>(
+      (ring, other) => (other === own ? ring : cutOff(ring, (at) => own(at) - other(at))),
+      corners,
+    );
+    return lowest.length > 2 ? [lowest.map(({ x, y }) => ({ x, y, z: eaves + own({ x, y }) }))] : [];
+  });
+}
+
+/** What is left of an area where `excess` is not above zero. */
+function cutOff(ring: Ring, excess: (at: Point) => number): Ring {
+  return ring.flatMap((a, place) => {
+    const b = ring[(place + 1) % ring.length] ?? a;
+    const [here, there] = [excess(a), excess(b)];
+    const kept = here <= 1e-9 ? [a] : [];
+    if (here > 1e-9 === there > 1e-9) return kept;
+    const share = here / (here - there);
+    return [...kept, { x: a.x + (b.x - a.x) * share, y: a.y + (b.y - a.y) * share }];
+  });
+}

@@ -1,0 +1,59 @@
+import { band, boundsOf, dot, leftOf, minus, plus, type Ring, rectangle, unit } from '../geometry/points';
+import type { Solid } from '../geometry/solids';
+import { type Flight, stairSteps } from '../house/fittings';
+import type { Shape } from './elements';
+
+type StairShape = Extract<Shape, { kind: 'stair' }>;
+
+const LANDING_DEPTH = 0.2;
+/** Flights that lie nearer to each other go on without a landing. */
+const LEAST_LANDING = 0.1;
+
+export const footprintOf = ({ from, to, width }: Flight): Ring => band([from, to], width);
+
+export const risersOf = ({ flights }: Pick<StairShape, 'flights'>): number =>
+  flights.reduce((sum, { risers }) => sum + risers, 0);
+
+/** From where to where each flight rises, above the foot of the stair. */
+export function climbOf(stair: Pick<StairShape, 'flights' | 'height'>) {
+  const riser = stair.height / risersOf(stair);
+  let done = 0;
+  return stair.flights.map((flight) => {
+    const bottom = done * riser;
+    done += flight.risers;
+    return { flight, bottom, top: done * riser };
+  });
+}
+
+/** After each flight but the last: as wide as both, and as deep as the next one reaches. */
+export function landingsOf({ flights }: Pick<StairShape, 'flights'>): readonly Ring[] {
+  return flights.slice(1).map((next, place) => {
+    const before = flights[place] ?? next;
+    const way = unit(minus(before.to, before.from));
+    const side = leftOf(way);
+    const across = [...footprintOf(before), ...footprintOf(next)].map((at) =>
+      dot(minus(at, before.to), side),
+    );
+    const along = footprintOf(next).map((at) => dot(minus(at, before.to), way));
+    const corners = rectangle(0, Math.min(...across), Math.max(LEAST_LANDING, ...along), Math.max(...across));
+    return corners.map(({ x, y }) => plus(plus(before.to, way, x), side, y));
+  });
+}
+
+/** All that it covers; with several flights, the rectangle around them. */
+export function stairOutline(stair: StairShape): Ring {
+  const [only, ...others] = [...stair.flights.map(footprintOf), ...landingsOf(stair)];
+  const bounds = boundsOf([only ?? [], ...others].flat());
+  if (others.length === 0 || !bounds) return only ?? [];
+  return rectangle(bounds.xMin, bounds.yMin, bounds.xMax, bounds.yMax);
+}
+
+export function stairSolids(stair: StairShape, base: number): readonly Solid[] {
+  const climb = climbOf(stair);
+  const landings = landingsOf(stair).map((outline, place): Solid => {
+    const top = base + (climb[place]?.top ?? 0);
+    return { kind: 'prism', surface: 'Oak', outline, bottom: top - LANDING_DEPTH, top };
+  });
+  const steps = climb.flatMap(({ flight, bottom, top }) => stairSteps(flight, base + bottom, base + top));
+  return [...steps, ...landings];
+}
