@@ -43,6 +43,18 @@ test('nothing is done in a program whose user opened another document while the 
   expect(done).toEqual([]);
 });
 
+test('what was read while another document was opened there is not kept', async () => {
+  const { holders, answers } = programs({ 1: openAt(1) });
+  const kept: number[] = [];
+  const asked = holders.whileOpen('/a', async ({ port }) => {
+    answers[1] = { is: 'closed' };
+    await holders.confirm('/a', port);
+    kept.push(port);
+  });
+  expect(await asked).toEqual({ is: 'closed', isProgramRunning: true });
+  expect(kept).toEqual([]);
+});
+
 test('a document is followed to the program that has it now', async () => {
   const { holders, answers } = programs({ 1: openAt(1), 2: { is: 'closed' } });
   await holders.find('/a');

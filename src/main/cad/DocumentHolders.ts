@@ -17,6 +17,13 @@ export type Held<Holder> =
 
 export type NotHeld = Exclude<Held<never>, { readonly is: 'open' }>;
 
+/** Ends a task of `whileOpen` that can't be sure of what it read; `whileOpen` answers what the program said. */
+class NotOpenAnyMore extends Error {
+  constructor(readonly there: Exclude<HeldThere<never>, { readonly is: 'open' }> | null) {
+    super('The document is no longer open there.');
+  }
+}
+
 interface Programs<Holder> {
   readonly ports: readonly number[];
   /** Null when no such program answers on the port. */
@@ -62,6 +69,15 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
     return (await this.#runAt(port, path, task, priority)) ?? { is: 'closed', isProgramRunning: false };
   }
 
+  /**
+   * For the end of a task of `whileOpen` that took several requests: its user may have opened another document in
+   * between, so nothing that was read is kept or written before this. Throws when the document isn't open there.
+   */
+  async confirm(path: string, port: number): Promise<void> {
+    const there = await this.programs.ask(port, path);
+    if (there?.is !== 'open') throw new NotOpenAnyMore(there);
+  }
+
   /** A program has just opened it there. */
   note(path: string, port: number): void {
     this.#lastPorts.set(path, port);
@@ -73,9 +89,15 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
     task: (holder: Holder) => Promise<Result>,
     priority?: LockPriority,
   ): Promise<{ readonly is: 'open'; readonly result: Result } | NotHeld | null> {
-    const run = async () => {
+    const attempt = async () => {
       const there = await this.programs.ask(port, path);
-      if (there?.is === 'open') return { is: 'open', result: await task(there.holder) } as const;
+      return there?.is === 'open' ? ({ is: 'open', result: await task(there.holder) } as const) : there;
+    };
+    const run = async () => {
+      const there = await attempt().catch((error: unknown) => {
+        if (error instanceof NotOpenAnyMore) return error.there;
+        throw error;
+      });
       return there?.is === 'closed' ? ({ is: 'closed', isProgramRunning: true } as const) : there;
     };
     return this.programs.withLock(port, run, priority);
