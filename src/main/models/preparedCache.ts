@@ -10,6 +10,7 @@ interface PreparedModelMeta {
   /** The path of the file that was converted. */
   readonly source: string;
   readonly app: string;
+  readonly warning?: string;
 }
 
 /** The folder of what is made of a file. Every save of the file leads to another one. */

@@ -1,32 +1,34 @@
-import { existsSync } from 'node:fs';
-import { mkdir } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { mkdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { RhinoPackage } from '../../../shared/cad/rhino/document';
 import type { PrepareResult } from '../../../shared/records/models';
-import { preparedModelDir } from '../../models/preparedCache';
+import { replaceFile } from '../../files/replaceFile';
+import { preparedModelDir, readPreparedCache, writePreparedMeta } from '../../models/preparedCache';
 import type { PrepareProgressListener } from '../../models/prepareRequest';
 import { runRhinoWorker } from '../reader/runRhinoWorker';
 
 export type ReadRhinoFile = typeof runRhinoWorker;
 
+const MODEL = 'model.v2.glb';
+const DOCUMENT = 'document.json';
+
 /** Documents as they were saved, without Rhino. */
 export class FileModels {
-  /** What there is to say about each model that was made since the start, by its file. */
-  readonly #warnings = new Map<string, string | null>();
-
   constructor(
     private readonly home: string,
     private readonly read: ReadRhinoFile = runRhinoWorker,
   ) {}
 
-  async readPackage(path: string, progress: PrepareProgressListener = () => {}): Promise<RhinoPackage> {
-    return (await this.read(path, null, progress)).package;
+  async readPackage(path: string): Promise<RhinoPackage> {
+    const kept = await readKeptDocument(await preparedModelDir(path, this.home));
+    return kept ?? (await this.read(path, null, () => {})).package;
   }
 
   /** Makes the 3D model in the same reading, for whoever asks for it next. */
   async readPackageToView(path: string, progress: PrepareProgressListener): Promise<RhinoPackage> {
-    const glb = await this.#glbOf(path);
-    return existsSync(glb) ? this.readPackage(path, progress) : this.#convert(path, glb, progress);
+    const folder = await preparedModelDir(path, this.home);
+    const kept = await readKeptDocument(folder);
+    return kept ?? (await this.#convert(path, folder, progress)).package;
   }
 
   async prepare(
@@ -34,29 +36,31 @@ export class FileModels {
     progress: PrepareProgressListener,
     signal: AbortSignal,
   ): Promise<PrepareResult> {
-    const glb = await this.#glbOf(path);
-    const ready = { status: 'ready', path: glb, app: 'rhino' } as const;
-    const source = existsSync(glb) ? 'cache' : 'converted';
-    if (source === 'converted') await this.#convert(path, glb, progress, signal);
-    const warning = this.#warnings.get(glb);
-    return { ...ready, source, ...(warning && { warning }) };
+    const folder = await preparedModelDir(path, this.home);
+    const kept = await readPreparedCache(folder, MODEL);
+    if (kept) return kept;
+    const { warning } = await this.#convert(path, folder, progress, signal);
+    return { status: 'ready', path: join(folder, MODEL), source: 'converted', app: 'rhino', ...warning };
   }
 
-  async #glbOf(path: string): Promise<string> {
-    return join(await preparedModelDir(path, this.home), 'model.v2.glb');
-  }
-
-  async #convert(
-    path: string,
-    glb: string,
-    progress: PrepareProgressListener,
-    signal?: AbortSignal,
-  ): Promise<RhinoPackage> {
-    await mkdir(dirname(glb), { recursive: true });
+  async #convert(path: string, folder: string, progress: PrepareProgressListener, signal?: AbortSignal) {
+    await mkdir(folder, { recursive: true });
     progress('Reading the Rhino file…');
-    const { package: document, unmeshed } = await this.read(path, glb, progress, signal);
-    this.#warnings.set(glb, unmeshed > 0 ? unmeshedWarning(unmeshed) : null);
-    return document;
+    const result = await this.read(path, join(folder, MODEL), progress, signal);
+    const warning = result.unmeshed > 0 ? { warning: unmeshedWarning(result.unmeshed) } : {};
+    await replaceFile(join(folder, DOCUMENT), Buffer.from(JSON.stringify(result.package)));
+    await writePreparedMeta(folder, { source: path, app: 'rhino', ...warning });
+    return { package: result.package, warning };
+  }
+}
+
+/** Null unless it was read before. */
+async function readKeptDocument(folder: string): Promise<RhinoPackage | null> {
+  try {
+    // Nothing but `FileModels` writes the file.
+    return JSON.parse(await readFile(join(folder, DOCUMENT), 'utf8')) as RhinoPackage;
+  } catch {
+    return null;
   }
 }
 

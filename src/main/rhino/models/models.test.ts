@@ -189,7 +189,9 @@ test('without Rhino the saved file is read, once for its panels and its 3D model
   expect(said[0]).toBe('Reading the Rhino file…');
   said.length = 0;
   const shown = await prepare();
-  expect([shown.source, shown.app, said]).toEqual(['cache', 'rhino', []]);
+  expect([shown.source, shown.app]).toEqual(['cache', 'rhino']);
+  expect(await models.readRhinoPackageToView(path, (message) => said.push(message))).toEqual(read);
+  expect(said).toEqual([]);
   expect(shown.path).toMatch(/model\.v2\.glb$/);
   expect(await models.readRhinoPackage(home)).toEqual({
     status: 'failed',
@@ -223,13 +225,21 @@ test.each([
   const path = join(home, 'House.3dm');
   writeFileSync(path, '');
   const document = { tier: 'file', catalog: rhinoCatalogOf({}), objects: [] } as const;
-  const { prepareRhino3D } = createRhinoModels(
-    testFacts({ home }),
-    { findRhinoHolder: async () => null },
-    async () => ({ package: document, meshed: 0, unmeshed, nodes: 0 }),
-  );
-  const result = await prepareRhino3D(path, () => {}, new AbortController().signal, false);
-  expect([result.status, result.warning]).toEqual(['ready', warning]);
+  const prepare = async () => {
+    const { prepareRhino3D } = createRhinoModels(
+      testFacts({ home }),
+      { findRhinoHolder: async () => null },
+      async (_path, glb) => {
+        writeFileSync(glb ?? '', '');
+        return { package: document, meshed: 0, unmeshed, nodes: 0 };
+      },
+    );
+    const result = await prepareRhino3D(path, () => {}, new AbortController().signal, false);
+    return [result.source, result.warning];
+  };
+  expect(await prepare()).toEqual(['converted', warning]);
+  // Another start of the app still knows.
+  expect(await prepare()).toEqual(['cache', warning]);
 });
 
 test('a document that changes while it is read page by page is read again, or objects would be left out', async () => {

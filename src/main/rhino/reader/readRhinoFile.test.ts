@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import loadLibrary, { type File3dm, type GeometryBase, type ObjectAttributes } from 'rhino3dm';
-import { Box3, type Mesh, type MeshStandardMaterial } from 'three';
+import { Box3, type BufferAttribute, type Mesh, type MeshStandardMaterial, Vector3 } from 'three';
 import { beforeAll, expect, test } from 'vitest';
 import { loadGltf } from '../../../renderer/models/loading/gltf/gltfLoader';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
@@ -71,6 +71,7 @@ async function read(fill: (file: File3dm) => void) {
     return {
       node,
       bounds: node ? new Box3().setFromObject(node) : new Box3(min, max),
+      meshes: parts,
       kinds: parts.map(({ type }) => type),
       colors: parts.map(({ material }) =>
         (material as MeshStandardMaterial).color.toArray().map((part) => Number(part.toFixed(2))),
@@ -106,17 +107,62 @@ test('bodies are drawn with their edges, and what is black keeps its form', asyn
     const dot = Reflect.construct(rhino.TextDot, ['Hello', [0, 0, 0]]);
     file.objects().add(dot, named('Dot'));
   });
-  expect({ meshed, unmeshed, nodes }).toEqual({ meshed: 1, unmeshed: 1, nodes: 4 });
+  expect({ meshed, unmeshed, nodes }).toEqual({ meshed: 2, unmeshed: 0, nodes: 4 });
   const grey = [200, 203, 210].map((part) => Number((part / 255).toFixed(2)));
   expect(shown('Plate')).toMatchObject({ kinds: ['Mesh'], colors: [grey], points: [6] });
+  const dark = [200, 203, 210].map((part) => Number(((part / 255) * 0.35).toFixed(2)));
   expect(shown('Bare')).toMatchObject({
-    kinds: ['LineSegments'],
-    points: [24],
-    colors: [[200, 203, 210].map((part) => Number(((part / 255) * 0.35).toFixed(2)))],
+    kinds: ['Mesh', 'LineSegments'],
+    points: [36, 24],
+    colors: [grey, dark],
   });
   expect(shown('Axis').colors).toEqual([[0, 0, 0]]);
   expect(shown('Mark')).toMatchObject({ points: [6], node: { userData: { hidden: true } } });
   expect(shown('Dot').node).toBeUndefined();
+});
+
+/** Of what the triangles enclose, in cubic metres; only right while all of them face outwards. */
+function volumeOf(mesh: Mesh | undefined): number {
+  const { index = null, attributes = {} } = mesh?.geometry ?? {};
+  const at = (place: number) =>
+    new Vector3().fromBufferAttribute(attributes.position as BufferAttribute, index?.getX(place) ?? 0);
+  let volume = 0;
+  for (let place = 0; place < (index?.count ?? 0); place += 3) {
+    volume += at(place).dot(at(place + 1).cross(at(place + 2))) / 6;
+  }
+  return volume;
+}
+
+test('bodies that were saved without meshes get their faces from their edges', async () => {
+  const { shown, unmeshed } = await read((file) => {
+    const column = Reflect.construct(rhino.Cylinder, [Reflect.construct(rhino.Circle, [1000]), 2000]);
+    file.objects().add(rhino.Extrusion.createCylinderExtrusion(column, true, true), named('Column'));
+    file.objects().add(rhino.Extrusion.createPipeExtrusion(column, 500, true, true), named('Pipe'));
+    const ball = Reflect.construct(rhino.Sphere, [[0, 0, 0], 1000]);
+    file.objects().add(rhino.Brep.createFromSphere(ball), named('Ball'));
+  });
+  expect(unmeshed).toBe(0);
+  const round = 8 * Math.sin(Math.PI / 8);
+  const volumes = ['Pipe', 'Column', 'Ball'].map((name) => volumeOf(shown(name).meshes[0]));
+  expect(volumes).toEqual([0.75 * 2 * round, 2 * round, (4 / 3) * Math.PI].map((n) => expect.closeTo(n, 0)));
+});
+
+/** The library reads texts, but makes none: this says "Hello", 5 to the right of the origin. */
+const TEXT =
+  '+n8CAPsAAAAAAAAA+/8CABQAAAAAAAAAELLmXWtI1BGAFAAQgwEi8LTNkQX8/wIAwwAAAAAAAAAQBwAAAAAAAAAAABRAAAAAAAAAGE' +
+  'AAAAAAAAAAAAAAAAAAAPA/AAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAA8D8AAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAA' +
+  'AADwPwAAAAAAAAAAAAAAAAAAAAAAAAAAAADwPwAAAAAAAAAAAAAAAAYAAABIAGUAbABsAG8AAAABAAAAAAAAAAAABgAAAEEAcgBpAG' +
+  'EAbAAAAJABAAAAAAAAAAAIQOoxrG//fwKAAAAAAAAAAAA=';
+
+test('a file with texts is read, and tells where they are', async () => {
+  const { package: read3dm, shown } = await read((file) => {
+    const archive = { version: 10_000, archive3dm: 60, opennurbs: -1_869_833_980, data: TEXT };
+    file.objects().add(rhino.CommonObject.decode(archive) as GeometryBase, named('Title'));
+    file.objects().add(square([0, 0, 0], 1000), named('Plate'));
+  });
+  const place = [5, expect.any(Number), 0];
+  expect(read3dm.objects[0]).toMatchObject({ type: 'Annotation', bounds: [place, place] });
+  expect(shown('Plate').kinds).toEqual(['Mesh']);
 });
 
 test('round lines are sampled, straight ones keep their corners', async () => {

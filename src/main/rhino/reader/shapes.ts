@@ -1,7 +1,9 @@
 import type {
+  AnnotationBase,
   BoundingBox,
   Brep,
   Curve,
+  DimensionStyle,
   Extrusion,
   File3dm,
   GeometryBase,
@@ -14,6 +16,7 @@ import type {
 import type { RhinoPoint } from '../../../shared/cad/rhino/document';
 import type { RhinoModelFrame } from '../../../shared/cad/rhino/glb';
 import { choiceNames, itemsOf } from './catalog';
+import { meshFaces } from './faces';
 import {
   type Bounds,
   combined,
@@ -32,10 +35,10 @@ const CURVE_SEGMENTS = 64;
 const EDGE_SEGMENTS = 16;
 
 /** Triangles in the units of the model. */
-interface MeshBuffers {
-  readonly position: Float32Array;
+export interface MeshBuffers {
+  readonly position: Float32Array | Float64Array;
   /** As many as positions, or none. */
-  readonly normal: Float32Array;
+  readonly normal: Float32Array | Float64Array;
   readonly index: Uint32Array;
 }
 
@@ -61,6 +64,7 @@ const NOTHING: Own = { meshes: [], segments: [], hasFaces: false };
 export class ShapeReader {
   readonly typeOf: (geometry: GeometryBase) => string;
   private readonly blocks: ReadonlyMap<string, readonly string[]>;
+  private readonly dimensionStyles: ReadonlyMap<string, DimensionStyle>;
   private readonly members = new Map<string, GeometryBase>();
   private readonly ownOfMember = new Map<GeometryBase, Own>();
   private readonly meshes = new Map<GeometryBase, readonly Mesh[]>();
@@ -78,6 +82,7 @@ export class ShapeReader {
         block.getObjectIds() as readonly string[],
       ]),
     );
+    this.dimensionStyles = new Map(itemsOf(file.dimstyles()).map((style) => [style.id, style]));
   }
 
   /** Objects that are only drawn where their block is placed. */
@@ -93,7 +98,17 @@ export class ShapeReader {
     }
     // Surfaces run on behind the edges at which they were cut, but their meshes don't.
     const meshes = this.meshesOf(geometry).map((mesh) => plainBounds(mesh.getBoundingBox(true)));
-    return joinedBounds(meshes) ?? plainBounds(geometry.getBoundingBox(true));
+    return joinedBounds(meshes) ?? plainBounds(this.boxOf(geometry));
+  }
+
+  /** Texts and dimensions are as large as their style says; they know no size without one. */
+  private boxOf(geometry: GeometryBase): BoundingBox | null {
+    if (this.typeOf(geometry) !== 'Annotation') return geometry.getBoundingBox(true);
+    const annotation = geometry as AnnotationBase;
+    const style = this.dimensionStyles.get(annotation.dimensionStyleId);
+    // The library's types leave it out.
+    const measure = annotation.getBoundingBox as unknown as (style: DimensionStyle) => BoundingBox;
+    return style ? measure.call(annotation, style) : null;
   }
 
   private blockBounds(id: string, depth: number): Bounds | null {
@@ -149,12 +164,16 @@ export class ShapeReader {
       case 'Extrusion':
       case 'SubD':
       case 'Mesh': {
-        const meshes = this.meshesOf(geometry).map(buffersOf);
-        return {
-          meshes: meshes.filter(({ index }) => index.length > 0),
-          segments: this.typeOf(geometry) === 'Brep' ? this.edgesOf(geometry as Brep) : [],
-          hasFaces: true,
-        };
+        const kept = this.meshesOf(geometry)
+          .map(buffersOf)
+          .filter(({ index }) => index.length > 0);
+        const brep = this.brepOf(geometry, kept.length > 0);
+        if (!brep) return { meshes: kept, segments: [], hasFaces: true };
+        const edges = itemsOf(brep.edges()).map((edge) => this.curvePoints(edge, EDGE_SEGMENTS));
+        const segments: number[] = [];
+        for (const edge of edges) addSegments(edge, segments);
+        const meshes = kept.length > 0 ? kept : (meshFaces(brep, edges) ?? []);
+        return { meshes, segments, hasFaces: true };
       }
       default:
         return NOTHING;
@@ -198,10 +217,11 @@ export class ShapeReader {
     }
   }
 
-  private edgesOf(brep: Brep): readonly number[] {
-    const segments: number[] = [];
-    for (const edge of itemsOf(brep.edges())) addSegments(this.curvePoints(edge, EDGE_SEGMENTS), segments);
-    return segments;
+  /** An extrusion only becomes one, which takes its time, if nothing else shows it. */
+  private brepOf(geometry: GeometryBase, isMeshed: boolean): Brep | null {
+    const type = this.typeOf(geometry);
+    if (type === 'Brep') return geometry as Brep;
+    return type === 'Extrusion' && !isMeshed ? (geometry as Extrusion).toBrep(true) : null;
   }
 
   /** What is straight between its corners needs no more points than these. */
