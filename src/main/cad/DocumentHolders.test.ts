@@ -58,8 +58,12 @@ test('what was read while another document was opened there is not kept', async 
 test('a document is followed to the program that has it now', async () => {
   const { holders, answers } = programs({ 1: openAt(1), 2: { is: 'closed' } });
   await holders.find('/a');
+  const told: string[] = [];
+  holders.changed.on((path) => told.push(path));
+  await holders.find('/a');
   Object.assign(answers, { 1: null, 2: openAt(2) });
   expect(await holders.whileOpen('/a', async ({ port }) => port)).toEqual({ is: 'open', result: 2 });
+  expect(told).toEqual(['/a']);
 });
 
 test.each([

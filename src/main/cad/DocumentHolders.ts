@@ -1,3 +1,4 @@
+import { Notice } from '../../shared/lifecycle';
 import { DocumentMap } from './DocumentMap';
 import type { LockPriority } from './PortLocks';
 
@@ -32,7 +33,14 @@ interface Programs<Holder> {
     port: number,
     task: () => Promise<Result>,
     priority?: LockPriority,
+    doing?: string,
   ) => Promise<Result>;
+}
+
+/** What was last found of a document, and on which port. */
+interface Known {
+  readonly is: Held<never>['is'];
+  readonly port: number | null;
 }
 
 /**
@@ -40,33 +48,39 @@ interface Programs<Holder> {
  * that hangs must not hold up work in the first. Paths are expanded ones.
  */
 export class DocumentHolders<Holder extends { readonly port: number }> {
-  readonly #lastPorts = new DocumentMap<number>();
+  /** Somebody found it otherwise than it was known: whoever follows the document looks at once. */
+  readonly changed = new Notice<[path: string]>();
+  readonly #known = new DocumentMap<Known>();
 
   constructor(private readonly programs: Programs<Holder>) {}
 
   /** What was so a moment ago. Whoever reads or changes something in the document calls `whileOpen`. */
   async find(path: string): Promise<Held<Holder>> {
-    const last = this.#lastPorts.get(path);
-    const there = last === undefined ? null : await this.programs.ask(last, path);
-    return there && there.is !== 'closed' ? there : this.#search(path);
+    const last = this.#known.get(path)?.port ?? null;
+    const there = last === null ? null : await this.programs.ask(last, path);
+    if (last === null || !there || there.is === 'closed') return this.#search(path);
+    this.#note(path, { is: there.is, port: last });
+    return there;
   }
 
   /**
    * Runs the task in the program that has the document open, under its port's lock. The program is asked again
-   * once the lock is there: while others had it, its user may have opened another document.
+   * once the lock is there: while others had it, its user may have opened another document. `doing` is for
+   * whoever has to wait meanwhile, such as "exporting the 3D model".
    */
   async whileOpen<Result>(
     path: string,
     task: (holder: Holder) => Promise<Result>,
     priority?: LockPriority,
+    doing?: string,
   ): Promise<{ readonly is: 'open'; readonly result: Result } | NotHeld> {
-    const last = this.#lastPorts.get(path);
-    const there = last === undefined ? null : await this.#runAt(last, path, task, priority);
+    const runAt = (port: number) => this.#runAt(port, path, task, priority, doing);
+    const last = this.#known.get(path)?.port ?? null;
+    const there = last === null ? null : await runAt(last);
     if (there && there.is !== 'closed') return there;
     const found = await this.#search(path);
     if (found.is !== 'open') return found;
-    const { port } = found.holder;
-    return (await this.#runAt(port, path, task, priority)) ?? { is: 'closed', isProgramRunning: false };
+    return (await runAt(found.holder.port)) ?? { is: 'closed', isProgramRunning: false };
   }
 
   /**
@@ -80,7 +94,13 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
 
   /** A program has just opened it there. */
   note(path: string, port: number): void {
-    this.#lastPorts.set(path, port);
+    this.#note(path, { is: 'open', port });
+  }
+
+  #note(path: string, now: Known): void {
+    const before = this.#known.get(path);
+    this.#known.set(path, now);
+    if (before && (before.is !== now.is || before.port !== now.port)) this.changed.emit(path);
   }
 
   #runAt<Result>(
@@ -88,9 +108,11 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
     path: string,
     task: (holder: Holder) => Promise<Result>,
     priority?: LockPriority,
+    doing?: string,
   ): Promise<{ readonly is: 'open'; readonly result: Result } | NotHeld | null> {
     const attempt = async () => {
       const there = await this.programs.ask(port, path);
+      if (there && there.is !== 'closed') this.#note(path, { is: there.is, port });
       return there?.is === 'open' ? ({ is: 'open', result: await task(there.holder) } as const) : there;
     };
     const run = async () => {
@@ -100,7 +122,7 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
       });
       return there?.is === 'closed' ? ({ is: 'closed', isProgramRunning: true } as const) : there;
     };
-    return this.programs.withLock(port, run, priority);
+    return this.programs.withLock(port, run, priority, doing);
   }
 
   /** Ends with the first that has it; where none has, one that can't say may be the one. */
@@ -114,11 +136,8 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
       if (there?.is === 'waiting') waiting = there;
       return there?.is === 'open' ? there : null;
     });
-    if (open) {
-      this.#lastPorts.set(path, open.holder.port);
-      return open;
-    }
-    return waiting ?? { is: 'closed', isProgramRunning };
+    this.#note(path, { is: open ? 'open' : 'closed', port: open?.holder.port ?? null });
+    return open ?? waiting ?? { is: 'closed', isProgramRunning };
   }
 }
 

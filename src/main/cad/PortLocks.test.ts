@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { type LockPriority, PortLocks } from './PortLocks';
 
 test('urgent tasks overtake those that wait, and a failure frees the port', async () => {
@@ -24,4 +24,25 @@ test('urgent tasks overtake those that wait, and a failure frees the port', asyn
   await expect(thrown).rejects.toThrow('at once');
   await Promise.all(others);
   expect(order).toEqual(['other port', 'high 1', 'high 2', 'a', 'b']);
+});
+
+test('whoever waits is told what for, once it takes long, and when it is over', async () => {
+  vi.useFakeTimers({ now: 0 });
+  const locks = new PortLocks();
+  const told: unknown[] = [];
+  locks.long.on((port, task) => told.push([port, task?.what ?? null]));
+  const sleep = (ms: number) => () => new Promise<void>((resolve) => setTimeout(resolve, ms));
+  const done = [
+    locks.withLock(1, sleep(100), 'normal', 'moving a wall'),
+    locks.withLock(1, sleep(60_000), 'normal', 'saving'),
+  ];
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(locks.longTaskAt(1)).toEqual({ what: 'saving', since: new Date(100).toISOString() });
+  await vi.runAllTimersAsync();
+  await Promise.all(done);
+  expect(told).toEqual([
+    [1, 'saving'],
+    [1, null],
+  ]);
+  vi.useRealTimers();
 });

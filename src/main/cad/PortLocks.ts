@@ -1,4 +1,10 @@
+import type { LongTask } from '../../shared/cad/live';
+import { Notice, type Stop } from '../../shared/lifecycle';
+
 export type LockPriority = 'normal' | 'high';
+
+/** Shorter ones are over before anybody has read of them. */
+const LONG_MS = 3000;
 
 interface Waiting {
   readonly priority: LockPriority;
@@ -11,17 +17,30 @@ interface Waiting {
  * re-entrant: a task that asks for its own port again waits for itself.
  */
 export class PortLocks {
+  /** What keeps a port for long: told once it does, and with null when it is over. */
+  readonly long = new Notice<[port: number, task: LongTask | null]>();
   readonly #queues = new Map<number, Waiting[]>();
+  readonly #long = new Map<number, LongTask>();
+
+  longTaskAt(port: number): LongTask | null {
+    return this.#long.get(port) ?? null;
+  }
 
   withLock<Result>(
     port: number,
     task: () => Promise<Result>,
     priority: LockPriority = 'normal',
+    /** For whoever has to wait for it, such as "exporting the 3D model". */
+    doing = 'working',
   ): Promise<Result> {
     return new Promise<Result>((resolve, reject) => {
       const start = () => {
+        const end = this.#watch(port, doing);
         // A task that throws at once must free its port like one that rejects.
-        new Promise<Result>((settle) => settle(task())).then(resolve, reject).finally(() => this.#next(port));
+        new Promise<Result>((settle) => settle(task())).then(resolve, reject).finally(() => {
+          end();
+          this.#next(port);
+        });
       };
       const queue = this.#queues.get(port);
       if (!queue) {
@@ -35,6 +54,21 @@ export class PortLocks {
         start,
       });
     });
+  }
+
+  #watch(port: number, what: string): Stop {
+    const since = new Date().toISOString();
+    const timer = setTimeout(() => this.#noteLong(port, { what, since }), LONG_MS).unref();
+    return () => {
+      clearTimeout(timer);
+      if (this.#long.has(port)) this.#noteLong(port, null);
+    };
+  }
+
+  #noteLong(port: number, task: LongTask | null): void {
+    if (task) this.#long.set(port, task);
+    else this.#long.delete(port);
+    this.long.emit(port, task);
   }
 
   #next(port: number): void {

@@ -1,7 +1,7 @@
 import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, expect, test } from 'vitest';
-import { requestPort, scanPorts } from './portRequest';
+import { requestPort, scanPorts, wasRequestSent } from './portRequest';
 
 const ends: (() => void)[] = [];
 afterEach(() => {
@@ -23,6 +23,24 @@ test('the time limit lasts until the answer is whole', async () => {
   await expect(requestPort(stalling, { timeoutMs: 50 })).rejects.toThrow(/aborted/);
   const cut = await serve((_request, response) => response.write('{"half":', () => response.destroy()));
   await expect(requestPort(cut, { timeoutMs: 5000 })).rejects.toThrow();
+});
+
+test('a request that found nobody is told from one whose answer got lost', async () => {
+  const cut = await serve((_request, response) => response.destroy());
+  const failure = (port: number) => requestPort(port, { timeoutMs: 5000 }).catch((error: unknown) => error);
+  expect(wasRequestSent(await failure(cut))).toBe(true);
+  expect(wasRequestSent(await failure(1))).toBe(false);
+});
+
+test('an answer without end is broken off', async () => {
+  const endless = await serve((_request, response) => {
+    const more = () => {
+      while (!response.destroyed && response.write('more '.repeat(1000)));
+    };
+    response.on('drain', more);
+    more();
+  });
+  await expect(requestPort(endless, { timeoutMs: 5000, mostBytes: 100_000 })).rejects.toThrow('too large');
 });
 
 test('a scan keeps what answers, in the order of the ports', async () => {

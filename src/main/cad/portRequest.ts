@@ -8,6 +8,8 @@ export interface PortRequest {
   /** Sent as JSON. */
   readonly body?: unknown;
   readonly timeoutMs: number;
+  /** Whatever is longer is broken off. */
+  readonly mostBytes?: number;
 }
 
 export interface PortReply {
@@ -20,13 +22,24 @@ export class NoAnswerInTime extends Error {
   override readonly name = 'AbortError';
 }
 
+/** Far above any honest answer; a text of half a gigabyte can't even be made. */
+const LARGEST_ANSWER = 256 * 1024 * 1024;
+
+export class AnswerTooLarge extends Error {
+  override readonly name = 'AnswerTooLarge';
+}
+
+/** Whether the program may have got the request: the connection was there before it failed. */
+export const wasRequestSent = (error: unknown): boolean =>
+  !(error instanceof Error && 'syscall' in error && error.syscall === 'connect');
+
 /**
  * One request to a program on this machine. The time limit lasts until the whole answer has been read: a
  * program that stalls in the middle must not hold its port's lock for ever. Each request has a connection of
  * its own, since one that the program closed meanwhile would fail an edit that was never sent.
  */
 export function requestPort(port: number, options: PortRequest): Promise<PortReply> {
-  const { method = 'POST', path = '/', timeoutMs } = options;
+  const { method = 'POST', path = '/', timeoutMs, mostBytes = LARGEST_ANSWER } = options;
   const body = options.body === undefined ? null : Buffer.from(JSON.stringify(options.body));
   const headers = {
     ...(body && { 'Content-Type': 'application/json', 'Content-Length': body.length }),
@@ -35,7 +48,12 @@ export function requestPort(port: number, options: PortRequest): Promise<PortRep
   return new Promise((resolve, reject) => {
     const sent = request({ host: '127.0.0.1', port, method, path, headers, agent: false }, (reply) => {
       const chunks: Buffer[] = [];
-      reply.on('data', (chunk: Buffer) => chunks.push(chunk));
+      let size = 0;
+      reply.on('data', (chunk: Buffer) => {
+        size += chunk.length;
+        if (size <= mostBytes) chunks.push(chunk);
+        else sent.destroy(new AnswerTooLarge('The answer is too large'));
+      });
       reply.on('end', () => {
         clearTimeout(timer);
         resolve({ status: reply.statusCode ?? 0, text: Buffer.concat(chunks).toString('utf8') });

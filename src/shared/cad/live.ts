@@ -1,6 +1,14 @@
 /** Who changed a document: Dolva's own editor, a run of the agent, or whoever works in the program itself. */
 export type ChangeSource = 'editor' | 'agent' | 'archicad' | 'revit' | 'rhino';
 
+/** What keeps a program for so long that everybody else notices. */
+export interface LongTask {
+  /** Goes on after "Revit is " and the like: "exporting the 3D model". */
+  readonly what: string;
+  /** An ISO time. */
+  readonly since: string;
+}
+
 /**
  * Whether a document is followed in its own program. Told to whoever starts to watch it, and at each change;
  * `path` is always spelled as that page spelled it.
@@ -14,6 +22,8 @@ export interface LiveState {
   /** A run of the agent works in the document, so edits have to wait. */
   readonly agentBusy: boolean;
   readonly port: number | null;
+  /** All that is asked of the program waits for it; null or missing while nothing takes long. */
+  readonly waitsFor?: LongTask | null;
 }
 
 /** One thing that happened to a document that a page watches. */

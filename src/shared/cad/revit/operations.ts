@@ -163,7 +163,8 @@ export interface RevitOpsReply {
 
 export type RevitOpsResult =
   | { readonly status: 'ok'; readonly port: number; readonly result: RevitOpsReply }
-  | { readonly status: 'busy' | 'offline' | 'unauthorized'; readonly message: string }
+  /** Unknown: it was sent and its answer got lost, so that it may have been done or not. */
+  | { readonly status: 'busy' | 'offline' | 'unauthorized' | 'unknown'; readonly message: string }
   | {
       readonly status: 'stale';
       readonly message: string;

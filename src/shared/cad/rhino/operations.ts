@@ -203,6 +203,8 @@ export type RhinoOpsResult<Result = unknown> =
   | { readonly status: 'ok'; readonly result: Result }
   /** Busy: a run of the agent works in the document. Dialog: the user has to close one in Rhino first. */
   | { readonly status: 'offline' | 'busy' | 'dialog'; readonly message: string }
+  /** It was sent and its answer got lost, so that it may have been done or not. */
+  | { readonly status: 'unknown'; readonly message: string }
   /** These objects have changed since the state that the edit was made against. */
   | { readonly status: 'stale'; readonly message: string; readonly ids: readonly string[] }
   | { readonly status: 'command_running'; readonly message: string; readonly prompt: string }

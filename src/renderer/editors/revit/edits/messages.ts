@@ -72,6 +72,8 @@ export function revitStatusMessage(result: RevitOpsResult, label: string): strin
       return result.message || 'Revit is waiting in a dialog';
     case 'unauthorized':
       return result.message || 'Revit refused the request: the bridge token does not match';
+    case 'unknown':
+      return result.message;
     case 'failed':
       if (isOlderBridge(result)) {
         return 'This Revit bridge does not implement this yet (it is an older phase). Reload the Dolva bridge in Revit, then try again.';
