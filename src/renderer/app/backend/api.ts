@@ -1,29 +1,12 @@
-import type { ChatMessage, RunEventsPage } from '../../../shared/protocol/frames';
-import type {
-  ChatSummary,
-  CommandCatalog,
-  ContextManifest,
-  Listing,
-  MachineRegistration,
-  ModelCatalog,
-  Profile,
-  ProjectDetail,
-  ProjectMember,
-  ProjectSource,
-  ProjectSummary,
-  RunRecord,
-  TemplateIndex,
-  UploadAnswer,
-} from '../../../shared/protocol/rest';
+import type { MachineRegistration } from '../../../shared/protocol/rest';
 import { hostedAuthClient } from '../auth/hostedAuthClient';
+import * as answers from './answers';
 import type {
   ChatPatch,
   FeedbackBody,
   ManifestBody,
-  MessageRating,
   ProjectPatch,
   RenderFields,
-  RenderJob,
   SourcesBody,
 } from './apiRecords';
 import { ApiError, type BackendRequestOptions, backendBytes, backendJson } from './client';
@@ -35,9 +18,9 @@ type Query = BackendRequestOptions['query'];
 export const backendApi = {
   auth: {
     requestOtp: (email: string) =>
-      backendJson<null>('/auth/request-otp', { method: 'POST', body: { email }, auth: false }),
+      backendJson(answers.nothing, '/auth/request-otp', { method: 'POST', body: { email }, auth: false }),
     /** The start waits for it, and can do without. */
-    me: () => backendJson<Profile>('/auth/me', { withinMs: 8_000 }),
+    me: () => backendJson(answers.profile, '/auth/me', { withinMs: 8_000 }),
     /** The name belongs to the account at the sign-in service, which is asked directly. */
     async updateFullName(name: string): Promise<void> {
       try {
@@ -48,66 +31,67 @@ export const backendApi = {
     },
   },
   machines: {
-    register: (body: MachineRegistration) => backendJson<null>('/machines', { method: 'POST', body }),
+    register: (body: MachineRegistration) =>
+      backendJson(answers.nothing, '/machines', { method: 'POST', body }),
   },
-  models: { list: () => backendJson<ModelCatalog>('/models') },
-  commands: { list: () => backendJson<CommandCatalog>('/commands') },
+  models: { list: () => backendJson(answers.modelCatalog, '/models') },
+  commands: { list: () => backendJson(answers.commandCatalog, '/commands') },
   projectTemplates: {
-    list: () => backendJson<TemplateIndex>('/project-templates'),
+    list: () => backendJson(answers.templateIndex, '/project-templates'),
     download: (ext: string, version?: number, signal?: AbortSignal) =>
       backendBytes(at`/project-templates/${ext}`, { query: { version }, signal }),
   },
   projects: {
-    list: () => backendJson<Listing<ProjectSummary>>('/projects'),
+    list: () => backendJson(answers.listing(answers.project), '/projects'),
     create: (body: { readonly name: string }) =>
-      backendJson<ProjectSummary>('/projects', { method: 'POST', body }),
-    get: (id: string) => backendJson<ProjectDetail>(at`/projects/${id}`),
+      backendJson(answers.project, '/projects', { method: 'POST', body }),
+    get: (id: string) => backendJson(answers.projectDetail, at`/projects/${id}`),
     patch: (id: string, body: ProjectPatch) =>
-      backendJson<Partial<ProjectSummary>>(at`/projects/${id}`, { method: 'PATCH', body }),
-    remove: (id: string) => backendJson<null>(at`/projects/${id}`, { method: 'DELETE' }),
+      backendJson(answers.projectChange, at`/projects/${id}`, { method: 'PATCH', body }),
+    remove: (id: string) => backendJson(answers.nothing, at`/projects/${id}`, { method: 'DELETE' }),
     putSources: (id: string, body: SourcesBody) =>
-      backendJson<{ readonly sources: readonly ProjectSource[] }>(at`/projects/${id}/sources`, {
+      backendJson(answers.sources, at`/projects/${id}/sources`, {
         method: 'PUT',
         body,
       }),
     putContextManifest: (id: string, body: ManifestBody) =>
-      backendJson<Omit<ContextManifest, 'machine_id'>>(at`/projects/${id}/context-manifest`, {
+      backendJson(answers.manifest, at`/projects/${id}/context-manifest`, {
         method: 'PUT',
         body,
       }),
     chats: {
-      list: (id: string) => backendJson<Listing<ChatSummary>>(at`/projects/${id}/chats`),
+      list: (id: string) => backendJson(answers.listing(answers.chat), at`/projects/${id}/chats`),
       create: (id: string, body: ChatPatch = {}) =>
-        backendJson<ChatSummary>(at`/projects/${id}/chats`, { method: 'POST', body }),
+        backendJson(answers.chat, at`/projects/${id}/chats`, { method: 'POST', body }),
     },
     members: {
-      list: (id: string) => backendJson<Listing<ProjectMember>>(at`/projects/${id}/members`),
+      list: (id: string) => backendJson(answers.listing(answers.member), at`/projects/${id}/members`),
       invite: (id: string, email: string) =>
-        backendJson<ProjectMember>(at`/projects/${id}/members`, { method: 'POST', body: { email } }),
+        backendJson(answers.member, at`/projects/${id}/members`, { method: 'POST', body: { email } }),
       /** The member `me` leaves the project. */
       remove: (id: string, member: string) =>
-        backendJson<null>(at`/projects/${id}/members/${member}`, { method: 'DELETE' }),
+        backendJson(answers.nothing, at`/projects/${id}/members/${member}`, { method: 'DELETE' }),
     },
   },
   chats: {
     patch: (id: string, body: ChatPatch) =>
-      backendJson<ChatSummary>(at`/chats/${id}`, { method: 'PATCH', body }),
-    remove: (id: string) => backendJson<null>(at`/chats/${id}`, { method: 'DELETE' }),
+      backendJson(answers.chat, at`/chats/${id}`, { method: 'PATCH', body }),
+    remove: (id: string) => backendJson(answers.nothing, at`/chats/${id}`, { method: 'DELETE' }),
     messages: (id: string, query?: Query) =>
-      backendJson<Listing<ChatMessage>>(at`/chats/${id}/messages`, { query }),
-    runs: (id: string) => backendJson<Listing<RunRecord>>(at`/chats/${id}/runs`),
-    feedback: (id: string) => backendJson<Listing<MessageRating>>(at`/chats/${id}/feedback`),
+      backendJson(answers.messages, at`/chats/${id}/messages`, { query }),
+    runs: (id: string) => backendJson(answers.listing(answers.run), at`/chats/${id}/runs`),
+    feedback: (id: string) => backendJson(answers.listing(answers.rating), at`/chats/${id}/feedback`),
   },
   runs: {
-    get: (id: string) => backendJson<RunRecord>(at`/runs/${id}`),
-    events: (id: string, query?: Query) => backendJson<RunEventsPage>(at`/runs/${id}/events`, { query }),
+    get: (id: string) => backendJson(answers.run, at`/runs/${id}`),
+    events: (id: string, query?: Query) => backendJson(answers.runEvents, at`/runs/${id}/events`, { query }),
   },
   feedback: {
-    send: (body: FeedbackBody) => backendJson<null>('/feedback', { method: 'POST', body }),
+    send: (body: FeedbackBody) => backendJson(answers.nothing, '/feedback', { method: 'POST', body }),
   },
   uploads: {
     upload: (file: Blob, name: string, projectId?: string | null, signal?: AbortSignal) =>
-      backendJson<UploadAnswer>('/uploads', {
+      backendJson(answers.upload, '/uploads', {
         method: 'POST',
         formData: form({ file: [file, name], project_id: projectId, purpose: 'attachment' }),
         signal,
@@ -115,7 +99,7 @@ export const backendApi = {
   },
   transcriptions: {
     create: (file: Blob, name: string, signal?: AbortSignal) =>
-      backendJson<{ readonly text: string }>('/transcriptions', {
+      backendJson(answers.transcript, '/transcriptions', {
         method: 'POST',
         formData: form({ file: [file, name] }),
         signal,
@@ -123,14 +107,14 @@ export const backendApi = {
   },
   renders: {
     create: (projectId: string, image: Blob, fields: RenderFields, signal?: AbortSignal) =>
-      backendJson<RenderJob>(at`/projects/${projectId}/renders`, {
+      backendJson(answers.renderJob, at`/projects/${projectId}/renders`, {
         method: 'POST',
         formData: form({ image: [image, 'view.png'], ...fields }),
         signal,
       }),
-    get: (id: string, signal?: AbortSignal) => backendJson<RenderJob>(at`/renders/${id}`, { signal }),
+    get: (id: string, signal?: AbortSignal) => backendJson(answers.renderJob, at`/renders/${id}`, { signal }),
     image: (id: string, signal?: AbortSignal) => backendBytes(at`/renders/${id}/image`, { signal }),
-    remove: (id: string) => backendJson<null>(at`/renders/${id}`, { method: 'DELETE' }),
+    remove: (id: string) => backendJson(answers.nothing, at`/renders/${id}`, { method: 'DELETE' }),
   },
 };
 

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { record } from '../../../shared/read';
 import { fakeDolva } from '../../dev/fakeDolva';
 import { sessionOf, storedSession } from '../auth/sessionFixture';
 import { ApiError, backendFetch, backendJson, setUnauthorizedHandler } from './client';
@@ -19,7 +20,7 @@ test('requests whose token has died share one new token', async () => {
     'POST /token': () => sessionOf('ada', 'new'),
     'GET /projects': ({ token }) => (token === 'new' ? { items: [] } : refusal(401, 'unauthorized')),
   });
-  const answers = await Promise.all([backendJson('/projects'), backendJson('projects')]);
+  const answers = await Promise.all([backendJson(record, '/projects'), backendJson(record, 'projects')]);
   expect(answers).toEqual([{ items: [] }, { items: [] }]);
   expect(service.count('POST /token')).toBe(1);
   expect(unauthorized).not.toHaveBeenCalled();
@@ -30,7 +31,7 @@ test.each([
   ['can get no new token', noConnection],
 ])('a request that %s signs the user out', async (_, renewal) => {
   fakeService({ 'POST /token': renewal, 'GET /projects': () => refusal(401, 'expired') });
-  const error = await backendJson('/projects').catch((reason: unknown) => reason);
+  const error = await backendJson(record, '/projects').catch((reason: unknown) => reason);
   expect(error).toMatchObject({ status: 401, code: 'expired', isUnauthorized: true });
   expect(unauthorized).toHaveBeenCalledOnce();
 });
@@ -46,7 +47,7 @@ test('a request that nobody answers ends, and says why', async () => {
   vi.stubGlobal('fetch', (_address: string, { signal }: RequestInit) => {
     return new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
   });
-  const failure = backendJson('/models', { auth: false, withinMs: 20 }).catch(userErrorMessage);
+  const failure = backendJson(record, '/models', { auth: false, withinMs: 20 }).catch(userErrorMessage);
   await expect(failure).resolves.toBe('Cannot reach the Dolva backend. Check your connection.');
 });
 
@@ -58,7 +59,11 @@ test.each([
   [() => busy('12'), 'Too many attempts. Try again in 12s.'],
   [() => busy('0'), 'Too many attempts. Try again later.'],
   [noConnection, 'Cannot reach the Dolva backend. Check your connection.'],
+  [
+    () => new Response('<h1>Welcome to the hotel</h1>'),
+    'The answer did not come from Dolva. Check your network connection.',
+  ],
 ])('a failure reads as a sentence (%#)', async (answer, sentence) => {
   fakeService({ 'GET /models': answer });
-  await expect(backendJson('/models').catch(userErrorMessage)).resolves.toBe(sentence);
+  await expect(backendJson(record, '/models').catch(userErrorMessage)).resolves.toBe(sentence);
 });

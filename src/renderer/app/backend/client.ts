@@ -1,3 +1,4 @@
+import type { Read } from '../../../shared/read';
 import { currentAccessToken, renewAccessToken } from '../auth/hostedAuthClient';
 import { buildSettings } from '../buildSettings';
 
@@ -67,15 +68,17 @@ export async function backendFetch(path: string, options: BackendRequestOptions 
   return response;
 }
 
-/** The parsed answer; null when the service sends none. */
+/** The answer, read by what the caller expects of it. */
 export async function backendJson<Answer>(
+  read: Read<Answer>,
   path: string,
   options: BackendRequestOptions = {},
 ): Promise<Answer> {
   const response = await backendFetch(path, options);
   const text = response.status === 204 ? '' : await response.text();
-  // The caller names the answer of its endpoint, `null` for those that answer nothing.
-  return (text === '' ? null : JSON.parse(text)) as Answer;
+  const answer = read(text === '' ? null : parsed(text));
+  if (answer === undefined) throw unreadable(response);
+  return answer;
 }
 
 export async function backendBytes(
@@ -83,7 +86,23 @@ export async function backendBytes(
   options: BackendRequestOptions = {},
 ): Promise<Uint8Array<ArrayBuffer>> {
   const response = await backendFetch(path, { ...options, accept: 'application/octet-stream' });
+  if (response.headers.get('Content-Type')?.startsWith('text/html')) throw unreadable(response);
   return new Uint8Array(await response.arrayBuffer());
+}
+
+/** Undefined for what is no JSON. */
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+/** A proxy or the sign-in page of a network may answer in place of the service, and with success. */
+function unreadable({ status }: Response): ApiError {
+  const message = 'The answer did not come from Dolva. Check your network connection.';
+  return new ApiError(status, 'unreadable_answer', message);
 }
 
 function send(address: string, options: BackendRequestOptions, token: string | null): Promise<Response> {

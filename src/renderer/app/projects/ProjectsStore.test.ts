@@ -65,7 +65,7 @@ test('only a project that the service no longer knows leaves the list', async ()
 test('a renamed chat shows at once and moves up when the service answers', async () => {
   const chatOf = (id: string, updated_at: string) => ({ id, name: id, updated_at, commands: [] });
   const answer = heldAnswer();
-  fakeService({
+  const service = fakeService({
     'GET /projects/p/chats': () => ({ items: [chatOf('new', '2026-02-01'), chatOf('old', '2026-01-01')] }),
     'PATCH /chats/old': answer.answer,
   });
@@ -75,4 +75,17 @@ test('a renamed chat shows at once and moves up when the service answers', async
   answer.give({ ...chatOf('old', '2026-03-01'), name: 'Stairs' });
   await patched;
   expect(store().chatsByProject.p?.map(({ name }) => name)).toEqual(['Stairs', 'new']);
+
+  service.answers['PATCH /chats/old'] = () => refusal(400, 'invalid_request');
+  await expect(store().patchChat('old', { name: 'x'.repeat(999) })).rejects.toThrow();
+  expect(store().chatsByProject.p?.map(({ name }) => name)).toEqual(['Stairs', 'new']);
+});
+
+test('records that the service sends in pieces are listed as far as they can be used', async () => {
+  fakeService({
+    'GET /projects/p/chats': () => ({ items: [null, { name: 'Of no chat' }, { id: 'a', commands: 'x' }] }),
+    'GET /projects/p': () => ({ id: 'p', name: 'House' }),
+  });
+  expect(await store().loadChats('p')).toMatchObject([{ id: 'a', name: 'Untitled chat', commands: [] }]);
+  expect(await store().loadProject('p')).toMatchObject({ name: 'House', sources: [] });
 });

@@ -77,7 +77,7 @@ export interface Projects extends ProjectsData {
   reindex(id: string): Promise<void>;
 
   createChat(projectId: string, body?: ChatPatch): Promise<ChatSummary>;
-  /** Shows the change at once and keeps it when the service fails; null for a chat that isn't listed. */
+  /** Shows the change at once; when the service fails, all but a name stays. Null for a chat that isn't listed. */
   patchChat(id: string, patch: ChatPatch): Promise<ChatSummary | null>;
   deleteChat(id: string): Promise<void>;
   touchChat(id: string): void;
@@ -323,10 +323,16 @@ export const ProjectsStore = createStore<Projects>()((set, get) => {
     },
 
     async patchChat(id, patch) {
-      if (projectOfChat(get().chatsByProject, id) === null) return null;
+      const projectId = projectOfChat(get().chatsByProject, id);
+      if (projectId === null) return null;
       const { write } = forThisUser();
+      const before = get().chatsByProject[projectId]?.find((chat) => chat.id === id)?.name ?? '';
       changeListedChat(id, (chat) => ({ ...chat, ...patch }));
-      const answer = await backendApi.chats.patch(id, patch);
+      const answer = await backendApi.chats.patch(id, patch).catch((error: unknown) => {
+        const restored = (chat: ChatSummary) => (chat.name === patch.name ? { ...chat, name: before } : chat);
+        write(({ chatsByProject }) => ({ chatsByProject: changeChat(chatsByProject, id, restored) }));
+        throw error;
+      });
       write(({ chatsByProject }) => ({ chatsByProject: changeChat(chatsByProject, id, () => answer) }));
       return answer;
     },

@@ -1,31 +1,15 @@
 import { isRecord } from '../../../shared/isRecord';
 import type { ChatMessage, ServiceFrame } from '../../../shared/protocol/frames';
+import { type Fields, flag, listOf, number, or, partOf, record, text } from '../../../shared/read';
 
-/** Answers undefined for a value that can't be used; the field is then left out. */
-type Read = (value: unknown) => unknown;
-type Fields = Readonly<Record<string, Read>>;
+/** A missing name or text reads as an empty one. */
+const words = or(text, '');
+const texts = listOf(text);
 
-const textOr = (value: unknown): string | undefined =>
-  typeof value === 'string' ? value : typeof value === 'number' ? String(value) : undefined;
-const text: Read = (value) => textOr(value) ?? '';
-const maybeText: Read = textOr;
-const flag: Read = (value) => (typeof value === 'boolean' ? value : undefined);
-const number: Read = (value) => (Number.isFinite(value) ? value : undefined);
-const record: Read = (value) => (isRecord(value) ? value : undefined);
-const listOf =
-  (read: Read): Read =>
-  (value) =>
-    Array.isArray(value) ? value.map(read).filter((item) => item !== undefined) : undefined;
-const texts = listOf(maybeText);
-const part =
-  (fields: Fields): Read =>
-  (value) =>
-    isRecord(value) ? shaped(value, fields) : undefined;
-
-const CALL = { call_id: text };
-const SUBAGENT = { subagent_id: text };
+const CALL = { call_id: words };
+const SUBAGENT = { subagent_id: words };
 const COST = {
-  usage: part({
+  usage: partOf({
     input_tokens: number,
     output_tokens: number,
     reasoning_tokens: number,
@@ -33,108 +17,97 @@ const COST = {
   }),
   cost_usd: number,
 };
-const QUESTION = { question: text, options: (value: unknown) => texts(value) ?? null, multi_select: flag };
-const PICTURE = part({ path: maybeText });
+const QUESTION = { question: words, options: or(texts, null), multi_select: flag };
+const PICTURE = partOf({ path: text });
 /** A place in a list stands for its question, also where nothing was chosen. */
-const selections: Read = (value) =>
-  Array.isArray(value) ? value.map((chosen) => texts(chosen) ?? null) : undefined;
+const selections = listOf(or(texts, null));
 
 const MESSAGE = {
-  id: text,
-  chat_id: text,
-  user_id: (value: unknown) => textOr(value) ?? null,
-  content: text,
-  attachments: (value: unknown) => listOf(part({ name: text, local_path: text, kind: text }))(value) ?? [],
-  run_id: (value: unknown) => textOr(value) ?? null,
-  created_at: text,
+  id: words,
+  chat_id: words,
+  user_id: or(text, null),
+  content: words,
+  attachments: or(listOf(partOf({ name: words, local_path: words, kind: words })), []),
+  run_id: or(text, null),
+  created_at: words,
 };
 
-/** What the page relies on in each frame. A missing name or text reads as an empty one. */
+/** What the page relies on in each frame. */
 const FRAMES: Readonly<Record<string, Fields>> = {
-  error: { code: text, message: text, client_run_id: maybeText },
+  error: { code: words, message: words, client_run_id: text },
   'run.started': {
-    client_run_id: text,
-    user_message_id: text,
-    model: text,
-    reasoning_effort: text,
-    started_at: text,
-    message: part(MESSAGE),
+    client_run_id: words,
+    user_message_id: words,
+    model: words,
+    reasoning_effort: words,
+    started_at: words,
+    message: partOf(MESSAGE),
   },
-  'run.response': { response_id: text },
-  'run.resume_failed': { error: part({ message: maybeText }) },
-  'reasoning.delta': { delta: text },
-  'reasoning.step': { text },
-  'message.delta': { delta: text },
-  'message.segment': { text },
-  'message.completed': { message_id: text, content: text },
+  'run.response': { response_id: words },
+  'run.resume_failed': { error: partOf({ message: text }) },
+  'reasoning.delta': { delta: words },
+  'reasoning.step': { text: words },
+  'message.delta': { delta: words },
+  'message.segment': { text: words },
+  'message.completed': { message_id: words, content: words },
   'tool.call': {
     ...CALL,
-    kind: text,
-    label: text,
-    resume_subagent_id: maybeText,
-    open_path: maybeText,
+    kind: words,
+    label: words,
+    resume_subagent_id: text,
+    open_path: text,
   },
-  'tool.exec_request': { ...CALL, kind: text, payload: (value) => record(value) ?? {} },
+  'tool.exec_request': { ...CALL, kind: words, payload: or(record, {}) },
   'tool.result': {
     ...CALL,
     ok: (value) => value === true,
-    summary: text,
+    summary: words,
     image: PICTURE,
     images: listOf(PICTURE),
   },
-  'tool.continued': { ...CALL, waited_s: (value) => number(value) ?? 0 },
+  'tool.continued': { ...CALL, waited_s: or(number, 0) },
   'computer.safety_check': {
     ...CALL,
-    checks: (value) => listOf(part({ id: text, code: text, message: text }))(value) ?? [],
+    checks: or(listOf(partOf({ id: words, code: words, message: words })), []),
     resolved: flag,
   },
-  'approval.request': { ...CALL, kind: text, detail: text, resolved: flag },
+  'approval.request': { ...CALL, kind: words, detail: words, resolved: flag },
   'user.question': {
     ...CALL,
-    question: maybeText,
+    question: text,
     options: texts,
-    questions: listOf(part(QUESTION)),
+    questions: listOf(partOf(QUESTION)),
     window_s: number,
     pauses_clock: flag,
   },
   'user.question_held': CALL,
-  'user.answered': { ...CALL, answer: maybeText, answers: texts, selections, timed_out: flag },
-  'subagent.started': { ...SUBAGENT, title: text, kind: text, folder: maybeText, from_run_id: maybeText },
-  'subagent.progress': { ...SUBAGENT, text },
-  'subagent.completed': { ...SUBAGENT, status: text, summary: maybeText },
-  'subagent.resumed': { ...SUBAGENT, folder: maybeText, message: maybeText },
+  'user.answered': { ...CALL, answer: text, answers: texts, selections, timed_out: flag },
+  'subagent.started': { ...SUBAGENT, title: words, kind: words, folder: text, from_run_id: text },
+  'subagent.progress': { ...SUBAGENT, text: words },
+  'subagent.completed': { ...SUBAGENT, status: words, summary: text },
+  'subagent.resumed': { ...SUBAGENT, folder: text, message: text },
   'subagent.message': {
     ...SUBAGENT,
-    text,
-    from_subagent_id: maybeText,
-    from_title: maybeText,
+    text: words,
+    from_subagent_id: text,
+    from_title: text,
     delivered: flag,
   },
-  'run.metrics': { ...COST, lines: listOf(part({ name: text, model: maybeText, cost_usd: number })) },
-  'run.completed': { ...COST, duration_ms: number, langfuse_trace_id: maybeText },
+  'run.metrics': { ...COST, lines: listOf(partOf({ name: words, model: text, cost_usd: number })) },
+  'run.completed': { ...COST, duration_ms: number, langfuse_trace_id: text },
   'run.failed': {
-    error: (value) => part({ code: text, message: text })(value) ?? { code: '', message: '' },
+    error: or(partOf({ code: words, message: words }), { code: '', message: '' }),
     duration_ms: number,
   },
 };
 
 const ENVELOPE: Fields = {
-  run_id: maybeText,
+  run_id: text,
   seq: number,
-  created_at: maybeText,
-  subagent_id: maybeText,
-  machine_id: maybeText,
+  created_at: text,
+  subagent_id: text,
+  machine_id: text,
 };
-
-function shaped(value: Readonly<Record<string, unknown>>, fields: Fields): Readonly<Record<string, unknown>> {
-  const result = { ...value };
-  for (const [name, read] of Object.entries(fields)) {
-    const field = read(value[name]);
-    if (field === undefined) delete result[name];
-    else result[name] = field;
-  }
-  return result;
-}
 
 /**
  * A frame of the service whose fields are of the types that they are said to be: one that is not must not
@@ -144,10 +117,12 @@ export function readFrame(value: unknown): ServiceFrame | null {
   if (!isRecord(value) || typeof value.type !== 'string') return null;
   // Types that this app doesn't know are passed over further on.
   const fields = Object.hasOwn(FRAMES, value.type) ? FRAMES[value.type] : undefined;
-  return shaped(value, { ...ENVELOPE, ...fields }) as unknown as ServiceFrame;
+  return partOf({ ...ENVELOPE, ...fields })(value) as unknown as ServiceFrame;
 }
+
+const readStored = partOf(MESSAGE);
 
 /** The same for a stored message. */
 export function readMessage(value: ChatMessage): ChatMessage {
-  return shaped({ ...value }, MESSAGE) as unknown as ChatMessage;
+  return readStored(value) as unknown as ChatMessage;
 }
