@@ -89,7 +89,9 @@ test('a project is indexed once its user wants it, and the chat waits until then
   expect(await index.status('p')).toMatchObject({ blocking: false });
   expect(await countWalls()).toBe(3);
   expect(await index.offer('p', [root])).toEqual({ indexing: true, declined: false, models: 1 });
-  expect(logged()).toContain(`${house.file}: caught up to s1.0 (0 changed, 0 deleted)`);
+  // The log is written a moment later.
+  const line = `${house.file}: caught up to s1.0 (0 changed, 0 deleted)`;
+  await vi.waitFor(() => expect(logged()).toContain(line), 5000);
 
   await index.decline('p');
   expect(await index.status('p')).toMatchObject({ models: [] });
@@ -159,7 +161,8 @@ describe('an index that is ready', () => {
     await index.addProjectModels('p');
     await index.ensureFresh('p', house.file);
     await vi.waitFor(async () => expect(await countWalls()).toBeGreaterThan(1));
-    expect(logged()).toContain('index unreadable, rebuilding (The index of this model was damaged.');
+    const line = 'index unreadable, rebuilding (The index of this model was damaged.';
+    await vi.waitFor(() => expect(logged()).toContain(line));
   });
 
   test('outlasts a drive that is not there just now', async () => {

@@ -8,7 +8,21 @@ export interface BuiltQuery {
   readonly params: readonly unknown[];
 }
 
-const COMPARISON_OPERATORS: ReadonlySet<unknown> = new Set(['=', '!=', '<', '<=', '>', '>=']);
+const FIELDS = [
+  'kind',
+  'category',
+  'class',
+  'level',
+  'type',
+  'name_contains',
+  'ids',
+  'where',
+  'bbox',
+  'related',
+];
+const CONDITION_FIELDS = ['param', 'op', 'value'];
+const ORDERS: ReadonlySet<string> = new Set(['<', '<=', '>', '>=']);
+const OPERATORS: ReadonlySet<string> = new Set(['=', '!=', ...ORDERS, 'contains', 'exists', 'missing']);
 const MOST_IDS = 5000;
 
 /**
@@ -26,8 +40,11 @@ export function readOnlySqlGuard(given: string): string {
   return sql;
 }
 
-const textOf = (value: unknown): string | null =>
-  typeof value === 'string' && value.trim() !== '' ? value.trim() : null;
+/** Ids may come as numbers. */
+export const textOf = (value: unknown): string | null => {
+  const text = typeof value === 'number' ? String(value) : value;
+  return typeof text === 'string' && text.trim() !== '' ? text.trim() : null;
+};
 
 /** A parameter of the entity, or else of its type, as a column. */
 export function propertyColumn(key: string, index: number, params: unknown[]): string {
@@ -61,7 +78,14 @@ export function buildEntityFilterQuery(
   return { sql, params: [...params, ...conditions.flatMap((condition) => condition.params), limit, offset] };
 }
 
+function refuseOthers(given: Fields, known: readonly string[], where: string): void {
+  const other = Object.keys(given).find((name) => !known.includes(name));
+  if (other === undefined) return;
+  throw new ModelQueryError(`${where} has no "${other}", but ${known.join(', ')}.`);
+}
+
 function conditionsOf(filter: Fields): readonly BuiltQuery[] {
+  refuseOthers(filter, FIELDS, '`filter`');
   const byText = (name: string, sql: string, values = (text: string): readonly unknown[] => [text]) => {
     const text = textOf(filter[name]);
     return text === null ? [] : [{ sql, params: values(text) }];
@@ -78,7 +102,7 @@ function conditionsOf(filter: Fields): readonly BuiltQuery[] {
     ...byText('type', '(e.type_ref = ? OR t.name = ?)', twice),
     ...byText('name_contains', "e.name LIKE '%' || ? || '%'"),
     ...idsCondition(filter.ids),
-    ...(Array.isArray(filter.where) ? filter.where.filter(isRecord).flatMap(parameterCondition) : []),
+    ...parameterConditions(filter).map(parameterCondition),
     ...boxCondition(filter.bbox),
     ...relatedCondition(filter.related),
   ];
@@ -92,27 +116,54 @@ function idsCondition(ids: unknown): readonly BuiltQuery[] {
 
 export const placesFor = (values: readonly unknown[]): string => values.map(() => '?').join(', ');
 
+/** Some fill in every field, those that they don't need with nothing. */
+const isGiven = (value: unknown): boolean =>
+  value !== undefined && value !== null && value !== '' && !(Array.isArray(value) && value.length === 0);
+
+export function parameterConditions({ where }: Fields): readonly Fields[] {
+  if (!isGiven(where)) return [];
+  if (Array.isArray(where) && where.every(isRecord)) return where;
+  throw new ModelQueryError('`where` is a list of { param, op, value }.');
+}
+
+/**
+ * Compared with what is a number for sure, SQLite reads a text as one if it is nothing else. Any other text is
+ * more than every number, so the second half leaves it out.
+ */
+const isNumber = (operator: string): string =>
+  `COALESCE(p.num, p.text) ${operator} CAST(? AS REAL) AND COALESCE(p.num, p.text) < CAST(9e999 AS REAL)`;
+
 /** On the entity itself or on its type. */
-function parameterCondition({ param, op, value: given = null }: Fields): readonly BuiltQuery[] {
+function parameterCondition(condition: Fields): BuiltQuery {
+  refuseOthers(condition, CONDITION_FIELDS, 'An item of `where`');
+  const name = textOf(condition.param);
+  if (name === null) throw new ModelQueryError('An item of `where` needs a `param`.');
+  const op = textOf(condition.op) ?? '=';
+  if (!OPERATORS.has(op)) {
+    throw new ModelQueryError(`There is no operator "${op}", but ${[...OPERATORS].join(' ')}.`);
+  }
+  const has = (comparison = 'TRUE', ...values: readonly unknown[]): BuiltQuery => ({
+    sql: `EXISTS (SELECT 1 FROM props p WHERE p.eid IN (e.eid, t.eid) AND p.kid IN (SELECT kid FROM prop_keys WHERE key = ? OR name = ?) AND ${comparison})`,
+    params: [name, name, ...values],
+  });
+  if (op === 'exists') return has();
+  if (op === 'missing') return { ...has(), sql: `NOT ${has().sql}` };
+  const { value = null } = condition;
+  if (op === 'contains') return has("p.text LIKE '%' || ? || '%'", value);
   // Kept as 1 and 0.
-  const value = typeof given === 'boolean' ? Number(given) : given;
-  const name = textOf(param);
-  if (name === null) return [];
-  const has = (comparison = '') =>
-    `EXISTS (SELECT 1 FROM props p WHERE p.eid IN (e.eid, t.eid) AND p.kid IN (SELECT kid FROM prop_keys WHERE key = ? OR name = ?)${comparison})`;
-  const key = [name, name];
-  if (op === 'exists') return [{ sql: has(), params: key }];
-  if (op === 'missing') return [{ sql: `NOT ${has()}`, params: key }];
-  const operator = COMPARISON_OPERATORS.has(op) ? String(op) : '=';
-  const comparison =
-    op === 'contains'
-      ? "p.text LIKE '%' || ? || '%'"
-      : `${typeof value === 'number' ? 'p.num' : 'COALESCE(p.text, p.ref)'} ${operator} ?`;
-  return [{ sql: has(` AND ${comparison}`), params: [...key, value] }];
+  const number = typeof value === 'string' && value.trim() === '' ? Number.NaN : Number(value ?? Number.NaN);
+  if (Number.isNaN(number)) return has(`COALESCE(p.text, p.ref) ${op} ?`, value);
+  if (typeof value !== 'string' || ORDERS.has(op)) return has(isNumber(op), number);
+  // A mark "007" is no 7, but a width of 0.365 m may be asked for in quotes.
+  const equal = "(COALESCE(p.text, p.ref, '') = ? OR COALESCE(p.num = ?, 0))";
+  return has(op === '=' ? equal : `NOT ${equal}`, value, number);
 }
 
 function boxCondition(box: unknown): readonly BuiltQuery[] {
-  if (!Array.isArray(box) || box.length !== 6 || !box.every(Number.isFinite)) return [];
+  if (!isGiven(box)) return [];
+  if (!Array.isArray(box) || box.length !== 6 || !box.every(Number.isFinite)) {
+    throw new ModelQueryError('`bbox` is a list of six numbers: minx, miny, minz, maxx, maxy, maxz.');
+  }
   const [minX, minY, minZ, maxX, maxY, maxZ] = box;
   const sql =
     'e.eid IN (SELECT eid FROM bbox_rtree WHERE maxx >= ? AND minx <= ? AND maxy >= ? AND miny <= ? AND maxz >= ? AND minz <= ?)';

@@ -14,6 +14,9 @@ export class ModelQueryError extends Error {
   override readonly name = 'ModelQueryError';
 }
 
+/** Of one answer. Much more can't be read, and all else would wait while it is handed over. */
+export const MOST_BYTES = 4 * 1024 * 1024;
+
 export const INDEXING_OFF_NOTE =
   'Indexing is off for this project: the user chose to skip it. Read the model live with native_test.';
 

@@ -4,9 +4,11 @@ import { MODEL_INDEX_SCHEMA_TEXT } from '../../../models/modelIndex/schemaText';
 import type { IndexQueryResult } from '../../../models/modelIndex/store/calls';
 import type { IndexQuery } from '../../../models/modelIndex/store/IndexStore';
 import { buildEntityFilterQuery, readOnlySqlGuard } from './entityFilter';
+import { checkNames } from './filterNames';
 import {
   INDEXING_OFF_NOTE,
   type IndexReading,
+  MOST_BYTES,
   ModelQueryError,
   projectModelsOf,
   resolveIndexedModel,
@@ -17,6 +19,7 @@ type Row = Readonly<Record<string, unknown>>;
 
 const MOST_KINDS = 50;
 const MOST_COLUMNS = 30;
+const MOST_NAMES = 100_000;
 
 export const rowsToObjects = ({
   columns,
@@ -73,18 +76,25 @@ export const modelQuery = telling(async (args, { context }, { modelIndex }) => {
   const model = await resolveIndexedModel(modelIndex, context, args.model);
   const freshness = await modelIndex.ensureFresh(model.projectId, model.path);
   const maxRows = capOf(args.limit, 200, 2000);
+  const ask = (query: IndexQuery) => queryOr('SQL error', modelIndex, model, query);
   const own = typeof args.sql === 'string' && args.sql.trim() !== '' ? readOnlySqlGuard(args.sql) : null;
-  const query = own
-    ? { sql: own, params: Array.isArray(args.params) ? args.params : [] }
-    : buildEntityFilterQuery(
-        isRecord(args.filter) ? args.filter : {},
-        textsIn(args.params_out).slice(0, MOST_COLUMNS),
-        // One more than are answered, which tells whether there are more.
-        maxRows + 1,
-        Math.max(0, Math.trunc(Number(args.offset)) || 0),
-      );
-  const found = await queryOr('SQL error', modelIndex, model, { ...query, maxRows });
+  let query: IndexQuery;
+  if (own) query = { sql: own, params: Array.isArray(args.params) ? args.params : [] };
+  else {
+    const filter = isRecord(args.filter) ? args.filter : {};
+    const paramsOut = textsIn(args.params_out).slice(0, MOST_COLUMNS);
+    // One more than are answered, which tells whether there are more.
+    const limit = maxRows + 1;
+    const offset = Math.max(0, Math.trunc(Number(args.offset)) || 0);
+    query = buildEntityFilterQuery(filter, paramsOut, limit, offset);
+    const read = async (sql: string) => (await ask({ sql, maxRows: MOST_NAMES })).rows.map(([name]) => name);
+    await checkNames(read, filter, paramsOut);
+  }
+  const found = await ask({ ...query, maxRows, maxBytes: MOST_BYTES });
   const rows = rowsToObjects(found);
+  if (found.truncated && rows.length === 0) {
+    throw new ModelQueryError('The first row alone is too much for one answer: select less of it.');
+  }
   return {
     output: {
       model: model.path,

@@ -1,6 +1,6 @@
 import type { IndexedModel } from '../../../models/modelIndex/modelIndex';
 import { placesFor } from './entityFilter';
-import { type IndexReading, ModelQueryError, resolveIndexedModel, telling } from './findModel';
+import { type IndexReading, MOST_BYTES, ModelQueryError, resolveIndexedModel, telling } from './findModel';
 import { rowsToObjects, textsIn } from './indexTools';
 
 type Row = Readonly<Record<string, unknown>>;
@@ -60,7 +60,11 @@ const askOf =
   async (statement, values, maxRows = MOST_ROWS) => {
     if (values.length === 0) return [];
     const sql = statement.replace('(?)', `(${placesFor(values)})`);
-    return rowsToObjects(await index.query(file, { sql, params: values, maxRows }));
+    const found = await index.query(file, { sql, params: values, maxRows, maxBytes: MOST_BYTES });
+    if (found.truncated && found.rows.length < maxRows) {
+      throw new ModelQueryError('That is too much for one answer: pass fewer `ids`, or an `include`.');
+    }
+    return rowsToObjects(found);
   };
 
 /** The rows of one entity, without the column that says so. */

@@ -37,6 +37,7 @@ const BATCH: IndexBatch = {
     { key: 'FIRE', name: 'Fire Rating' },
     { key: 'WIDTH', name: 'Width', unit: 'm' },
     { key: 'HOST', name: 'HOST' },
+    { key: 'MARK', name: 'a "b"' },
   ],
   props: [
     ['T', 'FIRE', null, 'F30', null, 0],
@@ -44,6 +45,7 @@ const BATCH: IndexBatch = {
     ['T', 'WIDTH', 0.365, '36.5 cm', null, 0],
     ['D1', 'WIDTH', 1.1, null, null, 0],
     ['D1', 'HOST', null, 'North', 'W1', 0],
+    ['D1', 'MARK', null, '2.50', null, 0],
   ],
   geometry: [
     { id: 'W1', bbox: [0, 0, 0, 10, 0.4, 3], loc: { kind: 'line' }, length: 10 },
@@ -123,11 +125,37 @@ test.each([
   [{ class: 'Wall', where: [{ param: 'FIRE', op: 'missing' }] }, ['W2']],
   [{ where: [{ param: 'Width', op: '>', value: 1 }] }, ['D1']],
   [{ where: [{ param: 'Width', op: 'contains', value: '36' }] }, ['W1', 'T']],
+  [{ where: [{ param: 'Width', op: '>', value: '1' }] }, ['D1']],
+  [{ where: [{ param: 'Width', value: '0.365' }] }, ['W1', 'T']],
+  [{ where: [{ param: 'Width', op: '!=', value: '0.365' }] }, ['D1']],
+  // So do numbers that the program keeps as texts.
+  [{ where: [{ param: 'MARK', op: '>', value: 2 }] }, ['D1']],
+  [{ where: [{ param: 'HOST', op: '>', value: 2 }] }, []],
+  // What isn't needed may be filled in with nothing.
+  [{ kind: 'level', category: '', ids: [], where: [], bbox: null, related: {} }, ['L0']],
   [{ bbox: [0, 7, 0, 20, 20, 1] }, ['W2']],
   [{ related: { rel: 'hosted_by', to: 'W1' } }, ['D1']],
   [{ related: { rel: 'hosted_by', to: 'W2' } }, []],
 ])('finds what fits %j', async (filter, found) => {
   expect(await ids(filter)).toEqual(found);
+});
+
+test.each([
+  [
+    { where: [{ param: 'fire rating', op: 'missing' }] },
+    'This model has no parameter "fire rating". Near it: "Fire Rating", "FIRE".',
+  ],
+  [{ category: 'Wall' }, 'This model has no category "Wall". Near it: "OST_Walls".'],
+  [{ level: 'Roof' }, 'This model has no level "Roof". It has "Ground Floor", "L0".'],
+  [
+    { where: [{ param: 'FIRE', op: 'is' }] },
+    'There is no operator "is", but = != < <= > >= contains exists missing.',
+  ],
+  [{ where: [{ parameter: 'FIRE' }] }, 'An item of `where` has no "parameter", but param, op, value.'],
+  [{ where: { param: 'FIRE' } }, '`where` is a list of { param, op, value }.'],
+  [{ bbox: [1, 2] }, '`bbox` is a list of six numbers: minx, miny, minz, maxx, maxy, maxz.'],
+])('refuses what would find the wrong things: %j', async (filter, error) => {
+  expect(await call('model_query', { filter })).toEqual({ error });
 });
 
 test('gives the parameters that are asked for as columns, the own value before that of the type', async () => {
@@ -151,6 +179,11 @@ test('says whether there are more rows than it gives', async () => {
   const sql =
     'WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 9999) SELECT i FROM n';
   expect(await counts({ limit: 5000, sql })).toEqual([2000, true]);
+  const large = 'WITH n (i) AS (VALUES (1), (2), (3)) SELECT hex(zeroblob(1000000)) FROM n';
+  expect(await counts({ sql: large })).toEqual([2, true]);
+  expect(await call('model_query', { sql: 'SELECT hex(zeroblob(3000000))' })).toEqual({
+    error: 'The first row alone is too much for one answer: select less of it.',
+  });
 });
 
 test.each([
@@ -218,7 +251,7 @@ test('searches names and values, also for what is no valid query', async () => {
   expect(await found('f90 OR entrance')).toEqual(
     expect.arrayContaining([
       ['W1', '[F90]'],
-      ['D1', ''],
+      ['D1', '2.50'],
     ]),
   );
   expect(await found('south "a')).toEqual([['W2', '']]);

@@ -83,19 +83,19 @@ export class IndexFile {
   }
 
   /** On a connection that can't write, whatever the statement says. */
-  query({ sql, params, maxRows }: IndexRead): IndexQueryResult {
+  query({ sql, params, maxRows, maxBytes = Infinity }: IndexRead): IndexQueryResult {
     this.#reader ??= new Database(this.#path, { readonly: true });
     const statement = this.#reader.prepare(sql);
     if (!statement.reader) throw new Error('attempt to write a readonly database');
     const cap = Math.min(Math.max(maxRows, 1), MAX_ROWS);
     const rows: unknown[][] = [];
-    let truncated = false;
+    let [truncated, bytes] = [false, 0];
     for (const row of statement.raw().iterate(...params.map(bindable))) {
-      if (rows.length >= cap) {
-        truncated = true;
-        break;
-      }
-      rows.push(row as unknown[]); // As `raw` makes them.
+      const values = row as unknown[]; // As `raw` makes them.
+      bytes += values.reduce<number>((sum, value) => sum + sizeOf(value), 0);
+      truncated = rows.length >= cap || bytes > maxBytes;
+      if (truncated) break;
+      rows.push(values);
     }
     return { columns: statement.columns().map(({ name }) => name), rows, truncated };
   }
@@ -152,6 +152,9 @@ function decoded(value: string | null): unknown {
     return value;
   }
 }
+
+const sizeOf = (value: unknown): number =>
+  typeof value === 'string' || Buffer.isBuffer(value) ? value.length : 8;
 
 /** Whole numbers go as such: compared with an id, which is text, 12 would be "12.0" otherwise. */
 function bindable(value: unknown): unknown {

@@ -14,6 +14,8 @@ export interface IndexQuery {
   readonly params?: readonly unknown[];
   /** 500 unless told otherwise. */
   readonly maxRows?: number;
+  /** Of all rows together; without it they may have any size. */
+  readonly maxBytes?: number;
   /** 15 s unless told otherwise. */
   readonly timeoutMs?: number;
 }
@@ -67,8 +69,8 @@ export class IndexStore {
   }
 
   query(file: string, query: IndexQuery): Promise<IndexQueryResult> {
-    const { sql, params = [], maxRows = 500, timeoutMs = QUERY_MS } = query;
-    return this.#worker.request('query', [file, { sql, params, maxRows }], timeoutMs);
+    const { sql, params = [], maxRows = 500, maxBytes, timeoutMs = QUERY_MS } = query;
+    return this.#worker.request('query', [file, { sql, params, maxRows, maxBytes }], timeoutMs);
   }
 
   async stop(): Promise<void> {

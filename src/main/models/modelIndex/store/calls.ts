@@ -19,6 +19,8 @@ export interface IndexRead {
   readonly sql: string;
   readonly params: readonly unknown[];
   readonly maxRows: number;
+  /** Of all rows together; without it they may have any size. */
+  readonly maxBytes?: number | undefined;
 }
 
 export interface IndexQueryResult {
