@@ -7,7 +7,7 @@ import type {
 } from '../../../shared/cad/archicad/link';
 import type {
   ArchicadOp,
-  ArchicadOpsOutcome,
+  ArchicadOpsResult,
   ArchicadUndoState,
   ElementHeader,
   GeometryCommand,
@@ -33,6 +33,7 @@ import type { SnapPrefs } from '../../plans/snap/snapTypes';
 import type { DrawingToolSession } from '../../plans/tools/DrawingToolSession';
 import type { EditGhost as DrawnGhost, PreviewShape } from '../../plans/tools/previewShapes';
 import type { DrawingTool, ToolContext, ToolSpec, ToolUiState } from '../../plans/tools/toolTypes';
+import type { EditOutcome, PlacementStatus } from '../kit/edits/outcome';
 import type { EditorIcon } from './chrome/icons/drawIcon';
 import type { AreaSelection } from './picking/areaSelection';
 
@@ -148,25 +149,29 @@ export type MovedState = { readonly ids: Ids; readonly until: number } & (
   | { readonly mirror: readonly [OpPoint, OpPoint] }
 );
 
+export type ArchicadOutcome = EditOutcome<ArchicadOpsResult>;
+
 export interface CreateResult {
-  readonly status: 'applied' | 'queued' | 'failed';
+  /** All that most tools ask; `outcome` tells the rest. */
+  readonly status: PlacementStatus;
   /** In the order of the items, null for one that Archicad did not make. */
   readonly created: readonly (string | null)[];
+  readonly outcome: ArchicadOutcome;
 }
 
 /** The only way by which the editor changes the project. */
 export interface ArchicadEdits {
   /**
    * Of the selection, unless `ids` are given. Without `databaseId` it goes to the worksheet that is shown; null
-   * means the project. Null when nothing was sent; the user has then been told.
+   * means the project.
    */
-  runEdit(spec: EditSpec, ids?: Ids, databaseId?: string | null): Promise<ArchicadOpsOutcome | null>;
+  runEdit(spec: EditSpec, ids?: Ids, databaseId?: string | null): Promise<ArchicadOutcome>;
   runCreate(spec: CreateSpec): Promise<CreateResult>;
   /** Asks first. */
   deleteSelection(): void;
-  undo(force?: boolean): Promise<void>;
-  redo(): Promise<void>;
-  save(): Promise<void>;
+  undo(force?: boolean): Promise<ArchicadOutcome>;
+  redo(): Promise<ArchicadOutcome>;
+  save(): Promise<EditOutcome>;
   applyPending(): Promise<void>;
   discardPending(): void;
 }

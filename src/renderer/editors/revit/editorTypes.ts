@@ -7,6 +7,7 @@ import type {
   RevitCreateOp,
   RevitElementDetails,
   RevitLookupOp,
+  RevitOpsReply,
   RevitParameter,
 } from '../../../shared/cad/revit/operations';
 import type { Notice, Stop } from '../../../shared/lifecycle';
@@ -17,6 +18,7 @@ import type { PlanView } from '../../plans/planTypes';
 import type { DrawingToolSession } from '../../plans/tools/DrawingToolSession';
 import type { EditGhost, PreviewShape } from '../../plans/tools/previewShapes';
 import type { DrawingTool, ToolContext, ToolSpec, ToolUiState } from '../../plans/tools/toolTypes';
+import type { EditOutcome, PlacementStatus } from '../kit/edits/outcome';
 
 /**
  * How the parts of the Revit editor see each other. Lengths are metres and angles degrees. Elements go by
@@ -163,12 +165,15 @@ export interface RevitPlacementRef {
 }
 
 export interface RevitCreateResult {
-  readonly status: 'applied' | 'queued' | 'failed';
+  /** All that most tools ask; `outcome` tells the rest. */
+  readonly status: PlacementStatus;
   /** By the key of the operation. */
   readonly created: ReadonlyMap<string, readonly number[]>;
   readonly touched: readonly number[];
-  readonly message?: string;
+  readonly outcome: RevitOutcome;
 }
+
+export type RevitOutcome = EditOutcome<RevitOpsReply>;
 
 /** An edit that waits until the agent has finished. */
 export interface RevitPendingOp {
@@ -191,15 +196,16 @@ export interface RevitImageView {
  * wrong has been told to the user. `ids` are the selection when they are left out.
  */
 export interface RevitEditsController {
-  runEdit(edit: RevitEditSpec, ids?: Ids): Promise<void>;
+  runEdit(edit: RevitEditSpec, ids?: Ids): Promise<RevitOutcome>;
   /** Asks first where many would go. */
   deleteSelection(ids?: Ids): void;
   rotateSelection(angleDeg: number, ids?: Ids): Promise<void>;
   runCreate(spec: RevitCreateSpec): Promise<RevitCreateResult>;
-  undo(): Promise<void>;
-  redo(): Promise<void>;
+  /** Both are done once Revit has told of it. */
+  undo(): Promise<RevitOutcome>;
+  redo(): Promise<RevitOutcome>;
   /** Without `sync`, a workshared model is synchronized and any other is saved. */
-  save(sync?: boolean): Promise<void>;
+  save(sync?: boolean): Promise<RevitOutcome>;
   /** One of the edits that wait, or all. */
   applyPending(id?: string): Promise<void>;
   discardPending(id?: string): void;

@@ -16,6 +16,7 @@ import type { RhinoOp, RhinoOpsReply, RhinoPlaneAxes } from '../../../shared/cad
 import type { RhinoPanels } from '../../../shared/cad/rhino/panels';
 import type { Notice, Stop } from '../../../shared/lifecycle';
 import type { PatchedScene } from '../../models/live/PatchedScene';
+import type { EditOutcome } from '../kit/edits/outcome';
 
 /**
  * How the parts of the Rhino viewer see each other. Points of the model are in its own coordinates and units, Z up;
@@ -200,9 +201,9 @@ export interface RhinoCommandContext {
   selection(): readonly string[];
   /** Also in Rhino, while it has the document open. */
   select(ids: Iterable<string>): void;
-  readonly undo: () => Promise<void>;
-  readonly redo: () => Promise<void>;
-  readonly save: () => Promise<void>;
+  readonly undo: () => Promise<unknown>;
+  readonly redo: () => Promise<unknown>;
+  readonly save: () => Promise<unknown>;
   zoomExtents(): void;
   zoomSelected(): void;
   selectAll(): void;
@@ -270,12 +271,14 @@ export interface RhinoEditorParts {
 
 // Edits
 
+export type RhinoOutcome = EditOutcome<RhinoOpsReply>;
+
 export interface RhinoEdits {
-  /** As one batch. Null when it was not applied; the user has then been told. */
-  run(label: string, operations: readonly RhinoOp[]): Promise<RhinoOpsReply | null>;
-  undo(): Promise<void>;
-  redo(): Promise<void>;
-  save(): Promise<void>;
+  /** As one batch. */
+  run(label: string, operations: readonly RhinoOp[]): Promise<RhinoOutcome>;
+  undo(): Promise<EditOutcome>;
+  redo(): Promise<EditOutcome>;
+  save(): Promise<EditOutcome>;
 }
 
 /** An edit that waits until Rhino can take it. */

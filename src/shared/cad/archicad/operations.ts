@@ -283,6 +283,8 @@ export interface ArchicadOpsResult {
 export type ArchicadOpsOutcome =
   | { readonly status: 'ok'; readonly result: ArchicadOpsResult }
   | { readonly status: 'busy' | 'offline' | 'outdated' | 'dialog'; readonly message: string }
+  /** It was sent and its answer got lost, so that it may have been done or not. */
+  | { readonly status: 'unknown'; readonly message: string }
   | {
       readonly status: 'stale';
       readonly message: string;

@@ -137,7 +137,7 @@ test('edits wait for the agent, and never overwrite what it has changed without 
 test('edits that could not be sent keep their place and their drawing', async () => {
   setLive({ agentBusy: true });
   const created = edits.runCreate(CREATE);
-  await expect(created).resolves.toEqual({ status: 'queued', created: [] });
+  await expect(created).resolves.toMatchObject({ status: 'queued', created: [] });
   await edits.runEdit(DRAG, ['a']);
   const queue = state().pending;
 
@@ -180,7 +180,7 @@ const CREATE: CreateSpec = {
 test('new elements are made in the order in which they were drawn, and stand until the plan has them', async () => {
   answer = ({ key }) => done({ created: [key], createdByOp: [[key, null]] });
   const all = Array.from({ length: 9 }, (_, at) => edits.runCreate({ ...CREATE, key: `${at}` }));
-  expect(await all[8]).toEqual({ status: 'failed', created: [] });
+  expect(await all[8]).toMatchObject({ status: 'failed', created: [] });
   expect(told).toEqual(['Archicad is still placing what you drew: wait a moment.']);
   const results = await Promise.all(all.slice(0, 8));
   expect(results.map(({ created }) => created[0])).toEqual(sent.map(({ key }) => key));

@@ -5,11 +5,12 @@ import type {
   RefusedElement,
 } from '../../../../shared/cad/archicad/operations';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
-import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { countLabel } from '../../kit/countLabel';
+import { placementStatus, refusedEdit, replyOf } from '../../kit/edits/outcome';
 import type {
   ArchicadEditorStore,
   ArchicadEdits,
+  ArchicadOutcome,
   CreateResult,
   CreateSpec,
   EditSpec,
@@ -20,7 +21,7 @@ import { dropOwnedIds } from '../geometry/openings';
 import { activeDatabaseId, liveWriteBlock, planOfDatabase } from '../store/readers';
 import { createHistory } from './history';
 import { archicadUndoCan, editLabel } from './labels';
-import { editResultMessage, warnEditProblems } from './messages';
+import { archicadOutcome, editResultMessage, warnEditProblems } from './messages';
 import { applyOpeningRules, type OpeningOffsets } from './openingRules';
 import {
   editOperations,
@@ -39,19 +40,6 @@ const MAX_PENDING_CREATES = 8;
 const WORKSHEET_EMPTY_NOTICE =
   'The new worksheet is empty: the Archicad plugin cannot copy the drawing into it.';
 
-/** Answers that mean that nothing has been tried. */
-const UNSEEN: readonly ArchicadOpsOutcome['status'][] = ['offline', 'outdated', 'dialog'];
-
-/** What came of trying to send an edit. */
-type Attempt =
-  | { readonly kind: 'answered'; readonly outcome: ArchicadOpsOutcome }
-  /** The agent works in the project. */
-  | { readonly kind: 'busy' }
-  /** Nothing can be sent now. */
-  | { readonly kind: 'blocked' }
-  /** It can never be sent as it is. */
-  | { readonly kind: 'refused' };
-
 /** Sends the edits of one tab, and shows what they do before Archicad has answered. */
 export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits & { readonly end: Stop } {
   const state = () => store.getState();
@@ -67,20 +55,20 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     timers.add(timer);
   };
 
-  async function attempt({ spec, ids, databaseId, revision }: PendingEdit): Promise<Attempt> {
+  async function attempt({ spec, ids, databaseId, revision }: PendingEdit): Promise<ArchicadOutcome> {
     const { live, selected: selectedBefore } = state();
     // Of what the edit is for, which need not be what is shown by now.
     const plan = databaseId === null ? state().plan : planOfDatabase(state(), databaseId);
     const acting = isTransformSpec(spec) && plan ? dropOwnedIds(plan, ids) : ids;
-    const refuse = (message: string, kind: 'blocked' | 'refused' = 'refused'): Attempt => {
+    const refuse = (message: string, isUnseen = false) => {
       toast.message(message);
-      return { kind };
+      return refusedEdit(message, isUnseen);
     };
     if (specNeedsElements(spec) && acting.length === 0) return refuse('Select elements first.');
     const label = editLabel(spec, acting);
     const writeBlock = liveWriteBlock(live);
-    if (writeBlock !== null) return refuse(writeBlock, 'blocked');
-    if (live?.agentBusy) return { kind: 'busy' };
+    if (writeBlock !== null) return refuse(writeBlock, true);
+    if (live?.agentBusy) return { became: 'waiting' };
     const rules = plan ? applyOpeningRules(plan, spec, ids) : {};
     if (rules.refusal) return refuse(rules.refusal);
     const types = elementTypesOf(plan, acting);
@@ -92,9 +80,9 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     state().beginOp(inFlight);
     const isCopy = isCopyEdit(spec);
     if (isCopy) state().holdSelectionEcho(null);
-    let outcome: ArchicadOpsOutcome;
+    let answer: ArchicadOpsOutcome;
     try {
-      outcome = await dolva.archicad.ops(src, {
+      answer = await dolva.archicad.ops(src, {
         key: crypto.randomUUID(),
         label,
         expected: { revision },
@@ -102,27 +90,26 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
         ...(databaseId !== null && { databaseId }),
       });
     } catch (error) {
-      outcome = { status: 'failed', code: 'ipc', message: coreErrorMessage(error) };
+      console.error('An edit got no answer', error);
+      answer = { status: 'unknown', message: '' };
     } finally {
       state().endOp(inFlight);
     }
 
-    if (isCopy) selectCopies(spec, outcome);
-    if (outcome.status === 'busy') {
-      takeBack(spec, ids);
-      return { kind: 'busy' };
-    }
-    if (outcome.status === 'ok') {
-      const { result } = outcome;
+    const outcome = archicadOutcome(answer, label);
+    if (isCopy) selectCopies(spec, replyOf(outcome)?.created ?? []);
+    if (answer.status === 'ok') {
+      const { result } = answer;
       remapSelection(store, result.replaced, selectedBefore);
       settle(spec, types, databaseId, result, label);
       if (result.failed.length > 0) {
-        toast.warning(editResultMessage(outcome, label), reserveAction(spec, result.failed));
+        toast.warning(editResultMessage(answer, label), reserveAction(spec, result.failed));
       }
     } else {
       takeBack(spec, ids);
-      const message = editResultMessage(outcome, label);
-      if (outcome.status === 'stale') {
+      if (outcome.became === 'waiting') return outcome;
+      const message = editResultMessage(answer, label);
+      if (answer.status === 'stale') {
         const retry = () => void edits.runEdit(withoutKeepSelection(spec), ids, databaseId);
         // Until it is answered: the edit is nowhere else.
         toast.error(message, {
@@ -130,11 +117,13 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
           duration: Number.POSITIVE_INFINITY,
           closeButton: true,
         });
+      } else if (outcome.became === 'unknown') {
+        toast.error(message, { duration: Number.POSITIVE_INFINITY, closeButton: true });
       } else {
-        toast.error(message, reserveAction(spec, outcome.status === 'rejected' ? outcome.failed : []));
+        toast.error(message, reserveAction(spec, answer.status === 'rejected' ? answer.failed : []));
       }
     }
-    return { kind: 'answered', outcome };
+    return outcome;
   }
 
   function drawAhead(spec: EditSpec, ids: Ids, offsets: OpeningOffsets | undefined): void {
@@ -155,8 +144,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     if (state().moved?.ids.some((id) => ids.includes(id))) store.setState({ moved: null });
   }
 
-  function selectCopies(spec: EditSpec, outcome: ArchicadOpsOutcome): void {
-    const created = outcome.status === 'ok' ? outcome.result.created : [];
+  function selectCopies(spec: EditSpec, created: Ids): void {
     const { selected, holdSelectionEcho, setSelected } = state();
     const keeps = created.length === 0 || ('keepSelection' in spec && spec.keepSelection === true);
     holdSelectionEcho(keeps ? [...selected, ...created] : created);
@@ -219,15 +207,16 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     ...history,
     async runEdit(spec, ids = state().selected, databaseId = targetOf(spec)) {
       const edit = { spec, ids, databaseId, revision: state().live?.revision ?? null };
-      const done = await attempt(edit);
-      if (done.kind === 'busy') hold(edit);
-      return done.kind === 'answered' ? done.outcome : null;
+      const outcome = await attempt(edit);
+      if (outcome.became === 'waiting') hold(edit);
+      return outcome;
     },
     async runCreate(spec) {
       const writeBlock = liveWriteBlock(state().live);
       if (writeBlock !== null || creating >= MAX_PENDING_CREATES) {
-        toast.message(writeBlock ?? 'Archicad is still placing what you drew: wait a moment.');
-        return { status: 'failed', created: [] };
+        const message = writeBlock ?? 'Archicad is still placing what you drew: wait a moment.';
+        toast.message(message);
+        return { status: 'failed', created: [], outcome: refusedEdit(message, true) };
       }
       const queued = state().live?.agentBusy === true;
       state().addGhost({ key: spec.key, story: spec.story, shapes: spec.ghost, created: null, queued });
@@ -262,11 +251,10 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     async applyPending() {
       const held = state().takePending();
       for (const [at, edit] of held.entries()) {
-        const done = await attempt(edit);
-        if (done.kind === 'answered' && done.outcome.status === 'ok') continue;
+        const outcome = await attempt(edit);
+        if (replyOf(outcome)) continue;
         // One that Archicad never saw is still the user's work, and comes first again.
-        const isUnseen =
-          done.kind === 'answered' ? UNSEEN.includes(done.outcome.status) : done.kind !== 'refused';
+        const isUnseen = outcome.became === 'waiting' || (outcome.became === 'refused' && outcome.isUnseen);
         if (!isUnseen && edit.spec.type === 'create') state().dropGhost(edit.spec.key);
         const left = held.slice(isUnseen ? at : at + 1);
         if (left.length === 0) return;
@@ -290,14 +278,11 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     return isOfProject ? null : activeDatabaseId(state());
   }
 
-  function creationResult(spec: CreateSpec, outcome: ArchicadOpsOutcome | null): CreateResult {
-    if (outcome?.status === 'ok') {
-      const { createdByOp, created } = outcome.result;
-      return { status: 'applied', created: createdByOp[0] ?? created };
-    }
-    const isHeld = state().pending.some((edit) => edit.spec.type === 'create' && edit.spec.key === spec.key);
-    if (!isHeld) state().dropGhost(spec.key);
-    return { status: isHeld ? 'queued' : 'failed', created: [] };
+  function creationResult(spec: CreateSpec, outcome: ArchicadOutcome): CreateResult {
+    const reply = replyOf(outcome);
+    if (!reply && outcome.became !== 'waiting') state().dropGhost(spec.key);
+    const created = reply?.createdByOp[0] ?? reply?.created ?? [];
+    return { status: placementStatus(outcome), created, outcome };
   }
 
   const offerId = `held-edits:${src}`;

@@ -1,9 +1,11 @@
 import { toast } from 'sonner';
-import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
-import type { ArchicadEditorStore } from '../editorTypes';
+import type { ArchicadOpsOutcome } from '../../../../shared/cad/archicad/operations';
+import { lostAnswerMessage } from '../../kit/edits/lostAnswer';
+import { type EditOutcome, refusedEdit } from '../../kit/edits/outcome';
+import type { ArchicadEditorStore, ArchicadOutcome } from '../editorTypes';
 import { activeView, viewName } from '../store/readers';
 import { shortUndoLabel } from './labels';
-import { editResultMessage, warnEditProblems } from './messages';
+import { archicadOutcome, editResultMessage, warnEditProblems } from './messages';
 import { remapSelection } from './remapSelection';
 
 /** Undo, redo and save: the history itself lies with the core, so that all tabs and windows share it. */
@@ -19,50 +21,54 @@ export function createHistory(store: ArchicadEditorStore) {
     }
   }
 
-  async function step(direction: 'Undo' | 'Redo', force = false): Promise<void> {
+  async function step(direction: 'Undo' | 'Redo', force = false): Promise<ArchicadOutcome> {
     const { live, inflightIds, undo, selected } = state();
-    if (live?.agentBusy) {
-      toast.message('Dolva is working in this project: undo once it finishes.');
-      return;
-    }
-    if (inflightIds.length > 0) {
-      toast.message('An edit is still on its way to Archicad.');
-      return;
+    const block = live?.agentBusy
+      ? 'Dolva is working in this project: undo once it finishes.'
+      : inflightIds.length > 0 && 'An edit is still on its way to Archicad.';
+    if (block) {
+      toast.message(block);
+      return refusedEdit(block, true);
     }
     const isUndo = direction === 'Undo';
-    const outcome = await (isUndo ? dolva.archicad.undo(src, { force }) : dolva.archicad.redo(src)).catch(
-      (error: unknown) => ({ status: 'failed', code: 'ipc', message: coreErrorMessage(error) }) as const,
+    const answer = await (isUndo ? dolva.archicad.undo(src, { force }) : dolva.archicad.redo(src)).catch(
+      (error: unknown): ArchicadOpsOutcome => {
+        console.error(`${direction} got no answer`, error);
+        return { status: 'unknown', message: '' };
+      },
     );
-    switch (outcome.status) {
+    const outcome = archicadOutcome(answer, direction);
+    switch (answer.status) {
       case 'ok': {
-        const { result } = outcome;
+        const { result } = answer;
         store.setState({ undo: result.undo });
         remapSelection(store, result.replaced, selected);
         state().staleDatabases();
         state().bumpNavRevision();
         warnEditProblems(direction, result.warnings);
-        if (result.failed.length > 0) toast.warning(editResultMessage(outcome, direction));
+        if (result.failed.length > 0) toast.warning(editResultMessage(answer, direction));
         else noteStep(direction, isUndo ? undo.undoLabel : undo.redoLabel);
-        return;
+        return outcome;
       }
       case 'not_undoable':
-        store.setState({ undo: outcome.undo });
-        toast.message(outcome.message);
-        return;
+        store.setState({ undo: answer.undo });
+        toast.message(answer.message);
+        return outcome;
       case 'changed':
         store.setState({
-          undo: outcome.undo,
+          undo: answer.undo,
           confirm: {
             title: 'Undo anyway?',
-            description: outcome.message,
+            description: answer.message,
             confirmLabel: 'Undo anyway',
             onConfirm: () => void step('Undo', true),
           },
         });
-        return;
+        return outcome;
       default:
-        toast.error(editResultMessage(outcome, direction));
+        toast.error(editResultMessage(answer, direction));
         await readUndo();
+        return outcome;
     }
   }
 
@@ -77,14 +83,18 @@ export function createHistory(store: ArchicadEditorStore) {
     readUndo,
     undo: (force?: boolean) => step('Undo', force),
     redo: () => step('Redo'),
-    async save() {
-      try {
-        const answer = await dolva.archicad.save(src);
-        if (answer.status === 'ok') toast.success('Saved in Archicad');
-        else toast.error(answer.message);
-      } catch (error) {
-        toast.error(coreErrorMessage(error));
+    async save(): Promise<EditOutcome> {
+      const answer = await dolva.archicad.save(src).catch((error: unknown) => {
+        console.error('Saving got no answer', error);
+        return null;
+      });
+      if (answer?.status === 'ok') {
+        toast.success('Saved in Archicad');
+        return { became: 'done', reply: undefined };
       }
+      const message = answer?.message ?? lostAnswerMessage('Archicad', 'Save');
+      toast.error(message);
+      return answer ? refusedEdit(message, answer.status !== 'failed') : { became: 'unknown', message };
     },
   };
 }

@@ -1,12 +1,33 @@
 import { toast } from 'sonner';
 import type { ArchicadOpsOutcome } from '../../../../shared/cad/archicad/operations';
 import { countLabel } from '../../kit/countLabel';
+import { lostAnswerMessage } from '../../kit/edits/lostAnswer';
+import { refusedEdit } from '../../kit/edits/outcome';
+import type { ArchicadOutcome } from '../editorTypes';
+
+/** Answers that mean that nothing has been tried. */
+const UNSEEN: ReadonlySet<ArchicadOpsOutcome['status']> = new Set(['offline', 'outdated', 'dialog']);
+
+const isLost = (answer: ArchicadOpsOutcome) =>
+  answer.status === 'unknown' || (answer.status === 'failed' && answer.code === 'timeout');
+
+export function archicadOutcome(answer: ArchicadOpsOutcome, label: string): ArchicadOutcome {
+  if (answer.status === 'busy') return { became: 'waiting' };
+  const message = editResultMessage(answer, label);
+  if (answer.status === 'ok') {
+    const { result: reply } = answer;
+    return reply.failed.length === 0
+      ? { became: 'done', reply }
+      : { became: 'partly', reply, refused: reply.failed };
+  }
+  return isLost(answer) ? { became: 'unknown', message } : refusedEdit(message, UNSEEN.has(answer.status));
+}
 
 /** What became of an edit, for the person who made it. */
-export function editResultMessage(outcome: ArchicadOpsOutcome, label: string): string {
-  switch (outcome.status) {
+export function editResultMessage(answer: ArchicadOpsOutcome, label: string): string {
+  switch (answer.status) {
     case 'ok': {
-      const { failed, created } = outcome.result;
+      const { failed, created } = answer.result;
       const [first] = failed;
       if (first)
         return `${label}: Archicad refused ${countLabel(failed.length, 'element')} (${first.message})`;
@@ -15,17 +36,20 @@ export function editResultMessage(outcome: ArchicadOpsOutcome, label: string): s
     case 'busy':
       return 'Dolva is working in this project; the edit waits until it finishes.';
     case 'stale': {
-      const { length } = outcome.ids;
+      const { length } = answer.ids;
       if (length === 0) return `${label}: the project changed in Archicad; read it again first.`;
       const them = length === 1 ? 'it' : 'them';
       return `${label}: ${countLabel(length, 'element')} changed in Archicad since you selected ${them}.`;
     }
     case 'rejected':
-      return `${label}: Archicad refused it (${outcome.message})`;
+      return `${label}: Archicad refused it (${answer.message})`;
+    case 'unknown':
+      return answer.message || lostAnswerMessage('Archicad', label);
     case 'failed':
-      return `${label} failed: ${outcome.message}`;
+      if (isLost(answer)) return lostAnswerMessage('Archicad', label);
+      return `${label} failed: ${answer.message}`;
     default:
-      return outcome.message;
+      return answer.message;
   }
 }
 

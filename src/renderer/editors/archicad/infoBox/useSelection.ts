@@ -1,4 +1,5 @@
 import { toast } from 'sonner';
+import { isAccepted } from '../../kit/edits/outcome';
 import { useElementDetails } from '../archicadReads';
 import { shownElements } from '../canvas/selectionHandles';
 import { useArchicad, useArchicadSelector } from '../editorContext';
@@ -32,10 +33,9 @@ export function useSelection(): SelectionSubject | null {
 
   async function run(spec: EditSpec, after?: () => string | null): Promise<boolean> {
     const outcome = await editor.edits.runEdit(spec, ids);
-    const message = outcome?.status === 'ok' ? after?.() : null;
+    const message = outcome.became === 'done' ? after?.() : null;
     if (message) toast.message(message);
-    // Without an outcome it waits for the agent, or the user has been told why not.
-    return outcome === null || outcome.status === 'ok';
+    return isAccepted(outcome);
   }
 
   const ofField = (field: InfoField) =>

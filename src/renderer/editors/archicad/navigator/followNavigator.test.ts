@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ArchicadOpsResult } from '../../../../shared/cad/archicad/operations';
 import type { ViewDrawing } from '../../../../shared/cad/plan';
 import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
 import { planOf } from '../../../plans/testing/planOf';
@@ -50,7 +51,7 @@ beforeEach(() => {
   globalThis.dolva = fake.api;
   store = createArchicadEditorStore(SRC);
   state().setPlan(planOf([], { stories: STORIES, activeStory: 0 }), null);
-  runEdit.mockReset().mockResolvedValue(null);
+  runEdit.mockReset().mockResolvedValue({ became: 'waiting' });
   // Of all edits the Navigator runs none but these.
   navigator = followNavigator(store, { runEdit } as unknown as ArchicadEdits, () => true);
 });
@@ -143,7 +144,7 @@ test('a layout that is deleted closes its tab, which may be the last', async () 
   });
   state().closeView('plan:0');
   state().closeView('3d');
-  runEdit.mockResolvedValue({ status: 'ok' } as Awaited<ReturnType<ArchicadEdits['runEdit']>>);
+  runEdit.mockResolvedValue({ became: 'done', reply: {} as ArchicadOpsResult });
   navigator.remove(item('LayoutItem', { id: 'nav', name: 'Plans' }), 'LayoutBook');
   expect(state().confirm?.title).toBe('Delete “Plans”?');
   await state().confirm?.onConfirm();

@@ -3,6 +3,7 @@ import { isRecord } from '../../../../shared/isRecord';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
+import { isAccepted } from '../../kit/edits/outcome';
 import type {
   ArchicadEditorStore,
   ArchicadEdits,
@@ -136,7 +137,7 @@ export function followNavigator(
       ...(change.id !== undefined && { id: uiId }),
     };
     const outcome = await edits.runEdit({ type: 'nav.rename', itemId, ...change, before });
-    return outcome?.status === 'ok';
+    return isAccepted(outcome);
   }
 
   async function renameStory(item: NavigatorItem, name: string): Promise<boolean> {
@@ -157,7 +158,7 @@ export function followNavigator(
       ),
     };
     const outcome = await edits.runEdit({ type: 'ops', ops: [op], label: 'Rename the story' });
-    return outcome?.status === 'ok';
+    return isAccepted(outcome);
   }
 
   async function saveView({ id: itemId, name }: NavigatorItem): Promise<void> {
@@ -168,7 +169,7 @@ export function followNavigator(
       return;
     }
     const outcome = await edits.runEdit({ type: 'nav.clone', itemId, parentId: viewMap.id });
-    if (outcome?.status === 'ok') toast.success(`${name || 'The view'} is saved to the View Map.`);
+    if (outcome.became === 'done') toast.success(`${name || 'The view'} is saved to the View Map.`);
   }
 
   function remove(item: NavigatorItem, map: NavigatorMapId): void {
@@ -183,7 +184,7 @@ export function followNavigator(
         destructive: true,
         onConfirm: async () => {
           const outcome = await edits.runEdit({ type: 'nav.delete', itemIds: [item.id] });
-          if (outcome?.status !== 'ok') return;
+          if (outcome.became !== 'done') return;
           store.setState({ navSelected: null });
           if (map === 'LayoutBook') closeTabOf(item);
         },

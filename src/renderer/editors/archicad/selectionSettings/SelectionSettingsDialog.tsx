@@ -102,7 +102,7 @@ function Settings({ plan, onClose }: SettingsProps) {
     onClose();
     if (!spec) return;
     void edits.runEdit(spec, selected, databaseId).then((outcome) => {
-      if (outcome?.status !== 'ok') return;
+      if (outcome.became !== 'done') return;
       for (const { after } of changes.values()) {
         const message = after?.();
         if (message) toast.message(message);

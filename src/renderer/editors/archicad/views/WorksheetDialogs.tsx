@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useEffect, useState } from 'react';
 import { Dialog, DialogDescription } from '../../../kit/Dialog';
 import { GlassInput } from '../../../kit/Field';
+import { replyOf } from '../../kit/edits/outcome';
 import { ArchicadDialog, DialogButton, DialogFooter, DialogTitleBar } from '../chrome/dialogKit';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { EditSpec, NavigatorItem } from '../editorTypes';
@@ -85,7 +86,7 @@ function useCreation() {
   const { edits, navigator } = useArchicad();
   return async (spec: EditSpec, name: string, uiId: string) => {
     const outcome = await edits.runEdit(spec);
-    const id = outcome?.status === 'ok' ? outcome.result.createdNavigatorItems[0] : undefined;
+    const id = replyOf(outcome)?.createdNavigatorItems[0];
     if (id !== undefined) await navigator.openNewWorksheet({ id, name, uiId });
   };
 }

@@ -11,7 +11,7 @@ interface QuickAccessItem {
   readonly shortcut?: string;
   /** It writes the file, which can take a while. */
   readonly saves?: true;
-  run(edits: RevitEditsController): Promise<void>;
+  run(edits: RevitEditsController): Promise<unknown>;
 }
 
 export const revitQuickAccessItems: readonly QuickAccessItem[] = [

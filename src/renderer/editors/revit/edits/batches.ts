@@ -21,13 +21,13 @@ const ROLL_BACK = { failure_policy: 'rollback_all', source: 'editor' } as const;
 
 /** Throws a `PlacementRefError` when it builds on something that was not made. */
 export function buildRevitCreateBatch(
-  spec: Pick<RevitCreateSpec, 'label' | 'ops'>,
+  spec: Pick<RevitCreateSpec, 'key' | 'label' | 'ops'>,
   { revision }: Pick<Known, 'revision'>,
   created: CreatedIds,
   viewPhase: number | null,
 ): RevitOpsBatch {
   return {
-    key: crypto.randomUUID(),
+    key: spec.key,
     label: spec.label,
     expected: { revision },
     mode: 'apply',
@@ -40,9 +40,10 @@ export function buildRevitEditBatch(
   edit: RevitEditSpec,
   ids: readonly string[],
   known: Known,
+  key: string,
 ): RevitOpsBatch {
   return {
-    key: crypto.randomUUID(),
+    key,
     expected: { revision: known.revision },
     mode: 'apply',
     operations: [buildRevitUpdateOp(edit, ids, known)],

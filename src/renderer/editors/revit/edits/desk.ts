@@ -2,15 +2,15 @@ import { toast } from 'sonner';
 import type { RevitOpsBatch, RevitOpsReply, RevitOpsResult } from '../../../../shared/cad/revit/operations';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
-import { pause } from '../../../app/backend/pause';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { countLabel } from '../../kit/countLabel';
+import { askTwice } from '../../kit/edits/lostAnswer';
 import type { RevitDocStore, RevitHistoryEntry, RevitPendingOp } from '../editorTypes';
+import { isLostAnswer } from './messages';
 
 /** As long is an edit drawn ahead that Revit has confirmed and no patch has shown. */
 export const KEEP_AHEAD_MS = 10_000;
 export const LONG_TOAST_MS = 12_000;
-const AGAIN_MS = 1000;
 
 /** What all edits of a tab share: how they reach Revit, and how they are told. */
 export interface EditDesk {
@@ -22,6 +22,8 @@ export interface EditDesk {
   /** Never rejects. */
   ask(call: () => Promise<RevitOpsResult>): Promise<RevitOpsResult>;
   send(batch: RevitOpsBatch): Promise<RevitOpsResult>;
+  /** What Revit answered and did not apply counts as rejected. */
+  change(batch: RevitOpsBatch): Promise<RevitOpsResult>;
   note(entry: Omit<RevitHistoryEntry, 't' | 'source'>): void;
   /** Takes over what Revit read back, and where the document stands by now. */
   takeReply(reply: RevitOpsReply): void;
@@ -49,15 +51,14 @@ export function createEditDesk(store: RevitDocStore): EditDesk {
         else if (result.status === 'ok' && state().dialog !== null) store.setState({ dialog: null });
         return result;
       } catch (error) {
-        return { status: 'failed', code: 'failed', httpStatus: 0, message: coreErrorMessage(error) };
+        return { status: 'unknown', message: coreErrorMessage(error) };
       }
     },
-    async send(batch) {
-      const result = await desk.ask(() => dolva.revit.ops(src, batch));
-      if (!isCutOff(result)) return result;
-      // Revit may have done it: under the same key it only tells so once more.
-      await pause(AGAIN_MS, new AbortController().signal);
-      return desk.ask(() => dolva.revit.ops(src, batch));
+    send: (batch) => askTwice(() => desk.ask(() => dolva.revit.ops(src, batch)), isLostAnswer),
+    async change(batch) {
+      const answer = await desk.send(batch);
+      if (answer.status !== 'ok' || answer.result.applied !== false) return answer;
+      return { status: 'rejected', message: '', result: answer.result };
     },
     note: (entry) => state().appendHistory({ t: new Date().toISOString(), source: 'editor', ...entry }),
     takeReply({ results = [], revision_after = null }) {
@@ -90,16 +91,5 @@ export function createEditDesk(store: RevitDocStore): EditDesk {
   };
   return desk;
 }
-
-/** The connection ended before an answer came. */
-const isCutOff = (result: RevitOpsResult): boolean =>
-  result.status === 'failed' && result.code === 'unreachable';
-
-/** Whether Revit has not even looked at what was sent. */
-export const isUnseen = (result: RevitOpsResult): boolean =>
-  result.status === 'offline' ||
-  result.status === 'dialog' ||
-  result.status === 'unauthorized' ||
-  isCutOff(result);
 
 export const elementCount = (ids: readonly unknown[]): string => countLabel(ids.length, 'element');

@@ -252,17 +252,50 @@ test('a sheet is asked about once for two annotations at the same time', async (
 test('a step back counts once Revit has told of it', async () => {
   const event = (kind: RevitEvent['kind'], transactions: string[]) =>
     page.push('models.onRevitEvent', { path: PATH, t: '', kind, transactions, ids: [1], revision: 's.5.a' });
-  await edits.undo();
-  await edits.undo();
+  const undone = edits.undo();
+  expect(await edits.undo()).toMatchObject({ became: 'refused', isUnseen: true });
   expect(page.calls.filter(({ method }) => method === 'revit.undo')).toHaveLength(1);
   event('change', ['Move']);
   event('undo', ['Move', 'Pin']);
   expect(toasts.texts).toEqual(['Undoing in Revit…', 'Undid: Move, Pin']);
+  expect(await undone).toMatchObject({ became: 'done' });
 
   vi.useFakeTimers();
-  await edits.undo();
-  vi.advanceTimersByTime(8000);
+  const nothing = edits.undo();
+  await vi.advanceTimersByTimeAsync(8000);
+  expect(await nothing).toMatchObject({ became: 'refused' });
   expect(toasts.texts.at(-1)).toBe('Nothing to undo');
+});
+
+test('what Revit answered and did not do is not told as done', async () => {
+  answer = () => done({ applied: false });
+  expect(await edits.runEdit({ type: 'delete', cascade: 'refuse' }, ['1'])).toMatchObject({
+    became: 'refused',
+  });
+  expect(state().plan?.elements.map(({ guid }) => guid)).toContain('1');
+  expect(state().optimistic.hidden.size).toBe(0);
+
+  vi.spyOn(dolva.revit, 'save').mockResolvedValue(done({ saved: true, synced: false }));
+  expect(await edits.save(true)).toMatchObject({ became: 'refused' });
+  expect(state().lastSaved).toMatchObject({ kind: 'saved' });
+  expect(toasts.texts).toEqual([
+    'Delete 1 element was rolled back',
+    'Synchronizing with central…',
+    'Revit saved the model, but did not synchronize it with central',
+  ]);
+});
+
+test('nobody says whether an edit was done whose answer got lost for good, and it is never done twice', async () => {
+  vi.useFakeTimers();
+  answer = () => ({ status: 'unknown', message: 'socket hang up' });
+  const edited = edits.runEdit(MOVE, ['1']);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(await edited).toMatchObject({ became: 'unknown' });
+  expect(toasts.texts).toEqual(["Move 1 element: Revit's answer got lost. Look there whether it was done."]);
+  answer = () => done({ replayed: true });
+  toasts.press('Retry');
+  await vi.waitFor(() => expect(state().history.at(-1)).toMatchObject({ result: 'replayed' }));
+  expect(new Set(sent.map(({ key }) => key)).size).toBe(1);
 });
 
 test('a workshared model is synchronized', async () => {

@@ -1,9 +1,10 @@
 import { toast } from 'sonner';
 import type { RevitEvent } from '../../../../shared/cad/revit/link';
 import type { Stop } from '../../../../shared/lifecycle';
-import type { RevitEditsController } from '../editorTypes';
+import { refusedEdit } from '../../kit/edits/outcome';
+import type { RevitEditsController, RevitOutcome } from '../editorTypes';
 import type { EditDesk } from './desk';
-import { revitStatusMessage, revitUndoMessage } from './messages';
+import { revitOutcome, revitStatusMessage, revitUndoMessage } from './messages';
 
 const UNDO = 'revit-undo';
 const SAVE = 'revit-save';
@@ -15,45 +16,64 @@ const normalPath = (path: string) => path.replaceAll('\\', '/').toLowerCase();
 
 type History = Pick<RevitEditsController, 'undo' | 'redo' | 'save' | 'workshared'>;
 
+/** A step that Revit was asked for. */
+interface Step {
+  readonly kind: 'undo' | 'redo';
+  readonly resolve: (outcome: RevitOutcome) => void;
+  stopWaiting: Stop;
+}
+
 /** Steps back and forth, saving, and all that Revit reports of itself. */
 export function createRevitHistory(desk: EditDesk): History {
   const { store, src, owner } = desk;
   const state = () => store.getState();
   /** The step that Revit was asked for and has not reported. */
-  let asked: { readonly kind: 'undo' | 'redo'; stopWaiting: Stop } | null = null;
+  let asked: Step | null = null;
 
-  const forget = () => {
+  const settle = (outcome: RevitOutcome) => {
     asked?.stopWaiting();
+    asked?.resolve(outcome);
     asked = null;
   };
 
-  async function step(kind: 'undo' | 'redo'): Promise<void> {
+  const notNow = (message: string) => {
+    toast.message(message);
+    return refusedEdit(message, true);
+  };
+
+  async function step(kind: 'undo' | 'redo'): Promise<RevitOutcome> {
     const [name, doing] = kind === 'undo' ? ['Undo', 'Undoing'] : ['Redo', 'Redoing'];
-    if (!desk.canEdit) {
-      toast.message(`${name} needs the desktop app with Revit open`);
-      return;
+    if (!desk.canEdit) return notNow(`${name} needs the desktop app with Revit open`);
+    const { agentBusy, inflight, inflightCreates } = state();
+    if (agentBusy) return notNow('Dolva is working in this model: undo waits for the run to finish');
+    if (asked || inflight + inflightCreates > 0) {
+      return refusedEdit('Another edit is still on its way to Revit', true);
     }
-    const { agentBusy, inflight, inflightCreates, beginOp, endOp } = state();
-    if (agentBusy) {
-      toast.message('Dolva is working in this model: undo waits for the run to finish');
-      return;
-    }
-    if (asked || inflight + inflightCreates > 0) return;
     toast.loading(`${doing} in Revit…`, { id: UNDO });
-    const mine = { kind, stopWaiting: () => {} };
-    asked = mine;
-    beginOp();
+    return new Promise((resolve) => {
+      const mine: Step = { kind, resolve, stopWaiting: () => {} };
+      asked = mine;
+      void post(mine, name);
+    });
+  }
+
+  async function post(mine: Step, name: string): Promise<void> {
+    const { kind } = mine;
+    state().beginOp();
     const result = await desk.ask(() => dolva.revit[kind](src, 1));
-    endOp();
+    state().endOp();
+    // Revit may have told of it already.
+    if (asked !== mine) return;
     if (result.status !== 'ok') {
-      if (asked === mine) forget();
-      toast.error(revitStatusMessage(result, name), { id: UNDO });
+      const message = revitStatusMessage(result, name);
+      toast.error(message, { id: UNDO });
+      settle(revitOutcome(result, message));
       return;
     }
-    if (asked !== mine) return;
     const giveUp = () => {
-      forget();
-      toast.message(`Nothing to ${kind}`, { id: UNDO, duration: NOTHING_TOAST_MS });
+      const message = `Nothing to ${kind}`;
+      toast.message(message, { id: UNDO, duration: NOTHING_TOAST_MS });
+      settle(refusedEdit(message));
     };
     if (result.result.posted === false) giveUp();
     else mine.stopWaiting = desk.later(CONFIRM_MS, giveUp);
@@ -75,12 +95,12 @@ export function createRevitHistory(desk: EditDesk): History {
       ...(transactions.length > 0 && { op: transactions.join('; '), transactions }),
     });
     if (kind === asked?.kind) {
-      forget();
+      settle({ became: 'done', reply: { posted: true, revision_after: revision } });
       toast.success(revitUndoMessage(kind, transactions), { id: UNDO });
     }
   }
 
-  owner.own(forget);
+  owner.own(() => settle({ became: 'unknown', message: 'The document was closed' }));
   owner.own(
     dolva.models.onRevitEvent((event) => {
       if (event.path === src) takeEvent(event);
@@ -96,35 +116,33 @@ export function createRevitHistory(desk: EditDesk): History {
       return live?.workshared ?? document?.is_workshared === true;
     },
     async save(sync = history.workshared()) {
-      if (!desk.canEdit) {
-        toast.message('Save needs the desktop app with Revit open');
-        return;
-      }
+      if (!desk.canEdit) return notNow('Save needs the desktop app with Revit open');
       if (state().agentBusy) {
-        toast.message('Dolva is working in this model: save when the run has finished');
-        return;
+        return notNow('Dolva is working in this model: save when the run has finished');
       }
       toast.loading(sync ? 'Synchronizing with central…' : 'Saving in Revit…', { id: SAVE });
       state().beginOp();
       const result = await desk.ask(() => dolva.revit.save(src, { sync, comment: 'Dolva desktop' }));
       state().endOp();
-      const entry = { kind: 'save', ids: [], op: 'revit.save' } as const;
+      const fail = (message: string) => {
+        toast.error(message, { id: SAVE });
+        desk.note({ kind: 'save', ids: [], op: 'revit.save', result: 'failed', warnings: [message] });
+        return message;
+      };
       if (result.status !== 'ok') {
-        toast.error(revitStatusMessage(result, sync ? 'Synchronize' : 'Save'), { id: SAVE });
-        const warnings = [result.status === 'failed' ? result.message : result.status];
-        desk.note({ ...entry, result: 'failed', warnings });
-        return;
+        return revitOutcome(result, fail(revitStatusMessage(result, sync ? 'Synchronize' : 'Save')));
       }
       const { saved, synced, revision = null } = result.result;
-      if (saved === false) {
-        toast.error('Revit did not save the document', { id: SAVE });
-        return;
-      }
-      const kind = synced || sync ? 'synced' : 'saved';
-      toast.success(kind === 'synced' ? 'Synchronized with central' : 'Saved', { id: SAVE });
-      state().noteSaved(kind, Date.now());
+      if (saved === false) return refusedEdit(fail('Revit did not save the document'));
+      const isSynced = synced ?? sync;
+      state().noteSaved(isSynced ? 'synced' : 'saved', Date.now());
       if (revision) state().setRevision(revision);
-      desk.note({ ...entry, result: 'applied', revision_after: revision });
+      if (sync && !isSynced) {
+        return refusedEdit(fail('Revit saved the model, but did not synchronize it with central'));
+      }
+      toast.success(isSynced ? 'Synchronized with central' : 'Saved', { id: SAVE });
+      desk.note({ kind: 'save', ids: [], op: 'revit.save', result: 'applied', revision_after: revision });
+      return { became: 'done', reply: result.result };
     },
   };
   return history;

@@ -6,6 +6,9 @@ import type {
   RevitWarning,
 } from '../../../../shared/cad/revit/operations';
 import { countLabel } from '../../kit/countLabel';
+import { lostAnswerMessage } from '../../kit/edits/lostAnswer';
+import { refusedEdit } from '../../kit/edits/outcome';
+import type { RevitOutcome } from '../editorTypes';
 
 /** What became of an edit in Revit, in words. */
 
@@ -48,6 +51,24 @@ export function showRevitWarnings(title: string, warnings: readonly string[]): v
   });
 }
 
+const LOST_CODES: ReadonlySet<string> = new Set(['unreachable', 'timeout']);
+
+/** Revit may have done it or not. */
+export const isLostAnswer = (result: RevitOpsResult): boolean =>
+  result.status === 'unknown' || (result.status === 'failed' && LOST_CODES.has(result.code));
+
+/** Whether Revit has not even looked at what was sent. */
+export const isUnseen = ({ status }: RevitOpsResult): boolean =>
+  status === 'offline' || status === 'dialog' || status === 'unauthorized';
+
+/** What became of something that has been told to the user in `message`. */
+export function revitOutcome(result: RevitOpsResult, message: string): RevitOutcome {
+  if (result.status === 'ok') return { became: 'done', reply: result.result };
+  if (result.status === 'busy') return { became: 'waiting' };
+  if (isLostAnswer(result)) return { became: 'unknown', message };
+  return refusedEdit(message, isUnseen(result));
+}
+
 const isOlderBridge = (result: RevitOpsResult) =>
   result.status === 'failed' && (result.code === 'not_implemented' || result.httpStatus === 501);
 
@@ -71,15 +92,16 @@ export function revitStatusMessage(result: RevitOpsResult, label: string): strin
     case 'dialog':
       return result.message || 'Revit is waiting in a dialog';
     case 'unauthorized':
-      return result.message || 'Revit refused the request: the bridge token does not match';
-    case 'unknown':
-      return result.message;
+      return result.message || 'Revit does not let Dolva in: restart Revit, then try again.';
     case 'failed':
       if (isOlderBridge(result)) {
         return 'This Revit bridge does not implement this yet (it is an older phase). Reload the Dolva bridge in Revit, then try again.';
       }
       if (result.code === 'timeout') return `${result.message}. Check Revit for a dialog.`;
+      if (isLostAnswer(result)) return lostAnswerMessage('Revit', label);
       return result.message || `${label} failed`;
+    case 'unknown':
+      return lostAnswerMessage('Revit', label);
   }
 }
 

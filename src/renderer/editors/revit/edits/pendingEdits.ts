@@ -82,9 +82,10 @@ export function createPendingEdits(
     }
     state().dropPending(op.id);
     state().setGhostQueued(spec.key, false);
-    const result = await placements.send(spec, again);
+    const result = await placements.send(spec, spec.key, again);
     if (result.status === 'queued') return 'waits';
-    if (!result.unseen) return 'next';
+    const { outcome } = result;
+    if (outcome.became !== 'refused' || !outcome.isUnseen) return 'next';
     const { key, story, ghost: shapes } = spec;
     state().addGhost({ key, story, shapes, created: null, until: null, queued: true, at: Date.now() });
     putBack(op);
@@ -97,14 +98,14 @@ export function createPendingEdits(
     if (ids.length > 0) {
       // It is meant for the elements as the agent has left them.
       await reads.refreshDetails(ids);
-      const outcome = await selection.attempt(spec, ids, op.label, again);
-      if (outcome === 'busy') {
+      const outcome = await selection.attempt(spec, ids, op.id, again);
+      if (outcome.became === 'waiting') {
         tellAgain();
         return 'waits';
       }
       // What Revit has not looked at is still the user's work.
-      if (outcome !== 'unseen') state().dropPending(op.id);
-      if (outcome !== 'applied') return 'stopped';
+      if (outcome.became !== 'refused' || !outcome.isUnseen) state().dropPending(op.id);
+      if (outcome.became !== 'done') return 'stopped';
     }
     state().dropPending(op.id);
     return 'next';

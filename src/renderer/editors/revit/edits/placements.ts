@@ -1,11 +1,20 @@
 import { toast } from 'sonner';
 import type { RevitOpsBatch, RevitOpsReply, RevitOpsResult } from '../../../../shared/cad/revit/operations';
-import type { RevitCreateResult, RevitCreateSpec, RevitEditsController } from '../editorTypes';
+import { placementStatus, refusedEdit } from '../../kit/edits/outcome';
+import type { RevitCreateResult, RevitCreateSpec, RevitEditsController, RevitOutcome } from '../editorTypes';
 import { readRevitDetails } from '../revitReads';
 import { sheetOfRecord, storyOf } from '../store/views';
 import { buildRevitCreateBatch } from './batches';
-import { type EditDesk, isUnseen, KEEP_AHEAD_MS, LONG_TOAST_MS } from './desk';
-import { revitPlacementError, revitStatusMessage, revitWarnings, showRevitWarnings } from './messages';
+import { type EditDesk, KEEP_AHEAD_MS, LONG_TOAST_MS } from './desk';
+import {
+  isLostAnswer,
+  isUnseen,
+  revitOutcome,
+  revitPlacementError,
+  revitStatusMessage,
+  revitWarnings,
+  showRevitWarnings,
+} from './messages';
 import { PlacementRefError, revitPlacementDeps } from './placementOps';
 import type { ElementReads } from './reads';
 
@@ -13,16 +22,19 @@ const MOST_AT_ONCE = 20;
 const MOST_REMEMBERED = 500;
 const REJECTED_TOAST_MS = 10_000;
 
-const failed = (message?: string): RevitCreateResult => ({
-  status: 'failed',
+const nothingPlaced = (outcome: RevitOutcome): RevitCreateResult => ({
+  status: placementStatus(outcome),
   created: new Map(),
   touched: [],
-  ...(message !== undefined && { message }),
+  outcome,
 });
+
+/** Sends a placement again; one whose answer got lost under the same key, so that it isn't made twice. */
+type Again = (key: string) => void;
 
 export interface Placements extends Pick<RevitEditsController, 'runCreate' | 'createdBy'> {
   /** One that has waited: it goes to Revit after those before it. */
-  send(spec: RevitCreateSpec, again: () => void): Promise<RevitCreateResult & { readonly unseen?: boolean }>;
+  send(spec: RevitCreateSpec, key: string, again: Again): Promise<RevitCreateResult>;
 }
 
 /** Sheets on which the user wants annotations, by document and view, for all tabs. */
@@ -42,27 +54,30 @@ export function createPlacements(
   let last: Promise<unknown> = Promise.resolve();
   let underWay = 0;
 
+  async function run(spec: RevitCreateSpec, key: string): Promise<RevitCreateResult> {
+    const notNow = (message: string) => {
+      toast.message(message);
+      return nothingPlaced(refusedEdit(message, true));
+    };
+    if (!desk.canEdit) {
+      return notNow(`${spec.label}: placing elements needs the desktop app with Revit open`);
+    }
+    if (!(await mayAnnotate(spec))) return nothingPlaced(refusedEdit('Cancelled'));
+    if (state().agentBusy || waitsForOther(spec)) return hold(spec);
+    if (underWay >= MOST_AT_ONCE) {
+      return notNow(`${underWay} placements are still being applied in Revit; wait a moment`);
+    }
+    const waiting = { created: null, until: null, queued: false, at: Date.now() };
+    state().addGhost({ key: spec.key, story: spec.story, shapes: spec.ghost, ...waiting });
+    return placements.send(spec, key, (next) => void run(spec, next));
+  }
+
   const placements: Placements = {
     createdBy: (opKey) => created.get(opKey),
-    async runCreate(spec) {
-      if (!desk.canEdit) {
-        toast.message(`${spec.label}: placing elements needs the desktop app with Revit open`);
-        return failed();
-      }
-      if (!(await mayAnnotate(spec))) return failed('cancelled');
-      if (state().agentBusy || waitsForOther(spec)) return hold(spec);
-      if (underWay >= MOST_AT_ONCE) {
-        toast.message(`${underWay} placements are still being applied in Revit; wait a moment`);
-        return failed();
-      }
-      const { key, story, ghost: shapes } = spec;
-      const waiting = { created: null, until: null, queued: false, at: Date.now() };
-      state().addGhost({ key, story, shapes, ...waiting });
-      return placements.send(spec, () => void placements.runCreate(spec));
-    },
-    send(spec, again) {
+    runCreate: (spec) => run(spec, spec.key),
+    send(spec, key, again) {
       underWay++;
-      const sending = last.then(() => attempt(spec, again, true));
+      const sending = last.then(() => attempt(spec, key, again, true));
       last = sending.catch(() => {});
       return sending.finally(() => {
         underWay--;
@@ -86,7 +101,7 @@ export function createPlacements(
       state().dropPending(key);
       state().dropGhost(key);
     });
-    return { status: 'queued', created: new Map(), touched: [] };
+    return nothingPlaced({ became: 'waiting' });
   }
 
   /** Asks once a view whether annotations may go onto its sheet. */
@@ -132,30 +147,32 @@ export function createPlacements(
 
   async function attempt(
     spec: RevitCreateSpec,
-    again: () => void,
+    key: string,
+    again: Again,
     isFirst: boolean,
-  ): Promise<RevitCreateResult & { readonly unseen?: boolean }> {
+  ): Promise<RevitCreateResult> {
     const phase = await phaseFor(spec);
     let batch: RevitOpsBatch;
     try {
-      batch = buildRevitCreateBatch(spec, state(), created, phase);
+      batch = buildRevitCreateBatch({ ...spec, key }, state(), created, phase);
     } catch (error) {
       state().dropGhost(spec.key);
       if (!(error instanceof PlacementRefError)) throw error;
-      toast.error(`${spec.label}: the segment it continues from was not created, so the run ends here`);
-      return failed(error.message);
+      const message = `${spec.label}: the segment it continues from was not created, so the run ends here`;
+      toast.error(message);
+      return nothingPlaced(refusedEdit(message));
     }
     state().beginCreate();
-    const result = await desk.send(batch);
+    const result = await desk.change(batch);
     state().endCreate();
     if (result.status === 'ok') return settle(spec, result.result);
     if (result.status === 'busy') return hold(spec);
     if (result.status === 'stale' && isFirst) {
       if (result.current) state().setRevision(result.current);
-      return (await lostHost(spec)) ?? attempt(spec, again, false);
+      return (await lostHost(spec)) ?? attempt(spec, crypto.randomUUID(), again, false);
     }
-    const message = refuse(spec, result, again);
-    return { ...failed(message), ...(isUnseen(result) && { unseen: true }) };
+    const message = refuse(spec, result, () => again(key));
+    return nothingPlaced(revitOutcome(result, message));
   }
 
   function settle(spec: RevitCreateSpec, reply: RevitOpsReply): RevitCreateResult {
@@ -171,8 +188,9 @@ export function createPlacements(
     desk.takeReply(reply);
     if (ids.length === 0) {
       state().dropGhost(spec.key);
-      toast.error(`${spec.label}: Revit reported nothing created`);
-      return { status: 'failed', created: made, touched, message: 'nothing created' };
+      const message = `${spec.label}: Revit reported nothing created`;
+      toast.error(message);
+      return { ...nothingPlaced(refusedEdit(message)), created: made, touched };
     }
     state().settleGhost(spec.key, ids.map(String), revision_after);
     desk.later(KEEP_AHEAD_MS, () => state().dropGhost(spec.key));
@@ -189,7 +207,7 @@ export function createPlacements(
       warnings,
     });
     showRevitWarnings(`Revit warned while applying ${spec.label}`, warnings);
-    return { status: 'applied', created: made, touched };
+    return { status: 'applied', created: made, touched, outcome: { became: 'done', reply } };
   }
 
   /** Nothing can be placed on what is gone; null while everything is there. */
@@ -218,7 +236,7 @@ export function createPlacements(
       warnings: ['dependency gone'],
       revision_before: revision,
     });
-    return failed('dependency gone');
+    return nothingPlaced(refusedEdit(message));
   }
 
   function refuse(
@@ -241,10 +259,10 @@ export function createPlacements(
     if (result.status === 'rejected') {
       toast.error(message, { duration: REJECTED_TOAST_MS });
       showRevitWarnings('Revit warned', revitWarnings(result.result));
-    } else if (result.status === 'failed' && !isUnseen(result)) toast.error(message);
+    } else if (result.status === 'failed' && !isLostAnswer(result)) toast.error(message);
     else {
       // What was drawn or written is nowhere else: the offer stays until somebody has answered it.
-      const duration = isUnseen(result) ? Number.POSITIVE_INFINITY : LONG_TOAST_MS;
+      const duration = isUnseen(result) || isLostAnswer(result) ? Number.POSITIVE_INFINITY : LONG_TOAST_MS;
       toast.error(message, { duration, closeButton: true, action: { label: 'Retry', onClick: again } });
     }
     return message;

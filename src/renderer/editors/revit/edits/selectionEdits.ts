@@ -5,15 +5,19 @@ import type {
   RevitOpsReply,
   RevitOpsResult,
 } from '../../../../shared/cad/revit/operations';
+import { refusedEdit } from '../../kit/edits/outcome';
 import { without } from '../../kit/ids';
-import type { RevitEditSpec, RevitEditsController, RevitParameters } from '../editorTypes';
+import type { RevitEditSpec, RevitEditsController, RevitOutcome, RevitParameters } from '../editorTypes';
 import { activeRevitView, revitElementsById } from '../store/views';
 import { buildRevitEditBatch, plainRevitValue } from './batches';
-import { type EditDesk, elementCount, isUnseen, KEEP_AHEAD_MS, LONG_TOAST_MS } from './desk';
+import { type EditDesk, elementCount, KEEP_AHEAD_MS, LONG_TOAST_MS } from './desk';
 import { revitEditLabel } from './labels';
 import {
+  isLostAnswer,
+  isUnseen,
   revitCascadeIds,
   revitFailedResult,
+  revitOutcome,
   revitStatusMessage,
   revitWarnings,
   showRevitWarnings,
@@ -24,16 +28,13 @@ type Ids = readonly string[];
 
 const ASK_ABOVE = 20;
 
-/** What became of an edit; "unseen" when Revit has not looked at it. */
-type Outcome = 'applied' | 'busy' | 'unseen' | 'stopped';
-
 export interface SelectionEdits
   extends Pick<RevitEditsController, 'runEdit' | 'deleteSelection' | 'rotateSelection'> {
   /**
    * Draws it ahead, sends it, and tells what came of it unless the agent is at work. `again` is offered when
-   * Revit has not looked at it.
+   * Revit has not looked at it, or nobody knows: under the same key it does nothing twice.
    */
-  attempt(edit: RevitEditSpec, ids: Ids, label: string, again: () => void): Promise<Outcome>;
+  attempt(edit: RevitEditSpec, ids: Ids, key: string, again: () => void): Promise<RevitOutcome>;
 }
 
 /** Edits of elements that are there. */
@@ -44,22 +45,25 @@ export function createSelectionEdits(
   const { store } = desk;
   const state = () => store.getState();
 
+  async function run(edit: RevitEditSpec, ids: Ids, key: string): Promise<RevitOutcome> {
+    const notNow = (message: string) => {
+      toast.message(message);
+      return refusedEdit(message, true);
+    };
+    if (ids.length === 0) return notNow('Select elements first');
+    if (!desk.canEdit) {
+      return notNow(`${revitEditLabel(edit, ids)}: edits need the desktop app with Revit open`);
+    }
+    const again = () => void run(edit, ids, key);
+    const outcome: RevitOutcome = state().agentBusy
+      ? { became: 'waiting' }
+      : await edits.attempt(edit, ids, key, again);
+    if (outcome.became === 'waiting') hold(edit, ids, key);
+    return outcome;
+  }
+
   const edits: SelectionEdits = {
-    async runEdit(edit, ids = state().selected) {
-      if (ids.length === 0) {
-        toast.message('Select elements first');
-        return;
-      }
-      const label = revitEditLabel(edit, ids);
-      if (!desk.canEdit) {
-        toast.message(`${label}: edits need the desktop app with Revit open`);
-        return;
-      }
-      const again = () => void edits.runEdit(edit, ids);
-      if (state().agentBusy || (await edits.attempt(edit, ids, label, again)) === 'busy') {
-        hold(edit, ids, label);
-      }
-    },
+    runEdit: (edit, ids = state().selected) => run(edit, ids, crypto.randomUUID()),
     deleteSelection(ids = state().selected) {
       const run = () => void edits.runEdit({ type: 'delete', cascade: 'refuse' }, ids);
       if (ids.length <= ASK_ABOVE) run();
@@ -76,25 +80,22 @@ export function createSelectionEdits(
       if (origin) await edits.runEdit({ type: 'rotate', angleDeg, origin }, ids);
       else toast.message('The selection has no extents to rotate about yet');
     },
-    async attempt(edit, ids, label, again) {
+    async attempt(edit, ids, key, again) {
+      const label = revitEditLabel(edit, ids);
       drawAhead(edit, ids);
       state().beginOp(ids);
-      const result = await desk.send(buildRevitEditBatch(edit, ids, state()));
+      const result = await desk.change(buildRevitEditBatch(edit, ids, state(), key));
       state().endOp(ids);
-      if (result.status === 'ok') {
-        settle(edit, ids, label, result.result);
-        return 'applied';
-      }
-      takeBack(edit, ids);
-      if (result.status === 'busy') return 'busy';
-      refuse(edit, ids, label, result, again);
-      return isUnseen(result) ? 'unseen' : 'stopped';
+      if (result.status === 'ok') settle(edit, ids, label, result.result);
+      else takeBack(edit, ids);
+      if (result.status !== 'ok' && result.status !== 'busy') refuse(edit, ids, label, result, again);
+      return revitOutcome(result, revitStatusMessage(result, label));
     },
   };
 
-  function hold(edit: RevitEditSpec, ids: Ids, label: string): void {
-    const id = crypto.randomUUID();
+  function hold(edit: RevitEditSpec, ids: Ids, id: string): void {
     const discard = () => state().dropPending(id);
+    const label = revitEditLabel(edit, ids);
     desk.hold({ id, label, spec: edit, ids, createdAt: Date.now() }, 'Edit', discard);
   }
 
@@ -208,8 +209,10 @@ export function createSelectionEdits(
         showRevitWarnings('Revit warned', revitWarnings(result.result));
         return;
       default:
-        if (!isUnseen(result)) toast.error(message);
-        else toast.error(message, { duration: LONG_TOAST_MS, action: { label: 'Retry', onClick: again } });
+        if (isUnseen(result) || isLostAnswer(result)) {
+          const duration = isUnseen(result) ? LONG_TOAST_MS : Number.POSITIVE_INFINITY;
+          toast.error(message, { duration, closeButton: true, action: { label: 'Retry', onClick: again } });
+        } else toast.error(message);
     }
   }
 

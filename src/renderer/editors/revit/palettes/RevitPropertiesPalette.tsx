@@ -42,7 +42,7 @@ export function RevitPropertiesPalette() {
   const groupState = useOpenGroups();
   const { lists, open } = useLookups();
   const [commitTyped, setCommitTyped] = useState<(() => void) | null>(null);
-  const lastEdit = useRef(Promise.resolve());
+  const lastEdit = useRef<Promise<unknown>>(Promise.resolve());
 
   const shown = shownSelection(state);
   const isSelection = selected.length > 0;

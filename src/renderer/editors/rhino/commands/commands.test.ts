@@ -12,7 +12,7 @@ import { RhinoCommandRunner } from './RhinoCommandRunner';
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 
 /** A tab without views: points are clicked by their coordinates, everything else is typed. */
-function openTab(selected: readonly string[] = [], answer = Promise.resolve({})) {
+function openTab(selected: readonly string[] = [], answer: Promise<unknown> = Promise.resolve()) {
   const store = createRhinoDocStore(PATH);
   const state = () => store.getState();
   const runner = new RhinoCommandRunner((next) => state().setRunner(next));
@@ -23,7 +23,8 @@ function openTab(selected: readonly string[] = [], answer = Promise.resolve({}))
     plane: () => rhinoViewCPlanes[state().activeView],
     edit: async (label, operations) => {
       sent.push({ label, operations });
-      return answer;
+      await answer;
+      return { became: 'done', reply: {} };
     },
     selection: () => [...state().selected],
     select: (ids) => state().setSelected(ids),

@@ -53,7 +53,7 @@ test('an edit waits for the agent, and is told when somebody else was quicker', 
   answer = () => BUSY;
   state().setLive(rhinoLive({ agentBusy: true }));
   state().hideOptimistically(['a']);
-  expect(await edits.run('Delete', remove('a'))).toBeNull();
+  expect(await edits.run('Delete', remove('a'))).toEqual({ became: 'waiting' });
   expect(told).toEqual(['message: Delete will apply when Dolva finishes in this model.']);
   expect([...state().optimisticHidden]).toEqual(['a']);
 
@@ -79,6 +79,15 @@ test('no waiting edit is lost when Rhino is still not free, and none overtakes a
   // By now the first one has changed the document.
   expect(sent.map(({ expected }) => expected?.counter)).toEqual([1, 9]);
   expect(new Set(sent.map(({ key }) => key)).size).toBe(2);
+});
+
+test('an answer that got lost is asked for again under the same key', async () => {
+  answer = () => (sent.length === 1 ? { status: 'unknown', message: '' } : { status: 'ok', result: {} });
+  const edited = edits.run('Delete', remove('a'));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(await edited).toEqual({ became: 'done', reply: {} });
+  expect(sent[1]).toEqual(sent[0]);
+  expect(told).toEqual([]);
 });
 
 test('what can’t be done now is said, and nothing stays hidden for it', async () => {

@@ -2,12 +2,18 @@ import { toast } from 'sonner';
 import type { RhinoOp, RhinoOpsReply, RhinoOpsResult } from '../../../../shared/cad/rhino/operations';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
+import { askTwice, lostAnswerMessage } from '../../kit/edits/lostAnswer';
+import { type EditOutcome, refusedEdit } from '../../kit/edits/outcome';
 import type { RhinoDocState, RhinoDocStore, RhinoEdits, RhinoQueuedEdit } from '../editorTypes';
 
 /** Until edits are tried again that Rhino did not take, though everything looked as if it could. */
 const RETRY_MS = 3000;
 
+const NOT_OPEN = 'Open this model in Rhino to edit it here.';
+
 type Refused = Exclude<RhinoOpsResult, { readonly status: 'ok' }>;
+
+const isLost = ({ status }: RhinoOpsResult) => status === 'unknown';
 
 const isWait = ({ status }: RhinoOpsResult) => status === 'busy' || status === 'command_running';
 
@@ -34,37 +40,33 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   };
 
   async function ask<Result>(request: Promise<RhinoOpsResult<Result>>): Promise<RhinoOpsResult<Result>> {
-    return request.catch((error: unknown) => ({
-      status: 'failed',
-      code: 'failed',
-      message: coreErrorMessage(error),
-    }));
+    return request.catch((error: unknown) => ({ status: 'unknown', message: coreErrorMessage(error) }));
   }
 
-  async function send({ label, operations }: RhinoQueuedEdit): Promise<RhinoOpsResult<RhinoOpsReply>> {
+  async function send(
+    { label, operations }: RhinoQueuedEdit,
+    key: string = crypto.randomUUID(),
+  ): Promise<RhinoOpsResult<RhinoOpsReply>> {
     const { live } = state();
     const session = live?.session ?? null;
     const counter = Math.max(live?.counter ?? 0, reached.session === session ? reached.counter : 0);
-    const answer = await ask(
-      dolva.rhino.ops(src, {
-        key: crypto.randomUUID(),
-        label,
-        operations,
-        ...(live && { expected: { session, counter } }),
-      }),
-    );
+    const batch = { key, label, operations, ...(live && { expected: { session, counter } }) };
+    const answer = await askTwice(() => ask(dolva.rhino.ops(src, batch)), isLost);
     if (answer.status === 'ok') reached = { session, counter: answer.result?.counter ?? counter };
     return answer;
   }
 
-  function report(label: string, result: Refused): void {
-    toast.error(messageOf(label, result));
-    state().log(`${label}: ${result.message}`, 'error');
+  function report(label: string, result: Refused): EditOutcome<never> {
+    const message = messageOf(label, result);
+    toast.error(message);
+    state().log(message, 'error');
+    if (isLost(result)) return { became: 'unknown', message };
+    return refusedEdit(message, result.status === 'offline' || result.status === 'dialog' || isWait(result));
   }
 
-  function refuse({ label, operations }: RhinoQueuedEdit, result: Refused): void {
-    report(label, result);
+  function refuse({ label, operations }: RhinoQueuedEdit, result: Refused): EditOutcome<never> {
     state().clearOptimistic(deletedBy(operations));
+    return report(label, result);
   }
 
   /** In their order. What Rhino can't take after all waits on, with everything behind it. */
@@ -88,33 +90,37 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     }),
   );
 
-  async function steer(label: string, request: (path: string) => Promise<RhinoOpsResult>): Promise<void> {
-    if (state().tier !== 'live') return;
+  async function steer(
+    label: string,
+    request: (path: string) => Promise<RhinoOpsResult>,
+  ): Promise<EditOutcome> {
+    if (state().tier !== 'live') return refusedEdit(NOT_OPEN, true);
     const answer = await ask(request(src));
-    if (answer.status === 'rejected' && answer.code === 'undo_unavailable') toast.message(answer.message);
-    else if (answer.status !== 'ok') report(label, answer);
-    else if (label === 'Save') toast.success('Saved');
+    if (answer.status === 'rejected' && answer.code === 'undo_unavailable') {
+      toast.message(answer.message);
+      return refusedEdit(answer.message);
+    }
+    if (answer.status !== 'ok') return report(label, answer);
+    if (label === 'Save') toast.success('Saved');
+    return { became: 'done', reply: answer.result };
   }
 
   return {
     async run(label, operations) {
       const edit = { label, operations };
       if (state().tier !== 'live') {
-        toast.error('Open this model in Rhino to edit it here.');
+        toast.error(NOT_OPEN);
         state().clearOptimistic(deletedBy(operations));
-        return null;
+        return refusedEdit(NOT_OPEN, true);
       }
       const answer = await send(edit);
-      if (answer.status === 'ok') return answer.result;
-      if (!isWait(answer)) {
-        refuse(edit, answer);
-        return null;
-      }
+      if (answer.status === 'ok') return { became: 'done', reply: answer.result };
+      if (!isWait(answer)) return refuse(edit, answer);
       state().enqueue(edit);
       const end = answer.status === 'busy' ? 'Dolva finishes in this model' : 'the command in Rhino ends';
       toast.message(`${label} will apply when ${end}.`);
       tryLater();
-      return null;
+      return { became: 'waiting' };
     },
     undo: () => steer('Undo', dolva.rhino.undo),
     redo: () => steer('Redo', dolva.rhino.redo),
@@ -131,6 +137,8 @@ function messageOf(label: string, { status, message }: Refused): string {
       return 'Rhino is showing a dialog. Close it, then try again.';
     case 'offline':
       return message;
+    case 'unknown':
+      return lostAnswerMessage('Rhino', label);
     default:
       return `${label}: ${message}`;
   }

@@ -245,14 +245,14 @@ export class ViewPointer {
     this.#dragged = null;
     this.handles.end();
     clearTimeout(this.#timer);
-    const isDone =
-      matrix !== null &&
-      ids.length > 0 &&
-      (await this.editor.edits.run('Transform', [
-        { op: 'rh.transform', ids, matrix: toRhinoMatrix(matrix), copy },
-      ])) !== null;
+    if (matrix === null || ids.length === 0) {
+      this.#settle();
+      return;
+    }
+    const transform = { op: 'rh.transform', ids, matrix: toRhinoMatrix(matrix), copy } as const;
+    const { became } = await this.editor.edits.run('Transform', [transform]);
     // Their lines stay where they were dragged to until their new shape is there.
-    if (isDone && !copy) this.#timer = setTimeout(() => this.#settle(), DRAGGED_MS);
+    if (became === 'done' && !copy) this.#timer = setTimeout(() => this.#settle(), DRAGGED_MS);
     else this.#settle();
   }
 

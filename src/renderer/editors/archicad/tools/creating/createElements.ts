@@ -1,5 +1,6 @@
 import type { PlanStory } from '../../../../../shared/cad/plan';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
+import { placementStatus, refusedEdit } from '../../../kit/edits/outcome';
 import type { ArchicadToolContext, CreateResult } from '../../editorTypes';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -47,7 +48,10 @@ export async function createElements(
 ): Promise<CreateResult> {
   const payload = payloadContext(context);
   const made = payload ? items(payload) : [];
-  if (!payload || made.length === 0) return { status: 'failed', created: [] };
+  if (!payload || made.length === 0) {
+    const outcome = refusedEdit('There is no story to draw on.', true);
+    return { status: placementStatus(outcome), created: [], outcome };
+  }
   const result = await context.edits.runCreate({
     type: 'create',
     key: crypto.randomUUID(),

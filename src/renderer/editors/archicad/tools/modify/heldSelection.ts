@@ -2,6 +2,7 @@ import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
 import { drawMovedElements, drawTransformedElements } from '../../../../plans/draw/highlights';
 import type { PlanPointer } from '../../../../plans/planTypes';
 import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
+import { replyOf } from '../../../kit/edits/outcome';
 import type {
   ArchicadEditor,
   ArchicadEditorState,
@@ -49,7 +50,7 @@ export function holdSelection(context: ArchicadToolContext, isOneView = false): 
     sendCopy(spec) {
       const send = async () => {
         const outcome = await edits.runEdit(spec, ids);
-        if (outcome?.status === 'ok') keep(outcome.result.created);
+        keep(replyOf(outcome)?.created ?? []);
       };
       // A copy that failed has been told of, and must not hold up the next.
       sending = sending.then(send).catch(() => {});

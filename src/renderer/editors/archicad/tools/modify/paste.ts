@@ -4,6 +4,7 @@ import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { drawMovedElements } from '../../../../plans/draw/highlights';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
+import { isAccepted } from '../../../kit/edits/outcome';
 import type {
   ArchicadEditorState,
   ArchicadTool,
@@ -79,8 +80,8 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     const moved: EditorClipboard = { ...clipboard, base: point, story, cut: false };
     if (cut) store.setState({ clipboard: moved });
     const outcome = await edits.runEdit({ type: 'ops', ops: [op], label }, ids);
-    const failed = outcome !== null && outcome.status !== 'ok';
-    if (cut && failed && store.getState().clipboard === moved) store.setState({ clipboard });
+    const isMoved = isAccepted(outcome) || outcome.became === 'unknown';
+    if (cut && !isMoved && store.getState().clipboard === moved) store.setState({ clipboard });
   }
 
   function drawClipboard(clipboard: EditorClipboard, at: PlanPoint, overlay: ToolOverlay): void {

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { ArchicadOpsOutcome } from '../../../../../shared/cad/archicad/operations';
 import type { PlanElement } from '../../../../../shared/cad/plan';
 import { at } from '../../../../plans/testing/house';
 import { planElement } from '../../../../plans/testing/planOf';
+import { refusedEdit } from '../../../kit/edits/outcome';
 import { ToolHand } from '../testing/ToolHand';
 import { mirrorTool } from './mirror';
 import { modifySettings } from './modifySettings';
@@ -140,7 +140,7 @@ test('what was cut moves once and is copied from there, unless Archicad did not 
     { ops: [{ ...paste, by: [3, 0, 0], cut: true }], label: 'Move an element' },
     { ops: [{ ...paste, by: [0, 1, 0] }], label: 'Paste an element' },
   ]);
-  hand.outcome = { status: 'rejected', message: 'It is locked.' } as ArchicadOpsOutcome;
+  hand.outcome = refusedEdit('It is locked.');
   hand.store.setState({ clipboard });
   hand.tools.start(pasteTool);
   hand.click([3, 1]);

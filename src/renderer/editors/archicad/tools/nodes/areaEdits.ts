@@ -82,6 +82,6 @@ export async function deleteHole(
   const outcome = await edits.runEdit(reshapeSpec(outlineWithoutHole(geometry, hole + 1), 'Delete a hole'), [
     id,
   ]);
-  if (outcome?.status === 'ok') store.getState().setSelected([]);
+  if (outcome.became === 'done') store.getState().setSelected([]);
   return null;
 }

@@ -4,6 +4,7 @@ import { pointDistance, pointSegmentDistance } from '../../../../../shared/geome
 import { drawSnapMarker } from '../../../../plans/draw/overlays';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
+import { replyOf } from '../../../kit/edits/outcome';
 import type {
   ArchicadTool,
   ArchicadToolContext,
@@ -137,7 +138,7 @@ function createDimensionTool(
 
   async function send(edit: EditSpec): Promise<void> {
     const outcome = await edits.runEdit(edit, [hit.id]);
-    const created = outcome?.status === 'ok' ? outcome.result.created : [];
+    const created = replyOf(outcome)?.created ?? [];
     if (created.length === 0) return;
     // Archicad has made another dimension in its place.
     store.getState().holdSelectionEcho(created);

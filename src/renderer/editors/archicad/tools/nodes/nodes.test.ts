@@ -160,7 +160,7 @@ test('corners are rounded and cut off, edges and holes are taken away', async ()
   open([SLAB], 'slab');
   const runEdit: ArchicadEditor['edits']['runEdit'] = async (spec, ids) => {
     hand.edited.push({ spec, ids });
-    return null;
+    return hand.outcome;
   };
   // What these edits ask of the editor.
   const editor = { src: '/house.pln', store: hand.store, edits: { runEdit } } as ArchicadEditor;

@@ -1,9 +1,14 @@
 import type { ArchicadLiveState } from '../../../../../shared/cad/archicad/link';
-import type { ArchicadOpsOutcome } from '../../../../../shared/cad/archicad/operations';
 import type { PlanDocument, PlanElement } from '../../../../../shared/cad/plan';
 import type { PlanPointer } from '../../../../plans/planTypes';
 import { planOf } from '../../../../plans/testing/planOf';
-import type { ArchicadEdits, ArchicadToolSpec, CreateSpec, EditSpec } from '../../editorTypes';
+import type {
+  ArchicadEdits,
+  ArchicadOutcome,
+  ArchicadToolSpec,
+  CreateSpec,
+  EditSpec,
+} from '../../editorTypes';
 import { createArchicadEditorStore } from '../../store/createArchicadEditorStore';
 import { initialDrawSettings } from '../settings/toolSettings';
 import { createToolSession, endUnfitTools } from '../toolSession';
@@ -18,15 +23,19 @@ export class ToolHand {
   readonly store = createArchicadEditorStore('/house.pln');
   readonly created: CreateSpec[] = [];
   readonly edited: { readonly spec: EditSpec; readonly ids: readonly string[] | undefined }[] = [];
-  /** What Archicad answers to an edit; null is what a refused one gets. */
-  outcome: ArchicadOpsOutcome | null = null;
+  /** What becomes of each edit. */
+  outcome: ArchicadOutcome = { became: 'waiting' };
   readonly tools;
 
   constructor(elements: readonly PlanElement[] = [], changes: Partial<PlanDocument> = {}) {
     const edits: Partial<ArchicadEdits> = {
       runCreate: async (spec) => {
         this.created.push(spec);
-        return { status: 'applied', created: spec.items.map((_, at) => `new ${at}`) };
+        return {
+          status: 'applied',
+          created: spec.items.map((_, at) => `new ${at}`),
+          outcome: this.outcome,
+        };
       },
       runEdit: async (spec, ids) => {
         this.edited.push({ spec, ids });

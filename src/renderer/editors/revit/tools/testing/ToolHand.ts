@@ -1,11 +1,13 @@
 import type { PlanDocument, PlanElement, PlanStory } from '../../../../../shared/cad/plan';
 import type { PlanPointer } from '../../../../plans/planTypes';
 import { planOf } from '../../../../plans/testing/planOf';
+import { placementStatus, refusedEdit } from '../../../kit/edits/outcome';
 import type {
   PlacementValue,
   RevitCreateSpec,
   RevitEditSpec,
   RevitEditsController,
+  RevitOutcome,
   RevitToolSpec,
   RevitTypeRecord,
 } from '../../editorTypes';
@@ -23,6 +25,8 @@ const STORIES: readonly PlanStory[] = [
   { index: 0, name: 'Level 1', level: 0, height: 3, revitId: 10, revitViewId: 20 },
   { index: 1, name: 'Level 2', level: 3, height: 3, revitId: 11, revitViewId: 21 },
 ];
+
+const DONE: RevitOutcome = { became: 'done', reply: {} };
 
 /** Works with the tools of a model that is open in Revit, and notes what they ask for. Nothing snaps. */
 export class ToolHand {
@@ -43,11 +47,13 @@ export class ToolHand {
       runCreate: async (spec) => {
         this.created.push(spec);
         const made = spec.ops.map(({ key }) => [key, [this.#nextId++]] as const);
-        if (this.refuses) return { status: 'failed', created: new Map(), touched: [] };
-        return { status: 'applied', created: new Map(made), touched: [] };
+        const outcome = this.refuses ? refusedEdit('Revit refused it') : DONE;
+        const created = new Map(this.refuses ? [] : made);
+        return { status: placementStatus(outcome), created, touched: [], outcome };
       },
       runEdit: async (edit, ids) => {
         this.edited.push({ edit, ids });
+        return DONE;
       },
       loadPlaceableTypes: async () => {
         if (!this.listsTypes) throw new Error('Revit is busy');

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import type { RhinoLayer } from '../../../../../shared/cad/rhino/document';
 import type { RhinoLayerChanges, RhinoLayerOp } from '../../../../../shared/cad/rhino/operations';
+import { replyOf } from '../../../kit/edits/outcome';
 import { useRhino, useRhinoState } from '../../editorContext';
 import { toggledIn } from '../../sidebar/kit/values';
 import {
@@ -109,10 +110,10 @@ export function useLayers() {
 
     async create(parent?: RhinoLayer): Promise<void> {
       const operation = { op: 'rh.layer.create', name: newLayerName(layers) } as const;
-      const reply = parent
+      const outcome = parent
         ? await send('New sublayer', [{ ...operation, parent: parent.id }])
         : await send('New layer', [operation]);
-      const made = reply?.results?.[0]?.layer;
+      const made = replyOf(outcome)?.results?.[0]?.layer;
       if (made === undefined) return;
       if (parent) setCollapsed([parent.id], false);
       choose(new Set([made]));

@@ -1,0 +1,20 @@
+import { pause } from '../../../app/backend/pause';
+
+const AGAIN_MS = 1000;
+
+/**
+ * Sends an edit that has a key once more when its answer got lost: the program does nothing twice under the same
+ * key, and tells what came of it.
+ */
+export async function askTwice<Result>(
+  send: () => Promise<Result>,
+  isLost: (result: Result) => boolean,
+): Promise<Result> {
+  const result = await send();
+  if (!isLost(result)) return result;
+  await pause(AGAIN_MS, new AbortController().signal);
+  return send();
+}
+
+export const lostAnswerMessage = (program: string, label: string): string =>
+  `${label}: ${program}'s answer got lost. Look there whether it was done.`;
