@@ -128,6 +128,18 @@ test('signing out without a connection leaves nothing on this machine, and tells
   expect(ProjectsStore.getState().selectedProjectId).toBeNull();
 });
 
+test('whose session the service has ended learns it, and finds the address filled in', async () => {
+  const service = await launch({ 'GET /auth/me': () => profileOf('ada') }, sessionOf('ada', 'token'));
+  service.answers['POST /token'] = () => refusal(401, 'unauthorized');
+  service.answers['GET /projects/p'] = () => refusal(401, 'unauthorized');
+  await ProjectsStore.getState().loadProject('p');
+  expect(auth()).toMatchObject({
+    status: 'signed_out',
+    pendingEmail: 'ada@office.test',
+    blockedMessage: 'Your session has expired. Please sign in again.',
+  });
+});
+
 test('a window follows when another one signs in as somebody else', async () => {
   await launch({ 'GET /auth/me': ({ token }) => profileOf(token ?? '') }, sessionOf('ada', 'ada'));
   ProjectsStore.getState().select('project of ada', null);

@@ -4,7 +4,7 @@ import type { AuthUser, Profile, SignInSession } from '../../../shared/protocol/
 import { backendApi } from '../backend/api';
 import { ApiError, setUnauthorizedHandler } from '../backend/client';
 import { Turns } from '../backend/turns';
-import { userErrorMessage } from '../backend/userErrorMessage';
+import { SESSION_EXPIRED, userErrorMessage } from '../backend/userErrorMessage';
 import { environmentProblem } from '../buildSettings';
 import { AppInfoStore } from '../info/AppInfoStore';
 import { registerMachine } from '../info/registerMachine';
@@ -27,7 +27,7 @@ export interface Auth {
   readonly user: AuthUser | null;
   /** The address to which the last code went. */
   readonly pendingEmail: string;
-  /** Why the service turned the address away. */
+  /** Why the user is not let in, or not any more. */
   readonly blockedMessage: string | null;
   /** A fault of this build's settings; nobody can sign in while it is set. */
   readonly envError: string | null;
@@ -62,6 +62,13 @@ export const AuthStore = createStore<Auth>()((set, get) => {
     set({ status: 'signed_out', session: null, user: null });
   }
 
+  /** The service ended the session, or somebody did in another window. */
+  function expire(): void {
+    const pendingEmail = get().user?.email ?? '';
+    leave();
+    set({ pendingEmail, blockedMessage: SESSION_EXPIRED });
+  }
+
   function endHostedSession(): void {
     hostedAuthClient().signOut().catch(reportSignOut);
   }
@@ -89,13 +96,13 @@ export const AuthStore = createStore<Auth>()((set, get) => {
 
   /** Goes on with a session that was there before: from an earlier launch or from another window. */
   async function resume(session: SignInSession): Promise<void> {
-    set({ session });
+    set({ session, blockedMessage: null });
     void ProjectsStore.getState().load();
     const refusal = await enter(session);
     if (!refusal) return;
     endHostedSession();
     leave();
-    if (refusal.code === 'email_not_allowed') set({ blockedMessage: userErrorMessage(refusal) });
+    set({ blockedMessage: userErrorMessage(refusal) });
   }
 
   function sessionChanged(session: SignInSession | null, elsewhere: boolean): void {
@@ -104,7 +111,7 @@ export const AuthStore = createStore<Auth>()((set, get) => {
     set({ session });
     if (!session) {
       // The forms of the sign-in stay, and tell of it when they are sent.
-      if (status === 'loading' || status === 'signed_in') leave();
+      if (status === 'loading' || status === 'signed_in') expire();
     } else if (elsewhere && user && session.user.id === user.id) {
       // The name may have changed there.
       set({ user: { ...user, full_name: userOf(session, '').full_name ?? user.full_name } });
@@ -139,8 +146,10 @@ export const AuthStore = createStore<Auth>()((set, get) => {
       }
       // While somebody is being let in, `enter` deals with the refusal itself.
       setUnauthorizedHandler(() => {
-        const { status, signOut } = get();
-        if (status === 'signed_in' || status === 'needs_profile') signOut().catch(reportSignOut);
+        const { status } = get();
+        if (status !== 'signed_in' && status !== 'needs_profile') return;
+        expire();
+        endHostedSession();
       });
       endSignIn();
       const owner = new Owner('sign-in');

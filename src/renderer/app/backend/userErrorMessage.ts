@@ -1,5 +1,6 @@
 import { ApiError } from './client';
 
+export const SESSION_EXPIRED = 'Your session has expired. Please sign in again.';
 const FALLBACK = 'Something went wrong. Please try again.';
 
 /** The sentence that a toast or a form shows for any failure. */
@@ -20,7 +21,7 @@ function apiMessage(error: ApiError): string {
     case 'run_already_active':
       return 'A run is already active in this chat. Wait for it to finish or stop it first.';
     case 'unauthorized':
-      return 'Your session has expired. Please sign in again.';
+      return SESSION_EXPIRED;
     case 'upstream_error':
       return 'The backend could not reach an upstream service. Please try again.';
     default:
