@@ -29,10 +29,10 @@ export const revitChange: Figure = {
     withSimulated('revit', 'Large.rvt', ELEMENTS, async ({ port, home, path }) => {
       const facts = testFacts({ home, ports: [port] });
       const bridge = createRevitBridge(facts);
-      const holder = await bridge.findRevitHolder(path);
-      if (!holder) throw new Error('the document is not open');
+      const held = await bridge.documents.find(path);
+      if (held.is !== 'open') throw new Error('the document is not open');
       // Nothing else is asked of it.
-      const opener: Partial<RevitOpener> = { openRevitDocument: async () => ({ ok: true, ...holder }) };
+      const opener: Partial<RevitOpener> = { openRevitDocument: async () => ({ ok: true, ...held.holder }) };
       const known = { bridge, opener: opener as RevitOpener, pages: createDocumentPages(facts) };
       const plans = createRevitPlans(facts, known);
       const models = createRevitModels(facts, { ...known, plans });

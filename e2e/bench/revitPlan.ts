@@ -16,9 +16,9 @@ export const revitPlan: Figure = {
     withSimulated('revit', 'Large.rvt', ELEMENTS, async ({ port, home, path }) => {
       const facts = testFacts({ home, ports: [port] });
       const bridge = createRevitBridge(facts);
-      const holder = await bridge.findRevitHolder(path);
-      if (!holder) throw new Error('the document is not open');
-      const opener: PlanParts['opener'] = { openRevitDocument: async () => ({ ok: true, ...holder }) };
+      const held = await bridge.documents.find(path);
+      if (held.is !== 'open') throw new Error('the document is not open');
+      const opener: PlanParts['opener'] = { openRevitDocument: async () => ({ ok: true, ...held.holder }) };
       const plans = createRevitPlans(facts, { bridge, opener, pages: createDocumentPages(facts) });
       const sender = new ScriptedPage(1, new ScriptedShell());
 

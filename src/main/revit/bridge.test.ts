@@ -2,13 +2,8 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
-import {
-  createRevitBridge,
-  RevitBridgeError,
-  revitBusyMessage,
-  revitInstanceFromStatus,
-  revitRequest,
-} from './bridge';
+import { BridgeError } from '../cad/bridgeRequest';
+import { createRevitBridge, revitBusyMessage, revitInstanceFromStatus, revitRequest } from './bridge';
 import { answerAsRevit, type RevitAnswer } from './testing/answerAsRevit';
 import { testFacts } from './testing/facts';
 
@@ -79,22 +74,23 @@ test.each([
   expect(revitInstanceFromStatus(1, status)).toMatchObject({ busy: busyReason !== null, busyReason });
 });
 
-test('a document belongs to the first Revit that lists it', async () => {
+test('a document belongs to the Revit that lists it', async () => {
   const path = '/home/ada/House.rvt';
   const status = (session: string, documents: unknown) => ({ body: { bridge: { session }, documents } });
   const others = await answerAsRevit(() => ({ body: { documents: [{ path }] } }));
   const broken = await answerAsRevit(() => status('a', [null, { path: 7 }, 'x']));
   const holder = await answerAsRevit(() => status('b', [{ path: '/home/ada/house.RVT/', serial: 4 }]));
-  const second = await answerAsRevit(() => status('c', [{ path }]));
+  const second = await answerAsRevit(() => status('c', []));
   const ports = [others.port, broken.port, holder.port, second.port];
   const bridge = createRevitBridge(testFacts({ ports }));
   expect((await bridge.listRevitInstances()).map(({ session }) => session)).toEqual(['a', 'b', 'c']);
-  expect(await bridge.findRevitHolder(path)).toMatchObject({ port: holder.port, document: { serial: 4 } });
-  expect(await bridge.findRevitHolder('/home/ada/Barn.rvt')).toBeNull();
+  const found = { is: 'open', holder: { port: holder.port, document: { serial: 4 } } };
+  expect(await bridge.documents.find(path)).toMatchObject(found);
+  expect(await bridge.documents.find('/home/ada/Barn.rvt')).toEqual({ is: 'closed', isProgramRunning: true });
 });
 
 test('a dialog is named to the user', () => {
-  const busy = (detail?: unknown) => revitBusyMessage(new RevitBridgeError('busy', 503, 'Not now', detail));
+  const busy = (detail?: unknown) => revitBusyMessage(new BridgeError('busy', 503, 'Not now', detail));
   expect(busy({ modal: { title: 'Print' } })).toBe('Revit is waiting in a dialog: Print');
   expect(busy()).toBe('Not now');
 });

@@ -1,11 +1,11 @@
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { RevitDocument } from '../../shared/cad/revit/link';
 import { isRecord } from '../../shared/isRecord';
-import { sameDocument } from '../cad/documents';
+import { askBridge, BridgeError, BridgeToken } from '../cad/bridgeRequest';
+import { OpenDocuments } from '../cad/OpenDocuments';
 import { type LockPriority, PortLocks } from '../cad/PortLocks';
-import { NoAnswerInTime, portRange, requestPort, scanPorts } from '../cad/portRequest';
-import type { RevitBridge, RevitFacts, RevitHolder, RevitInstance } from './parts';
+import { portRange } from '../cad/portRequest';
+import type { RevitBridge, RevitFacts, RevitInstance } from './parts';
 
 /** Each running Revit with the extension serves its bridge on one of them. */
 export const REVIT_PORTS = portRange(48884, 11);
@@ -20,21 +20,6 @@ export const NOT_OPEN_IN_REVIT = 'The document is not open in a Revit with the D
 
 type Fields = Readonly<Record<string, unknown>>;
 
-export class RevitBridgeError extends Error {
-  override readonly name = 'RevitBridgeError';
-
-  constructor(
-    /** Revit's own, or "timeout", "unreachable", "bad_reply" and "http_<status>". */
-    readonly code: string,
-    /** That of HTTP; 0 when no answer came. */
-    readonly status: number,
-    message: string,
-    readonly detail?: unknown,
-  ) {
-    super(message);
-  }
-}
-
 export interface RevitRequest {
   readonly body?: unknown;
   readonly query?: Readonly<Record<string, unknown>>;
@@ -42,7 +27,7 @@ export interface RevitRequest {
   readonly token?: string | null;
 }
 
-/** One request to the bridge of a Revit. Throws `RevitBridgeError`. */
+/** One request to the bridge of a Revit. Throws `BridgeError`. */
 export async function revitRequest(
   port: number,
   method: 'GET' | 'POST',
@@ -53,26 +38,20 @@ export async function revitRequest(
   for (const [key, value] of Object.entries(query)) parameters.set(key, String(value));
   if (token && method === 'GET' && !isRecord(body)) parameters.set('token', token);
   parameters.set('wire', 'text');
-  const { status, text } = await requestPort(port, {
+  const name = route.replace(/^\/+/, '').replace(/^dolva\//, '');
+  const { status, text } = await askBridge('Revit', port, {
     method,
-    path: `/dolva/${route.replace(/^\/+/, '').replace(/^dolva\//, '')}?${parameters}`,
-    headers: { Accept: 'application/json', ...(token && { 'X-Dolva-Token': token }) },
+    route: name,
+    query: parameters,
     body: token && isRecord(body) ? { ...body, token } : body,
+    token,
     timeoutMs,
-  }).catch((error: unknown) => {
-    const message = error instanceof Error ? error.message : String(error);
-    throw error instanceof NoAnswerInTime
-      ? new RevitBridgeError(
-          'timeout',
-          0,
-          `Revit did not answer ${route} within ${Math.round(timeoutMs / 1000)} s`,
-        )
-      : new RevitBridgeError('unreachable', 0, `No Revit bridge answers on port ${port} (${message})`);
+    late: `Revit did not answer ${route} within ${Math.round(timeoutMs / 1000)} s`,
   });
   const reply = parseReply(text);
   if (status < 200 || status >= 300) {
     const error = isRecord(reply) && isRecord(reply.error) ? reply.error : {};
-    throw new RevitBridgeError(
+    throw new BridgeError(
       typeof error.code === 'string' && error.code !== '' ? error.code : `http_${status}`,
       status,
       typeof error.message === 'string' && error.message !== ''
@@ -82,7 +61,7 @@ export async function revitRequest(
     );
   }
   if (reply === undefined) {
-    throw new RevitBridgeError(
+    throw new BridgeError(
       'bad_reply',
       status,
       `The bridge answered ${route} with something that is not JSON`,
@@ -104,7 +83,7 @@ function parseReply(text: string): unknown {
 }
 
 /** What to tell the user of a Revit that takes no requests, without a full stop. */
-export function revitBusyMessage({ message, detail }: RevitBridgeError): string {
+export function revitBusyMessage({ message, detail }: BridgeError): string {
   const title = revitDialogTitle(detail);
   return title === null ? message || 'Revit is busy' : `Revit is waiting in a dialog: ${title}`;
 }
@@ -117,13 +96,17 @@ export function revitDialogTitle(detail: unknown): string | null {
 
 const locks = new PortLocks();
 
-/** For everything that must not be mixed with other work in the same Revit. Not re-entrant. */
+/**
+ * For what concerns a Revit, but no document that a person has open there: all else goes through `documents`. Not
+ * re-entrant.
+ */
 export function withRevitLock<Result>(
   port: number,
   task: () => Promise<Result>,
   priority?: LockPriority,
+  doing?: string,
 ): Promise<Result> {
-  return locks.withLock(port, task, priority);
+  return locks.withLock(port, task, priority, doing);
 }
 
 export function revitInstanceFromStatus(port: number, status: Fields): RevitInstance {
@@ -149,14 +132,6 @@ export function revitInstanceFromStatus(port: number, status: Fields): RevitInst
         ? 'Revit is busy with a long command'
         : null,
   };
-}
-
-export function revitHolderAmong(instances: readonly RevitInstance[], path: string): RevitHolder | null {
-  for (const instance of instances) {
-    const document = instance.documents.find((open) => sameDocument(open.path, path));
-    if (document) return { instance, document, port: instance.port };
-  }
-  return null;
 }
 
 function documentOf(record: unknown): readonly RevitDocument[] {
@@ -192,36 +167,26 @@ export function createRevitBridge({
   isPluginEnabled,
 }: RevitFacts): RevitBridge {
   const localData = env.LOCALAPPDATA || join(home, 'AppData', 'Local');
-  const revitTokenPath = join(localData, 'Dolva', 'revit', 'token');
-  /** Undefined until it has been read; null without a file. */
-  let token: string | null | undefined;
-
-  const readRevitToken = async () => {
-    token = (await readFile(revitTokenPath, 'utf8').catch(() => '')).trim() || null;
-    return token;
-  };
-
-  const listRevitInstances = () =>
-    scanPorts(ports, async (port) => {
+  const token = new BridgeToken(join(localData, 'Dolva', 'revit', 'token'));
+  const documents = new OpenDocuments<RevitInstance>({
+    name: 'Revit',
+    ports,
+    locks,
+    notOpen: NOT_OPEN_IN_REVIT,
+    async look(port) {
       const status = await revitRequest(port, 'GET', 'status', { timeoutMs: STATUS_MS });
       // Anything else may listen on such a port.
       return status.bridge ? revitInstanceFromStatus(port, status) : null;
-    });
+    },
+  });
 
   return {
-    revitTokenPath,
-    async revitPost(port, route, body, timeoutMs) {
-      const shown = token === undefined ? await readRevitToken() : token;
-      try {
-        return await revitRequest(port, 'POST', route, { body, timeoutMs, token: shown });
-      } catch (error) {
-        if (!(error instanceof RevitBridgeError) || error.status !== 401) throw error;
-        // A Revit that was started since has written a new one.
-        return revitRequest(port, 'POST', route, { body, timeoutMs, token: await readRevitToken() });
-      }
-    },
-    listRevitInstances,
-    findRevitHolder: async (path) => revitHolderAmong(await listRevitInstances(), path),
+    documents,
+    revitTokenPath: token.path,
+    revitPost: (port, route, body, timeoutMs) =>
+      token.show((shown) => revitRequest(port, 'POST', route, { body, timeoutMs, token: shown })),
+    inRevit: documents.whileOpen.bind(documents),
+    listRevitInstances: () => documents.list(),
     revitAgentBusy: (path) => agentWork.isBusy(path),
     revitPluginOn: () => platform === 'win32' && isPluginEnabled(),
   };

@@ -19,6 +19,7 @@ import type { PrepareOptions, PrepareResult } from '../../shared/records/models'
 import type { ShellPage } from '../../shell/shell';
 import type { Backend } from '../backend';
 import type { AgentWork } from '../cad/AgentWork';
+import type { HolderOf, OpenDocuments } from '../cad/OpenDocuments';
 import type { PrepareProgressListener } from '../models/prepareRequest';
 import type { RunProcess } from '../os/process';
 
@@ -61,21 +62,19 @@ export interface RevitInstance {
 }
 
 /** The Revit that has a document open. */
-export interface RevitHolder {
-  readonly instance: RevitInstance;
-  readonly document: RevitDocument;
-  readonly port: number;
-}
+export type RevitHolder = HolderOf<RevitInstance>;
 
 /** Finds the running Revits, and writes to them; whoever only reads calls `revitRequest`. */
 export interface RevitBridge {
-  /** Says who asks, as every change needs. Throws `RevitBridgeError`. */
+  readonly documents: OpenDocuments<RevitInstance>;
+  /** All that reads or changes a document goes through it, as `OpenDocuments.whileOpen`. */
+  inRevit: OpenDocuments<RevitInstance>['whileOpen'];
+  /** Says who asks, as every change needs. Throws `BridgeError`. */
   revitPost(port: number, route: string, body?: Fields, timeoutMs?: number): Promise<Fields>;
   /** Where Revit leaves the word that `revitPost` shows. */
   readonly revitTokenPath: string;
   /** In the order of their ports. */
   listRevitInstances(): Promise<readonly RevitInstance[]>;
-  findRevitHolder(path: string): Promise<RevitHolder | null>;
   revitAgentBusy(path: string): Promise<boolean>;
   /** Whether Dolva may start a Revit and find its extension there. */
   revitPluginOn(): boolean;
@@ -136,17 +135,15 @@ export interface RevitPlans {
   /** Null before the first plan was written. */
   patchRevitPlan(
     path: string,
-    port: number,
     changed: readonly number[],
     deleted: readonly number[],
   ): Promise<RevitPlanPatch | null>;
-  syncRevitLevels(path: string, port: number): Promise<RevitLevelSync | null>;
+  syncRevitLevels(path: string): Promise<RevitLevelSync | null>;
   /** In the background; the pages that watch the document are told of each level. */
-  readAddedRevitLevels(path: string, port: number, levels: readonly number[]): void;
+  readAddedRevitLevels(path: string, levels: readonly number[]): void;
   prepareRevitViewPlan(path: string, request: RevitViewPlanRequest, force: boolean): Promise<RevitViewPlan>;
   patchRevitViewPlans(
     path: string,
-    port: number,
     changed: readonly number[],
     deleted: readonly number[],
   ): Promise<readonly RevitViewPatch[]>;

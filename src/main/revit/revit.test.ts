@@ -1,14 +1,13 @@
 import { expect, test } from 'vitest';
 import { openPage, recordedCalls } from '../handlers/testing/openPage';
 import { revitHandlers } from './revit';
-import { testFacts } from './testing/facts';
 
 test('edits carry the revision that Revit was last seen at', async () => {
   const { part, calls } = recordedCalls<Parameters<typeof revitHandlers>[0]>({
     revitLiveState: { revision: 'r1' },
     revitOpIds: [3],
   });
-  const page = openPage({ revit: { handlers: revitHandlers(part, testFacts()) } });
+  const page = openPage({ revit: { handlers: revitHandlers(part) } });
   expect(await page.request('dolva:revit:ops', 'a.rvt', {})).toMatchObject({ httpStatus: 400 });
   const batch = { operations: [{ op: 'revit.update' }, { op: 'revit.delete' }] };
   await page.request('dolva:revit:ops', 'a.rvt', batch);

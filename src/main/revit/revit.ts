@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { RevitOpsResult } from '../../shared/cad/revit/operations';
 import { isRecord } from '../../shared/isRecord';
-import { expandUserPath } from '../agent/paths/expandUserPath';
 import { createDocumentPages } from '../cad/DocumentPages';
 import { limitOf, textOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
@@ -57,11 +56,11 @@ export function createRevit(facts: RevitFacts): Revit {
     },
     prepareRevit3D: models.prepareRevit3D,
     stop: live.stopAllRevitLiveLinks,
-    handlers: revitHandlers({ ...bridge, ...journals, ...plans, ...models, ...live, ...calls }, facts),
+    handlers: revitHandlers({ ...bridge, ...journals, ...plans, ...models, ...live, ...calls }),
   };
 }
 
-type ServingParts = Pick<RevitBridge, 'listRevitInstances' | 'findRevitHolder'> &
+type ServingParts = Pick<RevitBridge, 'listRevitInstances'> &
   Pick<RevitJournals, 'readRevitJournal'> &
   Pick<RevitPlans, 'syncRevitLevels' | 'prepareRevitViewPlan'> &
   Pick<RevitModels, 'patchRevit3D'> &
@@ -75,10 +74,7 @@ const BAD_BATCH: RevitOpsResult = {
   message: 'path and an operations list are required',
 };
 
-export function revitHandlers(
-  parts: ServingParts,
-  { home, env }: Pick<RevitFacts, 'home' | 'env'>,
-): HandlersOf<'revit'> {
+export function revitHandlers(parts: ServingParts): HandlersOf<'revit'> {
   /** Revit refuses an edit that was made against an older state of the document. */
   const expected = (path: string) => ({ revision: parts.revitLiveState(path)?.revision ?? null });
 
@@ -98,10 +94,7 @@ export function revitHandlers(
     MODELS_REVIT_PATCH_3D: ({ page }, path) => parts.patchRevit3D(path, page),
     MODELS_REVIT_VIEW_PLAN: (_caller, path, request, force) =>
       parts.prepareRevitViewPlan(path, request, force === true),
-    MODELS_REVIT_SYNC_LEVELS: async (_caller, path) => {
-      const holder = await parts.findRevitHolder(expandUserPath(textOf(path), home, env));
-      return holder && parts.syncRevitLevels(path, holder.port);
-    },
+    MODELS_REVIT_SYNC_LEVELS: (_caller, path) => parts.syncRevitLevels(textOf(path)),
 
     REVIT_CALL: (_caller, request) => parts.revitReadCall(request),
     REVIT_OPS: (_caller, path, batch) => {

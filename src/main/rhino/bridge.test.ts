@@ -20,7 +20,7 @@ test.each<[string, RevitAnswer, object | null]>([
   ['an answer that stops', { body: '{"a":', stalls: true }, { code: 'timeout', status: 0 }],
 ])('%s', async (_case, answer, expected) => {
   const { port } = await answerAsBridge(() => answer);
-  const got = await rhinoRequest(port, 'GET', 'status', { timeoutMs: 200 }).catch((error: unknown) => error);
+  const got = await rhinoRequest(port, 'GET', 'status', { timeoutMs: 1000 }).catch((error: unknown) => error);
   if (expected === null) expect(got).toBeNull();
   else expect(got).toMatchObject(expected);
 });
@@ -44,13 +44,14 @@ test('a write shows the token, and reads it anew after Rhino has refused it', as
   await edit();
   write('two');
   valid = 'two';
-  await expect(edit()).rejects.toMatchObject({ status: 401 });
   expect(await edit()).toEqual({ ok: true });
-  expect(asked.map(({ token }) => token)).toEqual([undefined, 'one', 'one', 'two']);
+  valid = 'three';
+  await expect(edit()).rejects.toMatchObject({ status: 401 });
+  expect(asked.map(({ token }) => token)).toEqual([undefined, 'one', 'one', 'two', 'two', 'two']);
   expect(asked[0]?.body).toEqual({ steps: 1, document: '/a.3dm' });
 });
 
-test('a document belongs to the first Rhino that lists it, whatever its plug-in', async () => {
+test('a document belongs to the Rhino that lists it, whatever its plug-in', async () => {
   const path = '/home/ada/House.3dm';
   const answer = (status: object) => answerAsBridge(() => ({ body: status }));
   const other = await answer({ dolva: '1', documents: [{ path }] });
@@ -60,11 +61,11 @@ test('a document belongs to the first Rhino that lists it, whatever its plug-in'
     protocol: 2,
     documents: [{ path: '/home/ada/house.3dm', serial: 4 }],
   });
-  const second = await answer({ dolva: 1, protocol: 1, documents: [{ path }] });
+  const second = await answer({ dolva: 1, protocol: 1, documents: [] });
   const ports = [other, broken, old, second].map(({ port }) => port);
   const bridge = createRhinoBridge(testFacts({ ports }));
   expect((await bridge.listRhinoInstances()).map(({ port }) => port)).toEqual(ports.slice(1));
   const holder = { port: old.port, document: { serial: 4 }, instance: { outdated: true } };
-  expect(await bridge.findRhinoHolder(path)).toMatchObject(holder);
-  expect(await bridge.findRhinoHolder('/home/ada/Barn.3dm')).toBeNull();
+  expect(await bridge.documents.find(path)).toMatchObject({ is: 'open', holder });
+  expect(await bridge.documents.find('/home/ada/Barn.3dm')).toMatchObject({ is: 'closed' });
 });

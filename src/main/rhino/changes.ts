@@ -1,6 +1,7 @@
 import type { Changes } from '../cad/ChangedIds';
 import { ChangedIds } from '../cad/ChangedIds';
 import { rhinoRequest } from './bridge';
+import type { RhinoHolder } from './parts';
 import { idsOf, numberOr, recordOf, recordsOf, textOr } from './records';
 
 export interface RhinoChanges extends Changes<string> {
@@ -25,11 +26,10 @@ export const rhinoChangesOf = ({ added, modified, deleted, tables }: Fields): Rh
 
 /** Everything that has changed since a moment of the document. Null when Rhino doesn't know it all any more. */
 export async function readRhinoChanges(
-  port: number,
-  serial: number | null,
+  { port, document }: RhinoHolder,
   since: number,
 ): Promise<RhinoHistory | null> {
-  const query = { document: String(serial), since };
+  const query = { document: String(document.serial), since };
   const reply = recordOf(await rhinoRequest(port, 'GET', 'changes', { query }));
   if (reply.complete !== true) return null;
   const sets = recordsOf(reply.sets).map(rhinoChangesOf);

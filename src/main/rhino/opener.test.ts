@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { createRhinoOpener } from './opener';
-import type { RhinoHolder } from './parts';
+import type { RhinoBridge } from './parts';
 import { testFacts } from './testing/facts';
 
 function begin(platform: NodeJS.Platform = 'win32') {
@@ -18,7 +18,9 @@ function begin(platform: NodeJS.Platform = 'win32') {
     timed_out: false,
     pid: 1,
   }));
-  const bridge = { findRhinoHolder: async () => (has.document ? ({} as RhinoHolder) : null) };
+  const documents = { find: async () => ({ is: has.document ? 'open' : 'closed' }) };
+  // Only what it asks of them.
+  const bridge = { documents } as unknown as Pick<RhinoBridge, 'documents'>;
   const plugin = { isRhinoInstalled: () => has.rhino, isRhinoPluginInstalled: async () => has.plugin };
   const facts = testFacts({ platform, runProcess, env: { ProgramFiles: 'P' } });
   const opener = createRhinoOpener(facts, { bridge, plugin }, start);

@@ -11,7 +11,7 @@ const MAC_OPEN = '/usr/bin/open';
 const MAC_NAME = 'Rhino 8';
 
 interface OpenerParts {
-  readonly bridge: Pick<RhinoBridge, 'findRhinoHolder'>;
+  readonly bridge: Pick<RhinoBridge, 'documents'>;
   readonly plugin: Pick<RhinoPlugin, 'isRhinoInstalled' | 'isRhinoPluginInstalled'>;
 }
 
@@ -34,7 +34,7 @@ export function createRhinoOpener(
 
   return {
     async openInRhino(path, { force }) {
-      if (await bridge.findRhinoHolder(path)) {
+      if ((await bridge.documents.find(path)).is === 'open') {
         startedAt.delete(path);
         return { status: 'held' };
       }

@@ -13,6 +13,7 @@ import type { RhinoPluginStatus } from '../../shared/records/cad';
 import type { PrepareResult } from '../../shared/records/models';
 import type { ShellPage } from '../../shell/shell';
 import type { AgentWork } from '../cad/AgentWork';
+import type { HolderOf, OpenDocuments } from '../cad/OpenDocuments';
 import type { PrepareProgressListener } from '../models/prepareRequest';
 import type { RunProcess } from '../os/process';
 
@@ -65,15 +66,12 @@ export interface RhinoInstance {
 }
 
 /** The Rhino that has a document open. */
-export interface RhinoHolder {
-  readonly instance: RhinoInstance;
-  readonly document: RhinoDocument;
-  readonly port: number;
-}
+export type RhinoHolder = HolderOf<RhinoInstance>;
 
 /** Finds the running Rhinos, and writes to them; whoever only reads calls `rhinoRequest`. */
 export interface RhinoBridge {
-  /** Says who asks, as every change needs, and names the document by its path. Throws `RhinoBridgeError`. */
+  readonly documents: OpenDocuments<RhinoInstance>;
+  /** Says who asks, as every change needs, and names the document by its path. Throws `BridgeError`. */
   rhinoWrite(
     port: number,
     route: string,
@@ -85,7 +83,11 @@ export interface RhinoBridge {
   readonly rhinoTokenPath: string;
   /** In the order of their ports. */
   listRhinoInstances(): Promise<readonly RhinoInstance[]>;
-  findRhinoHolder(path: string): Promise<RhinoHolder | null>;
+  /**
+   * All that reads or changes a document goes through it, as `OpenDocuments.whileOpen`. A Rhino whose plug-in can't
+   * be talked to counts as one that doesn't have the document.
+   */
+  inRhino: OpenDocuments<RhinoInstance>['whileOpen'];
   rhinoAgentBusy(path: string): Promise<boolean>;
 }
 

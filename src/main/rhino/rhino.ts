@@ -30,7 +30,7 @@ import { recordOf } from './records';
 /** The link to the running Rhinos and the plug-in inside them. */
 export interface Rhino
   extends Pick<RhinoModels, 'prepareRhino3D' | 'readRhinoPackage'>,
-    Pick<RhinoBridge, 'findRhinoHolder' | 'rhinoAgentBusy'> {
+    Pick<RhinoBridge, 'rhinoAgentBusy'> {
   readonly handlers: HandlersOf<'rhino'>;
   readonly plugin: RhinoPlugin;
   readonly indexAdapter: IndexAdapter;
@@ -49,7 +49,6 @@ export function createRhino(facts: RhinoFacts): Rhino {
   return {
     plugin,
     indexAdapter: createRhinoIndexAdapter({ bridge, models }),
-    findRhinoHolder: bridge.findRhinoHolder,
     rhinoAgentBusy: bridge.rhinoAgentBusy,
     prepareRhino3D: models.prepareRhino3D,
     readRhinoPackage: models.readRhinoPackage,

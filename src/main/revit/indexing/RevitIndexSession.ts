@@ -37,7 +37,7 @@ export class RevitIndexSession implements IndexSession {
     readonly file: string,
     private readonly port: number,
     private readonly document: RevitSelector,
-    private readonly bridge: Pick<RevitBridge, 'revitPost' | 'revitAgentBusy'>,
+    private readonly bridge: Pick<RevitBridge, 'revitPost' | 'revitAgentBusy' | 'inRevit'>,
   ) {
     this.background = document.serial !== undefined;
   }
@@ -75,10 +75,9 @@ export class RevitIndexSession implements IndexSession {
   }
 
   async revision(): Promise<IndexRevision> {
-    const reply = await revitRequest(this.port, 'GET', 'revision', {
-      query: this.#query(),
-      timeoutMs: REVISION_MS,
-    });
+    const options = { query: this.#query(), timeoutMs: REVISION_MS };
+    // Without the lock: it is asked every few seconds, names its document, and must not wait behind an export.
+    const reply = await revitRequest(this.port, 'GET', 'revision', options);
     const { revision, counter, session } = reply;
     const { serial } = Object(reply.document) as { readonly serial?: unknown };
     return {
@@ -91,7 +90,8 @@ export class RevitIndexSession implements IndexSession {
 
   async changes(counter: number, session: string | null): Promise<IndexChangeList> {
     const query = { ...this.#query(), since: String(counter), ...(session !== null && { session }) };
-    return as(await revitRequest(this.port, 'GET', 'index/changes', { query, timeoutMs: CHANGES_MS }));
+    const options = { query, timeoutMs: CHANGES_MS };
+    return as(await this.#inTurn((port) => revitRequest(port, 'GET', 'index/changes', options)));
   }
 
   async busy(): Promise<boolean> {
@@ -110,11 +110,16 @@ export class RevitIndexSession implements IndexSession {
   }
 
   async #post<Reply>(route: string, fields: Fields, timeoutMs: number): Promise<Reply> {
-    const { port, document } = this;
-    const body = { document, ...fields };
-    return as(
-      await withRevitLock(port, () => revitRequest(port, 'POST', `index/${route}`, { body, timeoutMs })),
-    );
+    const options = { body: { document: this.document, ...fields }, timeoutMs };
+    return as(await this.#inTurn((port) => revitRequest(port, 'POST', `index/${route}`, options)));
+  }
+
+  /** What was opened unseen belongs to the session alone, and no person can close it. */
+  #inTurn<Reply>(ask: (port: number) => Promise<Reply>): Promise<Reply> {
+    const { port, document, bridge } = this;
+    const doing = 'reading the model for its index';
+    if (document.path === undefined) return withRevitLock(port, () => ask(port), 'normal', doing);
+    return bridge.inRevit(document.path, (holder) => ask(holder.port), 'normal', doing);
   }
 }
 

@@ -77,11 +77,13 @@ export function createRevitIndexAdapter({ bridge, opener }: IndexedRevit): Index
     accepts: (path) => extname(path).toLowerCase() === '.rvt' && !BACKUP.test(basename(path)),
 
     async connect(path, options) {
-      const holder = await bridge.findRevitHolder(path);
-      if (holder) {
-        const { busy, busyReason } = holder.instance;
-        return busy ? waiting(busyReason ?? 'Revit is busy') : sessionOn(path, holder.port, { path });
+      const held = await bridge.documents.find(path);
+      if (held.is === 'open') {
+        const { instance, port } = held.holder;
+        const { busy, busyReason } = instance;
+        return busy ? waiting(busyReason ?? 'Revit is busy') : sessionOn(path, port, { path });
       }
+      if (held.is !== 'closed') return waiting(held.message);
       if (!options.allowLaunch && !options.allowBackground) return waiting('The model is not open in Revit.');
       const revit = (await firstIdle()) ?? (await startedRevit(path, options));
       return typeof revit === 'string' ? waiting(revit) : openRevitInBackground(path, revit, options.report);

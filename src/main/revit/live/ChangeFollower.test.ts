@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { BridgeError } from '../../cad/bridgeRequest';
 import type { DocumentPages } from '../../cad/DocumentPages';
-import { RevitBridgeError } from '../bridge';
 import type { RevitModels, RevitPlanPatch, RevitPlans } from '../parts';
 import { ChangeFollower } from './ChangeFollower';
 
@@ -26,9 +26,9 @@ function begin(port: () => number | null = () => 1) {
   const link = { port, onRevision: vi.fn(), onGivenUp: vi.fn() };
   const noteModelChanged = vi.fn();
   const patch = plans.patchRevitPlan.getMockImplementation() ?? (async () => PATCH);
-  plans.patchRevitPlan.mockImplementation((file, its, changed, deleted) => {
+  plans.patchRevitPlan.mockImplementation((file, changed, deleted) => {
     read.push([Date.now() - start, changed, deleted]);
-    return patch(file, its, changed, deleted);
+    return patch(file, changed, deleted);
   });
   // Only what it asks of them.
   const parts = { plans, pages, models } as unknown as {
@@ -63,7 +63,7 @@ test('a patch goes to the pages, then what it leads to', async () => {
   expect(models.noteRevit3DChanges.mock.calls).toEqual([[FILE, [1], [2]]]);
   expect(noteModelChanged).toHaveBeenCalledExactlyOnceWith(FILE, 'revit');
   expect(link.onRevision).toHaveBeenCalledWith('r2');
-  expect(plans.readAddedRevitLevels).toHaveBeenCalledWith(FILE, 1, [9]);
+  expect(plans.readAddedRevitLevels).toHaveBeenCalledWith(FILE, [9]);
   const shown = { elements: [], removed: [], revision: 'r2' };
   expect(pages.push.mock.calls.map(([, , record]) => record)).toEqual([
     { ...shown, deleted: ['2'], pending3d: true },
@@ -97,12 +97,12 @@ test('while Revit shows a dialog, or is gone, nothing is lost', async () => {
   port = 1;
   await vi.advanceTimersByTimeAsync(5000);
   expect(read).toMatchObject([[expect.any(Number), [1], []]]);
-  plans.patchRevitPlan.mockRejectedValue(new RevitBridgeError('busy', 503, 'Revit shows a dialog'));
+  plans.patchRevitPlan.mockRejectedValue(new BridgeError('busy', 503, 'Revit shows a dialog'));
   follower.note([2], []);
   await vi.advanceTimersByTimeAsync(60_000);
   plans.patchRevitPlan.mockResolvedValue(PATCH);
   await vi.advanceTimersByTimeAsync(5000);
-  expect(plans.patchRevitPlan).toHaveBeenLastCalledWith(FILE, 1, [2], []);
+  expect(plans.patchRevitPlan).toHaveBeenLastCalledWith(FILE, [2], []);
   expect(link.onGivenUp).not.toHaveBeenCalled();
 
   plans.patchRevitPlan.mockClear();

@@ -1,7 +1,8 @@
 import { BurstReader } from '../../cad/BurstReader';
+import { BridgeError } from '../../cad/bridgeRequest';
 import { ChangedIds } from '../../cad/ChangedIds';
 import type { DocumentPages } from '../../cad/DocumentPages';
-import { RevitBridgeError } from '../bridge';
+
 import type { RevitFacts, RevitModels, RevitPlans } from '../parts';
 
 const TIMES = { quietMs: 700, longestMs: 3000, retryMs: 5000 };
@@ -58,13 +59,13 @@ export class ChangeFollower {
     const port = this.link.port();
     if (port === null) return;
     const { pages, plans } = this.parts;
-    const patch = await plans.patchRevitPlan(this.file, port, changed, deleted);
+    const patch = await plans.patchRevitPlan(this.file, changed, deleted);
     if (!patch) return;
     const { addedLevels, ...shown } = patch;
     if (patch.revision !== null) this.link.onRevision(patch.revision);
     pages.push(this.file, 'MODELS_REVIT_PATCH', { ...shown, pending3d: true });
-    if (addedLevels && addedLevels.length > 0) plans.readAddedRevitLevels(this.file, port, addedLevels);
-    const views = await plans.patchRevitViewPlans(this.file, port, changed, deleted);
+    if (addedLevels && addedLevels.length > 0) plans.readAddedRevitLevels(this.file, addedLevels);
+    const views = await plans.patchRevitViewPlans(this.file, changed, deleted);
     if (views.length === 0) return;
     pages.push(this.file, 'MODELS_REVIT_PATCH', {
       elements: [],
@@ -77,6 +78,6 @@ export class ChangeFollower {
 
 /** Behind a dialog or gone, Revit answers again some day; until then the changes wait. */
 function isAway(error: unknown): boolean {
-  if (!(error instanceof RevitBridgeError)) return false;
+  if (!(error instanceof BridgeError)) return false;
   return error.code === 'busy' || error.status === 503 || error.code === 'unreachable';
 }

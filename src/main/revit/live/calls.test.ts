@@ -143,10 +143,10 @@ test('each refusal of Revit is told in its own way, and the mark on the live lin
     ],
     [
       () => {
-        revit.act('cut', { command: 'ops' });
+        revit.act('fail', { command: 'ops', code: 500 });
         return send(move);
       },
-      { status: 'failed', httpStatus: 0, code: 'unreachable' },
+      { status: 'failed', httpStatus: 500, code: 'failed' },
     ],
     [
       () => {

@@ -3,7 +3,8 @@ import { basename, join } from 'node:path';
 import type { RevitCallAnswer } from '../../../shared/cad/revit/link';
 import { isRecord } from '../../../shared/isRecord';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
-import { NOT_OPEN_IN_REVIT, RevitBridgeError, revitRequest, withRevitLock } from '../bridge';
+import { BridgeError } from '../../cad/bridgeRequest';
+import { revitRequest } from '../bridge';
 import { revitCacheFile } from '../cache';
 import type { RevitEditorCalls, RevitFacts, RevitHolder } from '../parts';
 import { revitOpIds } from './batches';
@@ -44,7 +45,6 @@ const refusal = (code: string, status: number, message: string): RevitCallAnswer
   message,
 });
 const BAD_REQUEST = refusal('bad_request', 400, 'path and route are required');
-const OFFLINE = refusal('offline', 0, NOT_OPEN_IN_REVIT);
 
 export function createRevitEditorCalls(
   facts: Pick<RevitFacts, 'home' | 'env'>,
@@ -84,14 +84,10 @@ export function createRevitEditorCalls(
         return refusal('forbidden', 403, message);
       }
       const path = expandUserPath(request.path, home, env);
-      const holder = await bridge.findRevitHolder(path);
-      if (!holder) return OFFLINE;
-
-      const { port } = holder;
       const timeoutMs = typeof request.timeoutMs === 'number' ? request.timeoutMs : undefined;
       const query = recordOf(request.query);
       const body = { ...asked, document: asked.document ?? { path } };
-      const ask = async () => {
+      const ask = async ({ port }: RevitHolder) => {
         if (method === 'GET') {
           const named = { ...query, document: query.document ?? path };
           return revitRequest(port, method, route, { query: named, timeoutMs });
@@ -102,7 +98,7 @@ export function createRevitEditorCalls(
         return bridge.revitPost(port, route, { ...body, output }, timeoutMs ?? CAPTURE_MS);
       };
       const priority = URGENT_READS.includes(route) ? 'high' : 'normal';
-      return answerOf(port, () => withRevitLock(port, ask, priority));
+      return answerOf(path, (task) => bridge.inRevit(path, task, priority, 'reading the model'), ask);
     },
 
     async revitUiCall(given, request) {
@@ -114,38 +110,33 @@ export function createRevitEditorCalls(
         return refusal('forbidden', 403, `${route} is not a UI route`);
       }
       const path = expandUserPath(given, home, env);
-      const holder = await bridge.findRevitHolder(path);
-      if (!holder) return OFFLINE;
-
-      const { port, document } = holder;
       const asked = recordOf(request.body);
       const body = { ...asked, document: asked.document ?? { path } };
       const activates = route === 'activate_view' && asked.activate_document === true;
-      const show = async () => {
+      const show = async ({ port, document }: RevitHolder) => {
         if (!activates && document.active === false) {
           await bridge.revitPost(port, 'open', { path, activate: true }, ACTIVATE_MS);
         }
         return bridge.revitPost(port, route, body, activates ? ACTIVATE_MS : UI_MS);
       };
-      return answerOf(port, () => withRevitLock(port, show, 'high'), document);
+      return answerOf(path, (task) => bridge.inRevit(path, task, 'high', 'showing something'), show);
     },
   };
 }
 
-/** `shown` is the document that Revit has to have in front for it. */
 async function answerOf(
-  port: number,
-  ask: () => Promise<Fields>,
-  shown?: RevitHolder['document'],
+  path: string,
+  inRevit: (task: (holder: RevitHolder) => Promise<RevitCallAnswer>) => Promise<RevitCallAnswer>,
+  ask: (holder: RevitHolder) => Promise<Fields>,
 ): Promise<RevitCallAnswer> {
   try {
-    return { ok: true, port, data: await ask() };
+    return await inRevit(async (holder) => ({ ok: true, port: holder.port, data: await ask(holder) }));
   } catch (error) {
     const message = error instanceof Error ? error.message : String(error);
-    if (!(error instanceof RevitBridgeError)) return refusal('failed', 0, message);
+    if (!(error instanceof BridgeError)) return refusal('failed', 0, message);
     const { code, status } = error;
-    if (!shown || code !== 'document_not_active') return refusal(code, status, message);
-    const title = shown.title || basename(shown.path.replaceAll('\\', '/'));
+    if (code !== 'document_not_active') return refusal(code, status, message);
+    const title = basename(path.replaceAll('\\', '/')).replace(/\.rvt$/i, '');
     const advice = `Bring ${title} to the front in Revit, then try again.`;
     return refusal(code, status, `Revit is showing another document. ${advice}`);
   }

@@ -1,18 +1,15 @@
 import type { RevitOpsReply, RevitOpsResult } from '../../../shared/cad/revit/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
-import {
-  NOT_OPEN_IN_REVIT,
-  RevitBridgeError,
-  revitBusyMessage,
-  revitDialogTitle,
-  withRevitLock,
-} from '../bridge';
+import { BridgeError, isAnswerLost } from '../../cad/bridgeRequest';
+import { lookWhetherDone, sendWithKey } from '../../cad/lostAnswers';
+import { revitBusyMessage, revitDialogTitle } from '../bridge';
 import type {
   RevitBridge,
   RevitEditKind,
   RevitEditorCalls,
   RevitFacts,
+  RevitHolder,
   RevitJournalFields,
   RevitJournals,
   RevitLive,
@@ -26,8 +23,17 @@ import {
 } from './batches';
 
 const EDIT_MS = 600_000;
+/** For an edit that Revit may have done already. */
+const AGAIN_MS = 30_000;
 
 const BUSY = { status: 'busy', message: 'Dolva is working in this model' } as const;
+
+const DOING: Readonly<Record<RevitEditKind, string>> = {
+  ops: 'changing the model',
+  undo: 'undoing a step',
+  redo: 'redoing a step',
+  save: 'saving the model',
+};
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -41,9 +47,11 @@ export interface EditParts {
 interface Edit {
   readonly path: string;
   readonly kind: RevitEditKind;
+  readonly body: Fields;
   readonly ids: readonly number[];
-  readonly revisionBefore: string | null;
   readonly label: string | undefined;
+  /** As it was before. */
+  readonly holder: RevitHolder;
   readonly journal: (fields: RevitJournalFields) => Promise<void>;
 }
 
@@ -57,10 +65,34 @@ export function createRevitEdits(
     return kind === 'save' ? live.markRevitSave(path) : null;
   };
 
+  const send = async ({ path, kind, body, holder }: Edit): Promise<Fields> => {
+    const { port, document } = holder;
+    const sent = {
+      ...(kind === 'ops' ? body : withExpected(body, document.revision)),
+      document: body.document ?? { path },
+    };
+    const post = (timeoutMs: number) => bridge.revitPost(port, kind, sent, timeoutMs);
+    if (kind === 'ops' && typeof body.key === 'string') {
+      return sendWithKey((isAgain) => post(isAgain ? AGAIN_MS : EDIT_MS));
+    }
+    try {
+      return await post(EDIT_MS);
+    } catch (error) {
+      // A second undo would take back a second step.
+      if (!isAnswerLost(error) || kind === 'ops') throw error;
+      const isDone = await lookWhetherDone(async () => {
+        const now = await bridge.documents.find(path);
+        return now.is === 'open' ? showsThat(kind, document, now.holder.document) : null;
+      });
+      if (isDone) return { posted: true, saved: true, synced: body.sync === true };
+      throw isDone === null ? error : new BridgeError('not_received', 0, `${NOT_RECEIVED} Try again.`);
+    }
+  };
+
   /** Answers what it created. */
   const noteReply = async (edit: Edit, reply: Fields): Promise<readonly number[]> => {
-    const { path, kind, ids, revisionBefore, label, journal } = edit;
-    const revision_before = textOr(reply.revision_before, revisionBefore);
+    const { path, kind, ids, holder, label, journal } = edit;
+    const revision_before = textOr(reply.revision_before, holder.document.revision);
     if (kind === 'undo' || kind === 'redo') {
       const isPosted = reply.posted !== false;
       // Revit may report the change before the line is written.
@@ -69,7 +101,7 @@ export function createRevitEdits(
       return [];
     }
     const revision_after = textOr(reply.revision_after, textOr(reply.revision, null));
-    const hasFailed = (kind === 'save' ? reply.saved : reply.applied) === false;
+    const hasFailed = refusalIn(edit, reply) !== null;
     const created = kind === 'ops' ? revitCreatedIds(reply) : [];
     await journal({
       ids: unique([...ids, ...created]),
@@ -88,49 +120,54 @@ export function createRevitEdits(
   };
 
   const noteFailure = async (edit: Edit, error: unknown): Promise<RevitOpsResult> => {
-    const { path, ids, revisionBefore, journal } = edit;
-    const message = error instanceof Error ? error.message : String(error);
-    await journal({ ids, result: 'failed', warnings: [message], revision_before: revisionBefore });
+    const { path, ids, holder, journal } = edit;
     const result = failureResult(error, bridge.revitTokenPath);
+    const isUnknown = result.status === 'unknown';
+    await journal({
+      ids,
+      result: isUnknown ? 'unknown' : 'failed',
+      warnings: [isUnknown || !(error instanceof Error) ? textOr(Object(result).message, '') : error.message],
+      revision_before: holder.document.revision,
+    });
     if (result.status === 'stale') live.adoptRevitRevision(path, result.current);
     return result;
+  };
+
+  const run = async (edit: Edit, isReadOnly: boolean): Promise<RevitOpsResult> => {
+    const { path, kind, ids, label, holder, journal } = edit;
+    await journal({ ids, result: 'requested', revision_before: holder.document.revision, label });
+    const close = isReadOnly ? null : markOf(path, kind, ids);
+    let created: readonly number[] = [];
+    try {
+      const reply = await send(edit);
+      if (!isReadOnly) created = await noteReply(edit, reply);
+      // Revit's own words, of which pages read what they know.
+      return refusalIn(edit, reply) ?? { status: 'ok', port: holder.port, result: reply as RevitOpsReply };
+    } catch (error) {
+      return await noteFailure(edit, error);
+    } finally {
+      close?.(created);
+    }
   };
 
   return {
     async revitEditCall(given, kind, { label: named, ...body }, ids, op) {
       const path = expandUserPath(given, home, env);
       const isReadOnly = kind === 'ops' && isReadOnlyRevitBatch(body);
-      if (!isReadOnly && (await bridge.revitAgentBusy(path))) return BUSY;
-      const holder = await bridge.findRevitHolder(path);
-      if (!holder) return { status: 'offline', message: NOT_OPEN_IN_REVIT };
-
-      const { port, document } = holder;
-      const { revision: revisionBefore, serial: document_serial } = document;
-      const journal = async ({ ids: its, ...fields }: RevitJournalFields) => {
-        if (isReadOnly) return;
-        const line = { document_serial, source: 'editor', kind, ids: its, op, ...fields } as const;
-        await journals.appendRevitJournal(path, line);
-      };
       const label = typeof named === 'string' && named !== '' ? named : undefined;
-      const edit = { path, kind, ids, revisionBefore, label, journal };
-      await journal({ ids, result: 'requested', revision_before: revisionBefore, label });
-
-      const close = isReadOnly ? null : markOf(path, kind, ids);
-      let created: readonly number[] = [];
-      try {
-        const sent = {
-          ...(kind === 'ops' ? body : withExpected(body, revisionBefore)),
-          document: body.document ?? { path },
+      const change = async (holder: RevitHolder): Promise<RevitOpsResult> => {
+        if (!isReadOnly && (await bridge.revitAgentBusy(path))) return BUSY;
+        const document_serial = holder.document.serial;
+        const journal = async ({ ids: its, ...fields }: RevitJournalFields) => {
+          if (isReadOnly) return;
+          const line = { document_serial, source: 'editor', kind, ids: its, op, ...fields } as const;
+          await journals.appendRevitJournal(path, line);
         };
-        const reply = await withRevitLock(port, () => bridge.revitPost(port, kind, sent, EDIT_MS), 'high');
-        if (!isReadOnly) created = await noteReply(edit, reply);
-        // Revit's own words, of which pages read what they know.
-        return { status: 'ok', port, result: reply as RevitOpsReply };
-      } catch (error) {
-        return await noteFailure(edit, error);
-      } finally {
-        close?.(created);
-      }
+        return run({ path, kind, body, ids, label, holder, journal }, isReadOnly);
+      };
+      return bridge
+        .inRevit(path, change, 'high', DOING[kind])
+        .catch((error: unknown) => failureResult(error, bridge.revitTokenPath));
     },
   };
 }
@@ -141,13 +178,43 @@ function withExpected(body: Fields, revision: string | null): Fields {
   return typeof expected.revision === 'string' ? body : { ...body, expected: { ...expected, revision } };
 }
 
+type Document = RevitHolder['document'];
+
+function showsThat(kind: Exclude<RevitEditKind, 'ops'>, before: Document, now: Document): boolean {
+  if (kind !== 'save') return now.revision !== before.revision;
+  const savedAt = (document: Document) => Math.max(document.saved_at ?? 0, document.synced_at ?? 0);
+  return savedAt(now) > savedAt(before);
+}
+
+/** An answer that says, without an error, that it wasn't done. */
+function refusalIn({ kind, body }: Pick<Edit, 'kind' | 'body'>, reply: Fields): RevitOpsResult | null {
+  if (kind === 'ops' && reply.applied === false) {
+    const [message = 'Revit did not apply the change.'] = revitWarningTexts(reply.warnings) ?? [];
+    return { status: 'rejected', message, result: reply };
+  }
+  if (kind !== 'save') return null;
+  const failed = { status: 'failed', httpStatus: 200 } as const;
+  if (reply.saved === false) {
+    return { ...failed, code: 'not_saved', message: 'Revit did not save the model.' };
+  }
+  if (body.sync !== true || reply.synced !== false) return null;
+  const message = 'Revit saved the model, but did not synchronize it with central.';
+  return { ...failed, code: 'not_synced', message };
+}
+
+const NOT_RECEIVED = 'Revit did not get the request.';
+const UNKNOWN =
+  'Revit did not answer, so it is not known whether this was done. Look at the model before you try again.';
+
 function failureResult(error: unknown, tokenPath: string): RevitOpsResult {
   const message = error instanceof Error ? error.message : String(error);
-  if (!(error instanceof RevitBridgeError)) {
+  if (!(error instanceof BridgeError)) {
     return { status: 'failed', code: 'failed', httpStatus: 0, message };
   }
+  if (isAnswerLost(error)) return { status: 'unknown', message: UNKNOWN };
   const { code, status: httpStatus, detail } = error;
   const fields = isRecord(detail) ? detail : {};
+  if (code === 'offline') return { status: 'offline', message };
   if (code === 'precondition_failed') {
     const { expected, current } = fields;
     return { status: 'stale', message, expected: textOr(expected, null), current: textOr(current, null) };

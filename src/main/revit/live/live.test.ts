@@ -53,7 +53,7 @@ test('all pages hear what happens in Revit, and who did it', async () => {
   await expect.poll(() => pushedTo(second, 'PATCH')).toMatchObject([{ path: `${path}/`, pending3d: true }]);
   const change = { kind: 'change', source: 'revit', ids, transactions: ['Move'] };
   expect(pushedTo(first, 'EVENT')).toMatchObject([{ path, ...change }]);
-  expect(plans.patchRevitPlan).toHaveBeenCalledExactlyOnceWith(path, revit.port, ids, []);
+  expect(plans.patchRevitPlan).toHaveBeenCalledExactlyOnceWith(path, ids, []);
   const { revision } = revit.document;
   expect(live.revitLiveState(path)).toMatchObject({ revision });
 

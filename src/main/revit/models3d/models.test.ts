@@ -6,7 +6,7 @@ import { ScriptedPage, ScriptedShell } from '../../../shell/scripted/ScriptedShe
 import type { ChangeSet } from '../../../simulators/revit/Document';
 import { revitCacheFile } from '../cache';
 import { openRevit } from '../simulated/openRevit';
-import { answerAsRevit } from '../testing/answerAsRevit';
+import { answerAsRevit, inRevitAt } from '../testing/answerAsRevit';
 import { createRevitModels } from './models';
 
 const EXPORT = 'snapshot/3d';
@@ -14,9 +14,7 @@ const EXPORT = 'snapshot/3d';
 async function begin() {
   const open = await openRevit();
   const { revit, facts, bridge, opener, path } = open;
-  const plans = {
-    currentRevitRevision: async () => (await bridge.findRevitHolder(path))?.document.revision ?? null,
-  };
+  const plans = { currentRevitRevision: async () => revit.revit.front?.revision ?? null };
   const models = createRevitModels(facts, { bridge, opener, plans });
   const shell = new ScriptedShell();
   const said: string[] = [];
@@ -127,16 +125,11 @@ test('when Revit can’t export, the last export is shown, with its patches', as
 });
 
 test('an export that wrote no file is none, though the file of an earlier one lies there', async () => {
-  const { path, facts, bridge, home } = await openRevit();
+  const { path, facts, bridge, opener, home } = await openRevit();
   const { port } = await answerAsRevit(() => ({ body: { done: true, revision: 'r2' } }));
   const models = createRevitModels(facts, {
-    bridge,
-    opener: {
-      openRevitDocument: async () => {
-        const holder = await bridge.findRevitHolder(path);
-        return holder ? { ok: true, ...holder, port } : Promise.reject(new Error('not open'));
-      },
-    },
+    bridge: { ...bridge, inRevit: inRevitAt(port) },
+    opener,
     plans: { currentRevitRevision: async () => 'r2' },
   });
   const prepare = () => models.prepareRevit3D(path, () => {}, new AbortController().signal, false);
@@ -223,7 +216,10 @@ test('a patch that failed comes with the next question', async () => {
   const page = openPage();
   act('move', { ids: ['F-01'], by: [1, 0] });
   revit.act('cut', { command: EXPORT });
-  expect(await patch(page)).toMatchObject({ status: 'failed', message: expect.stringMatching(/^No Revit/) });
+  expect(await patch(page)).toMatchObject({
+    status: 'failed',
+    message: expect.stringMatching(/^Revit broke off/),
+  });
   expect(await patch(page)).toMatchObject({ status: 'ready', ids: [String(revit.idOf('F-01'))] });
   act('move', { ids: ['F-01'], by: [1, 0] });
   revit.act('close');

@@ -2,7 +2,8 @@ import { existsSync } from 'node:fs';
 import type { ModelPatch } from '../../../shared/cad/live';
 import type { Revit3DPatchResult } from '../../../shared/cad/revit/link';
 import type { ShellPage } from '../../../shell/shell';
-import { NOT_OPEN_IN_REVIT, RevitBridgeError, revitRequest, withRevitLock } from '../bridge';
+import { BridgeError } from '../../cad/bridgeRequest';
+import { NOT_OPEN_IN_REVIT, revitRequest } from '../bridge';
 import { numbersIn } from '../live/batches';
 import type { RevitBridge } from '../parts';
 import { type Model, nextCursor, PAGE_MS, pageRequest } from './model';
@@ -40,13 +41,14 @@ export async function patchModel(
     return rebuild('patches grew past 30 % of the model');
   }
 
-  const holder = await bridge.findRevitHolder(path);
-  if (!holder) return { status: 'offline', message: NOT_OPEN_IN_REVIT };
+  const held = await bridge.documents.find(path);
+  if (held.is === 'closed') return { status: 'offline', message: NOT_OPEN_IN_REVIT };
+  if (held.is !== 'open') return { status: 'failed', message: held.message };
   const upTo = changes.now;
   const seq = (patches.at(-1)?.seq ?? 0) + 1;
   try {
     const name = await files.beginPatch(seq);
-    const shapes = await readShapes(model, holder.port, changed, name);
+    const shapes = await readShapes(model, bridge, changed, name);
     const file = files.patchFile(shapes.file, name);
     if (shapes.drawn.length > 0 && !existsSync(file)) {
       return { status: 'failed', message: 'Revit finished the 3D patch but wrote no file' };
@@ -57,7 +59,7 @@ export async function patchModel(
       ids: shapes.drawn.map(String),
       empty: changed.filter((id) => !elsewhere.has(id)).map(String),
       removed: [...new Set([...deleted, ...shapes.missing])].map(String),
-      revision: shapes.revision ?? holder.document.revision,
+      revision: shapes.revision ?? held.holder.document.revision,
       seq,
     };
     await files.writePatches(last.revision, [...patches, patch]);
@@ -65,7 +67,7 @@ export async function patchModel(
     return { status: 'ready', ...patch };
   } catch (error) {
     const message = error instanceof Error ? error.message : String(error);
-    return error instanceof RevitBridgeError && error.status === 400
+    return error instanceof BridgeError && error.status === 400
       ? rebuild(`the bridge cannot patch the 3D model (${message})`)
       : { status: 'failed', message };
   }
@@ -82,7 +84,7 @@ interface Shapes {
 /** Has Revit write them, page by page. */
 async function readShapes(
   { path, files }: Model,
-  port: number,
+  { inRevit }: Pick<RevitBridge, 'inRevit'>,
   ids: readonly number[],
   name: string,
 ): Promise<Shapes> {
@@ -91,7 +93,7 @@ async function readShapes(
   if (ids.length === 0) return shapes;
   do {
     const body = { ...pageRequest(path, cursor, files.patchFolder, name), element_ids: ids };
-    const reply = await withRevitLock(port, () =>
+    const reply = await inRevit(path, ({ port }) =>
       revitRequest(port, 'POST', 'snapshot/3d', { body, timeoutMs: PAGE_MS }),
     );
     const { file } = Object(reply.glb) as { readonly file?: unknown };

@@ -1,7 +1,8 @@
 import { mkdir } from 'node:fs/promises';
 import type { PrepareResult } from '../../../shared/records/models';
+import { BridgeError } from '../../cad/bridgeRequest';
 import { cancelledResult, type PrepareProgressListener } from '../../models/prepareRequest';
-import { RevitBridgeError, revitBusyMessage, revitRequest, withRevitLock } from '../bridge';
+import { revitBusyMessage, revitRequest } from '../bridge';
 import type { RevitBridge, RevitOpener, RevitPlans } from '../parts';
 import { presentPatches } from './ModelFiles';
 import { type Model, nextCursor, PAGE_MS, pageRequest } from './model';
@@ -61,14 +62,14 @@ export async function prepareModel(
     return cached ?? failed('busy', message);
   }
   try {
-    const isWritten = await exportModel(model, opened.port, progress, signal);
+    const isWritten = await exportModel(model, bridge, progress, signal);
     if (signal.aborted) return cancelledResult(path, 'revit');
     if (isWritten) return ready('converted');
     const warning = `Showing the last 3D export from Revit; exporting again failed: ${NO_FILE}`;
     return cached ? { ...cached, warning } : failed('failed', `${NO_FILE} ${LOGS}`);
   } catch (error) {
     if (signal.aborted) return cancelledResult(path, 'revit');
-    if (error instanceof RevitBridgeError && error.code === 'busy') {
+    if (error instanceof BridgeError && error.code === 'busy') {
       return cached ?? failed('busy', `${revitBusyMessage(error)}. Deal with it in Revit, then retry.`);
     }
     const reason = error instanceof Error ? error.message : String(error);
@@ -82,7 +83,7 @@ export async function prepareModel(
 /** False when Revit says that it is done, but the file is none or the one from before. */
 async function exportModel(
   model: Model,
-  port: number,
+  { inRevit }: Pick<RevitBridge, 'inRevit'>,
   progress: PrepareProgressListener,
   signal: AbortSignal,
 ): Promise<boolean> {
@@ -95,10 +96,11 @@ async function exportModel(
   progress('Exporting the 3D model from Revit…');
   do {
     const body = { ...pageRequest(path, cursor, files.folder, 'model'), mode: 'auto' };
-    const reply = await withRevitLock(port, async () => {
+    const ask = async ({ port }: { readonly port: number }) => {
       signal.throwIfAborted();
       return revitRequest(port, 'POST', 'snapshot/3d', { body, timeoutMs: PAGE_MS });
-    });
+    };
+    const reply = await inRevit(path, ask, 'normal', 'exporting the 3D model');
     if (typeof reply.revision === 'string') revision = reply.revision;
     const counted = countOf(reply.progress) ?? countOf(await files.readProgress());
     if (counted) {

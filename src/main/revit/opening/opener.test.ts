@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { BridgeError } from '../../cad/bridgeRequest';
+import { holderAmong } from '../../cad/OpenDocuments';
 import { ended, recordPrograms } from '../../os/testing/recordPrograms';
-import { RevitBridgeError, revitHolderAmong, revitInstanceFromStatus } from '../bridge';
-import type { RevitInstance, RevitOpenResult } from '../parts';
+import { revitInstanceFromStatus } from '../bridge';
+import type { RevitBridge, RevitInstance, RevitOpenResult } from '../parts';
 import { openRevit } from '../simulated/openRevit';
 import { testFacts } from '../testing/facts';
 import { createRevitOpener } from './opener';
@@ -30,7 +32,6 @@ function desk() {
   const { runProcess } = recordPrograms(() => ended(pc.runs ? 'Revit.exe  4711 Console' : ''));
   const bridge = {
     listRevitInstances: async () => pc.answering,
-    findRevitHolder: async (path: string) => revitHolderAmong(pc.answering, path),
     revitPluginOn: () => pc.pluginOn,
     async revitPost(port: number) {
       asked.push(port);
@@ -38,9 +39,15 @@ function desk() {
       return {};
     },
   };
+  const documents: Pick<RevitBridge['documents'], 'find'> = {
+    async find(path) {
+      const holder = holderAmong(pc.answering, path);
+      return holder ? { is: 'open', holder } : { is: 'closed', isProgramRunning: pc.answering.length > 0 };
+    },
+  };
   const opener = createRevitOpener(
     testFacts({ platform: 'win32', runProcess }),
-    bridge,
+    { ...bridge, documents },
     async (_facts, path) => {
       starts.push(path);
       return pc.onStart();
@@ -118,7 +125,7 @@ test.each<[string, () => void]>([
   [
     'Revit could not open House.rvt: It was saved by a newer Revit.',
     () => {
-      throw new RevitBridgeError('failed', 500, 'It was saved by a newer Revit.');
+      throw new BridgeError('failed', 500, 'It was saved by a newer Revit.');
     },
   ],
 ])('%s', async (message, onAsked) => {

@@ -1,4 +1,5 @@
 import { basename } from 'node:path';
+import { holderAmong } from '../../cad/OpenDocuments';
 import {
   checkCancelled,
   OpeningFailed,
@@ -6,7 +7,7 @@ import {
   pause,
   SharedOpenings,
 } from '../../cad/SharedOpenings';
-import { revitHolderAmong, withRevitLock } from '../bridge';
+import { withRevitLock } from '../bridge';
 import type { RevitBridge, RevitFacts, RevitHolder, RevitInstance, RevitOpener } from '../parts';
 import { isRevitRunning, startRevit } from './installs';
 
@@ -24,7 +25,9 @@ const PLUGIN_OFF =
   'Revit models open through the Dolva bridge inside Revit. Enable the Revit plugin in Settings → Plugins (Windows only), then open the file again.';
 
 type Instances = readonly RevitInstance[];
-type Bridge = Pick<RevitBridge, 'listRevitInstances' | 'findRevitHolder' | 'revitPost' | 'revitPluginOn'>;
+interface Bridge extends Pick<RevitBridge, 'listRevitInstances' | 'revitPost' | 'revitPluginOn'> {
+  readonly documents: Pick<RevitBridge['documents'], 'find'>;
+}
 
 export function createRevitOpener(facts: RevitFacts, bridge: Bridge, start = startRevit): RevitOpener {
   const startWith = (path: string, withFile?: boolean) => start(facts, path, withFile);
@@ -60,9 +63,9 @@ class DocumentOpening {
   async open(): Promise<RevitHolder> {
     const { progress, failAgain } = this.request;
     progress('Looking for Revit…');
+    const held = await this.bridge.documents.find(this.#path);
+    if (held.is === 'open' && !held.holder.instance.busy) return held.holder;
     const instances = await this.bridge.listRevitInstances();
-    const holder = revitHolderAmong(instances, this.#path);
-    if (holder && !holder.instance.busy) return holder;
     checkCancelled(this.request);
     failAgain();
     return (
@@ -77,7 +80,7 @@ class DocumentOpening {
     const began = Date.now();
     let instances = first;
     for (;;) {
-      const holder = revitHolderAmong(instances, this.#path);
+      const holder = holderAmong(instances, this.#path);
       if (holder && !holder.instance.busy) return holder;
       const busy = holder ? [holder.instance] : instances;
       if (busy.length === 0) return null;
@@ -108,8 +111,8 @@ class DocumentOpening {
       throw new OpeningFailed('document_not_open', `Revit could not open ${this.#name}: ${reason}`);
     }
     checkCancelled(this.request);
-    const holder = await this.bridge.findRevitHolder(this.#path);
-    if (holder) return holder;
+    const held = await this.bridge.documents.find(this.#path);
+    if (held.is === 'open') return held.holder;
     throw new OpeningFailed(
       'document_not_open',
       `Revit opened ${this.#name} but its bridge does not list it yet. Retry in a moment.`,
@@ -142,7 +145,7 @@ class DocumentOpening {
     let isAsked = false;
     while (Date.now() - began < OPENING_LIMIT_MS) {
       const instances = await this.#lookAgain();
-      const holder = revitHolderAmong(instances, this.#path);
+      const holder = holderAmong(instances, this.#path);
       if (holder) return holder;
       if (instances.length > 0) answeredAt ??= Date.now();
       else await this.#checkStart(Date.now() - began, answeredAt !== null);

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { PlanDocument, PlanElement } from '../../../shared/cad/plan';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import { contextOf, RevitPlanFiles } from '../cache';
-import { answerAsRevit } from '../testing/answerAsRevit';
+import { answerAsRevit, inRevitAt } from '../testing/answerAsRevit';
 import { LevelReader } from './LevelReader';
 import { levelsOf } from './stories';
 
@@ -10,7 +10,6 @@ const PATH = '/home/ada/House.rvt';
 
 test('what changes while its level is read does not fall back to what it was', async () => {
   const files = new RevitPlanFiles(temporaryFolder());
-  const reader = new LevelReader(files);
   const stories = [{ index: 0, name: 'Ground', level: 0, height: 3, revitId: 1 }];
   const patched = { guid: '5', story: 0, type: 'Object', id: 'new' } as PlanElement;
   // Only what matters here.
@@ -24,9 +23,10 @@ test('what changes while its level is read does not fall back to what it was', a
     reader.notePatched(PATH, ['5', '7']);
     return { body: { revision: 's.2.x', elements: [6, 7].map((id) => ({ ...record, id })) } };
   });
+  const reader = new LevelReader(files, inRevitAt(port));
   const tell = vi.fn();
   const levels = levelsOf([{ id: 1, name: 'Ground', elevation_m: 0 }]);
-  const request = { path: PATH, port, levels, context: contextOf(stories), views: [], done: 1 };
+  const request = { path: PATH, levels, context: contextOf(stories), views: [], done: 1 };
   await reader.read({ ...request, completes: true, tell });
 
   expect((await files.readPlan(PATH))?.elements).toMatchObject([patched, { guid: '6', id: 'old' }]);

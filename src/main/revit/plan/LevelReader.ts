@@ -1,8 +1,10 @@
 import { basename } from 'node:path';
 import type { RevitPatch } from '../../../shared/cad/revit/link';
+import { BridgeError } from '../../cad/bridgeRequest';
 import { DocumentMap } from '../../cad/DocumentMap';
-import { RevitBridgeError } from '../bridge';
+
 import type { PlanContext, RevitPlanFiles } from '../cache';
+import type { RevitBridge } from '../parts';
 import { type LevelReading, readRevitLevelPlan } from './readLevel';
 import { applyLevelHeader, type RevitLevel, type RevitView } from './stories';
 
@@ -13,7 +15,6 @@ export type TellPatch = (patch: Omit<RevitPatch, 'path'>) => void;
 
 export interface LevelsToRead {
   readonly path: string;
-  readonly port: number;
   readonly levels: readonly RevitLevel[];
   /** How many levels were read before these. */
   readonly done: number;
@@ -30,7 +31,10 @@ export class LevelReader {
   /** For each level that is being read: what has been read anew since by itself. */
   readonly #patched = new DocumentMap<Set<Set<string>>>();
 
-  constructor(private readonly files: RevitPlanFiles) {}
+  constructor(
+    private readonly files: RevitPlanFiles,
+    private readonly inRevit: RevitBridge['inRevit'],
+  ) {}
 
   /** A level's page may have come before the change: these elements stay as they are in the plan. */
   notePatched(path: string, guids: Iterable<string>): void {
@@ -63,7 +67,7 @@ export class LevelReader {
       const patched = this.#begin(path);
       try {
         const reading = await whenFree(
-          () => readRevitLevelPlan({ ...request, level, isShared: true }),
+          () => readRevitLevelPlan({ ...request, level, inRevit: this.inRevit }),
           signal,
         );
         const patch = await this.#write(request, level, reading, patched, count.done === count.total);
@@ -128,7 +132,7 @@ export async function whenFree<Result>(read: () => Promise<Result>, signal?: Abo
     try {
       return await read();
     } catch (error) {
-      const isBusy = error instanceof RevitBridgeError && error.code === 'busy';
+      const isBusy = error instanceof BridgeError && error.code === 'busy';
       if (!isBusy || signal?.aborted) throw error;
       await pause();
     }

@@ -24,7 +24,7 @@ beforeEach(async () => {
   furniture = revit.document.views().find(({ name }) => name === 'Furniture Layout')?.id ?? -1;
   files = new RevitPlanFiles(open.home);
   begin();
-  const stories = storiesFromLevels(await readLevelList(revit.port, path));
+  const stories = storiesFromLevels(await readLevelList(open.bridge.inRevit, path));
   const plan = {
     ...REVIT_ATTRIBUTES,
     version: 1,
@@ -49,7 +49,7 @@ function begin(): void {
 const prepare = (request: Partial<RevitViewPlanRequest> = {}, force = false) =>
   views.prepare(path, { story: 0, kind: 'floor', viewId: furniture, ...request }, force);
 const patch = (changed: readonly number[], deleted: readonly number[] = []) =>
-  views.patch({ path, port: revit.port, changed, deleted });
+  views.patch({ path, changed, deleted });
 
 const elementIn = (view: RevitViewPlan, id: number) =>
   view.status === 'ready' ? view.elements.find(({ guid }) => guid === String(id)) : undefined;

@@ -2,7 +2,7 @@ import type { PlanElement } from '../../../shared/cad/plan';
 import type { RevitViewPatch, RevitViewPlan, RevitViewPlanRequest } from '../../../shared/cad/revit/link';
 import { ChangedIds } from '../../cad/ChangedIds';
 import { DocumentMap } from '../../cad/DocumentMap';
-import { revitRequest, withRevitLock } from '../bridge';
+import { revitRequest } from '../bridge';
 import { contextOf, type RevitPlanFiles, revitCacheFile } from '../cache';
 import type { RevitBridge } from '../parts';
 import { toPlanElement } from './elements/planElement';
@@ -33,7 +33,7 @@ interface KnownView {
 interface Neighbours {
   readonly home: string;
   readonly files: RevitPlanFiles;
-  readonly bridge: Pick<RevitBridge, 'findRevitHolder' | 'revitAgentBusy'>;
+  readonly bridge: Pick<RevitBridge, 'documents' | 'inRevit' | 'revitAgentBusy'>;
 }
 
 const failed = (message: string): RevitViewPlan => ({ status: 'failed', message });
@@ -78,9 +78,12 @@ export class ViewPlans {
     const last = viewId === null || found?.viewId === viewId ? found : null;
     const lastOr = (otherwise: RevitViewPlan) => (last ? answerWith(last, 'cache') : otherwise);
 
-    const holder = await bridge.findRevitHolder(path).catch(() => null);
-    if (!holder) return lastOr({ status: 'offline', message: 'Revit does not have this document open.' });
-    const { revision } = holder.document;
+    const held = await bridge.documents.find(path);
+    if (held.is === 'closed') {
+      return lastOr({ status: 'offline', message: 'Revit does not have this document open.' });
+    }
+    if (held.is !== 'open') return lastOr({ status: 'busy', message: held.message });
+    const { revision } = held.holder.document;
     if (!force && last?.format === VIEW_PLAN_FORMAT && revision !== null && last.revision === revision) {
       this.#remember(path, last.viewId, file);
       return answerWith(last, 'cache');
@@ -92,9 +95,8 @@ export class ViewPlans {
     this.#meanwhile.set(path, readings.add(meanwhile));
     try {
       const reading = await readRevitLevelPlan({
-        port: holder.port,
+        inRevit: bridge.inRevit,
         path,
-        isShared: true,
         context: contextOf(plan.stories),
         level: { id: story.revitId, name: story.name },
         view: {
@@ -107,7 +109,7 @@ export class ViewPlans {
       await files.serializePlanWrite(path, () => writeViewPlan(file, read));
       const known = this.#remember(path, read.viewId, file, meanwhile);
       if (!known || meanwhile.isEmpty) return answerWith(read, 'read');
-      await this.#patchView(path, holder.port, known);
+      await this.#patchView(path, known);
       return answerWith((await readViewPlan(file)) ?? read, 'read');
     } catch (error) {
       return lastOr(viewPlanFailure(error, kind));
@@ -130,28 +132,25 @@ export class ViewPlans {
   }
 
   /** Reads anew, in every view that somebody has seen, what changed. */
-  async patch({ path, port, changed, deleted }: PatchRequest): Promise<readonly RevitViewPatch[]> {
+  async patch({ path, changed, deleted }: PatchRequest): Promise<readonly RevitViewPatch[]> {
     for (const reading of this.#meanwhile.get(path) ?? []) reading.add({ changed, deleted });
     const patches: RevitViewPatch[] = [];
     for (const view of [...(this.#known.get(path)?.values() ?? [])]) {
       view.waiting.add({ changed, deleted });
-      const patch = await this.#patchView(path, port, view);
+      const patch = await this.#patchView(path, view);
       if (patch) patches.push(patch);
     }
     return patches;
   }
 
   /** Null when Revit doesn't answer: the next patch makes up for it. */
-  async #patchView(
-    path: string,
-    port: number,
-    { viewId, file, waiting }: KnownView,
-  ): Promise<RevitViewPatch | null> {
+  async #patchView(path: string, { viewId, file, waiting }: KnownView): Promise<RevitViewPatch | null> {
     const before = await readViewPlan(file);
     if (!before) return null;
     const ids = waiting.take();
+    const { inRevit } = this.parts.bridge;
     try {
-      const { elements, revision } = await readInView({ port, path, view: before, viewId }, ids.changed);
+      const { elements, revision } = await readInView({ inRevit, path, view: before, viewId }, ids.changed);
       const read = new Set(elements.map(({ guid }) => guid));
       const removed = new Set([...ids.deleted, ...ids.changed].map(String).filter((id) => !read.has(id)));
       const { files } = this.parts;
@@ -175,13 +174,13 @@ export class ViewPlans {
 }
 
 interface ViewToPatch {
-  readonly port: number;
+  readonly inRevit: RevitBridge['inRevit'];
   readonly path: string;
   readonly viewId: number;
   readonly view: ViewPlanFile;
 }
 
-async function readInView({ port, path, viewId, view }: ViewToPatch, changed: readonly number[]) {
+async function readInView({ inRevit, path, viewId, view }: ViewToPatch, changed: readonly number[]) {
   const { levelId, story, kind } = view;
   const context = { storyByLevel: new Map([[levelId, story]]), storyByView: new Map([[viewId, story]]) };
   const elements: PlanElement[] = [];
@@ -195,7 +194,7 @@ async function readInView({ port, path, viewId, view }: ViewToPatch, changed: re
       view_ids: [viewId],
       ...(kind === 'ceiling' && { view_kind: kind }),
     };
-    const reply = await withRevitLock(port, () =>
+    const reply = await inRevit(path, ({ port }) =>
       revitRequest(port, 'POST', 'snapshot/plan', { body, timeoutMs: PATCH_MS }),
     );
     revision = textOr(reply.revision, revision);

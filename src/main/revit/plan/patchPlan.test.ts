@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { PlanDocument } from '../../../shared/cad/plan';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import { RevitPlanFiles } from '../cache';
-import { answerAsRevit } from '../testing/answerAsRevit';
+import { answerAsRevit, inRevitAt } from '../testing/answerAsRevit';
 import { LevelReader } from './LevelReader';
 import { patchPlan } from './patchPlan';
 
@@ -35,8 +35,10 @@ async function patched(before: readonly object[], records: readonly object[]) {
     const { cut_mode } = body as { readonly cut_mode: string };
     return cut_mode === 'exact' ? { status: 400, body: '{}' } : { body: { elements: records } };
   });
-  const parts = { files, levelReader: new LevelReader(files), currentRevision: async () => 's.9.x' };
-  const patch = () => patchPlan({ path: PATH, port, changed: [5, 6], deleted: [] }, parts);
+  const inRevit = inRevitAt(port);
+  const levelReader = new LevelReader(files, inRevit);
+  const parts = { files, inRevit, levelReader, currentRevision: async () => 's.9.x' };
+  const patch = () => patchPlan({ path: PATH, changed: [5, 6], deleted: [] }, parts);
   const result = await patch();
   const { elements = [] } = (await files.readPlan(PATH)) ?? {};
   return { result, places: elements.map(({ guid, story, planRep }) => [guid, story, planRep]), patch, asked };

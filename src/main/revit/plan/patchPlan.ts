@@ -1,7 +1,9 @@
 import type { PlanDocument, PlanElement, PlanStory } from '../../../shared/cad/plan';
-import { RevitBridgeError, revitRequest, withRevitLock } from '../bridge';
+import { BridgeError } from '../../cad/bridgeRequest';
+import type { LockPriority } from '../../cad/PortLocks';
+import { revitRequest } from '../bridge';
 import { contextOf, type RevitPlanFiles } from '../cache';
-import type { RevitPlanPatch } from '../parts';
+import type { RevitBridge, RevitPlanPatch } from '../parts';
 import { toPlanElement } from './elements/planElement';
 import type { LevelReader } from './LevelReader';
 import { levelsOf, mergeLevels, type RevitLevel, withoutLevels } from './stories';
@@ -16,10 +18,15 @@ export const IDS_AT_ONCE = 300;
 const CUT_HEIGHT = 1.2;
 const TOLERANCE = 1e-6;
 
-export const readLevelList = async (port: number, path: string): Promise<readonly RevitLevel[]> =>
-  levelsOf(
-    (await revitRequest(port, 'GET', 'levels', { query: { document: path }, timeoutMs: LEVELS_MS })).levels,
-  );
+export async function readLevelList(
+  inRevit: RevitBridge['inRevit'],
+  path: string,
+  priority?: LockPriority,
+): Promise<readonly RevitLevel[]> {
+  const options = { query: { document: path }, timeoutMs: LEVELS_MS };
+  const read = ({ port }: { readonly port: number }) => revitRequest(port, 'GET', 'levels', options);
+  return levelsOf((await inRevit(path, read, priority, 'reading the levels')).levels);
+}
 
 /** The ports of older bridges, which know no exact cut. */
 const withoutExactCut = new Set<number>();
@@ -28,14 +35,14 @@ const withoutExactCut = new Set<number>();
 async function snapshotRevitElements(port: number, path: string, ids: readonly number[]): Promise<Fields> {
   const read = (cut_mode: string, timeoutMs: number) => {
     const body = { document: { path }, ids, levels: 'all', cut_mode };
-    return withRevitLock(port, () => revitRequest(port, 'POST', 'snapshot/plan', { body, timeoutMs }));
+    return revitRequest(port, 'POST', 'snapshot/plan', { body, timeoutMs });
   };
   if (!withoutExactCut.has(port)) {
     try {
       return await read('exact', EXACT_MS);
     } catch (error) {
       const reason = error instanceof Error ? error.message : String(error);
-      if (error instanceof RevitBridgeError && error.status === 400) {
+      if (error instanceof BridgeError && error.status === 400) {
         withoutExactCut.add(port);
         console.warn(`[revit] port ${port} refused cut_mode exact (${reason}); patches use the fast cut`);
       } else {
@@ -54,13 +61,18 @@ interface Snapshot {
   readonly levels: readonly RevitLevel[];
 }
 
-async function readElements(port: number, path: string, ids: readonly number[]): Promise<Snapshot> {
+async function readElements(
+  inRevit: RevitBridge['inRevit'],
+  path: string,
+  ids: readonly number[],
+): Promise<Snapshot> {
   const records: Fields[] = [];
   const whole = new Map<number, RevitLevel>();
   const short = new Map<number, RevitLevel>();
   let revision: string | null = null;
   for (const batch of inBatches(ids)) {
-    const reply = await snapshotRevitElements(port, path, batch);
+    const read = ({ port }: { readonly port: number }) => snapshotRevitElements(port, path, batch);
+    const reply = await inRevit(path, read, 'normal', 'reading what has changed');
     revision = textOr(reply.revision, revision);
     records.push(...recordsOf(reply.elements));
     for (const level of levelsOf(reply.levels)) whole.set(level.id, level);
@@ -75,31 +87,34 @@ export function* inBatches(ids: readonly number[]): Generator<readonly number[]>
 
 export interface PatchRequest {
   readonly path: string;
-  readonly port: number;
   readonly changed: readonly number[];
   readonly deleted: readonly number[];
 }
 
 interface Neighbours {
   readonly files: RevitPlanFiles;
+  readonly inRevit: RevitBridge['inRevit'];
   readonly levelReader: LevelReader;
   readonly currentRevision: (path: string) => Promise<string | null>;
 }
 
 /** Reads anew what changed, and what Revit draws otherwise for it. Null without a plan. */
 export async function patchPlan(
-  { path, port, changed, deleted }: PatchRequest,
-  { files, levelReader, currentRevision }: Neighbours,
+  { path, changed, deleted }: PatchRequest,
+  { files, inRevit, levelReader, currentRevision }: Neighbours,
 ): Promise<RevitPlanPatch | null> {
   if (!(await files.readPlanCache(path))) return null;
   const gone = new Set(deleted);
   const asked = [...new Set(changed)].filter((id) => !gone.has(id));
-  const read = await readElements(port, path, asked);
+  const read = await readElements(inRevit, path, asked);
 
   return files.serializePlanWrite(path, async () => {
     const before = await files.readPlan(path);
     if (!before) return null;
-    const levels = [...read.levels, ...(await missingLevels(before, read, asked, port, path))];
+    const levels = [
+      ...read.levels,
+      ...(await missingLevels(before, read, asked, () => readLevelList(inRevit, path))),
+    ];
     const merged = mergeLevels(before, levels);
     const known = withoutLevels(merged.plan, (id) => gone.has(id));
     const fresh = freshElements(known.stories, read.records);
@@ -128,8 +143,7 @@ async function missingLevels(
   { stories }: PlanDocument,
   { records, levels }: Snapshot,
   asked: readonly number[],
-  port: number,
-  path: string,
+  readList: () => Promise<readonly RevitLevel[]>,
 ): Promise<readonly RevitLevel[]> {
   const told = new Set(levels.map(({ id }) => id));
   const known = new Set(stories.flatMap(({ revitId }) => revitId ?? []));
@@ -140,7 +154,7 @@ async function missingLevels(
     ),
   );
   if (missing.size === 0) return [];
-  return (await readLevelList(port, path).catch(() => [])).filter(({ id }) => missing.has(id));
+  return (await readList().catch(() => [])).filter(({ id }) => missing.has(id));
 }
 
 /** By their GUIDs, each with its copies on other stories. */

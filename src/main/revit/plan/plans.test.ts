@@ -50,7 +50,7 @@ async function wholePlan(): Promise<PlanDocument> {
 
 async function patch(changed: readonly (string | number)[], deleted: readonly number[] = []) {
   const ids = changed.map((name) => (typeof name === 'number' ? name : revit.idOf(name)));
-  const result = await plans.patchRevitPlan(path, revit.port, ids, deleted);
+  const result = await plans.patchRevitPlan(path, ids, deleted);
   if (!result) throw new Error('there is no plan');
   return result;
 }
@@ -106,11 +106,11 @@ test('while Revit is closed or shows a dialog, the last plan serves', async () =
   });
 });
 
-/** Without the pauses in between. */
+/** Without the pauses in between, but no faster than Revit can answer. */
 async function waitForPatches(count: number): Promise<readonly RevitPatch[]> {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   await vi.waitFor(async () => {
-    await vi.advanceTimersByTimeAsync(5000);
+    await vi.advanceTimersByTimeAsync(1000);
     expect(patchesOf(page)).toHaveLength(count);
   });
   vi.useRealTimers();
@@ -182,11 +182,11 @@ test('levels are brought up to date when an editor asks, and new ones are read',
   page.pushed.length = 0;
   open.pages.add(path, page, () => {});
   const [ground, upper] = revit.document.levels();
-  expect(await plans.syncRevitLevels(path, revit.port)).toMatchObject({ added: [], removed: [] });
+  expect(await plans.syncRevitLevels(path)).toMatchObject({ added: [], removed: [] });
   revit.act('delete', { ids: [upper?.id] });
-  expect(await plans.syncRevitLevels(path, revit.port)).toMatchObject({ added: [], removed: [upper?.id] });
+  expect(await plans.syncRevitLevels(path)).toMatchObject({ added: [], removed: [upper?.id] });
   revit.act('undo');
-  const synced = await plans.syncRevitLevels(path, revit.port);
+  const synced = await plans.syncRevitLevels(path);
   expect(synced).toMatchObject({ added: [upper?.id], stories: [{ revitId: ground?.id }, { index: 3 }, {}] });
   await vi.waitFor(() => expect(patchesOf(page)).toHaveLength(1));
   expect(patchesOf(page)).toMatchObject([{ progress: { level: upper?.name, done: 1, total: 1 } }]);

@@ -4,7 +4,6 @@ import type { ShellPage } from '../../../shell/shell';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
 import type { AskingPage, DocumentPages } from '../../cad/DocumentPages';
 import { PrepareJobs } from '../../models/PrepareJobs';
-import { withRevitLock } from '../bridge';
 import { contextOf, RevitPlanFiles } from '../cache';
 import type { RevitBridge, RevitFacts, RevitOpener, RevitPlans } from '../parts';
 import { LevelReader, type TellPatch, whenFree } from './LevelReader';
@@ -28,15 +27,18 @@ export function createRevitPlans(
 ): RevitPlans {
   const files = new RevitPlanFiles(home);
   const jobs = new PrepareJobs();
-  const levelReader = new LevelReader(files);
+  const { inRevit } = bridge;
+  const levelReader = new LevelReader(files, inRevit);
   const viewPlans = new ViewPlans({ home, files, bridge });
   /** What reads the remaining levels, by document. */
   const readings = new Map<string, AbortController>();
   const asking = new Map<string, Asking>();
   const expand = (path: string) => expandUserPath(path, home, env);
 
-  const currentRevision = async (path: string) =>
-    (await bridge.findRevitHolder(path).catch(() => null))?.document.revision ?? null;
+  const currentRevision = async (path: string) => {
+    const held = await bridge.documents.find(path);
+    return held.is === 'open' ? held.holder.document.revision : null;
+  };
 
   const tellOf =
     (path: string): TellPatch =>
@@ -58,14 +60,14 @@ export function createRevitPlans(
     asking.delete(path);
   };
 
-  const readAddedRevitLevels: RevitPlans['readAddedRevitLevels'] = async (given, port, ids) => {
+  const readAddedRevitLevels: RevitPlans['readAddedRevitLevels'] = async (given, ids) => {
     const path = expand(given);
     const plan = ids.length > 0 ? await files.readPlan(path) : null;
     if (!plan) return;
-    const list = await whenFree(() => readLevelList(port, path)).catch(() => []);
+    const list = await whenFree(() => readLevelList(inRevit, path)).catch(() => []);
     const levels = list.filter(({ id }) => ids.includes(id));
     const context = { ...contextOf(plan.stories), storyByView: new Map() };
-    const request = { path, port, levels, context, views: [], done: 0, completes: false };
+    const request = { path, levels, context, views: [], done: 0, completes: false };
     await levelReader.read({ ...request, tell: tellOf(path) });
   };
 
@@ -101,13 +103,13 @@ export function createRevitPlans(
       stopReading(path);
     },
     currentRevitRevision: (path) => currentRevision(expand(path)),
-    patchRevitPlan: (path, port, changed, deleted) =>
-      patchPlan({ path: expand(path), port, changed, deleted }, { files, levelReader, currentRevision }),
+    patchRevitPlan: (path, changed, deleted) =>
+      patchPlan({ path: expand(path), changed, deleted }, { files, inRevit, levelReader, currentRevision }),
 
-    async syncRevitLevels(given, port) {
+    async syncRevitLevels(given) {
       const path = expand(given);
       if (!(await files.readPlan(path))) return null;
-      const levels = await withRevitLock(port, () => readLevelList(port, path), 'high');
+      const levels = await readLevelList(inRevit, path, 'high');
       const synced = await files.serializePlanWrite(path, async () => {
         const before = await files.readPlan(path);
         if (!before) return null;
@@ -120,13 +122,13 @@ export function createRevitPlans(
         );
         return { stories: plan.stories, added, removed };
       });
-      if (synced) readAddedRevitLevels(given, port, synced.added);
+      if (synced) readAddedRevitLevels(given, synced.added);
       return synced;
     },
     readAddedRevitLevels,
 
     prepareRevitViewPlan: (path, request, force) => viewPlans.prepare(expand(path), request, force),
-    patchRevitViewPlans: (path, port, changed, deleted) =>
-      viewPlans.patch({ path: expand(path), port, changed, deleted }),
+    patchRevitViewPlans: (path, changed, deleted) =>
+      viewPlans.patch({ path: expand(path), changed, deleted }),
   };
 }

@@ -1,8 +1,9 @@
 import { basename, extname } from 'node:path';
 import type { PlanDocument } from '../../../shared/cad/plan';
 import type { PrepareResult } from '../../../shared/records/models';
+import { BridgeError } from '../../cad/bridgeRequest';
 import { cancelledResult, type PrepareRequest } from '../../models/prepareRequest';
-import { RevitBridgeError, revitBusyMessage, revitRequest, withRevitLock } from '../bridge';
+import { revitBusyMessage, revitRequest } from '../bridge';
 import { contextOf, type PlanContext, type RevitPlanCache, type RevitPlanFiles } from '../cache';
 import type { RevitBridge, RevitHolder, RevitOpener } from '../parts';
 import { REVIT_ATTRIBUTES } from './attributes';
@@ -32,13 +33,12 @@ interface FirstReading {
 }
 
 export interface RemainingLevels extends Pick<FirstReading, 'context' | 'views'> {
-  readonly port: number;
   readonly levels: readonly RevitLevel[];
 }
 
 interface Neighbours {
   readonly files: RevitPlanFiles;
-  readonly bridge: Pick<RevitBridge, 'revitAgentBusy'>;
+  readonly bridge: Pick<RevitBridge, 'revitAgentBusy' | 'inRevit'>;
   readonly opener: Pick<RevitOpener, 'openRevitDocument'>;
   readonly currentRevision: (path: string) => Promise<string | null>;
   readonly isReadingLevels: (path: string) => boolean;
@@ -66,19 +66,21 @@ export async function preparePlan(request: PrepareRequest, parts: Neighbours): P
     return lastPlan ?? { status: 'busy', app: 'revit', message: AGENT_BUSY, path };
   }
   try {
-    const { port } = opened;
-    const { plan, first, others, ...more } = await withRevitLock(port, () =>
-      readFirstLevel(request, opened, files.writeAhead()),
+    const { plan, first, others, ...more } = await bridge.inRevit(
+      path,
+      (holder) => readFirstLevel(request, holder, bridge, files.writeAhead()),
+      'normal',
+      'reading the floor plan',
     );
     const complete = others.length === 0;
     const known = { complete, revision: plan.revision ?? null, levelsDone: [first.id] };
     const file = await files.serializePlanWrite(path, () => files.writePlanPackage(path, plan, known));
-    if (!complete) parts.readRemaining({ port, levels: others, ...more });
+    if (!complete) parts.readRemaining({ levels: others, ...more });
     return { status: 'ready', path: file, source: 'converted', app: 'revit', warning: plan.warnings[0] };
   } catch (error) {
     if (signal.aborted) return cancelled;
     const refused = { app: 'revit', path };
-    if (error instanceof RevitBridgeError && error.code === 'busy') {
+    if (error instanceof BridgeError && error.code === 'busy') {
       const message = `${revitBusyMessage(error)}. Deal with it in Revit, then retry.`;
       return lastPlan ?? { ...refused, status: 'busy', message };
     }
@@ -104,6 +106,7 @@ async function isCurrent(
 async function readFirstLevel(
   { path, progress, signal }: PrepareRequest,
   holder: RevitHolder,
+  { inRevit }: Pick<RevitBridge, 'inRevit'>,
   onPage: LevelRequest['onPage'],
 ): Promise<FirstReading> {
   const { port, document } = holder;
@@ -117,14 +120,14 @@ async function readFirstLevel(
   if (!first) throw new Error('The document has no levels.');
   const context = contextOfLevels(levels);
   const reading = await readRevitLevelPlan({
-    port,
+    inRevit,
+    lockedPort: port,
     path,
     level: first,
     context,
     progress,
     signal,
     onPage,
-    isShared: false,
   });
   signal.throwIfAborted();
   const stories = storiesFromLevels(levels, reading.headers, views);

@@ -1,7 +1,8 @@
 import { setImmediate } from 'node:timers/promises';
 import type { PlanElement } from '../../../shared/cad/plan';
-import { revitRequest, withRevitLock } from '../bridge';
+import { revitRequest } from '../bridge';
 import type { PlanContext } from '../cache';
+import type { RevitBridge } from '../parts';
 import { toPlanElement } from './elements/planElement';
 import { levelsOf, type RevitLevel } from './stories';
 import { type Fields, fieldsOf, listOf, numberOr, recordsOf, textOr } from './values';
@@ -10,14 +11,14 @@ const PAGE_MS = 90_000;
 const MOST_WARNINGS = 10;
 
 export interface LevelRequest {
-  readonly port: number;
   readonly path: string;
   readonly level: Pick<RevitLevel, 'id' | 'name'>;
   readonly context: PlanContext;
   readonly progress?: (message: string) => void;
   readonly signal?: AbortSignal;
-  /** Takes the port's lock for each page, so that edits get their turn between them; else the caller has it. */
-  readonly isShared: boolean;
+  readonly inRevit: RevitBridge['inRevit'];
+  /** The caller has the lock of this port; without it each page takes it, so that edits get their turn between. */
+  readonly lockedPort?: number;
   /** Called after each page with all that there is by then, while Revit works on the next. */
   readonly onPage?: (elements: readonly PlanElement[]) => void;
   /** For a view of its own. */
@@ -34,7 +35,7 @@ export interface LevelReading {
 
 /** Reads what a plan shows of one level, page by page. Each is made into elements while Revit works on the next. */
 export async function readRevitLevelPlan(request: LevelRequest): Promise<LevelReading> {
-  const { port, path, level, context, progress, signal, isShared, onPage, view } = request;
+  const { path, level, context, progress, signal, inRevit, lockedPort, onPage, view } = request;
   const ask = async (cursor: unknown) => {
     signal?.throwIfAborted();
     const body = {
@@ -46,8 +47,9 @@ export async function readRevitLevelPlan(request: LevelRequest): Promise<LevelRe
       cut_mode: 'fast',
       ...view,
     };
-    const read = () => revitRequest(port, 'POST', 'snapshot/plan', { body, timeoutMs: PAGE_MS });
-    return isShared ? withRevitLock(port, read) : read();
+    const read = (port: number) => revitRequest(port, 'POST', 'snapshot/plan', { body, timeoutMs: PAGE_MS });
+    if (lockedPort !== undefined) return read(lockedPort);
+    return inRevit(path, ({ port }) => read(port), 'normal', `reading ${level.name}`);
   };
 
   const elements: PlanElement[] = [];

@@ -6,7 +6,8 @@ import type {
   RevitViewPlanRequest,
 } from '../../../shared/cad/revit/link';
 import { isRecord } from '../../../shared/isRecord';
-import { RevitBridgeError, revitBusyMessage } from '../bridge';
+import { BridgeError } from '../../cad/bridgeRequest';
+import { revitBusyMessage } from '../bridge';
 import { writeFileAtomic } from '../cache';
 import type { LevelReading } from './readLevel';
 import { viewScaleAndSheet } from './stories';
@@ -102,7 +103,7 @@ export function viewPlanOf(
 export function viewPlanFailure(error: unknown, kind: RevitViewPlanRequest['kind']): RevitViewPlan {
   const message = error instanceof Error ? error.message : String(error);
   const isCeiling = kind === 'ceiling';
-  if (error instanceof RevitBridgeError) {
+  if (error instanceof BridgeError) {
     if (error.code === 'busy') return { status: 'busy', message: `${revitBusyMessage(error)}.` };
     if (error.status === 400 || error.status === 404) {
       const lacks = isCeiling

@@ -25,10 +25,10 @@ export async function openRevit(facts: Partial<RevitFacts> = {}) {
   /** Knows only what is open already. */
   const opener: Pick<RevitOpener, 'openRevitDocument'> = {
     async openRevitDocument(document) {
-      const holder = await bridge.findRevitHolder(document);
+      const held = await bridge.documents.find(document);
       const message = 'The document is not open.';
-      return holder
-        ? { ok: true, ...holder }
+      return held.is === 'open'
+        ? { ok: true, ...held.holder }
         : { ok: false, result: { status: 'failed', app: 'revit', path: document, message } };
     },
   };

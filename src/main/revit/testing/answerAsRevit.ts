@@ -1,11 +1,19 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach } from 'vitest';
+import type { RevitBridge, RevitHolder } from '../parts';
 
 const ends: (() => void)[] = [];
 afterEach(() => {
   for (const end of ends.splice(0)) end();
 });
+
+/** Whatever document is asked for, it is open on that port. */
+export const inRevitAt =
+  (port: number): RevitBridge['inRevit'] =>
+  (_path, task) =>
+    // Only what the callers ask of it.
+    task({ port } as RevitHolder);
 
 export interface AskedRevit {
   readonly method: string;

@@ -20,7 +20,7 @@ export class RhinoFileIndexSession extends RhinoIndexSession {
   constructor(
     file: string,
     models: Pick<RhinoModels, 'readRhinoPackage'>,
-    private readonly bridge: Pick<RhinoBridge, 'findRhinoHolder'>,
+    private readonly bridge: Pick<RhinoBridge, 'documents'>,
   ) {
     super(file, models);
   }
@@ -66,8 +66,9 @@ export class RhinoFileIndexSession extends RhinoIndexSession {
     const state = `${size} ${mtimeMs}`;
     this.#state ??= state;
     if (state !== this.#state) throw new Error('The file has been saved anew.');
-    const holder = await this.bridge.findRhinoHolder(this.file);
-    if (holder && !holder.instance.outdated) throw new Error('The model is open in Rhino by now.');
+    const held = await this.bridge.documents.find(this.file);
+    if (held.is === 'open' && !held.holder.instance.outdated)
+      throw new Error('The model is open in Rhino by now.');
   }
 }
 

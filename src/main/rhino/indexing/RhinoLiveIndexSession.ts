@@ -5,7 +5,7 @@ import type {
   IndexIdsResult,
   IndexRevision,
 } from '../../models/modelIndex/session';
-import { rhinoRequest, withRhinoLock } from '../bridge';
+import { rhinoRequest } from '../bridge';
 import { rhinoChangesOf } from '../changes';
 import type { RhinoBridge, RhinoDocument, RhinoHolder, RhinoModels } from '../parts';
 import { idsOf, numberOr, recordOf, recordsOf, rhinoCatalogOf, rhinoObjectsOf, textOr } from '../records';
@@ -26,7 +26,7 @@ export class RhinoLiveIndexSession extends RhinoIndexSession {
   constructor(
     file: string,
     models: Pick<RhinoModels, 'readRhinoPackage'>,
-    private readonly bridge: Pick<RhinoBridge, 'findRhinoHolder' | 'rhinoAgentBusy'>,
+    private readonly bridge: Pick<RhinoBridge, 'documents' | 'inRhino' | 'rhinoAgentBusy'>,
   ) {
     super(file, models);
   }
@@ -46,10 +46,10 @@ export class RhinoLiveIndexSession extends RhinoIndexSession {
   }
 
   async ids(ids: readonly string[]): Promise<IndexIdsResult> {
-    const { port, document } = await this.#holder();
+    const { document } = await this.#holder();
     const read = async (route: string, body: object) => {
       const options = { body: { document: this.file, ...body } };
-      return recordOf(await withRhinoLock(port, () => rhinoRequest(port, 'POST', route, options)));
+      return recordOf(await this.#ask(({ port }) => rhinoRequest(port, 'POST', route, options)));
     };
     const catalog = rhinoCatalogOf(await read('catalog', {}));
     const objects: RhinoObject[] = [];
@@ -65,9 +65,9 @@ export class RhinoLiveIndexSession extends RhinoIndexSession {
   }
 
   async changes(since: number, session: string | null): Promise<IndexChangeList> {
-    const { port, document } = await this.#holder();
+    const { document } = await this.#holder();
     const query = { document: String(document.serial), since: String(since) };
-    const reply = recordOf(await rhinoRequest(port, 'GET', 'changes', { query }));
+    const reply = recordOf(await this.#ask(({ port }) => rhinoRequest(port, 'GET', 'changes', { query })));
     const of = textOr(reply.session, null);
     return {
       ...revisionOf(document),
@@ -88,9 +88,13 @@ export class RhinoLiveIndexSession extends RhinoIndexSession {
     };
   }
 
+  #ask(request: (holder: RhinoHolder) => Promise<unknown>): Promise<unknown> {
+    return this.bridge.inRhino(this.file, request, 'normal', 'reading the model for its index');
+  }
+
   async #holder(): Promise<RhinoHolder> {
-    const holder = await this.bridge.findRhinoHolder(this.file);
-    if (!holder || holder.instance.outdated) throw new Error('The model is no longer open in Rhino.');
-    return holder;
+    const held = await this.bridge.documents.find(this.file);
+    if (held.is === 'open' && !held.holder.instance.outdated) return held.holder;
+    throw new Error('The model is no longer open in Rhino.');
   }
 }

@@ -17,8 +17,8 @@ export function createRhinoIndexAdapter({ bridge, models }: IndexedRhino): Index
     accepts: (path) => extname(path).toLowerCase() === '.3dm',
 
     async connect(path) {
-      const holder = await bridge.findRhinoHolder(path);
-      if (holder && !holder.instance.outdated) {
+      const held = await bridge.documents.find(path);
+      if (held.is === 'open' && !held.holder.instance.outdated) {
         return { ok: true, session: new RhinoLiveIndexSession(path, models, bridge) };
       }
       const isFile = statSync(path, { throwIfNoEntry: false })?.isFile() === true;

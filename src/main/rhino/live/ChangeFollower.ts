@@ -1,16 +1,18 @@
 import type { RhinoObject } from '../../../shared/cad/rhino/document';
 import { BurstReader, type WaitingChanges } from '../../cad/BurstReader';
+import { BridgeError } from '../../cad/bridgeRequest';
 import { ChangedIds } from '../../cad/ChangedIds';
 import type { DocumentPages } from '../../cad/DocumentPages';
-import { isRhinoBridgeError, isRhinoOccupied, rhinoRequest, withRhinoLock } from '../bridge';
+import { isRhinoOccupied, rhinoRequest } from '../bridge';
 import { type RhinoChanges, readRhinoChanges } from '../changes';
-import type { RhinoFacts, RhinoModels } from '../parts';
+import type { RhinoBridge, RhinoFacts, RhinoHolder, RhinoModels } from '../parts';
 import { numberOr, recordOf, rhinoCatalogOf, rhinoObjectsOf, textOr } from '../records';
 
 const TIMES = { quietMs: 80, longestMs: 1000, retryMs: 2000 };
 const MOST_RECORDS = 2000;
 
 export interface FollowerParts {
+  readonly bridge: Pick<RhinoBridge, 'inRhino'>;
   readonly pages: DocumentPages;
   readonly models: Pick<RhinoModels, 'noteRhino3DChanges' | 'noteRhino3DViewer'>;
 }
@@ -82,7 +84,7 @@ export class ChangeFollower {
       isReady: () => state().port !== null,
       read: (unread) => this.#read(unread),
       isAway: (error) =>
-        isRhinoOccupied(error) || (isRhinoBridgeError(error) && error.code === 'unreachable'),
+        isRhinoOccupied(error) || (error instanceof BridgeError && error.code === 'unreachable'),
       onGivenUp: () => this.reload(),
     });
   }
@@ -124,7 +126,7 @@ export class ChangeFollower {
   async #read(unread: Unread): Promise<void> {
     const { port, session } = this.state();
     if (port === null) return;
-    const known = await this.#withHistory(port, unread);
+    const known = await this.#withHistory(unread);
     if (!known) {
       this.reload();
       return;
@@ -132,7 +134,8 @@ export class ChangeFollower {
     const { changed, deleted, tables } = known;
     const read = async (route: string, body: object) => {
       const options = { body: { document: this.file, ...body } };
-      return recordOf(await withRhinoLock(port, () => rhinoRequest(port, 'POST', route, options)));
+      const ask = ({ port: its }: RhinoHolder) => rhinoRequest(its, 'POST', route, options);
+      return recordOf(await this.parts.bridge.inRhino(this.file, ask, 'normal', 'reading what has changed'));
     };
     const objects: RhinoObject[] = [];
     let { revision, counter } = this.state();
@@ -156,11 +159,10 @@ export class ChangeFollower {
   }
 
   /** Null when nobody knows what has happened. */
-  async #withHistory(port: number, { since, ...told }: Unread): Promise<RhinoChanges | null> {
+  async #withHistory({ since, ...told }: Unread): Promise<RhinoChanges | null> {
     if (since === null) return told;
-    const { serial, session } = this.state();
-    const history = await readRhinoChanges(port, serial, since);
-    if (!history || history.session !== session) return null;
+    const history = await this.parts.bridge.inRhino(this.file, (holder) => readRhinoChanges(holder, since));
+    if (!history || history.session !== this.state().session) return null;
     this.parts.models.noteRhino3DChanges(this.file, history.changed, history.deleted);
     const ids = new ChangedIds<string>();
     ids.add(told);

@@ -1,7 +1,8 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
-import { RhinoBridgeError } from '../bridge';
+import { BridgeError } from '../../cad/bridgeRequest';
+
 import { openRhino } from '../simulated/openRhino';
 import { createRhinoEditorCalls, mapRhinoError } from './calls';
 
@@ -64,11 +65,11 @@ test('nothing is sent, nor written down, while the agent works in the document o
 test.each([
   ['command_running', { prompt: 'Next point' }, { status: 'command_running', prompt: 'Next point' }],
   ['busy', null, { status: 'dialog' }],
-  ['unreachable', null, { status: 'offline', message: 'Open this model in Rhino to edit it here.' }],
+  ['unreachable', null, { status: 'offline' }],
   ['undo_unavailable', null, { status: 'rejected', code: 'undo_unavailable' }],
   ['timeout', null, { status: 'failed', code: 'timeout' }],
 ])('when Rhino says %s, the viewer hears what it can do about it', (code, detail, expected) => {
-  expect(mapRhinoError(new RhinoBridgeError(code, 0, 'No', detail))).toMatchObject({
+  expect(mapRhinoError(new BridgeError(code, 0, 'No', detail))).toMatchObject({
     message: 'No',
     ...expected,
   });

@@ -1,19 +1,53 @@
+import type { RhinoEditKind } from '../../../shared/cad/rhino/link';
 import type { RhinoOpsResult } from '../../../shared/cad/rhino/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
-import { isRhinoBridgeError, rhinoRequest, withRhinoLock } from '../bridge';
-import type { RhinoBridge, RhinoEditorCalls, RhinoFacts, RhinoJournals, RhinoLive } from '../parts';
+import { BridgeError, isAnswerLost } from '../../cad/bridgeRequest';
+import { lookWhetherDone, sendWithKey } from '../../cad/lostAnswers';
+import { rhinoRequest } from '../bridge';
+import type {
+  RhinoBridge,
+  RhinoDocument,
+  RhinoEditorCalls,
+  RhinoFacts,
+  RhinoHolder,
+  RhinoJournals,
+  RhinoLive,
+} from '../parts';
 import { idsOf, recordOf, textOr } from '../records';
 
 const EDIT_MS = 300_000;
+/** For an edit that Rhino may have done already. */
+const AGAIN_MS = 30_000;
 
-const OFFLINE = { status: 'offline', message: 'Open this model in Rhino to edit it here.' } as const;
+const NOT_RECEIVED = 'Rhino did not get the request. Try again.';
+const UNKNOWN = {
+  status: 'unknown',
+  message:
+    'Rhino did not answer, so it is not known whether this was done. Look at the model before you try again.',
+} as const;
 const BUSY = { status: 'busy', message: 'Dolva is working in this model.' } as const;
 const BAD_REQUEST: RhinoOpsResult = {
   status: 'failed',
   code: 'bad_request',
   message: 'path and operations are required',
 };
+
+const DOING: Readonly<Record<RhinoEditKind, string>> = {
+  ops: 'changing the model',
+  undo: 'undoing a step',
+  redo: 'redoing a step',
+  save: 'saving the model',
+  command: 'running a command',
+};
+
+interface Edit {
+  readonly file: string;
+  readonly kind: RhinoEditKind;
+  readonly body: Readonly<Record<string, unknown>>;
+  /** As it was before. */
+  readonly holder: RhinoHolder;
+}
 
 interface CallParts {
   readonly bridge: RhinoBridge;
@@ -25,48 +59,65 @@ export function createRhinoEditorCalls(
   { home, env }: Pick<RhinoFacts, 'home' | 'env'>,
   { bridge, journals, live }: CallParts,
 ): RhinoEditorCalls {
-  /** Null when no Rhino has the document whose plug-in can be talked to. */
-  const rhinoTarget = async (path: string) => {
-    const file = expandUserPath(path, home, env);
-    const holder = await bridge.findRhinoHolder(file);
-    if (!holder || holder.instance.outdated) return null;
-    const { serial, revision } = holder.document;
-    return { file, port: holder.port, serial, revision };
+  const expand = (path: string) => expandUserPath(path, home, env);
+
+  const send = async (edit: Edit): Promise<unknown> => {
+    const { file, kind, body, holder } = edit;
+    const write = (timeoutMs: number) => bridge.rhinoWrite(holder.port, kind, file, body, timeoutMs);
+    if (kind === 'ops' && typeof body.key === 'string') {
+      return sendWithKey((isAgain) => write(isAgain ? AGAIN_MS : EDIT_MS));
+    }
+    try {
+      return await write(EDIT_MS);
+    } catch (error) {
+      // A second undo would take back a second step, and a command shows in nothing that could be asked for.
+      if (!isAnswerLost(error) || kind === 'ops' || kind === 'command') throw error;
+      const isDone = await lookWhetherDone(async () => {
+        const now = await bridge.documents.find(file);
+        return now.is === 'open' ? showsThat(kind, holder.document, now.holder.document) : null;
+      });
+      if (isDone) return {};
+      throw isDone === null ? error : new BridgeError('not_received', 0, NOT_RECEIVED);
+    }
   };
 
   const calls: RhinoEditorCalls = {
-    async rhinoReadCall(path, route, body) {
-      const target = await rhinoTarget(path);
-      if (!target) return OFFLINE;
-      const { file, port } = target;
+    rhinoReadCall(path, route, body) {
+      const file = expand(path);
       const options = { body: { ...body, document: file } };
-      return answerOf(withRhinoLock(port, () => rhinoRequest(port, 'POST', route, options)));
+      return answerOf(
+        bridge.inRhino(file, ({ port }) => rhinoRequest(port, 'POST', route, options), 'normal', 'reading'),
+      );
     },
 
-    async rhinoUiCall(path, route, body) {
-      const target = await rhinoTarget(path);
-      if (!target) return OFFLINE;
-      const { file, port } = target;
-      return answerOf(withRhinoLock(port, () => bridge.rhinoWrite(port, route, file, body), 'high'));
+    rhinoUiCall(path, route, body) {
+      const file = expand(path);
+      const show = ({ port }: RhinoHolder) => bridge.rhinoWrite(port, route, file, body);
+      return answerOf(bridge.inRhino(file, show, 'high', 'showing something'));
     },
 
     async rhinoEditCall(path, kind, body, label) {
-      const target = await rhinoTarget(path);
-      if (!target) return OFFLINE;
-      const { file, port, serial, revision } = target;
-      if (await bridge.rhinoAgentBusy(file)) return BUSY;
-      const write = () => bridge.rhinoWrite(port, kind, file, body, EDIT_MS);
-      const answer = await answerOf(withRhinoLock(port, write, 'high'));
-      await journals.appendRhinoJournal(file, {
-        document_serial: serial,
-        source: 'editor',
-        kind,
-        ids: [],
-        label,
-        result: answer.status === 'ok' ? 'applied' : answer.status,
-        revision_before: revision,
-      });
-      return answer;
+      const file = expand(path);
+      const change = async (holder: RhinoHolder): Promise<RhinoOpsResult> => {
+        if (await bridge.rhinoAgentBusy(file)) return BUSY;
+        const sent = send({ file, kind, body, holder });
+        const answer = await sent.then(
+          (result): RhinoOpsResult => ({ status: 'ok', result }),
+          (error: unknown) => (isAnswerLost(error) ? UNKNOWN : mapRhinoError(error)),
+        );
+        const { serial, revision } = holder.document;
+        await journals.appendRhinoJournal(file, {
+          document_serial: serial,
+          source: 'editor',
+          kind,
+          ids: [],
+          label,
+          result: answer.status === 'ok' ? 'applied' : answer.status,
+          revision_before: revision,
+        });
+        return answer;
+      };
+      return bridge.inRhino(file, change, 'high', DOING[kind]).catch(mapRhinoError);
     },
 
     async rhinoOpsCall(path, batch) {
@@ -81,6 +132,10 @@ export function createRhinoEditorCalls(
   return calls;
 }
 
+function showsThat(kind: 'undo' | 'redo' | 'save', before: RhinoDocument, now: RhinoDocument): boolean {
+  return kind === 'save' ? now.saves > before.saves : now.counter !== before.counter;
+}
+
 async function answerOf(asked: Promise<unknown>): Promise<RhinoOpsResult> {
   try {
     return { status: 'ok', result: await asked };
@@ -91,7 +146,7 @@ async function answerOf(asked: Promise<unknown>): Promise<RhinoOpsResult> {
 
 export function mapRhinoError(error: unknown): RhinoOpsResult {
   const message = error instanceof Error ? error.message : String(error);
-  if (!isRhinoBridgeError(error)) return { status: 'failed', code: 'failed', message };
+  if (!(error instanceof BridgeError)) return { status: 'failed', code: 'failed', message };
   const { code } = error;
   const detail = recordOf(error.detail);
   switch (code) {
@@ -102,8 +157,9 @@ export function mapRhinoError(error: unknown): RhinoOpsResult {
     case 'dialog':
     case 'busy':
       return { status: 'dialog', message };
+    case 'offline':
     case 'unreachable':
-      return OFFLINE;
+      return { status: 'offline', message };
     case 'rejected':
     case 'not_found':
     case 'unsupported':

@@ -8,9 +8,9 @@ import type { ShellPage } from '../../../shell/shell';
 import type { ModelChanges } from '../../cad/ModelChanges';
 import type { PrepareRequest } from '../../models/prepareRequest';
 import type { TaskQueue } from '../../taskQueue';
-import { rhinoRequest, withRhinoLock } from '../bridge';
+import { rhinoRequest } from '../bridge';
 import { readRhinoChanges } from '../changes';
-import type { RhinoHolder } from '../parts';
+import type { RhinoBridge, RhinoHolder } from '../parts';
 import { idsOf, numberOr, recordOf, rhinoPointOf, textOr } from '../records';
 import type { ModelFiles } from './ModelFiles';
 import { type AskRhino, whenFree } from './whenFree';
@@ -29,6 +29,7 @@ export interface LiveModel {
   readonly changes: ModelChanges<string>;
   /** For everything that reads or writes the files. */
   readonly queue: TaskQueue;
+  readonly inRhino: RhinoBridge['inRhino'];
 }
 
 /** The last export while patches can bring it up to date, else a new one. Throws when Rhino gives none. */
@@ -58,11 +59,12 @@ async function isUpToDate(model: LiveModel, holder: RhinoHolder, free: AskRhino)
 }
 
 async function exportModel(
-  { path, files, changes }: LiveModel,
-  { port, document }: RhinoHolder,
+  model: LiveModel,
+  { document }: RhinoHolder,
   { progress, signal }: PrepareRequest,
   free: AskRhino,
 ): Promise<void> {
+  const { files, changes } = model;
   const before = await files.glbState();
   const begunAt = changes.now;
   await files.beginExport();
@@ -72,7 +74,7 @@ async function exportModel(
     signal.throwIfAborted();
     return free(step);
   };
-  const reply = await snapshotRhino3D(port, path, { output }, ask, (done, total) =>
+  const reply = await snapshotRhino3D(model, { output }, ask, (done, total) =>
     progress(`Reading the model from Rhino… ${done} / ${total} objects`),
   );
   const after = await files.glbState();
@@ -95,11 +97,12 @@ const TOO_MANY = 'Too many changes for a patch.';
  * the export with its patches.
  */
 export async function patchLiveModel(
-  { path, files, changes }: LiveModel,
-  { port, document }: RhinoHolder,
+  model: LiveModel,
+  { document }: RhinoHolder,
   page: ShellPage | null,
   ask: AskRhino = (step) => step(),
 ): Promise<Rhino3DPatchResult> {
+  const { path, files, changes, inRhino } = model;
   const reload = (reason: string) => {
     if (page) changes.noteReload(page);
     return { status: 'rebuild', reason } as const;
@@ -115,7 +118,7 @@ export async function patchLiveModel(
   }
 
   try {
-    const since = await ask(() => readRhinoChanges(port, document.serial, last.counter));
+    const since = await ask(() => inRhino(path, (now) => readRhinoChanges(now, last.counter)));
     if (!since || since.session !== last.session) return reload(TOO_MANY);
     changes.note(since.changed, since.deleted);
     const isFaded = last.isFaded || since.tables;
@@ -129,7 +132,7 @@ export async function patchLiveModel(
     const seq = last.patches.length + 1;
     const output = { dir: files.patchFolder, prefix: `patch-${seq}` };
     await mkdir(files.patchFolder, { recursive: true });
-    const reply = await snapshotRhino3D(port, path, { ids, origin: last.origin, output }, ask);
+    const reply = await snapshotRhino3D(model, { ids, origin: last.origin, output }, ask);
     const patch: ModelPatch = {
       path: textOr(reply.path, '') || join(files.patchFolder, `${output.prefix}.glb`),
       ids: idsOf(reply.ids),
@@ -157,17 +160,15 @@ export async function patchLiveModel(
 
 /** Has Rhino write shapes, in steps between which others get their turn. Answers what it says at the end. */
 async function snapshotRhino3D(
-  port: number,
-  document: string,
+  { path: document, inRhino }: LiveModel,
   request: Fields,
   ask: AskRhino,
   onStep: (done: string, total: string) => void = () => {},
 ): Promise<Fields> {
   const step = async (asked: Fields) => {
     const options = { body: { ...asked, document }, timeoutMs: STEP_MS };
-    return recordOf(
-      await ask(() => withRhinoLock(port, () => rhinoRequest(port, 'POST', 'snapshot/3d', options))),
-    );
+    const write = ({ port }: RhinoHolder) => rhinoRequest(port, 'POST', 'snapshot/3d', options);
+    return recordOf(await ask(() => inRhino(document, write, 'normal', 'exporting the 3D model')));
   };
   let reply = await step(request);
   while (reply.done !== true) {

@@ -1,5 +1,6 @@
 import type { RhinoObject, RhinoPackage } from '../../../shared/cad/rhino/document';
-import { rhinoRequest, withRhinoLock } from '../bridge';
+import { rhinoRequest } from '../bridge';
+import type { RhinoBridge, RhinoHolder } from '../parts';
 import { numberOr, recordOf, rhinoCatalogOf, rhinoObjectsOf } from '../records';
 import type { AskRhino } from './whenFree';
 
@@ -8,16 +9,15 @@ const TRIES = 3;
 
 /** A document as the Rhino that has it open knows it. */
 export async function readLivePackage(
-  port: number,
+  { inRhino }: Pick<RhinoBridge, 'inRhino'>,
   document: string,
   ask: AskRhino = (step) => step(),
 ): Promise<RhinoPackage> {
-  const read = async (route: string, body: object) =>
-    recordOf(
-      await ask(() =>
-        withRhinoLock(port, () => rhinoRequest(port, 'POST', route, { body: { ...body, document } })),
-      ),
-    );
+  const read = async (route: string, body: object) => {
+    const options = { body: { ...body, document } };
+    const request = ({ port }: RhinoHolder) => rhinoRequest(port, 'POST', route, options);
+    return recordOf(await ask(() => inRhino(document, request, 'normal', 'reading the model')));
+  };
 
   /** Null when some may be missing: pages count from the front, and a deletion moves up what follows it. */
   const readObjects = async (): Promise<readonly RhinoObject[] | null> => {

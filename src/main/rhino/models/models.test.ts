@@ -6,6 +6,8 @@ import { ScriptedPage, ScriptedShell } from '../../../shell/scripted/ScriptedShe
 import type { ChangeSet } from '../../../simulators/rhino/Document';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import { answerAsRevit as answerAsBridge } from '../../revit/testing/answerAsRevit';
+import { createRhinoBridge } from '../bridge';
+import type { RhinoBridge, RhinoHolder } from '../parts';
 import { rhinoCatalogOf } from '../records';
 import { openRhino } from '../simulated/openRhino';
 import { testFacts } from '../testing/facts';
@@ -228,7 +230,7 @@ test.each([
   const prepare = async () => {
     const { prepareRhino3D } = createRhinoModels(
       testFacts({ home }),
-      { findRhinoHolder: async () => null },
+      createRhinoBridge(testFacts({ home })),
       async (_path, glb) => {
         writeFileSync(glb ?? '', '');
         return { package: document, meshed: 0, unmeshed, nodes: 0 };
@@ -242,6 +244,13 @@ test.each([
   expect(await prepare()).toEqual(['cache', warning]);
 });
 
+/** Whatever document is asked for, it is open on that port. */
+const inRhinoAt =
+  (port: number): RhinoBridge['inRhino'] =>
+  (_path, task) =>
+    // Only what the reader asks of it.
+    task({ port } as RhinoHolder);
+
 test('a document that changes while it is read page by page is read again, or objects would be left out', async () => {
   const ids = Array.from({ length: 4500 }, (_, index) => String(index));
   const { port, asked } = await answerAsBridge(({ address, body }) => {
@@ -252,6 +261,6 @@ test('a document that changes while it is read page by page is read again, or ob
     if (asked.length === 2) ids.shift();
     return { body: { objects, total } };
   });
-  const { objects } = await readLivePackage(port, '/house.3dm');
+  const { objects } = await readLivePackage({ inRhino: inRhinoAt(port) }, '/house.3dm');
   expect(objects.map(({ id }) => id)).toEqual(ids);
 });

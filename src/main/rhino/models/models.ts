@@ -17,7 +17,7 @@ const OFFLINE = { status: 'offline', message: 'The document is not open in Rhino
 
 export function createRhinoModels(
   { home, env }: Pick<RhinoFacts, 'home' | 'env'>,
-  { findRhinoHolder }: Pick<RhinoBridge, 'findRhinoHolder'>,
+  bridge: Pick<RhinoBridge, 'documents' | 'inRhino'>,
   readFile?: ReadRhinoFile,
 ): RhinoModels {
   const files = new FileModels(home, readFile);
@@ -28,15 +28,16 @@ export function createRhinoModels(
     const known = models.get(path);
     if (known) return known;
     const changes = new ModelChanges<string>();
-    const model = { path, files: new ModelFiles(path, home), changes, queue: createTaskQueue() };
+    const { inRhino } = bridge;
+    const model = { path, files: new ModelFiles(path, home), changes, queue: createTaskQueue(), inRhino };
     models.set(path, model);
     return model;
   };
 
   /** Null when no Rhino has it open whose plug-in can be talked to. */
   const currentHolder = async (path: string) => {
-    const holder = await findRhinoHolder(path);
-    return holder && !holder.instance.outdated ? holder : null;
+    const held = await bridge.documents.find(path);
+    return held.is === 'open' && !held.holder.instance.outdated ? held.holder : null;
   };
 
   const readPackage = async (
@@ -47,7 +48,7 @@ export function createRhinoModels(
     const path = expand(given);
     try {
       const holder = await currentHolder(path);
-      if (holder) return { status: 'ready', package: await readLivePackage(holder.port, path, ask) };
+      if (holder) return { status: 'ready', package: await readLivePackage(bridge, path, ask) };
       const isFile = statSync(path, { throwIfNoEntry: false })?.isFile() === true;
       if (!isFile) return { status: 'failed', message: 'The file is not on this machine.' };
       return { status: 'ready', package: await readSaved(path) };

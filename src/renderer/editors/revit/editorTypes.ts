@@ -305,7 +305,9 @@ export interface RevitHistoryEntry {
     | ('doc-saved' | 'doc-synced');
   readonly ids: readonly number[];
   readonly op?: string;
-  readonly result: 'applied' | 'replayed' | 'failed' | 'refused' | 'observed' | 'requested' | 'posted';
+  readonly result:
+    | ('applied' | 'replayed' | 'failed' | 'refused' | 'unknown')
+    | ('observed' | 'requested' | 'posted');
   readonly label?: string;
   readonly created?: readonly number[];
   readonly warnings?: readonly string[];

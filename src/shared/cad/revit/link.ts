@@ -142,7 +142,7 @@ export interface RevitJournalLine extends JournalLine {
   readonly source?: 'editor' | 'agent' | 'revit';
   readonly kind?: 'doc-changed' | 'undo' | 'redo' | 'doc-saved' | 'doc-synced' | 'ops' | 'save';
   readonly ids: readonly number[];
-  readonly result?: 'observed' | 'requested' | 'posted' | 'applied' | 'replayed' | 'failed';
+  readonly result?: 'observed' | 'requested' | 'posted' | 'applied' | 'replayed' | 'failed' | 'unknown';
   readonly warnings?: readonly string[];
   readonly revision_before?: string | null;
   readonly revision_after?: string | null;

@@ -1,0 +1,102 @@
+import { BridgeError } from './bridgeRequest';
+import { DocumentHolders, type HeldThere } from './DocumentHolders';
+import { sameDocument } from './documents';
+import type { LockPriority, PortLocks } from './PortLocks';
+import { scanPorts } from './portRequest';
+
+/** One running program whose bridge answers. */
+interface RunningProgram {
+  readonly port: number;
+  readonly documents: readonly { readonly path: string }[];
+}
+
+/** The program that has a document open. */
+export interface HolderOf<Program extends RunningProgram> {
+  readonly instance: Program;
+  readonly document: Program['documents'][number];
+  readonly port: number;
+}
+
+export function holderAmong<Program extends RunningProgram>(
+  programs: readonly Program[],
+  path: string,
+): HolderOf<Program> | null {
+  for (const instance of programs) {
+    const document = instance.documents.find((open) => sameDocument(open.path, path));
+    if (document) return { instance, document, port: instance.port };
+  }
+  return null;
+}
+
+interface Programs<Program> {
+  /** As users know it. */
+  readonly name: string;
+  readonly ports: readonly number[];
+  readonly locks: PortLocks;
+  /** Null for whatever else answers there. Throws `BridgeError`. */
+  readonly look: (port: number) => Promise<Program | null>;
+  /** Told when none has the document. */
+  readonly notOpen: string;
+}
+
+/** What the running copies of one CAD program have open. Paths are expanded ones. */
+export class OpenDocuments<Program extends RunningProgram> {
+  readonly #holders: DocumentHolders<HolderOf<Program>>;
+
+  constructor(private readonly programs: Programs<Program>) {
+    const { ports, locks } = programs;
+    this.#holders = new DocumentHolders({
+      ports,
+      ask: (port, path) => this.#ask(port, path),
+      withLock: locks.withLock.bind(locks),
+    });
+  }
+
+  /** Somebody found a document elsewhere than it was known to be. */
+  get changed() {
+    return this.#holders.changed;
+  }
+
+  get locks(): PortLocks {
+    return this.programs.locks;
+  }
+
+  /** In the order of their ports. */
+  list(): Promise<readonly Program[]> {
+    return scanPorts(this.programs.ports, this.programs.look);
+  }
+
+  /** What was so a moment ago. */
+  find(path: string): ReturnType<DocumentHolders<HolderOf<Program>>['find']> {
+    return this.#holders.find(path);
+  }
+
+  /**
+   * Runs the task in the program that has the document open, under its port's lock, as `DocumentHolders.whileOpen`.
+   * Throws `BridgeError` when there is none, or it can't be asked: nothing was sent then.
+   */
+  async whileOpen<Result>(
+    path: string,
+    task: (holder: HolderOf<Program>) => Promise<Result>,
+    priority?: LockPriority,
+    doing?: string,
+  ): Promise<Result> {
+    const held = await this.#holders.whileOpen(path, task, priority, doing);
+    if (held.is === 'open') return held.result;
+    if (held.is === 'closed') throw new BridgeError('offline', 0, this.programs.notOpen);
+    throw new BridgeError(held.is === 'waiting' ? 'busy' : 'unreachable', 0, held.message);
+  }
+
+  async #ask(port: number, path: string): Promise<HeldThere<HolderOf<Program>> | null> {
+    try {
+      const instance = await this.programs.look(port);
+      if (!instance) return null;
+      const holder = holderAmong([instance], path);
+      return holder ? { is: 'open', holder } : { is: 'closed' };
+    } catch (error) {
+      const isThere = error instanceof BridgeError && error.status === 0 && error.code !== 'unreachable';
+      const message = `${this.programs.name} doesn't answer at the moment. Try again once it does.`;
+      return isThere ? { is: 'unreachable', message } : null;
+    }
+  }
+}
