@@ -149,7 +149,7 @@ test('a wall with a door is drawn, a column beside it and a level above the hous
   await mouse.move(...plan.place({ x: -3, y: 3 }));
   await person.key('Digit4', 'Digit0', 'Digit0', 'Digit0', 'Enter');
   await wall?.();
-  await person.sees('80 elements');
+  await person.sees('81 elements');
   await person.key('Escape', 'Escape');
   await person.sees('Ask Dolva about selection');
   await person.key('KeyD', 'KeyR');

@@ -31,6 +31,8 @@ function locationOf(document: Document, element: Element): Location | null {
       const at = place && pointInWall(place, shape.along, 0);
       return at && { kind: 'point', point: [at.x, at.y, base + shape.sill] };
     }
+    case 'fitting':
+      return { kind: 'point', point: [shape.at.x, shape.at.y, shape.at.z] };
     case 'column':
     case 'object':
       return { kind: 'point', point: [shape.at.x, shape.at.y, base + shape.bottom] };

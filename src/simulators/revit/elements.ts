@@ -65,7 +65,7 @@ export type Shape =
       readonly depth: number;
       readonly top: number;
     }
-  /** A duct or a pipe; its ends lie at heights above project zero. */
+  /** A duct, a pipe, a cable tray or a conduit; its ends lie at heights above project zero. */
   | {
       readonly kind: 'run';
       readonly a: Corner;
@@ -74,7 +74,18 @@ export type Shape =
       readonly width: number;
       readonly height: number;
       readonly isRound: boolean;
-      readonly system: string;
+      /** Null for what carries cables. */
+      readonly system: string | null;
+      /** From the line that was drawn to the middle of its body, where that is not the same. */
+      readonly shift?: Corner;
+    }
+  /** Joins runs; its middle lies at a height above project zero. */
+  | {
+      readonly kind: 'fitting';
+      readonly at: Corner;
+      readonly angle: number;
+      readonly width: number;
+      readonly height: number;
     }
   | {
       readonly kind: 'stair';
@@ -121,6 +132,13 @@ export type Shape =
 
 export type ShapeKind = Shape['kind'];
 
+/** Of one of its own connectors to that of another element; a fitting has none, and a run may be met midway. */
+export interface Join {
+  readonly own: number | null;
+  readonly to: number;
+  readonly connector: number | null;
+}
+
 export interface Element {
   readonly id: number;
   readonly uniqueId: string;
@@ -134,6 +152,8 @@ export interface Element {
   /** It goes when this one is deleted. */
   readonly host: number | null;
   readonly pinned: boolean;
+  /** Those that came with it; what it was joined to later is told there. */
+  readonly joins?: readonly Join[];
   /** Parameters that say nothing of the shape, by their built-in names. */
   readonly values: Readonly<Record<string, unknown>>;
   readonly shape: Shape;
@@ -154,6 +174,13 @@ export const categories = {
   OST_StructuralFraming: { name: 'Structural Framing', class: 'FamilyInstance' },
   OST_DuctCurves: { name: 'Ducts', class: 'Duct' },
   OST_PipeCurves: { name: 'Pipes', class: 'Pipe' },
+  OST_CableTray: { name: 'Cable Trays', class: 'CableTray' },
+  OST_Conduit: { name: 'Conduits', class: 'Conduit' },
+  OST_DuctFitting: { name: 'Duct Fittings', class: 'FamilyInstance' },
+  OST_PipeFitting: { name: 'Pipe Fittings', class: 'FamilyInstance' },
+  OST_CableTrayFitting: { name: 'Cable Tray Fittings', class: 'FamilyInstance' },
+  OST_ConduitFitting: { name: 'Conduit Fittings', class: 'FamilyInstance' },
+  OST_MechanicalEquipment: { name: 'Mechanical Equipment', class: 'FamilyInstance' },
   OST_Stairs: { name: 'Stairs', class: 'Stairs' },
   OST_StairsRailing: { name: 'Railings', class: 'Railing' },
   OST_Furniture: { name: 'Furniture', class: 'FamilyInstance' },

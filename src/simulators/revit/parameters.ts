@@ -2,6 +2,7 @@ import { courseLength } from '../geometry/curves';
 import { distance } from '../geometry/points';
 import type { Document } from './Document';
 import { type Element, type ElementType, isPlaced, type Shape, type ShapeKind } from './elements';
+import { mepParameters } from './mepParameters';
 import { lookUp } from './operations/lookups';
 import { areaOf } from './planRecords';
 import { Refusal } from './Revit';
@@ -10,7 +11,7 @@ import { risersOf } from './stairs';
 type Value = number | string | null;
 
 /** One that can't be written is worked out from the rest. */
-interface Parameter {
+export interface Parameter {
   readonly key: string;
   readonly name: string;
   readonly group: string;
@@ -109,19 +110,7 @@ const parameters: readonly Parameter[] = [
   length('opening', 'INSTANCE_SILL_HEIGHT_PARAM', 'Sill Height', 'sill'),
   length('object', 'INSTANCE_ELEVATION_PARAM', 'Elevation from Level', 'bottom'),
   length('column', 'FAMILY_BASE_LEVEL_OFFSET_PARAM', 'Base Offset', 'bottom'),
-  {
-    key: 'RBS_CURVE_DIAMETER_PARAM',
-    name: 'Diameter',
-    group: 'Dimensions',
-    storage: 'Double',
-    unit: 'm',
-    isOf: ({ shape }) => shape.kind === 'run' && shape.isRound,
-    read: ({ shape }) => (shape.kind === 'run' ? shape.width : 0),
-    write: (element, value) =>
-      element.shape.kind === 'run'
-        ? { ...element, shape: { ...element.shape, width: Number(value), height: Number(value) } }
-        : element,
-  },
+  ...mepParameters,
   length('level', 'LEVEL_ELEV', 'Elevation', 'elevation'),
   {
     ...length('plate', 'FLOOR_HEIGHTABOVELEVEL_PARAM', 'Height Offset From Level', 'top'),

@@ -16,6 +16,7 @@ import type { Corner } from '../geometry/solids';
 import { strokesOf } from '../house/symbols';
 import type { Document } from './Document';
 import { categories, type Element, type Shape } from './elements';
+import { connectorsOf, isRunCategory, isTaken, isVertical, services } from './mep';
 import { boxOf, heightsOf, outlineOf, placeOf, pointInWall, wallFaces } from './shapes';
 import { climbOf, footprintOf, landingsOf, risersOf } from './stairs';
 
@@ -95,7 +96,7 @@ export function planRecord(document: Document, element: Element, plan: PlanView)
 }
 
 function shapeFields(document: Document, element: Element, plan: PlanView): Fields {
-  const { shape, values, name } = element;
+  const { shape, values, name, category } = element;
   const base = document.elevationOf(element.level);
   switch (shape.kind) {
     case 'wall': {
@@ -154,17 +155,16 @@ function shapeFields(document: Document, element: Element, plan: PlanView): Fiel
     }
     case 'run': {
       const { a, b, width, height, isRound, system } = shape;
-      const isVertical = distance(a, b) < 0.001;
       return {
         line: {
           a: xyz(a),
           b: xyz(b),
           system,
           ...sectionOf(width, height, isRound),
-          domain: element.category === 'OST_PipeCurves' ? 'piping' : 'hvac',
-          vertical: isVertical,
+          ...(isRunCategory(category) && { domain: services[category].domain }),
+          vertical: isVertical(shape),
         },
-        connectors: connectorsOf(document, element, shape),
+        connectors: connectorRecords(document, element),
       };
     }
     case 'stair':
@@ -179,7 +179,10 @@ function shapeFields(document: Document, element: Element, plan: PlanView): Fiel
         point: xy(shape.at),
         rotation_deg: degrees(shape.angle),
         symbol: objectSymbol(document.typeOf(element)?.family ?? '', shape),
+        connectors: connectorRecords(document, element),
       };
+    case 'fitting':
+      return { point: xy(shape.at), rotation_deg: degrees(shape.angle) };
     case 'grid':
       return { text: name, symbol: [line([shape.a, shape.b])], line: { a: xy(shape.a), b: xy(shape.b) } };
     case 'text':
@@ -320,31 +323,18 @@ const sectionOf = (width: number, height: number, isRound: boolean) =>
     ? { shape: 'Round', diameter_m: width }
     : { shape: 'Rectangular', width_m: width, height_m: height };
 
-/** Two runs that end in one point are connected. */
-function connectorsOf(document: Document, { id }: Element, run: Extract<Shape, { kind: 'run' }>) {
-  const others = [...document.elements.values()].flatMap(({ id: other, shape }) =>
-    shape.kind === 'run' && other !== id ? [shape.a, shape.b] : [],
-  );
-  const near = (one: Corner, other: Corner) =>
-    distance(one, other) < 0.002 && Math.abs(one.z - other.z) < 0.002;
-  return [run.a, run.b].map((origin, index) => {
-    const from = index === 0 ? run.b : run.a;
-    const length = Math.hypot(origin.x - from.x, origin.y - from.y, origin.z - from.z) || 1;
-    return {
-      index,
-      origin: xyz(origin),
-      direction: [origin.x - from.x, origin.y - from.y, origin.z - from.z].map((part) =>
-        round(part / length),
-      ),
-      domain: 'hvac',
-      system: run.system,
-      ...(run.isRound
-        ? { shape: 'Round', radius_m: run.width / 2 }
-        : { shape: 'Rectangular', width_m: run.width, height_m: run.height }),
-      is_connected: others.some((other) => near(origin, other)),
-    };
-  });
-}
+const connectorRecords = (document: Document, element: Element) =>
+  connectorsOf(document, element).map(({ index, at, way, domain, system, width, height, isRound }) => ({
+    index,
+    origin: xyz(at),
+    direction: xyz(way),
+    domain,
+    system,
+    ...(isRound
+      ? { shape: 'Round', radius_m: width / 2 }
+      : { shape: 'Rectangular', width_m: width, height_m: height }),
+    is_connected: isTaken(document, element, index),
+  }));
 
 function dimensionFields({ points, way, line: on }: Extract<Shape, { kind: 'dimension' }>): Fields {
   const onLine = points

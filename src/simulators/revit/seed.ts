@@ -126,6 +126,7 @@ function fill(document: Document, building: House): void {
       shape: { kind: 'tag', at: point(5.9, 9) },
     });
   }
+  equipment(document, ground.id);
 }
 
 /** Those of which the house has none. */
@@ -140,6 +141,12 @@ const textType = (document: Document, height: number): number =>
 
 /** What ventilates the bath: the house itself tells of no services. */
 function services(document: Document, level: number): void {
+  document.typeFor({
+    category: 'OST_DuctCurves',
+    family: 'Rectangular Duct',
+    name: 'Mitered Elbows',
+    dims: { width_m: 0.4, height_m: 0.25 },
+  });
   const type = document.typeFor({
     category: 'OST_DuctCurves',
     family: 'Round Duct',
@@ -151,13 +158,35 @@ function services(document: Document, level: number): void {
     { x: 2.9, y: 7.6, z: 2.45 },
     { x: 2.9, y: 7.6, z: 5.4 },
   ];
+  let last: Element | null = null;
   for (const [place, b] of corners.entries()) {
     const a = corners[place - 1];
     if (!a) continue;
     const size = { width: 0.16, height: 0.16, isRound: true };
     const shape = { kind: 'run', a, b, ...size, system: 'Exhaust Air' } as const;
-    document.add({ category: 'OST_DuctCurves', type, level, shape });
+    const joins = last ? [{ own: 0, to: last.id, connector: 1 }] : [];
+    last = document.add({ category: 'OST_DuctCurves', type, level, shape, joins });
   }
+}
+
+/** Where new ducts and pipes can begin, and what else they can be. */
+function equipment(document: Document, level: number): void {
+  const types = [
+    ['OST_PipeCurves', 'Pipe Types', 'Standard', { diameter_m: 0.05 }],
+    ['OST_CableTray', 'Cable Tray with Fittings', 'Channel', { width_m: 0.3, height_m: 0.1 }],
+    ['OST_Conduit', 'Conduit with Fittings', 'Rigid Steel', { diameter_m: 0.025 }],
+  ] as const;
+  for (const [category, family, name, dims] of types) document.typeFor({ category, family, name, dims });
+  const size = { x: 0.9, y: 0.6, z: 0.5 };
+  const category = 'OST_MechanicalEquipment';
+  const dims = { width_m: size.x, depth_m: size.y, height_m: size.z };
+  document.add({
+    category,
+    type: document.typeFor({ category, family: 'Air Handling Unit', name: '900 m³/h', dims }).id,
+    level,
+    values: { ALL_MODEL_MARK: 'AHU-01' },
+    shape: { kind: 'object', at: point(1.65, 6.6), angle: 0, size, bottom: 1.95 },
+  });
 }
 
 /** Null for what Revit keeps in other ways, such as section marks. */

@@ -23,6 +23,7 @@ import { openingFilling } from '../house/fittings';
 import { furnitureOf } from '../house/furniture';
 import type { Document } from './Document';
 import type { Element, Shape } from './elements';
+import { isVertical, joinedWith, slopingSolid } from './mep';
 import { roofPlanes } from './roofs';
 import { stairOutline, stairSolids } from './stairs';
 
@@ -63,10 +64,16 @@ function netOf(document: Document, level: number | null): WallNet {
   return known.byLevel.get(level) ?? new WallNet([]);
 }
 
-/** The walls that are cut differently with it: that of a door, and those that end where this one does. */
-export function cutWith(document: Document, element: Element): readonly Element[] {
+/**
+ * What looks different with it: the wall of a door, the walls that end where this one does, and whatever a run
+ * or a fitting is joined to.
+ */
+export function changedWith(document: Document, element: Element): readonly Element[] {
   const { shape, host } = element;
   if (shape.kind === 'opening') return [document.elements.get(host ?? -1) ?? []].flat();
+  if (shape.kind === 'run' || shape.kind === 'fitting' || shape.kind === 'object') {
+    return joinedWith(document, element);
+  }
   if (shape.kind !== 'wall') return [];
   const touches = (at: Point) => distance(at, shape.a) < 0.002 || distance(at, shape.b) < 0.002;
   return [...document.elements.values()].filter(
@@ -95,6 +102,9 @@ export function wallFaces(document: Document, wall: Element, height: number): re
   return wallRings(bodyOfWall(id, shape), netOf(document, level), gaps, [shape.left + shape.right]);
 }
 
+const circle = (center: Point, radius: number): Ring =>
+  Array.from({ length: 24 }, (_, step) => polar(center, radius, (step * Math.PI) / 12));
+
 /** What the element covers, seen from above; empty for what is only drawn. */
 export function outlineOf(document: Document, element: Element): Ring {
   const { shape, id, level } = element;
@@ -114,14 +124,17 @@ export function outlineOf(document: Document, element: Element): Ring {
       return shape.corners;
     case 'column':
       return shape.round
-        ? Array.from({ length: 24 }, (_, step) => polar(shape.at, shape.width / 2, (step * Math.PI) / 12))
+        ? circle(shape.at, shape.width / 2)
         : turnedRectangle(shape.at, shape.width, shape.depth, shape.angle);
     case 'beam':
       return band([shape.a, shape.b], shape.width);
-    case 'run':
-      return distance(shape.a, shape.b) < 0.001
-        ? turnedRectangle(shape.a, shape.width, shape.height, 0)
-        : band([shape.a, shape.b], shape.width);
+    case 'run': {
+      const { a, b, width, height, isRound } = shape;
+      if (!isVertical(shape)) return band([a, b], width);
+      return isRound ? circle(a, width / 2) : turnedRectangle(a, width, height, 0);
+    }
+    case 'fitting':
+      return turnedRectangle(shape.at, shape.width, shape.width, shape.angle);
     case 'stair':
       return stairOutline(shape);
     case 'railing':
@@ -157,9 +170,11 @@ export function heightsOf(document: Document, element: Element): readonly [botto
     case 'beam':
       return from(shape.top - shape.depth, shape.depth);
     case 'run': {
-      const half = distance(shape.a, shape.b) < 0.001 ? 0 : shape.height / 2;
+      const half = isVertical(shape) ? 0 : shape.height / 2;
       return [Math.min(shape.a.z, shape.b.z) - half, Math.max(shape.a.z, shape.b.z) + half];
     }
+    case 'fitting':
+      return [shape.at.z - shape.height / 2, shape.at.z + shape.height / 2];
     case 'stair':
       return from(shape.bottom, shape.height);
     case 'object':
@@ -181,7 +196,7 @@ const surfaces: Partial<Record<Shape['kind'], string>> = {
   wall: 'White Render',
   column: 'Oak',
   beam: 'Oak',
-  run: 'Steel',
+  fitting: 'Steel',
 };
 
 /** The element as the 3D view shows it, its openings cut out; nothing for rooms and what is only drawn. */
@@ -229,9 +244,11 @@ export function solidsOf(document: Document, element: Element): readonly Solid[]
         return { ...solid, outline, bottom: solid.bottom + bottom, top: solid.top + bottom };
       });
     }
+    case 'run':
+      return [slopingSolid(shape, 'Steel') ?? prism(outlineOf(document, element), 'Steel')];
     case 'column':
     case 'beam':
-    case 'run':
+    case 'fitting':
       return [prism(outlineOf(document, element), surfaces[shape.kind] ?? 'White')];
     default:
       return [];

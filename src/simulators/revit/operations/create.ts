@@ -12,13 +12,11 @@ import {
   rectangle,
   unit,
 } from '../../geometry/points';
-import type { Corner } from '../../geometry/solids';
 import type { Document } from '../Document';
 import type { Element } from '../elements';
 import { withParameter } from '../parameters';
 import { Refusal } from '../Revit';
 import { outlineOf } from '../shapes';
-import { systems } from './lookups';
 import {
   type Fields,
   heightFrom,
@@ -31,6 +29,7 @@ import {
   ringIn,
   typeIn,
 } from './making';
+import { mepMakers } from './mep';
 import { sketchedMakers } from './sketched';
 import { stairs } from './stairs';
 
@@ -272,46 +271,6 @@ const text: Maker = (document, data) => {
   ];
 };
 
-/** Its ends are points, or connectors of other runs. */
-const run =
-  (category: 'OST_DuctCurves' | 'OST_PipeCurves'): Maker =>
-  (document, data, made) => {
-    const on = requiredElement(document, data.level, 'level');
-    const height = document.elevationOf(on.id) + numberOf(data.offset, 2.5);
-    const end = (value: unknown, name: string): Corner => {
-      const reference = recordOf(value);
-      const id = made(reference) ?? reference.element_id;
-      if (id !== undefined && id !== null) {
-        const { shape } = requiredElement(document, id, 'run');
-        const isStart = reference.connector === 'start' || reference.connector === 0;
-        if (shape.kind === 'run') return isStart ? shape.a : shape.b;
-      }
-      const z = Array.isArray(value) ? value[2] : undefined;
-      return { ...requiredPoint(value, name), z: numberOf(z, height) };
-    };
-    const { id: type, dims } = typeIn(document, data, category);
-    const isRound = data.width === undefined;
-    const width = numberOf(data.width ?? data.diameter, dims.diameter_m ?? 0.1);
-    const [a, b] = [end(data.from, 'from'), end(data.to, 'to')];
-    const system = systems[category].find(({ id }) => id === recordOf(data.system_type).id)?.name;
-    return [
-      document.add({
-        category,
-        type,
-        level: on.id,
-        shape: {
-          kind: 'run',
-          a,
-          b,
-          width,
-          height: numberOf(data.height, width),
-          isRound,
-          system: system ?? 'Undefined',
-        },
-      }),
-    ];
-  };
-
 const makers: Readonly<Record<string, Maker>> = {
   Wall: walls,
   Door: openings('OST_Doors'),
@@ -326,8 +285,7 @@ const makers: Readonly<Record<string, Maker>> = {
   Level: level,
   Grid: grid,
   Text: text,
-  Duct: run('OST_DuctCurves'),
-  Pipe: run('OST_PipeCurves'),
+  ...mepMakers,
 };
 
 export function create(document: Document, kind: string, data: Fields, made: Made): readonly Element[] {

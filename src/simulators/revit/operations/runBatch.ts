@@ -5,7 +5,7 @@ import { detailsOf } from '../details';
 import type { Element } from '../elements';
 import { withParameter } from '../parameters';
 import { Refusal } from '../Revit';
-import { cutWith } from '../shapes';
+import { changedWith } from '../shapes';
 import { create } from './create';
 import { lookUp } from './lookups';
 import { moved, movedBy, turnedBy } from './transform';
@@ -98,7 +98,7 @@ function run(
       };
       const elements = create(document, textOf(operation.kind), recordOf(operation.data), made);
       const created = elements.map(({ id }) => id);
-      for (const wall of elements.flatMap((element) => cutWith(document, element))) touch(document, wall);
+      for (const wall of elements.flatMap((element) => changedWith(document, element))) touch(document, wall);
       const expected = elements.map(() => operation.expected);
       return { status: 'ok', key, created, readback: readBack(document, created, expected) };
     }
@@ -128,9 +128,9 @@ function update(document: Document, operation: Fields): Outcome {
   const changes = recordOf(operation.changes);
   const elements = named(document, operation);
   for (const element of elements) {
-    const before = cutWith(document, element);
+    const before = changedWith(document, element);
     const now = document.put(changed(document, element, changes));
-    for (const wall of [...before, ...cutWith(document, now)]) touch(document, wall);
+    for (const wall of [...before, ...changedWith(document, now)]) touch(document, wall);
   }
   const ids = elements.map(({ id }) => id);
   const expected = Array.isArray(operation.expected) ? operation.expected : [];
@@ -198,7 +198,7 @@ function remove(document: Document, operation: Fields): Outcome {
     const message = 'Other elements hang on these';
     throw new Refusal(422, 'cascade_refused', message, { cascade });
   }
-  const walls = elements.flatMap((element) => cutWith(document, element));
+  const walls = elements.flatMap((element) => changedWith(document, element));
   const deleted = ids.flatMap((id) => document.remove(id));
   for (const wall of walls) touch(document, wall);
   return { status: 'ok', element_ids: ids, result: { deleted } };

@@ -40,8 +40,13 @@ function movedShape(shape: Exclude<Shape, { kind: 'opening' }>, { to, turn, rise
       return { ...shape, a: to(shape.a), b: to(shape.b), top: shape.top + rise };
     case 'grid':
       return { ...shape, a: to(shape.a), b: to(shape.b) };
-    case 'run':
-      return { ...shape, a: corner(shape.a), b: corner(shape.b) };
+    case 'run': {
+      const { shift } = shape;
+      const ends = { a: corner(shape.a), b: corner(shape.b) };
+      return { ...shape, ...ends, ...(shift && { shift: { ...turned(shift, turn), z: shift.z } }) };
+    }
+    case 'fitting':
+      return { ...shape, at: corner(shape.at), angle: shape.angle + turn };
     case 'plate':
       return {
         ...shape,

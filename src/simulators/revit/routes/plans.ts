@@ -3,7 +3,7 @@ import type { Document } from '../Document';
 import type { Element } from '../elements';
 import { isShown, type PlanView, planRecord } from '../planRecords';
 import { Refusal, type Revit } from '../Revit';
-import { cutWith } from '../shapes';
+import { changedWith } from '../shapes';
 import { type Asked, documentIn, type Route, read } from './route';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -83,7 +83,7 @@ function levelPage(document: Document, body: Fields) {
 
 /** What looks different with these: doors with their walls, walls with their doors and neighbours. */
 const alsoChanged = (document: Document, element: Element): readonly number[] =>
-  [...document.hostedBy(element.id), ...cutWith(document, element)].map(({ id }) => id);
+  [...document.hostedBy(element.id), ...changedWith(document, element)].map(({ id }) => id);
 
 function givenIds(document: Document, ids: readonly unknown[], body: Fields) {
   const elementOf = (id: unknown) => document.elements.get(numberOf(id, -1)) ?? [];
