@@ -301,7 +301,11 @@ function snapped(
 /** The best first, each point of a kind once. */
 function ranked(candidates: readonly SnapCandidate[]): readonly SnapCandidate[] {
   const sorted = [...candidates].sort(
-    (a, b) => SNAP_PRIORITY[a.kind] - SNAP_PRIORITY[b.kind] || a.dist - b.dist,
+    (a, b) =>
+      SNAP_PRIORITY[a.kind] - SNAP_PRIORITY[b.kind] ||
+      a.dist - b.dist ||
+      // A run ends where its connector is, which says more.
+      Number(b.kind === 'connector') - Number(a.kind === 'connector'),
   );
   const isSame = (a: SnapCandidate, b: SnapCandidate) =>
     a.kind === b.kind && Math.abs(a.point.x - b.point.x) <= 1e-6 && Math.abs(a.point.y - b.point.y) <= 1e-6;

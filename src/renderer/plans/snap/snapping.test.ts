@@ -84,6 +84,7 @@ test.each<[name: string, x: number, y: number, context: Partial<SnapContext>, ex
     {},
     { kind: 'connector', label: 'Connector: Supply air ø200' },
   ],
+  ['a connector before the end that it is at', 30.02, 0.05, {}, { kind: 'connector' }],
   ['a foot of the anchor', 7.02, 0.05, { anchor: at(7, 3) }, { kind: 'perpendicular', point: at(7, 0) }],
   ['only the kind that is asked for', 0.02, 0, { override: 'midpoint' }, { kind: null, point: at(0.02, 0) }],
   ['nothing when told so', 0, 0, { override: 'off' }, { kind: null }],
