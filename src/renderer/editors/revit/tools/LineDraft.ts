@@ -14,7 +14,8 @@ const SAME_POINT = 1e-6;
 export class LineDraft {
   anchor: PlanPoint | null = null;
   cursor: PlanPoint | null = null;
-  #lastWay: PlanPoint | null = null;
+  /** The direction of the one before, one metre long. */
+  lastWay: PlanPoint | null = null;
 
   /** None while the pointer is where it begins. */
   get line(): PlanLine | null {
@@ -24,14 +25,14 @@ export class LineDraft {
 
   /** Where it ends with a length that was typed: towards the pointer, else on as the last one went. */
   endAfter(metres: number): PlanPoint | null {
-    const way = this.line ? wayOf(this.line) : this.#lastWay;
+    const way = this.line ? wayOf(this.line) : this.lastWay;
     if (!this.anchor || !way) return null;
     return { x: this.anchor.x + way.x * metres, y: this.anchor.y + way.y * metres };
   }
 
   /** It was made; the next one begins at its end, or anywhere. */
   finish(line: PlanLine, goesOn: boolean): void {
-    this.#lastWay = wayOf(line);
+    this.lastWay = wayOf(line);
     this.anchor = goesOn ? line[1] : null;
   }
 
@@ -44,7 +45,7 @@ export class LineDraft {
   }
 }
 
-function wayOf([from, to]: PlanLine): PlanPoint {
+export function wayOf([from, to]: PlanLine): PlanPoint {
   const length = pointDistance(from, to);
   return { x: (to.x - from.x) / length, y: (to.y - from.y) / length };
 }

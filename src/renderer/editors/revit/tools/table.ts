@@ -4,6 +4,8 @@ import { componentTools } from './component';
 import { doorTool, windowTool } from './doorWindow';
 import { gridTools } from './grid';
 import { levelTools } from './level';
+import { fittingTools } from './mep/fitting';
+import { runTools } from './mep/run';
 import { moveTool } from './move';
 import { sketchTools } from './sketch/sketchTool';
 import { structuralWallTool, wallTool } from './wall';
@@ -20,6 +22,8 @@ export const TOOLS: readonly RevitToolSpec[] = [
   ...levelTools,
   beamTool,
   ...sketchTools,
+  ...runTools,
+  ...fittingTools,
 ];
 
 export const revitToolRegistry: ReadonlyMap<string, RevitToolSpec> = new Map(

@@ -7,6 +7,7 @@ import type {
   RevitCreateSpec,
   RevitEditSpec,
   RevitEditsController,
+  RevitNamed,
   RevitOutcome,
   RevitToolSpec,
   RevitTypeRecord,
@@ -19,8 +20,6 @@ const SCALE = 100;
 
 type Held = Partial<Pick<PlanPointer, 'shift' | 'alt' | 'ctrl' | 'hit'>>;
 
-const NO_SNAPS = { off: true, kinds: {}, angleStep: 0 };
-
 const STORIES: readonly PlanStory[] = [
   { index: 0, name: 'Level 1', level: 0, height: 3, revitId: 10, revitViewId: 20 },
   { index: 1, name: 'Level 2', level: 3, height: 3, revitId: 11, revitViewId: 21 },
@@ -28,7 +27,7 @@ const STORIES: readonly PlanStory[] = [
 
 const DONE: RevitOutcome = { became: 'done', reply: {} };
 
-/** Works with the tools of a model that is open in Revit, and notes what they ask for. Nothing snaps. */
+/** Works with the tools of a model that is open in Revit, and notes what they ask for. */
 export class ToolHand {
   readonly store = createRevitDocStore('/house.rvt');
   readonly created: RevitCreateSpec[] = [];
@@ -37,6 +36,10 @@ export class ToolHand {
   types: readonly RevitTypeRecord[] = [];
   /** Whether Revit is at hand to list them. */
   listsTypes = true;
+  /** What it answers to a lookup; null when it can't be asked. */
+  items: readonly RevitNamed[] | null = [];
+  /** Whether the pointer snaps to the plan. */
+  snaps = false;
   /** Whether Revit turns down whatever is placed. */
   refuses = false;
   readonly tools;
@@ -60,12 +63,20 @@ export class ToolHand {
         return this.types;
       },
       syncLevels: async () => {},
-      lookup: async () => [],
+      lookup: async () => {
+        if (!this.items) throw new Error('Revit is busy');
+        return this.items;
+      },
       revisions: async () => [],
       createdBy: () => undefined,
     };
     // Tools use no other of them.
-    this.tools = createRevitToolHost(this.store, edits as RevitEditsController, () => NO_SNAPS);
+    this.tools = createRevitToolHost(this.store, edits as RevitEditsController, () => ({
+      off: !this.snaps,
+      // It points exactly.
+      kinds: { alignment: false, angle: false },
+      angleStep: 0,
+    }));
     const plan = planOf(elements, { app: 'revit', stories: STORIES, activeStory: 0, ...changes });
     this.store.getState().setPlan(plan, null);
     const view = { scale: SCALE, ox: 0, oy: 0 };

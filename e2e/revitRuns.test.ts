@@ -1,0 +1,73 @@
+import { join } from 'node:path';
+import { afterEach, test } from 'vitest';
+import { type RevitSimulator, startRevitSimulator } from '../src/simulators/revit/startRevitSimulator';
+import { App } from './driver/App';
+import { ShownPlan } from './driver/ShownPlan';
+
+let app: App | undefined;
+let revit: RevitSimulator | undefined;
+afterEach(async () => {
+  await app?.end();
+  await revit?.stop();
+});
+
+test('a duct runs from equipment around a bend, up and on to a tee, and is taken back', async () => {
+  app = await App.start();
+  const { person, process } = app;
+  const { page } = person;
+  await app.openFolderWith({ 'notes.txt': '' });
+  const project = join(app.machine.home, 'Harbour House', 'House.rvt');
+  revit = await startRevitSimulator({ project, home: app.machine.home });
+  const { document } = revit;
+  await person.click('House.rvt');
+  await person.sees(/^Live$/m);
+  const plan = await ShownPlan.of(app, project);
+  const all = (category: string) =>
+    [...document.elements.values()].filter((element) => element.category === category);
+  const before = all('OST_DuctCurves').length;
+  const has = (ducts: number, fittings: number) =>
+    process.until(
+      `${ducts} ducts and ${fittings} fittings were made`,
+      () => all('OST_DuctCurves').length === before + ducts && all('OST_DuctFitting').length === fittings,
+    );
+
+  await person.sees('80 elements');
+  await plan.click({ x: 6.5, y: -1.5 });
+  await person.key('Escape', 'KeyD', 'KeyT');
+  await person.sees('Click to enter the duct start point');
+  // Where the air handling unit has a connector.
+  await plan.click({ x: 2.1, y: 6.6 });
+  await plan.click({ x: 5, y: 6.6 });
+  await has(1, 0);
+  await plan.click({ x: 5, y: 3 });
+  await has(2, 1);
+  await person.fill('Middle Elevation:', '2600');
+  await plan.click({ x: 8, y: 3 });
+  await has(4, 3);
+  await person.sees('87 elements');
+  await person.key('Escape');
+
+  // The pointer snapped to this and that on the way.
+  const last = all('OST_DuctCurves').at(-1)?.shape;
+  if (last?.kind !== 'run') throw new Error('There is no duct.');
+  const on = { x: (last.a.x + last.b.x) / 2, y: (last.a.y + last.b.y) / 2 };
+  await plan.click({ x: on.x, y: -1.5 });
+  await page.mouse.move(...plan.place(on));
+  await person.sees('On a run: a tee joins it.');
+  await plan.click(on);
+  await has(5, 4);
+  await person.sees('89 elements');
+
+  for (const [ducts, fittings] of [
+    [4, 3],
+    [2, 1],
+    [1, 0],
+    [0, 0],
+  ] as const) {
+    await page.keyboard.down('Control');
+    await person.key('KeyZ');
+    await page.keyboard.up('Control');
+    await has(ducts, fittings);
+    await person.sees(`${80 + ducts + fittings} elements`);
+  }
+});

@@ -1,0 +1,196 @@
+import type { PlanConnector } from '../../../../../shared/cad/plan';
+import { pointDistance } from '../../../../../shared/geometry/rings';
+import type { SnapCandidate } from '../../../../plans/snap/snapTypes';
+import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import type { ToolPointer } from '../../../../plans/tools/toolTypes';
+import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
+import { revitCreateOp } from '../../edits/placementOps';
+import { revitCurrentLevel, revitToolElement, storyViewElements } from '../placement/plan';
+import { revitModelSpec, runRevitPlacement } from '../placement/runRevitPlacement';
+import { startRevitPlacement } from '../placement/startRevitPlacement';
+import { identityParameters } from '../placement/values';
+import { connectorFitsRun, revitMepTable } from './runKinds';
+
+const MOST_ENDS = 4;
+const PICKED = 0.12;
+const HOVERED = 0.16;
+/** How far the labels stand above an end, and below them all. */
+const [ABOVE, BELOW] = [0.35, 0.4];
+/** Ends that are nearer can't be told apart with the pointer. */
+const SAME_PLACE = 1e-6;
+
+const toolFor = (mep: NonNullable<RevitToolSpec['mep']>, tool: string, label: string): RevitToolSpec => ({
+  ribbonId: `sys.${tool}Fitting`,
+  tool: 'fitting',
+  label: `${label} Fitting`,
+  phase: 4,
+  mep,
+  views: ['plan', 'ceiling'],
+  creates: true,
+  create: (context, spec) => createFitting(context, spec, label.toLowerCase()),
+});
+
+export const fittingTools: readonly RevitToolSpec[] = [
+  toolFor('Duct', 'duct', 'Duct'),
+  toolFor('Pipe', 'pipe', 'Pipe'),
+  toolFor('CableTray', 'cableTray', 'Cable Tray'),
+  toolFor('Conduit', 'conduit', 'Conduit'),
+];
+
+/** An open end of a run. */
+interface OpenEnd {
+  readonly element: string;
+  readonly connector: PlanConnector;
+}
+
+type FittingShape = 'elbow' | 'union' | 'transition' | 'tee' | 'cross';
+
+/** What joins these ends; null for too few of them. */
+export function fittingShapeOf(connectors: readonly PlanConnector[]): FittingShape | null {
+  const [first, second] = connectors;
+  if (connectors.length !== 2 || !first || !second) {
+    return ({ 3: 'tee', 4: 'cross' } as const)[connectors.length] ?? null;
+  }
+  const cosine = (first.dir ?? []).reduce((sum, part, at) => sum + part * (second.dir?.[at] ?? 0), 0);
+  if (Math.abs(cosine + 1) > 0.02) return 'elbow';
+  return sizeOf(first) === sizeOf(second) ? 'union' : 'transition';
+}
+
+function sizeOf({ radius, width = 0, height = 0 }: PlanConnector): string {
+  const millimetres = (metres: number) => Math.round(metres * 1000);
+  return radius ? `r${millimetres(2 * radius)}` : `${millimetres(width)}x${millimetres(height)}`;
+}
+
+/** Joins open ends of runs with whatever fits them. */
+function createFitting(context: RevitToolContext, spec: RevitToolSpec, noun: string): RevitTool {
+  const kind = revitMepTable[spec.mep ?? 'Duct'];
+  let picks: readonly OpenEnd[] = [];
+  let hover: OpenEnd | null = null;
+  let sent = 0;
+
+  const isSame = (one: OpenEnd, other: OpenEnd) =>
+    one.element === other.element && one.connector.index === other.connector.index;
+  const isPicked = (end: OpenEnd) => picks.some((pick) => isSame(pick, end));
+  const shape = () => fittingShapeOf(picks.map(({ connector }) => connector));
+
+  function endOf({ connector, element }: Pick<SnapCandidate, 'connector' | 'element'>): OpenEnd | null {
+    if (!connector || !element) return null;
+    return connectorFitsRun(kind, connector, revitToolElement(context, element))
+      ? { element, connector }
+      : null;
+  }
+
+  const endUnder = ({ snap }: ToolPointer) => (snap?.kind === 'connector' ? endOf(snap) : null);
+
+  /** The ends that a fitting joins lie in one place: the next click there means the next of them. */
+  function isCovered(end: OpenEnd): boolean {
+    if (!isPicked(end)) return false;
+    return storyViewElements(context).some(({ guid, connectors = [] }) =>
+      connectors.some((connector) => {
+        if (pointDistance(connector, end.connector) > SAME_PLACE) return false;
+        const other = endOf({ element: guid, connector });
+        return other !== null && !isPicked(other);
+      }),
+    );
+  }
+
+  function commit(): void {
+    const placement = context.placement();
+    if (picks.length < 2 || !placement || !revitCurrentLevel(context)) return;
+    const connectors = picks.map(({ element, connector: { index } }) => ({
+      element_id: Number(element),
+      connector: index,
+    }));
+    const data = { connectors, ...identityParameters(placement) };
+    const op = revitCreateOp('Fitting', data, { class: 'FamilyInstance' }, 1);
+    const made = shape();
+    const label = `Create ${spec.label}${made ? ` (${made})` : ''}`;
+    const ghost = picks.map(({ connector }) => marker(connector, PICKED));
+    const dependsOn = [...new Set(picks.map(({ element }) => element))];
+    sent++;
+    picks = [];
+    runRevitPlacement(
+      context,
+      revitModelSpec(context, { label, tool: 'fitting', ops: [op], ghost, dependsOn }),
+    );
+  }
+
+  function previewShapes(): readonly PreviewShape[] {
+    const shapes = picks.flatMap(({ connector }, at): readonly PreviewShape[] => {
+      const isBranch = picks.length === 3 && at === 2;
+      const above = { x: connector.x, y: connector.y + ABOVE };
+      return [
+        marker(connector, PICKED),
+        { kind: 'label', at: above, text: isBranch ? '3 (branch)' : String(at + 1) },
+      ];
+    });
+    if (hover && !isPicked(hover)) shapes.push(marker(hover.connector, HOVERED));
+    const made = shape();
+    if (!made) return shapes;
+    const middle = (axis: 'x' | 'y') =>
+      picks.reduce((sum, { connector }) => sum + connector[axis], 0) / picks.length;
+    const below = { x: middle('x'), y: middle('y') - BELOW };
+    return [
+      ...shapes,
+      { kind: 'label', at: below, text: made.replace(/^./, (letter) => letter.toUpperCase()) },
+    ];
+  }
+
+  function hint(): string {
+    if (picks.length === 0) return `Pick an open ${noun} end to connect.`;
+    if (picks.length === 1) return 'Pick the second end.';
+    const made = shape();
+    const more = picks.length === 2 ? 'a tee (the third pick is the branch)' : 'a cross';
+    return `${picks.length} ends picked: Enter makes ${made === 'elbow' ? 'an' : 'a'} ${made}; pick another for ${more}.`;
+  }
+
+  return {
+    spec,
+    start() {
+      if (!revitCurrentLevel(context)) return `${spec.label}: this plan has no Revit level to place on`;
+      startRevitPlacement(context, 'fitting', [], { types: false });
+      context.store.getState().setSelected([]);
+      return undefined;
+    },
+    down(pointer) {
+      const end = endUnder(pointer);
+      hover = end;
+      if (!end) return;
+      picks = isPicked(end) ? picks.filter((pick) => !isSame(pick, end)) : [...picks, end];
+      if (picks.length === MOST_ENDS) commit();
+    },
+    move(pointer) {
+      hover = endUnder(pointer);
+    },
+    up: () => {},
+    escape() {
+      if (picks.length === 0) return 'exit';
+      picks = [];
+      return 'consumed';
+    },
+    key(event) {
+      if ((event.key !== 'Enter' && event.key !== ' ') || picks.length < 2) return false;
+      commit();
+      return true;
+    },
+    anchor: () => picks.at(-1)?.connector ?? null,
+    snapFilter(candidate) {
+      const end = candidate.kind === 'connector' ? endOf(candidate) : null;
+      return end !== null && !isCovered(end);
+    },
+    overlay({ ctx, view, dpr, paper }) {
+      drawPreviewShapes(ctx, previewShapes(), view, dpr, paper, 'place');
+    },
+    ui: () => ({ phase: `pick${picks.length + 1}`, hint: hint(), chain: sent }),
+    command(id) {
+      if (id === 'place.finish') commit();
+    },
+    dispose: () => {},
+  };
+}
+
+const marker = ({ x, y }: PlanConnector, r: number): PreviewShape => ({
+  kind: 'circle',
+  center: { x, y },
+  r,
+});

@@ -1,0 +1,340 @@
+import { toast } from 'sonner';
+import type { PlanPoint } from '../../../../../shared/cad/plan';
+import { pointDistance, pointSegmentDistance } from '../../../../../shared/geometry/rings';
+import type { SnapCandidate, SnapKind } from '../../../../plans/snap/snapTypes';
+import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import type { ToolPointer } from '../../../../plans/tools/toolTypes';
+import type {
+  PlacementValue,
+  RevitNamed,
+  RevitTool,
+  RevitToolContext,
+  RevitToolSpec,
+} from '../../editorTypes';
+import { LineDraft, wayOf } from '../LineDraft';
+import { revitCurrentLevel, revitToolElement, storyViewElements } from '../placement/plan';
+import { revitModelSpec, runRevitPlacement } from '../placement/runRevitPlacement';
+import { startRevitPlacement } from '../placement/startRevitPlacement';
+import { numberOr, roundLength, setPlacementValues } from '../placement/values';
+import { connectorFitsRun, mepRunKindOf, revitMepTable } from './runKinds';
+import {
+  heightOf,
+  joint,
+  mepRiserSymbol,
+  type RunProgress,
+  type RunTarget,
+  riserFrom,
+  runOutline,
+  runSegment,
+} from './runSegment';
+import { connectorSize, ELEVATION, inheritedSize, runLook } from './runValues';
+
+const SHORTEST = 0.02;
+const SAME_ELEVATION = 1e-6;
+/** The snaps at which something may be met on its way. */
+const ALONG_LINES: ReadonlySet<SnapKind> = new Set(['nearest', 'perpendicular', 'midpoint']);
+const ON_LINE = 1e-4;
+/** In millimetres. */
+const TEE_REACH = 10;
+/** The sine of the angle at which a run counts as bent. */
+const BENT = 0.001;
+
+const toolFor = (
+  tool: string,
+  label: string,
+  mep: NonNullable<RevitToolSpec['mep']>,
+  phase: number,
+): RevitToolSpec => ({
+  ribbonId: `sys.${tool}`,
+  tool,
+  label,
+  phase,
+  mep,
+  views: ['plan', 'ceiling'],
+  creates: true,
+  categories: [revitMepTable[mep].category],
+  create: createRun,
+});
+
+export const runTools: readonly RevitToolSpec[] = [
+  toolFor('duct', 'Duct', 'Duct', 3),
+  toolFor('pipe', 'Pipe', 'Pipe', 3),
+  toolFor('cableTray', 'Cable Tray', 'CableTray', 4),
+  toolFor('conduit', 'Conduit', 'Conduit', 4),
+];
+
+const millimetres = (metres: number) => Math.round(metres * 1000);
+
+type Systems = readonly RevitNamed[] | 'reading' | 'failed';
+
+/** Ducts, pipes, cable trays and conduits, drawn as a chain that fittings join. */
+function createRun(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+  const { tool } = spec;
+  const noun = spec.label.toLowerCase();
+  const kind = revitMepTable[spec.mep ?? 'Duct'];
+  let draft = new LineDraft();
+  let run: RunProgress | null = null;
+  /** What the pointer is on. */
+  let aim: RunTarget | null = null;
+  let systems: Systems = kind.system ? 'reading' : [];
+  let sent = 0;
+
+  const values = () => context.placement()?.values ?? {};
+  const set = (changes: Readonly<Record<string, PlacementValue>>) =>
+    setPlacementValues(context, tool, changes);
+  const isOn = (key: string) => values()[key] !== false;
+  const look = () => runLook(kind, { type: context.placement()?.type ?? null, values: values() });
+
+  function endRun(): void {
+    const { cursor } = draft;
+    draft = new LineDraft();
+    draft.cursor = cursor;
+    run = null;
+  }
+
+  const fits = ({ connector, element = '' }: Pick<SnapCandidate, 'connector' | 'element'>) =>
+    connectorFitsRun(kind, connector, revitToolElement(context, element));
+
+  function targetOf({ point, snap }: ToolPointer): RunTarget {
+    const { connector, element } = snap ?? {};
+    if (snap?.kind === 'connector' && connector && element && fits(snap)) {
+      return { kind: 'connector', point: { x: connector.x, y: connector.y }, element, connector };
+    }
+    const isAtEnd = snap?.kind === 'connector' || snap?.kind === 'endpoint';
+    const alongLines = (snap?.candidates ?? []).filter((candidate) => ALONG_LINES.has(candidate.kind));
+    for (const candidate of isAtEnd ? [] : alongLines) {
+      const tapped = tapAt(candidate.point);
+      if (tapped) return tapped;
+    }
+    return { kind: 'point', point };
+  }
+
+  /** Along another run of the kind, a tee can be made. It may lie on a wall's line, which is snapped to first. */
+  function tapAt(point: PlanPoint): RunTarget | null {
+    for (const element of storyViewElements(context)) {
+      const { guid, mep } = element;
+      if (!mep || mep.vertical || mepRunKindOf(element) !== kind) continue;
+      const { a, b } = mep;
+      if (pointSegmentDistance(point, a, b) > ON_LINE) continue;
+      const [from, to] = [a.z ?? 0, b.z ?? 0];
+      const share = pointDistance(a, point) / (pointDistance(a, b) || 1);
+      return { kind: 'tap', point, element: guid, z: from + (to - from) * share };
+    }
+    return null;
+  }
+
+  function follow(pointer: ToolPointer): RunTarget {
+    const target = targetOf(pointer);
+    draft.cursor = target.point;
+    aim = target;
+    return target;
+  }
+
+  /** Goes on with the size and at the height of what it begins at. */
+  function inherit(start: RunTarget): void {
+    const level = revitCurrentLevel(context);
+    const z = heightOf(start);
+    if (start.kind === 'point' || !level) return;
+    const mep = start.kind === 'tap' ? revitToolElement(context, start.element)?.mep : undefined;
+    const size = start.kind === 'connector' ? connectorSize(start.connector) : (mep ?? {});
+    set({
+      ...(isOn('inheritSize') && inheritedSize(kind, size)),
+      ...(isOn('inheritElevation') && z !== undefined && { [ELEVATION]: roundLength(z - level.z) }),
+    });
+  }
+
+  function system(): number | null {
+    const chosen = numberOr(values()[kind.system?.key ?? ''], -1);
+    if (chosen > 0) return chosen;
+    return typeof systems === 'string' ? null : (systems[0]?.id ?? null);
+  }
+
+  function missingSystem(): string | null {
+    if (!kind.system || system() !== null) return null;
+    if (systems === 'reading') return `Reading the ${noun} system types from Revit…`;
+    return systems === 'failed'
+      ? `Revit did not list its ${noun} system types: start on a connector, or start the tool again`
+      : `No ${noun} system type was found in this document: start on a connector, or add one in Revit`;
+  }
+
+  function commit(to: RunTarget): void {
+    const level = revitCurrentLevel(context);
+    const placement = context.placement();
+    const { anchor } = draft;
+    if (!run || !anchor || !level || !placement || pointDistance(anchor, to.point) < SHORTEST) return;
+    // Whatever it is connected to tells its system.
+    const isConnected = (run.last === null && run.start.kind === 'connector') || to.kind === 'connector';
+    const missing = isConnected ? null : missingSystem();
+    if (missing !== null) {
+      toast.message(missing);
+      return;
+    }
+    const joins = isOn('autoConnect');
+    const setting = { kind, label: spec.label, placement, level, system: system(), joins };
+    const { next, ...made } = runSegment(setting, run, anchor, to);
+    sent++;
+    run = next;
+    if (next) draft.finish([anchor, to.point], true);
+    else endRun();
+    runRevitPlacement(context, revitModelSpec(context, { ...made, tool }), (isDone) => {
+      // Nothing can go on from what was not made.
+      if (!isDone && next && run?.last === next.last) endRun();
+    });
+  }
+
+  function readSystems(): void {
+    const { system: wanted } = kind;
+    if (!wanted) return;
+    context.edits.lookup('systems', wanted.lookup).then(
+      (found) => {
+        systems = found;
+        const usual = found.find(({ name }) => wanted.usual.test(name)) ?? found[0];
+        if (usual && !(numberOr(values()[wanted.key], -1) > 0)) set({ [wanted.key]: usual.id });
+        context.publish();
+      },
+      () => {
+        systems = 'failed';
+        context.publish();
+      },
+    );
+  }
+
+  function riser(): number | null {
+    const level = revitCurrentLevel(context);
+    return run && level ? riserFrom(run, look(), level.z) : null;
+  }
+
+  function endHint(): string {
+    const { isRound, across, height, elevation, slope } = look();
+    const size = isRound ? `ø${millimetres(across)}` : `${millimetres(across)}×${millimetres(height)}`;
+    const at = millimetres(elevation);
+    const percent = numberOr(values().slopePct, 1);
+    const before = run?.elevationBefore ?? null;
+    return [
+      `Click to enter the ${noun} end point (${size}, middle elevation ${at}). End on a run for a tee.`,
+      before !== null && riser() !== null && `A riser goes from ${millimetres(before)} to ${at} here.`,
+      slope !== 0 && `Slope ${slope > 0 ? 'up' : 'down'} ${percent}%.`,
+      aim?.kind === 'connector' && 'On a connector: the run connects to it.',
+      aim?.kind === 'tap' && teeHint(aim.z, at),
+    ]
+      .filter(Boolean)
+      .join(' ');
+  }
+
+  /** Revit makes none between runs that pass each other at different heights. */
+  function teeHint(z: number, elevation: number): string {
+    const met = millimetres(z - (revitCurrentLevel(context)?.z ?? 0));
+    return Math.abs(met - elevation) <= TEE_REACH
+      ? 'On a run: a tee joins it.'
+      : `On a run at ${met}: set the middle elevation to that for a tee.`;
+  }
+
+  function previewShapes(): readonly PreviewShape[] {
+    const { anchor, line, lastWay } = draft;
+    if (!anchor) return [];
+    const now = look();
+    const isRising = riser() !== null;
+    const shapes = isRising ? [...mepRiserSymbol(anchor, now)] : [];
+    if (!line) return shapes;
+    shapes.push(runOutline(line, now), { kind: 'path', points: line, dash: true });
+    const way = wayOf(line);
+    const isBent = lastWay !== null && Math.abs(lastWay.x * way.y - lastWay.y * way.x) > BENT;
+    if (isBent && !isRising) shapes.push(joint(anchor, now));
+    if (aim?.kind === 'tap') shapes.push(joint(line[1], now));
+    return shapes;
+  }
+
+  return {
+    spec,
+    start() {
+      if (!revitCurrentLevel(context)) return `${spec.label}: this plan has no Revit level to place on`;
+      startRevitPlacement(context, tool, spec.categories ?? []);
+      context.store.getState().setSelected([]);
+      readSystems();
+      return undefined;
+    },
+    down(pointer) {
+      const target = follow(pointer);
+      if (!revitCurrentLevel(context)) return;
+      if (run) {
+        commit(target);
+        return;
+      }
+      run = { start: target, last: null, elevationBefore: null, slopedEnd: null };
+      draft.anchor = target.point;
+      inherit(target);
+    },
+    move: follow,
+    up: () => {},
+    escape() {
+      if (!run) return 'exit';
+      endRun();
+      return 'consumed';
+    },
+    key: () => false,
+    anchor: () => draft.anchor,
+    commitTyped(metres) {
+      const end = draft.endAfter(metres);
+      if (!end) return false;
+      commit({ kind: 'point', point: end });
+      return true;
+    },
+    snapFilter: (candidate) => candidate.kind !== 'connector' || fits(candidate),
+    onStoreChange({ placement }, { placement: previous }) {
+      if (!run?.last || placement?.tool !== tool || previous?.tool !== tool) return;
+      const [now, before] = [placement.values[ELEVATION], previous.values[ELEVATION]];
+      if (now === before || typeof before !== 'number') return;
+      const first = run.elevationBefore ?? before;
+      const isAsBefore = typeof now === 'number' && Math.abs(now - first) <= SAME_ELEVATION;
+      run = { ...run, elevationBefore: isAsBefore ? null : first };
+      context.publish();
+      context.redraw();
+    },
+    overlay(overlay) {
+      const { ctx, view, dpr, paper } = overlay;
+      drawPreviewShapes(ctx, previewShapes(), view, dpr, paper, 'place');
+      draft.drawMeasures(overlay, context.typed());
+    },
+    ui() {
+      const isBegun = run !== null;
+      const needsSystem = isBegun && !(run?.last === null && run.start.kind === 'connector');
+      const warning = needsSystem ? missingSystem() : null;
+      return {
+        phase: isBegun ? 'end' : 'start',
+        hint: isBegun
+          ? endHint()
+          : `Click to enter the ${noun} start point, on a connector or a ${noun} to continue it.`,
+        warning: revitCurrentLevel(context) ? warning : 'This plan has no Revit level',
+        chain: sent,
+      };
+    },
+    command(id) {
+      const setting = SWITCHES[id];
+      const slopeMode = SLOPES[id];
+      if (setting) set({ [setting]: !isOn(setting) });
+      else if (slopeMode) set({ slopeMode });
+      else if (id === 'place.justification') set({ justOpen: values().justOpen !== true });
+    },
+    pressed(id) {
+      const setting = SWITCHES[id];
+      if (setting) return isOn(setting);
+      if (id === 'place.justification') return values().justOpen === true || look().justification !== null;
+      const { slopeMode } = values();
+      const present = slopeMode === 'up' || slopeMode === 'down' ? slopeMode : 'off';
+      return id in SLOPES ? SLOPES[id] === present : undefined;
+    },
+    dispose: endRun,
+  };
+}
+
+const SWITCHES: Readonly<Record<string, string | undefined>> = {
+  'place.autoConnect': 'autoConnect',
+  'place.inheritElevation': 'inheritElevation',
+  'place.inheritSize': 'inheritSize',
+};
+
+const SLOPES: Readonly<Record<string, string | undefined>> = {
+  'place.slopeUp': 'up',
+  'place.slopeDown': 'down',
+  'place.slopeOff': 'off',
+};

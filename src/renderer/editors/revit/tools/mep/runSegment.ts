@@ -1,0 +1,201 @@
+import type { PlanConnector, PlanPoint } from '../../../../../shared/cad/plan';
+import type { RevitCreateOp } from '../../../../../shared/cad/revit/operations';
+import { pointDistance } from '../../../../../shared/geometry/rings';
+import { wallPolygon } from '../../../../plans/rooms/wallHits';
+import type { PreviewShape } from '../../../../plans/tools/previewShapes';
+import type { RevitCreateSpec, RevitPlacementState } from '../../editorTypes';
+import { revitCreatedRef, revitCreateOp, revitOpRef } from '../../edits/placementOps';
+import { beside, type PlanLine } from '../LineDraft';
+import type { CurrentLevel } from '../placement/plan';
+import { identityParameters, placementTypeRef, planXY, roundLength } from '../placement/values';
+import type { RunKind } from './runKinds';
+import { type RunLook, runLook } from './runValues';
+
+/** Where a segment begins or ends: anywhere, at an open connector, or along another run. */
+export type RunTarget =
+  | { readonly kind: 'point'; readonly point: PlanPoint }
+  | {
+      readonly kind: 'connector';
+      readonly point: PlanPoint;
+      readonly element: string;
+      readonly connector: PlanConnector;
+    }
+  /** The other run passes there at this height. */
+  | { readonly kind: 'tap'; readonly point: PlanPoint; readonly element: string; readonly z: number };
+
+/** How far a run has come. */
+export interface RunProgress {
+  readonly start: RunTarget;
+  /** The operation of its last segment; null before the first. */
+  readonly last: string | null;
+  /** The middle elevation up to here, when another has been set since. */
+  readonly elevationBefore: number | null;
+  /** Where the last segment ended, if it sloped. Above the same zero as the level's `z`. */
+  readonly slopedEnd: number | null;
+}
+
+export interface RunSetting {
+  readonly kind: RunKind;
+  readonly label: string;
+  readonly placement: RevitPlacementState;
+  readonly level: CurrentLevel;
+  readonly system: number | null;
+  /** Fittings join its segments. */
+  readonly joins: boolean;
+}
+
+type Segment = Pick<RevitCreateSpec, 'label' | 'ops' | 'primary' | 'ghost' | 'dependsOn'> & {
+  /** Null where the run has reached something. */
+  readonly next: RunProgress | null;
+};
+
+/** Lower steps need no riser. */
+const LEAST_RISE = 0.001;
+
+/** The height at which the run goes up or down before it goes on; null where it doesn't. */
+export function riserFrom(
+  { last, elevationBefore, slopedEnd }: RunProgress,
+  look: Pick<RunLook, 'elevation'>,
+  levelZ: number,
+): number | null {
+  if (last === null || elevationBefore === null) return null;
+  const from = slopedEnd ?? levelZ + elevationBefore;
+  return Math.abs(from - levelZ - look.elevation) > LEAST_RISE ? from : null;
+}
+
+/** The operations that take a run from one point to a target, with what joins it on the way. */
+export function runSegment(setting: RunSetting, run: RunProgress, from: PlanPoint, to: RunTarget): Segment {
+  const { kind, placement, level, joins } = setting;
+  const look = runLook(kind, placement);
+  const common = commonData(setting, look);
+  const expected = { class: kind.kind, mep: measured(look) };
+  const elevation = level.z + look.elevation;
+  const ops: RevitCreateOp[] = [];
+  const ghost: PreviewShape[] = [];
+  const fitting = (data: Readonly<Record<string, unknown>>) =>
+    ops.push(revitCreateOp('Fitting', data, { class: 'FamilyInstance' }, 1));
+
+  let end: unknown = run.last && { element_id: revitCreatedRef(run.last), connector: 'end' };
+  const isRising = riserFrom(run, look, level.z);
+  if (isRising !== null) {
+    const at = planXY(from);
+    const ends = { from: [...at, roundLength(isRising)], to: [...at, roundLength(elevation)] };
+    const riser = revitCreateOp(kind.kind, { ...common, ...ends }, expected, 1);
+    ops.push(riser);
+    ghost.push(...mepRiserSymbol(from, look));
+    if (joins) fitting({ connectors: [end, revitOpRef(riser, 0, 'start')] });
+    end = revitOpRef(riser, 0, 'end');
+  }
+
+  const isFirst = run.last === null;
+  const slopedStart = isRising === null ? run.slopedEnd : null;
+  const isFree = (!isFirst || run.start.kind === 'point') && to.kind === 'point';
+  const segment = revitCreateOp(
+    kind.kind,
+    {
+      ...common,
+      from: isFirst
+        ? startData(run.start)
+        : [...planXY(from), ...(slopedStart === null ? [] : [roundLength(slopedStart)])],
+      to: to.kind === 'connector' ? connectorData(to) : planXY(to.point),
+      offset: roundLength(look.elevation),
+      ...(look.slope !== 0 && { slope_deg: look.slope }),
+      ...(look.justification && isFree && { justification: look.justification }),
+    },
+    expected,
+    1,
+  );
+  ops.push(segment);
+  ghost.push(runOutline([from, to.point], look));
+  if (end && joins) {
+    fitting({ connectors: [end, revitOpRef(segment, 0, 'start')] });
+    if (isRising === null) ghost.push(joint(from, look));
+  }
+  if (to.kind === 'tap') {
+    const tap = { curve: Number(to.element), point: planXY(to.point) };
+    fitting({ tap, connectors: [revitOpRef(segment, 0, 'end')] });
+    ghost.push(joint(to.point, look));
+  }
+
+  const extra = isRising !== null ? 'riser' : to.kind === 'tap' ? 'tee' : 'elbow';
+  const met = [...(isFirst ? [run.start] : []), to];
+  const startZ = (isFirst ? heightOf(run.start) : slopedStart) ?? elevation;
+  const rise = pointDistance(from, to.point) * Math.tan((look.slope * Math.PI) / 180);
+  return {
+    label: `Create ${setting.label}${ops.length > 1 ? ` with ${extra === 'elbow' ? 'an' : 'a'} ${extra}` : ''}`,
+    ops,
+    primary: ops.filter((op) => op.kind === kind.kind).map(({ key }) => key),
+    ghost,
+    dependsOn: met.flatMap((target) => (target.kind === 'point' ? [] : [target.element])),
+    next:
+      to.kind === 'point'
+        ? {
+            start: run.start,
+            last: segment.key,
+            elevationBefore: null,
+            slopedEnd: look.slope === 0 ? null : roundLength(startZ + rise),
+          }
+        : null,
+  };
+}
+
+function commonData({ placement, level, system }: RunSetting, look: RunLook) {
+  const type = placementTypeRef(placement);
+  const size = look.isRound
+    ? { diameter: roundLength(look.across) }
+    : { width: roundLength(look.across), height: roundLength(look.height) };
+  return {
+    level: { id: level.id },
+    ...size,
+    ...(type && { type }),
+    ...(system !== null && { system_type: { id: system } }),
+    ...identityParameters(placement),
+  };
+}
+
+const measured = ({ isRound, across, height }: RunLook) =>
+  isRound
+    ? { diameter_m: roundLength(across) }
+    : { width_m: roundLength(across), height_m: roundLength(height) };
+
+const connectorData = ({ element, connector }: Extract<RunTarget, { kind: 'connector' }>) => ({
+  element_id: Number(element),
+  connector: connector.index,
+});
+
+function startData(start: RunTarget): unknown {
+  if (start.kind === 'connector') return connectorData(start);
+  const point = planXY(start.point);
+  return start.kind === 'tap' ? { curve: Number(start.element), point, tap: 'tee' } : point;
+}
+
+/** Above the same zero as the level's `z`; undefined where nothing is met. */
+export function heightOf(target: RunTarget): number | undefined {
+  if (target.kind === 'point') return undefined;
+  return target.kind === 'tap' ? target.z : target.connector.z;
+}
+
+/** How much of a fitting is drawn ahead, as a share of the run's width. */
+const JOINT = 0.6;
+
+export const joint = (center: PlanPoint, { across }: RunLook): PreviewShape => ({
+  kind: 'circle',
+  center,
+  r: JOINT * across,
+});
+
+/** The body lies to the right of a line that is its left edge. */
+export function runOutline(line: PlanLine, { across, justification }: RunLook): PreviewShape {
+  const aside = { left: -across / 2, right: across / 2, none: 0 }[justification?.horizontal ?? 'none'];
+  return { kind: 'poly', rings: [wallPolygon(...beside(line, aside), across)] };
+}
+
+/** A run that goes straight up or down, seen from above: its section with a stroke across. */
+export function mepRiserSymbol(at: PlanPoint, { isRound, across, height }: RunLook): readonly PreviewShape[] {
+  const [x, y] = isRound ? [across * Math.SQRT1_2, across * Math.SQRT1_2] : [across, height];
+  const corner = (right: 1 | -1, up: 1 | -1) => ({ x: at.x + (right * x) / 2, y: at.y + (up * y) / 2 });
+  const section: PreviewShape = isRound
+    ? { kind: 'circle', center: at, r: across / 2 }
+    : { kind: 'poly', rings: [[corner(-1, -1), corner(1, -1), corner(1, 1), corner(-1, 1), corner(-1, -1)]] };
+  return [section, { kind: 'path', points: [corner(-1, -1), corner(1, 1)] }];
+}

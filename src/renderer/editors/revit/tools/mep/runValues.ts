@@ -1,0 +1,69 @@
+import type { MepBlock, PlanConnector } from '../../../../../shared/cad/plan';
+import type { PlacementValue, RevitPlacementState } from '../../editorTypes';
+import { numberOr, roundLength } from '../placement/values';
+import type { RunKind } from './runKinds';
+
+/** What the next segment of a run is like, as its placement has it. */
+export interface RunLook {
+  readonly isRound: boolean;
+  /** Its width, or its diameter. */
+  readonly across: number;
+  readonly height: number;
+  /** Of its middle, above the level. */
+  readonly elevation: number;
+  /** In degrees; below zero it falls. */
+  readonly slope: number;
+  /** Which edges of it lie on the drawn line. Null for its middle. */
+  readonly justification: {
+    readonly horizontal?: 'left' | 'right';
+    readonly vertical?: 'top' | 'bottom';
+  } | null;
+}
+
+type Placement = Pick<RevitPlacementState, 'type' | 'values'>;
+type Values = Readonly<Record<string, PlacementValue>>;
+
+export const ELEVATION = 'RBS_OFFSET_PARAM';
+
+export function runLook(kind: RunKind, { type, values }: Placement): RunLook {
+  const sizeOf = (size: RunKind['width']) => (size ? numberOr(values[size.key], size.usual) : 0);
+  const isRound = kind.isRound(type);
+  const across = sizeOf(isRound ? kind.diameter : kind.width);
+  return {
+    isRound,
+    across,
+    height: isRound ? across : sizeOf(kind.height),
+    elevation: numberOr(values[ELEVATION], kind.elevation),
+    slope: kind.slopes ? slopeOf(values) : 0,
+    justification: justificationOf(values),
+  };
+}
+
+function slopeOf({ slopeMode, slopePct }: Values): number {
+  if (slopeMode !== 'up' && slopeMode !== 'down') return 0;
+  const degrees = (Math.atan(numberOr(slopePct, 1) / 100) * 180) / Math.PI;
+  return roundLength(slopeMode === 'down' ? -degrees : degrees);
+}
+
+function justificationOf({ justH, justV }: Values): RunLook['justification'] {
+  const horizontal = ({ 0: 'left', 2: 'right' } as const)[Math.round(numberOr(justH, 1))];
+  const vertical = ({ 0: 'top', 2: 'bottom' } as const)[Math.round(numberOr(justV, 1))];
+  if (!horizontal && !vertical) return null;
+  return { ...(horizontal && { horizontal }), ...(vertical && { vertical }) };
+}
+
+/** A section as a connector or another run has it, in the values of this kind. */
+export function inheritedSize(
+  { diameter, width, height }: RunKind,
+  from: Pick<MepBlock, 'diameter' | 'width' | 'height'>,
+): Values {
+  if (from.diameter && diameter) return { [diameter.key]: roundLength(from.diameter) };
+  if (!from.width || !from.height || !width || !height) return {};
+  return { [width.key]: roundLength(from.width), [height.key]: roundLength(from.height) };
+}
+
+export const connectorSize = ({ shape, radius, width, height }: PlanConnector) => ({
+  ...(shape === 'round' && radius
+    ? { diameter: 2 * radius }
+    : { ...(width && { width }), ...(height && { height }) }),
+});
