@@ -16,15 +16,31 @@ export function webSearchAddress({ DOLVA_WEB_SEARCH }: NodeJS.ProcessEnv): strin
   return DOLVA_WEB_SEARCH ?? 'https://www.google.com/search';
 }
 
+/** As people write addresses: without "https://" and with a slash at the end, too. */
+function addressIn(name: string, written: string): URL {
+  const hasScheme = written.includes('://');
+  const whole = hasScheme ? written : `https://${written}`;
+  const url = URL.canParse(whole) ? new URL(whole) : null;
+  const isHere = url?.hostname === 'localhost' || url?.hostname === '127.0.0.1';
+  if (url && isHere && !hasScheme) url.protocol = 'http:';
+  // Tokens travel there, and the pages send none in the clear beyond this computer.
+  if (url?.protocol === 'https:' || (url?.protocol === 'http:' && isHere)) return url;
+  throw new Error(`${name} must be an https address, such as https://dolva.example. It is “${written}”.`);
+}
+
+const baseOf = ({ origin, pathname }: URL): string => origin + pathname.replace(/\/+$/, '');
+
 /** The addresses of the service that the environment names, or null when it names none. */
 export function configuredService(env: NodeJS.ProcessEnv): ServiceAddresses | null {
   const { DOLVA_BACKEND, DOLVA_SIGN_IN, DOLVA_SIGN_IN_KEY = '' } = env;
   if (!DOLVA_BACKEND) return null;
-  const backend = new URL(DOLVA_BACKEND);
+  const backend = addressIn('DOLVA_BACKEND', DOLVA_BACKEND);
   return {
-    backendBase: backend.href.replace(/\/$/, ''),
+    backendBase: baseOf(backend),
     socketBase: backend.origin.replace(/^http/, 'ws'),
-    signInBase: DOLVA_SIGN_IN ?? `${backend.origin}/auth/v1`,
+    signInBase: DOLVA_SIGN_IN
+      ? baseOf(addressIn('DOLVA_SIGN_IN', DOLVA_SIGN_IN))
+      : `${backend.origin}/auth/v1`,
     signInKey: DOLVA_SIGN_IN_KEY,
     webSearch: webSearchAddress(env),
     mail: 'sent',

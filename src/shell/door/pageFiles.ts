@@ -26,7 +26,7 @@ const POLICY: Readonly<Record<string, string>> = {
   'font-src': "'self' data:",
   // A picture's address can carry away what a planted text had the agent read.
   'img-src': "'self' data: blob:",
-  'connect-src': "'self' https: wss: ws: http://localhost:* ws://localhost:* data: blob:",
+  'connect-src': "'self' https: wss: ws: http://localhost:* http://127.0.0.1:* data: blob:",
   'media-src': "'self' data: blob:",
   // A page that can reach a shell must never be drawn inside another page.
   'frame-ancestors': "'none'",

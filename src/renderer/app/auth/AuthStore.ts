@@ -186,8 +186,7 @@ export const AuthStore = createStore<Auth>()((set, get) => {
       try {
         session = await hostedAuthClient().verify(email, code);
       } catch (error) {
-        const refused = error instanceof SignInError && error.status < 500 && error.status !== 429;
-        return { error: refused ? INVALID_CODE : userErrorMessage(error) };
+        return { error: isCodeRefused(error) ? INVALID_CODE : userErrorMessage(error) };
       }
       if (!still()) {
         endHostedSession();
@@ -227,6 +226,11 @@ export const AuthStore = createStore<Auth>()((set, get) => {
     },
   };
 });
+
+/** Not where nobody knows the path: then the address of the sign-in service is wrong, and the code may be right. */
+function isCodeRefused(error: unknown): boolean {
+  return error instanceof SignInError && error.status < 500 && ![404, 405, 429].includes(error.status);
+}
 
 async function loadProfile(): Promise<Profile> {
   const profile = await backendApi.auth.me();

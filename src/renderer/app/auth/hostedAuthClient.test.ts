@@ -62,10 +62,24 @@ test('a session is renewed before it ends, again after a failure, and ends when 
   stop();
 });
 
-test('without a connection, an old session still tells who is signed in', async () => {
+test.each([
+  ['without a connection', noConnection],
+  ['while a proxy answers', () => new Response('<h1>Welcome</h1>')],
+])('%s, an old session still tells who is signed in', async (_, answer) => {
   await dolva.store.set(KEY, storedSession(sessionOf('ada', 'old'), -1000));
-  fakeService({ 'POST /token': noConnection });
+  fakeService({ 'POST /token': answer });
   expect(await new HostedAuthClient().session()).toMatchObject({ access_token: 'old', user: { id: 'ada' } });
+});
+
+test('a new name holds, whatever the service answers to it', async () => {
+  await dolva.store.set(KEY, storedSession(sessionOf('ada', 'old')));
+  fakeService({ 'PUT /user': () => ({ id: 'ada' }) });
+  const client = new HostedAuthClient();
+  await client.updateUser({ full_name: 'Ada Byron' });
+  expect(await client.session()).toMatchObject({
+    access_token: 'old',
+    user: { user_metadata: { full_name: 'Ada Byron' } },
+  });
 });
 
 test('requests don’t wait one behind another for a service that answers nothing', async () => {

@@ -1,8 +1,9 @@
 import { Notice, Owner, type Stop } from '../../../shared/lifecycle';
 import type { SignInSession } from '../../../shared/protocol/rest';
+import { recordOf, text } from '../../../shared/read';
 import { buildSettings } from '../buildSettings';
 import { exclusively } from '../settings/exclusively';
-import { authSessionStorage, type KeptSession } from './storedSession';
+import { authSessionStorage, type KeptSession, readSession } from './storedSession';
 
 /** Renewed this long before it ends, or after three quarters of a shorter life. */
 const RENEW_BEFORE_MS = 60_000;
@@ -40,7 +41,7 @@ export class HostedAuthClient {
   #writes = 0;
   #announce: () => void = () => {};
   /** What is under way, by the refused token: one renewal serves all who ask for it. */
-  readonly #renewals = new Map<string | null, Promise<SignInSession | null>>();
+  readonly #renewals = new Map<string | null, Promise<KeptSession | null>>();
   /** Until then nobody waits again for a service that gave no answer. */
   #unreachableUntil = 0;
 
@@ -82,7 +83,7 @@ export class HostedAuthClient {
   }
 
   /** The session that is held now, renewed when its time is up. */
-  async session(): Promise<SignInSession | null> {
+  async session(): Promise<KeptSession | null> {
     const stored = await this.#read();
     if (!stored || isFresh(stored) || Date.now() < this.#unreachableUntil) return stored;
     return this.renew(stored.access_token).catch(() => {
@@ -96,7 +97,7 @@ export class HostedAuthClient {
    * A session with another access token than the refused one; null when the service ended it. Rejects when
    * the service can't be asked.
    */
-  renew(refused: string | null): Promise<SignInSession | null> {
+  renew(refused: string | null): Promise<KeptSession | null> {
     const known = this.#renewals.get(refused);
     if (known) return known;
     const renewal = this.#renew(refused).finally(() => this.#renewals.delete(refused));
@@ -104,28 +105,31 @@ export class HostedAuthClient {
     return renewal;
   }
 
-  #renew(refused: string | null): Promise<SignInSession | null> {
+  #renew(refused: string | null): Promise<KeptSession | null> {
     return exclusively(NAME, async () => {
       const before = await this.#read();
       if (!before) return null;
       if (before.access_token !== refused && isFresh(before)) return before;
-      const answer = await this.#call('POST', '/token', { refresh_token: before.refresh_token }).catch(
-        ignoreFinal,
-      );
+      const answer = await this.#call('POST', '/token', { refresh_token: before.refresh_token })
+        .then(sessionIn)
+        .catch(ignoreFinal);
       return this.#replace(before, answer);
     });
   }
 
   async verify(email: string, code: string): Promise<SignInSession> {
-    const session = await this.#call('POST', '/verify', { email, token: code, type: 'email' });
-    if (!session?.access_token) throw new SignInError(400, 'The sign-in service gave no session.');
+    const session = sessionIn(await this.#call('POST', '/verify', { email, token: code, type: 'email' }));
     await this.#keep(session);
     return session;
   }
 
   async updateUser(data: SignInSession['user']['user_metadata']): Promise<void> {
     const session = await this.session();
-    await this.#replace(session, await this.#call('PUT', '/user', { data }, session));
+    await this.#call('PUT', '/user', { data }, session);
+    if (!session) return;
+    // Some services answer the session, others the user: neither is needed.
+    const user = { ...session.user, user_metadata: { ...session.user.user_metadata, ...data } };
+    await this.#replace(session, { ...session, user });
   }
 
   /** The session leaves this machine at once; rejects when the service could not be told. */
@@ -137,19 +141,18 @@ export class HostedAuthClient {
   }
 
   /** Signed out, or in anew, while the service was thinking: its answer is of no use any more. */
-  async #replace(before: SignInSession | null, answer: SignInSession | null): Promise<SignInSession | null> {
+  async #replace(before: KeptSession | null, answer: KeptSession | null): Promise<KeptSession | null> {
     const now = await this.#read();
     return now?.refresh_token === before?.refresh_token ? this.#keep(answer) : now;
   }
 
-  async #keep(session: SignInSession | null): Promise<SignInSession | null> {
+  async #keep(session: KeptSession | null): Promise<KeptSession | null> {
     this.#writes++;
-    const kept = session && { ...session, expires_at: Date.now() + session.expires_in * 1000 };
-    const written = kept ? authSessionStorage.write(kept) : authSessionStorage.remove();
-    this.#see(kept, false);
+    const written = session ? authSessionStorage.write(session) : authSessionStorage.remove();
+    this.#see(session, false);
     await written;
     this.#announce();
-    return kept;
+    return session;
   }
 
   async #read(): Promise<KeptSession | null> {
@@ -161,8 +164,7 @@ export class HostedAuthClient {
   }
 
   #see(session: KeptSession | null, elsewhere: boolean): void {
-    const known = this.#known;
-    if (session?.access_token === known?.access_token && session?.expires_at === known?.expires_at) return;
+    if (JSON.stringify(session) === JSON.stringify(this.#known)) return;
     this.#known = session;
     this.#changed.emit(session, elsewhere);
   }
@@ -172,7 +174,7 @@ export class HostedAuthClient {
     path: string,
     body: object,
     session: SignInSession | null = null,
-  ): Promise<SignInSession> {
+  ): Promise<unknown> {
     const { signInBase, signInKey } = buildSettings();
     const bearer = session?.access_token ?? signInKey;
     const response = await fetch(`${signInBase}${path}`, {
@@ -186,18 +188,22 @@ export class HostedAuthClient {
       body: JSON.stringify(body),
       signal: AbortSignal.timeout(ANSWER_WITHIN_MS),
     });
-    const answer = (await response.json().catch(() => null)) as
-      | (SignInSession & { readonly error?: { readonly message?: string } })
-      | null;
+    const answer: unknown = await response.json().catch(() => null);
     if (!response.ok) {
-      throw new SignInError(
-        response.status,
-        answer?.error?.message ?? `The sign-in service answered ${response.status}.`,
-      );
+      const told = readRefusal(answer)?.error.message;
+      throw new SignInError(response.status, told ?? `The sign-in service answered ${response.status}.`);
     }
-    // Only `/logout` answers nothing, and nobody reads its answer.
-    return answer as SignInSession;
+    return answer;
   }
+}
+
+const readRefusal = recordOf({ error: recordOf({ message: text }) });
+
+function sessionIn(answer: unknown): KeptSession {
+  const session = readSession(answer);
+  // A proxy's page is no word of the service, and must not sign anybody out.
+  if (!session) throw new SignInError(200, 'The sign-in service gave no session.');
+  return { ...session, expires_at: Date.now() + session.expires_in * 1000 };
 }
 
 function renewalTime(session: KeptSession): number {

@@ -1,34 +1,44 @@
-import { isRecord } from '../../../shared/isRecord';
 import type { SignInSession } from '../../../shared/protocol/rest';
+import { maybe, number, or, recordOf, text } from '../../../shared/read';
 
 export interface KeptSession extends SignInSession {
   /** This machine's clock, in milliseconds. */
   readonly expires_at: number;
 }
 
+const SESSION = {
+  access_token: text,
+  refresh_token: text,
+  expires_in: or(number, 3600),
+  user: recordOf<SignInSession['user']>({
+    id: text,
+    email: or(text, ''),
+    user_metadata: or(
+      recordOf<SignInSession['user']['user_metadata']>({ full_name: maybe(text), display_name: maybe(text) }),
+      {},
+    ),
+  }),
+};
+
+/** As the sign-in service answers it. */
+export const readSession = recordOf<SignInSession>(SESSION);
+const readStored = recordOf<KeptSession>({ ...SESSION, expires_at: number });
+
 /** The core keeps `session:` entries apart from the settings, and never logs them. */
 const KEY = 'session:dolva-auth';
 
 export const authSessionStorage = {
   async read(): Promise<KeptSession | null> {
-    const text = await dolva.store.get(KEY);
-    return typeof text === 'string' ? parse(text) : null;
+    const stored = await dolva.store.get(KEY);
+    return typeof stored === 'string' ? parse(stored) : null;
   },
   write: (session: KeptSession) => dolva.store.set(KEY, JSON.stringify(session)),
   remove: () => dolva.store.delete(KEY),
 };
 
-function parse(text: string): KeptSession | null {
+function parse(stored: string): KeptSession | null {
   try {
-    const value: unknown = JSON.parse(text);
-    if (!isRecord(value) || !isRecord(value.user)) return null;
-    const whole =
-      typeof value.access_token === 'string' &&
-      typeof value.refresh_token === 'string' &&
-      typeof value.expires_at === 'number' &&
-      typeof value.user.id === 'string';
-    // The members that decide anything were just checked.
-    return whole ? (value as unknown as KeptSession) : null;
+    return readStored(JSON.parse(stored)) ?? null;
   } catch {
     return null;
   }

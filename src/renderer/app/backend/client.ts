@@ -116,7 +116,8 @@ function send(address: string, options: BackendRequestOptions, token: string | n
   const isTransfer = options.formData !== undefined || options.accept !== undefined;
   const limit = AbortSignal.timeout(options.withinMs ?? (isTransfer ? TRANSFER_WITHIN_MS : ANSWER_WITHIN_MS));
   const signal = options.signal ? AbortSignal.any([options.signal, limit]) : limit;
-  return fetch(address, { method: options.method ?? 'GET', headers, body, signal });
+  // Without a cache the browser doesn't hold a request back until an equal one, which may hang, has its answer.
+  return fetch(address, { method: options.method ?? 'GET', headers, body, signal, cache: 'no-store' });
 }
 
 function addressOf(path: string, query: BackendRequestOptions['query'] = {}): string {
