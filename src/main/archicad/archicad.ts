@@ -3,12 +3,13 @@ import { limitOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
 import type { IndexAdapter } from '../models/modelIndex/session';
 import { type ArchicadAddon, createArchicadAddon } from './addon/addon';
-import { archicadCall, withArchicadLock } from './bridge';
+import { archicadCall } from './bridge';
 import { createArchicadEdits } from './edits/edits';
 import { createArchicadIndexAdapter } from './indexing/indexAdapter';
 import { createArchicadInstances } from './instances';
 import { createArchicadJournals } from './journal/journals';
 import { createArchicadOpener } from './opener';
+import { inOpenProject } from './openProject';
 import { type ArchicadPageRoutes, createArchicadPageRoutes } from './pageRoutes';
 import type {
   ArchicadEdits,
@@ -34,7 +35,14 @@ export interface ArchicadExports extends Pick<ArchicadOpener, 'waitForArchicadRu
     | Extract<ArchicadOpened, { readonly ok: false }>
   >;
   readonly archicadCall: typeof archicadCall;
-  readonly withArchicadLock: typeof withArchicadLock;
+  /**
+   * Runs the task under the lock of the Archicad that has the project open. `confirm` throws when another one is open
+   * there by then: call it before anything is kept. Throws when the project isn't open.
+   */
+  inArchicadProject<Result>(
+    path: string,
+    task: (port: number, confirm: () => Promise<void>) => Promise<Result>,
+  ): Promise<Result>;
 }
 
 /** The link to the running Archicads and the add-on inside them. */
@@ -66,7 +74,10 @@ export function createArchicad(facts: ArchicadNeeds): Archicad {
   return {
     ...createArchicadSurfaces(facts),
     archicadCall,
-    withArchicadLock,
+    inArchicadProject: (path, task) =>
+      inOpenProject(instances.projects, path, ({ port }) =>
+        task(port, () => instances.projects.confirm(path, port)),
+      ),
     ensureArchicadDocument: opener.ensureArchicadDocument,
     waitForArchicadRun: opener.waitForArchicadRun,
     cancelArchicadOpen: opener.cancelArchicadOpen,

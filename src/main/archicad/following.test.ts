@@ -23,9 +23,13 @@ test('what somebody draws in Archicad comes to the page in one patch, and stays 
   const plans = createArchicadPlans(facts, { instances, opener, journals });
   const watches = createArchicadWatches(facts, { journals, plans });
   try {
-    expect(await plans.prepareArchicadPlan(file, () => {}, {})).toMatchObject({ status: 'ready' });
     const page = new ScriptedPage(1, new ScriptedShell());
-    await watches.watchArchicadProject(file, page);
+    archicad.act('delay', { command: 'CaptureElementState', ms: 300, times: 1 });
+    const watching = watches.watchArchicadProject(file, page);
+    await vi.waitFor(() => expect(journals.runningJournal(file)).not.toBeNull());
+    // It waits for the link, so that nobody has to read it again.
+    const prepared = await plans.prepareArchicadPlan(file, () => {}, {});
+    expect(prepared).toMatchObject({ status: 'ready', revision: (await watching).revision });
     // The one that follows each connection would find some of it, too.
     await journals.runningJournal(file)?.check('read');
     const before = [...archicad.house.elements.keys()];

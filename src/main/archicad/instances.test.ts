@@ -64,8 +64,8 @@ test.each<[string, Readonly<Record<string, object>>, object | undefined]>([
 });
 
 test('a busy Archicad is told with the project that it had, and holds none', async () => {
-  const { instances, state } = await running();
-  expect(await instances.archicadHolder('/plans/house.PLN')).toMatchObject({ projectName: 'House' });
+  const { instances, port, state } = await running();
+  expect(await instances.projects.find('/plans/house.PLN')).toMatchObject({ is: 'open', holder: { port } });
   state.answers = { 'API.GetProductInfo': DIALOG };
   expect(await instances.archicadInstances()).toMatchObject([
     {
@@ -78,7 +78,7 @@ test('a busy Archicad is told with the project that it had, and holds none', asy
       addon: { version: '1.7.4-dolva.8', ok: true },
     },
   ]);
-  expect(await instances.archicadHolder('/plans/House.pln')).toBeNull();
+  expect(await instances.projects.find('/plans/House.pln')).toMatchObject({ is: 'closed' });
   state.answers = { 'API.GetProductInfo': refused(4001, 'No open project') };
   await instances.archicadInstances();
   state.answers = { 'API.GetProductInfo': DIALOG };
@@ -109,8 +109,8 @@ test('a project is found through a link to it, in the Archicad whose port comes 
   const ports = [await answerAsArchicad(() => refused(1)), await answerAsArchicad(answer)];
   ports.push(await answerAsArchicad(answer));
   const instances = createArchicadInstances(testFacts(), ports);
-  const holder = await instances.archicadHolder(join(folder, 'link/Häuschen.pln'));
-  expect(holder?.port).toBe(ports[1]);
+  const held = await instances.projects.find(join(folder, 'link/Häuschen.pln'));
+  expect(held).toMatchObject({ is: 'open', holder: { port: ports[1] } });
   expect((await instances.archicadDocuments()).map(({ port }) => port)).toEqual(ports.slice(1));
 });
 

@@ -1,11 +1,14 @@
 import type { ArchicadPlugin } from '../../shared/cad/archicad/link';
 import { classifyArchicadPlugin } from '../../shared/cad/archicad/plugin';
 import { isRecord } from '../../shared/isRecord';
+import { Notice } from '../../shared/lifecycle';
 import { expandUserPath } from '../agent/paths/expandUserPath';
+import { DocumentHolders, type HeldThere } from '../cad/DocumentHolders';
 import { sameDocument } from '../cad/documents';
 import { scanPorts } from '../cad/portRequest';
 import {
   ARCHICAD_PORTS,
+  ArchicadBridgeError,
   type ArchicadReply,
   type ArchicadWait,
   addOnRequest,
@@ -13,10 +16,12 @@ import {
   archicadRefusing,
   archicadWaitOf,
   tapirCall,
+  withArchicadLock,
 } from './bridge';
 import { archicadVersionCheck, launchArchicad } from './installs';
-import type { ArchicadFacts, ArchicadInstance, ArchicadInstances } from './parts';
+import type { ArchicadFacts, ArchicadHolder, ArchicadInstance, ArchicadInstances } from './parts';
 import { textOr } from './values';
+import { ANSWER_DIALOG, LONG_TASK_RUNS } from './waitTexts';
 
 const PRODUCT_MS = 6000;
 const PROJECT_MS = 15_000;
@@ -81,6 +86,41 @@ async function askProject(port: number): Promise<ProjectState> {
   };
 }
 
+type Asked = HeldThere<{ readonly port: number }> | null;
+
+/** Null when no Archicad is there. */
+async function askWhetherOpen(
+  port: number,
+  path: string,
+  note: (project: NonNullable<ArchicadInstance['lastProject']>) => void,
+): Promise<Asked> {
+  try {
+    const project = await tapirCall(port, 'GetProjectInfo', {}, PROJECT_MS);
+    const open = textOr(project.projectPath, textOr(project.projectLocation, null));
+    note({ path: open, name: textOr(project.projectName, null) });
+    return sameDocument(open, path) ? { is: 'open', holder: { port } } : { is: 'closed' };
+  } catch (error) {
+    if (!(error instanceof ArchicadBridgeError)) throw error;
+    switch (error.code) {
+      case 'user_input':
+        return { is: 'waiting', message: ANSWER_DIALOG };
+      case 'timeout':
+        return { is: 'unreachable', message: LONG_TASK_RUNS };
+      case 'unreachable':
+        return error.reason.includes('ECONNREFUSED') ? null : askAfterLostAnswer(port);
+      default:
+        // It runs without a project, or without the add-on.
+        return { is: 'closed' };
+    }
+  }
+}
+
+async function askAfterLostAnswer(port: number): Promise<Asked> {
+  const reply = await askProduct(port, PRODUCT_MS).catch(() => null);
+  const isArchicad = reply && (reply.succeeded || archicadRefusing(reply));
+  return isArchicad ? { is: 'unreachable', message: LONG_TASK_RUNS } : null;
+}
+
 export function createArchicadInstances(
   facts: ArchicadFacts,
   ports: readonly number[] = ARCHICAD_PORTS,
@@ -128,13 +168,29 @@ export function createArchicadInstances(
 
   const archicadInstances = () => scanPorts(ports, look);
 
-  const archicadHolder = async (path: string) =>
-    (await archicadInstances()).find(({ tapir, projectPath }) => tapir && sameDocument(projectPath, path)) ??
-    null;
+  const asked = new Notice<[path: string, port: number, isOpen: boolean]>();
+
+  const ask = async (port: number, path: string): Promise<HeldThere<ArchicadHolder> | null> => {
+    const there = await askWhetherOpen(port, path, (project) => lastProjects.set(port, project));
+    if (there?.is === 'waiting' || there?.is === 'unreachable') return there;
+    asked.emit(path, port, there?.is === 'open');
+    return there?.is === 'open'
+      ? { is: 'open', holder: { port, addon: await archicadAddonOf(port) } }
+      : there;
+  };
+  const projects = new DocumentHolders<ArchicadHolder>({ ports, ask, withLock: withArchicadLock });
+
+  const archicadVersionWith = async (path: string): Promise<number | null> => {
+    const held = await projects.find(path);
+    if (held.is !== 'open') return null;
+    return askProduct(held.holder.port, PRODUCT_MS).then(majorVersionOf, () => null);
+  };
 
   return {
     archicadInstances,
-    archicadHolder,
+    projects,
+    onProjectAsked: asked.on,
+    archicadVersionWith,
     archicadAddonOf,
     forgetAddon: (port) => void addons.delete(port),
     archicadAddonsLoaded: () =>
@@ -156,8 +212,7 @@ export function createArchicadInstances(
     archicadVersionCheck: (path, fileVersion) => archicadVersionCheck(facts, path, fileVersion),
     async showInArchicad(path) {
       const file = expandUserPath(path, facts.home, facts.env);
-      const holder = await archicadHolder(file);
-      const check = await archicadVersionCheck(facts, file, holder?.archicad ?? null);
+      const check = await archicadVersionCheck(facts, file, await archicadVersionWith(file));
       return check.problem ?? (await launchArchicad(facts, file, check, { foreground: true }));
     },
   };

@@ -1,8 +1,7 @@
 import { basename } from 'node:path';
 import { DocumentMap } from '../cad/DocumentMap';
-import { sameDocument } from '../cad/documents';
 import { pause, SharedOpenings } from '../cad/SharedOpenings';
-import { tapirCall, withArchicadLock } from './bridge';
+import { tapirCall } from './bridge';
 import { ProjectOpening } from './opening';
 import type { ArchicadFacts, ArchicadInstances, ArchicadJournals, ArchicadOpener } from './parts';
 
@@ -44,10 +43,9 @@ export function createArchicadOpener(
       const quits = opened === 'launched';
       try {
         if (await isWorkedIn(path)) return;
-        await withArchicadLock(port, async () => {
-          const found = (await instances.archicadInstances()).find((instance) => instance.port === port);
-          // Its user may have opened another project there meanwhile.
-          if (!sameDocument(found?.projectPath, path)) return;
+        await instances.projects.whileOpen(path, async (holder) => {
+          // Its user may have opened the project in another one meanwhile.
+          if (holder.port !== port) return;
           await tapirCall(port, quits ? 'QuitArchicad' : 'CloseProject', {}, CLOSE_MS).finally(() =>
             instances.forgetAddon(port),
           );

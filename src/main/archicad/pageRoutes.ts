@@ -6,17 +6,12 @@ import type {
 } from '../../shared/cad/archicad/link';
 import { expandUserPath } from '../agent/paths/expandUserPath';
 import type { LockPriority } from '../cad/PortLocks';
-import {
-  ArchicadBridgeError,
-  COMMAND_MS,
-  elementsOf,
-  officialCall,
-  recordsOf,
-  tapirCall,
-  withArchicadLock,
-} from './bridge';
+import { ArchicadBridgeError, COMMAND_MS, elementsOf, officialCall, recordsOf, tapirCall } from './bridge';
 import type { ArchicadFacts, ArchicadInstances } from './parts';
 import { numberOr } from './values';
+import { notOpenMessage } from './waitTexts';
+
+const NOT_OPEN_CODES = { closed: 'offline', waiting: 'user_input', unreachable: 'timeout' } as const;
 
 const SHORTEST_MS = 1000;
 const LONGEST_MS = 180_000;
@@ -114,7 +109,7 @@ export interface ArchicadPageRoutes {
 
 export function createArchicadPageRoutes(
   { home, env }: Pick<ArchicadFacts, 'home' | 'env'>,
-  { archicadHolder }: Pick<ArchicadInstances, 'archicadHolder'>,
+  { projects }: Pick<ArchicadInstances, 'projects'>,
 ): ArchicadPageRoutes {
   const answer = async (
     path: string,
@@ -122,9 +117,13 @@ export function createArchicadPageRoutes(
     task: (port: number) => Promise<unknown>,
   ): Promise<ArchicadCallAnswer> => {
     try {
-      const holder = await archicadHolder(expandUserPath(path, home, env));
-      if (!holder) return refuse('offline', 'The project is not open in Archicad.');
-      return { ok: true, result: await withArchicadLock(holder.port, () => task(holder.port), priority) };
+      const held = await projects.whileOpen(
+        expandUserPath(path, home, env),
+        ({ port }) => task(port),
+        priority,
+      );
+      if (held.is === 'open') return { ok: true, result: held.result };
+      return refuse(NOT_OPEN_CODES[held.is], notOpenMessage(held));
     } catch (error) {
       return refuse(
         error instanceof ArchicadBridgeError ? error.code : 'failed',

@@ -21,6 +21,7 @@ import type { Stop } from '../../shared/lifecycle';
 import type { PrepareOptions, PrepareResult } from '../../shared/records/models';
 import type { ShellPage, ShellWindow } from '../../shell/shell';
 import type { AgentWork } from '../cad/AgentWork';
+import type { DocumentHolders } from '../cad/DocumentHolders';
 import type { RunProcess } from '../os/process';
 import type { ArchicadWait } from './bridge';
 
@@ -64,6 +65,12 @@ export interface ArchicadInstance {
   readonly projectName: string | null;
 }
 
+/** The Archicad that has a project open. */
+export interface ArchicadHolder {
+  readonly port: number;
+  readonly addon: ArchicadPlugin | null;
+}
+
 export interface ArchicadInstall {
   readonly version: number;
   readonly program: string;
@@ -88,8 +95,12 @@ export interface LoadedAddon {
 /** Finds the Archicads that run or are installed. */
 export interface ArchicadInstances {
   archicadInstances(): Promise<readonly ArchicadInstance[]>;
-  /** The one that has the project open. */
-  archicadHolder(path: string): Promise<ArchicadInstance | null>;
+  /** Which of them has a project open. Whoever reads or changes one calls its `whileOpen`. */
+  readonly projects: DocumentHolders<ArchicadHolder>;
+  /** Tells each clear answer of an Archicad that was asked whether it has a project open. */
+  onProjectAsked(listener: (path: string, port: number, isOpen: boolean) => void): Stop;
+  /** The major version of the one that has the project open. */
+  archicadVersionWith(path: string): Promise<number | null>;
   archicadDocuments(): Promise<readonly ArchicadDocument[]>;
   archicadAddonOf(port: number, timeoutMs?: number): Promise<ArchicadPlugin | null>;
   forgetAddon(port: number): void;
@@ -225,6 +236,8 @@ export interface PlanPatch extends Pick<ArchicadPlanPatch, 'elements' | 'removed
   /** New elements that are not on the floor plan. */
   readonly elsewhere: readonly string[];
   readonly undecided: readonly string[];
+  /** False when there is no room for it on the disk. */
+  readonly isKept: boolean;
 }
 
 /** Reads plans out of Archicad and keeps them on disk. */
@@ -235,11 +248,10 @@ export interface ArchicadPlans {
   /** Null before the first plan was written. */
   readPlanPatch(
     path: string,
-    port: number,
     changed: readonly string[],
     deleted: readonly string[],
   ): Promise<PlanPatch | null>;
-  refreshPlanStories(path: string, port: number): Promise<readonly PlanStory[]>;
+  refreshPlanStories(path: string): Promise<readonly PlanStory[]>;
   /** What the editor made is on the plan, whatever window is in front. */
   noteCreatedElements(path: string, guids: readonly string[]): void;
   floorPlanInFront(port: number): Promise<boolean>;

@@ -1,32 +1,70 @@
 import type { ArchicadPlanPatch } from '../../shared/cad/archicad/link';
+import { BurstReader, type WaitingChanges } from '../cad/BurstReader';
+import { ChangedIds, type Changes } from '../cad/ChangedIds';
+import { isArchicadAway } from './openProject';
 import type { ArchicadFacts, ArchicadJournal, ArchicadPlans, ChangeSet, PlanPatch } from './parts';
 
 const RETRY_MS = 5000;
-const RETRIES = 3;
 const PENDING_MS = 4000;
 
-const NOTHING: PlanPatch = { elements: [], removed: [], pendingPolygons: [], elsewhere: [], undecided: [] };
+const NOTHING: PlanPatch = {
+  elements: [],
+  removed: [],
+  pendingPolygons: [],
+  elsewhere: [],
+  undecided: [],
+  isKept: true,
+};
 
-interface Waiting {
-  readonly changed: ReadonlySet<string>;
-  readonly deleted: ReadonlySet<string>;
+/** Changes are not shown, or not kept on the disk. */
+export type PlanProblem = 'unread' | 'unkept';
+
+interface Unread extends Changes<string> {
   readonly hasStories: boolean;
 }
 
+class UnreadChanges implements WaitingChanges<Unread> {
+  readonly #ids = new ChangedIds<string>();
+  #hasStories = false;
+
+  get isEmpty(): boolean {
+    return this.#ids.isEmpty && !this.#hasStories;
+  }
+
+  add(changes: Changes<string>): void {
+    this.#ids.add(changes);
+  }
+
+  addStories(): void {
+    this.#hasStories = true;
+  }
+
+  take(): Unread {
+    const taken = { ...this.#ids.take(), hasStories: this.#hasStories };
+    this.#hasStories = false;
+    return taken;
+  }
+
+  putBack(taken: Unread): void {
+    this.#ids.putBack(taken);
+    this.#hasStories ||= taken.hasStories;
+  }
+}
+
+const hasElements = ({ changed, deleted }: Changes<string>): boolean => changed.length + deleted.length > 0;
+
 /** Reads the elements that changed, as many at once as have gathered, and hands out what pages have to redraw. */
 export class PlanPatches {
-  #changed = new Set<string>();
-  #deleted = new Set<string>();
-  #hasStories = false;
+  readonly #unread = new UnreadChanges();
+  readonly #reader: BurstReader<Unread>;
+  #lastFailed: Unread | null = null;
+  /** Given up: they go along with the next change, as no patch may stand for a state that lacks them. */
+  #givenUp: Unread | null = null;
   /** Elements that Archicad can't draw yet. */
   readonly #pending = new Set<string>();
-  #revision: string | null = null;
   /** Changes came since the 3D model was last said to be old. */
   #isModelStale = false;
-  #failures = 0;
-  #isReading = false;
   #isStopped = false;
-  #timer: NodeJS.Timeout | undefined;
   #pendingTimer: NodeJS.Timeout | undefined;
 
   constructor(
@@ -34,123 +72,81 @@ export class PlanPatches {
     private readonly file: string,
     private readonly journal: ArchicadJournal,
     private readonly plans: ArchicadPlans,
-    private readonly facts: Pick<ArchicadFacts, 'agentWork' | 'markModelStale'>,
+    private readonly facts: Pick<ArchicadFacts, 'markModelStale'>,
     private readonly onPatch: (patch: Omit<ArchicadPlanPatch, 'path'>) => void,
-    /** Changes were given up that could not be read. */
-    private readonly onLost: () => void,
-  ) {}
+    /** What is wrong with the plan, until it is null again. */
+    private readonly onProblem: (problem: PlanProblem | null) => void,
+  ) {
+    this.#reader = new BurstReader(this.#unread, {
+      // The journal has waited for the end of the burst already.
+      quietMs: 0,
+      longestMs: 0,
+      retryMs: RETRY_MS,
+      onNews: (unread) => {
+        if (hasElements(unread) && !this.#isReady) this.#markModelStale();
+      },
+      isReady: () => this.#isReady,
+      read: (unread) =>
+        this.#read(unread).catch((error: unknown) => {
+          this.#lastFailed = unread;
+          throw error;
+        }),
+      isAway: isArchicadAway,
+      onGivenUp: () => {
+        this.#givenUp = this.#lastFailed;
+        this.onProblem('unread');
+      },
+    });
+  }
 
-  noteSet({ added, modified, deleted, revision }: ChangeSet): void {
-    this.#revision = revision;
-    this.#gather([...added, ...modified], deleted);
+  noteSet({ added, modified, deleted }: ChangeSet): void {
+    this.#unread.add({ changed: [...added, ...modified], deleted });
     this.#isModelStale = false;
-    this.#schedule(0);
+    this.#noteNews();
   }
 
   noteStories(): void {
-    this.#hasStories = true;
-    this.#schedule(0);
+    this.#unread.addStories();
+    this.#noteNews();
   }
 
   stop(): void {
     this.#isStopped = true;
-    clearTimeout(this.#timer);
+    this.#reader.stop();
     clearInterval(this.#pendingTimer);
   }
 
-  /** An element waits either to be read or to be removed: what happened to it last counts. */
-  #gather(changed: Iterable<string>, deleted: Iterable<string>): void {
-    for (const id of changed) {
-      this.#changed.add(id);
-      this.#deleted.delete(id);
-    }
-    for (const id of deleted) {
-      this.#deleted.add(id);
-      this.#changed.delete(id);
-    }
+  #noteNews(): void {
+    if (this.#givenUp) this.#unread.putBack(this.#givenUp);
+    this.#givenUp = null;
+    this.#reader.noteNews();
   }
 
-  get #isWaiting(): boolean {
-    return this.#changed.size + this.#deleted.size > 0 || this.#hasStories;
+  get #isReady(): boolean {
+    const { port, agentBusy } = this.journal.status();
+    return port !== null && !agentBusy;
   }
 
-  #schedule(delayMs: number): void {
-    if (this.#isStopped) return;
-    clearTimeout(this.#timer);
-    this.#timer = setTimeout(() => {
-      this.#timer = undefined;
-      void this.#flush();
-    }, delayMs).unref();
-  }
-
-  async #flush(): Promise<void> {
-    if (this.#isStopped || this.#isReading || !this.#isWaiting) return;
-    this.#isReading = true;
-    try {
-      const { port } = this.journal.status();
-      if (port === null || (await this.facts.agentWork.isBusy(this.file))) {
-        if (this.#changed.size + this.#deleted.size > 0) this.#markModelStale();
-        this.#schedule(RETRY_MS);
-      } else {
-        await this.#read(port, this.#take());
-      }
-    } finally {
-      this.#isReading = false;
-      if (this.#isWaiting && !this.#timer) this.#schedule(0);
-    }
-  }
-
-  #take(): Waiting {
-    const waiting = { changed: this.#changed, deleted: this.#deleted, hasStories: this.#hasStories };
-    this.#changed = new Set();
-    this.#deleted = new Set();
-    this.#hasStories = false;
-    return waiting;
-  }
-
-  async #read(port: number, waiting: Waiting): Promise<void> {
-    const { changed, deleted, hasStories } = waiting;
-    const hasElements = changed.size + deleted.size > 0;
-    try {
-      const stories = hasStories ? await this.plans.refreshPlanStories(this.file, port) : undefined;
-      const patch = hasElements
-        ? await this.plans.readPlanPatch(this.file, port, [...changed], [...deleted])
-        : NOTHING;
-      this.#failures = 0;
-      const elsewhere = new Set(patch?.elsewhere.map(upperCased));
-      const pending3d = deleted.size > 0 || [...changed].some((id) => !elsewhere.has(id));
-      if (pending3d) this.#markModelStale();
-      if (!patch || this.#isStopped) return;
-      this.#notePending(patch);
-      this.onPatch({
-        elements: patch.elements,
-        removed: patch.removed,
-        pendingPolygons: this.#pending.size,
-        revision: this.#revision ?? this.journal.revision().revision,
-        pending3d,
-        ...(stories && { stories }),
-      });
-    } catch (error) {
-      console.warn('[archicad] changes not read', error);
-      if (hasElements) this.#markModelStale();
-      this.#retry(waiting);
-    }
-  }
-
-  #retry({ changed, deleted, hasStories }: Waiting): void {
-    this.#failures += 1;
-    if (this.#failures > RETRIES) {
-      this.#failures = 0;
-      this.onLost();
-      return;
-    }
-    const isNewer = (id: string) => this.#changed.has(id) || this.#deleted.has(id);
-    this.#gather(
-      [...changed].filter((id) => !isNewer(id)),
-      [...deleted].filter((id) => !isNewer(id)),
-    );
-    this.#hasStories ||= hasStories;
-    this.#schedule(RETRY_MS);
+  async #read(unread: Unread): Promise<void> {
+    const { changed, deleted, hasStories } = unread;
+    // What happens while it is read comes with a patch of its own.
+    const { revision } = this.journal.revision();
+    const stories = hasStories ? await this.plans.refreshPlanStories(this.file) : undefined;
+    const patch = hasElements(unread) ? await this.plans.readPlanPatch(this.file, changed, deleted) : NOTHING;
+    const elsewhere = new Set(patch?.elsewhere.map(upperCased));
+    const pending3d = deleted.length > 0 || changed.some((id) => !elsewhere.has(id));
+    if (pending3d) this.#markModelStale();
+    if (!patch || this.#isStopped) return;
+    this.#notePending(patch);
+    this.onPatch({
+      elements: patch.elements,
+      removed: patch.removed,
+      pendingPolygons: this.#pending.size,
+      revision,
+      pending3d,
+      ...(stories && { stories }),
+    });
+    this.onProblem(patch.isKept ? null : 'unkept');
   }
 
   #markModelStale(): void {
@@ -172,16 +168,13 @@ export class PlanPatches {
   /** Archicad draws them as soon as the user has the floor plan in front. */
   async #readPending(): Promise<void> {
     const { port } = this.journal.status();
-    if (port === null || this.#isReading) return;
+    if (port === null) return;
     const isInFront = await this.plans.floorPlanInFront(port).catch(() => false);
-    if (!isInFront || this.#isStopped || this.#isReading) return;
-    this.#gather(
-      [...this.#pending].filter((id) => !this.#deleted.has(id)),
-      [],
-    );
+    if (!isInFront || this.#isStopped) return;
+    this.#unread.putBack({ changed: [...this.#pending], deleted: [], hasStories: false });
     this.#pending.clear();
     this.#forgetPending();
-    this.#schedule(0);
+    this.#noteNews();
   }
 
   #forgetPending(): void {

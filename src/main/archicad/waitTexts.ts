@@ -1,4 +1,5 @@
 import { basename } from 'node:path';
+import type { NotHeld } from '../cad/DocumentHolders';
 import { sameDocument } from '../cad/documents';
 import { type ArchicadWait, archicadWaitOf } from './bridge';
 import type { ArchicadInstance } from './parts';
@@ -7,6 +8,14 @@ export const TAPIR_MISSING =
   'The Archicad plugin is not loaded in this Archicad. Enable it in Settings → Plugins and restart Archicad.';
 export const ARCHICAD_RUN_BUSY =
   'A Dolva chat is still working in this Archicad project. Wait for the run to finish or stop it in the chat, then retry.';
+
+/** Why nothing can be done in a project. */
+export const notOpenMessage = (held: NotHeld): string =>
+  held.is === 'closed' ? 'The project is not open in Archicad.' : held.message;
+export const ANSWER_DIALOG =
+  'Archicad is showing a dialog or waiting for input: answer it in Archicad, then try again.';
+export const LONG_TASK_RUNS =
+  'Archicad does not answer: it is probably busy with a long task. Wait until it has finished, then try again.';
 
 export const SLOW_SCAN_HINT =
   'An open Archicad is slow to answer: it is probably busy with a long task, such as saving, exporting or opening a project. Dolva waits for its answer; nothing to do unless Archicad shows a question.';

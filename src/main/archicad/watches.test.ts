@@ -1,8 +1,7 @@
-import { afterEach, beforeEach, expect, type MockInstance, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ArchicadPlanPatch } from '../../shared/cad/archicad/link';
 import { Notice } from '../../shared/lifecycle';
 import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell';
-import { AgentWork } from '../cad/AgentWork';
 import type {
   ArchicadJournal,
   ArchicadJournals,
@@ -17,31 +16,37 @@ import { createArchicadWatches } from './watches';
 
 const FILE = '/home/ada/House.pln';
 const shell = new ScriptedShell();
-let isBusy: MockInstance<AgentWork['isBusy']>;
 let end = async () => {};
 
 beforeEach(() => {
   vi.useFakeTimers();
   vi.spyOn(console, 'warn').mockImplementation(() => {});
-  isBusy = vi.spyOn(AgentWork.prototype, 'isBusy').mockResolvedValue(false);
 });
 afterEach(async () => {
   await end();
   vi.useRealTimers();
 });
 
-const NO_PATCH: PlanPatch = { elements: [], removed: [], pendingPolygons: [], elsewhere: [], undecided: [] };
+const NO_PATCH: PlanPatch = {
+  elements: [],
+  removed: [],
+  pendingPolygons: [],
+  elsewhere: [],
+  undecided: [],
+  isKept: true,
+};
 
 function begin() {
   const sets = new Notice<[ChangeSet]>();
   const events = new Notice<[ProjectEvent]>();
   const selections = new Notice<Parameters<Parameters<ArchicadJournal['onSelection']>[0]>>();
-  const status = { state: 'live', message: '', port: 1, addon: null } as JournalStatus;
+  let counter = 0;
+  const status = { state: 'live' as const, message: '', port: 1, addon: null, agentBusy: false };
   // Only what a watch asks of them.
   const journal = {
     file: FILE,
-    status: () => status,
-    revision: () => ({ revision: 's.0.0', counter: 0, session: 's', serial: '' }),
+    status: (): Partial<JournalStatus> => status,
+    revision: () => ({ revision: `s.${counter}.0`, counter, session: 's', serial: '' }),
     reconnect: async () => {},
     onSet: sets.on,
     onProject: events.on,
@@ -64,13 +69,12 @@ function begin() {
     plans: plans as unknown as ArchicadPlans,
   });
   end = watches.stopAllArchicadWatches;
-  let counter = 0;
   const change = (lists: Partial<ChangeSet>) => {
     counter += 1;
     const set = { added: [], modified: [], deleted: [], op: null, label: null, checkpoint: false };
     sets.emit({ ...set, source: 'archicad', counter, revision: `s.${counter}.0`, at: '', ...lists });
   };
-  return { watches, journals, plans, markModelStale, change, events, selections };
+  return { watches, journals, plans, markModelStale, change, events, selections, status };
 }
 
 const pushedTo = (page: ScriptedPage, channel: string) =>
@@ -122,7 +126,7 @@ test('changes that come together are read together', async () => {
   change({ deleted: ['NEW'] });
   await vi.advanceTimersByTimeAsync(100);
   expect(pushedTo(page, 'EVENT')[0]).toMatchObject({ ids: { length: 500 }, truncated: true });
-  expect(plans.readPlanPatch.mock.calls).toEqual([[FILE, 1, idsNamed(700), ['NEW']]]);
+  expect(plans.readPlanPatch.mock.calls).toEqual([[FILE, idsNamed(700), ['NEW']]]);
   expect(patchesOf(page)).toMatchObject([{ revision: 's.2.0', pending3d: true }]);
   expect(markModelStale).toHaveBeenCalledTimes(1);
 
@@ -152,25 +156,31 @@ test('what can’t be read is tried again, and given up with a word to the user'
   await vi.advanceTimersByTimeAsync(100);
   change({ deleted: ['B'] });
   await vi.advanceTimersByTimeAsync(30_000);
-  expect(plans.readPlanPatch.mock.calls.map(([, , ...ids]) => ids)).toEqual([
+  expect(plans.readPlanPatch.mock.calls.map(([, ...ids]) => ids)).toEqual([
     [['A', 'B'], []],
     ...Array.from({ length: 3 }, () => [['A'], ['B']]),
   ]);
-  expect(pushedTo(page, 'LIVE')).toMatchObject([{ message: expect.stringMatching(/could not be read/) }]);
+  expect(pushedTo(page, 'LIVE')).toMatchObject([{ planProblem: expect.stringMatching(/could not be read/) }]);
+
+  plans.readPlanPatch.mockResolvedValue(NO_PATCH);
+  change({ modified: ['C'] });
+  await vi.advanceTimersByTimeAsync(100);
+  expect(plans.readPlanPatch).toHaveBeenLastCalledWith(FILE, ['A', 'C'], ['B']);
+  expect(pushedTo(page, 'LIVE')[1]).toMatchObject({ planProblem: null });
 });
 
 test('while an agent works in the project, nothing is read and the 3D model counts as old', async () => {
-  const { watches, plans, change, markModelStale } = begin();
+  const { watches, plans, change, markModelStale, status } = begin();
   const page = new ScriptedPage(1, shell);
   await watches.watchArchicadProject(FILE, page);
-  isBusy.mockResolvedValue(true);
+  status.agentBusy = true;
   change({ modified: ['A'] });
   await vi.advanceTimersByTimeAsync(60_000);
   expect(plans.readPlanPatch).not.toHaveBeenCalled();
   expect(markModelStale).toHaveBeenCalledTimes(1);
-  isBusy.mockResolvedValue(false);
+  status.agentBusy = false;
   await vi.advanceTimersByTimeAsync(5000);
-  expect(plans.readPlanPatch).toHaveBeenCalledWith(FILE, 1, ['A'], []);
+  expect(plans.readPlanPatch).toHaveBeenCalledWith(FILE, ['A'], []);
 });
 
 test('elements without an outline follow once the floor plan is in front', async () => {
@@ -184,7 +194,7 @@ test('elements without an outline follow once the floor plan is in front', async
   expect(patchesOf(page)).toMatchObject([{ pendingPolygons: 2 }]);
   await vi.advanceTimersByTimeAsync(20_000);
   expect(patchesOf(page)).toMatchObject([{}, { pendingPolygons: 0 }]);
-  expect(plans.readPlanPatch).toHaveBeenLastCalledWith(FILE, 1, ['A', 'B'], []);
+  expect(plans.readPlanPatch).toHaveBeenLastCalledWith(FILE, ['A', 'B'], []);
 });
 
 test('only what the user selects is told, not what Archicad selects after an edit', async () => {

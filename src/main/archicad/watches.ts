@@ -14,7 +14,7 @@ import type {
   ChangeSet,
   ProjectEvent,
 } from './parts';
-import { PlanPatches } from './planPatches';
+import { PlanPatches, type PlanProblem } from './planPatches';
 
 const MOST_IDS = 500;
 const SELECTION_MS = 300;
@@ -29,9 +29,12 @@ const EVENT_KINDS = new Map<string, ArchicadLiveEvent['kind']>([
   ['Quit', 'closed'],
 ]);
 
-const UNREAD = 'Some edits could not be read from Archicad. Use Refresh to update.';
+const PROBLEMS: Readonly<Record<PlanProblem, string>> = {
+  unread: 'Some edits could not be read from Archicad. Use Refresh to update.',
+  unkept: 'The disk is full: the plan shows what changed, but Dolva cannot keep it.',
+};
 
-type WatchFacts = Pick<ArchicadFacts, 'home' | 'env' | 'agentWork' | 'markModelStale'>;
+type WatchFacts = Pick<ArchicadFacts, 'home' | 'env' | 'markModelStale'>;
 
 interface Parts {
   readonly journals: ArchicadJournals;
@@ -58,7 +61,7 @@ export function createArchicadWatches(facts: WatchFacts, parts: Parts): Archicad
       watch.pages.add(page, path);
       const journal = await watch.journal;
       await journal.reconnect();
-      return { ...stateOf(journal), path };
+      return { ...watch.stateOf(journal), path };
     },
     unwatchArchicadProject(path, page) {
       watches.get(expand(path))?.pages.remove(page);
@@ -80,6 +83,7 @@ class Watch {
   readonly journal: Promise<ArchicadJournal>;
   readonly #owner: Owner;
   #patches: PlanPatches | null = null;
+  #problem: PlanProblem | null = null;
   /** When elements were last touched, the latest at the end. */
   readonly #touched = new Map<string, number>();
 
@@ -101,6 +105,17 @@ class Watch {
     this.#patches?.noteStories();
   }
 
+  stateOf(journal: ArchicadJournal): Omit<ArchicadLiveState, 'path'> {
+    const status = journal.status();
+    return {
+      ...status,
+      revision: status.state === 'live' ? journal.revision().revision : null,
+      document: status.port === null ? 'closed' : 'open',
+      addonProblem: status.port === null ? null : addonProblemText(status.addon),
+      planProblem: this.#problem && PROBLEMS[this.#problem],
+    };
+  }
+
   stop(): void {
     if (this.#owner.ended) return;
     this.#owner.end();
@@ -120,11 +135,15 @@ class Watch {
       this.parts.plans,
       this.facts,
       (patch) => this.pages.push('MODELS_ARCHICAD_PATCH', patch),
-      () => this.pages.push('MODELS_ARCHICAD_LIVE', { ...stateOf(journal), message: UNREAD }),
+      (problem) => {
+        if (problem === this.#problem) return;
+        this.#problem = problem;
+        this.pages.push('MODELS_ARCHICAD_LIVE', this.stateOf(journal));
+      },
     );
     this.#patches = patches;
     this.#owner.own(() => patches.stop());
-    this.#owner.own(journal.onStatus(() => this.pages.push('MODELS_ARCHICAD_LIVE', stateOf(journal))));
+    this.#owner.own(journal.onStatus(() => this.pages.push('MODELS_ARCHICAD_LIVE', this.stateOf(journal))));
     this.#owner.own(journal.onSet((set) => this.#noteSet(set, patches)));
     this.#owner.own(
       journal.onProject((event) => {
@@ -188,14 +207,4 @@ class Watch {
     const since = Date.now() - OWN_SELECTION_MS;
     return guids.every((guid) => (this.#touched.get(guid) ?? 0) > since);
   }
-}
-
-function stateOf(journal: ArchicadJournal): Omit<ArchicadLiveState, 'path'> {
-  const status = journal.status();
-  return {
-    ...status,
-    revision: status.state === 'live' ? journal.revision().revision : null,
-    document: status.port === null ? 'closed' : 'open',
-    addonProblem: status.port === null ? null : addonProblemText(status.addon),
-  };
 }

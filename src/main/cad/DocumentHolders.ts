@@ -54,6 +54,11 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
 
   constructor(private readonly programs: Programs<Holder>) {}
 
+  /** What the program on one port says; null when there is none. */
+  at(path: string, port: number): Promise<HeldThere<Holder> | null> {
+    return this.programs.ask(port, path);
+  }
+
   /** What was so a moment ago. Whoever reads or changes something in the document calls `whileOpen`. */
   async find(path: string): Promise<Held<Holder>> {
     const last = this.#known.get(path)?.port ?? null;
@@ -88,7 +93,7 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
    * between, so nothing that was read is kept or written before this. Throws when the document isn't open there.
    */
   async confirm(path: string, port: number): Promise<void> {
-    const there = await this.programs.ask(port, path);
+    const there = await this.at(path, port);
     if (there?.is !== 'open') throw new NotOpenAnyMore(there);
   }
 

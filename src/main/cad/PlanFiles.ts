@@ -2,6 +2,7 @@ import { mkdir, readFile, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { PlanDocument, PlanElement } from '../../shared/cad/plan';
 import { isRecord } from '../../shared/isRecord';
+import { systemCodeOf } from '../explorer/failures';
 import { replaceFile } from '../files/replaceFile';
 import { documentFolder } from './documents';
 import { PlanText } from './PlanText';
@@ -19,6 +20,8 @@ export class PlanFiles {
   /** The one used last is the last. */
   readonly #known = new Map<string, KnownPlan>();
   readonly #text = new PlanText();
+  /** Their last change is in no file. */
+  readonly #behind = new Set<string>();
 
   constructor(
     private readonly home: string,
@@ -69,7 +72,30 @@ export class PlanFiles {
     await replaceFile(file, await this.#text.encode(document));
     const { size, mtimeMs } = await stat(file);
     this.#keep(file, { document, size, mtimeMs });
+    this.#behind.delete(file);
     return file;
+  }
+
+  /**
+   * False on a full disk: a change is shown all the same, and the next one builds on it. Throws what else goes wrong.
+   */
+  async writeIfPossible(path: string, document: PlanDocument): Promise<boolean> {
+    try {
+      await this.write(path, document);
+      return true;
+    } catch (error) {
+      if (!isFull(error)) throw error;
+      const file = this.file(path);
+      const last = await stat(file).catch(() => null);
+      if (last) this.#keep(file, { document, size: last.size, mtimeMs: last.mtimeMs });
+      this.#behind.add(file);
+      return false;
+    }
+  }
+
+  /** The file lacks changes that could not be written. */
+  isBehind(path: string): boolean {
+    return this.#behind.has(this.file(path));
   }
 
   #keep(file: string, plan: KnownPlan): void {
@@ -81,6 +107,8 @@ export class PlanFiles {
     }
   }
 }
+
+const isFull = (error: unknown): boolean => ['ENOSPC', 'EDQUOT'].includes(systemCodeOf(error) ?? '');
 
 /** Null for a file that was cut off: the project is then read anew. */
 function parsePlan(text: string): PlanDocument | null {

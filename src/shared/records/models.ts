@@ -9,6 +9,8 @@ export interface PrepareResult {
   readonly warning?: string;
   readonly approximate?: boolean;
   readonly note?: string;
+  /** Of a plan: whoever hears of all changes after it lacks none. */
+  readonly revision?: string;
   /** What has changed since the export, in its order. */
   readonly patches?: readonly ModelPatch[];
   readonly [field: string]: unknown;

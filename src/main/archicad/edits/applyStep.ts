@@ -5,9 +5,15 @@ import type {
   ArchicadOpsRequest,
   ArchicadOpsResult,
 } from '../../../shared/cad/archicad/operations';
-import { ArchicadBridgeError, withArchicadLock } from '../bridge';
-import { findHolder } from '../journal/holder';
-import type { ArchicadInstances, ArchicadJournals, ArchicadPlans, ArchicadWatches } from '../parts';
+import { ArchicadBridgeError } from '../bridge';
+import { inOpenProject, ProjectNotOpen } from '../openProject';
+import type {
+  ArchicadHolder,
+  ArchicadInstances,
+  ArchicadJournals,
+  ArchicadPlans,
+  ArchicadWatches,
+} from '../parts';
 import { archicadEditFailure, type EditContext } from './editContext';
 import type { EditedArchicad } from './kinds';
 import { archicadOpLabel, archicadOpTouchedIds, createdIdsForUndo } from './opIds';
@@ -16,9 +22,6 @@ import { editedArchicad, type RanOperation, runArchicadOpSequence, type Sequence
 import type { UndoHistory } from './UndoHistory';
 import type { UndoStep } from './undoSteps';
 import { inWorksheetWindow, onFloorPlanWindow } from './windows';
-
-/** For how long it is taken for granted that Archicad still has the project open. */
-const TRUSTED_MS = 1000;
 
 export interface ApplyParts {
   readonly instances: ArchicadInstances;
@@ -176,24 +179,17 @@ async function runUnderLock(
     }
     return runArchicadOpSequence(archicad, operations, key8);
   };
-  const askedAt = Date.now();
-  const task = async () => {
-    if (Date.now() - askedAt > TRUSTED_MS) await checkStillOpen(file, port, instances);
+  const task = async (holder: ArchicadHolder) => {
+    // Its journal has to follow it there first.
+    if (holder.port !== port) throw new ProjectNotOpen({ is: 'closed', isProgramRunning: true });
     return databaseId === undefined ? onFloorPlanWindow(port, run) : inWorksheetWindow(port, databaseId, run);
   };
-  const result = await withArchicadLock(port, task, 'high').catch((error: unknown) => ({
+  const result = await inOpenProject(instances.projects, file, task, 'high').catch((error: unknown) => ({
     ran: [],
     cleanup: [],
     failure: { error },
   }));
   return { ...result, hasWritten };
-}
-
-/** While others had the lock, another project may have been opened in the same Archicad. */
-async function checkStillOpen(file: string, port: number, instances: ArchicadInstances): Promise<void> {
-  const holder = await findHolder(file, { port, addon: null }, instances);
-  if (holder.kind === 'held' && holder.port === port) return;
-  throw new ArchicadBridgeError('no_project', 'Editing', 'the project is no longer open in this Archicad');
 }
 
 /** Answers what is still to be done, because Archicad could not be asked. */

@@ -1,12 +1,12 @@
 import type { ArchicadOpsOutcome } from '../../../shared/cad/archicad/operations';
 import { addonProblemText } from '../../../shared/cad/archicad/plugin';
+import type { NotHeld } from '../../cad/DocumentHolders';
 import { ArchicadBridgeError } from '../bridge';
 import { idsOf } from '../journal/ChangeLog';
-import { findHolder } from '../journal/holder';
+import { ProjectNotOpen } from '../openProject';
 import type { ArchicadFacts, ArchicadInstances, ArchicadJournal, ArchicadJournals } from '../parts';
+import { ANSWER_DIALOG, notOpenMessage } from '../waitTexts';
 import { uniqueIds } from './replies';
-
-const DIALOG = 'Archicad is showing a dialog or waiting for input: answer it in Archicad, then try again.';
 
 export interface EditContext {
   readonly file: string;
@@ -23,54 +23,52 @@ interface Refusal<Status> {
   readonly ok: false;
   readonly outcome: { readonly status: Status; readonly message: string };
 }
-type Holder = Extract<Awaited<ReturnType<typeof findHolder>>, { readonly kind: 'held' }>;
 
 const refuse = <Status extends string>(status: Status, message: string): Refusal<Status> => ({
   ok: false,
   outcome: { status, message },
 });
 
-/** The Archicad that has the project open and is free to work in it; `untilThen` ends the text of a busy one. */
-export async function findProject(
+/** Null unless a run of the agent works in the project; `untilThen` ends the text. */
+export async function refusalOfBusy(
   file: string,
   { agentWork }: Pick<ArchicadFacts, 'agentWork'>,
-  { instances, journals }: ContextParts,
-  untilThen = 'the edit waits until it finishes',
-): Promise<{ readonly ok: true; readonly holder: Holder } | Refusal<'busy' | 'offline' | 'dialog'>> {
-  if (await agentWork.isBusy(file)) {
-    return refuse('busy', `Dolva is working in this project: ${untilThen}.`);
-  }
-  const last = journals.runningJournal(file)?.status();
-  const known = last?.port ? { port: last.port, addon: last.addon } : null;
-  const holder = await findHolder(file, known, instances);
-  if (holder.kind === 'unclear') return refuse('dialog', DIALOG);
-  return holder.kind === 'none'
-    ? refuse('offline', 'The project is not open in Archicad.')
-    : { ok: true, holder };
+  untilThen: string,
+): Promise<Refusal<'busy'> | null> {
+  return (await agentWork.isBusy(file))
+    ? refuse('busy', `Dolva is working in this project: ${untilThen}.`)
+    : null;
 }
 
-/** Finds out whether the project can be edited now. */
+/** Finds out whether the project can be edited now. Whether it is open there is asked again under the port's lock. */
 export async function archicadEditContext(
   file: string,
   facts: Pick<ArchicadFacts, 'agentWork'>,
-  parts: ContextParts,
+  { instances, journals }: ContextParts,
 ): Promise<
   { readonly ok: true; readonly ctx: EditContext } | Refusal<'busy' | 'offline' | 'dialog' | 'outdated'>
 > {
-  const found = await findProject(file, facts, parts);
-  if (!found.ok) return found;
-  const { port, addon } = found.holder;
+  const busy = await refusalOfBusy(file, facts, 'the edit waits until it finishes');
+  if (busy) return busy;
+  const journal = journals.runningJournal(file);
+  // It may have been opened a moment ago.
+  if (journal && !journal.status().tracking) await journal.reconnect();
+  const { port = null, tracking = false } = journal?.status() ?? {};
+  if (journal && port !== null && tracking) return { ok: true, ctx: { file, port, journal } };
+
+  const held = await instances.projects.find(file);
+  if (held.is !== 'open') return { ok: false, outcome: notOpenOutcome(held) };
+  const { addon } = held.holder;
   if (!addon?.ok) {
     return refuse('outdated', addonProblemText(addon) ?? "Dolva's Archicad plugin is needed for editing.");
   }
-  const journal = parts.journals.runningJournal(file);
-  if (!journal?.status().tracking) {
-    const message =
-      'Dolva is not following this project in Archicad yet; open it in the editor and try again.';
-    return refuse('offline', message);
-  }
-  return { ok: true, ctx: { file, port, journal } };
+  const message = 'Dolva is not following this project in Archicad yet; open it in the editor and try again.';
+  return refuse('offline', message);
 }
+
+/** An Archicad that does not answer may only be busy for long, so its user has to look. */
+const notOpenOutcome = (held: NotHeld) =>
+  ({ status: held.is === 'closed' ? 'offline' : 'dialog', message: notOpenMessage(held) }) as const;
 
 /** Null when nobody but the editor changed the elements since the revision. */
 export function checkOpsFresh(
@@ -102,9 +100,10 @@ export type EditFailure =
   | { readonly status: 'failed'; readonly code: string; readonly message: string };
 
 export function archicadEditFailure(error: unknown): EditFailure {
+  if (error instanceof ProjectNotOpen) return notOpenOutcome(error.held);
   const message = error instanceof Error ? error.message : String(error);
   if (!(error instanceof ArchicadBridgeError)) return { status: 'failed', code: 'failed', message };
-  if (error.code === 'user_input') return { status: 'dialog', message: DIALOG };
+  if (error.code === 'user_input') return { status: 'dialog', message: ANSWER_DIALOG };
   if (error.code === 'unreachable' || error.code === 'no_project') return { status: 'offline', message };
   return { status: 'failed', code: error.code, message };
 }

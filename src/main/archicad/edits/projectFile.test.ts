@@ -3,6 +3,7 @@ import { basename, dirname, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ArchicadProjectRequest } from '../../../shared/cad/archicad/link';
 import { AgentWork } from '../../cad/AgentWork';
+import { withArchicadLock } from '../bridge';
 import { type OpenProject, openForEditing, wall } from './simulated/openForEditing';
 
 let project: OpenProject;
@@ -37,6 +38,38 @@ test('another project is opened only once the changes of this one are saved', as
     ['SaveProject', {}],
     ['OpenProject', { projectFilePath: barn }],
   ]);
+});
+
+test('what is drawn while the file is chosen is not dropped unasked', async () => {
+  const { archicad, shell } = project;
+  archicad.act('save');
+  await vi.waitFor(async () => expect(await isModified()).toBe(false));
+  const barn = inFolder('Barn.pln');
+  const choose = vi.spyOn(shell.dialogs, 'open').mockImplementationOnce(async () => {
+    archicad.act('move', { ids: ['IW-02'], by: [1, 0] });
+    await vi.waitFor(async () => expect(await isModified()).toBe(true));
+    return [barn];
+  });
+  expect(await act('open')).toMatchObject({ status: 'unsaved' });
+  // The file need not be chosen again.
+  expect(await act('open', true)).toEqual({ status: 'ok', path: barn });
+  expect(choose).toHaveBeenCalledTimes(1);
+});
+
+test.each<[string, () => Promise<object>]>([
+  ['saved', () => project.edits.saveArchicadProject(project.file)],
+  ['copied', () => act('saveAs')],
+  ['shared', () => act('teamwork')],
+])('another project that was opened meanwhile is not %s', async (_what, run) => {
+  const { archicad, shell } = project;
+  shell.saveAnswers.push(inFolder('Copy.pln'));
+  let answer: Promise<object> | undefined;
+  await withArchicadLock(archicad.port, async () => {
+    answer = run();
+    archicad.act('open', { path: inFolder('Barn.pln') });
+  });
+  expect(await answer).toMatchObject({ status: 'offline' });
+  expect(sent()).toEqual([]);
 });
 
 test('an edit is a change to save', async () => {

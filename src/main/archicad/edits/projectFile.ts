@@ -4,9 +4,17 @@ import type { ArchicadProjectAnswer, ArchicadProjectRequest } from '../../../sha
 import { isRecord } from '../../../shared/isRecord';
 import type { ShellDialogs, ShellWindow } from '../../../shell/shell';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
-import { ArchicadBridgeError, tapirCall, withArchicadLock } from '../bridge';
-import type { ArchicadEdits, ArchicadFacts, ArchicadInstances, ArchicadJournals } from '../parts';
-import { archicadEditFailure, type ContextParts, findProject } from './editContext';
+import { DocumentMap } from '../../cad/DocumentMap';
+import { ArchicadBridgeError, tapirCall } from '../bridge';
+import { inOpenProject } from '../openProject';
+import type {
+  ArchicadEdits,
+  ArchicadFacts,
+  ArchicadHolder,
+  ArchicadInstances,
+  ArchicadJournals,
+} from '../parts';
+import { archicadEditFailure, type ContextParts, refusalOfBusy } from './editContext';
 import { refusalMessage } from './replies';
 
 const COMMAND_MS = 120_000;
@@ -22,6 +30,10 @@ interface ProjectFileParts extends ContextParts {
 }
 
 type ProjectFileActions = Pick<ArchicadEdits, 'saveArchicadProject' | 'archicadProjectFileAction'>;
+type ReplacingAction = 'new' | 'open';
+
+const isReplacing = (action: ArchicadProjectRequest['action']): action is ReplacingAction =>
+  action === 'new' || action === 'open';
 
 export function createProjectFileActions(
   facts: Pick<ArchicadFacts, 'home' | 'env' | 'agentWork'>,
@@ -29,45 +41,45 @@ export function createProjectFileActions(
 ): ProjectFileActions {
   const { instances, journals, dialogs } = parts;
   const expand = (path: string) => expandUserPath(path, facts.home, facts.env);
+  /** Chosen already, while the user is asked whether to save first. */
+  const chosenBefore = new DocumentMap<{ readonly action: ReplacingAction; readonly file: string }>();
 
   /** The project is clean only when its journal knows it. */
-  const mayBeUnsaved = async (file: string) =>
-    (await journals.runningJournal(file)?.version())?.modified !== false;
+  const mayBeUnsaved = async (file: string) => {
+    const journal = journals.runningJournal(file);
+    await journal?.freshen();
+    return (await journal?.version())?.modified !== false;
+  };
 
   const runProjectFileAction = async (
     file: string,
     { action, save }: ArchicadProjectRequest,
     chosen: string | null,
   ): Promise<ArchicadProjectAnswer> => {
-    const found = await findProject(file, facts, parts, 'try again once it finishes');
-    if (!found.ok) return found.outcome;
-    if (action !== 'teamwork' && chosen === null) return { status: 'canceled' };
+    const busy = await refusalOfBusy(file, facts, 'try again once it finishes');
+    if (busy) return busy.outcome;
     if (action === 'open' && chosen !== null) {
       const { problem, fileVersion, archicad } = await instances.archicadVersionCheck(chosen, null);
       if (problem !== null) return { status: 'failed', code: 'newer_archicad', message: problem };
-      const running = (await instances.archicadHolder(file))?.archicad ?? null;
+      const running = await instances.archicadVersionWith(file);
       if (fileVersion !== null && archicad && running !== null && archicad.version !== running) {
         return { status: 'ok', path: chosen, archicad: archicad.version };
       }
     }
-    const { port } = found.holder;
+    const work = async ({ port }: ArchicadHolder) => {
+      if (save === true && action !== 'saveAs') await run(port, 'SaveProject');
+      if (action === 'new') await run(port, 'NewProject');
+      if (action === 'new' || action === 'saveAs') {
+        await run(port, 'SaveProject', { projectPath: chosen });
+      } else if (action === 'open') {
+        await run(port, 'OpenProject', { projectFilePath: chosen }, LONG_MS);
+      } else {
+        await run(port, 'TeamworkSend', {}, LONG_MS);
+        await run(port, 'TeamworkReceive', {}, LONG_MS);
+      }
+    };
     try {
-      await withArchicadLock(
-        port,
-        async () => {
-          if (save === true && action !== 'saveAs') await run(port, 'SaveProject');
-          if (action === 'new') await run(port, 'NewProject');
-          if (action === 'new' || action === 'saveAs') {
-            await run(port, 'SaveProject', { projectPath: chosen });
-          } else if (action === 'open') {
-            await run(port, 'OpenProject', { projectFilePath: chosen }, LONG_MS);
-          } else {
-            await run(port, 'TeamworkSend', {}, LONG_MS);
-            await run(port, 'TeamworkReceive', {}, LONG_MS);
-          }
-        },
-        'high',
-      );
+      await inOpenProject(instances.projects, file, work, 'high');
     } catch (error) {
       return failureOf(error, 'Archicad did not do it.');
     }
@@ -78,11 +90,11 @@ export function createProjectFileActions(
 
   return {
     async saveArchicadProject(path) {
-      const found = await findProject(expand(path), facts, parts, 'save once it finishes');
-      if (!found.ok) return found.outcome;
-      const { port } = found.holder;
+      const file = expand(path);
+      const busy = await refusalOfBusy(file, facts, 'save once it finishes');
+      if (busy) return busy.outcome;
       try {
-        await withArchicadLock(port, () => run(port, 'SaveProject'), 'high');
+        await inOpenProject(instances.projects, file, ({ port }) => run(port, 'SaveProject'), 'high');
         return { status: 'ok' };
       } catch (error) {
         return failureOf(error, 'Archicad did not save.');
@@ -95,10 +107,25 @@ export function createProjectFileActions(
       }
       const file = expand(path);
       const { action, save } = request;
-      if ((action === 'new' || action === 'open') && save !== true && (await mayBeUnsaved(file))) {
-        return { status: 'unsaved', message: `${basename(file)} may have changes that are not saved.` };
+      const asksToSave = async () => isReplacing(action) && save !== true && (await mayBeUnsaved(file));
+      const unsaved = {
+        status: 'unsaved',
+        message: `${basename(file)} may have changes that are not saved.`,
+      } as const;
+      const before = chosenBefore.get(file);
+      chosenBefore.delete(file);
+      if (await asksToSave()) return unsaved;
+      if (action === 'teamwork') return runProjectFileAction(file, request, null);
+      const chosen =
+        save === true && before?.action === action
+          ? before.file
+          : await chooseFile(dialogs, window, file, action);
+      if (chosen === null) return { status: 'canceled' };
+      // Its user could go on drawing while the dialog stood open.
+      if (isReplacing(action) && (await asksToSave())) {
+        chosenBefore.set(file, { action, file: chosen });
+        return unsaved;
       }
-      const chosen = action === 'teamwork' ? null : await chooseFile(dialogs, window, file, action);
       return runProjectFileAction(file, request, chosen);
     },
   };

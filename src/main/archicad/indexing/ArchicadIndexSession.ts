@@ -1,3 +1,4 @@
+import type { DocumentHolders } from '../../cad/DocumentHolders';
 import type { IndexBatch } from '../../models/modelIndex/batch';
 import type { IndexDomain } from '../../models/modelIndex/schema';
 import type {
@@ -10,8 +11,9 @@ import type {
 } from '../../models/modelIndex/session';
 import { withArchicadLock } from '../bridge';
 import { upperGuid } from '../journal/references';
-import type { ArchicadJournal } from '../parts';
+import type { ArchicadHolder, ArchicadJournal } from '../parts';
 import { readPlanElementsFull } from '../plan/elements';
+import { notOpenMessage } from '../waitTexts';
 import { ArchicadCommandSession } from './ArchicadCommandSession';
 import { readCatalogue, readDocument, readLinks, readTypes, readViews, titleOf } from './catalogue';
 import { type MepElement, readMepPorts } from './mep';
@@ -28,6 +30,7 @@ import {
 import { elementShapeStamp } from './versions';
 
 const ADAPTER_VERSION = 2;
+const LEFT = 'The project is no longer open in this Archicad.';
 const PAGE = 250;
 const FINGERPRINT_PAGE = 500;
 
@@ -49,6 +52,7 @@ export interface OpenedProject {
   /** Of the Archicad that holds the project. */
   readonly port: number;
   readonly journal: ArchicadJournal;
+  readonly projects: DocumentHolders<ArchicadHolder>;
   /** The project was opened for the index alone. */
   readonly background: boolean;
   readonly isBusy: () => Promise<boolean>;
@@ -63,6 +67,7 @@ export class ArchicadIndexSession implements IndexSession {
   readonly #opened: OpenedProject;
   readonly #io: ArchicadCommandSession;
   readonly #project: ProjectFacts;
+  #hasLeft = false;
   /**
    * What a pass goes through. Cursors count from the front, so the list must stay while elements come and go: one
    * that moved up would never be read.
@@ -77,7 +82,37 @@ export class ArchicadIndexSession implements IndexSession {
     this.#project = new ProjectFacts(this.#io, opened.journal);
   }
 
-  async info(): Promise<IndexSessionInfo> {
+  info(): Promise<IndexSessionInfo> {
+    return this.#ofProject(() => this.#info());
+  }
+
+  page(domain: IndexDomain, cursor: string | null): Promise<IndexPage> {
+    return this.#ofProject(() => this.#page(domain, cursor));
+  }
+
+  ids(asked: readonly string[]): Promise<IndexIdsResult> {
+    return this.#ofProject(() => this.#ids(asked));
+  }
+
+  fingerprint(cursor: string | null): Promise<IndexFingerprint> {
+    return this.#ofProject(() => this.#fingerprint(cursor));
+  }
+
+  /**
+   * Each command has the port's lock for itself, so another project may be opened between two of them. Its elements
+   * must get into no index; nor is anything used later that this session has learned since.
+   */
+  async #ofProject<Result>(read: () => Promise<Result>): Promise<Result> {
+    const { projects, port } = this.#opened;
+    if (this.#hasLeft) throw new Error(LEFT);
+    const result = await read();
+    const held = await projects.whileOpen(this.file, async (holder) => holder.port === port);
+    if (held.is === 'open' && held.result) return result;
+    this.#hasLeft = true;
+    throw new Error(held.is === 'open' ? LEFT : notOpenMessage(held));
+  }
+
+  async #info(): Promise<IndexSessionInfo> {
     const { journal, port } = this.#opened;
     const revision = journal.revision();
     const counts = { document: 1, catalog: 1, types: 1, views: 1, links: 1 };
@@ -97,7 +132,7 @@ export class ArchicadIndexSession implements IndexSession {
     };
   }
 
-  async page(domain: IndexDomain, cursor: string | null): Promise<IndexPage> {
+  async #page(domain: IndexDomain, cursor: string | null): Promise<IndexPage> {
     const revision = this.#opened.journal.revision();
     const listed = Object.hasOwn(this.#listed, domain) ? this.#listed[domain] : undefined;
     if (!listed) {
@@ -204,7 +239,7 @@ export class ArchicadIndexSession implements IndexSession {
   async revision(): Promise<IndexRevision> {
     const { journal, port } = this.#opened;
     await journal.freshen();
-    if (journal.status().port !== port) throw new Error('The project is no longer open in this Archicad.');
+    if (journal.status().port !== port) throw new Error(LEFT);
     return journal.revision();
   }
 
@@ -221,7 +256,7 @@ export class ArchicadIndexSession implements IndexSession {
     return { supported: false };
   }
 
-  async ids(asked: readonly string[]): Promise<IndexIdsResult> {
+  async #ids(asked: readonly string[]): Promise<IndexIdsResult> {
     const revision = this.#opened.journal.revision();
     const ids = [...new Set(asked.flatMap((id) => upperGuid(id) ?? []))];
     // Without the list each is asked about, and those that are gone are found out then.
@@ -266,7 +301,7 @@ export class ArchicadIndexSession implements IndexSession {
     ];
   }
 
-  async fingerprint(cursor: string | null): Promise<IndexFingerprint> {
+  async #fingerprint(cursor: string | null): Promise<IndexFingerprint> {
     const { journal } = this.#opened;
     const revision = journal.revision();
     const page = await this.#slice('fingerprint', cursor, FINGERPRINT_PAGE, () => this.#project.guids());

@@ -41,14 +41,15 @@ export function createArchicadIndexAdapter(
     },
 
     async connect(file, { allowLaunch, allowBackground, report, signal }) {
-      const running = await instances.archicadInstances();
-      const holder = running.find(({ projectPath }) => sameDocument(projectPath, file));
-      if (holder) {
-        const { port } = holder;
+      const { projects } = instances;
+      const held = await projects.find(file);
+      if (held.is === 'open') {
+        const { port } = held.holder;
         const journal = await follow(file);
-        const opened = { file, port, journal, background: false, isBusy: () => isBusy(file) };
+        const opened = { file, port, journal, projects, background: false, isBusy: () => isBusy(file) };
         return { ok: true, session: new ArchicadIndexSession({ ...opened, close: async () => {} }) };
       }
+      const running = await instances.archicadInstances();
       // A busy one says only what it had open before.
       if (running.some(({ busy, lastProject }) => busy && sameDocument(lastProject?.path, file))) {
         return waiting('Archicad is busy');
@@ -75,7 +76,7 @@ export function createArchicadIndexAdapter(
         if ((await journal.version()).modified !== false) return;
         await opener.releaseOpenedArchicad(port, file, opened);
       };
-      const session = { file, port, journal, background, isBusy: () => isBusy(file), close };
+      const session = { file, port, journal, projects, background, isBusy: () => isBusy(file), close };
       return { ok: true, session: new ArchicadIndexSession(session) };
     },
   };

@@ -146,6 +146,17 @@ test('indexes a house, and takes in what happens to it afterwards', async () => 
   });
 });
 
+test('takes in nothing of another project that is opened in the same Archicad', async () => {
+  const { archicad, file, connect } = await openHouse();
+  const session = await connect();
+  const page = session.page('elements', null);
+  archicad.act('open', { path: `${file}.other.pln` });
+  await expect(page).rejects.toThrow('The project is not open in Archicad.');
+  archicad.act('open', { path: file });
+  // It has learned things of the other one.
+  await expect(session.page('elements', null)).rejects.toThrow('no longer open');
+});
+
 test('reads every element in a pass during which others are deleted', async () => {
   const { archicad, connect } = await openHouse(600);
   const session = await connect();

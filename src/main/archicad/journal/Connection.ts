@@ -1,5 +1,6 @@
-import type { ArchicadInstances, ProjectEvent } from '../parts';
-import { findHolder, type Holder, listenTo, stopListeningTo } from './holder';
+import type { Held } from '../../cad/DocumentHolders';
+import type { ArchicadHolder, ArchicadInstances, ProjectEvent } from '../parts';
+import { listenTo, stopListeningTo } from './listening';
 
 const RECONNECT_MS = 30_000;
 const CONFIRM_MS = 1000;
@@ -16,7 +17,7 @@ const NOT_OPEN_TEXT =
 export type ConnectionNews =
   | {
       readonly kind: 'held';
-      readonly holder: Holder;
+      readonly holder: ArchicadHolder;
       /** It is another Archicad than before, or the first. */
       readonly isMoved: boolean;
       /** The project was opened anew since. */
@@ -30,7 +31,7 @@ export function isOpeningOrClosing({ event }: ProjectEvent): boolean {
 
 /** Finds the Archicad that has the project open, and stays registered with it. */
 export class Connection {
-  #holder: Holder | null = null;
+  #holder: ArchicadHolder | null = null;
   /** Where the listener was registered; each must forget it in the end. */
   readonly #ports = new Set<number>();
   #attempt: Promise<void> | null = null;
@@ -43,7 +44,7 @@ export class Connection {
   constructor(
     private readonly file: string,
     private readonly listenPort: number,
-    private readonly instances: ArchicadInstances,
+    private readonly instances: Pick<ArchicadInstances, 'projects'>,
     /** Told at the end of each attempt that finds out something. */
     private readonly onNews: (news: ConnectionNews) => Promise<void>,
     /** An opening or a closing that Archicad itself confirms. */
@@ -52,7 +53,7 @@ export class Connection {
     this.#timer = setInterval(() => void this.reconnect(), RECONNECT_MS).unref();
   }
 
-  get holder(): Holder | null {
+  get holder(): ArchicadHolder | null {
     return this.#holder;
   }
 
@@ -97,26 +98,35 @@ export class Connection {
 
   async #connect(): Promise<void> {
     const events = this.#unconfirmed;
-    const found = await findHolder(this.file, this.#holder, this.instances);
+    const found = await this.#find();
     if (this.#isStopped) return;
     const last = events.at(-1);
+    const isHeld = found !== null && found.is === 'open';
     // Archicad tells of a closing before it is done with it.
-    const isClosing = found.kind === 'held' && last !== undefined && CLOSED.includes(last.event);
-    if (last && (isClosing || found.kind === 'unclear') && this.#confirmations < CONFIRMATIONS) {
+    const isClosing = isHeld && last !== undefined && CLOSED.includes(last.event);
+    if (last && (isClosing || found === null) && this.#confirmations < CONFIRMATIONS) {
       this.#confirmations += 1;
       this.#soon = setTimeout(() => void this.reconnect(), CONFIRM_MS).unref();
       return;
     }
-    if (found.kind === 'unclear') return;
+    if (found === null) return;
     this.#unconfirmed = this.#unconfirmed.slice(events.length);
     const isReopened = events.some(({ event }) => OPENED.includes(event));
-    if (found.kind === 'held') await this.#hold(found, isReopened);
-    else await this.#lose(events, found.isAnyBusy);
-    const isTrue = ({ event }: ProjectEvent) => (found.kind === 'held' ? isReopened : CLOSED.includes(event));
+    if (isHeld) await this.#hold(found.holder, isReopened);
+    else await this.#lose(events, found.is !== 'closed');
+    const isTrue = ({ event }: ProjectEvent) => (isHeld ? isReopened : CLOSED.includes(event));
     for (const event of events.filter(isTrue)) this.onConfirmed(event);
   }
 
-  async #hold({ port, addon }: Holder, isReopened: boolean): Promise<void> {
+  /** Null when the Archicad that had it is there, but can't say. */
+  async #find(): Promise<Held<ArchicadHolder> | null> {
+    const { projects } = this.instances;
+    const there = this.#holder && (await projects.at(this.file, this.#holder.port));
+    if (there?.is === 'open') return there;
+    return there && there.is !== 'closed' ? null : projects.find(this.file);
+  }
+
+  async #hold({ port, addon }: ArchicadHolder, isReopened: boolean): Promise<void> {
     const isMoved = port !== this.#holder?.port;
     const holder = { port, addon };
     try {

@@ -62,6 +62,12 @@ export function createArchicadJournals(
     return entry.journal;
   };
 
+  // It would find out by itself, but only half a minute later.
+  instances.onProjectAsked((path, port, isOpen) => {
+    const entry = shared.get(path);
+    if (entry?.isStarted && (entry.journal.status().port === port) !== isOpen) void entry.journal.reconnect();
+  });
+
   return {
     acquireJournal: (path, owner) => acquire(path, owner, false),
     journalFor: (path, owner) => acquire(path, owner, true),

@@ -6,13 +6,14 @@ import {
   type ArchicadSimulator,
   startArchicadSimulator,
 } from '../../../simulators/archicad/startArchicadSimulator';
+import { createArchicadInstances } from '../instances';
 import type {
   ArchicadInstance,
-  ArchicadInstances,
   ArchicadJournal,
   ArchicadJournals,
   ArchicadOpener,
   ArchicadPlans,
+  JournalStatus,
 } from '../parts';
 import { testFacts } from '../testing/facts';
 import { createArchicadPlans } from './plans';
@@ -22,13 +23,13 @@ let path: string;
 let archicad: ArchicadSimulator;
 let plans: ArchicadPlans;
 /** What the neighbours of the plans say. */
-let said: { isOpen: boolean; addon: string; revision: string };
+let said: { isOpen: boolean; revision: string };
 
 beforeEach(async () => {
   home = await mkdtemp(join(tmpdir(), 'plans-'));
   path = join(home, 'House.pln');
   archicad = await startArchicadSimulator({ port: 0, project: path });
-  said = { isOpen: true, addon: '1.7.4-dolva.8', revision: 'offline.0.00000000' };
+  said = { isOpen: true, revision: 'offline.0.00000000' };
   plans = createArchicadPlans(testFacts({ home }), neighbours());
 });
 
@@ -39,10 +40,6 @@ afterEach(async () => {
 
 function neighbours() {
   const instance = { port: archicad.port, projectName: 'House' } as ArchicadInstance;
-  const instances: Partial<ArchicadInstances> = {
-    archicadHolder: async () => (said.isOpen ? instance : null),
-    archicadAddonOf: async () => ({ version: said.addon, kind: 'dolva', ok: said.addon.includes('dolva') }),
-  };
   const opener: Partial<ArchicadOpener> = {
     ensureArchicadDocument: async () =>
       said.isOpen
@@ -51,11 +48,13 @@ function neighbours() {
   };
   const journal: Partial<ArchicadJournal> = {
     revision: () => ({ revision: said.revision, counter: null, session: null, serial: null }),
+    status: () => ({ state: 'offline' }) as JournalStatus,
+    reconnect: async () => {},
     check: async () => null,
   };
   const journals: Partial<ArchicadJournals> = { runningJournal: () => journal as ArchicadJournal };
   return {
-    instances: instances as ArchicadInstances,
+    instances: createArchicadInstances(testFacts({ home }), [archicad.port]),
     opener: opener as ArchicadOpener,
     journals: journals as ArchicadJournals,
   };
@@ -70,7 +69,7 @@ const guidOf = (id: string): string =>
 const commands = () => archicad.requests.map(({ command }) => command);
 
 async function patch(changed: readonly string[], deleted: readonly string[] = []) {
-  const result = await plans.readPlanPatch(path, archicad.port, changed, deleted);
+  const result = await plans.readPlanPatch(path, changed, deleted);
   if (!result) throw new Error('there is no plan');
   return { ...result, ids: result.elements.map(({ id }) => id).sort() };
 }
@@ -113,7 +112,7 @@ test('another window makes way for the floor plan, and comes back after a failur
 test.each([
   ['Measuring elements…', 'a dialog', 'A dialog (“Save”) was opened in Archicad'],
   ['Reading attributes…', 'a dialog', 'A dialog (“Save”) was opened in Archicad'],
-  ['Listing elements…', 'another project', '; reading it again failed: Barn.pln was opened'],
+  ['Listing elements…', 'another project', '; reading it again failed: The project is not open in Archicad.'],
 ])('the last plan stays when at "%s" the user opens %s', async (moment, what, warning) => {
   const { path: file } = await prepare();
   const before = await readFile(file, 'utf8');
@@ -153,7 +152,7 @@ test('without Archicad the last plan shows', async () => {
 });
 
 test('a change brings along everything that is drawn otherwise for it', async () => {
-  expect(await plans.readPlanPatch(path, archicad.port, [], [])).toBeNull();
+  expect(await plans.readPlanPatch(path, [], [])).toBeNull();
   await prepare();
   archicad.act('change', { ids: ['D-01'], details: { width: 1.3 } });
   const door = await patch([guidOf('D-01')]);
@@ -212,7 +211,7 @@ test('only what is on the floor plan gets into the plan', async () => {
 test('edited stories keep the scale of the plan', async () => {
   await prepare();
   archicad.act('stories', { stories: [{ name: 'Cellar', index: -1 }, { index: 0 }] });
-  const stories = await plans.refreshPlanStories(path, archicad.port);
+  const stories = await plans.refreshPlanStories(path);
   expect(stories).toMatchObject([{ name: 'Cellar', viewScale: 100 }, { name: 'Story 0' }]);
   expect((await plans.readCachedPlan(path))?.stories).toEqual(stories);
 });

@@ -4,7 +4,7 @@ import type { PlanStory } from '../../../shared/cad/plan';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { PlanFiles } from '../../cad/PlanFiles';
 import { PrepareJobs } from '../../models/PrepareJobs';
-import { withArchicadLock } from '../bridge';
+import { inOpenProject } from '../openProject';
 import type {
   ArchicadFacts,
   ArchicadInstances,
@@ -16,7 +16,6 @@ import type {
 import { floorPlanInFront } from './floorPlanWindow';
 import { readPatch } from './patch';
 import { preparePlan } from './preparePlan';
-import { checkProjectOpen } from './projectOpen';
 import { readPlanStories } from './stories';
 import { answerViewRequest } from './viewRequests';
 
@@ -52,19 +51,19 @@ export function createArchicadPlans(
           .catch((error: unknown) => console.warn('[archicad] changes not read', error));
       }
       return jobs.run(path, (signal) =>
-        preparePlan({ path, progress, signal, force }, { files, agentWork, instances, opener }),
+        preparePlan({ path, progress, signal, force }, { files, agentWork, instances, opener, journals }),
       );
     },
     cancelArchicadPlan: (path) => jobs.cancel(expand(path)),
     readCachedPlan: (path) => files.read(expand(path)),
 
-    readPlanPatch(given, port, changed, deleted) {
+    readPlanPatch(given, changed, deleted) {
       const path = expand(given);
-      return withArchicadLock(port, async (): Promise<PlanPatch | null> => {
+      return inOpenProject(instances.projects, path, async ({ port, addon }): Promise<PlanPatch | null> => {
         const plan = await files.read(path);
         if (!plan) return null;
         const made = created.get(files.folder(path));
-        const hasPlugin = (await instances.archicadAddonOf(port))?.ok === true;
+        const hasPlugin = addon?.ok === true;
         const { plan: patched, ...patch } = await readPatch({
           port,
           plan,
@@ -73,26 +72,22 @@ export function createArchicadPlans(
           hasPlugin,
           created: made ?? new Set(),
         });
-        if (patched !== plan) {
-          await checkProjectOpen(port, path);
-          await files.write(path, patched);
-        }
+        await instances.projects.confirm(path, port);
+        const isKept = patched === plan || (await files.writeIfPossible(path, patched));
         for (const guid of changed) made?.delete(guid);
-        return patch;
+        return { ...patch, isKept };
       });
     },
-    refreshPlanStories(given, port) {
+    refreshPlanStories(given) {
       const path = expand(given);
-      return withArchicadLock(port, async () => {
+      return inOpenProject(instances.projects, path, async ({ port }) => {
         const plan = await files.read(path);
         const viewScale = plan?.stories[0]?.viewScale;
         const stories = (await readPlanStories(port)).map(
           (story): PlanStory => (viewScale ? { ...story, viewScale } : story),
         );
-        if (plan) {
-          await checkProjectOpen(port, path);
-          await files.write(path, { ...plan, stories });
-        }
+        await instances.projects.confirm(path, port);
+        if (plan) await files.writeIfPossible(path, { ...plan, stories });
         return stories;
       });
     },

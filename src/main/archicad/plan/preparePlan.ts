@@ -3,13 +3,19 @@ import type { PrepareResult } from '../../../shared/records/models';
 import type { AgentWork } from '../../cad/AgentWork';
 import type { PlanFiles } from '../../cad/PlanFiles';
 import { cancelledResult } from '../../models/prepareRequest';
-import { withArchicadLock } from '../bridge';
-import type { ArchicadInstance, ArchicadInstances, ArchicadOpener, Progress } from '../parts';
+import { inOpenProject } from '../openProject';
+import type {
+  ArchicadInstance,
+  ArchicadInstances,
+  ArchicadJournals,
+  ArchicadOpener,
+  Progress,
+} from '../parts';
 import { ARCHICAD_RUN_BUSY, archicadRefusalAdvice } from '../waitTexts';
-import { checkProjectOpen } from './projectOpen';
 import { readArchicadPlan } from './readPlan';
 
 const FRESH_MS = 120_000;
+const DISK_FULL = 'there is no room left for it on the disk.';
 const LAST_PLAN = 'Showing the last plan read from Archicad';
 
 export interface PlanPreparation {
@@ -25,6 +31,7 @@ interface Neighbours {
   readonly agentWork: AgentWork;
   readonly instances: ArchicadInstances;
   readonly opener: ArchicadOpener;
+  readonly journals: Pick<ArchicadJournals, 'runningJournal'>;
 }
 
 /** The plan of a project: a recent one, else as Archicad has it now, else the last one with a warning. */
@@ -34,7 +41,8 @@ export async function preparePlan(request: PlanPreparation, parts: Neighbours): 
   const readAt = await files.readAt(path);
   const last = { status: 'ready', path: files.file(path), source: 'cache', app: 'archicad' };
   const lastWith = (warning: string) => ({ ...last, warning, readAt: readAt?.toISOString() });
-  if (readAt && !force && Date.now() - readAt.getTime() < FRESH_MS) return last;
+  const isFresh = readAt && Date.now() - readAt.getTime() < FRESH_MS;
+  if (isFresh && !force && !files.isBehind(path)) return last;
   const cancelled = cancelledResult(path, 'archicad');
   if (signal.aborted) return cancelled;
 
@@ -54,8 +62,8 @@ export async function preparePlan(request: PlanPreparation, parts: Neighbours): 
 
   progress('Waiting for Archicad…');
   try {
-    const warning = await readAndKeep(request, opened.instance, parts);
-    return { status: 'ready', path: last.path, source: 'converted', app: 'archicad', warning };
+    const { warning, revision } = await readAndKeep(request, opened.instance, parts);
+    return { status: 'ready', path: last.path, source: 'converted', app: 'archicad', warning, revision };
   } catch (error) {
     if (signal.aborted) return cancelled;
     const reason = error instanceof Error ? error.message : String(error);
@@ -70,25 +78,35 @@ export async function preparePlan(request: PlanPreparation, parts: Neighbours): 
   }
 }
 
-/** Answers the plan's first warning. */
-function readAndKeep(
+interface KeptPlan {
+  /** The plan's first. */
+  readonly warning: string | undefined;
+  /** Of the journal before the plan was read: whoever hears of all changes since then has everything. */
+  readonly revision: string | undefined;
+}
+
+async function readAndKeep(
   { path, progress, signal }: PlanPreparation,
-  { port, projectName }: ArchicadInstance,
-  { files, instances }: Neighbours,
-): Promise<string | undefined> {
-  return withArchicadLock(port, async () => {
+  { projectName }: ArchicadInstance,
+  { files, instances, journals }: Neighbours,
+): Promise<KeptPlan> {
+  const journal = journals.runningJournal(path);
+  // It may just be looking for the project: what happened before it began to follow would have to be read again.
+  await journal?.reconnect();
+  return inOpenProject(instances.projects, path, async ({ port, addon }) => {
+    const revision = journal?.status().state === 'live' ? journal.revision().revision : undefined;
     const plan = await readArchicadPlan({
       port,
       source: path,
       projectName: projectName ?? basename(path, extname(path)),
-      hasPlugin: (await instances.archicadAddonOf(port))?.ok === true,
+      hasPlugin: addon?.ok === true,
       report: progress,
       signal,
     });
-    await checkProjectOpen(port, path);
+    await instances.projects.confirm(path, port);
     signal.throwIfAborted();
     // Still under the lock: a patch that waits for it builds on what is written here.
-    await files.write(path, plan);
-    return plan.warnings[0];
+    if (!(await files.writeIfPossible(path, plan))) throw new Error(DISK_FULL);
+    return { warning: plan.warnings[0], revision };
   });
 }

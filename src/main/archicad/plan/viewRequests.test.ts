@@ -3,15 +3,17 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { PlanFiles } from '../../cad/PlanFiles';
-import type { ArchicadInstance, ArchicadInstances, ArchicadJournal, ArchicadJournals } from '../parts';
+import { createArchicadInstances } from '../instances';
+import type { ArchicadJournal, ArchicadJournals } from '../parts';
 import { answerAsArchicad, done, refused } from '../testing/answerAsArchicad';
+import { testFacts } from '../testing/facts';
 import { answerViewRequest } from './viewRequests';
 
 const LINE = { type: 'Line', c1: { x: 0, y: 0 }, c2: { x: 2, y: 0 } };
 const DRAWN = { elementId: { guid: 'L' }, elementType: 'Line', primitives: [LINE] };
 
 let home: string;
-let instance: ArchicadInstance | null;
+let port: number | null;
 let revision: string;
 let hasPlugin: boolean;
 /** What Archicad draws next, and how often it was asked. */
@@ -24,14 +26,15 @@ beforeEach(async () => {
   hasPlugin = true;
   view = { windowType: 'Section', elements: [DRAWN] };
   rebuilds = [];
-  const port = await answerAsArchicad((command, parameters) => {
+  port = await answerAsArchicad((command, parameters) => {
+    if (command === 'GetProjectInfo') return done({ projectPath: '/House.pln' });
+    if (command === 'GetAddOnVersion') return done({ version: hasPlugin ? '1.7.4-dolva.8' : '1.7.4' });
     if (command !== 'GetDrawingPrimitivesOfDatabase') {
       return done({ detailsOfElements: [{ type: 'Line', id: 'L-1', details: { endCoordinate: LINE.c2 } }] });
     }
     rebuilds.push((parameters as { rebuild: unknown }).rebuild);
     return view === 'broken' ? refused(7, 'Out of memory') : done(view);
   });
-  instance = { port } as ArchicadInstance;
 });
 afterEach(() => rm(home, { recursive: true }));
 
@@ -39,12 +42,11 @@ function ask({ rebuild = false, force = false } = {}) {
   const journal: Partial<ArchicadJournal> = {
     revision: () => ({ revision, counter: 1, session: null, serial: null }),
   };
-  const instances: Partial<ArchicadInstances> = {
-    archicadHolder: async () => instance,
-    archicadAddonOf: async () => ({ version: '', kind: 'dolva', ok: hasPlugin }),
-  };
   const journals: Partial<ArchicadJournals> = { runningJournal: () => journal as ArchicadJournal };
-  const parts = { instances: instances as ArchicadInstances, journals: journals as ArchicadJournals };
+  const parts = {
+    instances: createArchicadInstances(testFacts(), port === null ? [] : [port]),
+    journals: journals as ArchicadJournals,
+  };
   return answerViewRequest(
     { path: '/House.pln', databaseId: 'A1-../B', rebuild, force },
     new PlanFiles(home, 'archicad-', 'plan.v5.json'),
@@ -74,10 +76,14 @@ test('the last drawing serves where Archicad can give none', async () => {
   view = { windowType: 'Section', elements: [DRAWN] };
   await ask();
   view = 'broken';
-  expect(await ask({ rebuild: true })).toMatchObject({ ok: true, cached: true });
+  expect(await ask({ rebuild: true })).toMatchObject({
+    ok: true,
+    cached: true,
+    warning: expect.stringMatching(/^Showing this view as it was last read .* Out of memory$/),
+  });
   hasPlugin = false;
   expect(await ask({ force: true })).toMatchObject({ ok: false, code: 'addon' });
-  instance = null;
+  port = null;
   expect(await ask({ force: true })).toMatchObject({ ok: true, cached: true });
   await rm(join(home, 'Dolva'), { recursive: true });
   expect(await ask()).toMatchObject({ ok: false, code: 'offline' });

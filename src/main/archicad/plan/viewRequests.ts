@@ -5,8 +5,8 @@ import type { ViewDrawing } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
 import type { PlanFiles } from '../../cad/PlanFiles';
 import { replaceFile } from '../../files/replaceFile';
-import { withArchicadLock } from '../bridge';
-import type { ArchicadInstances, ArchicadJournals } from '../parts';
+import type { ArchicadHolder, ArchicadInstances, ArchicadJournals } from '../parts';
+import { notOpenMessage } from '../waitTexts';
 import { drawViewDatabase, makeWorksheetEditable } from './views';
 
 export interface ViewRequest {
@@ -35,41 +35,55 @@ export async function answerViewRequest(
   if (kept && !rebuild && !force && revision !== null && revision === kept.revision) {
     return { ok: true, view: kept.view, cached: true };
   }
-  const holder = await parts.instances.archicadHolder(path);
-  if (!holder) {
-    return kept
-      ? { ok: true, view: kept.view, cached: true }
-      : failure('offline', 'The project is not open in Archicad, so this view cannot be read.');
-  }
-  const { port } = holder;
-  if (!(await parts.instances.archicadAddonOf(port))?.ok) {
+  const { projects } = parts.instances;
+  try {
+    const plan = await files.read(path);
+    const listed = plan?.databases?.find((database) => database.databaseId === databaseId) ?? { databaseId };
+    const draw = async ({ port, addon }: ArchicadHolder): Promise<ViewDrawing | null> => {
+      if (!addon?.ok) return null;
+      const view = await drawView(port, listed, rebuild);
+      await projects.confirm(path, port);
+      await mkdir(dirname(file), { recursive: true });
+      await replaceFile(file, Buffer.from(JSON.stringify({ revision, view } satisfies KeptView)));
+      return view;
+    };
+    const held = await projects.whileOpen(path, draw, 'high');
+    if (held.is !== 'open') {
+      if (kept) return lastDrawing(kept, notOpenMessage(held));
+      return held.is === 'closed'
+        ? failure('offline', 'The project is not open in Archicad, so this view cannot be read.')
+        : failure('failed', held.message);
+    }
+    if (held.result) return { ok: true, view: held.result, cached: false };
     return failure(
       'addon',
       "Views other than floor plans need Dolva's Archicad plugin. Set it up in Settings → Plugins, then restart Archicad.",
     );
-  }
-  try {
-    const plan = await files.read(path);
-    const listed = plan?.databases?.find((database) => database.databaseId === databaseId) ?? { databaseId };
-    const view = await withArchicadLock(
-      port,
-      async () => {
-        const drawn = await drawViewDatabase(port, listed, rebuild);
-        if (drawn.kind === 'Worksheet') return makeWorksheetEditable(port, drawn);
-        // A view that was never opened has nothing to show until it is drawn anew.
-        return rebuild || drawn.elements.length > 0 ? drawn : drawViewDatabase(port, listed, true);
-      },
-      'high',
-    );
-    await mkdir(dirname(file), { recursive: true });
-    await replaceFile(file, Buffer.from(JSON.stringify({ revision, view } satisfies KeptView)));
-    return { ok: true, view, cached: false };
   } catch (error) {
-    if (kept) return { ok: true, view: kept.view, cached: true };
     const reason = error instanceof Error ? error.message : String(error);
-    return failure('failed', `Archicad could not draw this view: ${reason}`);
+    const message = `Archicad could not draw this view: ${reason}`;
+    return kept ? lastDrawing(kept, message) : failure('failed', message);
   }
 }
+
+async function drawView(
+  port: number,
+  listed: Parameters<typeof drawViewDatabase>[1],
+  rebuild: boolean,
+): Promise<ViewDrawing> {
+  const drawn = await drawViewDatabase(port, listed, rebuild);
+  if (drawn.kind === 'Worksheet') return makeWorksheetEditable(port, drawn);
+  // A view that was never opened has nothing to show until it is drawn anew.
+  return rebuild || drawn.elements.length > 0 ? drawn : drawViewDatabase(port, listed, true);
+}
+
+/** Why it may be old is told with it. */
+const lastDrawing = ({ view }: KeptView, reason: string): ArchicadViewAnswer => ({
+  ok: true,
+  view,
+  cached: true,
+  warning: `Showing this view as it was last read from Archicad. ${reason}`,
+});
 
 const failure = (code: 'offline' | 'addon' | 'failed', message: string): ArchicadViewAnswer => ({
   ok: false,

@@ -18,7 +18,7 @@ export function noArchicad(): Archicad {
     ensureArchicadDocument: async (path) => ({ ok: false, result: failed(path) }),
     cancelArchicadOpen: () => {},
     waitForArchicadRun: async () => true,
-    withArchicadLock: (_port, task) => task(),
+    inArchicadProject: (_path, task) => task(0, async () => {}),
     archicadCall: refuse,
     readSurfaceSource: refuse,
     writeSurfaces: refuse,

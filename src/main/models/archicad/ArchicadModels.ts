@@ -79,22 +79,28 @@ export class ArchicadModels {
       return { result: { status: 'busy', app: 'archicad', message: ARCHICAD_RUN_BUSY, path } };
     }
     progress('Waiting for Archicad…');
-    const { port } = opened.instance;
-    return link.withArchicadLock(port, async () =>
-      signal.aborted ? cancelled : this.#exportFrom(port, request, folder),
+    return link.inArchicadProject(path, async (port, confirm) =>
+      signal.aborted ? cancelled : this.#exportFrom(port, request, folder, confirm),
     );
   }
 
-  async #exportFrom(port: number, { path, progress }: PrepareRequest, folder: string): Promise<Outcome> {
+  async #exportFrom(
+    port: number,
+    { path, progress }: PrepareRequest,
+    folder: string,
+    confirm: () => Promise<void>,
+  ): Promise<Outcome> {
     const { link } = this;
     const target = join(folder, MODEL);
     // Now, as what changes while Archicad works may not be in its file.
     const wasStale = this.#stale.delete(path);
     let isWritten = false;
     try {
-      const failure = await replaceWhole(target, () =>
-        exportArchicadIfc({ port, folder, target }, progress, link),
-      );
+      const failure = await replaceWhole(target, async () => {
+        const refusal = await exportArchicadIfc({ port, folder, target }, progress, link);
+        if (!refusal) await confirm();
+        return refusal;
+      });
       if (failure) return { result: { ...failure, app: 'archicad', path } };
       isWritten = true;
     } finally {
@@ -122,14 +128,18 @@ async function replaceWhole<Failure>(
   await moveOver(target, asideOf(target)).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== 'ENOENT') throw error;
   });
-  const failure = await write();
-  if (failure) {
-    await rm(target, { force: true });
-    await putBack(target);
-  } else {
-    await rm(asideOf(target), { force: true });
+  let isWritten = false;
+  try {
+    const failure = await write();
+    isWritten = failure === null;
+    return failure;
+  } finally {
+    if (isWritten) await rm(asideOf(target), { force: true });
+    else {
+      await rm(target, { force: true });
+      await putBack(target);
+    }
   }
-  return failure;
 }
 
 async function isFresh(path: string): Promise<boolean> {

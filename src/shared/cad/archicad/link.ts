@@ -15,6 +15,8 @@ export interface ArchicadLiveState extends LiveState {
   readonly addon: ArchicadPlugin | null;
   /** What to do about the add-on; null when there is nothing to do, or no Archicad. */
   readonly addonProblem: string | null;
+  /** What the plan lacks though the project is followed, for the user; null when it is as in Archicad. */
+  readonly planProblem?: string | null;
   /** Every change is seen, also those that the add-on does not report by itself. */
   readonly tracking: boolean;
   readonly savedAt: string | null;
@@ -78,7 +80,14 @@ export interface ArchicadReadRequest {
 export type ArchicadCallAnswer = { readonly ok: true; readonly result?: unknown } | ArchicadFailure;
 
 export type ArchicadViewAnswer =
-  { readonly ok: true; readonly view: ViewDrawing; readonly cached: boolean } | ArchicadFailure;
+  | {
+      readonly ok: true;
+      readonly view: ViewDrawing;
+      readonly cached: boolean;
+      /** It could not be read anew, so it may be old. */
+      readonly warning?: string;
+    }
+  | ArchicadFailure;
 
 export const ARCHICAD_UI_ROUTES = [
   'select',

@@ -39,8 +39,9 @@ export function StatusLine() {
 }
 
 /** Why the project can't be worked on; all of it when it can't be followed at all. */
-function Problem({ live: { state, message, addonProblem } }: { readonly live: ArchicadLiveState }) {
-  const problem = state === 'live' ? addonProblem : message;
+function Problem({ live }: { readonly live: ArchicadLiveState }) {
+  const { state, message, addonProblem, planProblem } = live;
+  const problem = state === 'live' ? planProblem || addonProblem : message;
   if (!problem) return null;
   return (
     <span
@@ -51,7 +52,7 @@ function Problem({ live: { state, message, addonProblem } }: { readonly live: Ar
       )}
     >
       <WarningIcon className="shrink-0" />
-      <span className="truncate">{state === 'live' ? 'Archicad plugin' : problem}</span>
+      <span className="truncate">{state === 'live' && !planProblem ? 'Archicad plugin' : problem}</span>
     </span>
   );
 }

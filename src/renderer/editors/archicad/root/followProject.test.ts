@@ -17,7 +17,7 @@ let project: FollowedProject;
 /** The plan on disk, and what is said of it. */
 let onDisk: PlanDocument;
 let prepare: (force: boolean) => PrepareResult | Promise<PrepareResult>;
-let watched: ArchicadLiveState;
+let watched: ArchicadLiveState | Promise<ArchicadLiveState>;
 
 const ready = (source: string): PrepareResult => ({
   status: 'ready',
@@ -81,6 +81,17 @@ test('what changes while the plan is read is not lost', async () => {
   finish(ready('converted'));
   await vi.waitFor(() => expect(shown()).toEqual(['a', 'b']));
   expect(store.getState().teamwork).toBe(true);
+});
+
+test('a project whose link comes later than its plan is read once', async () => {
+  let follow = (_live: ArchicadLiveState) => {};
+  watched = new Promise((resolve) => (follow = resolve));
+  prepare = () => ({ ...ready('converted'), revision: 's1.0.a' });
+  project = followProject(store);
+  await vi.waitFor(() => expect(store.getState().phase).toBe('ready'));
+  follow(live());
+  await vi.waitFor(() => expect(store.getState().live?.state).toBe('live'));
+  expect(prepared()).toBe(1);
 });
 
 test('a plan from before the link shows at once, and is then read anew', async () => {

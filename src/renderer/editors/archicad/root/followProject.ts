@@ -55,7 +55,8 @@ export function followProject(store: ArchicadEditorStore): FollowedProject {
       }
       // The last plan on disk may be older than the link. One that Archicad refused to replace is told as such.
       const isCurrent = prepared.source === 'converted' || (force && prepared.warning !== undefined);
-      caughtUpIn = isCurrent || !plan ? session : null;
+      // The link may have begun only after the reading was asked for, and still before it.
+      caughtUpIn = isCurrent || !plan ? (sessionOf(prepared.revision) ?? session) : null;
     } catch (error) {
       if (mine.signal.aborted) return;
       const message = coreErrorMessage(error) || 'Could not read the plan';

@@ -1,0 +1,27 @@
+import { tapirCall } from '../bridge';
+import type { ArchicadHolder } from '../parts';
+
+const REMOVE_MS = 5000;
+const SELECTED_AT_MOST = 1000;
+
+/** Has Archicad report what happens in it. Done again and again, as it forgets. */
+export async function listenTo({ port, addon }: ArchicadHolder, listenPort: number): Promise<void> {
+  await tapirCall(port, 'SetElementNotificationClient', {
+    host: '127.0.0.1',
+    port: listenPort,
+    notifyOnNewElement: true,
+    notifyOnModificationOfAnElement: true,
+    notifyOnReservationChanges: false,
+    ...(addon?.ok && {
+      notifyOnSelectionChange: true,
+      maxSelectedElementIds: SELECTED_AT_MOST,
+      notifyOnProjectEvents: true,
+      notifyOnUserInput: false,
+    }),
+  });
+}
+
+export async function stopListeningTo(port: number, listenPort: number): Promise<void> {
+  const client = { host: '127.0.0.1', port: listenPort };
+  await tapirCall(port, 'RemoveElementNotificationClient', client, REMOVE_MS).catch(() => {});
+}
