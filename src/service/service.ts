@@ -38,6 +38,8 @@ export interface ServiceOptions {
   readonly pauses?: boolean;
   /** How long a machine may stay away from a run that needs it. */
   readonly absenceLimitMs?: number;
+  /** How long an access token is good for. */
+  readonly accessMs?: number;
   /** Takes what the user has to know of damaged data. */
   readonly tell?: (mishap: string) => void;
   /** A request has met damaged data. Only a new start helps. */
@@ -118,7 +120,7 @@ function createService(options: ServiceOptions, owner: Owner): Service {
   const worker = agentWorker({ scenarios, pauses: options.pauses ?? true });
   return {
     codes: new SignInCodes(),
-    accounts: new Accounts(database),
+    accounts: new Accounts(database, options.accessMs),
     machines: new Machines(database),
     projects,
     members: new Members(database),

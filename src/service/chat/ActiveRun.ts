@@ -2,7 +2,7 @@ import type { RunEvent, RunFrame } from '../../shared/protocol/frames';
 import type { RunError, RunStatus } from '../../shared/protocol/rest';
 import type { Chats } from '../storage/Chats';
 import { NO_USAGE, type RunBeginning, type Runs } from '../storage/Runs';
-import { type ChatPlace, type Client, type Clients, forOnlookers } from './Clients';
+import type { ChatPlace, Client, Clients } from './Clients';
 import type { ReplyFrame } from './clientFrame';
 import { Inbox } from './Inbox';
 import { RunClock } from './RunClock';
@@ -142,8 +142,6 @@ export class ActiveRun implements ChatPlace {
     this.#replies.put(frame);
     if (isHold) return true;
     this.settle(call.call_id);
-    // A page that loads the history must not ask again for what was answered.
-    if ('approved' in frame) this.#around.runs.changeEvent({ ...call, resolved: frame.approved });
     return true;
   }
 
@@ -160,21 +158,6 @@ export class ActiveRun implements ChatPlace {
 
   async pause(ms: number): Promise<void> {
     await this.#replies.nextWithin(ms, (_): _ is never => false);
-  }
-
-  /** What a page needs that has seen the run's events up to `seen`. */
-  framesAfter(seen: number): readonly RunFrame[] {
-    // A page that was loaded anew knows the call, but the answer that it worked on is lost.
-    const pending = [...this.#unanswered.values()].filter((call) => {
-      return call.type === 'tool.exec_request' && call.seq <= seen;
-    });
-    const missed = this.#around.runs.eventsAfter(this.id, seen);
-    return [
-      ...pending,
-      ...missed.map((frame) =>
-        'call_id' in frame && this.#unanswered.has(frame.call_id) ? frame : asPast(frame),
-      ),
-    ];
   }
 
   /** Fails the run when it needs its machine and that one stays away. */
@@ -213,11 +196,6 @@ export class ActiveRun implements ChatPlace {
     this.#calls.add(frame.call_id);
     return !known;
   }
-}
-
-/** The frame for a page that comes too late to carry the call out; doing it twice could do harm. */
-export function asPast(frame: RunFrame): RunFrame {
-  return frame.type === 'tool.exec_request' ? forOnlookers(frame) : frame;
 }
 
 function isCall(frame: StoredFrame): frame is CallFrame {

@@ -17,8 +17,6 @@ export interface Client extends ChatPlace {
   close(code: number, reason: string): void;
 }
 
-const NO_MACHINE = 'none';
-
 /** All pages that are connected to a chat. */
 export class Clients {
   readonly #clients = new Set<Client>();
@@ -42,11 +40,8 @@ export class Clients {
     for (const client of [...this.#clients].filter(to)) client.send(frame);
   }
 
-  sendRunFrame(run: ChatPlace, frame: RunFrame): void {
-    for (const client of this.#clients) {
-      if (client.chatId !== run.chatId) continue;
-      client.send(client.userId === run.userId ? frame : forOnlookers(frame));
-    }
+  sendRunFrame({ chatId }: ChatPlace, frame: RunFrame): void {
+    this.send((client) => client.chatId === chatId, frame);
   }
 
   sendChatUpdate({ id, name, updated_at }: Chat): void {
@@ -56,9 +51,4 @@ export class Clients {
   dismiss(which: (client: Client) => boolean, code: number, reason: string): void {
     for (const client of [...this.#clients].filter(which)) client.close(code, reason);
   }
-}
-
-/** The frame for a page that may see what the agent asks of a machine, and must leave it to others. */
-export function forOnlookers(frame: RunFrame): RunFrame {
-  return frame.machine_id === undefined ? frame : { ...frame, machine_id: NO_MACHINE };
 }

@@ -5,8 +5,8 @@ import { asFailure, invalid, ServiceFailure, unauthorized } from '../failure';
 import { addressOf } from '../http/address';
 import { Fields } from '../http/Fields';
 import type { Service } from '../service';
-import { asPast } from './ActiveRun';
-import { type Client, forOnlookers } from './Clients';
+import type { Caller } from '../storage/Accounts';
+import type { Client } from './Clients';
 import { clientFrameOf } from './clientFrame';
 
 /** Lets a page into a chat. Refusals travel as close codes: a page can't read a failed handshake. */
@@ -15,10 +15,14 @@ export function connect(service: Service, socket: WebSocket, request: IncomingMe
   socket.on('error', () => {});
   try {
     const { path, query } = addressOf(request);
-    const client = clientFor(service, socket, path, query);
+    const caller = service.accounts.callerOf(query.get('token') ?? '');
+    if (!caller) throw unauthorized();
+    const client = clientFor(service, socket, caller, path, query);
     socket.on('close', service.clients.add(client));
     socket.on('message', (data) => receive(service, client, data.toString()));
-    catchUp(service, client, query.get('run_id'), Number(query.get('since_seq')) || 0);
+    const tokenEnds = setTimeout(() => client.close(4401, 'token expired'), caller.expiresAt - Date.now());
+    socket.on('close', () => clearTimeout(tokenEnds));
+    catchUp(service, client, query);
   } catch (error) {
     const { status, code } = asFailure(error);
     // After 4400, 4401 and 4404 a page does not come back by itself; after 4500 it tries again.
@@ -26,9 +30,13 @@ export function connect(service: Service, socket: WebSocket, request: IncomingMe
   }
 }
 
-function clientFor(service: Service, socket: WebSocket, path: string, query: URLSearchParams): Client {
-  const caller = service.accounts.callerOf(query.get('token') ?? '');
-  if (!caller) throw unauthorized();
+function clientFor(
+  service: Service,
+  socket: WebSocket,
+  caller: Caller,
+  path: string,
+  query: URLSearchParams,
+): Client {
   const [, chatId = ''] = /^\/ws\/chats\/([^/]+)$/.exec(path) ?? [];
   const chat = service.chatFor(caller.user, chatId);
   const machineId = query.get('machine_id');
@@ -44,16 +52,15 @@ function clientFor(service: Service, socket: WebSocket, path: string, query: URL
   };
 }
 
-/** Sends what the page has missed: the rest of the run that it knows, and all of one that it doesn't. */
-function catchUp(service: Service, client: Client, runId: string | null, seen: number): void {
-  const active = service.activeRuns.in(client.chatId);
-  if (runId !== null && runId !== active?.id && service.runs.isIn(client.chatId, runId)) {
-    for (const frame of service.runs.eventsAfter(runId, seen)) client.send(asPast(frame));
-  }
-  if (!active) return;
-  for (const frame of active.framesAfter(runId === active.id ? seen : 0)) {
-    client.send(active.userId === client.userId ? frame : forOnlookers(frame));
-  }
+/**
+ * Sends the events after the one that the page names, as they were. Whatever else it needs it has to ask for:
+ * the hosted service promises no more.
+ */
+function catchUp(service: Service, client: Client, query: URLSearchParams): void {
+  const runId = query.get('run_id');
+  const seen = query.get('since_seq');
+  if (runId === null || seen === null || !service.runs.isIn(client.chatId, runId)) return;
+  for (const frame of service.runs.eventsAfter(runId, Number(seen) || 0)) client.send(frame);
 }
 
 function receive(service: Service, client: Client, data: string): void {

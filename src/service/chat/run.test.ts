@@ -42,10 +42,6 @@ test('a message goes the whole road and stays in the history', async () => {
   ]);
   expect(await runs()).toMatchObject([{ id: started.run_id, status: 'completed', cost_usd: 0, error: null }]);
   const { items: events } = await api(`/runs/${started.run_id}/events?tool_calls=300`);
-  const gate = events.find(({ type }: { type: string }) => type === 'approval.request');
-  expect(gate.resolved).toBe(true);
-  // The gate's answer is the one thing that the history knows better than the stream.
-  delete gate.resolved;
   expect(events).toEqual(page.runFrames);
 });
 
@@ -73,43 +69,41 @@ test('a clock that is set back changes no order', async () => {
   expect(times).toEqual([...times].sort());
 });
 
-test('after a lost connection every event arrives once, and an open tool call is asked for again', async () => {
+test('a page gets the events after the one that it names, as they were, and no others', async () => {
   const first = await service.openChat(chat, anna);
-  first.ask('list the folder', service.folder);
-  const request = await first.next('tool.exec_request');
-  const { run_id, seq = 0 } = request;
+  first.ask('write “Hello” to notes.txt', service.folder);
+  await first.runNextTool(emptyFolder);
+  const { run_id, seq = 0 } = await first.next('approval.request');
+  const before = [...first.runFrames];
   await first.leave();
 
-  const reloaded = await service.openChat(chat, anna, { run_id, since_seq: String(seq) });
-  expect(await reloaded.next('tool.exec_request')).toEqual(request);
-
-  const known = seq - 2;
-  const second = await service.openChat(chat, anna, { run_id, since_seq: String(known) });
-  await second.runNextTool(emptyFolder);
+  const unaware = await service.openChat(chat, anna);
+  const second = await service.openChat(chat, anna, { run_id, since_seq: '2' });
+  await second.approveNext();
+  expect(second.runFrames.slice(0, seq - 2)).toEqual(before.slice(2));
+  await second.runNextTool(async () => ({ ok: true, result: { status: 'completed', output: '' } }));
   const { seq: last } = await second.next('run.completed');
-  const seen = [...first.runFrames.slice(0, known), ...second.runFrames].map((frame) => frame.seq);
-  expect(seen).toEqual(Array.from({ length: last ?? 0 }, (_, index) => index + 1));
+  const numbers = (from: number) => Array.from({ length: (last ?? 0) - from }, (_, at) => from + at + 1);
+  expect(second.runFrames.map((frame) => frame.seq)).toEqual(numbers(2));
+  await unaware.next('run.completed');
+  expect(unaware.runFrames.map((frame) => frame.seq)).toEqual(numbers(seq));
 });
 
-test('a late page sees an answered call and does not carry it out again', async () => {
-  const page = await service.openChat(chat, anna);
-  page.ask('write “Hello” to notes.txt', service.folder);
-  await page.runNextTool(emptyFolder);
-  await page.next('approval.request');
-  const late = await service.openChat(chat, anna);
-  const { machine_id } = await late.next('tool.exec_request');
-  expect(machine_id).not.toBe('machine');
-  expect(await late.next('approval.request')).toMatchObject({ machine_id: 'machine' });
+test('a connection ends with its token', async () => {
+  await service.restart({ accessMs: 300 });
+  const page = await service.openChat(chat, await service.signIn());
+  expect(await page.closeCode()).toBe(4401);
 });
 
 test('only the user whose machine is at work answers for it', async () => {
   const ben = await service.signIn('ben@example.com');
   const [project] = (await api('/projects')).items;
   await service.call('POST', `/api/v1/projects/${project.id}/members`, { email: 'ben@example.com' }, anna);
-  const [hers, his] = [await service.openChat(chat, anna), await service.openChat(chat, ben)];
+  const hers = await service.openChat(chat, anna);
+  const his = await service.openChat(chat, ben, { machine_id: 'another' });
   hers.ask('run `rm plan.dwg`');
   const shown = await his.next('approval.request');
-  expect(shown.machine_id).not.toBe('machine');
+  expect(shown.machine_id).toBe('machine');
   his.send({ type: 'approval.response', call_id: shown.call_id, approved: true });
   expect(await his.next('error')).toMatchObject({ code: 'unknown_call_id' });
   await hers.approveNext(false);

@@ -15,16 +15,25 @@ export interface User {
 export interface Caller {
   readonly user: User;
   readonly sessionId: string;
+  /** When the token that the caller has shown runs out. */
+  readonly expiresAt: number;
 }
 
 type TokenKind = 'access' | 'refresh';
 
+interface CallerRow extends User {
+  readonly session_id: string;
+  readonly expires_at: number;
+}
+
 /** The users and their sessions. Of a token only its hash is stored. */
 export class Accounts {
   readonly #database: ServiceDatabase;
+  readonly #accessMs: number;
 
-  constructor(database: ServiceDatabase) {
+  constructor(database: ServiceDatabase, accessMs = ACCESS_MS) {
     this.#database = database;
+    this.#accessMs = accessMs;
   }
 
   /** Signs the owner of a proven address in; an address that is new here becomes an account. */
@@ -70,12 +79,12 @@ export class Accounts {
     this.#database.prepare('DELETE FROM sessions WHERE id = ?').run(sessionId);
   }
 
-  #session({ user, sessionId }: Caller, refreshToken?: string): SignInSession {
+  #session({ user, sessionId }: Omit<Caller, 'expiresAt'>, refreshToken?: string): SignInSession {
     const name = user.full_name === null ? {} : { full_name: user.full_name, display_name: user.full_name };
     return {
-      access_token: this.#issue(sessionId, 'access', ACCESS_MS),
+      access_token: this.#issue(sessionId, 'access', this.#accessMs),
       refresh_token: refreshToken ?? this.#issue(sessionId, 'refresh', REFRESH_MS),
-      expires_in: ACCESS_MS / 1000,
+      expires_in: this.#accessMs / 1000,
       user: { id: user.id, email: user.email, user_metadata: name },
     };
   }
@@ -91,15 +100,15 @@ export class Accounts {
 
   #callerOf(kind: TokenKind, token: string): Caller | null {
     const row = this.#database
-      .prepare<[string, TokenKind, number], User & { readonly session_id: string }>(
-        `SELECT users.id, email, full_name, session_id
+      .prepare<[string, TokenKind, number], CallerRow>(
+        `SELECT users.id, email, full_name, session_id, expires_at
          FROM tokens JOIN sessions ON sessions.id = session_id JOIN users ON users.id = user_id
          WHERE hash = ? AND kind = ? AND expires_at > ?`,
       )
       .get(hashOf(token), kind, Date.now());
     if (!row) return null;
-    const { session_id, ...user } = row;
-    return { user, sessionId: session_id };
+    const { session_id, expires_at, ...user } = row;
+    return { user, sessionId: session_id, expiresAt: expires_at };
   }
 }
 

@@ -92,13 +92,6 @@ export class Runs {
       .run(frame.run_id, frame.seq, beginsCall ? 1 : 0, JSON.stringify(frame));
   }
 
-  /** Replaces a stored event. A gate takes the user's answer with it. */
-  changeEvent(frame: RunFrame & { readonly resolved?: boolean }): void {
-    this.#database
-      .prepare('UPDATE events SET frame = ? WHERE run_id = ? AND seq = ?')
-      .run(JSON.stringify(frame), frame.run_id, frame.seq);
-  }
-
   eventsAfter(id: string, seq: number): readonly RunFrame[] {
     return this.#database
       .prepare<[string, number], EventRow>(

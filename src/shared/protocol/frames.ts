@@ -216,11 +216,13 @@ export type RunEvent =
   | (CallFrame<'tool.continued'> & { readonly waited_s: number })
   | (CallFrame<'computer.safety_check'> & {
       readonly checks: readonly SafetyCheck[];
+      /** As below. */
       readonly resolved?: boolean;
     })
   | (CallFrame<'approval.request'> & {
       readonly kind: string;
       readonly detail: string;
+      /** In what earlier versions of the local service have stored; no service sends it any more. */
       readonly resolved?: boolean;
     })
   | (CallFrame<'user.question'> & {

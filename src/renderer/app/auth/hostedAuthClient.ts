@@ -235,10 +235,12 @@ export async function currentAccessToken(): Promise<string | null> {
   return (await hostedAuthClient().session())?.access_token ?? null;
 }
 
+/** Null when there is no session any more; rejects when the service can't be asked. */
+export async function accessTokenAfter(refused: string | null): Promise<string | null> {
+  return (await hostedAuthClient().renew(refused))?.access_token ?? null;
+}
+
 /** Null when there is no session any more, or none can be had now. */
-export async function renewAccessToken(refused: string | null): Promise<string | null> {
-  const session = await hostedAuthClient()
-    .renew(refused)
-    .catch(() => null);
-  return session?.access_token ?? null;
+export function renewAccessToken(refused: string | null): Promise<string | null> {
+  return accessTokenAfter(refused).catch(() => null);
 }

@@ -1,6 +1,6 @@
 import type { RunFrame } from '../../../shared/protocol/frames';
 import type { RunRecord } from '../../../shared/protocol/rest';
-import { restoreQuestionAnswers } from './questionAnswers';
+import { restoreAnswers } from './gateAnswers';
 import { isActiveRunStatus, isFinishedRunStatus } from './runs';
 import { applyRunEvent } from './runs/applyRunEvent';
 import { finishRun, type RunOutcome } from './runs/finishRun';
@@ -66,7 +66,7 @@ function applyStoredEvent(run: AgentRun, frame: RunFrame): AgentRun {
 /** Builds a run anew from its buffered events, after older ones have come. */
 export function resetRunForReplay(run: AgentRun, frames: readonly RunFrame[]): AgentRun {
   const replayed = replay(run, frames);
-  return restoreQuestionAnswers(
+  return restoreAnswers(
     keepLocalParts(
       {
         ...replayed,
@@ -100,7 +100,7 @@ export function runFromHistory(
     error: record.error ?? replayed.error,
     history_loading: false,
   };
-  return restoreQuestionAnswers(keepLocalParts(run, old));
+  return restoreAnswers(keepLocalParts(run, old));
 }
 
 /**

@@ -2,6 +2,7 @@ import { toast } from 'sonner';
 import type { Stop } from '../../../shared/lifecycle';
 import type { ChatMessage } from '../../../shared/protocol/frames';
 import { AuthStore, getAccessToken } from '../../app/auth/AuthStore';
+import { accessTokenAfter } from '../../app/auth/hostedAuthClient';
 import { backendApi } from '../../app/backend/api';
 import { coreErrorMessage } from '../../app/backend/coreErrorMessage';
 import { userErrorMessage } from '../../app/backend/userErrorMessage';
@@ -27,6 +28,8 @@ export interface Neighbours {
     readonly isHidden: () => boolean;
     readonly onNextFrame: (listener: () => void) => Stop;
     readonly onOnline: (listener: () => void) => Stop;
+    /** Another window has changed what the pages share under a key. */
+    readonly onStored: (key: string, listener: () => void) => Stop;
     /** The last moment to hand something over. */
     readonly onLeave: (listener: () => void) => Stop;
   };
@@ -38,7 +41,11 @@ export interface Neighbours {
   readonly toast: Pick<typeof toast, 'error' | 'warning' | 'message'>;
   readonly wordingOf: (error: unknown) => string;
 
-  readonly accessToken: () => Promise<string | null>;
+  /**
+   * Another one than the refused token, if there is one. Null when nobody is signed in; rejects when the service
+   * can't be asked for another.
+   */
+  readonly accessToken: (refused: string | null) => Promise<string | null>;
   /** Null when nobody is signed in. */
   readonly userId: () => string | null;
   readonly appInfo: () => Pick<AppInfoState, 'info' | 'display' | 'init' | 'refreshPermissions'>;
@@ -92,6 +99,13 @@ export const neighbours: Neighbours = {
       window.addEventListener('online', listener);
       return () => window.removeEventListener('online', listener);
     },
+    onStored(key, listener) {
+      const changed = (event: StorageEvent) => {
+        if (event.key === key) listener();
+      };
+      window.addEventListener('storage', changed);
+      return () => window.removeEventListener('storage', changed);
+    },
     onLeave(listener) {
       window.addEventListener('pagehide', listener);
       return () => window.removeEventListener('pagehide', listener);
@@ -101,7 +115,7 @@ export const neighbours: Neighbours = {
   toast,
   wordingOf: (error) => coreErrorMessage(userErrorMessage(error)),
 
-  accessToken: getAccessToken,
+  accessToken: (refused) => (refused === null ? getAccessToken() : accessTokenAfter(refused)),
   userId: () => AuthStore.getState().user?.id ?? null,
   appInfo: AppInfoStore.getState,
   settings: UiSettingsStore.getState,

@@ -1,13 +1,20 @@
 import type { ServiceFrame } from '../../../../shared/protocol/frames';
 
-/** Whether a frame asks the user of another machine, who answers there. */
-export function isForeignGate(frame: ServiceFrame, machineId: string): boolean {
+/** Whether a frame asks the user for something. */
+export function isGate(
+  frame: ServiceFrame,
+): frame is Extract<ServiceFrame, { readonly machine_id?: string }> {
   switch (frame.type) {
     case 'approval.request':
     case 'computer.safety_check':
     case 'user.question':
-      return Boolean(frame.machine_id && machineId && frame.machine_id !== machineId);
+      return true;
     default:
       return false;
   }
+}
+
+/** Whether a frame asks the user of another machine, who answers there. */
+export function isForeignGate(frame: ServiceFrame, machineId: string): boolean {
+  return isGate(frame) && Boolean(frame.machine_id && machineId && frame.machine_id !== machineId);
 }

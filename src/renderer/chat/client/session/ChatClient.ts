@@ -5,6 +5,7 @@ import type { ChatSocket } from '../ChatSocket';
 import type { Neighbours } from '../neighbours';
 import type { AgentRun } from '../runTypes';
 import type { ChatSession, ChatSessions, QueuedMessage } from '../sessionTypes';
+import type { SentMessage } from './delivery';
 import { FrameBatches } from './FrameBatches';
 import { withRun } from './records';
 
@@ -13,7 +14,9 @@ export class ChatClient {
   readonly sockets = new Map<string, ChatSocket>();
   readonly batches: FrameBatches;
   /** What the user sent, by `client_run_id`, until the service has taken it. */
-  readonly unconfirmed = new Map<string, QueuedMessage>();
+  readonly unconfirmed = new Map<string, SentMessage>();
+  /** What of it went back into the composer, though it may still arrive. */
+  readonly returned = new Map<string, QueuedMessage>();
   /** The waiting message of each chat that is being prepared, and stands nowhere else by then. */
   readonly leaving = new Map<string, QueuedMessage>();
 
@@ -24,8 +27,14 @@ export class ChatClient {
   readonly opening = new Map<string, Promise<void>>();
   /** Each chat's latest load of its history. */
   readonly loads = new Map<string, symbol>();
-  /** Chats whose history was read since their last connection ended. */
-  readonly caughtUp = new Set<string>();
+  /** Chats with runs whose events could not be had. */
+  readonly incomplete = new Set<string>();
+  /** By chat, the first look at what happened before its connection. */
+  readonly catchingUp = new Map<string, Promise<void>>();
+  /** The agent's calls that this page carries out, or has, and whose results it delivers. */
+  readonly takenCalls = new Set<string>();
+  /** The requests that were answered in this page. */
+  readonly answeredCalls = new Set<string>();
   readonly runEnded = new Notice<[chatId: string, run: AgentRun]>();
 
   constructor(

@@ -1,16 +1,18 @@
 import type { RunFrame, ServiceFrame } from '../../../../shared/protocol/frames';
+import { restoreAnswers } from '../gateAnswers';
 import { bufferEvents, hasEvent } from '../history';
 import { isAlwaysAskKind, isFinishedRunStatus } from '../runs';
 import { applyRunEvent } from '../runs/applyRunEvent';
-import { isForeignGate } from '../runs/foreignGates';
+import { isForeignGate, isGate } from '../runs/foreignGates';
 import { newAgentRun } from '../runs/newRun';
 import { toolStepOfCall } from '../runs/toolSteps';
 import type { AgentRun } from '../runTypes';
 import type { ChatSession } from '../sessionTypes';
 import { type ChatClient, reportFailure } from './ChatClient';
 import { updateComputerUse } from './computerUse';
+import { messageRefused } from './delivery';
 import { loadHistory } from './loadHistory';
-import { messageCompleted, startConfirmed, startRefused } from './messages';
+import { withMessages } from './messages';
 import { loadScreenshot } from './pictures';
 import { withRun } from './records';
 import { handleRunEnd } from './runEnd';
@@ -48,14 +50,16 @@ function handleChatFrame(
   frame: ServiceFrame,
   effects: Effect[],
 ): ChatSession {
-  if (frame.type === 'error') return startRefused(client, session, frame, effects);
+  if (frame.type === 'error') return refused(client, session, frame, effects);
   if (!('run_id' in frame) || !frame.run_id || isForeignGate(frame, client.machineId)) return session;
   const old = session.runs[frame.run_id];
   if (old && isKnown(old, frame)) return session;
 
   const start = old ?? newRun(session.chatId, frame);
   bufferEvents(frame.run_id, [frame]);
-  const run = applyRunEvent(start, frame);
+  const applied = applyRunEvent(start, frame);
+  // The service may ask again for what was answered, when it repeats what a page could not read.
+  const run = isGate(frame) ? restoreAnswers(applied) : applied;
   addEffects(client, session, { old, run, frame }, effects);
   return withRun(withMessages(client, session, frame), run);
 }
@@ -73,15 +77,14 @@ function newRun(chatId: string, frame: RunFrame): AgentRun {
   return { ...run, model, reasoning_effort, started_at, client_run_id };
 }
 
-function withMessages(client: ChatClient, session: ChatSession, frame: RunFrame): ChatSession {
-  switch (frame.type) {
-    case 'run.started':
-      return startConfirmed(client, session, frame);
-    case 'message.completed':
-      return messageCompleted(client, session, frame);
-    default:
-      return session;
-  }
+function refused(
+  client: ChatClient,
+  session: ChatSession,
+  { client_run_id, code, message }: Extract<ServiceFrame, { readonly type: 'error' }>,
+  effects: Effect[],
+): ChatSession {
+  if (code !== 'unknown_call_id') effects.push(() => client.around.toast.error(message || code));
+  return client_run_id ? messageRefused(client, session, client_run_id, effects) : session;
 }
 
 interface Applied {

@@ -1,11 +1,13 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { WebSocket as NodeWebSocket } from 'ws';
 import { TestService } from '../../../../service/testing/TestService';
+import type { Stop } from '../../../../shared/lifecycle';
 import type { SignInSession } from '../../../../shared/protocol/rest';
 import { applyRunEvent } from '../runs/applyRunEvent';
 import { newAgentRun } from '../runs/newRun';
 import type { RunStep } from '../runTypes';
 import { fakeCore } from '../testing/fakeCore';
+import { quickTime } from '../testing/quickTime';
 import { scriptedChats } from '../testing/scriptedChats';
 import { createChatSessions } from './createChatSessions';
 
@@ -32,17 +34,20 @@ const MESSAGES = Array.from({ length: 12 }, (_, at) => `run echo ${at}`);
 
 let service: TestService;
 let session: SignInSession;
+let stopClock: Stop;
 const exec = vi.fn();
 
 beforeEach(async () => {
   const output = [{ stdout: 'done', stderr: '', outcome: { type: 'exit', exit_code: 0 } }];
   exec.mockResolvedValue({ ok: true, result: { output, max_output_length: 100 } });
   vi.stubGlobal('dolva', fakeCore({ tools: { exec } }).api);
-  service = await TestService.start();
+  stopClock = quickTime();
+  service = await TestService.start({ accessMs: 2 ** 30 });
   session = await service.signIn();
 });
 
 afterEach(() => {
+  stopClock();
   service.end();
   vi.unstubAllGlobals();
 });
@@ -99,11 +104,7 @@ it('neither loses nor doubles anything', async () => {
     // A message that went down with its connection is back in the composer, to be sent again.
     while (now().draft) {
       await sendMessage(chat.id);
-      await vi.waitFor(
-        () => expect(now()).toMatchObject({ pendingClientRunId: null, activeRunId: null }),
-        // A request that fails is sent again after five seconds.
-        8_000,
-      );
+      await vi.waitFor(() => expect(now()).toMatchObject({ pendingClientRunId: null, activeRunId: null }));
     }
   }
 

@@ -2,11 +2,13 @@ import type { ServiceFrame } from '../../../../shared/protocol/frames';
 import { ChatSocket } from '../ChatSocket';
 import type { ChatSessions, ChatSocketInfo, ChatSocketStatus } from '../sessionTypes';
 import { type ChatClient, reportFailure } from './ChatClient';
-import { catchUp } from './catchUp';
+import { catchUp, readNews } from './catchUp';
+import { connectionClosed, connectionOpened, connectionRefused } from './delivery';
 import { loadHistory } from './loadHistory';
 import { attachToolResultImages } from './pictures';
-import { newChatSession, startOfMessage } from './records';
+import { newChatSession } from './records';
 import { toolExecContextFor } from './toolExecContext';
+import { isWanted, missedRequest } from './toolRequests';
 import { restoreUnsent } from './unsent';
 
 /** Whoever changes between projects comes back soon. */
@@ -41,6 +43,7 @@ export function connectionActions(
       client.actions.cancelRun(chatId);
       client.sockets.get(chatId)?.close();
       client.sockets.delete(chatId);
+      connectionClosed(client, chatId);
       if (!run) return;
       // Nobody here will hear of its end, and what it holds on this machine must come free.
       client.batches.add(chatId, { type: 'run.cancelled', run_id: run.id });
@@ -96,10 +99,7 @@ async function openChat(client: ChatClient, chatId: string, projectId: string | 
     await restoreUnsent(client, chatId);
   }
   const session = client.session(chatId);
-  const doubtful = session?.messages.some(({ id }) => startOfMessage(id) !== null);
-  if (!session?.messagesLoaded && !session?.loading && (await loadHistory(client, chatId)) && !doubtful) {
-    client.caughtUp.add(chatId);
-  }
+  if (!session?.messagesLoaded && !session?.loading) await loadHistory(client, chatId);
   const socket = chatSocketFor(client, chatId);
   if (['idle', 'closed', 'rejected'].includes(socket.status)) await socket.connect();
 }
@@ -121,20 +121,26 @@ function chatSocketFor(client: ChatClient, chatId: string): ChatSocket {
     socketBase: around.page.socketBase(),
     openWebSocket: around.page.openWebSocket,
     machineId: () => client.machineId,
-    async getToken() {
+    async getToken(refused) {
       // The service addresses tool calls to this machine, which must know by then that it is meant.
       if (!client.machineId) await around.appInfo().init();
-      return around.accessToken();
+      return around.accessToken(refused);
     },
     getSinceSeq() {
       const id = activeRunId();
-      return id === null ? null : (client.session(chatId)?.runs[id]?.last_seq ?? 0);
+      if (id === null) return null;
+      const missed = missedRequest(client, id)?.seq;
+      return missed ? missed - 1 : (client.session(chatId)?.runs[id]?.last_seq ?? 0);
     },
     getRunId: activeRunId,
-    async getExecContext(runId) {
+    async getExecContext(request) {
+      client.takenCalls.add(request.call_id);
+      // What the service repeats comes in one go, and its end may tell that all of it is past.
+      await client.catchingUp.get(chatId);
+      if (!isWanted(client, chatId, request)) return null;
       // The run may have begun in another window, or before this page was loaded anew.
       await client.actions.ensureWorkspace(chatId).catch(reportFailure);
-      return toolExecContextFor(client, chatId, runId);
+      return toolExecContextFor(client, chatId, request.run_id);
     },
     onFrame: (frame) => client.batches.add(chatId, frame),
     onStatus: (status, info) => takeStatus(client, chatId, socket, status, info),
@@ -156,12 +162,12 @@ function takeStatus(
   info?: ChatSocketInfo,
 ): void {
   client.change(chatId, () => ({ socketStatus: status, socketInfo: info ?? null }));
-  if (status === 'reconnecting' || status === 'closed') client.caughtUp.delete(chatId);
-  if (status !== 'open' || client.caughtUp.delete(chatId)) return;
-  const doubtful = (client.session(chatId)?.messages ?? [])
-    .flatMap(({ id }) => startOfMessage(id) ?? [])
-    .filter((id) => !socket.isWaiting((frame) => frame.type === 'run.start' && frame.client_run_id === id));
-  void catchUp(client, chatId, doubtful, socket.connection);
+  if (status === 'open') {
+    client.catchingUp.set(chatId, catchUp(client, chatId, socket));
+    connectionOpened(client, chatId, socket, () => readNews(client, chatId));
+  }
+  // Without a session nothing can be said of the chat: the user signs in, and all is as it was.
+  if (status === 'rejected' && info?.code !== 4401) connectionRefused(client, chatId);
 }
 
 function handleProjectChanged(

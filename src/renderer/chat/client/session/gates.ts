@@ -1,4 +1,4 @@
-import { rememberQuestionAnswers } from '../questionAnswers';
+import { rememberAnswer, restoreAnswers } from '../gateAnswers';
 import { isActiveRunStatus, isAlwaysAskKind, isFinishedRunStatus, isOsPermissionKind } from '../runs';
 import {
   addLocalApproval,
@@ -9,7 +9,9 @@ import {
 } from '../runs/gates';
 import { findStep } from '../runs/stepList';
 import { toolStepOfCall } from '../runs/toolSteps';
+import type { GateStep } from '../runTypes';
 import type { ChatSessions } from '../sessionTypes';
+import { sendAnswer } from './answers';
 import type { ChatClient } from './ChatClient';
 import { liveSocketFor } from './connection';
 
@@ -22,20 +24,27 @@ type GateActions = Pick<
   | 'respondSafetyCheck'
   | 'answerQuestion'
   | 'holdQuestion'
+  | 'takeAnswers'
 >;
 
 /** The user's answers where the agent waits for them. */
 export function gateActions(client: ChatClient): GateActions {
+  function send(chatId: string, runId: string, type: GateStep['type'], callId: string): void {
+    const step = findStep(client.session(chatId)?.runs[runId]?.steps ?? [], type, callId);
+    if (step) sendAnswer(client, liveSocketFor(client, chatId), step);
+  }
+
   return {
     respondApproval(chatId, runId, callId, approved, source, { auto = false } = {}) {
       const run = client.latest(chatId)?.runs[runId];
       if (!run) return;
       if (source === 'local') dolva.approvals.respond(callId, approved);
-      else liveSocketFor(client, chatId).send({ type: 'approval.response', call_id: callId, approved });
+      else rememberAnswer(runId, callId, auto ? 'auto' : approved);
       if (approved && findStep(run.steps, 'approval', callId)?.kind === 'subagents') {
         client.around.settings().setSubagentsEnabled(true);
       }
       client.changeRun(chatId, runId, (latest) => resolveGate(latest, 'approval', callId, approved, auto));
+      send(chatId, runId, 'approval', callId);
     },
 
     approvePendingApprovals() {
@@ -81,23 +90,26 @@ export function gateActions(client: ChatClient): GateActions {
 
     respondSafetyCheck(chatId, runId, callId, approved) {
       if (!client.session(chatId)) return;
-      const type = 'computer.safety_check_response';
-      liveSocketFor(client, chatId).send({ type, call_id: callId, approved });
+      rememberAnswer(runId, callId, approved);
       client.changeRun(chatId, runId, (run) => resolveGate(run, 'safety_check', callId, approved));
+      send(chatId, runId, 'safety_check', callId);
     },
 
     answerQuestion(chatId, runId, callId, given, selections) {
       if (!client.session(chatId)) return;
       const answers = cleanAnswers(given);
-      rememberQuestionAnswers(runId, callId, answers);
-      liveSocketFor(client, chatId).send({
-        type: 'user.answer',
-        call_id: callId,
-        answer: answers[0] ?? '',
-        answers,
-        ...(selections && { selections }),
-      });
+      rememberAnswer(runId, callId, answers);
       client.changeRun(chatId, runId, (run) => answerQuestionStep(run, callId, answers, selections));
+      send(chatId, runId, 'question', callId);
+    },
+
+    takeAnswers() {
+      for (const { chatId, runs } of client.sessions()) {
+        for (const run of Object.values(runs)) {
+          const answered = restoreAnswers(run);
+          if (answered !== run) client.changeRun(chatId, run.id, () => answered);
+        }
+      }
     },
 
     holdQuestion(chatId, runId, callId) {

@@ -187,6 +187,79 @@ it('remembers the user’s answers where the service has not told of them yet', 
   nextPage.end();
 });
 
+it('asks nobody again for what was approved here or in another window', async () => {
+  const approval: RunEvent = { type: 'approval.request', call_id: 'a', kind: 'install', detail: '' };
+  chats.stored.runs.push(runRecord('r', 'waiting_user'));
+  chats.stored.events.push(...eventsOf('r', runStarted('x'), approval));
+  await chats.open();
+  const window = scriptedChats();
+  Object.assign(window.stored, chats.stored);
+  await window.open();
+  chats.actions.respondApproval('c', 'r', 'a', true, 'backend');
+  window.actions.takeAnswers();
+  expect(window.session.runs.r).toMatchObject({ status: 'running', steps: [{ resolved: true }] });
+  window.end();
+
+  const later = scriptedChats();
+  Object.assign(later.stored, { ...chats.stored, runs: [runRecord('r', 'completed')] });
+  await later.open();
+  expect(later.session.runs.r?.steps).toMatchObject([{ resolved: true }]);
+  later.end();
+});
+
+describe('the agent’s calls after a reload', () => {
+  const request = (call_id: string, machine_id = 'here') =>
+    ({ type: 'tool.exec_request', call_id, kind: 'shell_call', payload: {}, machine_id }) as const;
+  const since = () => new URL(chats.socket.address).searchParams.get('since_seq');
+
+  it('are asked for again from the oldest one without a result on, and each is carried out once', async () => {
+    const exec = vi.fn(async () => ({ ok: true as const, result: 'done' }));
+    vi.stubGlobal('dolva', fakeCore({ tools: { exec } }).api);
+    chats.stored.runs.push(runRecord('r', 'running'));
+    const events = eventsOf(
+      'r',
+      runStarted('x'),
+      request('theirs', 'there'),
+      request('open'),
+      request('done'),
+      result('done'),
+    );
+    chats.stored.events.push(...events);
+    await chats.open();
+    expect(since()).toBe('2');
+    chats.socket.receive(...events.slice(2));
+    await vi.waitFor(() => expect(chats.socket.sent).toMatchObject([{ call_id: 'open', ok: true }]));
+    expect(exec).toHaveBeenCalledTimes(1);
+    // The page delivers what it has taken up, so a new connection need not bring it again.
+    chats.actions.reconnectAll();
+    await vi.waitFor(() => expect(chats.sockets).toHaveLength(2));
+    expect(since()).toBe('5');
+  });
+
+  it('are not carried out for a run that is over', async () => {
+    const exec = vi.fn();
+    vi.stubGlobal('dolva', fakeCore({ tools: { exec } }).api);
+    chats.stored.runs.push(runRecord('r', 'running'));
+    chats.stored.events.push(...eventsOf('r', runStarted('x')));
+    await chats.actions.openChat('c', 'p');
+    chats.stored.runs[0] = runRecord('r', 'failed');
+    chats.socket.open();
+    chats.socket.receive(numbered(2, request('late')));
+    await vi.waitFor(() => expect(chats.session.activeRunId).toBeNull());
+    await new Promise((rest) => setTimeout(rest, 20));
+    expect(exec).not.toHaveBeenCalled();
+  });
+
+  it('are asked for when the history could be had only after the connection', async () => {
+    chats.stored.runs.push(runRecord('r', 'running'));
+    chats.stored.events.push(...eventsOf('r', runStarted('x'), request('open')));
+    vi.spyOn(chats.around.service.chats, 'runs').mockRejectedValueOnce(new Error('Offline.'));
+    await chats.open();
+    await vi.waitFor(() => expect(chats.sockets).toHaveLength(2));
+    expect(since()).toBe('1');
+  });
+});
+
 it('reads the pictures that the events name', async () => {
   const readImageDataUrl = async (path: string) =>
     path === '/gone.png' ? null : 'data:image/png;base64,AAAA';

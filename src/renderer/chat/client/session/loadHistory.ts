@@ -9,9 +9,11 @@ import type { AgentRun } from '../runTypes';
 import type { ChatSession } from '../sessionTypes';
 import type { ChatClient } from './ChatClient';
 import { updateComputerUse } from './computerUse';
+import { withMessages } from './messages';
 import { loadRunPictures, releaseDropped } from './pictures';
-import { localMessageId, startOfMessage } from './records';
+import { startOfMessage } from './records';
 import { handleRunEnd } from './runEnd';
+import { missedRequest } from './toolRequests';
 
 export const HISTORY_RUN_LIMIT = 25;
 const HISTORY_TOOL_CALLS = 300;
@@ -44,7 +46,10 @@ export async function loadHistory(client: ChatClient, chatId: string): Promise<b
     const session = client.latest(chatId);
     if (!session || client.loads.get(chatId) !== load) return false;
     take(client, before, session, messages.items.map(readMessage), loaded);
-    return loaded.every(({ page }) => page !== null);
+    const isWhole = loaded.every(({ page }) => page !== null);
+    if (isWhole) client.incomplete.delete(chatId);
+    else client.incomplete.add(chatId);
+    return isWhole;
   } catch (error) {
     if (client.loads.get(chatId) === load) {
       client.change(chatId, () => ({ loading: false, error: client.around.wordingOf(error) }));
@@ -85,19 +90,22 @@ function take(
     if (!(run.id in runs) && !(run.id in before.runs)) runs[run.id] = run;
   }
   const runOrder = runOrderOf(runs);
-  const all = mergeMessages(before, session, messages, runs);
-  const started = new Set(Object.values(runs).map((run) => run.client_run_id));
-  for (const id of client.unconfirmed.keys()) if (started.has(id)) client.unconfirmed.delete(id);
+  const known = new Set(messages.map(({ id }) => id));
+  // The list of messages may be older than the events, which are not told a second time.
+  const events = loaded
+    .flatMap(({ page }) => page?.items ?? [])
+    .filter((event) => event.type !== 'message.completed' || !known.has(event.message_id));
+  const confirmed = events.reduce((next, event) => withMessages(client, next, event), session);
+  const all = mergeMessages(before, confirmed, messages);
   client.write({
-    ...session,
-    ...(started.has(session.pendingClientRunId ?? '') && { pendingClientRunId: null, sending: false }),
+    ...confirmed,
     messages: all,
     outputs: client.around.outputsOf(all),
     messagesLoaded: true,
     loading: false,
     runs,
     runOrder,
-    activeRunId: runOrder.findLast((id) => runs[id] && isActiveRunStatus(runs[id].status)) ?? null,
+    activeRunId: runOrder.findLast((id) => isActive(runs[id])) ?? null,
   });
   releaseDropped(Object.values(session.runs), Object.values(runs));
   updateComputerUse(client);
@@ -110,8 +118,17 @@ function take(
   }
   // So may a request that waits for an answer.
   if (client.around.settings().approvalMode === 'auto') client.actions.approvePendingApprovals();
+  const socket = client.sockets.get(session.chatId);
+  // The service sends it again to a new connection alone.
+  if (socket?.isOpen && runOrder.some((id) => isActive(runs[id]) && missedRequest(client, id))) {
+    socket.reconnectNow();
+  }
   const newestFirst = runOrder.toReversed().flatMap((id) => runs[id] ?? []);
   void loadRunPictures(client, session.chatId, newestFirst);
+}
+
+function isActive(run: AgentRun | undefined): boolean {
+  return run !== undefined && isActiveRunStatus(run.status);
 }
 
 function rebuilt(record: RunRecord, page: RunEventsPage, old: AgentRun | undefined): AgentRun {
@@ -135,18 +152,8 @@ function mergeMessages(
   before: ChatSession,
   session: ChatSession,
   stored: readonly ChatMessage[],
-  runs: Readonly<Record<string, AgentRun>>,
 ): readonly ChatMessage[] {
   const known = new Set([...stored, ...before.messages].map(({ id }) => id));
-  const storedNames = new Map(
-    Object.values(runs).flatMap((run) =>
-      run.client_run_id && run.user_message_id
-        ? [[localMessageId(run.client_run_id), { id: run.user_message_id, run_id: run.id }] as const]
-        : [],
-    ),
-  );
-  const since = session.messages
-    .map((message) => ({ ...message, ...storedNames.get(message.id) }))
-    .filter(({ id }) => startOfMessage(id) !== null || !known.has(id));
+  const since = session.messages.filter(({ id }) => startOfMessage(id) !== null || !known.has(id));
   return [...stored, ...since];
 }

@@ -299,10 +299,60 @@ describe('a message whose connection broke before it was confirmed', () => {
     chats.actions.setDraft('c', 'Two');
     await chats.actions.sendMessage('c');
     chats.socket.open();
-    await vi.advanceTimersByTimeAsync(0);
+    await vi.advanceTimersByTimeAsync(19_999);
+    expect(chats.session).toMatchObject({ messages: [{ content: 'One' }, { content: 'Two' }], draft: '' });
+    await vi.advanceTimersByTimeAsync(1);
     expect(chats.session).toMatchObject({ messages: [{ content: 'Two' }], draft: 'One' });
     expect(starts().map(({ message }) => message)).toEqual(['One', 'Two']);
   });
+});
+
+describe('a message that was given up', () => {
+  const lose = async (meanwhile: string) => {
+    vi.useFakeTimers();
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.addAttachments('c', [picked('b.ifc')]);
+    await chats.actions.sendMessage('c');
+    chats.socket.drop();
+    await vi.advanceTimersByTimeAsync(1_250);
+    chats.socket.open();
+    chats.actions.setDraft('c', meanwhile);
+    await vi.advanceTimersByTimeAsync(20_000);
+  };
+
+  it.each([
+    ['', 'One', ''],
+    ['Two', 'Two\n\nOne', 'Two'],
+  ])('stands in the composer with %j, and goes when it arrives after all', async (meanwhile, draft, rest) => {
+    await lose(meanwhile);
+    // Among the waiting messages it would go out by itself.
+    expect(chats.session).toMatchObject({ draft, attachments: [{ name: 'b.ifc' }], queue: [], messages: [] });
+    confirm('r');
+    expect(chats.session).toMatchObject({ draft: rest, attachments: [], activeRunId: 'r' });
+  });
+
+  it('stays when the user has changed it', async () => {
+    await lose('');
+    chats.actions.setDraft('c', 'One more');
+    confirm('r');
+    expect(chats.session).toMatchObject({ draft: 'One more', attachments: [{ name: 'b.ifc' }] });
+  });
+});
+
+it('a message to a chat that lets nobody in comes back at once', async () => {
+  chats.socket.drop(4403, 'not yours');
+  chats.actions.setDraft('c', 'One');
+  await chats.actions.sendMessage('c');
+  await vi.waitFor(() => expect(chats.sockets).toHaveLength(2));
+  chats.socket.open();
+  chats.socket.drop(4403, 'not yours');
+  expect(chats.session).toMatchObject({
+    draft: 'One',
+    messages: [],
+    sending: false,
+    pendingClientRunId: null,
+  });
+  expect(chats.calls).toContainEqual(['error', expect.stringContaining('can’t be reached any more')]);
 });
 
 describe('after a restart', () => {
@@ -348,7 +398,9 @@ describe('after a restart', () => {
       chats.stored.runs = [runRecord('r', 'completed')];
       chats.stored.events = eventsOf('r', runStarted(starts()[0]?.client_run_id ?? '', 'm'));
     }
+    vi.useFakeTimers();
     await restart();
-    await expect.poll(() => chats.session).toMatchObject(expected);
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(chats.session).toMatchObject(expected);
   });
 });

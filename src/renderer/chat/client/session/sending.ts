@@ -6,8 +6,10 @@ import type {
   ComposerContent,
   QueuedMessage,
 } from '../sessionTypes';
+import { secureMessages } from '../unsent/keptMessages';
 import type { ChatClient } from './ChatClient';
 import { liveSocketFor } from './connection';
+import { writeStarts } from './delivery';
 import { prepareAttachments } from './prepareAttachments';
 import { releasePreviews } from './previews';
 import { EMPTY_COMPOSER, localMessageId, nextMessageTime } from './records';
@@ -105,7 +107,9 @@ export async function startRun(
     return giveUp();
   }
   takeOver(client, session, frame, prepared, composer);
-  liveSocketFor(client, chatId).send(frame);
+  // A crash must not find it in the composer still, as if it had never left.
+  await secureMessages();
+  writeStarts(client, chatId, liveSocketFor(client, chatId));
   around.countRequest();
   dolva.sync.track({ chat_id: chatId, project_id: session.projectId, workspace: frame.workspace });
   setTimeout(() => {
@@ -119,11 +123,12 @@ export async function startRun(
 function takeOver(
   client: ChatClient,
   session: ChatSession,
-  { client_run_id, message, attachments, commands }: RunStartFrame,
+  frame: RunStartFrame,
   sent: QueuedMessage,
   composer: ComposerContent | null,
 ): void {
   const { chatId } = session;
+  const { client_run_id, message, attachments, commands } = frame;
   const local: ChatMessage = {
     id: localMessageId(client_run_id),
     chat_id: chatId,
@@ -134,10 +139,8 @@ function takeOver(
     run_id: null,
     created_at: nextMessageTime(session),
   };
-  client.unconfirmed.set(client_run_id, {
-    ...sent,
-    attachments: sent.attachments.map(({ preview: _, ...attachment }) => attachment),
-  });
+  const content = { ...sent, attachments: sent.attachments.map(({ preview: _, ...rest }) => rest) };
+  client.unconfirmed.set(frame.client_run_id, { content, frame });
   const rest = composer && withoutSent(session, composer);
   if (rest) releasePreviews(session.attachments.filter((shown) => !rest.attachments.includes(shown)));
   client.leaving.delete(chatId);

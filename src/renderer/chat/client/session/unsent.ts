@@ -11,8 +11,9 @@ import {
 } from '../unsent/storedMessage';
 import { toWireAttachment } from './attachments';
 import type { ChatClient } from './ChatClient';
+import { startsOf } from './delivery';
 import { loadPreviews } from './previews';
-import { localMessageId, nextMessageTime, startOfMessage } from './records';
+import { localMessageId, nextMessageTime } from './records';
 
 /** What a chat keeps on the disk: what stands in the composer, and what was sent without a confirmation. */
 interface StoredChat extends ComposerContent {
@@ -29,10 +30,9 @@ export function keepUnsent(client: ChatClient, session: ChatSession, before: Cha
   if (!before || userId === null || FIELDS.every((field) => session[field] === before[field])) return;
   const { chatId, projectId } = session;
   const leaving = client.leaving.get(chatId);
-  const starts = session.messages.flatMap(({ id }) => {
-    const start = startOfMessage(id);
-    const message = start === null ? undefined : client.unconfirmed.get(start);
-    return start !== null && message ? [[start, storedQueued(message)] as const] : [];
+  const starts = startsOf(session).flatMap((start) => {
+    const sent = client.unconfirmed.get(start);
+    return sent ? [[start, storedQueued(sent.content)] as const] : [];
   });
   const stored: StoredChat = {
     ...storedContent(session),
@@ -62,7 +62,7 @@ export async function restoreUnsent(client: ChatClient, chatId: string): Promise
     const read = readQueued(message);
     return typeof id === 'string' && read ? [[id, read] as const] : [];
   });
-  for (const [id, message] of starts) client.unconfirmed.set(id, message);
+  for (const [id, content] of starts) client.unconfirmed.set(id, { content, frame: null });
   client.change(chatId, (session) => {
     // Somebody may have begun to write meanwhile.
     const isFree = !session.draft && session.attachments.length === 0;

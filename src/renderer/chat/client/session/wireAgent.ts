@@ -1,5 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
+import { ANSWERS_KEY } from '../gateAnswers';
 import type { Neighbours } from '../neighbours';
 import { hasOpenGate } from '../runs/gates';
 import type { ChatSessions } from '../sessionTypes';
@@ -69,6 +70,7 @@ export function wireAgent(store: StoreApi<ChatSessions>, around: Neighbours): St
   owner.own(store.subscribe(report));
   report();
 
+  owner.own(around.page.onStored(ANSWERS_KEY, () => store.getState().takeAnswers()));
   owner.own(around.page.onLeave(flushMessages));
   owner.own(around.page.onOnline(() => store.getState().reconnectAll()));
   return owner.end;

@@ -54,6 +54,7 @@ export function scriptedChats() {
       isHidden: () => false,
       onNextFrame: () => () => {},
       onOnline: () => () => {},
+      onStored: () => () => {},
       onLeave: () => () => {},
     },
     service: {

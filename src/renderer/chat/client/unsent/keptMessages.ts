@@ -28,6 +28,12 @@ export function keepMessage(place: string, key: string, message: unknown): void 
   timer ??= setTimeout(flushMessages, REST_MS);
 }
 
+/** At once; ends when it is on the disk, or when the core can't tell. */
+export async function secureMessages(): Promise<void> {
+  // The core does what a page asks in its order, so its answer comes after the writing.
+  await takeMessages('');
+}
+
 export function flushMessages(): void {
   clearTimeout(timer);
   timer = undefined;

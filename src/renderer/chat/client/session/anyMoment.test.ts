@@ -1,0 +1,285 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { WebSocket as NodeWebSocket } from 'ws';
+import { CallJournal } from '../../../../main/agent/tools/CallJournal';
+import { ToolResultCache } from '../../../../main/agent/tools/toolResultCache';
+import { UnsentMessages } from '../../../../main/unsent';
+import { TestService } from '../../../../service/testing/TestService';
+import type { Stop } from '../../../../shared/lifecycle';
+import type { ChatSummary, SignInSession } from '../../../../shared/protocol/rest';
+import type { ToolExecRequest, ToolExecResult } from '../../../../shared/records/tools';
+import { ScriptedShell } from '../../../../shell/scripted/ScriptedShell';
+import { resetEventBuffer } from '../history';
+import { isOpenGate } from '../runs/gates';
+import type { ChatSession } from '../sessionTypes';
+import { fakeCore } from '../testing/fakeCore';
+import { quickTime } from '../testing/quickTime';
+import { scriptedChats } from '../testing/scriptedChats';
+import { flushMessages } from '../unsent/keptMessages';
+import { createChatSessions } from './createChatSessions';
+
+/** A run that needs the machine, a permission and an answer. */
+const SCENARIO = {
+  steps: [
+    { send: [{ type: 'approval.request', call_id: 'may', kind: 'install', detail: 'LibreOffice' }] },
+    { wait: { type: 'approval.response', call_id: 'may', approved: true }, within_ms: 600_000 },
+    {
+      send: [
+        { type: 'tool.exec_request', call_id: 'do', kind: 'shell_call', payload: { commands: ['install'] } },
+      ],
+    },
+    { wait: { type: 'tool.exec_result', call_id: 'do' }, within_ms: 600_000 },
+    { send: [{ type: 'tool.result', call_id: 'do', ok: true, summary: 'Done' }] },
+    { send: [{ type: 'user.question', call_id: 'ask', question: 'Which roof?', options: null }] },
+    { wait: { type: 'user.answer', call_id: 'ask', answers: ['Flat'] }, within_ms: 600_000 },
+    { send: [{ type: 'user.answered', call_id: 'ask', answers: ['Flat'] }] },
+    { send: [{ type: 'message.completed', content: 'Thank you.' }] },
+  ],
+};
+
+type Trouble = 'the line breaks' | 'the page is loaded anew' | 'the core dies';
+
+let folder: string;
+let service: TestService;
+let session: SignInSession;
+let stopClock: Stop;
+
+beforeEach(async () => {
+  stopClock = quickTime();
+  folder = mkdtempSync(join(tmpdir(), 'dolva-moments-'));
+  writeFileSync(join(folder, 'all.json'), JSON.stringify(SCENARIO));
+  service = await TestService.start({ scenariosFolder: folder, accessMs: 2 ** 30 });
+  session = await service.signIn();
+});
+
+afterEach(() => {
+  stopClock();
+  service.end();
+  rmSync(folder, { recursive: true });
+  vi.unstubAllGlobals();
+});
+
+const read = async (path: string) => (await service.call('GET', `/api/v1${path}`, undefined, session)).body;
+
+/** A computer with the app, on which something goes wrong at one frame, in either direction. */
+class Computer {
+  readonly commands: string[] = [];
+  /** How often the service was told the same. */
+  readonly answers: string[] = [];
+  framesLeft: number;
+  #userData = mkdtempSync(join(folder, 'data-'));
+  #stored = new Map<string, string>();
+  #page!: ReturnType<Computer['openPage']>;
+  #core!: { readonly cache: ToolResultCache; readonly journal: CallJournal; readonly unsent: UnsentMessages };
+
+  constructor(
+    readonly chat: ChatSummary,
+    readonly trouble: Trouble,
+    /** The frame is lost with the connection, or is the last that arrives. */
+    readonly isLost: boolean,
+    at: number,
+  ) {
+    this.framesLeft = at;
+    vi.stubGlobal('localStorage', {
+      getItem: (key: string) => this.#stored.get(key) ?? null,
+      setItem: (key: string, value: string) => this.#stored.set(key, value),
+    });
+    this.startCore();
+    this.#page = this.openPage();
+  }
+
+  startCore(): void {
+    const core = {
+      cache: new ToolResultCache(),
+      journal: new CallJournal(this.#userData),
+      unsent: new UnsentMessages(this.#userData),
+    };
+    this.#core = core;
+    const { page } = new ScriptedShell().windows.createMain();
+    const run = async (request: ToolExecRequest): Promise<ToolExecResult> => {
+      this.commands.push(request.call_id);
+      await wait(2);
+      return { ok: true, result: { output: [], max_output_length: 100 } };
+    };
+    const exec = (request: ToolExecRequest) =>
+      core.cache.resultOf(request, () => core.journal.once(request, () => run(request)));
+    const unsent = {
+      take: async (place: string) => structuredClone(core.unsent.take(page, place)),
+      keep: (place: string, key: string, message: unknown) => core.unsent.keep(page, place, key, message),
+    };
+    vi.stubGlobal('dolva', fakeCore({ tools: { exec }, unsent }).api);
+  }
+
+  openPage() {
+    const { around } = scriptedChats();
+    const lines = new Set<NodeWebSocket>();
+    let isGone = false;
+    const computer = this;
+    class Line extends NodeWebSocket {
+      override send(text: string): void {
+        computer.pass(
+          () => super.send(text),
+          () => computer.sendLate(text),
+        );
+      }
+
+      override emit(event: string, ...args: unknown[]): boolean {
+        if (event !== 'message') return super.emit(event, ...args);
+        // A line that broke brings nothing more, though some of it may be here already.
+        if (this.readyState === this.OPEN) computer.pass(() => super.emit(event, ...args));
+        return true;
+      }
+    }
+    const online = <Args extends readonly unknown[], Result>(ask: (...args: Args) => Promise<Result>) => {
+      return async (...args: Args) => {
+        if (isGone) throw new Error('The page is gone.');
+        return ask(...args);
+      };
+    };
+    const store = createChatSessions({
+      ...around,
+      page: {
+        ...around.page,
+        socketBase: () => `ws://localhost:${service.port}`,
+        openWebSocket(address) {
+          if (isGone) throw new Error('The page is gone.');
+          const line = new Line(address);
+          lines.add(line);
+          return line as unknown as WebSocket;
+        },
+      },
+      accessToken: async () => (isGone ? null : session.access_token),
+      userId: () => (isGone ? null : 'me'),
+      appInfo: () => ({ ...around.appInfo(), info: { machine_id: 'machine' } as never }),
+      service: {
+        chats: {
+          messages: online((id) => read(`/chats/${id}/messages`)),
+          runs: online((id) => read(`/chats/${id}/runs`)),
+        },
+        runs: {
+          get: online((id) => read(`/runs/${id}`)),
+          events: online((id) => read(`/runs/${id}/events?tool_calls=300`)),
+        },
+        uploads: around.service.uploads,
+      },
+    });
+    return {
+      store,
+      cut: () => {
+        for (const line of lines) line.terminate();
+      },
+      end: () => {
+        isGone = true;
+        for (const line of lines) line.terminate();
+        store.getState().closeAll();
+        for (const { runs } of Object.values(store.getState().sessions)) {
+          for (const id of Object.keys(runs)) resetEventBuffer(id);
+        }
+      },
+    };
+  }
+
+  pass(frame: () => void, atLast = frame): void {
+    const isMoment = this.framesLeft-- === 0;
+    if (!isMoment) frame();
+    else if (!this.isLost) atLast();
+    if (isMoment) this.goWrong();
+  }
+
+  /** What was on its way when the line broke may take a while. */
+  sendLate(text: string): void {
+    setTimeout(async () => {
+      const { socket } = await service.openChat(this.chat, session);
+      socket.send(text);
+      socket.close();
+    }, 4_000);
+  }
+
+  goWrong(): void {
+    this.#page.cut();
+    if (this.trouble === 'the line breaks') return;
+    // A page has time to hand over what was typed; a process that dies has not.
+    if (this.trouble === 'the page is loaded anew') flushMessages();
+    else vi.stubGlobal('dolva', fakeCore().api);
+    flushMessages();
+    this.#page.end();
+    this.#core.cache.clear();
+    if (this.trouble === 'the core dies') this.startCore();
+    this.#page = this.openPage();
+    void this.open();
+  }
+
+  open(): Promise<void> {
+    return this.#page.store.getState().openChat(this.chat.id, null);
+  }
+
+  get session(): ChatSession | undefined {
+    const { flushFrames } = this.#page.store.getState();
+    flushFrames();
+    return this.#page.store.getState().sessions[this.chat.id];
+  }
+
+  /** What a person does who looks at the chat now and then, until all is done. */
+  async work(): Promise<void> {
+    const { setDraft } = this.#page.store.getState();
+    await this.open();
+    setDraft(this.chat.id, 'scenario all');
+    for (let looks = 0; looks < 2_000; looks++) {
+      await wait(2);
+      const shown = this.session;
+      const actions = this.#page.store.getState();
+      if (!shown?.messagesLoaded) continue;
+      const run = Object.values(shown.runs).at(-1);
+      if (shown.draft && !shown.sending) await actions.sendMessage(this.chat.id);
+      else if (run?.status === 'completed' && !shown.pendingClientRunId) return;
+      const gate = run?.steps.find(isOpenGate);
+      if (!run || !gate) continue;
+      this.answers.push(gate.id);
+      if (gate.type === 'approval') actions.respondApproval(this.chat.id, run.id, gate.id, true, 'backend');
+      else actions.answerQuestion(this.chat.id, run.id, gate.id, 'Flat');
+    }
+    throw new Error(`It hangs: ${JSON.stringify(this.session)}`);
+  }
+
+  end(): void {
+    this.#page.end();
+    this.#core.cache.clear();
+  }
+}
+
+test.each<[Trouble, string, boolean]>([
+  ['the line breaks', 'before', true],
+  ['the line breaks', 'after', false],
+  ['the page is loaded anew', 'before', true],
+  ['the page is loaded anew', 'after', false],
+  ['the core dies', 'before', true],
+  ['the core dies', 'after', false],
+])(
+  'when %s %s any frame, all is done once',
+  async (trouble, _when, isLost) => {
+    for (let at = 0, isOver = false; !isOver; at++) {
+      const chat = await service.createChat(session);
+      const computer = new Computer(chat, trouble, isLost, at);
+      const moment = `frame ${at}`;
+      await computer.work().catch((error) => {
+        throw new Error(`${moment}: ${error.message}`);
+      });
+      isOver = computer.framesLeft >= 0;
+      const { items: runs } = await read(`/chats/${chat.id}/runs`);
+      const { items: messages } = await read(`/chats/${chat.id}/messages`);
+      expect(runs, moment).toMatchObject([{ status: 'completed' }]);
+      expect(messages, moment).toHaveLength(2);
+      expect(computer.commands, moment).toHaveLength(1);
+      expect(computer.answers, moment).toHaveLength(2);
+      expect(
+        computer.session?.messages.map(({ id }) => id),
+        moment,
+      ).toEqual(messages.map(({ id }: ChatSummary) => id));
+      computer.end();
+    }
+  },
+  120_000,
+);

@@ -1,0 +1,170 @@
+import type { ChatMessage, RunStartFrame, ServiceFrame } from '../../../../shared/protocol/frames';
+import type { ChatSocket } from '../ChatSocket';
+import type { ChatSession, ComposerAttachment, QueuedMessage } from '../sessionTypes';
+import type { ChatClient } from './ChatClient';
+import { loadPreviews, releasePreviews } from './previews';
+import { composerOf, EMPTY_COMPOSER, localMessageId, startOfMessage, unique } from './records';
+
+/**
+ * Whether a message has arrived is decided here and nowhere else. The service has it when it tells of its run,
+ * live or in the history; it does not when it refuses it. When the connection breaks before either, nobody
+ * knows, and a message that is sent again could be carried out twice. So the service gets its time on the next
+ * connection, and only then the user gets the text back, into the composer and never among the messages that go
+ * out by themselves.
+ */
+
+/** How long the service may take to tell of a message once a connection works. */
+const TOLD_WITHIN_MS = 20_000;
+const ASK_AGAIN_MS = 5_000;
+
+export interface SentMessage {
+  readonly content: QueuedMessage;
+  /** Null once it was written to a connection: from then on it may have arrived. */
+  readonly frame: RunStartFrame | null;
+}
+
+type FrameOf<Type extends ServiceFrame['type']> = Extract<ServiceFrame, { readonly type: Type }>;
+type Start = Pick<FrameOf<'run.started'>, 'client_run_id' | 'user_message_id' | 'run_id' | 'message'>;
+
+/** The messages of a chat of which the service has not told yet, by the ids of their starts. */
+export function startsOf(session: Pick<ChatSession, 'messages'> | undefined): readonly string[] {
+  return (session?.messages ?? []).flatMap(({ id }) => startOfMessage(id) ?? []);
+}
+
+/** Writes what has not been written yet, if there is a connection. Each is written once. */
+export function writeStarts(client: ChatClient, chatId: string, socket: ChatSocket): void {
+  for (const id of startsOf(client.session(chatId))) {
+    const sent = client.unconfirmed.get(id);
+    if (!sent?.frame || !socket.isOpen) continue;
+    client.unconfirmed.set(id, { ...sent, frame: null });
+    socket.send(sent.frame);
+  }
+}
+
+/** `readHistory` answers whether all of it could be had. */
+export function connectionOpened(
+  client: ChatClient,
+  chatId: string,
+  socket: ChatSocket,
+  readHistory: () => Promise<boolean>,
+): void {
+  const doubtful = startsOf(client.session(chatId)).filter((id) => !client.unconfirmed.get(id)?.frame);
+  writeStarts(client, chatId, socket);
+  if (doubtful.length === 0) return;
+  const { connection } = socket;
+  const settleIn = (ms: number) => {
+    const timer = setTimeout(async () => {
+      if (await readHistory()) {
+        giveBack(client, chatId, doubtful, 'Your message did not reach Dolva. Please send it again.');
+      } else if (!connection.ended) settleIn(ASK_AGAIN_MS);
+    }, ms);
+    connection.own(() => clearTimeout(timer));
+  };
+  settleIn(TOLD_WITHIN_MS);
+}
+
+/** The service lets nobody into the chat any more, so it will tell of nothing. */
+export function connectionRefused(client: ChatClient, chatId: string): void {
+  const reason = 'This chat can’t be reached any more. Your message is back in the message field.';
+  giveBack(client, chatId, startsOf(client.session(chatId)), reason);
+}
+
+/** The user has left the chat: what was not written yet never will be. */
+export function connectionClosed(client: ChatClient, chatId: string): void {
+  const unwritten = startsOf(client.session(chatId)).filter((id) => client.unconfirmed.get(id)?.frame);
+  giveBack(client, chatId, unwritten);
+}
+
+/** The service has a message, perhaps one that was written elsewhere or had been given up. */
+export function messageArrived(client: ChatClient, session: ChatSession, start: Start): ChatSession {
+  const { client_run_id } = start;
+  const returned = client.returned.get(client_run_id);
+  client.unconfirmed.delete(client_run_id);
+  client.returned.delete(client_run_id);
+  return {
+    ...(returned ? withoutReturned(session, returned) : session),
+    ...(session.pendingClientRunId === client_run_id && { pendingClientRunId: null, sending: false }),
+    messages: withStored(session.messages, start),
+  };
+}
+
+/** A refused message can't arrive any more, so it may wait to be sent again. */
+export function messageRefused(
+  client: ChatClient,
+  session: ChatSession,
+  clientRunId: string,
+  effects: (() => void)[],
+): ChatSession {
+  const sent = client.unconfirmed.get(clientRunId)?.content;
+  const next = withoutStart(client, session, clientRunId);
+  if (!sent) return next;
+  effects.push(() => void loadPreviews(client, session.chatId, sent.attachments));
+  return isFree(next) ? { ...next, ...composerOf(sent) } : { ...next, queue: [sent, ...next.queue] };
+}
+
+function giveBack(
+  client: ChatClient,
+  chatId: string,
+  clientRunIds: readonly string[],
+  reason?: string,
+): void {
+  for (const id of clientRunIds) {
+    const session = client.latest(chatId);
+    if (!session || !startsOf(session).includes(id)) continue;
+    const sent = client.unconfirmed.get(id)?.content;
+    const next = withoutStart(client, session, id);
+    client.write(sent ? withReturned(next, sent) : next);
+    if (!sent) continue;
+    client.returned.set(id, sent);
+    void loadPreviews(client, chatId, sent.attachments);
+    if (reason) client.around.toast.error(reason);
+  }
+}
+
+function withoutStart(client: ChatClient, session: ChatSession, clientRunId: string): ChatSession {
+  client.unconfirmed.delete(clientRunId);
+  return {
+    ...session,
+    ...(session.pendingClientRunId === clientRunId && { pendingClientRunId: null, sending: false }),
+    messages: session.messages.filter(({ id }) => id !== localMessageId(clientRunId)),
+  };
+}
+
+function isFree({ draft, attachments }: ChatSession): boolean {
+  return !draft.trim() && attachments.length === 0;
+}
+
+/** Below what the user has begun to write meanwhile. */
+function withReturned(session: ChatSession, sent: QueuedMessage): ChatSession {
+  if (isFree(session)) return { ...session, ...composerOf(sent) };
+  return {
+    ...session,
+    draft: [session.draft, sent.message].filter((text) => text.trim()).join('\n\n'),
+    attachments: [...session.attachments, ...sent.attachments],
+    commands: unique([...session.commands, ...sent.commands]),
+  };
+}
+
+/** Takes a returned message out of the composer again, unless the user has changed its text. */
+function withoutReturned(session: ChatSession, returned: QueuedMessage): ChatSession {
+  const { draft } = session;
+  const ending = returned.message && `\n\n${returned.message}`;
+  const isAll = draft.trim() === returned.message;
+  if (!isAll && !draft.endsWith(ending)) return session;
+  const isReturned = ({ id }: ComposerAttachment) => returned.attachments.some((one) => one.id === id);
+  releasePreviews(session.attachments.filter(isReturned));
+  const attachments = session.attachments.filter((one) => !isReturned(one));
+  if (isAll) return { ...session, ...EMPTY_COMPOSER, attachments };
+  return { ...session, draft: draft.slice(0, draft.length - ending.length), attachments };
+}
+
+function withStored(
+  messages: readonly ChatMessage[],
+  { client_run_id, user_message_id, run_id, message }: Start,
+): readonly ChatMessage[] {
+  const localId = localMessageId(client_run_id);
+  const others = messages.filter(({ id }) => id !== localId);
+  if (others.some(({ id }) => id === user_message_id)) return others;
+  if (others.length === messages.length) return message ? [...messages, { ...message, run_id }] : messages;
+  return messages.map((local) => (local.id === localId ? { ...local, id: user_message_id, run_id } : local));
+}
