@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest';
+import type { RhinoPatch } from '../../shared/cad/rhino/link';
+import type { RhinoOpsResult } from '../../shared/cad/rhino/operations';
+import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell';
+import { createDocumentPages } from '../cad/DocumentPages';
+import { atEnd } from '../cad/testing/atEnd';
+import { cutEachRequest } from '../cad/testing/cutEachRequest';
+import { createRhinoEditorCalls } from './live/calls';
+import { createRhinoLive } from './live/live';
+import { openRhino } from './simulated/openRhino';
+
+async function begin() {
+  const open = await openRhino();
+  const { facts, bridge, journals, models, path, rhino } = open;
+  const pages = createDocumentPages(facts);
+  const live = createRhinoLive(facts, { bridge, journals, models, pages });
+  atEnd(live.stopAllRhinoLiveLinks);
+  const page = new ScriptedPage(1, new ScriptedShell());
+  await live.watchRhinoDocument(path, page);
+  const calls = createRhinoEditorCalls(facts, { bridge, journals, live });
+  const column = rhino.idOf('C-01');
+  /** What the page has been told of it last; null once it is gone. */
+  const shown = () =>
+    page.pushed.reduce((isThere, [channel, record]) => {
+      if (channel !== 'MODELS_RHINO_PATCH') return isThere;
+      const { objects, removed } = record as RhinoPatch;
+      return objects.some(({ id }) => id === column) || (isThere && !removed.includes(column));
+    }, true);
+  const isThere = () => rhino.document.state.objects.has(column);
+  return { ...open, calls, column, shown, isThere };
+}
+
+type World = Awaited<ReturnType<typeof begin>>;
+
+const remove = ({ calls, path, column }: World) =>
+  calls.rhinoOpsCall(path, { key: 'k', label: 'Delete', operations: [{ op: 'rh.delete', ids: [column] }] });
+
+/** `isDone` is what the document shows. */
+async function expectTruth({ journals, path }: World, { status }: RhinoOpsResult, isDone: boolean) {
+  if (status !== 'unknown') expect(status === 'ok').toBe(isDone);
+  const own = (await journals.readRhinoJournal(path)).filter(({ result }) => result !== 'observed');
+  // Before Rhino was asked for the change there is nothing to write down.
+  if (status !== 'offline') expect(own.at(-1)?.result).toBe(status === 'ok' ? 'applied' : status);
+}
+
+test('whichever request of an edit gets lost, page, journal, undo and Rhino agree', async () => {
+  await cutEachRequest({
+    begin,
+    programOf: ({ rhino }) => rhino,
+    async run(world) {
+      const outcome = await remove(world);
+      // What is read after it may get lost as well.
+      await expect.poll(world.shown, { timeout: 5000 }).toBe(world.isThere());
+      return outcome;
+    },
+    async check(world, outcome) {
+      const { calls, path, shown, isThere } = world;
+      await expectTruth(world, outcome, !isThere());
+      if (isThere()) return;
+      expect(await calls.rhinoEditCall(path, 'undo', {})).toMatchObject({ status: 'ok' });
+      expect(isThere()).toBe(true);
+      await expect.poll(shown, { timeout: 5000 }).toBe(true);
+    },
+  });
+}, 60_000);
+
+test('whichever request of an undo gets lost, no second step is taken back', async () => {
+  await cutEachRequest({
+    async begin() {
+      const world = await begin();
+      world.rhino.act('set', { ids: ['C-02'], name: 'Post' });
+      await remove(world);
+      return world;
+    },
+    programOf: ({ rhino }) => rhino,
+    run: ({ calls, path }) => calls.rhinoEditCall(path, 'undo', {}),
+    async check(world, outcome) {
+      await expectTruth(world, outcome, world.isThere());
+      expect(world.rhino.idOf('Post')).not.toBe('');
+    },
+  });
+}, 60_000);
