@@ -11,7 +11,7 @@ const MOST_DRAWINGS = 200;
 const FRAME =
   'metres, Z up, x east, y the model north; an IFC is moved to its own origin, so these are viewer coordinates, not always project ones';
 
-export function modelSummary({ source, model, bounds, floors, elements }: LookModel): ModelSummary {
+export function modelSummary({ source, model, bounds, elements }: LookModel): ModelSummary {
   const { path, prepared } = source;
   return {
     path,
@@ -21,10 +21,10 @@ export function modelSummary({ source, model, bounds, floors, elements }: LookMo
     ...(model.approximate && { approximate: true }),
     frame: FRAME,
     bounds: modelBounds(bounds),
-    levels: model.storeys.map(({ name }, index) => ({
+    levels: model.storeys.map(({ name, elevation }, index) => ({
       index,
       name,
-      elevation: roundTo(floors[index] ?? 0, 2),
+      elevation: roundTo(elevation, 2),
     })),
     element_count: elements.length,
     types: countsByType(elements, MOST_TYPES),

@@ -13,7 +13,7 @@ export interface ElementDescriptor {
 
 export interface Storey {
   readonly name: string;
-  /** The lowest bottom of its geometry in metres, not a stored storey height. */
+  /** Of its floor, in metres. */
   readonly elevation: number;
   readonly globalId?: string;
 }

@@ -15,15 +15,12 @@ import { type MergedMeshes, mergeMeshes } from '../../models/elements/mergeMeshe
 import type { SceneElement } from '../../models/elements/SceneElement';
 import { showRanges } from '../../models/elements/showRanges';
 import { emptyObject } from '../../models/emptyObject';
-import type { ElementDescriptor, PreparedModel, Storey } from '../../models/preparedModel';
+import type { ElementDescriptor, PreparedModel } from '../../models/preparedModel';
 import { splitByMaterial } from '../../models/viewer/splitByMaterial';
 import { CODE_ATTRIBUTE, elementCode } from './elementCodes';
 
 /** Models of more meshes are drawn without their edges. */
 const MOST_OUTLINED_MESHES = 6000;
-/** Elements stand on a floor when their undersides lie this close together. */
-const FLOOR_GRID = 0.05;
-const LEAST_ON_FLOOR = 3;
 
 const LINE_COLOUR = '#2b2f3a';
 const LINE_OPACITY = 0.7;
@@ -51,8 +48,6 @@ export class LookModel {
   /** What belongs to no element. */
   readonly rest: readonly SceneElement[];
   readonly bounds = new Box3();
-  /** For each storey the height on which its elements stand. */
-  readonly floors: readonly number[];
   #edges: 'none' | 'built' | 'skipped' = 'none';
   #lines: LineSegments<BufferGeometry, LineBasicMaterial> | null = null;
 
@@ -66,7 +61,6 @@ export class LookModel {
     this.#places = new Map(model.elements.map(({ id }, place) => [id, place]));
     this.rest = merged.elements.filter(({ id }) => !this.#places.has(id));
     for (const { box } of merged.elements) this.bounds.union(box);
-    this.floors = detectFloorLevels(model.storeys, this.elements);
     this.#writeElementCodes();
   }
 
@@ -149,30 +143,6 @@ export async function indexLookModel(source: LookModelSource, model: PreparedMod
     throw error;
   }
 }
-
-/** Stored heights of storeys are often wrong; what stands on them tells where the floor is. */
-export function detectFloorLevels(
-  storeys: readonly Storey[],
-  elements: readonly Pick<LookElement, 'storey' | 'shape'>[],
-): readonly number[] {
-  const bottoms = new Map<string, Map<number, number>>();
-  for (const { storey, shape } of elements) {
-    if (storey === undefined || !shape || shape.box.isEmpty()) continue;
-    const name = storeyKey(storey);
-    const counts = bottoms.get(name) ?? new Map<number, number>();
-    bottoms.set(name, counts);
-    const height = Math.round(shape.box.min.y / FLOOR_GRID);
-    counts.set(height, (counts.get(height) ?? 0) + 1);
-  }
-  return storeys.map(({ name, elevation }) => {
-    const [best] = [...(bottoms.get(storeyKey(name)) ?? [])].sort(
-      ([low, few], [high, many]) => many - few || low - high,
-    );
-    return best && best[1] >= LEAST_ON_FLOOR ? best[0] * FLOOR_GRID : elevation;
-  });
-}
-
-export const storeyKey = (name: string): string => name.trim().toLowerCase();
 
 function joinRanges(
   { fullIndex }: MeshBucket,

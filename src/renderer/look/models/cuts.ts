@@ -44,7 +44,7 @@ export function planCut(
   level: ShotLevel | null,
   { cut_height = LOOK_LIMITS.defaultCutHeight }: LookShot,
 ): ShotCut & { readonly title: string } {
-  const base = level?.floor ?? model.floors[0] ?? visible.min.y;
+  const base = level?.floor ?? model.model.storeys[0]?.elevation ?? visible.min.y;
   const name = level?.name ?? model.model.storeys[0]?.name;
   const height = base + cut_height;
   return {
@@ -55,8 +55,8 @@ export function planCut(
 }
 
 /** Everything between the floor of a level and the next, for a model whose elements don't tell their storey. */
-export function levelCut({ name, floor, bottom, next }: ShotLevel): ShotCut {
-  const from = Math.max(bottom, floor - 1) - 0.02;
+export function levelCut({ name, floor, next }: ShotLevel): ShotCut {
+  const from = floor - 0.02;
   const planes = [cutPlane('y', from - HAIR, 1)];
   if (next === undefined) return { planes, text: `only ${name}: z from ${metres(from)} up` };
   const to = next - 0.02;

@@ -19,7 +19,7 @@ const box = (id: string, type: string, storey: string, at: BoxElement['at']): Bo
   size: [2, 2, 2],
 });
 
-/** Two floors whose storeys are stored 0.3 m too low. The second row stands in the north. */
+/** Two floors. The second row stands in the north. */
 const BOXES = [
   box('w1', 'IfcWallStandardCase', 'Ground', [1, 0, -1]),
   box('w2', 'IfcWall', 'Ground ', [5, 0, -1]),
@@ -29,8 +29,8 @@ const BOXES = [
   box('s1', 'IfcSlab', 'Upper', [5, 3, -9]),
 ];
 const STOREYS = [
-  { name: 'Ground', elevation: -0.3 },
-  { name: 'Upper', elevation: 2.7 },
+  { name: 'Ground', elevation: 0 },
+  { name: 'Upper', elevation: 3 },
 ];
 
 const open = (boxes = BOXES, storeys = STOREYS): Promise<LookModel> => {
@@ -91,9 +91,9 @@ test('a level that no element names is cut out by its height', async () => {
   const model = await open(BOXES.map(({ storey: _storey, ...rest }) => rest));
   expect(frame(model, { view: '3d', level: 0 })).toMatchObject({
     title: '3D · Ground from south-east',
-    cut: 'only Ground: z from -0.32 to 2.68',
+    cut: 'only Ground: z from -0.02 to 2.98',
   });
-  expect(frame(model, { view: '3d', level: 1 }).cut).toBe('only Upper: z from 2.68 up');
+  expect(frame(model, { view: '3d', level: 1 }).cut).toBe('only Upper: z from 2.98 up');
 });
 
 test.each<[LookShot, string, string | undefined, readonly string[]]>([

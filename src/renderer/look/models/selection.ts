@@ -1,7 +1,8 @@
 import type { LookShot } from '../../../shared/records/look';
 import type { SceneElement } from '../../models/elements/SceneElement';
+import { levelKey } from '../../models/loading/levels';
 import { meansType, normaliseTypeName, typeCounts } from '../numbers';
-import { type LookModel, storeyKey } from './LookModel';
+import type { LookModel } from './LookModel';
 
 const NAMED_TYPES = 15;
 /** A later storey this little higher is the same floor. */
@@ -10,7 +11,6 @@ const LEAST_STOREY_HEIGHT = 0.5;
 export interface ShotLevel {
   readonly name: string;
   readonly floor: number;
-  readonly bottom: number;
   /** Where the next one begins. */
   readonly next: number | undefined;
 }
@@ -89,31 +89,24 @@ export function matchModelElements(
 }
 
 export function resolveShotLevel(
-  { model: { storeys }, floors }: Pick<LookModel, 'model' | 'floors'>,
+  { model: { storeys } }: Pick<LookModel, 'model'>,
   level: string | number,
   notes: string[],
 ): ShotLevel | null {
-  const at = typeof level === 'number' ? level : placeOfLevel(storeys, storeyKey(level));
+  const at = typeof level === 'number' ? level : placeOfLevel(storeys, levelKey(level));
   const storey = storeys[at];
   if (!storey) {
     const known = storeys.map(({ name }, index) => `${index}: ${name}`).join(', ');
     notes.push(`level ${JSON.stringify(level)} not found (levels: ${known || 'none'})`);
     return null;
   }
-  const bottomOf = (place: number) =>
-    Math.min(storeys[place]?.elevation ?? Infinity, floors[place] ?? Infinity);
-  const floor = floors[at] ?? storey.elevation;
-  const later = floors.findIndex((height, place) => place > at && height > floor + LEAST_STOREY_HEIGHT);
-  return {
-    name: storey.name,
-    floor,
-    bottom: bottomOf(at),
-    next: later < 0 ? undefined : bottomOf(later),
-  };
+  const { name, elevation: floor } = storey;
+  const later = storeys.find(({ elevation }) => elevation > floor + LEAST_STOREY_HEIGHT);
+  return { name, floor, next: later?.elevation };
 }
 
 function placeOfLevel(storeys: readonly { readonly name: string }[], wanted: string): number {
-  const names = storeys.map(({ name }) => storeyKey(name));
+  const names = storeys.map(({ name }) => levelKey(name));
   const same = names.indexOf(wanted);
   if (same >= 0) return same;
   const holding = names.findIndex((name) => name.includes(wanted));
@@ -122,10 +115,10 @@ function placeOfLevel(storeys: readonly { readonly name: string }[], wanted: str
 }
 
 function elementsOn({ elements }: LookModel, level: string): ReadonlySet<number> {
-  const wanted = storeyKey(level);
+  const wanted = levelKey(level);
   const places = [...elements.keys()].filter((place) => {
     const storey = elements[place]?.storey;
-    return storey !== undefined && storeyKey(storey) === wanted;
+    return storey !== undefined && levelKey(storey) === wanted;
   });
   return new Set(places);
 }

@@ -1,28 +1,28 @@
 import { Box3, DoubleSide, type Group, type Material, type Mesh, type Object3D, type Texture } from 'three';
 import { disposeObjectTree } from '../disposeObjectTree';
 import { eachInSlices } from '../eachInSlices';
-import { ownElementTag } from '../elementTags';
-import type { ElementDescriptor, PreparedModel, Storey } from '../preparedModel';
-import { detectLevels } from './detectLevels';
+import { elementOfObject, ownElementTag } from '../elementTags';
+import type { ElementDescriptor, PreparedModel } from '../preparedModel';
 import { isMesh } from './isMesh';
+import { levelsOf, type NamedLevel } from './levels';
 
 export interface ModelParts {
   /** Gets the first object that carries the tag. */
   readonly describe: (object: Object3D, tag: string) => ElementDescriptor;
-  /** Guessed from the geometry when there are none. */
-  readonly storeys?: readonly Storey[];
+  readonly levels?: readonly NamedLevel[];
   readonly signal?: AbortSignal | undefined;
 }
 
 /** The last step of every loader. */
 export async function buildPreparedModel(
   root: Group,
-  { describe, storeys = [], signal }: ModelParts,
+  { describe, levels = [], signal }: ModelParts,
 ): Promise<PreparedModel> {
   const elements: ElementDescriptor[] = [];
   const objectsByElement = new Map<string, Object3D[]>();
   const materials = new Set<Material>();
-  const bottoms: number[] = [];
+  const hasHeights = levels.length > 0 && levels.every(({ elevation }) => elevation !== undefined);
+  const bottoms = { ofMeshes: [] as number[], ofElements: new Map<string, number>() };
   let meshCount = 0;
 
   const objects: Object3D[] = [];
@@ -32,8 +32,13 @@ export async function buildPreparedModel(
       meshCount += 1;
       completeGeometry(object);
       for (const material of [object.material].flat()) materials.add(material);
-      const box = storeys.length === 0 ? new Box3().setFromObject(object) : null;
-      if (box && !box.isEmpty()) bottoms.push(box.min.y);
+      // They take long to find in a large model.
+      const box = hasHeights ? null : new Box3().setFromObject(object);
+      if (box && !box.isEmpty()) {
+        const element = elementOfObject(object) ?? '';
+        bottoms.ofMeshes.push(box.min.y);
+        bottoms.ofElements.set(element, Math.min(box.min.y, bottoms.ofElements.get(element) ?? Infinity));
+      }
     }
     const tag = ownElementTag(object);
     if (tag === null) return;
@@ -55,7 +60,7 @@ export async function buildPreparedModel(
     elements,
     objectsByElement,
     meshCount,
-    storeys: storeys.length > 0 ? storeys : detectLevels(bottoms),
+    storeys: levelsOf(levels, elements, bottoms),
     warnings: [],
     dispose: () => {
       disposeObjectTree(root);

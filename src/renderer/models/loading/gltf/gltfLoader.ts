@@ -7,6 +7,7 @@ import { buildPreparedModel } from '../buildPreparedModel';
 import { scaleToMetres } from '../scaleToMetres';
 import { FilesOfGltf } from './FilesOfGltf';
 import { inTurns } from './inTurns';
+import { levelsIn } from './metadata';
 import { describeNode, tagElements } from './tagElements';
 
 export const loadGltf: ModelLoader['load'] = async (bytes, { path, signal } = {}) => {
@@ -23,7 +24,7 @@ export const loadGltf: ModelLoader['load'] = async (bytes, { path, signal } = {}
     const root = new Group().add(scene);
     tagElements(scene);
     scaleToMetres(root, 'auto');
-    return await buildPreparedModel(root, { describe: describeNode, signal });
+    return await buildPreparedModel(root, { describe: describeNode, levels: levelsIn(scene), signal });
   } finally {
     draco.dispose();
     files.release();

@@ -22,3 +22,13 @@ export function metadataId(node: Object3D): string | undefined {
 export function meaningfulName({ name }: Object3D): string | undefined {
   return name !== '' && !/^mesh_\d+(_\d+)?(_instance_\d+)?$/.test(name) ? name : undefined;
 }
+
+/** Those that the elements name; the file has no list of them. */
+export function levelsIn(scene: Object3D): readonly { readonly name: string }[] {
+  const names = new Set<string>();
+  scene.traverse((node) => {
+    const name = metadataOf(node)('level');
+    if (name !== undefined) names.add(name);
+  });
+  return Array.from(names, (name) => ({ name }));
+}

@@ -11,7 +11,7 @@ import {
 } from 'three';
 import { disposeObjectTree } from '../../disposeObjectTree';
 import { setElementTag } from '../../elementTags';
-import type { ElementDescriptor, PreparedModel, Storey } from '../../preparedModel';
+import type { ElementDescriptor, PreparedModel } from '../../preparedModel';
 import { buildPreparedModel } from '../buildPreparedModel';
 import { scaleToMetres } from '../scaleToMetres';
 import type { Colour, IfcBatch, IfcPart, IfcProduct, IfcStorey } from './records';
@@ -24,8 +24,8 @@ export class IfcModelBuilder {
   readonly #bounds = new Box3();
   readonly #materials = new Map<string, MeshStandardMaterial>();
   readonly #elements = new Map<string, ElementDescriptor>();
-  /** The lowest point of each storey, by its place in the list. */
-  readonly #bottoms = new Map<number, number>();
+  /** Those that hold something that shows, by their places in the list. */
+  readonly #shownStoreys = new Set<number>();
 
   add(batch: IfcBatch): void {
     for (const product of batch.products) this.#addProduct(product, batch);
@@ -39,21 +39,20 @@ export class IfcModelBuilder {
     this.#root.add(group);
 
     group.updateMatrixWorld();
-    const box = new Box3().setFromObject(group);
-    this.#bounds.union(box);
-    if (storey === undefined) return;
-    this.#bottoms.set(storey, Math.min(box.min.y, this.#bottoms.get(storey) ?? box.min.y));
+    this.#bounds.union(new Box3().setFromObject(group));
+    if (storey !== undefined) this.#shownStoreys.add(storey);
   }
 
   finish(storeys: readonly IfcStorey[], signal?: AbortSignal): Promise<PreparedModel> {
     scaleToMetres(this.#root, 'auto', this.#bounds);
-    const withGeometry = storeys.flatMap(({ name, globalId }, at): Storey[] => {
-      const bottom = this.#bottoms.get(at);
-      return bottom === undefined ? [] : [{ name, elevation: bottom * this.#root.scale.y, globalId }];
-    });
     return buildPreparedModel(this.#root, {
       describe: (_object, id) => this.#elements.get(id) ?? { id },
-      storeys: withGeometry.sort((a, b) => a.elevation - b.elevation),
+      levels: storeys
+        .filter((_, at) => this.#shownStoreys.has(at))
+        .map(({ elevation, ...storey }) => ({
+          ...storey,
+          elevation: elevation === undefined ? undefined : elevation * this.#root.scale.y,
+        })),
       signal,
     });
   }

@@ -40,14 +40,36 @@ test('the products of an IFC file are elements with their storeys and styles', a
     storeyId: guidOf('storey', 1),
   });
   expect(model.storeys.map(({ name }) => name)).toEqual(['Floor 0', 'Floor 1']);
-  const [ground, first] = model.storeys.map(({ elevation }) => elevation);
-  expect(Number(first) - Number(ground)).toBeCloseTo(3);
 
   const brick = materialOf(model, guidOf('wall', 0));
   expect([brick.name, brick.color.toArray()]).toEqual(['Brick', [0.7, 0.3, 0.2]]);
   expect(materialOf(model, guidOf('wall', 1))).toBe(brick);
   // This style hangs on the material of the wall, not on its geometry.
   expect(materialOf(model, guidOf('wall', 3)).name).toBe('Plaster');
+});
+
+const STOREY = /(IFCBUILDINGSTOREY\([^#]*)#\d+(.*,)(\d\.\d+)\)/g;
+
+test.each([
+  ['where the file places it', walls, 3],
+  [
+    'as high as it says where all are placed at zero',
+    walls.replace(STOREY, '$1#11$2$3)').replace('.ELEMENT.,3.000', '.ELEMENT.,3.200'),
+    3.2,
+  ],
+  ['where its elements stand if it is not placed', walls.replace(STOREY, '$1$$$2$3)'), 3],
+  [
+    'in metres, whatever the unit',
+    walls
+      .replace('$,.METRE.', '.MILLI.,.METRE.')
+      .replace(/(?<=IFCCARTESIANPOINT\(\()[^)]*/g, (at) =>
+        at.replace(/[\d.]+/g, (size) => `${Number(size) * 1000}.`),
+      ),
+    3,
+  ],
+])('a storey lies %s', async (_case, file, height) => {
+  const [ground, first] = (await load(file)).storeys.map(({ elevation }) => elevation);
+  expect(Number(first) - Number(ground)).toBeCloseTo(height);
 });
 
 test('one can look through a transparent style', async () => {

@@ -37,6 +37,8 @@ export interface IfcBatch {
 export interface IfcStorey {
   readonly name: string;
   readonly globalId: string | undefined;
+  /** Of its floor, as high as the vertices; unknown when the file doesn't place it. */
+  readonly elevation: number | undefined;
 }
 
 /** What the worker tells the page while it reads a file; the end or a failure comes last. */

@@ -9,7 +9,7 @@ import {
 import type { Colour, IfcNews, IfcPart, IfcProduct } from '../records';
 import { ChunkedArray } from './ChunkedArray';
 import { IfcLines, textOf } from './IfcLines';
-import { readIfcStoreys } from './storeys';
+import { placedStoreys, readIfcStoreys } from './storeys';
 import { readIfcStyles, styleForGeometry } from './styles';
 
 /** The page builds products in less time than it takes to read them, so it never falls behind. */
@@ -69,7 +69,8 @@ export function readIfcModel(api: IfcAPI, model: number, post: (news: IfcNews) =
   });
   // Products without geometry were passed over.
   postBatch(total);
-  post({ kind: 'end', storeys });
+  // Where the reader has moved everything is known only now.
+  post({ kind: 'end', storeys: placedStoreys(api, model, lines, storeys) });
 }
 
 function readIfcGeometry(api: IfcAPI, model: number, item: number) {

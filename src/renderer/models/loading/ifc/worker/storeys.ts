@@ -1,18 +1,30 @@
-import { IFCBUILDINGSTOREY, IFCRELCONTAINEDINSPATIALSTRUCTURE } from 'web-ifc';
+import { IFCBUILDINGSTOREY, IFCRELCONTAINEDINSPATIALSTRUCTURE, type IfcAPI } from 'web-ifc';
 import type { IfcStorey } from '../records';
-import { type IfcLines, refsOf, textOf } from './IfcLines';
+import { type IfcLines, numberOf, refsOf, textOf } from './IfcLines';
+import { lengthUnit } from './lengthUnit';
 
 export interface IfcStoreys {
-  readonly storeys: readonly IfcStorey[];
+  readonly storeys: readonly StoreyLine[];
   /** The place in that list, by product. What lies in a space or in another element has no storey. */
   readonly byProduct: ReadonlyMap<number, number>;
 }
 
+export interface StoreyLine extends Omit<IfcStorey, 'elevation'> {
+  readonly placement: number | undefined;
+  /** Above the building's own zero, in the file's unit. */
+  readonly height: number | undefined;
+}
+
 export function readIfcStoreys(lines: IfcLines): IfcStoreys {
   const ids = lines.idsOf(IFCBUILDINGSTOREY);
-  const storeys = ids.map((id, at) => {
+  const storeys = ids.map((id, at): StoreyLine => {
     const line = lines.read(id);
-    return { name: textOf(line?.Name) ?? `Storey ${at + 1}`, globalId: textOf(line?.GlobalId) };
+    return {
+      name: textOf(line?.Name) ?? `Storey ${at + 1}`,
+      globalId: textOf(line?.GlobalId),
+      placement: refsOf(line?.ObjectPlacement)[0],
+      height: numberOf(line?.Elevation),
+    };
   });
   const places = new Map(ids.map((id, at) => [id, at]));
   const byProduct = new Map<number, number>();
@@ -23,4 +35,29 @@ export function readIfcStoreys(lines: IfcLines): IfcStoreys {
     for (const product of refsOf(line?.RelatedElements)) byProduct.set(product, place);
   }
   return { storeys, byProduct };
+}
+
+const UP = 14;
+/** The reader moves a model with Y up. */
+const MOVED_UP = 13;
+
+/** How high the storeys lie in the model as it was read. */
+export function placedStoreys(
+  api: IfcAPI,
+  model: number,
+  lines: IfcLines,
+  storeys: readonly StoreyLine[],
+): readonly IfcStorey[] {
+  const places = storeys.map(({ placement }) =>
+    placement === undefined ? undefined : api.GetWorldTransformMatrix(model, placement)[UP],
+  );
+  // Some programs place all storeys at the zero of the building, and only say how high they are.
+  const isPlaced = new Set(places).size > 1;
+  const unit = lengthUnit(lines);
+  const moved = api.GetCoordinationMatrix(model)[MOVED_UP] ?? 0;
+  return storeys.map(({ name, globalId, height = 0 }, at) => {
+    const place = places[at];
+    const elevation = place === undefined ? undefined : (isPlaced ? place : place + height) * unit + moved;
+    return { name, globalId, elevation };
+  });
 }

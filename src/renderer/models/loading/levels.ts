@@ -1,0 +1,80 @@
+import type { ElementDescriptor, Storey } from '../preparedModel';
+
+/** A level as its file tells it. */
+export interface NamedLevel {
+  readonly name: string;
+  readonly globalId?: string | undefined;
+  /** In metres, in the scene. */
+  readonly elevation?: number | undefined;
+}
+
+/** How low the parts of a model lie, in metres. */
+export interface Bottoms {
+  readonly ofMeshes: readonly number[];
+  readonly ofElements: ReadonlyMap<string, number>;
+}
+
+/** Elements stand on a floor when their undersides lie this close together. */
+const FLOOR_GRID_M = 0.05;
+
+const FEWEST_MESHES = 4;
+const STEP_M = 0.5;
+const LEAST_HEIGHT_M = 1.5;
+
+export const levelKey = (name: string): string => name.trim().toLowerCase();
+
+/**
+ * The levels of a model from the lowest up: as high as the file says, else where the elements stand that name
+ * them. Where nothing names any, they are guessed.
+ */
+export function levelsOf(
+  named: readonly NamedLevel[],
+  elements: readonly ElementDescriptor[],
+  { ofMeshes, ofElements }: Bottoms,
+): readonly Storey[] {
+  const standing = new Map<string, number[]>();
+  for (const { id, storey } of elements) {
+    const bottom = ofElements.get(id);
+    if (storey === undefined || bottom === undefined) continue;
+    const onLevel = standing.get(levelKey(storey));
+    if (onLevel) onLevel.push(bottom);
+    else standing.set(levelKey(storey), [bottom]);
+  }
+  const levels = named.flatMap(({ name, globalId, elevation: told }): Storey[] => {
+    const elevation = told ?? floorUnder(standing.get(levelKey(name)) ?? []);
+    return elevation === undefined ? [] : [{ name, elevation, ...(globalId !== undefined && { globalId }) }];
+  });
+  return levels.length > 0 ? levels.sort((a, b) => a.elevation - b.elevation) : detectLevels(ofMeshes);
+}
+
+/** Slabs reach below the floor, and windows hang above it: most of the rest stands on it. */
+function floorUnder(bottoms: readonly number[]): number | undefined {
+  const counts = countBy(bottoms, FLOOR_GRID_M);
+  const most = Math.max(...counts.values());
+  const crowded = [...counts].flatMap(([height, count]) => (count > most / 2 ? [height] : []));
+  return crowded.length > 0 ? Math.min(...crowded) : undefined;
+}
+
+/** Guesses the levels of a model that names none: heights at which the bottoms of many meshes lie. */
+export function detectLevels(bottoms: readonly number[]): readonly Storey[] {
+  if (bottoms.length < FEWEST_MESHES) return [];
+  const fewest = Math.max(3, bottoms.length * 0.05);
+  const heights = [...countBy(bottoms, STEP_M)].flatMap(([height, count]) =>
+    count >= fewest ? [height] : [],
+  );
+  const kept: number[] = [];
+  for (const height of heights.sort((a, b) => a - b)) {
+    const below = kept.at(-1);
+    if (below === undefined || height - below > LEAST_HEIGHT_M) kept.push(height);
+  }
+  return kept.map((elevation, at) => ({ name: `Level ${at + 1}`, elevation }));
+}
+
+function countBy(bottoms: readonly number[], step: number): ReadonlyMap<number, number> {
+  const counts = new Map<number, number>();
+  for (const bottom of bottoms) {
+    const height = Math.round(bottom / step) * step;
+    counts.set(height, (counts.get(height) ?? 0) + 1);
+  }
+  return counts;
+}
