@@ -97,6 +97,7 @@ test.each<[string, Partial<ProcessResult>, number | null, RegExp, boolean]>([
   ['late', { exit_code: 124, timed_out: true }, 1, /within 10 minutes/, true],
   ['refused', { exit_code: 1, stderr: 'a\nb\n\nc\nd\n' }, null, /export this file: b · c · d$/, true],
   ['silent', { exit_code: 11 }, null, /export this file: exit code 11$/, true],
+  ['broken off', { exit_code: 1, stderr: 'No disk' }, 1, /export this file: No disk$/, true],
 ])('an export that is %s is told and not kept', async (_case, end, size, message, keepsFolder) => {
   let folder = '';
   const { write, prepare, runProcess } = open((output) => {

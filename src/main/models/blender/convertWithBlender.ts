@@ -4,7 +4,7 @@ import type { PrepareResult } from '../../../shared/records/models';
 import { complaintOf, type ProcessResult } from '../../os/process';
 import { readPreparedCache, writePreparedMeta } from '../preparedCache';
 import { exportProgress } from './exportProgress';
-import { BLENDER_EXPORT_SCRIPT, TOO_HEAVY_CODE } from './exportScript';
+import { BLENDER_EXPORT_SCRIPT, EXPORTED, TOO_HEAVY_CODE } from './exportScript';
 import { type BlenderFacts, findBlender } from './findBlender';
 
 const MIB = 1024 * 1024;
@@ -52,6 +52,9 @@ export async function convertWithBlender(
       '--background',
       '--disable-autoexec',
       path,
+      // Without it, Blender calls an export that broke off a success.
+      '--python-exit-code',
+      '1',
       '--python-expr',
       BLENDER_EXPORT_SCRIPT,
       '--',
@@ -72,7 +75,11 @@ export async function convertWithBlender(
     );
   }
   const size = await sizeOf(output);
-  if (size === undefined) return failed(`Blender could not export this file: ${reasonOf(run)}`);
+  // Some versions only fail when they quit.
+  const isWhole = run.exit_code === 0 || run.stdout.includes(EXPORTED);
+  if (size === undefined || !isWhole) {
+    return failed(`Blender could not export this file: ${reasonOf(run)}`);
+  }
   if (size > MAX_VIEWER_MODEL_BYTES) {
     await rm(folder, { recursive: true, force: true });
     return failed(

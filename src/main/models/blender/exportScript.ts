@@ -1,6 +1,9 @@
 /** Ends Blender with this code when the scene has more triangles than allowed. */
 export const TOO_HEAVY_CODE = 4;
 
+/** Begins the last line of an export that is done. */
+export const EXPORTED = '[dolva] exported';
+
 /** What Blender runs: it counts the scene with all its modifiers and copies, then writes it as GLB. */
 export const BLENDER_EXPORT_SCRIPT = `
 import sys
@@ -37,5 +40,5 @@ bpy.ops.export_scene.gltf(
     export_extras=True,
     use_visible=True,
 )
-print(f"[dolva] exported {output}", flush=True)
+print(f"${EXPORTED} {output}", flush=True)
 `;

@@ -6,7 +6,13 @@ import { fillElements } from '../../plans/draw/highlights';
 import type { PlanScene, PlanView } from '../../plans/planTypes';
 import { countsByType, roundTo } from '../numbers';
 import { drawShotOverlay } from '../shot/drawShotOverlay';
-import { chooseTags, type ElementTag, untaggedNote, visibleElements } from '../shot/pickedElements';
+import {
+  chooseTags,
+  coversText,
+  type ElementTag,
+  untaggedNote,
+  visibleElements,
+} from '../shot/pickedElements';
 import { shotCanvas } from '../shot/shotCanvas';
 import { typeColours } from '../shot/typeColours';
 import { fullName } from './chooseDrawing';
@@ -37,7 +43,7 @@ export async function drawVectorDrawingShot(
   notes: string[],
 ): Promise<ShotResult> {
   const drawing = await openDrawingSource(set, entry, refresh, notes);
-  const { elements, inModelUnits, northUp } = drawing;
+  const { elements, inModelUnits, northUp, isLayered } = drawing;
   const { scene, focus, focusMissing, hiddenByFilter } = filterScene(drawing, shot, notes);
   const { style = 'shaded', zoom = 1 } = shot;
   if (style !== 'shaded' && style !== 'by_type') {
@@ -55,7 +61,7 @@ export async function drawVectorDrawingShot(
     if (legend.length > 0) legend.push({ type: 'in focus', color: FOCUS_LINE });
   }
 
-  const image = pickDrawing(scene.hits, view, width, height);
+  const image = pickDrawing(scene, view, width, height, isLayered);
   const { guids } = image;
   const visible = visibleElements(image);
   const inFocus = new Set([...guids.keys()].filter((place) => focus.has(guids[place] ?? '')));
@@ -72,7 +78,14 @@ export async function drawVectorDrawingShot(
     ...(focus.size > 0 ? [`${focus.size} in focus`] : []),
   ].join(' · ');
   const metresPerPixel = inModelUnits ? 1 / view.scale : 0;
-  drawShotOverlay(context, { title: `${number}. ${title}`, tags, northUp, metresPerPixel, legend });
+  drawShotOverlay(context, {
+    title: `${number}. ${title}`,
+    tags,
+    isCovering: (at) => coversText(image, at),
+    northUp,
+    metresPerPixel,
+    legend,
+  });
   const { id, kind, name } = entry;
   return {
     shot: number,

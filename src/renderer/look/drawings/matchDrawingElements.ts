@@ -7,7 +7,8 @@ export interface MatchedElements {
   readonly unmatched: readonly string[];
 }
 
-const key = (text: string) => text.trim().toLowerCase();
+/** Programs spell an "Ä" in two ways. */
+const key = (text: string) => text.normalize('NFC').trim().toLowerCase();
 
 /** The elements that some entries mean, each a GUID, an ID as people number them, or a type. */
 export function matchDrawingElements(

@@ -19,6 +19,8 @@ export interface OpenDrawing {
   /** Its coordinates are metres in the building, not on paper. */
   readonly inModelUnits: boolean;
   readonly northUp: boolean;
+  /** What comes later hides what lies behind it. */
+  readonly isLayered: boolean;
 }
 
 export async function openDrawingSource(
@@ -65,6 +67,7 @@ export async function openDrawingSource(
         elements: new Map(view.elements.map((element) => [element.guid, element])),
         storyNames,
         northUp: false,
+        isLayered: true,
         inModelUnits: !PAPER_KINDS.includes(databaseKind),
       };
     }
@@ -83,6 +86,7 @@ function floorPlan({ document, maps }: ProjectPlan, story: number): Omit<OpenDra
     elements,
     inModelUnits: true,
     northUp: true,
+    isLayered: false,
   };
 }
 

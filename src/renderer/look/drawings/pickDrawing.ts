@@ -1,5 +1,7 @@
-import { fillRuleOf, traceRings } from '../../plans/draw/screen';
-import type { PlanHit, PlanView } from '../../plans/planTypes';
+import { fillRuleOf, traceArc, traceDot, traceLine, traceRings } from '../../plans/draw/screen';
+import type { PlanDrawable, PlanHit, PlanScene, PlanView } from '../../plans/planTypes';
+import { textBlockBox } from '../../plans/scene/texts';
+import { tagRadius } from '../shot/drawShotOverlay';
 import { PICK_SCALE, type PickImage, pickSize } from '../shot/pickedElements';
 import { shotCanvas } from '../shot/shotCanvas';
 
@@ -8,12 +10,16 @@ const ID_HASH = 10368889;
 const COLOURS = 2 ** 24;
 const LINE = 1.5;
 
-/** Finds out which element each pixel shows. The elements are told by their GUIDs, in the order of the result. */
+/**
+ * Finds out which element each pixel shows. The elements are told by their GUIDs, in the order of the result.
+ * `isLayered` is for drawings in which what comes later hides what lies behind it, as in a section.
+ */
 export function pickDrawing(
-  hits: readonly PlanHit[],
+  { hits, drawables }: Pick<PlanScene, 'hits' | 'drawables'>,
   { scale, ox, oy }: PlanView,
   width: number,
   height: number,
+  isLayered: boolean,
 ): PickImage & { readonly guids: readonly string[] } {
   const size = { width: pickSize(width), height: pickSize(height) };
   const { context } = shotCanvas(size.width, size.height, 'No 2D canvas for the element pass');
@@ -26,18 +32,22 @@ export function pickDrawing(
   context.fillRect(0, 0, size.width, size.height);
   context.lineWidth = LINE;
   context.lineJoin = 'round';
-  // What is small lies on top, where it can be seen.
-  for (const hit of [...hits].sort((one, other) => other.area - one.area)) {
-    const colour = `#${(codes.get(hit.element) ?? 0).toString(16).padStart(6, '0')}`;
-    traceRings(
-      context,
-      view,
-      hit.rings.filter((ring) => ring.length > 1),
-    );
+  const takeColourOf = (element: string) => {
+    const colour = `#${(codes.get(element) ?? 0).toString(16).padStart(6, '0')}`;
     context.fillStyle = colour;
     context.strokeStyle = colour;
-    context.fill(fillRuleOf(hit));
-    context.stroke();
+  };
+  if (isLayered) {
+    for (const drawable of drawables) {
+      takeColourOf(drawable.element);
+      paint(context, view, drawable);
+    }
+  } else {
+    // What is small lies on top, where it can be seen.
+    for (const hit of [...hits].sort((one, other) => other.area - one.area)) {
+      takeColourOf(hit.element);
+      paintHit(context, view, hit);
+    }
   }
 
   const { data } = context.getImageData(0, 0, size.width, size.height);
@@ -46,5 +56,75 @@ export function pickDrawing(
     const [red = 0, green = 0, blue = 0] = [data[at * 4], data[at * 4 + 1], data[at * 4 + 2]];
     elements[at] = places.get((red << 16) | (green << 8) | blue) ?? -1;
   }
-  return { ...size, elements, guids };
+  const covering = coveringTexts(drawables, view, size, tagRadius(width) * PICK_SCALE);
+  return { ...size, elements, guids, covering };
+}
+
+function paintHit(context: CanvasRenderingContext2D, view: PlanView, hit: PlanHit): void {
+  traceRings(
+    context,
+    view,
+    hit.rings.filter((ring) => ring.length > 1),
+  );
+  context.fill(fillRuleOf(hit));
+  context.stroke();
+}
+
+/** As the drawing shows it, but in one colour. */
+function paint(context: CanvasRenderingContext2D, view: PlanView, drawable: PlanDrawable): void {
+  switch (drawable.kind) {
+    case 'polygon': {
+      const { fill, rings, rule = 'evenodd' } = drawable;
+      if (fill.kind === 'none' && !fill.background) return;
+      traceRings(context, view, rings);
+      context.fill(rule);
+      return;
+    }
+    case 'text':
+      traceRings(context, view, [textBlockBox(drawable)]);
+      context.fill();
+      return;
+    case 'dot':
+      traceDot(context, view, drawable.at, LINE);
+      context.fill();
+      return;
+    case 'arc':
+      traceArc(context, view, drawable);
+      context.stroke();
+      return;
+    default: {
+      const lines = drawable.kind === 'path' ? [drawable.points] : drawable.edges.map(({ a, b }) => [a, b]);
+      context.beginPath();
+      for (const line of lines) traceLine(context, view, line, 'closed' in drawable && drawable.closed);
+      context.stroke();
+    }
+  }
+}
+
+/** The pixels on which a number would cover a text. */
+function coveringTexts(
+  drawables: readonly PlanDrawable[],
+  view: PlanView,
+  { width, height }: Pick<PickImage, 'width' | 'height'>,
+  radius: number,
+): Uint8Array {
+  const { context } = shotCanvas(width, height, 'No 2D canvas for the texts');
+  context.lineWidth = 2 * radius;
+  context.lineJoin = 'round';
+  for (const drawable of drawables) {
+    if (drawable.kind !== 'text') continue;
+    const { position, lines, minPx = 0 } = drawable;
+    // Some are never written smaller than can be read.
+    const least = (Math.min(...lines.map(({ size }) => size)) * view.scale) / PICK_SCALE;
+    const grown = Math.max(1, minPx / least);
+    const box = textBlockBox(drawable).map(({ x, y }) => ({
+      x: position.x + (x - position.x) * grown,
+      y: position.y + (y - position.y) * grown,
+    }));
+    traceRings(context, view, [box]);
+    context.fill();
+    context.stroke();
+  }
+  const { data } = context.getImageData(0, 0, width, height);
+  return Uint8Array.from({ length: width * height }, (_, at) => (data[at * 4 + 3] ? 1 : 0));
 }

@@ -9,7 +9,7 @@ import {
 } from 'three';
 import { uuidToIfcGuid } from '../../../shared/cad/ifcGuid';
 import type { PrepareResult } from '../../../shared/records/models';
-import { drawEdgeLines } from '../../models/elements/EdgeLines';
+import { drawEdgeLines, isTooLargeForLines } from '../../models/elements/EdgeLines';
 import type { MeshBucket } from '../../models/elements/MeshBucket';
 import { type MergedMeshes, mergeMeshes } from '../../models/elements/mergeMeshes';
 import type { SceneElement } from '../../models/elements/SceneElement';
@@ -45,11 +45,12 @@ export interface LookModelSource {
 export class LookModel {
   readonly elements: readonly LookElement[];
   readonly #places: ReadonlyMap<string, number>;
+  readonly #named = new Map<string, number[]>();
   /** What belongs to no element. */
   readonly rest: readonly SceneElement[];
   readonly bounds = new Box3();
-  #edges: 'none' | 'built' | 'skipped' = 'none';
-  #lines: LineSegments<BufferGeometry, LineBasicMaterial> | null = null;
+  /** Smooth models have none. Undefined until the first picture that shows them. */
+  #lines: LineSegments<BufferGeometry, LineBasicMaterial> | null | undefined;
 
   constructor(
     readonly source: LookModelSource,
@@ -59,6 +60,11 @@ export class LookModel {
     const shapes = new Map(merged.elements.map((shape) => [shape.id, shape]));
     this.elements = model.elements.map((element) => ({ ...element, shape: shapes.get(element.id) }));
     this.#places = new Map(model.elements.map(({ id }, place) => [id, place]));
+    model.elements.forEach(({ name = '' }, place) => {
+      const same = this.#named.get(nameKey(name));
+      if (same) same.push(place);
+      else this.#named.set(nameKey(name), [place]);
+    });
     this.rest = merged.elements.filter(({ id }) => !this.#places.has(id));
     for (const { box } of merged.elements) this.bounds.union(box);
     this.#writeElementCodes();
@@ -86,17 +92,23 @@ export class LookModel {
     return this.#places.get(id) ?? this.#places.get(uuidToIfcGuid(id) ?? '');
   }
 
-  /** Finds the edges before the first picture that shows them; false when the model has too many. */
-  async buildShotEdges(): Promise<boolean> {
-    if (this.#edges === 'none') {
-      const { buckets, elements } = this.merged;
-      const lines =
-        this.model.meshCount > MOST_OUTLINED_MESHES ? null : await drawEdgeLines(buckets, elements, {});
+  placesNamed(name: string): readonly number[] {
+    const key = nameKey(name);
+    return key === '' ? [] : (this.#named.get(key) ?? []);
+  }
+
+  /** Finds the edges before the first picture that shows them. Answers why there are none, if they can't be had. */
+  async buildShotEdges(): Promise<string | null> {
+    const { buckets, elements } = this.merged;
+    const { meshCount } = this.model;
+    if (meshCount > MOST_OUTLINED_MESHES) return `the model has ${meshCount} meshes`;
+    if (isTooLargeForLines(buckets)) return 'the model has too many triangles';
+    if (this.#lines === undefined) {
+      const lines = await drawEdgeLines(buckets, elements, {});
       const material = new LineBasicMaterial({ color: LINE_COLOUR, transparent: true });
       this.#lines = lines && Object.assign(lines, { material });
-      this.#edges = lines || this.model.meshCount === 0 ? 'built' : 'skipped';
     }
-    return this.#edges === 'built';
+    return null;
   }
 
   /** The edges of some shapes; the next call takes them back. */
@@ -127,6 +139,9 @@ export class LookModel {
     this.model.dispose();
   };
 }
+
+/** Programs spell an "Ä" in two ways. */
+const nameKey = (name: string): string => name.normalize('NFC').trim().toLowerCase();
 
 export async function indexLookModel(source: LookModelSource, model: PreparedModel): Promise<LookModel> {
   try {

@@ -27,10 +27,8 @@ export async function drawModelShot(
   const { style = 'shaded' } = shot;
   const selection = selectElements(model, shot, notes);
   const { focus, focusMissing, shown, rest } = selection;
-  const hasLines = style !== 'wireframe' && (await model.buildShotEdges());
-  if (!hasLines && style !== 'wireframe') {
-    notes.push(`outlines are off: the model has ${model.model.meshCount} meshes`);
-  }
+  const noLines = style === 'wireframe' ? null : await model.buildShotEdges();
+  if (noLines !== null) notes.push(`outlines are off: ${noLines}`);
   const framing = frameShot(model, shot, selection, { width, height }, notes);
   const { camera, told, planes, cut, northUp, metresPerPixel } = framing;
   const title = focus.size > 0 ? `${framing.title} · ${focus.size} in focus` : framing.title;
@@ -48,7 +46,7 @@ export async function drawModelShot(
   if (caps?.isPartial) notes.push('only the first 2000 cut elements are filled');
   const scene: StudioScene = {
     parts: drawn.flatMap(({ parts }) => parts),
-    lines: hasLines ? model.linesOf(shapes, isXray ? GHOST_LINES : undefined) : null,
+    lines: style === 'wireframe' ? null : model.linesOf(shapes, isXray ? GHOST_LINES : undefined),
     caps,
     planes,
     camera,

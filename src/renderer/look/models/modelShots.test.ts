@@ -23,7 +23,7 @@ const box = (id: string, type: string, storey: string, at: BoxElement['at']): Bo
 const BOXES = [
   box('w1', 'IfcWallStandardCase', 'Ground', [1, 0, -1]),
   box('w2', 'IfcWall', 'Ground ', [5, 0, -1]),
-  box('d1', 'IfcDoor', 'ground', [1, 0, -9]),
+  { ...box('d1', 'IfcDoor', 'ground', [1, 0, -9]), name: 'Wand Ä 1' },
   box(uuidToIfcGuid(UUID) ?? '', 'IfcWall', 'Upper', [1, 3, -1]),
   box('w4', 'IfcWall', 'Upper', [5, 3, -1]),
   box('s1', 'IfcSlab', 'Upper', [5, 3, -9]),
@@ -69,6 +69,8 @@ describe('a shot shows', () => {
     [{ hide: ['wall', 'slab'] }, ['d1'], []],
     [{ hide: ['wall'], focus: ['w1', 'IfcWall'] }, ['w1', 'd1', 's1'], []],
     [{ show_only: [UUID.toLowerCase()] }, UPPER.slice(0, 1), []],
+    [{ show_only: ['wand a\u0308 1'] }, ['d1'], []],
+    [{ hide: ['wall', 'slab', 'door'], focus: ['Wand Ä 1'] }, ['d1'], []],
     [{ level: 'UPP' }, UPPER, []],
     [{ level: '1', hide: ['s1'] }, UPPER.slice(0, 2), []],
     [

@@ -34,8 +34,9 @@ export function selectElements(model: LookModel, shot: LookShot, notes: string[]
   const focusMissing: string[] = [];
   for (const entry of shot.focus ?? []) {
     const place = model.placeOf(entry.trim());
-    if (place === undefined) focusMissing.push(entry);
-    else focus.add(place);
+    const places = place === undefined ? model.placesNamed(entry) : [place];
+    if (places.length === 0) focusMissing.push(entry);
+    for (const place of places) focus.add(place);
   }
   const only = shot.show_only && matchModelElements(model, shot.show_only, 'show_only', notes);
   const hidden = shot.hide && matchModelElements(model, shot.hide, 'hide', notes);
@@ -75,7 +76,8 @@ export function matchModelElements(
       return false;
     }
     const wanted = normaliseTypeName(entry);
-    const places = [...types.keys()].filter((at) => meansType(wanted, types[at] ?? ''));
+    const ofType = [...types.keys()].filter((at) => meansType(wanted, types[at] ?? ''));
+    const places = ofType.length > 0 ? ofType : model.placesNamed(entry);
     for (const at of places) found.add(at);
     return places.length === 0;
   });

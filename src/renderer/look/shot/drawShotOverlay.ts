@@ -11,6 +11,8 @@ const FONT = 'Inter, "Inter Variable", system-ui, -apple-system, "Segoe UI", san
 const PLAIN_WIDTH = 1024;
 const TAG_RADIUS = 10;
 
+export const tagRadius = (width: number): number => TAG_RADIUS * Math.max(1, width / PLAIN_WIDTH);
+
 export interface OverlayTag {
   readonly tag: number;
   readonly at: readonly [x: number, y: number];
@@ -21,6 +23,8 @@ export interface OverlayTag {
 export interface ShotOverlay {
   readonly title: string;
   readonly tags: readonly OverlayTag[];
+  /** Whether a number there would cover something that has to be read. */
+  readonly isCovering?: (at: OverlayTag['at']) => boolean;
   readonly northUp?: boolean;
   /** Above 0, it gives the picture a scale. */
   readonly metresPerPixel?: number;
@@ -31,12 +35,12 @@ type Context = CanvasRenderingContext2D;
 
 export function drawShotOverlay(
   ctx: Context,
-  { title, tags, northUp, metresPerPixel = 0, legend = [] }: ShotOverlay,
+  { title, tags, isCovering, northUp, metresPerPixel = 0, legend = [] }: ShotOverlay,
 ): void {
   const pen = new OverlayPen(ctx);
   ctx.save();
   ctx.textBaseline = 'middle';
-  pen.tags(tags);
+  pen.tags(tags, isCovering);
   pen.title(title);
   if (northUp) pen.northArrow();
   if (metresPerPixel > 0) pen.scaleBar(metresPerPixel);
@@ -82,13 +86,14 @@ class OverlayPen {
     ctx.fillText(text, x, y, widest);
   }
 
-  tags(tags: readonly OverlayTag[]): void {
-    const radius = TAG_RADIUS * this.#scale;
+  tags(tags: readonly OverlayTag[], isCovering: ShotOverlay['isCovering']): void {
+    const radius = tagRadius(this.#width);
     const labels = placeTagLabels(
       tags.map(({ at }) => at),
       radius,
       this.#width,
       this.#height,
+      isCovering,
     );
     tags.forEach((tag, place) => {
       this.#tag(tag, labels[place] ?? tag.at, radius);
@@ -185,6 +190,7 @@ export function placeTagLabels(
   radius: number,
   width: number,
   height: number,
+  isCovering: ShotOverlay['isCovering'] = () => false,
 ): readonly OverlayTag['at'][] {
   const placed: OverlayTag['at'][] = [];
   const isFree = ([x, y]: OverlayTag['at']) =>
@@ -192,7 +198,8 @@ export function placeTagLabels(
     x < width - radius &&
     y > radius &&
     y < height - radius &&
-    placed.every(([otherX, otherY]) => Math.hypot(x - otherX, y - otherY) >= 2.1 * radius);
+    placed.every(([otherX, otherY]) => Math.hypot(x - otherX, y - otherY) >= 2.1 * radius) &&
+    !isCovering([x, y]);
   const within = (value: number, size: number) => Math.min(Math.max(value, radius), size - radius);
   for (const anchor of anchors) {
     let spot = isFree(anchor) ? anchor : undefined;

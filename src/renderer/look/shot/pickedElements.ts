@@ -14,6 +14,12 @@ export interface PickImage {
   readonly elements: Int32Array;
   /** The lowest row comes first, as graphics cards hand it over. */
   readonly upwards?: boolean;
+  /** Row by row from the top, 1 where a number would cover a text. */
+  readonly covering?: Uint8Array;
+}
+
+export function coversText({ width, covering }: PickImage, [x, y]: ElementTag['at']): boolean {
+  return covering?.[Math.floor(y * PICK_SCALE) * width + Math.floor(x * PICK_SCALE)] === 1;
 }
 
 export interface VisibleElement {
@@ -93,9 +99,12 @@ export function chooseTags(
   }));
 }
 
+/** Of its own pixels, one on which a number covers a text is taken only when there is no other. */
+const COVERING = 1e9;
+
 /** For each element its own pixel nearest to its middle, which may lie in a gap. */
 function anchorsOf(
-  { width, height, elements, upwards }: PickImage,
+  { width, height, elements, upwards, covering }: PickImage,
   tagged: readonly VisibleElement[],
 ): ReadonlyMap<number, ElementTag['at']> {
   const nearest = new Map(
@@ -109,7 +118,8 @@ function anchorsOf(
     for (let column = 0; column < width; column += 1) {
       const anchor = nearest.get(elements[line * width + column] ?? -1);
       if (!anchor) continue;
-      const distance = (column - anchor.column) ** 2 + (row - anchor.row) ** 2;
+      const penalty = covering?.[row * width + column] ? COVERING : 0;
+      const distance = (column - anchor.column) ** 2 + (row - anchor.row) ** 2 + penalty;
       if (distance >= anchor.distance) continue;
       anchor.distance = distance;
       anchor.at = [Math.round((column + 0.5) / PICK_SCALE), Math.round((row + 0.5) / PICK_SCALE)];

@@ -27,6 +27,17 @@ describe('the numbers of elements', () => {
     expect([tagsOf(image, [2], { labels: false }), untaggedNote(3, 0, { labels: false })]).toEqual([[], []]);
   });
 
+  test('stand beside texts where there is room', () => {
+    const covering = Uint8Array.from([...'111111111111000000000000'].map(Number));
+    expect(tagsOf({ ...image, covering }).map(({ at }) => at)).toEqual([
+      [3, 5],
+      [9, 7],
+    ]);
+    const isCovering = ([x]: readonly [number, number]) => x < 70;
+    const [label] = placeTagLabels([[50, 50]], 10, 100, 100, isCovering);
+    expect(label?.[0]).toBeGreaterThanOrEqual(70);
+  });
+
   test('are read from the top, also when the lowest row comes first', () => {
     const upwards = { ...picture('111', '...', '000'), upwards: true };
     expect(tagsOf(upwards).map(({ element, at }) => [element, at])).toEqual([

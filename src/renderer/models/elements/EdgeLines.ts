@@ -8,14 +8,16 @@ import type { SceneElement } from './SceneElement';
 /** Beyond, the lines would take longer than a user waits. */
 const MAX_TRIANGLES = 3_000_000;
 
+export const isTooLargeForLines = (buckets: readonly MeshBucket[]): boolean =>
+  buckets.reduce((sum, { fullIndex }) => sum + fullIndex.length, 0) / 3 > MAX_TRIANGLES;
+
 /** The lines of all elements in one object; its index holds those that are shown. Null when there are none. */
 export async function drawEdgeLines(
   buckets: readonly MeshBucket[],
   elements: readonly SceneElement[],
   options: SliceOptions,
 ): Promise<LineSegments | null> {
-  const corners = buckets.reduce((sum, { fullIndex }) => sum + fullIndex.length, 0);
-  if (corners / 3 > MAX_TRIANGLES) return null;
+  if (isTooLargeForLines(buckets)) return null;
   const finder = new EdgeFinder();
   const outline = (element: SceneElement) => {
     element.edgeStart = finder.count;
