@@ -78,7 +78,7 @@ test('what was said goes out with the rest of the message', async () => {
   });
   // The local service has no ears, and so the app shows no button.
   await page.$eval('meta[name="dolva-settings"]', (meta) => {
-    meta.setAttribute('content', (meta.getAttribute('content') ?? '').replace('"none"', '"offered"'));
+    meta.setAttribute('content', (meta.getAttribute('content') ?? '').replace('"local"', '"hosted"'));
   });
   await page.setRequestInterception(true);
   page.on('request', (request) => {

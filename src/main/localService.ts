@@ -5,10 +5,7 @@ import { fileURLToPath } from 'node:url';
 
 /** Where pages find the hosted service, and what is special about it; they read it from their document. */
 export type ServiceAddresses = Readonly<
-  Record<
-    'backendBase' | 'socketBase' | 'signInBase' | 'signInKey' | 'webSearch' | 'mail' | 'dictation',
-    string
-  >
+  Record<'backendBase' | 'socketBase' | 'signInBase' | 'signInKey' | 'webSearch' | 'service', string>
 >;
 
 /** Of the search engine, which pages and core use alike. */
@@ -43,8 +40,7 @@ export function configuredService(env: NodeJS.ProcessEnv): ServiceAddresses | nu
       : `${backend.origin}/auth/v1`,
     signInKey: DOLVA_SIGN_IN_KEY,
     webSearch: webSearchAddress(env),
-    mail: 'sent',
-    dictation: 'offered',
+    service: 'hosted',
   };
 }
 
@@ -64,8 +60,7 @@ export async function startLocalService(
     signInBase: `http://${address}/auth/v1`,
     signInKey: '',
     webSearch: webSearchAddress(env),
-    mail: 'terminal',
-    dictation: 'none',
+    service: 'local',
   };
 }
 

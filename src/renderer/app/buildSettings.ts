@@ -15,10 +15,8 @@ export interface BuildSettings {
   readonly problem: string;
   /** Takes the text to look for in the parameter `q`. */
   readonly webSearch: string;
-  /** `terminal` for a service that sends no mail and writes its sign-in codes there. */
-  readonly mail: string;
-  /** `none` for a service that can't write down what somebody says. */
-  readonly dictation: string;
+  /** `local` for the service that Dolva brings along. */
+  readonly service: string;
 }
 
 const ABSENT: BuildSettings = {
@@ -28,8 +26,7 @@ const ABSENT: BuildSettings = {
   signInKey: '',
   problem: '',
   webSearch: '',
-  mail: '',
-  dictation: '',
+  service: '',
 };
 
 export function buildSettings(): BuildSettings {
@@ -37,8 +34,9 @@ export function buildSettings(): BuildSettings {
   return written ? { ...ABSENT, ...(JSON.parse(written) as Partial<BuildSettings>) } : ABSENT;
 }
 
-export function sendsMail(): boolean {
-  return buildSettings().mail !== 'terminal';
+/** It sends no mail, hears and renders nothing, and keeps what it is told on this computer. */
+export function isServiceLocal(): boolean {
+  return buildSettings().service === 'local';
 }
 
 /** Why nobody can sign in with these settings, or null. */

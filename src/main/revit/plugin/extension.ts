@@ -34,6 +34,8 @@ export async function downloadRevitExtension(
     throw reasonOf(error);
   });
   if (!response) throw new Error('Sign in to Dolva to get the Revit extension.');
+  if (response.status === 404)
+    throw new Error('This Dolva runs without the service that has the Revit extension.');
   if (!response.ok) throw new Error(`The server answered HTTP ${response.status}.`);
   const reply: unknown = await response.json().catch(() => null);
   if (!isRecord(reply) || !Array.isArray(reply.files)) {

@@ -13,6 +13,7 @@ import {
 } from '../../kit/Dialog';
 import { GlassTextarea } from '../../kit/Field';
 import { GlassButton } from '../../kit/GlassButton';
+import { isServiceLocal } from '../buildSettings';
 import { FEEDBACK_NOTICES, feedbackCategoriesFor } from './categories';
 import { FeedbackStore, type FeedbackTarget } from './FeedbackStore';
 
@@ -103,7 +104,9 @@ function FeedbackForm({ target, sending, onSending }: FeedbackFormProps) {
         onChange={(event) => setDetails(event.target.value)}
       />
       <DialogFooter className="items-center sm:justify-between">
-        <p className="text-balance text-ink-3 text-sm">{FEEDBACK_NOTICES[target.source]}</p>
+        <p className="text-balance text-ink-3 text-sm">
+          {isServiceLocal() ? 'Your feedback stays on this computer.' : FEEDBACK_NOTICES[target.source]}
+        </p>
         <GlassButton
           size="sm"
           variant="primary"

@@ -2,6 +2,7 @@ import { ClapperboardIcon, X } from 'lucide-react';
 import { useEffect } from 'react';
 import { toast } from 'sonner';
 import { useStore } from 'zustand';
+import { isServiceLocal } from '../../app/buildSettings';
 import { FolderStore } from '../../app/folders/FolderStore';
 import { pathKey } from '../../app/folders/pathKey';
 import { ProjectsStore } from '../../app/projects/ProjectsStore';
@@ -27,8 +28,12 @@ export interface RenderButtonProps {
 
 const { openPrompt, closePrompt, start, cancel } = RenderJobsStore.getState();
 
-/** Has the service make a picture of the view, after the user's own instructions. */
-export function RenderButton({ src, capture, view, disabled = false, disabledReason }: RenderButtonProps) {
+/** Has the service make a picture of the view, after the user's own instructions; nothing where it can't. */
+export function RenderButton(props: RenderButtonProps) {
+  return isServiceLocal() ? null : <OfferedRender {...props} />;
+}
+
+function OfferedRender({ src, capture, view, disabled = false, disabledReason }: RenderButtonProps) {
   const key = pathKey(src);
   const job = useStore(RenderJobsStore, ({ active }) => active[key]);
   const isOpen = useStore(RenderJobsStore, ({ prompting }) => prompting === key);
@@ -88,8 +93,12 @@ export function openRenderPrompt(src: string): void {
   if (openProject()) openPrompt(src);
 }
 
-/** The project that a render belongs to; the user is told when there is none. */
+/** The project that a render belongs to; the user is told why there can be none. */
 function openProject(): string | null {
+  if (isServiceLocal()) {
+    toast.message('Rendering needs the hosted service, which this Dolva runs without.');
+    return null;
+  }
   const { folder } = FolderStore.getState();
   const projectId = folder?.projectId ?? ProjectsStore.getState().selectedProjectId;
   if (projectId) return projectId;

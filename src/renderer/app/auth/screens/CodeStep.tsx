@@ -1,7 +1,7 @@
 import { Pencil } from 'lucide-react';
 import { useState } from 'react';
 import { useStore } from 'zustand';
-import { sendsMail } from '../../buildSettings';
+import { isServiceLocal } from '../../buildSettings';
 import { AuthStore } from '../AuthStore';
 import { CodeFields, EMPTY_CODE } from './CodeFields';
 import { StepButton } from './StepButton';
@@ -18,7 +18,7 @@ export function CodeStep() {
   const { busy, error, setError, run, rest } = useStep();
   const countdown = useCountdown(RESEND_AFTER_S);
   const first = useFocusOnShow();
-  const mail = sendsMail();
+  const mail = !isServiceLocal();
 
   const full = digits.every((digit) => digit !== '');
   const submit = async () => {

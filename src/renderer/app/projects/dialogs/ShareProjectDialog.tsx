@@ -5,7 +5,7 @@ import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } f
 import { GlassInput } from '../../../kit/Field';
 import { GlassButton } from '../../../kit/GlassButton';
 import { userErrorMessage } from '../../backend/userErrorMessage';
-import { sendsMail } from '../../buildSettings';
+import { isServiceLocal } from '../../buildSettings';
 import { UiSettingsStore } from '../../settings/UiSettingsStore';
 import { ProjectMembersStore } from '../ProjectMembersStore';
 import { ProjectsStore } from '../ProjectsStore';
@@ -75,7 +75,7 @@ function Sharing({ projectId, projectName, canManage, sending, onSending }: Shar
       setEmail('');
       const name = member.email ?? address;
       if (member.accepted) toast.success(`${member.full_name || name} can now see this project`);
-      else if (sendsMail()) toast.success(`Invitation sent to ${name}`);
+      else if (!isServiceLocal()) toast.success(`Invitation sent to ${name}`);
       else toast.success(`${name} will see this project after signing in on this computer`);
     } catch (failure) {
       setError(userErrorMessage(failure));

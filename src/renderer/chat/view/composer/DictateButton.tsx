@@ -1,5 +1,5 @@
 import { Mic } from 'lucide-react';
-import { buildSettings } from '../../../app/buildSettings';
+import { isServiceLocal } from '../../../app/buildSettings';
 import { MessageToolButton } from './MessageToolButton';
 
 export interface DictateButtonProps {
@@ -8,7 +8,7 @@ export interface DictateButtonProps {
 }
 
 export function DictateButton({ disabled, onDictate }: DictateButtonProps) {
-  if (buildSettings().dictation === 'none') return null;
+  if (isServiceLocal()) return null;
   return (
     <MessageToolButton label="Dictate a message" disabled={disabled} onClick={onDictate}>
       <Mic />
