@@ -89,6 +89,15 @@ test('what can be set follows what is placed, and how', () => {
   expect(bar('component', {}, { placement: column }).names).toContain('Top level of the column');
 });
 
+test.each([
+  [{}, 'Reading from Revit…'],
+  [{ systems: null }, 'Revit did not list them'],
+  [{ systems: [] }, 'None in this document'],
+  [{ systems: [{ id: 5, name: 'Supply Air' }] }, 'Supply Air'],
+])('of the systems %j a duct is offered "%s"', (lists, shown) => {
+  expect(bar('duct', {}, { lists }).choices('System Type:')).toEqual([shown]);
+});
+
 test('numbers that a tool could not draw with are not taken', () => {
   const sketch = { mode: 'polygon', segments: [], selected: null } as unknown as OptionContext['sketch'];
   const floor = bar('floor', {}, { sketch });

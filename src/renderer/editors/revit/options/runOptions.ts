@@ -37,7 +37,7 @@ function ductOrPipe(context: OptionContext, isPipe: boolean): readonly ToolOptio
     value: numberOf('slopePct', 1),
     onCommit: (percent: number) => set('slopePct', Math.max(0, percent)),
   };
-  const systems = lists.systems?.length ? lists.systems : [{ id: -1, name: 'Reading from Revit…' }];
+  const systems = lists.systems?.length ? lists.systems : [{ id: -1, name: noSystems(lists) }];
   return [
     ...(isRound
       ? [mm('Diameter:', isPipe ? 'RBS_PIPE_DIAMETER_PARAM' : 'RBS_CURVE_DIAMETER_PARAM', 0.1)]
@@ -49,6 +49,11 @@ function ductOrPipe(context: OptionContext, isPipe: boolean): readonly ToolOptio
     ...justification(context),
     { kind: 'button', label: 'Apply', title: 'Apply the values typed', onPress: takeTyped },
   ];
+}
+
+function noSystems({ systems }: OptionContext['lists']): string {
+  if (systems === undefined) return 'Reading from Revit…';
+  return systems ? 'None in this document' : 'Revit did not list them';
 }
 
 /** Fields take what was typed when they lose the keyboard. */

@@ -71,7 +71,8 @@ export interface OptionContext {
 export interface OptionLists {
   /** Null when Revit could not tell them. */
   readonly lineStyles?: readonly string[] | null;
-  readonly systems?: readonly RevitNamed[];
+  /** Null as well. */
+  readonly systems?: readonly RevitNamed[] | null;
   readonly revisions?: readonly RevitNamed[];
 }
 

@@ -11,7 +11,7 @@ const lineStyles = async (edits: RevitEditsController): Promise<OptionLists> => 
 const systems =
   (category: string) =>
   async (edits: RevitEditsController): Promise<OptionLists> => ({
-    systems: await edits.lookup('systems', category).catch(() => []),
+    systems: await edits.lookup('systems', category).catch(() => null),
   });
 
 const READERS: Readonly<Record<string, (edits: RevitEditsController) => Promise<OptionLists>>> = {

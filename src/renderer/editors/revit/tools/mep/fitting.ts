@@ -116,14 +116,16 @@ function createFitting(context: RevitToolContext, spec: RevitToolSpec, noun: str
   }
 
   function previewShapes(): readonly PreviewShape[] {
-    const shapes = picks.flatMap(({ connector }, at): readonly PreviewShape[] => {
-      const isBranch = picks.length === 3 && at === 2;
+    const shapes: PreviewShape[] = [];
+    for (const { connector } of picks) {
       const above = { x: connector.x, y: connector.y + ABOVE };
-      return [
-        marker(connector, PICKED),
-        { kind: 'label', at: above, text: isBranch ? '3 (branch)' : String(at + 1) },
-      ];
-    });
+      // Those in one place share a label.
+      const numbers = picks.flatMap((pick, at) => {
+        if (pointDistance(pick.connector, connector) > SAME_PLACE) return [];
+        return [picks.length === 3 && at === 2 ? '3 (branch)' : String(at + 1)];
+      });
+      shapes.push(marker(connector, PICKED), { kind: 'label', at: above, text: numbers.join(', ') });
+    }
     if (hover && !isPicked(hover)) shapes.push(marker(hover.connector, HOVERED));
     const made = shape();
     if (!made) return shapes;
