@@ -41,18 +41,23 @@ export class App {
     return this.process.machine;
   }
 
-  async signIn(email = 'ada@office.example', name = 'Ada Byron'): Promise<void> {
+  async signIn(codeSent = this.#codeOnTerminal): Promise<void> {
     const { person } = this;
-    await person.fill('Email', email);
+    await person.fill('Email', 'ada@office.example');
     await person.press('Continue');
-    const [code = ''] = await this.process.prints(/Sign-in code for \S+: (\d{6})/);
+    const code = await codeSent();
     await person.sees('verification code');
     await person.page.keyboard.type(code);
     await person.press('Confirm');
-    await person.fill('Full name', name);
+    await person.fill('Full name', 'Ada Byron');
     await person.press('Continue');
     await person.sees('Open project');
   }
+
+  readonly #codeOnTerminal = async () => {
+    const [code = ''] = await this.process.prints(/Sign-in code for \S+: (\d{6})/);
+    return code;
+  };
 
   async openFolder(path: string): Promise<void> {
     const { person } = this;
@@ -64,11 +69,14 @@ export class App {
   }
 
   /** Signs in and opens a new folder with these files. */
-  async openFolderWith(files: Readonly<Record<string, string | Uint8Array>>): Promise<void> {
+  async openFolderWith(
+    files: Readonly<Record<string, string | Uint8Array>>,
+    codeSent?: () => Promise<string>,
+  ): Promise<void> {
     const folder = join(this.machine.home, 'Harbour House');
     mkdirSync(folder);
     for (const [name, content] of Object.entries(files)) writeFileSync(join(folder, name), content);
-    await this.signIn();
+    await this.signIn(codeSent);
     await this.openFolder(folder);
   }
 

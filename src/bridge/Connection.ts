@@ -1,5 +1,5 @@
 import { Notice } from '../shared/lifecycle';
-import type { ByteTicket, PageMessage, ShellMessage } from '../shared/pageWire';
+import { type ByteTicket, CONNECTION_LOST, type PageMessage, type ShellMessage } from '../shared/pageWire';
 
 interface Waiting {
   readonly resolve: (value: unknown) => void;
@@ -40,7 +40,7 @@ export class Connection {
     };
     socket.onclose = ({ code }) => {
       this.#socket = null;
-      this.#refuseRequests('Error: The connection to Dolva was lost.');
+      this.#refuseRequests(`Error: ${CONNECTION_LOST}`);
       const end = FINAL.get(code);
       if (end === undefined) setTimeout(() => this.connect(), RECONNECT_MS);
       else this.onEnd.emit(end);

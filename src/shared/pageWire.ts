@@ -1,6 +1,9 @@
 import type { FileFilter } from './records/files';
 import type { ClipboardContent } from './webViewWire';
 
+/** Why a request was given up whose answer got lost. The core may have done what it asked for. */
+export const CONNECTION_LOST = 'The connection to Dolva was lost.';
+
 /**
  * What passes over the one WebSocket between a page and the shell. Each message is a JSON array whose
  * first element names it; byte arrays stand as `ByteTicket`s and travel over HTTP.

@@ -1,0 +1,50 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { TestService } from '../src/service/testing/TestService';
+import { App } from './driver/App';
+
+let service: TestService;
+let env: Readonly<Record<string, string>>;
+let app: App;
+
+beforeEach(async () => {
+  // It outlives the app, as a hosted one does.
+  service = await TestService.start();
+  env = { DOLVA_BACKEND: `http://localhost:${service.port}/api/v1` };
+  const terminal = vi.spyOn(console, 'log').mockImplementation(() => {});
+  app = await App.start({ env });
+  await app.openFolderWith({ 'wood.txt': 'oak\n' }, async () => {
+    await vi.waitFor(() => expect(terminal).toHaveBeenCalled());
+    return /: (\d{6})$/m.exec(terminal.mock.lastCall?.[0])?.[1] ?? '';
+  });
+});
+afterEach(async () => {
+  await app?.end();
+  service.end();
+});
+
+test('a command runs once, though the page is loaded anew and the app dies meanwhile', async () => {
+  const { machine } = app;
+  const ran = () => readFileSync(join(machine.home, 'Harbour House', 'wood.txt'), 'utf8');
+  const run = async (command: string) => {
+    await app.write(`Run the command "${command}"`);
+    await app.person.press('Run command');
+    await app.person.sees('Running command');
+  };
+
+  await run('echo pine >> wood.txt; sleep 3');
+  await expect.poll(ran).toBe('oak\npine\n');
+  await app.person.page.reload();
+  await app.person.click('Harbour House');
+  await app.person.sees(/Worked for/);
+  expect(ran()).toBe('oak\npine\n');
+
+  await run('echo ash >> wood.txt; sleep 60');
+  await expect.poll(ran).toBe('oak\npine\nash\n');
+  await app.process.stop('SIGKILL');
+  app = await App.start({ machine, env });
+  await app.person.click('Harbour House');
+  await app.person.sees('Dolva ended while this ran');
+  expect(ran()).toBe('oak\npine\nash\n');
+});
