@@ -7,6 +7,7 @@ import { navigator } from './navigator';
 import { project } from './project';
 import { relations } from './relations';
 import { settings } from './settings';
+import { stories } from './stories';
 import { transforms } from './transforms';
 import { trims } from './trims';
 import { worksheets } from './worksheets';
@@ -20,6 +21,7 @@ export const operationKinds: OperationKinds = {
   ...relations,
   ...trims,
   ...project,
+  ...stories,
   ...definitions,
   ...designOptions,
   ...navigator,

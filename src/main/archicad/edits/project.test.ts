@@ -83,7 +83,7 @@ test('a story goes only when nothing is on it', async () => {
   const project = await openForEditing();
   const { archicad, edit } = project;
   const [ground, upper] = storiesOf(project);
-  const without = (gone: OpStory | undefined, allowDelete?: boolean): ArchicadOp => ({
+  const without = (gone: OpStory | undefined, allowDelete?: readonly number[]): ArchicadOp => ({
     op: 'ac.stories',
     stories: storiesOf(project).filter(({ index }) => index !== gone?.index),
     allowDelete,
@@ -107,9 +107,42 @@ test('a story goes only when nothing is on it', async () => {
   expect(await refusals()).toMatchObject([
     { message: 'Story 1 has an element on it now, so Dolva does not delete it.' },
   ]);
-  expect(await edit(without(upper, true))).toMatchObject({ result: { undo: { undoBlocked: true } } });
+  expect(await edit(without(upper, [1]))).toMatchObject({ result: { undo: { undoBlocked: true } } });
   expect(onUpper()).toEqual([]);
   expect(project.noteArchicadStoriesEdited).toHaveBeenCalledTimes(1);
+});
+
+test('what happened to the stories in Archicad while they were edited stays', async () => {
+  const project = await openForEditing();
+  const { archicad, edit, undo } = project;
+  const before = storiesOf(project);
+  const names = () => storiesOf(project).map(({ name }) => name);
+  const renamed = (index: number, name: string) =>
+    before.map((story) => (story.index === index ? { ...story, name } : story));
+  const change = (stories: readonly OpStory[], allowDelete?: readonly number[]) =>
+    edit({ op: 'ac.stories', stories, before, allowDelete });
+
+  archicad.act('stories', { stories: [...renamed(0, 'Entrance'), attic] });
+  expect(await change(renamed(1, 'Bedrooms'))).toMatchObject({ status: 'ok' });
+  expect(names()).toEqual(['Entrance', 'Bedrooms', before[2]?.name, 'Attic']);
+  const cellar = { index: -1, name: 'Cellar', level: -3, dispOnSections: true };
+  archicad.act('stories', { stories: [cellar, ...storiesOf(project)] });
+  expect(await undo()).toMatchObject({ status: 'ok' });
+  expect(names()).toEqual(['Cellar', 'Entrance', before[1]?.name, before[2]?.name, 'Attic']);
+
+  // They may be two different stories by now.
+  for (const stories of [renamed(0, 'Shop'), [...before, attic]]) {
+    expect(await change(stories)).toMatchObject({
+      status: 'rejected',
+      message: expect.stringMatching(/^The stories were changed in Archicad meanwhile/),
+    });
+  }
+  // The user agreed to lose what stands on the second, not on the third.
+  expect(await change(before.slice(0, 1), [1])).toMatchObject({
+    message: expect.stringMatching(/^Story 2 has .* on it now/),
+  });
+  const high = before.map((story) => (story.index === 1 ? { ...story, level: 99 } : story));
+  expect(await change(high)).toMatchObject({ message: expect.stringMatching(/would lie higher than/) });
 });
 
 test('what can’t be made is told by its name, and the rest is undone alone', async () => {

@@ -1,25 +1,12 @@
-import type { ArchicadOp, OpStory } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { ArchicadBridgeError, elementGuids, recordsOf } from '../bridge';
-import { numberOr, textOr } from '../values';
+import { textOr } from '../values';
 import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
-import { readDetails, refusalMessage } from './replies';
+import { refusalMessage } from './replies';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-const CHANGE_MS = 30_000;
-
 /** What the project has as a whole. */
-export const project: OperationKinds<'ac.stories' | 'ac.prefs' | 'ac.projectNotes'> = {
-  'ac.stories': {
-    run: setStories,
-    async inverse({ allowDelete }, archicad) {
-      // What was on a deleted story is gone with it.
-      if (allowDelete === true) return null;
-      const before = (await readStories(archicad)).stories;
-      return { undo: ({ failed }) => (failed.length > 0 ? [] : [{ op: 'ac.stories', stories: before }]) };
-    },
-  },
+export const project: OperationKinds<'ac.prefs' | 'ac.projectNotes'> = {
   'ac.prefs': {
     run: (archicad, { set }) => setWhole(archicad, 'SetProjectPreferences', set, 'preferences'),
     async inverse({ set }, archicad) {
@@ -57,63 +44,4 @@ function cutTo(set: Fields, current: Fields): Fields {
       return [[name, isRecord(value) && isRecord(old) ? cutTo(value, old) : old]];
     }),
   );
-}
-
-async function readStories(
-  archicad: EditedArchicad,
-): Promise<{ readonly stories: readonly OpStory[]; readonly active: number }> {
-  const reply = await archicad.tapir('GetStories');
-  return {
-    active: numberOr(reply.actStory, 0),
-    stories: recordsOf(reply.stories).map(({ index, name, level, dispOnSections }) => ({
-      index: numberOr(index, 0),
-      name: textOr(name, ''),
-      level: numberOr(level, 0),
-      dispOnSections: dispOnSections !== false,
-    })),
-  };
-}
-
-async function setStories(
-  archicad: EditedArchicad,
-  { stories: wanted, allowDelete }: ArchicadOp<'ac.stories'>,
-): Promise<Partial<OpResult>> {
-  const failedWith = (message: string) => ({ failed: [{ id: 'stories', message }] });
-  const { stories: current, active } = await readStories(archicad);
-  const gone = current.filter(({ index }) => !wanted.some((story) => story.index === index));
-  for (const { index } of allowDelete === true ? [] : gone) {
-    const count = await storyElementCount(archicad, index, active);
-    if (count === null) return failedWith(`Archicad could not say whether story ${index} is empty.`);
-    const elements = count === 1 ? 'an element' : `${count} elements`;
-    if (count > 0) {
-      return failedWith(`Story ${index} has ${elements} on it now, so Dolva does not delete it.`);
-    }
-  }
-  const refusal = refusalMessage(await archicad.tapir('SetStories', { stories: wanted }));
-  return refusal === null ? {} : failedWith(refusal);
-}
-
-/** Null unless Archicad tells of every element there where it belongs. */
-export async function storyElementCount(
-  archicad: EditedArchicad,
-  story: number,
-  active: number,
-): Promise<number | null> {
-  const show = async (storyIndex: number) => {
-    const parameters = { windowType: 'FloorPlan', storyIndex };
-    const refusal = refusalMessage(await archicad.tapir('ChangeWindow', parameters, CHANGE_MS));
-    if (refusal !== null) throw new ArchicadBridgeError('command_failed', 'ChangeWindow', refusal);
-  };
-  try {
-    await show(story);
-    const { elements } = await archicad.tapir('GetAllElements', { filters: ['OnActualFloor'] });
-    const ids = elementGuids(elements);
-    const floors = await readDetails(archicad, ids, ['floorIndex']);
-    const known = ids.map((id) => numberOr(floors.get(id)?.floorIndex, null));
-    return known.includes(null) ? null : known.filter((index) => index === story).length;
-  } catch {
-    return null;
-  } finally {
-    await show(active).catch(() => {});
-  }
 }

@@ -149,7 +149,13 @@ interface Arguments {
   'ac.solidLink': { readonly links: readonly SolidLink[] };
   'ac.solidUnlink': { readonly links: readonly SolidLink[] };
 
-  'ac.stories': { readonly stories: readonly OpStory[]; readonly allowDelete?: boolean };
+  'ac.stories': {
+    readonly stories: readonly OpStory[];
+    /** The list that was changed: what is the same in both keeps Archicad's value, and what is new there stays. */
+    readonly before?: readonly OpStory[];
+    /** The indexes of those that may go with what stands on them. */
+    readonly allowDelete?: readonly number[];
+  };
   'ac.attr.save': {
     readonly attributeType: string;
     readonly items: readonly { readonly data: Fields; readonly before?: Fields }[];

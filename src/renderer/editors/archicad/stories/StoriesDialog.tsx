@@ -55,14 +55,14 @@ function StorySettings() {
     // A field that was left with the press on this button may have changed nothing.
     if (!isChanged) return;
     const removed = removedStories(before, stories, store.getState().plan?.elements ?? []);
-    const allowDelete = removed.length > 0;
     const op = {
       op: 'ac.stories' as const,
       stories: withoutHeights(stories),
-      ...(allowDelete && { allowDelete }),
+      before: withoutHeights(before),
+      ...(removed.length > 0 && { allowDelete: removed.map(({ index }) => index) }),
     };
     const run = () => void edits.runEdit({ type: 'ops', ops: [op], label: 'Change the stories' });
-    if (!allowDelete) run();
+    if (removed.length === 0) run();
     else {
       const question = { ...deletionQuestion(removed), confirmLabel: 'Delete', destructive: true };
       store.setState({ confirm: { ...question, onConfirm: run } });

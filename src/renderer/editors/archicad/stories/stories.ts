@@ -84,6 +84,7 @@ export function storiesDiffer(a: Stories, b: Stories): boolean {
 }
 
 export interface RemovedStory {
+  readonly index: number;
   readonly name: string;
   /** How many elements stand on it. */
   readonly count: number;
@@ -99,6 +100,7 @@ export function removedStories(
   return before
     .filter(({ index }) => !kept.has(index))
     .map(({ index, name }) => ({
+      index,
       name: `${index}. ${name}`,
       count: elements.filter(({ story }) => story === index).length,
     }))
@@ -106,7 +108,7 @@ export function removedStories(
 }
 
 /** What is asked before stories go with what stands on them. */
-export function deletionQuestion(removed: readonly RemovedStory[]) {
+export function deletionQuestion(removed: readonly Omit<RemovedStory, 'index'>[]) {
   const count = removed.reduce((sum, story) => sum + story.count, 0);
   const isOne = removed.length === 1;
   const who = count === 1 ? 'An element stands' : `${count} elements stand`;

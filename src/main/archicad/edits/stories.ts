@@ -1,0 +1,137 @@
+import type { ArchicadOp, OpStory } from '../../../shared/cad/archicad/operations';
+import { ArchicadBridgeError, elementGuids, recordsOf } from '../bridge';
+import { numberOr, textOr } from '../values';
+import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
+import { readDetails, refusalMessage } from './replies';
+
+const CHANGE_MS = 30_000;
+
+const CHANGED_MEANWHILE =
+  'The stories were changed in Archicad meanwhile. Open Story Settings again to see them as they are.';
+
+export const stories: OperationKinds<'ac.stories'> = {
+  'ac.stories': {
+    run: setStories,
+    async inverse(op, archicad) {
+      // What was on a deleted story is gone with it.
+      if (op.allowDelete && op.allowDelete.length > 0) return null;
+      const before = (await readStories(archicad)).stories;
+      const written = storiesToWrite(op, before);
+      if (!written) return { undo: () => [] };
+      // Stories that are added later are none of this step's.
+      return {
+        undo: ({ failed }) =>
+          failed.length > 0 ? [] : [{ op: 'ac.stories', stories: before, before: written }],
+      };
+    },
+  },
+};
+
+async function readStories(
+  archicad: EditedArchicad,
+): Promise<{ readonly stories: readonly OpStory[]; readonly active: number }> {
+  const reply = await archicad.tapir('GetStories');
+  return {
+    active: numberOr(reply.actStory, 0),
+    stories: recordsOf(reply.stories).map(({ index, name, level, dispOnSections }) => ({
+      index: numberOr(index, 0),
+      name: textOr(name, ''),
+      level: numberOr(level, 0),
+      dispOnSections: dispOnSections !== false,
+    })),
+  };
+}
+
+const byIndex = (list: readonly OpStory[]) => new Map(list.map((story) => [story.index, story]));
+
+const isSame = (one: OpStory, other: OpStory): boolean =>
+  one.name === other.name && one.level === other.level && one.dispOnSections === other.dispOnSections;
+
+/**
+ * The whole list for Archicad, which deletes what it leaves out. What the edit does not change stays as it is there by
+ * now. Null where both changed the same.
+ */
+export function storiesToWrite(
+  { stories: wanted, before = [] }: ArchicadOp<'ac.stories'>,
+  current: readonly OpStory[],
+): readonly OpStory[] | null {
+  if (before.length === 0) return wanted;
+  const [known, asked, there] = [byIndex(before), byIndex(wanted), byIndex(current)];
+  const written: OpStory[] = [];
+  for (const index of [...new Set([...asked.keys(), ...there.keys()])].sort((a, b) => a - b)) {
+    const [old, story, now] = [known.get(index), asked.get(index), there.get(index)];
+    if (!old) {
+      if (story && now) return null;
+      written.push(...[story ?? now].filter((each) => each !== undefined));
+    } else if (story && now) {
+      // By another name it may be another story.
+      if (!isSame(old, story) && old.name !== now.name) return null;
+      written.push({
+        index,
+        name: story.name === old.name ? now.name : story.name,
+        level: story.level === old.level ? now.level : story.level,
+        dispOnSections:
+          story.dispOnSections === old.dispOnSections ? now.dispOnSections : story.dispOnSections,
+      });
+    } else if (story && !isSame(old, story)) return null;
+  }
+  return written;
+}
+
+/** Archicad takes such levels, and then has stories that overlap. */
+function levelRefusal(written: readonly OpStory[]): string | null {
+  const ordered = written.toSorted((a, b) => a.index - b.index);
+  const place = ordered.findIndex(({ level }, at) => level > (ordered[at + 1]?.level ?? level));
+  const [story, above] = ordered.slice(place);
+  return place < 0
+    ? null
+    : `“${story?.name}” would lie higher than “${above?.name}” above it. Give it a lower elevation.`;
+}
+
+async function setStories(
+  archicad: EditedArchicad,
+  op: ArchicadOp<'ac.stories'>,
+): Promise<Partial<OpResult>> {
+  const failedWith = (message: string) => ({ failed: [{ id: 'stories', message }] });
+  const { stories: current, active } = await readStories(archicad);
+  const written = storiesToWrite(op, current);
+  if (!written) return failedWith(CHANGED_MEANWHILE);
+  const wrongLevel = levelRefusal(written);
+  if (wrongLevel !== null) return failedWith(wrongLevel);
+  const gone = current.filter(({ index }) => !written.some((story) => story.index === index));
+  for (const { index } of gone.filter((story) => !op.allowDelete?.includes(story.index))) {
+    const count = await storyElementCount(archicad, index, active);
+    if (count === null) return failedWith(`Archicad could not say whether story ${index} is empty.`);
+    const elements = count === 1 ? 'an element' : `${count} elements`;
+    if (count > 0) {
+      return failedWith(`Story ${index} has ${elements} on it now, so Dolva does not delete it.`);
+    }
+  }
+  const refusal = refusalMessage(await archicad.tapir('SetStories', { stories: written }));
+  return refusal === null ? {} : failedWith(refusal);
+}
+
+/** Null unless Archicad tells of every element there where it belongs. */
+export async function storyElementCount(
+  archicad: EditedArchicad,
+  story: number,
+  active: number,
+): Promise<number | null> {
+  const show = async (storyIndex: number) => {
+    const parameters = { windowType: 'FloorPlan', storyIndex };
+    const refusal = refusalMessage(await archicad.tapir('ChangeWindow', parameters, CHANGE_MS));
+    if (refusal !== null) throw new ArchicadBridgeError('command_failed', 'ChangeWindow', refusal);
+  };
+  try {
+    await show(story);
+    const { elements } = await archicad.tapir('GetAllElements', { filters: ['OnActualFloor'] });
+    const ids = elementGuids(elements);
+    const floors = await readDetails(archicad, ids, ['floorIndex']);
+    const known = ids.map((id) => numberOr(floors.get(id)?.floorIndex, null));
+    return known.includes(null) ? null : known.filter((index) => index === story).length;
+  } catch {
+    return null;
+  } finally {
+    await show(active).catch(() => {});
+  }
+}
