@@ -54,6 +54,7 @@ const modify = (elementType: string, ids: readonly string[], fields: object): Ar
 testUndoAndRedo({
   'layers and IDs': [{ op: 'ac.header', ids: [...walls, label], set: { layerIndex: 2, id: 'X' } }],
   'another story': [{ op: 'ac.header', ids: walls, set: { floorIndex: 1 } }],
+  'the top link of walls': [modify('Wall', walls, { relativeTopStory: 1, topOffset: 0 })],
   'the thickness of walls': [modify('Wall', walls, { thickness: 0.3 })],
   'how walls are shown': [modify('Wall', walls, { displayOption: 'Outline', viewDepthLimitation: 'Global' })],
   'the place of furniture': [

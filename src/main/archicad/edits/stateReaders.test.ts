@@ -23,7 +23,14 @@ const placed = { position: { x: 1, y: 2 }, text: 'North side' };
 test.each<[string, type: string, details: Fields, written: Fields, old: Fields | null]>([
   ['a thickness', 'Wall', straight, { thickness: 0.4 }, { thickness: 0.3 }],
   ['no thickness of a tapered wall', 'Wall', tapered, { thickness: 0.4 }, null],
-  ['an own height', 'Wall', ownHeight, { relativeTopStory: 1, topOffset: 0 }, { height: 2.7 }],
+  ['an own height', 'Wall', ownHeight, { height: 3 }, { height: 2.7 }],
+  [
+    'a link that the edit makes',
+    'Wall',
+    ownHeight,
+    { relativeTopStory: 1, topOffset: 0 },
+    { height: 2.7, relativeTopStory: 0 },
+  ],
   ['a linked height', 'Wall', linked, { height: 3 }, { relativeTopStory: 1, topOffset: -0.2 }],
   ['no display of a symbolic cut', 'Wall', { displayOption: 'CutAll' }, { displayOption: 'Standard' }, null],
   [

@@ -67,9 +67,9 @@ export function snapshotModifyFields(type: string, fields: Fields, entry: Fields
   }
   if ((type === 'Wall' || type === 'Slab') && writes(['structureType'])) {
     const alsoWritten = type === 'Wall' ? [...HEIGHT_FIELDS, 'referenceLineLocation'] : [];
-    take(currentStructure(type, details), [...STRUCTURE_FIELDS, ...alsoWritten]);
+    take(currentStructure(type, details, fields), [...STRUCTURE_FIELDS, ...alsoWritten]);
   }
-  if (type === 'Wall' && writes(HEIGHT_FIELDS)) take(currentHeight(details), HEIGHT_FIELDS);
+  if (type === 'Wall' && writes(HEIGHT_FIELDS)) take(currentHeight(details, fields), HEIGHT_FIELDS);
   if (type === 'Wall' && writes(DISPLAY_FIELDS)) {
     // Archicad shows it, but doesn't take it back.
     if (details.displayOption === 'CutAll') return null;
@@ -110,11 +110,13 @@ function currentFieldValue(type: string, name: string, details: Fields, entry: F
 const wallThickness = ({ begThickness, endThickness }: Fields): unknown =>
   begThickness === endThickness ? begThickness : undefined;
 
-/** What the height follows: a number of its own, or a story above. */
-const currentHeight = ({ height, relativeTopStory, topOffset }: Fields): Fields =>
-  numberOr(relativeTopStory, 0) === 0 ? { height } : { relativeTopStory, topOffset };
+/** What the height follows: a number of its own, or a story above. An edit that links it has to be told so. */
+function currentHeight({ height, relativeTopStory, topOffset }: Fields, written: Fields): Fields {
+  if (numberOr(relativeTopStory, 0) !== 0) return { relativeTopStory, topOffset };
+  return 'relativeTopStory' in written ? { height, relativeTopStory: 0 } : { height };
+}
 
-function currentStructure(type: 'Wall' | 'Slab', details: Fields): Fields {
+function currentStructure(type: 'Wall' | 'Slab', details: Fields, written: Fields): Fields {
   const { structureType, compositeId, profileId, buildingMaterialId, thickness } = details;
   const isWall = type === 'Wall';
   const structure =
@@ -128,7 +130,7 @@ function currentStructure(type: 'Wall' | 'Slab', details: Fields): Fields {
             thickness: isWall ? wallThickness(details) : thickness,
           };
   const { referenceLineLocation } = details;
-  return isWall ? { ...structure, ...currentHeight(details), referenceLineLocation } : structure;
+  return isWall ? { ...structure, ...currentHeight(details, written), referenceLineLocation } : structure;
 }
 
 /** A fill may come from a building material, and a pen may have a colour over it. */

@@ -100,3 +100,12 @@ test('only what was moved is moved back', async () => {
   project.archicad.act('refuse', { ids: ['IW-03'], message: null });
   expect(await project.undo()).toMatchObject({ result: { ids: [all[0], all[2]] } });
 });
+
+test('a door that goes with its wall is not refused', async () => {
+  const { archicad, edit } = await openForEditing();
+  archicad.act('refuse', { ids: ['IW-03'], message: 'It is hidden' });
+  expect(await edit({ op: 'ac.delete', ids: [wall('IW-02'), door('D-02'), wall('IW-03')] })).toMatchObject({
+    status: 'ok',
+    result: { ids: [wall('IW-02'), door('D-02')], failed: [{ id: wall('IW-03'), message: 'It is hidden' }] },
+  });
+});

@@ -190,8 +190,16 @@ export const transforms: OperationKinds<
     },
   },
   'ac.delete': {
-    run: async (archicad, { ids }) =>
-      perIdOutcome(await archicad.tapir('DeleteElements', { elements: elementsOf(ids) }), ids),
+    async run(archicad, { ids }) {
+      const reply = await archicad.tapir('DeleteElements', { elements: elementsOf(ids) });
+      const { ok, failed } = perIdOutcome(reply, ids);
+      if (failed.length === 0) return { ok, failed };
+      // A door goes with its wall, and is no longer there when its turn comes.
+      const refused = failed.map(({ id }) => id);
+      const there = await readDetails(archicad, refused, ['type']).catch(() => null);
+      const isGone = (id: string) => there !== null && !there.has(id);
+      return { ok: [...ok, ...refused.filter(isGone)], failed: failed.filter(({ id }) => !isGone(id)) };
+    },
     inverse: null,
   },
 };

@@ -4,7 +4,7 @@ import { type Archicad, REFUSED, Refusal } from '../Archicad';
 import type { Element } from '../Project';
 import { placeOf } from '../shape/shapes';
 import { mirrored, moved, rotated, type Transform, transformed } from '../transform';
-import { type Fields, guidOf, newGuid, numberOf, pointOf, recordOf, reference } from '../values';
+import { type Fields, newGuid, numberOf, pointOf, recordOf, reference } from '../values';
 import { type Commands, carryOut, changeable, each, required } from './command';
 
 const hung = new Set(['Door', 'Window']);
@@ -125,13 +125,7 @@ export const transforms: Commands = {
       }),
     };
   },
-  DeleteElements: (archicad, { elements }) => {
-    const before = new Set(archicad.project.elements.keys());
-    return carryOut(elements, (entry) => {
-      const guid = guidOf(entry) ?? '';
-      // A door may have gone with its wall a moment ago.
-      if (before.has(guid) && !archicad.project.elements.has(guid)) return;
-      archicad.project.remove(changeable(archicad, entry).guid);
-    });
-  },
+  // A door that went with its wall a moment ago is one that isn't there.
+  DeleteElements: (archicad, { elements }) =>
+    carryOut(elements, (entry) => archicad.project.remove(changeable(archicad, entry).guid)),
 };
