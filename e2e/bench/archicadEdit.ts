@@ -28,7 +28,11 @@ export const archicadEdit: Figure = {
         dialogs: new ScriptedShell().dialogs,
         // Nobody looks at the plan.
         plans: { noteCreatedElements: () => {} },
-        watches: { noteArchicadStoriesEdited: () => {} },
+        watches: {
+          noteArchicadStoriesEdited: () => {},
+          archicadViewerWatching: () => true,
+          onArchicadWatched: () => () => {},
+        },
       });
       const ask = (command: string, parameters?: object) => tapirCall(port, command, { ...parameters });
       const listed = elementGuids((await ask('GetAllElements')).elements);

@@ -273,6 +273,8 @@ export interface ArchicadWatches {
   /** Archicad's own patch of a project's stories would come late: read them now. */
   noteArchicadStoriesEdited(path: string): void;
   archicadViewerWatching(path: string): boolean;
+  /** Tells when a watched project begins to be followed in Archicad, and when its last page has gone. */
+  onArchicadWatched(listener: (path: string, isWatched: boolean) => void): Stop;
 }
 
 /** What the editor does to projects, and how it is taken back. */

@@ -1,6 +1,6 @@
 import type { ArchicadLiveEvent, ArchicadLiveState } from '../../shared/cad/archicad/link';
 import { addonProblemText } from '../../shared/cad/archicad/plugin';
-import { Owner } from '../../shared/lifecycle';
+import { Notice, Owner } from '../../shared/lifecycle';
 import { expandUserPath } from '../agent/paths/expandUserPath';
 import { DocumentMap } from '../cad/DocumentMap';
 import { WatchingPages } from '../cad/WatchingPages';
@@ -44,11 +44,14 @@ interface Parts {
 export function createArchicadWatches(facts: WatchFacts, parts: Parts): ArchicadWatches {
   const watches = new DocumentMap<Watch>();
   const expand = (path: string) => expandUserPath(path, facts.home, facts.env);
+  const watched = new Notice<[path: string, isWatched: boolean]>();
 
   const begin = (file: string): Watch => {
-    const watch = new Watch(file, facts, parts, () => {
+    const onStop = () => {
       if (watches.get(file) === watch) watches.delete(file);
-    });
+      watched.emit(file, false);
+    };
+    const watch = new Watch(file, facts, parts, () => watched.emit(file, true), onStop);
     watches.set(file, watch);
     return watch;
   };
@@ -74,6 +77,7 @@ export function createArchicadWatches(facts: WatchFacts, parts: Parts): Archicad
       watches.get(expand(path))?.noteStories();
     },
     archicadViewerWatching: (path) => watches.get(expand(path)) !== undefined,
+    onArchicadWatched: watched.on,
   };
 }
 
@@ -84,6 +88,7 @@ class Watch {
   readonly #owner: Owner;
   #patches: PlanPatches | null = null;
   #problem: PlanProblem | null = null;
+  #isLive = false;
   /** When elements were last touched, the latest at the end. */
   readonly #touched = new Map<string, number>();
 
@@ -91,6 +96,7 @@ class Watch {
     private readonly file: string,
     private readonly facts: WatchFacts,
     private readonly parts: Parts,
+    private readonly onLive: () => void,
     private readonly onStop: () => void,
   ) {
     this.#owner = new Owner(`watch of ${file}`);
@@ -143,7 +149,13 @@ class Watch {
     );
     this.#patches = patches;
     this.#owner.own(() => patches.stop());
-    this.#owner.own(journal.onStatus(() => this.pages.push('MODELS_ARCHICAD_LIVE', this.stateOf(journal))));
+    this.#noteStatus(journal);
+    this.#owner.own(
+      journal.onStatus(() => {
+        this.#noteStatus(journal);
+        this.pages.push('MODELS_ARCHICAD_LIVE', this.stateOf(journal));
+      }),
+    );
     this.#owner.own(journal.onSet((set) => this.#noteSet(set, patches)));
     this.#owner.own(
       journal.onProject((event) => {
@@ -160,6 +172,12 @@ class Watch {
         }, SELECTION_MS).unref();
       }),
     );
+  }
+
+  #noteStatus(journal: ArchicadJournal): void {
+    const isLive = journal.status().state === 'live';
+    if (isLive && !this.#isLive) this.onLive();
+    this.#isLive = isLive;
   }
 
   #noteSet(set: ChangeSet, patches: PlanPatches): void {

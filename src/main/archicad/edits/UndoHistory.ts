@@ -40,9 +40,17 @@ export class UndoHistory {
     if (session === null || session === this.#session) return;
     this.#session = session;
     this.#leave(...this.#undo, ...this.#redo);
-    this.#undo = [];
-    this.#redo = [];
-    this.#isUnsettled = false;
+    this.#forgetSteps();
+  }
+
+  /** For a project in which nothing is left of what the way back needs. */
+  clear(): void {
+    this.#forgetSteps();
+    this.#cleanup = [];
+  }
+
+  get isEmpty(): boolean {
+    return this.#undo.length + this.#redo.length === 0;
   }
 
   get state(): ArchicadUndoState {
@@ -115,6 +123,12 @@ export class UndoHistory {
   /** Until the next run has settled, changes that the journal calls the editor's count like anybody's. */
   setSettled(isSettled: boolean): void {
     this.#isUnsettled = !isSettled;
+  }
+
+  #forgetSteps(): void {
+    this.#undo = [];
+    this.#redo = [];
+    this.#isUnsettled = false;
   }
 
   #add(step: UndoStep): void {

@@ -27,7 +27,10 @@ export interface ApplyParts {
   readonly instances: ArchicadInstances;
   readonly journals: ArchicadJournals;
   readonly plans: Pick<ArchicadPlans, 'noteCreatedElements'>;
-  readonly watches: Pick<ArchicadWatches, 'noteArchicadStoriesEdited'>;
+  readonly watches: Pick<
+    ArchicadWatches,
+    'noteArchicadStoriesEdited' | 'archicadViewerWatching' | 'onArchicadWatched'
+  >;
 }
 
 type StepRequest = Omit<ArchicadOpsRequest, 'expected'>;

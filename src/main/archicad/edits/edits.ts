@@ -14,7 +14,10 @@ interface EditParts {
   readonly instances: ArchicadInstances;
   readonly journals: ArchicadJournals;
   readonly plans: Pick<ArchicadPlans, 'noteCreatedElements'>;
-  readonly watches: Pick<ArchicadWatches, 'noteArchicadStoriesEdited'>;
+  readonly watches: Pick<
+    ArchicadWatches,
+    'noteArchicadStoriesEdited' | 'archicadViewerWatching' | 'onArchicadWatched'
+  >;
   readonly dialogs: ShellDialogs;
 }
 

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { ArchicadOp, SolidLink } from '../../../shared/cad/archicad/operations';
 import { partGuid } from '../../../simulators/archicad/seed';
 import { tapirCall } from '../bridge';
@@ -118,6 +118,26 @@ test('a trim that only the roof tells of is found', async () => {
   expect(await undo()).toMatchObject({ status: 'ok', result: { ids: [column] } });
   expect(await undo()).toMatchObject({ status: 'ok', result: { ids: [column] } });
   expect(await edit(untrim)).toMatchObject({ status: 'rejected' });
+});
+
+test('favorites for undo go with the last tab, or at the next start', async () => {
+  const project = await openForEditing();
+  const names = () => favoritesOf(project);
+  await makeFavorite(project, wall('AW-01'), 'Outer Wall');
+  await makeFavorite(project, wall('AW-01'), 'Dolva undo 12345678 0.0');
+  project.watch(true);
+  await vi.waitFor(async () => expect(await names()).toEqual(['Outer Wall']));
+
+  await project.edit({ op: 'ac.favorite', ids, favorite: 'Outer Wall' });
+  // Another page begins to watch.
+  project.watch(true);
+  expect(await project.undo()).toMatchObject({ status: 'ok' });
+  expect(await names()).toHaveLength(3);
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  project.watch(false);
+  vi.advanceTimersByTime(5000);
+  vi.useRealTimers();
+  await vi.waitFor(async () => expect(await names()).toEqual(['Outer Wall']));
 });
 
 test('favorites for undo go once nobody needs them', async () => {

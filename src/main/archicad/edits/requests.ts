@@ -8,11 +8,15 @@ import { isRecord } from '../../../shared/isRecord';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { createTaskQueue, type TaskQueue } from '../../taskQueue';
-import type { ArchicadEdits, ArchicadFacts } from '../parts';
+import type { ArchicadEdits, ArchicadFacts, ArchicadHolder } from '../parts';
 import { type AppliedOutcome, type ApplyParts, applyOpsStep } from './applyStep';
 import { archicadEditContext, archicadEditFailure, checkOpsFresh, type EditContext } from './editContext';
 import { archicadOpTouchedIds } from './opIds';
+import { editedArchicad } from './sequence';
 import { UndoHistory } from './UndoHistory';
+import { deleteUndoFavorites } from './undoFavorites';
+
+const LEFT_MS = 5000;
 
 interface EditedProject {
   readonly history: UndoHistory;
@@ -58,6 +62,27 @@ export function createEditRequests(
       }
     });
   };
+
+  /** What undo keeps in the project goes with the last tab, or at the next start if that was missed. */
+  const tidy = (file: string): Promise<void> => {
+    const { history, queue } = projectOf(file);
+    return queue(async () => {
+      const journal = parts.journals.runningJournal(file);
+      if (journal) history.follow(journal);
+      const isLeft = !parts.watches.archicadViewerWatching(file);
+      if (!isLeft && !history.isEmpty) return;
+      const clean = ({ port }: ArchicadHolder) => deleteUndoFavorites(editedArchicad(port, false));
+      const held = await parts.instances.projects.whileOpen(file, clean);
+      if (held.is !== 'open') return;
+      history.clear();
+      if (held.result) journal?.assumeModified();
+    }).catch((error: unknown) => console.warn('[archicad] favorites of undo not deleted', error));
+  };
+  parts.watches.onArchicadWatched((file, isWatched) => {
+    // A page that is loaded anew comes back at once, and wants its undo.
+    if (isWatched) void tidy(file);
+    else setTimeout(() => parts.watches.archicadViewerWatching(file) || void tidy(file), LEFT_MS).unref();
+  });
 
   return {
     async runArchicadOps(path, request) {

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { basename, extname } from 'node:path';
+import { UNDO_FAVORITE } from '../../../shared/cad/archicad/operations';
 import type { IndexBatch, IndexEntity } from '../../models/modelIndex/batch';
 import { ArchicadBridgeError, recordsOf, withArchicadLock } from '../bridge';
 import { readProjectAttributes } from '../plan/attributes';
@@ -164,7 +165,7 @@ function favoriteEntities(folder: unknown, path: string, parent: string | null):
     ...own,
     ...listed.flatMap((favorite: unknown) => {
       const title = textOr(favorite, null) ?? textOr(fieldsOf(favorite).name, null);
-      return title === null
+      return title === null || title.startsWith(UNDO_FAVORITE)
         ? []
         : [{ id: `fav:${title}`, kind: 'type', class: 'Favorite', name: title, parent: id }];
     }),

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { afterEach, type Mock, vi } from 'vitest';
 import type { ArchicadOp, ArchicadOpsOutcome } from '../../../../shared/cad/archicad/operations';
+import { Notice } from '../../../../shared/lifecycle';
 import { ScriptedShell } from '../../../../shell/scripted/ScriptedShell';
 import { partGuid } from '../../../../simulators/archicad/seed';
 import {
@@ -32,6 +33,8 @@ export interface OpenProject {
   readonly noteArchicadStoriesEdited: Mock<(path: string) => void>;
   /** Never refused as stale, whatever the journal still has to hear of. */
   edit(...operations: readonly ArchicadOp[]): Promise<ArchicadOpsOutcome>;
+  /** The first tab opens, or the last one closes. */
+  watch(isWatched: boolean): void;
   undo(force?: boolean): Promise<ArchicadOpsOutcome>;
   redo(): Promise<ArchicadOpsOutcome>;
 }
@@ -52,7 +55,13 @@ export async function openForEditing(): Promise<OpenProject> {
   const opener = createArchicadOpener(facts, { instances, journals });
   const plans = createArchicadPlans(facts, { instances, opener, journals });
   const noteArchicadStoriesEdited = vi.fn<(path: string) => void>();
-  const watches = { noteArchicadStoriesEdited };
+  const watched = new Notice<[path: string, isWatched: boolean]>();
+  let isWatched = true;
+  const watches = {
+    noteArchicadStoriesEdited,
+    archicadViewerWatching: () => isWatched,
+    onArchicadWatched: watched.on,
+  };
   const { dialogs } = shell;
   const edits = createArchicadEdits(facts, { instances, journals, plans, watches, dialogs });
   const journal = await journals.acquireJournal(file, 'viewer');
@@ -73,6 +82,10 @@ export async function openForEditing(): Promise<OpenProject> {
       const key = `${String(edited).padStart(8, '0')}-0000-4000-8000-000000000000`;
       const expected = { revision: null };
       return edits.runArchicadOps(file, { key, label: `Edit ${edited}`, expected, operations });
+    },
+    watch(now) {
+      isWatched = now;
+      watched.emit(file, now);
     },
     undo: (force) => edits.undoArchicadStep(file, { force }),
     redo: () => edits.redoArchicadStep(file),
