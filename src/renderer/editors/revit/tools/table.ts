@@ -8,6 +8,7 @@ import { fittingTools } from './mep/fitting';
 import { runTools } from './mep/run';
 import { moveTool } from './move';
 import { sketchTools } from './sketch/sketchTool';
+import { stairTool } from './stair/stairTool';
 import { structuralWallTool, wallTool } from './wall';
 
 /** Each serves the ribbon item that bears its `ribbonId`. */
@@ -24,6 +25,7 @@ export const TOOLS: readonly RevitToolSpec[] = [
   ...sketchTools,
   ...runTools,
   ...fittingTools,
+  stairTool,
 ];
 
 export const revitToolRegistry: ReadonlyMap<string, RevitToolSpec> = new Map(

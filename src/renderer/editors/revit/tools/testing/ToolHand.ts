@@ -9,6 +9,7 @@ import type {
   RevitEditsController,
   RevitNamed,
   RevitOutcome,
+  RevitParameters,
   RevitToolSpec,
   RevitTypeRecord,
 } from '../../editorTypes';
@@ -40,6 +41,8 @@ export class ToolHand {
   items: readonly RevitNamed[] | null = [];
   /** Whether the pointer snaps to the plan. */
   snaps = false;
+  /** What Revit tells of types and elements, by their ids. */
+  parameters: ReadonlyMap<string, RevitParameters> = new Map();
   /** Whether Revit turns down whatever is placed. */
   refuses = false;
   readonly tools;
@@ -62,6 +65,7 @@ export class ToolHand {
         if (!this.listsTypes) throw new Error('Revit is busy');
         return this.types;
       },
+      readParameters: async () => this.parameters,
       syncLevels: async () => {},
       lookup: async () => {
         if (!this.items) throw new Error('Revit is busy');

@@ -1,0 +1,257 @@
+import { toast } from 'sonner';
+import type { PlanPoint } from '../../../../../shared/cad/plan';
+import { pointDistance } from '../../../../../shared/geometry/rings';
+import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
+import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
+import { revitCreateOp } from '../../edits/placementOps';
+import { LineDraft, type PlanLine } from '../LineDraft';
+import { revitCurrentLevel } from '../placement/plan';
+import { revitModelSpec, runRevitPlacement } from '../placement/runRevitPlacement';
+import { startRevitPlacement } from '../placement/startRevitPlacement';
+import {
+  identityParameters,
+  numberOr,
+  placementTypeRef,
+  planXY,
+  roundLength,
+  setPlacementValues,
+} from '../placement/values';
+import {
+  countedRuns,
+  risersNeeded,
+  risersOf,
+  type StairBody,
+  type StairRun,
+  type StepSizes,
+  stairShapes,
+} from './stairRuns';
+
+const CATEGORY = 'OST_Stairs';
+const USUAL_STEPS: StepSizes = { riser: 0.19, tread: 0.25 };
+const USUAL_WIDTH = 1.2;
+const LEAST_WIDTH = 0.3;
+const LEAST_HEIGHT = 0.1;
+const JUSTIFICATIONS = ['left', 'center', 'right'] as const;
+
+const [RISER, TREAD, RUN_WIDTH] = [
+  'STAIRS_ATTR_MAX_RISER_HEIGHT',
+  'STAIRS_ATTR_MINIMUM_TREAD_DEPTH',
+  'STAIRSTYPE_MINIMUM_RUN_WIDTH',
+];
+
+export const stairTool: RevitToolSpec = {
+  ribbonId: 'arch.stair',
+  tool: 'stair',
+  label: 'Stair',
+  phase: 4,
+  views: ['plan'],
+  creates: true,
+  categories: [CATEGORY],
+  create: createStair,
+};
+
+const countedRisers = (count: number): string => `${count} riser${count === 1 ? '' : 's'}`;
+
+function createStair(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+  const draft = new LineDraft();
+  let lines: readonly PlanLine[] = [];
+  let isSending = false;
+  /** By type, once Revit has told them. */
+  const known = new Map<number, StepSizes>();
+
+  const values = () => context.placement()?.values ?? {};
+  const steps = () => known.get(context.placement()?.type?.id ?? -1) ?? USUAL_STEPS;
+
+  /** Null without a level to go up to. */
+  function height(): number | null {
+    const level = revitCurrentLevel(context);
+    const { stairTop, top_offset, base_offset } = values();
+    const top = context.store.getState().levels.find(({ id }) => id === stairTop);
+    if (!level || !top) return null;
+    return top.elevation_m + numberOr(top_offset) - level.elevation - numberOr(base_offset);
+  }
+
+  function obstacle(): string | null {
+    if (!revitCurrentLevel(context)) return 'This plan has no Revit level';
+    const rise = height();
+    if (rise === null) return 'Choose the top level in the Options bar (the stair needs a level above)';
+    return rise <= LEAST_HEIGHT ? 'The top of the stair must be above its base' : null;
+  }
+
+  const needed = () => risersNeeded(height() ?? 0, steps());
+  /** Counted anew each time: types, levels and offsets may have changed since they were drawn. */
+  const runs = (more: readonly PlanLine[] = []) => countedRuns([...lines, ...more], needed(), steps());
+  const remaining = (drawn: readonly StairRun[]) => Math.max(0, needed() - risersOf(drawn));
+
+  function surplus(): string | null {
+    const over = risersOf(runs()) - needed();
+    if (lines.length === 0 || over <= 0) return null;
+    return `The stair needs ${countedRisers(needed())} only: Esc takes back the last run`;
+  }
+
+  function body(): StairBody {
+    const { width, stairJust } = values();
+    const side = Math.min(2, Math.max(0, Math.round(numberOr(stairJust, 1))));
+    return {
+      width: Math.max(LEAST_WIDTH, numberOr(width, USUAL_WIDTH)),
+      justification: JUSTIFICATIONS[side] ?? 'center',
+    };
+  }
+
+  function add(foot: PlanPoint, head: PlanPoint): void {
+    lines = [...lines, [foot, head]];
+    draft.anchor = null;
+  }
+
+  function press(point: PlanPoint): void {
+    draft.cursor = point;
+    if (isSending || obstacle()) return;
+    if (draft.anchor) {
+      if (pointDistance(draft.anchor, point) >= steps().tread) add(draft.anchor, point);
+    } else if (lines.length > 0 && remaining(runs()) === 0) {
+      toast.message(surplus() ?? 'All risers are placed: Finish ✔ makes the stair');
+    } else draft.anchor = point;
+  }
+
+  /** Why the stair can't be made yet. */
+  function refusal(): string | null {
+    if (lines.length === 0) return 'Draw a run first: click its foot, then its head';
+    const left = remaining(runs());
+    const isShort = left > 0 && `${countedRisers(left)} remaining: draw another run to reach the top level`;
+    return obstacle() ?? (isShort || surplus());
+  }
+
+  function finish(): void {
+    if (isSending) return;
+    const reason = refusal();
+    if (reason !== null) toast.message(reason);
+    const level = revitCurrentLevel(context);
+    const placement = context.placement();
+    if (reason !== null || !level || !placement) return;
+    const drawn = runs();
+    const { width, justification } = body();
+    const type = placementTypeRef(placement);
+    const [base, top] = [placement.values.base_offset, placement.values.top_offset].map((offset) =>
+      roundLength(numberOr(offset)),
+    );
+    const op = revitCreateOp(
+      'Stairs',
+      {
+        base_level: { id: level.id },
+        top_level: { id: placement.values.stairTop },
+        runs: drawn.map(({ line: [a, b], risers }) => ({ a: planXY(a), b: planXY(b), risers })),
+        width: roundLength(width),
+        justification,
+        ...(base !== 0 && { base_offset: base }),
+        ...(top !== 0 && { top_offset: top }),
+        ...(type && { type }),
+        ...identityParameters(placement),
+      },
+      { category: { builtin: CATEGORY } },
+      1,
+    );
+    const label = `Create Stair (${countedRisers(risersOf(drawn))})`;
+    const ghost = stairShapes(drawn, body());
+    isSending = true;
+    runRevitPlacement(
+      context,
+      revitModelSpec(context, { label, tool: 'stair', ops: [op], ghost }),
+      (isDone) => {
+        isSending = false;
+        if (isDone) context.exit();
+      },
+    );
+  }
+
+  async function readType(id: number): Promise<void> {
+    if (known.has(id)) return;
+    const read = await context.edits.readParameters([String(id)], [RISER, TREAD, RUN_WIDTH]);
+    const sizeOf = (key: string): number | undefined => {
+      const value = read.get(String(id))?.[key]?.value;
+      return typeof value === 'number' && value > 0 ? value : undefined;
+    };
+    const [riser, tread, least = 0] = [RISER, TREAD, RUN_WIDTH].map(sizeOf);
+    if (riser || tread)
+      known.set(id, { riser: riser ?? USUAL_STEPS.riser, tread: tread ?? USUAL_STEPS.tread });
+    if (numberOr(values().width, USUAL_WIDTH) < least) {
+      setPlacementValues(context, 'stair', { width: roundLength(least) });
+    }
+    context.publish();
+    context.redraw();
+  }
+
+  return {
+    spec,
+    start() {
+      if (!revitCurrentLevel(context)) return 'Stair: this plan has no Revit level to place on';
+      startRevitPlacement(context, 'stair', spec.categories ?? []);
+      context.store.getState().setSelected([]);
+      return undefined;
+    },
+    down: ({ point }) => press(point),
+    move({ point }) {
+      draft.cursor = point;
+    },
+    up: () => {},
+    escape() {
+      if (draft.anchor) draft.anchor = null;
+      else if (lines.length > 0) lines = lines.slice(0, -1);
+      else return 'exit';
+      return 'consumed';
+    },
+    key({ key }) {
+      if (key !== 'Enter' || draft.anchor || lines.length === 0) return false;
+      finish();
+      return true;
+    },
+    anchor: () => draft.anchor,
+    commitTyped(metres) {
+      const head = draft.endAfter(metres);
+      if (!draft.anchor || !head) return false;
+      add(draft.anchor, head);
+      return true;
+    },
+    extraSnaps: () => lines.flat().map((point) => ({ ...point, kind: 'endpoint' })),
+    overlay(overlay) {
+      const { ctx, view, dpr, paper } = overlay;
+      const { line } = draft;
+      const drawn = runs(line ? [line] : []);
+      const style = obstacle() ? 'refused' : 'place';
+      drawPreviewShapes(ctx, stairShapes(drawn, body()), view, dpr, paper, style);
+      if (!line) return;
+      const [, { x, y }] = line;
+      const text = `${risersOf(drawn)} risers created, ${remaining(drawn)} remaining`;
+      drawPreviewShapes(ctx, [{ kind: 'label', at: { x, y: y - 0.45 }, text }], view, dpr, paper, style);
+      draft.drawMeasures(overlay, context.typed());
+    },
+    ui() {
+      const drawn = runs();
+      const left = remaining(drawn);
+      const count = needed() > 0 ? `${risersOf(drawn)} risers created, ${left} remaining.` : '';
+      const hint = draft.anchor
+        ? `Click the head of the run. ${count}`
+        : lines.length > 0 && left === 0
+          ? `${count} Finish ✔ (or Enter) makes the stair.`
+          : `Click the foot of ${lines.length > 0 ? 'the next' : 'a'} run. ${count}`;
+      return {
+        phase: isSending ? 'sending' : draft.anchor ? 'run end' : 'run start',
+        hint: hint.trim(),
+        warning: obstacle() ?? surplus(),
+        chain: lines.length,
+      };
+    },
+    command(id) {
+      if (id === 'place.finish') finish();
+      else if (id === 'place.cancel') context.exit();
+    },
+    pressed: (id) => (id === 'place.stairRun' || id === 'place.straight' ? true : undefined),
+    onStoreChange({ placement }, previous) {
+      if (placement === previous.placement) return;
+      const id = placement?.type?.id;
+      if (id !== undefined && id !== previous.placement?.type?.id) void readType(id);
+      context.publish();
+      context.redraw();
+    },
+    dispose: () => {},
+  };
+}
