@@ -171,6 +171,46 @@ test('a wall with a door is drawn, a column beside it and a level above the hous
   await person.sees('Floor Plan: Level 4');
 });
 
+test('a floor is sketched, a stair drawn to the next level and a cloud put onto the sheet', async () => {
+  const { app, person, revit, plan } = await openHouse();
+  const { page } = person;
+  const countOf = (category: string) =>
+    [...revit.document.elements.values()].filter((element) => element.category === category).length;
+  const kinds = ['OST_Floors', 'OST_Stairs', 'OST_RevisionClouds'];
+  const before = kinds.map(countOf);
+  const draw = async (tab: string, tool: string, ...corners: readonly (readonly [number, number])[]) => {
+    await person.press(tab, 'tab');
+    await person.press(tool);
+    if (tool === 'Floor') await person.press('Rectangle');
+    for (const [x, y] of corners) await plan.click({ x, y });
+    await person.key('Enter');
+  };
+  const isMade = (more: readonly number[]) =>
+    app.process.until('Revit has made them', () =>
+      kinds.every((kind, at) => countOf(kind) === (before[at] ?? 0) + (more[at] ?? 0)),
+    );
+
+  await draw('Architecture', 'Floor', [-4, 5], [-1, 8]);
+  await isMade([1, 0, 0]);
+  await person.sees('Ask Dolva about selection');
+  await draw('Architecture', 'Stair', [-4, 0], [-4, 2.1], [-2.5, 2.1], [-2.5, 0]);
+  await isMade([1, 1, 0]);
+  await person.sees('Ask Dolva about selection');
+  await draw('Annotate', 'Revision Cloud', [8, 1], [10, 3]);
+  await person.sees('This view is on sheet A101 - Floor Plans; the annotation will print there. Continue?');
+  await person.key('Enter');
+  await isMade([1, 1, 1]);
+  await person.sees('Ask Dolva about selection');
+
+  for (const kind of ['RevisionCloud', 'Stairs', 'Floor']) {
+    await page.keyboard.down('Control');
+    await person.key('KeyZ');
+    await page.keyboard.up('Control');
+    await person.sees(`Undid: Dolva: ${kind}`);
+  }
+  await isMade([0, 0, 0]);
+});
+
 test('properties are typed one after the other, and another view is opened from the Project Browser', async () => {
   const { app, person, project, revit } = await openHouse();
   const { page } = person;

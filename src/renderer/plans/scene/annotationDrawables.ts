@@ -144,7 +144,8 @@ class Annotation {
       const outline = cloudOutline(loop, bump);
       if (outline.length < 2) continue;
       this.#into.path('annotations', outline, { color: this.#color, weight: 0.18 });
-      this.hits.push(...strokeBands(outline, (HALF_BAND + 1.5) * this.#mm));
+      // Along its bumps, the bands would lie over each other like petals.
+      this.hits.push(...strokeBands([...loop, ...loop.slice(0, 1)], HALF_BAND * this.#mm + bump / 2));
     }
   }
 

@@ -2,6 +2,7 @@ import type { RevitOverlay } from '../editorTypes';
 import { RevitLevelDialog } from './RevitLevelDialog';
 import { RevitProjectUnitsDialog } from './RevitProjectUnitsDialog';
 import { RevitPromptDialog } from './RevitPromptDialog';
+import { RevitSheetConfirm } from './RevitSheetConfirm';
 import { RevitSnapsSettings } from './RevitSnapsSettings';
 
 /** All that can open over the view. */
@@ -9,5 +10,6 @@ export const OVERLAYS: readonly RevitOverlay[] = [
   { id: 'level', Component: RevitLevelDialog },
   { id: 'prompt', Component: RevitPromptDialog },
   { id: 'projectUnits', Component: RevitProjectUnitsDialog },
+  { id: 'sheetConfirm', Component: RevitSheetConfirm },
   { id: 'snaps', Component: RevitSnapsSettings },
 ];

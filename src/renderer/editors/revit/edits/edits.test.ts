@@ -229,24 +229,27 @@ test('a note that Revit could not take is kept until somebody has answered', asy
   expect(state().dialog).toBeNull();
 });
 
-test('a sheet is asked about once for two annotations at the same time', async () => {
+test('a sheet is asked about once for two annotations, and another one after it', async () => {
   const sheet = { number: 'A1', name: null };
-  const stories = (state().plan?.stories ?? []).map((story) => ({
-    ...story,
-    revitViewId: 70,
-    viewSheet: sheet,
-  }));
+  const stories = [70, 71].map((revitViewId, index) => {
+    return { index, name: `Level ${index}`, level: 0, height: 3, revitViewId, viewSheet: sheet };
+  });
   state().setPlan(planOf([], { app: 'revit', stories }), null);
   answer = () => made(14);
-  const note = () => edits.runCreate(wall({ annotation: true, viewId: 70 }));
-  const both = Promise.all([note(), note()]);
+  const note = (viewId: number) => edits.runCreate(wall({ annotation: true, viewId }));
+  const both = Promise.all([note(70), note(70)]);
+  const other = note(71);
   await vi.waitFor(() => expect(state().sheetConfirm).toMatchObject({ sheet, viewId: 70 }));
   expect(sent).toEqual([]);
   state().sheetConfirm?.resolve(true);
   await both;
-  await note();
-  expect(state().sheetConfirm).toBeNull();
+  await note(70);
   expect(sent).toHaveLength(3);
+  await vi.waitFor(() => expect(state().sheetConfirm).toMatchObject({ viewId: 71 }));
+  const last = note(71);
+  edits.end();
+  expect(await Promise.all([other, last])).toMatchObject([{ status: 'failed' }, { status: 'failed' }]);
+  expect([sent.length, state().sheetConfirm]).toEqual([3, null]);
 });
 
 test('a step back counts once Revit has told of it', async () => {

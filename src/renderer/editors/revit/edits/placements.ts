@@ -3,7 +3,7 @@ import type { RevitOpsBatch, RevitOpsReply, RevitOpsResult } from '../../../../s
 import { placementStatus, refusedEdit } from '../../kit/edits/outcome';
 import type { RevitCreateResult, RevitCreateSpec, RevitEditsController, RevitOutcome } from '../editorTypes';
 import { readRevitDetails } from '../revitReads';
-import { sheetOfRecord, storyOf } from '../store/views';
+import { storyOf } from '../store/views';
 import { buildRevitCreateBatch } from './batches';
 import { type EditDesk, KEEP_AHEAD_MS, LONG_TOAST_MS } from './desk';
 import {
@@ -17,6 +17,7 @@ import {
 } from './messages';
 import { PlacementRefError, revitPlacementDeps } from './placementOps';
 import type { ElementReads } from './reads';
+import { createSheetQuestions } from './sheetQuestions';
 
 const MOST_AT_ONCE = 20;
 const MOST_REMEMBERED = 500;
@@ -37,9 +38,6 @@ export interface Placements extends Pick<RevitEditsController, 'runCreate' | 'cr
   send(spec: RevitCreateSpec, key: string, again: Again): Promise<RevitCreateResult>;
 }
 
-/** Sheets on which the user wants annotations, by document and view, for all tabs. */
-const confirmedSheets = new Set<string>();
-
 /** New elements, which Revit makes one placement after the other. */
 export function createPlacements(
   desk: EditDesk,
@@ -50,7 +48,7 @@ export function createPlacements(
   /** By operation; those that were heard of last stand last. */
   const created = new Map<string, readonly number[]>();
   const phases = new Map<number, Promise<number | null>>();
-  const asking = new Map<number, Promise<boolean>>();
+  const mayAnnotate = createSheetQuestions(desk);
   let last: Promise<unknown> = Promise.resolve();
   let underWay = 0;
 
@@ -102,30 +100,6 @@ export function createPlacements(
       state().dropGhost(key);
     });
     return nothingPlaced({ became: 'waiting' });
-  }
-
-  /** Asks once a view whether annotations may go onto its sheet. */
-  async function mayAnnotate({ annotation, viewId, label }: RevitCreateSpec): Promise<boolean> {
-    const pair = `${viewId}:${src}`;
-    if (!annotation || typeof viewId !== 'number' || confirmedSheets.has(pair)) return true;
-    const { views, viewPlans, plan } = state();
-    const record = views.find(({ id }) => id === viewId);
-    const shown = [...viewPlans.values()].find((each) => each.viewId === viewId && each.status === 'ready');
-    const story = plan?.stories.find(({ revitViewId }) => revitViewId === viewId);
-    const sheet = sheetOfRecord(record) ?? shown?.sheet ?? story?.viewSheet;
-    if (!sheet) return true;
-    const open = asking.get(viewId);
-    if (open) return open;
-    const viewName = record?.name ?? shown?.viewName ?? story?.name ?? 'This view';
-    const answer = new Promise<boolean>((resolve) => {
-      store.setState({ sheetConfirm: { viewId, viewName, sheet, label, resolve } });
-    });
-    asking.set(viewId, answer);
-    const isConfirmed = await answer;
-    asking.delete(viewId);
-    store.setState({ sheetConfirm: null });
-    if (isConfirmed) confirmedSheets.add(pair);
-    return isConfirmed;
   }
 
   /** New elements belong to the phase of the view that they are placed in. */

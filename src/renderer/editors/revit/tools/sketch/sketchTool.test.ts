@@ -4,6 +4,7 @@ import { planElement } from '../../../../plans/testing/planOf';
 import type { PlacementValue } from '../../editorTypes';
 import { ToolHand } from '../testing/ToolHand';
 import { straightWall } from '../testing/walls';
+import { wallTool } from '../wall';
 import { sketchTools } from './sketchTool';
 
 let hand: ToolHand;
@@ -148,6 +149,27 @@ test('Escape goes back step by step, and never throws a sketch away', () => {
   expect(toasts.texts).toEqual(['Finish ✔ or Cancel ✘ the floor boundary to leave sketch mode']);
   hand.tools.command('place.cancel');
   expect(state().tool).toBeNull();
+});
+
+test('a sketch that was left for another tool or view is there again, until it is made or cancelled', async () => {
+  take('Floor');
+  rectangle();
+  hand.tools.start(wallTool);
+  take('Roof');
+  expect(state().sketch?.segments).toEqual([]);
+  state().openView({ id: 'plan:1', kind: 'plan', story: 1, title: 'Level 2' });
+  take('Floor');
+  expect(state().sketch?.segments).toEqual([]);
+  state().openView({ id: 'plan:0', kind: 'plan', story: 0, title: 'Level 1' });
+  take('Floor');
+  expect(toasts.texts).toEqual(['The floor boundary that you left is back. Cancel ✘ drops it.']);
+  hand.key('Enter');
+  await expect.poll(() => state().tool).toBeNull();
+  take('Floor');
+  rectangle();
+  hand.tools.command('place.cancel');
+  take('Floor');
+  expect(state().sketch?.segments).toEqual([]);
 });
 
 test('a typed length goes on towards the pointer', () => {

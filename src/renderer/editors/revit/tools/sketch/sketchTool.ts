@@ -4,6 +4,7 @@ import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/pr
 import type { ToolOverlay, ToolUi } from '../../../../plans/tools/toolTypes';
 import type { RevitSketch, RevitTool, RevitToolContext, RevitToolSpec, SketchLine } from '../../editorTypes';
 import { revitCreateOp } from '../../edits/placementOps';
+import { LeftDrawings } from '../LeftDrawings';
 import { revitCurrentLevel, storyPlanElements } from '../placement/plan';
 import {
   revitAnnotationOp,
@@ -61,6 +62,8 @@ export const sketchTools: readonly RevitToolSpec[] = [
   toolFor('ann.revisionCloud', 'cloud', 'Revision Cloud', ANNOTATES),
 ];
 
+const leftSketches = new LeftDrawings<SketchLine>();
+
 const emptySketch = ({ label, open = false, slopes = false, op }: RevitSketchKind): RevitSketch => ({
   label,
   open,
@@ -80,6 +83,7 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec): Revit
   const regionAt = createCeilingRegions(() => storyPlanElements(context));
   let culprits: ReadonlySet<string> = new Set();
   let isSending = false;
+  const left = leftSketches.of(context, spec);
   /** Where the pointer is while a click makes a ceiling; without a sketch nothing else does. */
   let pointed: { readonly at: PlanPoint; readonly region: CeilingRegion | null } | null = null;
 
@@ -96,6 +100,7 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec): Revit
 
   /** Back to making ceilings by a click, where that can be done. */
   function leave(): 'exit' | 'consumed' {
+    left.keep([]);
     if (tool !== 'ceiling') return 'exit';
     open(null);
     return 'consumed';
@@ -154,8 +159,10 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec): Revit
       );
     } else {
       const { data, ghost } = sketchedCourse(kind, check, drawn);
+      left.keep([]);
       send(data, ghost, (isDone) => {
         if (isDone) context.exit();
+        else left.keep(drawn);
       });
     }
   }
@@ -218,7 +225,11 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec): Revit
       startRevitPlacement(context, tool, spec.categories ?? []);
       if (tool === 'floor') setPlacementValues(context, tool, { structural: spec.structural === true });
       store.getState().setSelected([]);
-      open(tool === 'ceiling' ? null : emptySketch(kind));
+      const segments = left.lines;
+      open(tool === 'ceiling' && segments.length === 0 ? null : { ...emptySketch(kind), segments });
+      if (segments.length > 0) {
+        toast.message(`The ${kind.label.toLowerCase()} that you left is back. Cancel ✘ drops it.`);
+      }
       return undefined;
     },
     down(pointer) {
@@ -248,7 +259,7 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec): Revit
         finish();
         return true;
       }
-      if ((key !== 'Delete' && key !== 'Backspace') || !drawn?.selected) return false;
+      if ((key !== 'Delete' && key !== 'Backspace') || !drawn?.selected || isSending) return false;
       change(drawn.segments.filter(({ id }) => id !== drawn.selected));
       updateSketch({ selected: null });
       return true;
@@ -310,6 +321,13 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec): Revit
       if (id === 'place.autoCeiling') return mode === undefined;
       if (id === 'place.sketchCeiling') return mode !== undefined;
       return id in MODES ? MODES[id] === mode : undefined;
+    },
+    onStoreChange(state, previous) {
+      const segments = state.sketch?.segments;
+      if (!segments || segments === previous.sketch?.segments) return;
+      left.keep(segments);
+      // The Options Bar changes slopes.
+      context.redraw();
     },
     dispose: () => {},
   };

@@ -4,6 +4,7 @@ import { pointDistance } from '../../../../../shared/geometry/rings';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
 import { revitCreateOp } from '../../edits/placementOps';
+import { LeftDrawings } from '../LeftDrawings';
 import { LineDraft, type PlanLine } from '../LineDraft';
 import { revitCurrentLevel } from '../placement/plan';
 import { revitModelSpec, runRevitPlacement } from '../placement/runRevitPlacement';
@@ -50,11 +51,14 @@ export const stairTool: RevitToolSpec = {
   create: createStair,
 };
 
+const leftRuns = new LeftDrawings<PlanLine>();
+
 const countedRisers = (count: number): string => `${count} riser${count === 1 ? '' : 's'}`;
 
 function createStair(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
   const draft = new LineDraft();
-  let lines: readonly PlanLine[] = [];
+  const left = leftRuns.of(context, spec);
+  let lines = left.lines;
   let isSending = false;
   /** By type, once Revit has told them. */
   const known = new Map<number, StepSizes>();
@@ -98,8 +102,13 @@ function createStair(context: RevitToolContext, spec: RevitToolSpec): RevitTool 
     };
   }
 
+  function change(runLines: readonly PlanLine[]): void {
+    lines = runLines;
+    left.keep(lines);
+  }
+
   function add(foot: PlanPoint, head: PlanPoint): void {
-    lines = [...lines, [foot, head]];
+    change([...lines, [foot, head]]);
     draft.anchor = null;
   }
 
@@ -116,8 +125,9 @@ function createStair(context: RevitToolContext, spec: RevitToolSpec): RevitTool 
   /** Why the stair can't be made yet. */
   function refusal(): string | null {
     if (lines.length === 0) return 'Draw a run first: click its foot, then its head';
-    const left = remaining(runs());
-    const isShort = left > 0 && `${countedRisers(left)} remaining: draw another run to reach the top level`;
+    const missing = remaining(runs());
+    const isShort =
+      missing > 0 && `${countedRisers(missing)} remaining: draw another run to reach the top level`;
     return obstacle() ?? (isShort || surplus());
   }
 
@@ -153,12 +163,14 @@ function createStair(context: RevitToolContext, spec: RevitToolSpec): RevitTool 
     const label = `Create Stair (${countedRisers(risersOf(drawn))})`;
     const ghost = stairShapes(drawn, body());
     isSending = true;
+    left.keep([]);
     runRevitPlacement(
       context,
       revitModelSpec(context, { label, tool: 'stair', ops: [op], ghost }),
       (isDone) => {
         isSending = false;
         if (isDone) context.exit();
+        else left.keep(lines);
       },
     );
   }
@@ -186,6 +198,7 @@ function createStair(context: RevitToolContext, spec: RevitToolSpec): RevitTool 
       if (!revitCurrentLevel(context)) return 'Stair: this plan has no Revit level to place on';
       startRevitPlacement(context, 'stair', spec.categories ?? []);
       context.store.getState().setSelected([]);
+      if (lines.length > 0) toast.message('The stair that you left is back. Cancel ✘ drops it.');
       return undefined;
     },
     down: ({ point }) => press(point),
@@ -195,7 +208,7 @@ function createStair(context: RevitToolContext, spec: RevitToolSpec): RevitTool 
     up: () => {},
     escape() {
       if (draft.anchor) draft.anchor = null;
-      else if (lines.length > 0) lines = lines.slice(0, -1);
+      else if (lines.length > 0) change(lines.slice(0, -1));
       else return 'exit';
       return 'consumed';
     },
@@ -226,11 +239,11 @@ function createStair(context: RevitToolContext, spec: RevitToolSpec): RevitTool 
     },
     ui() {
       const drawn = runs();
-      const left = remaining(drawn);
-      const count = needed() > 0 ? `${risersOf(drawn)} risers created, ${left} remaining.` : '';
+      const missing = remaining(drawn);
+      const count = needed() > 0 ? `${risersOf(drawn)} risers created, ${missing} remaining.` : '';
       const hint = draft.anchor
         ? `Click the head of the run. ${count}`
-        : lines.length > 0 && left === 0
+        : lines.length > 0 && missing === 0
           ? `${count} Finish ✔ (or Enter) makes the stair.`
           : `Click the foot of ${lines.length > 0 ? 'the next' : 'a'} run. ${count}`;
       return {
@@ -242,7 +255,10 @@ function createStair(context: RevitToolContext, spec: RevitToolSpec): RevitTool 
     },
     command(id) {
       if (id === 'place.finish') finish();
-      else if (id === 'place.cancel') context.exit();
+      else if (id === 'place.cancel') {
+        left.keep([]);
+        context.exit();
+      }
     },
     pressed: (id) => (id === 'place.stairRun' || id === 'place.straight' ? true : undefined),
     onStoreChange({ placement }, previous) {

@@ -1,0 +1,49 @@
+import type { RevitCreateSpec, RevitSheetConfirmRequest } from '../editorTypes';
+import { sheetOfRecord } from '../store/views';
+import type { EditDesk } from './desk';
+
+/** Sheets on which the user wants annotations, by document and view, for all tabs. */
+const confirmedSheets = new Set<string>();
+
+/** Asks once a view whether annotations may go onto its sheet, and answers at once for everything else. */
+export function createSheetQuestions({
+  store,
+  src,
+  owner,
+}: EditDesk): (spec: RevitCreateSpec) => Promise<boolean> {
+  const asking = new Map<number, Promise<boolean>>();
+  /** Of another view, which is answered first. */
+  let last: Promise<unknown> = Promise.resolve();
+  // Whoever closes the tab wants nothing on any sheet.
+  owner.own(() => store.getState().sheetConfirm?.resolve(false));
+
+  async function ask(request: Omit<RevitSheetConfirmRequest, 'resolve'>): Promise<boolean> {
+    if (owner.ended) return false;
+    const goesOn = await new Promise<boolean>((resolve) => {
+      store.setState({ sheetConfirm: { ...request, resolve } });
+    });
+    store.setState({ sheetConfirm: null });
+    return goesOn;
+  }
+
+  return async ({ annotation, viewId, label }) => {
+    const pair = `${viewId}:${src}`;
+    if (!annotation || typeof viewId !== 'number' || confirmedSheets.has(pair)) return true;
+    const { views, viewPlans, plan } = store.getState();
+    const record = views.find(({ id }) => id === viewId);
+    const shown = [...viewPlans.values()].find((each) => each.viewId === viewId && each.status === 'ready');
+    const story = plan?.stories.find(({ revitViewId }) => revitViewId === viewId);
+    const sheet = sheetOfRecord(record) ?? shown?.sheet ?? story?.viewSheet;
+    if (!sheet) return true;
+    const open = asking.get(viewId);
+    if (open) return open;
+    const viewName = record?.name ?? shown?.viewName ?? story?.name ?? 'This view';
+    const answer = last.then(() => ask({ viewId, viewName, sheet, label }));
+    last = answer;
+    asking.set(viewId, answer);
+    const isConfirmed = await answer;
+    asking.delete(viewId);
+    if (isConfirmed) confirmedSheets.add(pair);
+    return isConfirmed;
+  };
+}
