@@ -1,7 +1,7 @@
 import type { RevitCreateOp } from '../../../../../shared/cad/revit/operations';
 import { isRecord } from '../../../../../shared/isRecord';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
-import type { RevitCreateSpec, RevitTargetView, RevitToolContext } from '../../editorTypes';
+import type { RevitCreateSpec, RevitOutcome, RevitTargetView, RevitToolContext } from '../../editorTypes';
 import { revitCreateOp } from '../../edits/placementOps';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -63,17 +63,38 @@ export function revitAnnotationOp(
   );
 }
 
+type Place = Pick<RevitToolContext, 'edits' | 'placed' | 'publish' | 'redraw'>;
+
 /** Hands over what was drawn. `onDone` hears whether it is on its way, or there. */
 export function runRevitPlacement(
-  context: Pick<RevitToolContext, 'edits' | 'placed' | 'publish' | 'redraw'>,
+  context: Place,
   spec: RevitCreateSpec,
-  onDone?: (isDone: boolean) => void,
+  onDone?: (isDone: boolean, outcome: RevitOutcome) => void,
 ): void {
-  void context.edits.runCreate(spec).then(({ status, created }) => {
+  void context.edits.runCreate(spec).then(({ status, created, outcome }) => {
     const ids = spec.primary.flatMap((key) => created.get(key) ?? []);
     if (status === 'applied' && ids.length > 0) context.placed(ids.map(String));
-    onDone?.(status !== 'failed');
+    onDone?.(status !== 'failed', outcome);
     context.publish();
     context.redraw();
   });
+}
+
+/**
+ * For a tool that keeps its drawing until it is made. One that Revit may have made unheard, or may still be sent
+ * from the message about it, goes out under the same key again, and so is made once.
+ */
+export function createPlacementRunner(
+  context: Place,
+): (spec: RevitCreateSpec, onDone: (isDone: boolean) => void) => void {
+  let open: RevitCreateSpec | null = null;
+  const contentOf = ({ ops }: RevitCreateSpec) => JSON.stringify(ops.map(({ kind, data }) => [kind, data]));
+  return (drawn, onDone) => {
+    const spec = open && contentOf(open) === contentOf(drawn) ? open : drawn;
+    runRevitPlacement(context, spec, (isDone, outcome) => {
+      const isOpen = outcome.became === 'unknown' || (outcome.became === 'refused' && outcome.isUnseen);
+      open = isOpen ? spec : null;
+      onDone(isDone);
+    });
+  };
 }

@@ -133,6 +133,23 @@ test('what Revit turns down stays in the sketch, and can be sent again', async (
   expect(hand.created).toHaveLength(2);
 });
 
+test('a floor that Revit may have made is asked for under the same key, until it is drawn otherwise', async () => {
+  take('Floor');
+  rectangle();
+  hand.losesAnswers = true;
+  const finish = async () => {
+    hand.key('Enter');
+    await expect.poll(() => state().toolUi?.phase).toBe('rect');
+  };
+  await finish();
+  await finish();
+  hand.click([1, 1], [2, 2]);
+  await finish();
+  const [first, again, other] = hand.created.map(({ key }) => key);
+  expect(again).toBe(first);
+  expect(other).not.toBe(first);
+});
+
 test('Escape goes back step by step, and never throws a sketch away', () => {
   take('Floor');
   hand.click([0, 0], [4, 0]);

@@ -7,10 +7,10 @@ import { revitCreateOp } from '../../edits/placementOps';
 import { LeftDrawings } from '../LeftDrawings';
 import { revitCurrentLevel, storyPlanElements } from '../placement/plan';
 import {
+  createPlacementRunner,
   revitAnnotationOp,
   revitAnnotationSpec,
   revitModelSpec,
-  runRevitPlacement,
 } from '../placement/runRevitPlacement';
 import { startRevitPlacement } from '../placement/startRevitPlacement';
 import { numberOr, planXY, setPlacementValues } from '../placement/values';
@@ -83,6 +83,7 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec): Revit
   const regionAt = createCeilingRegions(() => storyPlanElements(context));
   let culprits: ReadonlySet<string> = new Set();
   let isSending = false;
+  const place = createPlacementRunner(context);
   const left = leftSketches.of(context, spec);
   /** Where the pointer is while a click makes a ceiling; without a sketch nothing else does. */
   let pointed: { readonly at: PlanPoint; readonly region: CeilingRegion | null } | null = null;
@@ -140,7 +141,7 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec): Revit
       annotates && view ? revitAnnotationSpec(context, view, placement) : revitModelSpec(context, placement);
     if (!made) return;
     isSending = true;
-    runRevitPlacement(context, made, (isDone) => {
+    place(made, (isDone) => {
       isSending = false;
       onDone?.(isDone);
     });

@@ -7,7 +7,7 @@ import { revitCreateOp } from '../../edits/placementOps';
 import { LeftDrawings } from '../LeftDrawings';
 import { LineDraft, type PlanLine } from '../LineDraft';
 import { revitCurrentLevel } from '../placement/plan';
-import { revitModelSpec, runRevitPlacement } from '../placement/runRevitPlacement';
+import { createPlacementRunner, revitModelSpec } from '../placement/runRevitPlacement';
 import { startRevitPlacement } from '../placement/startRevitPlacement';
 import {
   identityParameters,
@@ -57,6 +57,7 @@ const countedRisers = (count: number): string => `${count} riser${count === 1 ? 
 
 function createStair(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
   const draft = new LineDraft();
+  const place = createPlacementRunner(context);
   const left = leftRuns.of(context, spec);
   let lines = left.lines;
   let isSending = false;
@@ -164,15 +165,11 @@ function createStair(context: RevitToolContext, spec: RevitToolSpec): RevitTool 
     const ghost = stairShapes(drawn, body());
     isSending = true;
     left.keep([]);
-    runRevitPlacement(
-      context,
-      revitModelSpec(context, { label, tool: 'stair', ops: [op], ghost }),
-      (isDone) => {
-        isSending = false;
-        if (isDone) context.exit();
-        else left.keep(lines);
-      },
-    );
+    place(revitModelSpec(context, { label, tool: 'stair', ops: [op], ghost }), (isDone) => {
+      isSending = false;
+      if (isDone) context.exit();
+      else left.keep(lines);
+    });
   }
 
   async function readType(id: number): Promise<void> {

@@ -45,6 +45,8 @@ export class ToolHand {
   parameters: ReadonlyMap<string, RevitParameters> = new Map();
   /** Whether Revit turns down whatever is placed. */
   refuses = false;
+  /** Whether nobody hears what became of it. */
+  losesAnswers = false;
   readonly tools;
   #nextId = 1000;
 
@@ -53,8 +55,9 @@ export class ToolHand {
       runCreate: async (spec) => {
         this.created.push(spec);
         const made = spec.ops.map(({ key }) => [key, [this.#nextId++]] as const);
-        const outcome = this.refuses ? refusedEdit('Revit refused it') : DONE;
-        const created = new Map(this.refuses ? [] : made);
+        const refused = this.refuses ? refusedEdit('Revit refused it') : DONE;
+        const outcome: RevitOutcome = this.losesAnswers ? { became: 'unknown', message: '' } : refused;
+        const created = new Map(outcome === DONE ? made : []);
         return { status: placementStatus(outcome), created, touched: [], outcome };
       },
       runEdit: async (edit, ids) => {
