@@ -1,10 +1,10 @@
 import { ApiError } from './client';
 
 export const SESSION_EXPIRED = 'Your session has expired. Please sign in again.';
-const FALLBACK = 'Something went wrong. Please try again.';
+export const UNKNOWN_FAILURE = 'Something went wrong. Please try again.';
 
 /** The sentence that a toast or a form shows for any failure. */
-export function userErrorMessage(error: unknown, fallback = FALLBACK): string {
+export function userErrorMessage(error: unknown, fallback = UNKNOWN_FAILURE): string {
   if (error instanceof ApiError) return apiMessage(error) || fallback;
   if (isNetworkFailure(error)) return 'Cannot reach the Dolva backend. Check your connection.';
   return (error instanceof Error && error.message) || fallback;

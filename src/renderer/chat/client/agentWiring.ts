@@ -1,3 +1,4 @@
+import { UiSettingsStore } from '../../app/settings/UiSettingsStore';
 import { provideChatFolders } from '../../app/tabs/fileSearch';
 import { ChatSessionStore } from './ChatSessionStore';
 import { chatFolders } from './chatFolders';
@@ -12,4 +13,10 @@ export function startAgentWiring(): void {
   started = true;
   provideChatFolders(chatFolders);
   wireAgent(ChatSessionStore, neighbours);
+  UiSettingsStore.subscribe(({ approvalMode }, before) => {
+    // Whichever window the user chose it in, they mean what waits for an answer now, too.
+    if (approvalMode === 'auto' && before.approvalMode !== 'auto') {
+      ChatSessionStore.getState().approvePendingApprovals();
+    }
+  });
 }

@@ -1,4 +1,5 @@
-import type { AgentRun, ApprovalStep, GateStep, RunStep } from '../runTypes';
+import { isAlwaysAskKind } from '../runs';
+import type { AgentRun, ApprovalStep, GateStep, RunStep, SafetyCheckStep } from '../runTypes';
 import { findStep, placeOf, putStep, replaceStep, updateStep } from './stepList';
 
 /** What the user's answers do to a run that waits for them. */
@@ -18,6 +19,15 @@ export function isOpenGate(step: RunStep): step is GateStep {
 /** A step of any agent waits for the person. */
 export function hasOpenGate(steps: readonly RunStep[]): boolean {
   return steps.some(isOpenGate);
+}
+
+/**
+ * Nobody can agree to what the service doesn't tell. Only the heading of a few approvals says it all; a safety
+ * check needs one reason at least.
+ */
+export function saysWhatFor(step: ApprovalStep | SafetyCheckStep): boolean {
+  if (step.type === 'safety_check') return step.checks.some(({ code, message }) => (code + message).trim());
+  return step.detail.trim() !== '' || isAlwaysAskKind(step.kind);
 }
 
 export function resolveGate(

@@ -1,5 +1,11 @@
+import type { RunError } from '../../../../shared/protocol/rest';
+import { UNKNOWN_FAILURE } from '../../../app/backend/userErrorMessage';
 import { finishRun } from './finishRun';
 import type { EventHandlers } from './handlers';
+
+function worded({ code, message }: RunError): RunError {
+  return { code, message: message || (code ? '' : UNKNOWN_FAILURE) };
+}
 
 /** The events that concern a run as a whole. */
 export const runEvents = {
@@ -10,7 +16,7 @@ export const runEvents = {
     user_message_id: frame.user_message_id,
     model: frame.model,
     reasoning_effort: frame.reasoning_effort,
-    started_at: frame.started_at,
+    started_at: frame.started_at || run.started_at,
   }),
 
   'run.response': (run, frame) => ({ ...run, openai_response_id: frame.response_id, resume_error: null }),
@@ -40,7 +46,10 @@ export const runEvents = {
     ),
 
   'run.failed': (run, frame) =>
-    finishRun({ ...run, error: frame.error, duration_ms: frame.duration_ms ?? run.duration_ms }, 'failed'),
+    finishRun(
+      { ...run, error: worded(frame.error), duration_ms: frame.duration_ms ?? run.duration_ms },
+      'failed',
+    ),
 
   'run.cancelled': (run) => finishRun(run, 'cancelled'),
 } satisfies EventHandlers<'run'>;

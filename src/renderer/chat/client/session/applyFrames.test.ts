@@ -79,8 +79,8 @@ it('shows a message that was written elsewhere, and the answer', () => {
 });
 
 describe('requests for approval', () => {
-  const request = (kind: string, machine_id?: string): RunFrame => ({
-    ...frame({ type: 'approval.request', call_id: 'a', kind, detail: '' }, 2),
+  const request = (kind: string, machine_id?: string, detail = 'LibreOffice'): RunFrame => ({
+    ...frame({ type: 'approval.request', call_id: 'a', kind, detail }, 2),
     machine_id,
   });
   const answered = { type: 'approval.response', call_id: 'a', approved: true };
@@ -88,6 +88,7 @@ describe('requests for approval', () => {
   it.each([
     ['waits for the user in the mode "ask"', 'ask', request('install'), undefined],
     ['is answered at once in the mode "auto"', 'auto', request('install', 'here'), true],
+    ['waits even then when nobody can say what for', 'auto', request('install', 'here', ' '), undefined],
     ['waits even then for more helpers', 'auto', request('subagents'), undefined],
     ['waits even then for the system’s permissions', 'auto', request('os_permission_screen'), undefined],
   ] as const)('%s', (_name, mode, given, resolved) => {

@@ -1,4 +1,5 @@
 import type { RunFrame, ServiceFrame } from '../../../../shared/protocol/frames';
+import { UNKNOWN_FAILURE } from '../../../app/backend/userErrorMessage';
 import { restoreAnswers } from '../gateAnswers';
 import { bufferEvents, hasEvent } from '../history';
 import { isAlwaysAskKind, isFinishedRunStatus } from '../runs';
@@ -73,8 +74,8 @@ function isKnown(run: AgentRun, { run_id, seq }: RunFrame): boolean {
 function newRun(chatId: string, frame: RunFrame): AgentRun {
   const run = newAgentRun({ id: frame.run_id, chat_id: chatId });
   if (frame.type !== 'run.started') return run;
-  const { model, reasoning_effort, started_at, client_run_id } = frame;
-  return { ...run, model, reasoning_effort, started_at, client_run_id };
+  const { model, reasoning_effort, client_run_id } = frame;
+  return { ...run, model, reasoning_effort, client_run_id, started_at: frame.started_at || run.started_at };
 }
 
 function refused(
@@ -83,7 +84,8 @@ function refused(
   { client_run_id, code, message }: Extract<ServiceFrame, { readonly type: 'error' }>,
   effects: Effect[],
 ): ChatSession {
-  if (code !== 'unknown_call_id') effects.push(() => client.around.toast.error(message || code));
+  if (code !== 'unknown_call_id')
+    effects.push(() => client.around.toast.error(message || code || UNKNOWN_FAILURE));
   return client_run_id ? messageRefused(client, session, client_run_id, effects) : session;
 }
 

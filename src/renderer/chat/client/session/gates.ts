@@ -6,6 +6,7 @@ import {
   cleanAnswers,
   holdQuestionStep,
   resolveGate,
+  saysWhatFor,
 } from '../runs/gates';
 import { findStep } from '../runs/stepList';
 import { toolStepOfCall } from '../runs/toolSteps';
@@ -37,10 +38,11 @@ export function gateActions(client: ChatClient): GateActions {
   return {
     respondApproval(chatId, runId, callId, approved, source, { auto = false } = {}) {
       const run = client.latest(chatId)?.runs[runId];
-      if (!run) return;
+      const step = run && findStep(run.steps, 'approval', callId);
+      if (!run || (approved && step && !saysWhatFor(step))) return;
       if (source === 'local') dolva.approvals.respond(callId, approved);
       else rememberAnswer(runId, callId, auto ? 'auto' : approved);
-      if (approved && findStep(run.steps, 'approval', callId)?.kind === 'subagents') {
+      if (approved && step?.kind === 'subagents') {
         client.around.settings().setSubagentsEnabled(true);
       }
       client.changeRun(chatId, runId, (latest) => resolveGate(latest, 'approval', callId, approved, auto));

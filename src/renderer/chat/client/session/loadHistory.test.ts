@@ -188,7 +188,7 @@ it('remembers the user’s answers where the service has not told of them yet', 
 });
 
 it('asks nobody again for what was approved here or in another window', async () => {
-  const approval: RunEvent = { type: 'approval.request', call_id: 'a', kind: 'install', detail: '' };
+  const approval: RunEvent = { type: 'approval.request', call_id: 'a', kind: 'install', detail: 'CAD' };
   chats.stored.runs.push(runRecord('r', 'waiting_user'));
   chats.stored.events.push(...eventsOf('r', runStarted('x'), approval));
   await chats.open();
@@ -282,7 +282,7 @@ it('reads the pictures that the events name', async () => {
 
 describe('older events', () => {
   beforeEach(async () => {
-    const approval: RunEvent = { type: 'approval.request', call_id: 'ok', kind: 'install', detail: '' };
+    const approval: RunEvent = { type: 'approval.request', call_id: 'ok', kind: 'install', detail: 'CAD' };
     chats.stored.runs.push(runRecord('r', 'running'));
     chats.stored.events.push(...eventsOf('r', runStarted('x'), call('a'), result('a'), approval, call('b')));
     chats.stored.pageSize = 2;

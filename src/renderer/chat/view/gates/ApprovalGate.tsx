@@ -3,10 +3,11 @@ import { type KeyboardEvent, useRef } from 'react';
 import { useStore } from 'zustand';
 import { AppInfoStore } from '../../../app/info/AppInfoStore';
 import { GlassButton } from '../../../kit/GlassButton';
+import { saysWhatFor } from '../../client/runs/gates';
 import type { ApprovalStep } from '../../client/runTypes';
 import { approvalTexts, needsDeliberateAnswer, permissionOf } from './approvalTexts';
 import type { GateProps } from './GateCard';
-import { GateActions, GateFrame } from './GateFrame';
+import { GateActions, GateFrame, GateUnclear } from './GateFrame';
 import { useGateFocus } from './useGateFocus';
 
 function outcomeOf(step: ApprovalStep): string {
@@ -23,7 +24,8 @@ export function ApprovalGate({ step, ended, onAnswer }: ApprovalGateProps) {
   const card = useRef<HTMLDivElement>(null);
   const platform = useStore(AppInfoStore, (state) => state.info?.platform ?? '');
   const waiting = step.resolved === undefined && !ended;
-  useGateFocus(card, waiting && !needsDeliberateAnswer(step.kind));
+  const clear = saysWhatFor(step);
+  useGateFocus(card, waiting && clear && !needsDeliberateAnswer(step.kind));
 
   const { heading, primary } = approvalTexts(step.kind, platform);
   const permission = permissionOf(step.kind);
@@ -47,7 +49,7 @@ export function ApprovalGate({ step, ended, onAnswer }: ApprovalGateProps) {
       done={!waiting}
       // Keeps the keyboard until the message takes it.
       tabIndex={waiting ? 0 : -1}
-      onKeyDown={waiting ? acceptOnEnter : undefined}
+      onKeyDown={waiting && clear ? acceptOnEnter : undefined}
       className="group/gate"
     >
       {permission && <p className="selectable mt-1 text-ink-2">{step.detail}</p>}
@@ -56,18 +58,21 @@ export function ApprovalGate({ step, ended, onAnswer }: ApprovalGateProps) {
           {step.detail}
         </pre>
       )}
+      {waiting && !clear && <GateUnclear />}
       {waiting && (
         <GateActions>
           <GlassButton size="sm" onClick={() => onAnswer(false)}>
             Decline
           </GlassButton>
-          <GlassButton size="sm" variant="primary" onClick={accept}>
-            {primary}
-            <CornerDownLeft
-              aria-hidden="true"
-              className="size-3.5! hidden opacity-70 group-focus/gate:block"
-            />
-          </GlassButton>
+          {clear && (
+            <GlassButton size="sm" variant="primary" onClick={accept}>
+              {primary}
+              <CornerDownLeft
+                aria-hidden="true"
+                className="size-3.5! hidden opacity-70 group-focus/gate:block"
+              />
+            </GlassButton>
+          )}
         </GateActions>
       )}
     </GateFrame>

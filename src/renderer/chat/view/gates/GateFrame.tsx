@@ -36,6 +36,11 @@ export function GateFrame({ heading, status, done, className, children, ...rest 
   );
 }
 
+/** In place of the way to agree. */
+export function GateUnclear() {
+  return <p className="mt-1 text-ink-2">Dolva did not say what this is for, so it can’t be approved.</p>;
+}
+
 export function GateActions({ children }: { readonly children: ReactNode }) {
   return <div className="mt-3 flex flex-wrap justify-end gap-2">{children}</div>;
 }

@@ -16,8 +16,13 @@ export interface QuestionAnswers {
   readonly selections?: readonly (readonly string[] | null)[];
 }
 
+const UNCLEAR = 'The question did not arrive. Ask Dolva to repeat it.';
+
 export function questionsOf(step: QuestionStep): readonly AgentQuestion[] {
-  return step.questions.length > 0 ? step.questions : [{ question: step.question, options: step.options }];
+  const asked =
+    step.questions.length > 0 ? step.questions : [{ question: step.question, options: step.options }];
+  // An option means nothing without its question.
+  return asked.map((one) => (one.question.trim() === '' ? { question: UNCLEAR, options: null } : one));
 }
 
 export function isMultiSelect(question: AgentQuestion): boolean {

@@ -3,7 +3,6 @@ import { useState } from 'react';
 import { useStore } from 'zustand';
 import { type ApprovalMode, UiSettingsStore } from '../../../app/settings/UiSettingsStore';
 import { Popover } from '../../../kit/Popover';
-import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { OptionList } from './OptionList';
 import { PickerButton } from './PickerButton';
 import { PickerPopover } from './PickerPopover';
@@ -18,12 +17,6 @@ interface ModeTexts {
 
 const ASK: ModeTexts = { id: 'ask', title: 'Ask before risky actions', label: 'Ask first', Icon: Hand };
 const AUTO: ModeTexts = { id: 'auto', title: 'Approve automatically', label: 'Auto-approve', Icon: Zap };
-
-function setApprovalMode(mode: ApprovalMode): void {
-  UiSettingsStore.getState().setApprovalMode(mode);
-  // The user means what waits for an answer now, too.
-  if (mode === 'auto') ChatSessionStore.getState().approvePendingApprovals();
-}
 
 /** Whether the agent's risky actions wait for the user. */
 export function ApprovalModeButton({ disabled = false }: { readonly disabled?: boolean }) {
@@ -44,7 +37,7 @@ export function ApprovalModeButton({ disabled = false }: { readonly disabled?: b
             options={[ASK, AUTO]}
             selected={mode}
             onSelect={(id) => {
-              setApprovalMode(id === AUTO.id ? 'auto' : 'ask');
+              UiSettingsStore.getState().setApprovalMode(id === AUTO.id ? 'auto' : 'ask');
               setOpen(false);
             }}
           />
