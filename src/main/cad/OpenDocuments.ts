@@ -5,7 +5,7 @@ import type { LockPriority, PortLocks } from './PortLocks';
 import { scanPorts } from './portRequest';
 
 /** One running program whose bridge answers. */
-interface RunningProgram {
+export interface RunningProgram {
   readonly port: number;
   readonly documents: readonly { readonly path: string }[];
 }

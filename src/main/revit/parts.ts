@@ -122,6 +122,12 @@ export interface RevitPlanPatch extends Pick<RevitPatch, 'elements' | 'removed' 
   readonly addedLevels?: readonly number[];
 }
 
+/** These are all changes between the two revisions, so a plan that has the first of them has the second now. */
+export interface PatchReach {
+  readonly from: string | null;
+  readonly to: string | null;
+}
+
 /** Reads plans out of Revit and keeps them on disk. */
 export interface RevitPlans {
   prepareRevitPlan(
@@ -137,6 +143,7 @@ export interface RevitPlans {
     path: string,
     changed: readonly number[],
     deleted: readonly number[],
+    reach: PatchReach,
   ): Promise<RevitPlanPatch | null>;
   syncRevitLevels(path: string): Promise<RevitLevelSync | null>;
   /** In the background; the pages that watch the document are told of each level. */

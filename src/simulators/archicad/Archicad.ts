@@ -1,4 +1,4 @@
-import { postEvent } from '../frame/postEvent';
+import { Events } from '../frame/postEvent';
 import type { Changes, Project } from './Project';
 import { type Fields, reference } from './values';
 
@@ -36,7 +36,7 @@ export class Archicad {
 
   private clients: readonly Client[] = [];
   private sequence = 0;
-  private telling: Promise<void> = Promise.resolve();
+  readonly events = new Events();
 
   constructor(project: Project | null, quit: () => void) {
     this.open = project;
@@ -101,9 +101,7 @@ export class Archicad {
   private tell(bodyFor: (wants: Fields) => Fields | null): void {
     for (const client of this.clients) {
       const body = bodyFor(client.wants);
-      // One after the other: a client must not hear of a deletion before the element.
-      if (body)
-        this.telling = this.telling.then(() => postEvent({ ...client, path: '/element_notification' }, body));
+      if (body) this.events.post({ ...client, path: '/element_notification' }, body);
     }
   }
 }

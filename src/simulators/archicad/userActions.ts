@@ -30,6 +30,7 @@ const told = (archicad: Archicad, changes: Changes | null): Changes | null => {
 export function userActions(archicad: Archicad): Readonly<Record<string, Action>> {
   const change = (work: () => void) => told(archicad, archicad.project.change(work));
   return {
+    ...archicad.events.actions,
     elements: () =>
       [...archicad.project.elements.values()].map(({ guid, type, id, floorIndex }) => ({
         guid,

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { type Listener, postEvent } from '../frame/postEvent';
+import { Events, type Listener } from '../frame/postEvent';
 import type { ChangeSet, Content, Document } from './Document';
 
 /** Said to a client as the bridge says it. */
@@ -42,8 +42,13 @@ export class Revit {
   /** The answers to batches, by their keys: one that is sent twice is carried out once. */
   readonly answered = new Map<string, object>();
 
+  readonly events = new Events();
+  /** Longer lists of ids are cut off in what it tells. */
+  mostIds = Number.MAX_SAFE_INTEGER;
+  /** So many of the next batches it takes back, and says so without an error. */
+  rollsBack = 0;
+
   private subscribers: readonly Subscriber[] = [];
-  private telling: Promise<void> = Promise.resolve();
   private opened = 0;
 
   get isBusy(): boolean {
@@ -90,14 +95,20 @@ export class Revit {
     );
   }
 
+  forgetSubscribers(): void {
+    this.subscribers = [];
+  }
+
   /** Tells of a change when there was one. */
   tellOfChange(document: Document, set: ChangeSet | null): ChangeSet | null {
     if (!set) return null;
     const { added, modified, deleted, transaction, operation, source } = set;
+    const cut = (ids: readonly number[]) => ids.slice(0, this.mostIds);
     this.tell('doc-changed', document, {
-      added,
-      modified,
-      deleted,
+      added: cut(added),
+      modified: cut(modified),
+      deleted: cut(deleted),
+      ...(Math.max(added.length, modified.length, deleted.length) > this.mostIds && { truncated: true }),
       transactions: [transaction],
       operation,
       ...(source === 'agent' && { dolva: true }),
@@ -119,8 +130,7 @@ export class Revit {
       // Whoever followed a document hears of it when it is opened again.
       const isWanted = wanted === null || wanted.path === path;
       if (!isWanted || !events.includes(event) || until < Date.now()) continue;
-      // One after the other: nobody must hear of a deletion before the element.
-      this.telling = this.telling.then(() => postEvent(subscriber, body));
+      this.events.post(subscriber, body);
     }
   }
 }

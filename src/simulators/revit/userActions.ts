@@ -36,6 +36,7 @@ export function userActions(revit: Revit): Readonly<Record<string, Action>> {
     run({ op: 'revit.update', element_ids: named(ids).map(({ id }) => id), changes }, transaction);
 
   return {
+    ...revit.events.actions,
     elements: () =>
       [...document().elements.values()].map(({ id, category, name, values, level }) => ({
         id,
@@ -89,6 +90,21 @@ export function userActions(revit: Revit): Readonly<Record<string, Action>> {
     bridge: ({ phase, cutsExactly }) => {
       revit.phase = numberOf(phase, revit.phase);
       revit.cutsExactly = typeof cutsExactly === 'boolean' ? cutsExactly : revit.cutsExactly;
+    },
+    'cut-lists': ({ most }) => {
+      revit.mostIds = numberOf(most, 1);
+    },
+    'forget-listeners': () => revit.forgetSubscribers(),
+    'roll-back': ({ times }) => {
+      revit.rollsBack = numberOf(times, 1);
+    },
+    /** What wasn't saved is gone, and with it all that it knew of its listeners and of what it had done. */
+    restart: () => {
+      const { path } = document();
+      revit.forgetSubscribers();
+      revit.answered.clear();
+      revit.close(document());
+      openDocument(revit, path);
     },
     close: () => revit.close(document()),
     open: ({ path }) => {

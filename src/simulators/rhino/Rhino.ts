@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { RhinoCommandState } from '../../shared/cad/rhino/link';
-import { postEvent } from '../frame/postEvent';
+import { Events } from '../frame/postEvent';
 import type { ChangeSet, Document } from './Document';
 
 /** Said to a client as the plug-in says it. */
@@ -23,7 +23,6 @@ interface Subscriber {
   readonly until: number;
 }
 
-const MOST_IDS = 5000;
 const IDLE: RhinoCommandState = { active: false, depth: 0, name: null, prompt: '', dialog: false };
 
 /** The running program: what it has open, and who listens. */
@@ -44,8 +43,11 @@ export class Rhino {
   /** The answers to batches, by their keys: one that is sent twice is carried out once. */
   readonly answered = new Map<string, object>();
 
+  readonly events = new Events();
+  /** Longer lists of ids are cut off in what it tells. */
+  mostIds = 5000;
+
   private subscribers: readonly Subscriber[] = [];
-  private telling: Promise<void> = Promise.resolve();
   private opened = 0;
   private selections = 0;
 
@@ -88,6 +90,10 @@ export class Rhino {
     return id;
   }
 
+  forgetSubscribers(): void {
+    this.subscribers = [];
+  }
+
   unsubscribe(id: string): void {
     this.subscribers = this.subscribers.filter((known) => known.id !== id);
   }
@@ -96,8 +102,13 @@ export class Rhino {
     document.selection = [...new Set(ids)].filter((id) => document.state.objects.has(id));
     this.selections += 1;
     const selected = document.selection;
-    const truncated = selected.length > MOST_IDS;
-    const event = { type: 'selection', seq: this.selections, ids: selected.slice(0, MOST_IDS), truncated };
+    const truncated = selected.length > this.mostIds;
+    const event = {
+      type: 'selection',
+      seq: this.selections,
+      ids: selected.slice(0, this.mostIds),
+      truncated,
+    };
     this.tell(event, document);
   }
 
@@ -105,7 +116,7 @@ export class Rhino {
   tellOfChange(document: Document, set: ChangeSet | null): ChangeSet | null {
     if (!set) return null;
     const { added, modified, deleted, tables, counter, revision, source, label } = set;
-    const cut = (ids: readonly string[]) => ids.slice(0, MOST_IDS);
+    const cut = (ids: readonly string[]) => ids.slice(0, this.mostIds);
     this.tell(
       {
         type: 'doc-changed',
@@ -117,7 +128,7 @@ export class Rhino {
         added: cut(added),
         modified: cut(modified),
         deleted: cut(deleted),
-        ids_capped: Math.max(added.length, modified.length, deleted.length) > MOST_IDS,
+        ids_capped: Math.max(added.length, modified.length, deleted.length) > this.mostIds,
       },
       document,
     );
@@ -143,8 +154,7 @@ export class Rhino {
       if (subscriber.until < Date.now() || (document && subscriber.document !== document)) continue;
       const body = { ...event, ...(document && { document: document.serial }) };
       const { port, path } = subscriber;
-      // One after the other: nobody must hear of a deletion before the object.
-      this.telling = this.telling.then(() => postEvent({ host: '127.0.0.1', port, path }, body));
+      this.events.post({ host: '127.0.0.1', port, path }, body);
     }
   }
 }

@@ -41,6 +41,7 @@ export function userActions(rhino: Rhino): Readonly<Record<string, Action>> {
   };
 
   return {
+    ...rhino.events.actions,
     elements: () =>
       [...document().state.objects.values()].map(({ id, name, shape, layer }) => ({
         id,
@@ -86,6 +87,18 @@ export function userActions(rhino: Rhino): Readonly<Record<string, Action>> {
     plugin: ({ protocol, version }) => {
       rhino.protocol = numberOf(protocol, rhino.protocol);
       rhino.version = textOf(version, rhino.version);
+    },
+    'cut-lists': ({ most }) => {
+      rhino.mostIds = numberOf(most, 1);
+    },
+    'forget-listeners': () => rhino.forgetSubscribers(),
+    /** What wasn't saved is gone, and with it all that it knew of its listeners and of what it had done. */
+    restart: () => {
+      const { path } = document();
+      rhino.forgetSubscribers();
+      rhino.answered.clear();
+      rhino.close(document());
+      return { serial: openDocument(rhino, path).serial };
     },
     close: () => rhino.close(document()),
     open: ({ path }) => ({ serial: openDocument(rhino, textOf(path)).serial }),

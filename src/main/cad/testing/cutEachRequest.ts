@@ -27,18 +27,18 @@ export async function cutEachRequest<World, Outcome>(trial: Trial<World, Outcome
     .requests.slice(before)
     .map(({ command }) => command);
   await check(undisturbed, outcome);
-  for (const [after, command] of commands.entries()) {
-    for (const how of ['cut', 'lose']) {
-      const world = await begin();
-      programOf(world).act(how, { after });
-      try {
-        await check(world, await run(world));
-      } catch (error) {
-        const place = `${how} at request ${after + 1} of ${commands.length}, "${command}"`;
-        throw new Error(`${place}: ${error instanceof Error ? error.message : String(error)}`, {
-          cause: error,
-        });
-      }
+  const lose = async (how: string, after: number, command: string) => {
+    const world = await begin();
+    programOf(world).act(how, { after });
+    try {
+      await check(world, await run(world));
+    } catch (error) {
+      const place = `${how} at request ${after + 1} of ${commands.length}, "${command}"`;
+      const reason = error instanceof Error ? error.message : String(error);
+      throw new Error(`${place}: ${reason}`, { cause: error });
     }
-  }
+  };
+  // Each mostly waits.
+  const ways = ['cut', 'lose'];
+  await Promise.all(commands.flatMap((command, after) => ways.map((how) => lose(how, after, command))));
 }

@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { BridgeError } from '../../cad/bridgeRequest';
 import type { DocumentPages } from '../../cad/DocumentPages';
-import type { RevitModels, RevitPlanPatch, RevitPlans } from '../parts';
+import type { RevitBridge, RevitModels, RevitPlanPatch, RevitPlans } from '../parts';
 import { ChangeFollower } from './ChangeFollower';
 
+const NO_REACH = { from: null, to: null };
 const FILE = '/house.rvt';
 const PATCH: RevitPlanPatch = { elements: [], removed: [], deleted: [], revision: 'r1' };
 
@@ -26,12 +27,14 @@ function begin(port: () => number | null = () => 1) {
   const link = { port, onRevision: vi.fn(), onGivenUp: vi.fn() };
   const noteModelChanged = vi.fn();
   const patch = plans.patchRevitPlan.getMockImplementation() ?? (async () => PATCH);
-  plans.patchRevitPlan.mockImplementation((file, changed, deleted) => {
+  plans.patchRevitPlan.mockImplementation((file, changed, deleted, reach) => {
     read.push([Date.now() - start, changed, deleted]);
-    return patch(file, changed, deleted);
+    return patch(file, changed, deleted, reach);
   });
   // Only what it asks of them.
-  const parts = { plans, pages, models } as unknown as {
+  const bridge = {};
+  const parts = { plans, pages, models, bridge } as unknown as {
+    readonly bridge: RevitBridge;
     readonly plans: RevitPlans;
     readonly pages: DocumentPages;
     readonly models: RevitModels;
@@ -43,7 +46,7 @@ function begin(port: () => number | null = () => 1) {
 test('edits that go on are read every three seconds, and once more when they end', async () => {
   const { follower, read } = begin();
   for (let time = 0; time <= 5000; time += 100) {
-    follower.note([time], []);
+    follower.note({ changed: [time], deleted: [] }, null);
     await vi.advanceTimersByTimeAsync(100);
   }
   await vi.advanceTimersByTimeAsync(10_000);
@@ -58,7 +61,7 @@ test('a patch goes to the pages, then what it leads to', async () => {
   const view = { viewId: 5, story: 0, elements: [], removed: [], revision: 'r2' };
   plans.patchRevitPlan.mockResolvedValueOnce({ ...PATCH, deleted: ['2'], revision: 'r2', addedLevels: [9] });
   plans.patchRevitViewPlans.mockResolvedValueOnce([view]);
-  follower.note([1], [2]);
+  follower.note({ changed: [1], deleted: [2] }, null);
   await vi.advanceTimersByTimeAsync(700);
   expect(models.noteRevit3DChanges.mock.calls).toEqual([[FILE, [1], [2]]]);
   expect(noteModelChanged).toHaveBeenCalledExactlyOnceWith(FILE, 'revit');
@@ -74,9 +77,9 @@ test('a patch goes to the pages, then what it leads to', async () => {
 test('what can’t be read is tried again, with what came meanwhile, and given up in the end', async () => {
   const { follower, read, plans, models, link } = begin();
   plans.patchRevitViewPlans.mockRejectedValue(new Error('busy'));
-  follower.note([1, 2], []);
+  follower.note({ changed: [1, 2], deleted: [] }, null);
   await vi.advanceTimersByTimeAsync(1000);
-  follower.note([], [2]);
+  follower.note({ changed: [], deleted: [2] }, null);
   await vi.advanceTimersByTimeAsync(30_000);
   expect(read.map(([, ...ids]) => ids)).toEqual([
     [[1, 2], []],
@@ -91,22 +94,22 @@ test('what can’t be read is tried again, with what came meanwhile, and given u
 test('while Revit shows a dialog, or is gone, nothing is lost', async () => {
   let port: number | null = null;
   const { follower, read, plans, link } = begin(() => port);
-  follower.note([1], []);
+  follower.note({ changed: [1], deleted: [] }, null);
   await vi.advanceTimersByTimeAsync(20_000);
   expect(read).toEqual([]);
   port = 1;
   await vi.advanceTimersByTimeAsync(5000);
   expect(read).toMatchObject([[expect.any(Number), [1], []]]);
   plans.patchRevitPlan.mockRejectedValue(new BridgeError('busy', 503, 'Revit shows a dialog'));
-  follower.note([2], []);
+  follower.note({ changed: [2], deleted: [] }, null);
   await vi.advanceTimersByTimeAsync(60_000);
   plans.patchRevitPlan.mockResolvedValue(PATCH);
   await vi.advanceTimersByTimeAsync(5000);
-  expect(plans.patchRevitPlan).toHaveBeenLastCalledWith(FILE, [2], []);
+  expect(plans.patchRevitPlan).toHaveBeenLastCalledWith(FILE, [2], [], NO_REACH);
   expect(link.onGivenUp).not.toHaveBeenCalled();
 
   plans.patchRevitPlan.mockClear();
-  follower.note([3], []);
+  follower.note({ changed: [3], deleted: [] }, null);
   follower.stop();
   await vi.advanceTimersByTimeAsync(5000);
   expect(plans.patchRevitPlan).not.toHaveBeenCalled();

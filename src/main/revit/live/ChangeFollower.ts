@@ -1,13 +1,15 @@
 import { BurstReader } from '../../cad/BurstReader';
 import { BridgeError } from '../../cad/bridgeRequest';
-import { ChangedIds } from '../../cad/ChangedIds';
 import type { DocumentPages } from '../../cad/DocumentPages';
-
-import type { RevitFacts, RevitModels, RevitPlans } from '../parts';
+import { covers, standingOf } from '../../cad/revision';
+import { type Unread, UnreadChanges, withHistory } from '../../cad/UnreadChanges';
+import { readRevitChanges } from '../changes';
+import type { RevitBridge, RevitFacts, RevitModels, RevitPlans } from '../parts';
 
 const TIMES = { quietMs: 700, longestMs: 3000, retryMs: 5000 };
 
 export interface FollowerParts {
+  readonly bridge: Pick<RevitBridge, 'inRevit'>;
   readonly pages: DocumentPages;
   readonly plans: RevitPlans;
   readonly models: RevitModels;
@@ -21,10 +23,23 @@ interface Link {
   readonly onGivenUp: () => void;
 }
 
+interface Told {
+  readonly changed: readonly number[];
+  readonly deleted: readonly number[];
+  /** Revit has left ids out. */
+  readonly isCut?: boolean;
+}
+
 /** Brings the plans and the 3D model of one document after what changes in Revit. */
 export class ChangeFollower {
-  readonly #ids = new ChangedIds<number>();
-  readonly #reader: BurstReader<ReturnType<ChangedIds<number>['take']>>;
+  readonly #unread = new UnreadChanges<number>();
+  readonly #reader: BurstReader<Unread<number>>;
+  /** Everything up to it was told, or is to be read from Revit's own history. */
+  #toldTo: string | null = null;
+  /** Everything up to it has been read. */
+  #readTo: string | null = null;
+  /** It was tried in vain; the next change, or the next look at Revit, tries again. */
+  #hasGivenUp = false;
 
   constructor(
     private readonly file: string,
@@ -32,34 +47,102 @@ export class ChangeFollower {
     private readonly parts: FollowerParts,
     private readonly link: Link,
   ) {
-    this.#reader = new BurstReader(this.#ids, {
+    this.#reader = new BurstReader(this.#unread, {
       ...TIMES,
       onNews({ changed, deleted }) {
         parts.models.noteRevit3DChanges(file, changed, deleted);
         facts.noteModelChanged(file, 'revit');
       },
       isReady: () => link.port() !== null,
-      read: ({ changed, deleted }) => this.#read(changed, deleted),
+      read: (unread) => this.#read(unread),
       isAway,
-      onGivenUp: link.onGivenUp,
+      onGivenUp: () => {
+        this.#hasGivenUp = true;
+        link.onGivenUp();
+      },
     });
   }
 
-  note(changed: readonly number[], deleted: readonly number[], delay?: number): void {
-    if (changed.length + deleted.length === 0) return;
-    this.#ids.add({ changed, deleted });
-    this.#reader.noteNews(delay);
+  /** Something that has changed could not be read. */
+  get isBehind(): boolean {
+    return this.#hasGivenUp;
+  }
+
+  /** What an edit has made, before Revit tells of it. */
+  noteEdited(ids: readonly number[]): void {
+    if (ids.length === 0) return;
+    this.#unread.add({ changed: ids, deleted: [] });
+    this.#reader.noteNews(0);
+  }
+
+  /** A change that Revit tells of. Where others are missing before it, its history has them. */
+  note({ changed, deleted, isCut = false }: Told, revision: string | null): void {
+    const [last, now] = [standingOf(this.#toldTo), standingOf(revision)];
+    this.#unread.add({ changed, deleted });
+    this.#takeUp();
+    if (last && now?.session === last.session && (isCut || now.counter > last.counter + 1)) {
+      this.#unread.addSince(Math.min(last.counter, now.counter - 1));
+    }
+    if (!covers(this.#toldTo, revision)) this.#toldTo = revision ?? this.#toldTo;
+    if (!this.#unread.isEmpty) this.#reader.noteNews();
+  }
+
+  /** Revit says where the document stands, and perhaps that more has happened than anybody told. */
+  noteStanding(revision: string | null): void {
+    const [last, now] = [standingOf(this.#toldTo), standingOf(revision)];
+    if (this.#hasGivenUp) {
+      this.#takeUp();
+      this.#reader.noteNews();
+    }
+    if (!now || covers(this.#toldTo, revision)) return;
+    this.#toldTo = revision;
+    if (!last) this.#readTo = revision;
+    else if (last.session !== now.session) this.#reload(revision);
+    else {
+      this.#unread.addSince(last.counter);
+      this.#reader.noteNews();
+    }
   }
 
   stop(): void {
     this.#reader.stop();
   }
 
-  async #read(changed: readonly number[], deleted: readonly number[]): Promise<void> {
-    const port = this.link.port();
-    if (port === null) return;
-    const { pages, plans } = this.parts;
-    const patch = await plans.patchRevitPlan(this.file, changed, deleted);
+  /** What was given up is in Revit's history. */
+  #takeUp(): void {
+    if (!this.#hasGivenUp) return;
+    this.#hasGivenUp = false;
+    this.#unread.addSince(standingOf(this.#readTo)?.counter ?? null);
+  }
+
+  /** Nobody knows what has happened: the pages have to read everything again, and with it what waits here. */
+  #reload(revision: string | null): void {
+    this.#unread.take();
+    this.#readTo = revision;
+    const { pages } = this.parts;
+    pages.push(this.file, 'MODELS_REVIT_PATCH', { elements: [], removed: [], revision, reload: true });
+  }
+
+  async #read({ since, ...told }: Unread<number>): Promise<void> {
+    const { pages, plans, bridge, models } = this.parts;
+    let [toldTo, changes] = [this.#toldTo, told];
+    const session = standingOf(toldTo)?.session;
+    if (since !== null && session !== undefined) {
+      const read = (holder: Parameters<typeof readRevitChanges>[0]) =>
+        readRevitChanges(holder, { session, counter: since });
+      const history = await bridge.inRevit(this.file, read, 'normal', 'reading what has changed');
+      if (!history) {
+        this.#reload(toldTo);
+        return;
+      }
+      models.noteRevit3DChanges(this.file, history.changed, history.deleted);
+      changes = { ...told, ...withHistory(told, history) };
+      toldTo = history.revision ?? toldTo;
+    }
+    const { changed, deleted } = changes;
+    const reach = { from: this.#readTo, to: toldTo };
+    const patch = await plans.patchRevitPlan(this.file, changed, deleted, reach);
+    this.#readTo = toldTo;
     if (!patch) return;
     const { addedLevels, ...shown } = patch;
     if (patch.revision !== null) this.link.onRevision(patch.revision);
@@ -79,5 +162,5 @@ export class ChangeFollower {
 /** Behind a dialog or gone, Revit answers again some day; until then the changes wait. */
 function isAway(error: unknown): boolean {
   if (!(error instanceof BridgeError)) return false;
-  return error.code === 'busy' || error.status === 503 || error.code === 'unreachable';
+  return error.status === 503 || ['busy', 'unreachable', 'offline', 'lost'].includes(error.code);
 }

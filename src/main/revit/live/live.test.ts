@@ -49,11 +49,12 @@ test('all pages hear what happens in Revit, and who did it', async () => {
 
   const before = revit.document.revision;
   revit.act('move', { ids: ['F-01'], by: [1, 0] });
+  const { revision: after } = revit.document;
   const ids = [revit.idOf('F-01')];
   await expect.poll(() => pushedTo(second, 'PATCH')).toMatchObject([{ path: `${path}/`, pending3d: true }]);
   const change = { kind: 'change', source: 'revit', ids, transactions: ['Move'] };
   expect(pushedTo(first, 'EVENT')).toMatchObject([{ path, ...change }]);
-  expect(plans.patchRevitPlan).toHaveBeenCalledExactlyOnceWith(path, ids, []);
+  expect(plans.patchRevitPlan).toHaveBeenCalledExactlyOnceWith(path, ids, [], { from: before, to: after });
   const { revision } = revit.document;
   expect(live.revitLiveState(path)).toMatchObject({ revision });
 
@@ -121,10 +122,13 @@ test('events of other documents are ignored, and no event leads requests elsewhe
   const page = openPage();
   await live.watchRevitDocument(path, page);
   const [subscription] = sent('notify/subscribe');
-  const { port } = Object(subscription?.parameters) as { readonly port: number };
+  const { port, path: address } = Object(subscription?.parameters) as {
+    readonly port: number;
+    readonly path: string;
+  };
   const post = (document: object) => {
     const body = { event: 'doc-changed', document, port: 9, data: { modified: [] } };
-    return requestPort(port, { path: '/dolva/event', body, timeoutMs: 5000 });
+    return requestPort(port, { path: address, body, timeoutMs: 5000 });
   };
   await post({ path: join(home, 'Barn.rvt'), serial: 99 });
   await post({});

@@ -38,7 +38,8 @@ async function patched(before: readonly object[], records: readonly object[]) {
   const inRevit = inRevitAt(port);
   const levelReader = new LevelReader(files, inRevit);
   const parts = { files, inRevit, levelReader, currentRevision: async () => 's.9.x' };
-  const patch = () => patchPlan({ path: PATH, changed: [5, 6], deleted: [] }, parts);
+  const patch = () =>
+    patchPlan({ path: PATH, changed: [5, 6], deleted: [], reach: { from: null, to: null } }, parts);
   const result = await patch();
   const { elements = [] } = (await files.readPlan(PATH)) ?? {};
   return { result, places: elements.map(({ guid, story, planRep }) => [guid, story, planRep]), patch, asked };

@@ -1,9 +1,10 @@
 import type { PlanDocument, PlanElement, PlanStory } from '../../../shared/cad/plan';
 import { BridgeError } from '../../cad/bridgeRequest';
 import type { LockPriority } from '../../cad/PortLocks';
+import { covers } from '../../cad/revision';
 import { revitRequest } from '../bridge';
 import { contextOf, type RevitPlanFiles } from '../cache';
-import type { RevitBridge, RevitPlanPatch } from '../parts';
+import type { PatchReach, RevitBridge, RevitPlanPatch } from '../parts';
 import { toPlanElement } from './elements/planElement';
 import type { LevelReader } from './LevelReader';
 import { levelsOf, mergeLevels, type RevitLevel, withoutLevels } from './stories';
@@ -91,6 +92,10 @@ export interface PatchRequest {
   readonly deleted: readonly number[];
 }
 
+interface PlanPatchRequest extends PatchRequest {
+  readonly reach: PatchReach;
+}
+
 interface Neighbours {
   readonly files: RevitPlanFiles;
   readonly inRevit: RevitBridge['inRevit'];
@@ -100,7 +105,7 @@ interface Neighbours {
 
 /** Reads anew what changed, and what Revit draws otherwise for it. Null without a plan. */
 export async function patchPlan(
-  { path, changed, deleted }: PatchRequest,
+  { path, changed, deleted, reach }: PlanPatchRequest,
   { files, inRevit, levelReader, currentRevision }: Neighbours,
 ): Promise<RevitPlanPatch | null> {
   if (!(await files.readPlanCache(path))) return null;
@@ -125,7 +130,9 @@ export async function patchPlan(
     const patched = mergeElements(known, fresh, removed);
     const revision = read.revision ?? (removed.size > 0 ? await currentRevision(path) : null);
 
-    const plan = { ...known, elements: patched.elements, revision: revision ?? before.revision ?? null };
+    // A newer stamp on a plan that lacks something would keep it so for good.
+    const reached = covers(before.revision, reach.from) && reach.to !== null ? reach.to : before.revision;
+    const plan = { ...known, elements: patched.elements, revision: reached ?? null };
     await files.rewritePlan(path, plan);
     levelReader.notePatched(path, [...removed, ...fresh.keys()]);
     return {

@@ -50,7 +50,8 @@ async function wholePlan(): Promise<PlanDocument> {
 
 async function patch(changed: readonly (string | number)[], deleted: readonly number[] = []) {
   const ids = changed.map((name) => (typeof name === 'number' ? name : revit.idOf(name)));
-  const result = await plans.patchRevitPlan(path, ids, deleted);
+  const { revision: from = null } = await planNow();
+  const result = await plans.patchRevitPlan(path, ids, deleted, { from, to: revit.document.revision });
   if (!result) throw new Error('there is no plan');
   return result;
 }
@@ -84,7 +85,17 @@ test('a plan serves until the document is another', async () => {
   utimesSync(revitCacheFile(path, open.home, 'plan.json'), 0, 0);
   begin();
   expect(await prepare()).toMatchObject({ source: 'cache' });
+  const [chair, sofa] = ['F-01', 'F-02'].map((name) => String(revit.idOf(name)));
+  const boxOfChair = async () =>
+    (await planNow()).elements.find(({ guid }) => guid === chair)?.box?.xMin ?? Number.NaN;
+  const before = await boxOfChair();
   revit.act('move', { ids: ['F-01'], by: [1, 0, 0] });
+  revit.act('delete', { ids: ['F-02'] });
+  // Nobody has told of it: Revit's own history does.
+  expect(await prepare()).toMatchObject({ source: 'cache' });
+  expect((await boxOfChair()) - before).toBeCloseTo(1);
+  expect((await planNow()).elements.some(({ guid }) => guid === sofa)).toBe(false);
+  revit.act('restart');
   expect(await prepare()).toMatchObject({ source: 'converted' });
 });
 

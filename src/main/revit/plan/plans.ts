@@ -3,14 +3,19 @@ import { isAbsolute } from 'node:path';
 import type { ShellPage } from '../../../shell/shell';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
 import type { AskingPage, DocumentPages } from '../../cad/DocumentPages';
+import { standingOf } from '../../cad/revision';
 import { PrepareJobs } from '../../models/PrepareJobs';
 import { contextOf, RevitPlanFiles } from '../cache';
+import { readRevitChanges } from '../changes';
 import type { RevitBridge, RevitFacts, RevitOpener, RevitPlans } from '../parts';
 import { LevelReader, type TellPatch, whenFree } from './LevelReader';
 import { patchPlan, readLevelList } from './patchPlan';
 import { preparePlan, type RemainingLevels } from './preparePlan';
 import { mergeLevels, withoutLevels } from './stories';
 import { ViewPlans } from './ViewPlans';
+
+/** Reading everything anew takes no longer. */
+const MOST_CHANGES = 2000;
 
 export interface PlanParts {
   readonly bridge: RevitBridge;
@@ -60,6 +65,23 @@ export function createRevitPlans(
     asking.delete(path);
   };
 
+  const catchUp = async (path: string, since: string) => {
+    const from = standingOf(since);
+    if (!from) return false;
+    try {
+      const history = await inRevit(path, (holder) => readRevitChanges(holder, from));
+      if (!history || history.changed.length > MOST_CHANGES) return false;
+      const { changed, deleted, revision } = history;
+      const request = { path, changed, deleted, reach: { from: since, to: revision } };
+      const patch = await patchPlan(request, { files, inRevit, levelReader, currentRevision });
+      if (patch?.addedLevels) void readAddedRevitLevels(path, patch.addedLevels);
+      return patch !== null;
+    } catch (error) {
+      console.warn('[revit] changes not read', error);
+      return false;
+    }
+  };
+
   const readAddedRevitLevels: RevitPlans['readAddedRevitLevels'] = async (given, ids) => {
     const path = expand(given);
     const plan = ids.length > 0 ? await files.readPlan(path) : null;
@@ -89,6 +111,7 @@ export function createRevitPlans(
             bridge,
             opener,
             currentRevision,
+            catchUp,
             isReadingLevels: (document) => readings.has(document),
             readRemaining: (remaining) => void readRemaining(path, remaining),
           },
@@ -103,8 +126,11 @@ export function createRevitPlans(
       stopReading(path);
     },
     currentRevitRevision: (path) => currentRevision(expand(path)),
-    patchRevitPlan: (path, changed, deleted) =>
-      patchPlan({ path: expand(path), changed, deleted }, { files, inRevit, levelReader, currentRevision }),
+    patchRevitPlan: (path, changed, deleted, reach) =>
+      patchPlan(
+        { path: expand(path), changed, deleted, reach },
+        { files, inRevit, levelReader, currentRevision },
+      ),
 
     async syncRevitLevels(given) {
       const path = expand(given);

@@ -41,6 +41,8 @@ interface Neighbours {
   readonly bridge: Pick<RevitBridge, 'revitAgentBusy' | 'inRevit'>;
   readonly opener: Pick<RevitOpener, 'openRevitDocument'>;
   readonly currentRevision: (path: string) => Promise<string | null>;
+  /** Reads what has changed since; false when that can't be told, or is too much. */
+  readonly catchUp: (path: string, since: string) => Promise<boolean>;
   readonly isReadingLevels: (path: string) => boolean;
   readonly readRemaining: (remaining: RemainingLevels) => void;
 }
@@ -94,12 +96,14 @@ export async function preparePlan(request: PrepareRequest, parts: Neighbours): P
 async function isCurrent(
   path: string,
   { meta, ageMs }: RevitPlanCache,
-  { isReadingLevels, currentRevision }: Neighbours,
+  { isReadingLevels, currentRevision, catchUp }: Neighbours,
 ): Promise<boolean> {
   if (isReadingLevels(path)) return true;
   if (!meta?.complete) return false;
-  if (ageMs < FRESH_MS) return true;
-  return meta.views && meta.revision !== null && meta.revision === (await currentRevision(path));
+  const now = await currentRevision(path);
+  if (now === null) return ageMs < FRESH_MS;
+  if (!meta.views || meta.revision === null) return false;
+  return meta.revision === now || (await catchUp(path, meta.revision));
 }
 
 /** Call it under the port's lock. */

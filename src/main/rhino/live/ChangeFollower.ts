@@ -1,8 +1,8 @@
 import type { RhinoObject } from '../../../shared/cad/rhino/document';
-import { BurstReader, type WaitingChanges } from '../../cad/BurstReader';
+import { BurstReader } from '../../cad/BurstReader';
 import { BridgeError } from '../../cad/bridgeRequest';
-import { ChangedIds } from '../../cad/ChangedIds';
 import type { DocumentPages } from '../../cad/DocumentPages';
+import { type DocumentChanges, type Unread, UnreadChanges, withHistory } from '../../cad/UnreadChanges';
 import { isRhinoOccupied, rhinoRequest } from '../bridge';
 import { type RhinoChanges, readRhinoChanges } from '../changes';
 import type { RhinoBridge, RhinoFacts, RhinoHolder, RhinoModels } from '../parts';
@@ -27,47 +27,10 @@ export interface FollowedState {
   readonly revision: string | null;
 }
 
-interface Unread extends RhinoChanges {
-  /** What has happened from here on was not told, or not all of it. */
-  readonly since: number | null;
-}
-
-class UnreadChanges implements WaitingChanges<Unread> {
-  readonly #ids = new ChangedIds<string>();
-  #tables = false;
-  #since: number | null = null;
-
-  get isEmpty(): boolean {
-    return this.#ids.isEmpty && !this.#tables && this.#since === null;
-  }
-
-  add(changes: RhinoChanges): void {
-    this.#ids.add(changes);
-    this.#tables ||= changes.tables;
-  }
-
-  addSince(since: number | null): void {
-    if (since !== null) this.#since = Math.min(since, this.#since ?? since);
-  }
-
-  take(): Unread {
-    const unread = { ...this.#ids.take(), tables: this.#tables, since: this.#since };
-    this.#tables = false;
-    this.#since = null;
-    return unread;
-  }
-
-  putBack(unread: Unread): void {
-    this.#ids.putBack(unread);
-    this.#tables ||= unread.tables;
-    this.addSince(unread.since);
-  }
-}
-
 /** Brings the pages of one document after what changes in Rhino. */
 export class ChangeFollower {
-  readonly #unread = new UnreadChanges();
-  readonly #reader: BurstReader<Unread>;
+  readonly #unread = new UnreadChanges<string>();
+  readonly #reader: BurstReader<Unread<string>>;
 
   constructor(
     private readonly file: string,
@@ -84,7 +47,8 @@ export class ChangeFollower {
       isReady: () => state().port !== null,
       read: (unread) => this.#read(unread),
       isAway: (error) =>
-        isRhinoOccupied(error) || (error instanceof BridgeError && error.code === 'unreachable'),
+        isRhinoOccupied(error) ||
+        (error instanceof BridgeError && ['unreachable', 'offline', 'lost'].includes(error.code)),
       onGivenUp: () => this.reload(),
     });
   }
@@ -123,7 +87,7 @@ export class ChangeFollower {
     this.#reader.stop();
   }
 
-  async #read(unread: Unread): Promise<void> {
+  async #read(unread: Unread<string>): Promise<void> {
     const { port, session } = this.state();
     if (port === null) return;
     const known = await this.#withHistory(unread);
@@ -159,15 +123,11 @@ export class ChangeFollower {
   }
 
   /** Null when nobody knows what has happened. */
-  async #withHistory({ since, ...told }: Unread): Promise<RhinoChanges | null> {
+  async #withHistory({ since, ...told }: Unread<string>): Promise<DocumentChanges<string> | null> {
     if (since === null) return told;
     const history = await this.parts.bridge.inRhino(this.file, (holder) => readRhinoChanges(holder, since));
     if (!history || history.session !== this.state().session) return null;
     this.parts.models.noteRhino3DChanges(this.file, history.changed, history.deleted);
-    const ids = new ChangedIds<string>();
-    ids.add(told);
-    // It has all that was told, and in its order.
-    ids.add(history);
-    return { ...ids.take(), tables: told.tables || history.tables };
+    return withHistory(told, history);
   }
 }

@@ -156,15 +156,19 @@ test('events of other documents are ignored', async () => {
   const { live, path, sent, rhino, openPage } = await begin();
   const page = openPage();
   await live.watchRhinoDocument(path, page);
-  const { port } = Object(sent('events/subscribe')[0]?.parameters) as { readonly port: number };
+  const listener = Object(sent('events/subscribe')[0]?.parameters);
+  const { port, path: address } = listener as { readonly port: number; readonly path: string };
   const post = (document: number | undefined) => {
     const body = { type: 'selection', document, ids: ['a'], seq: 1 };
-    return requestPort(port, { path: '/dolva/event', body, timeoutMs: 5000 });
+    return requestPort(port, { path: address, body, timeoutMs: 5000 });
   };
   await post(rhino.document.serial + 1);
   expect(pushedTo(page, 'SELECTION')).toEqual([]);
   await post(undefined);
   expect(pushedTo(page, 'SELECTION')).toHaveLength(1);
+  // Nor is anybody heard who only knows the port.
+  const guess = { path: '/dolva/event', body: { type: 'selection', ids: ['a'] }, timeoutMs: 5000 };
+  expect(await requestPort(port, guess)).toMatchObject({ status: 404 });
 });
 
 test('the link ends with its last page', async () => {

@@ -49,6 +49,8 @@ export interface RevitPatch {
   /** How far the levels have been read that come after the first. */
   readonly progress?: { readonly level: string; readonly done: number; readonly total: number };
   readonly views?: readonly RevitViewPatch[];
+  /** What happened can't be told: everything has to be read again. */
+  readonly reload?: true;
 }
 
 export interface RevitViewPatch {

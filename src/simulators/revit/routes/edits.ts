@@ -14,6 +14,11 @@ function edit(revit: Revit, asked: Asked) {
   const before = revit.answered.get(key);
   if (before) return { ...before, replayed: true };
   const revision_before = document.revision;
+  if (revit.rollsBack > 0) {
+    revit.rollsBack -= 1;
+    const warnings = ['Revit took the change back'];
+    return { applied: false, results: [], warnings, revision_before, revision_after: revision_before };
+  }
   const { results, set } = runBatch(document, asked.body);
   revit.tellOfChange(document, set);
   const reply = {

@@ -158,6 +158,11 @@ export function followDocument(
     );
 
   function takePatch(patch: RevitPatch): void {
+    if (patch.reload) {
+      isBehind = true;
+      catchUp();
+      return;
+    }
     const before = levelsKey(state().plan?.stories);
     if (reading && state().phase === 'ready') meanwhile.push(patch);
     state().applyPatch(patch);

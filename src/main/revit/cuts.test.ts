@@ -1,0 +1,122 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { PlanDocument } from '../../shared/cad/plan';
+import type { RevitOpsResult } from '../../shared/cad/revit/operations';
+import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell';
+import { atEnd } from '../cad/testing/atEnd';
+import { cutEachRequest } from '../cad/testing/cutEachRequest';
+import { RevitPlanFiles } from './cache';
+import { createRevitEditorCalls } from './live/calls';
+import { createRevitLive } from './live/live';
+import { createRevitModels } from './models3d/models';
+import { createRevitPlans } from './plan/plans';
+import { openRevit } from './simulated/openRevit';
+
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
+
+/** A page that shows the plan of the house and follows it. */
+async function begin() {
+  const open = await openRevit();
+  const { facts, bridge, journals, pages, opener, path, home, revit } = open;
+  const plans = createRevitPlans(facts, { bridge, pages, opener });
+  const models = createRevitModels(facts, { bridge, opener, plans });
+  const live = createRevitLive(facts, { bridge, journals, pages, plans, models });
+  const calls = createRevitEditorCalls(facts, { bridge, journals, live });
+  atEnd(live.stopAllRevitLiveLinks);
+  const page = new ScriptedPage(1, new ScriptedShell());
+  await plans.prepareRevitPlan(path, () => {}, { sender: page });
+  const files = new RevitPlanFiles(home);
+  await vi.waitFor(async () => expect((await files.readPlanCache(path))?.meta?.complete).toBe(true));
+  const look = () => live.watchRevitDocument(path, page);
+  await look();
+
+  const chair = revit.idOf('F-01');
+  const boxIn = (plan: PlanDocument | null) =>
+    plan?.elements.find(({ guid }) => guid === String(chair))?.box?.xMin ?? Number.NaN;
+  const first = boxIn(await files.readPlan(path));
+  const start = revit.document.elements.get(chair);
+  /** Whether the chair was moved, in Revit and in the plan. */
+  const isMoved = () => revit.document.elements.get(chair)?.shape !== start?.shape;
+  const isMovedInPlan = async () => Math.abs(boxIn(await files.readPlan(path)) - first) > 0.5;
+  const revisions = async () => [(await files.readPlan(path))?.revision, revit.document.revision];
+  return { ...open, calls, live, look, page, chair, isMoved, isMovedInPlan, revisions };
+}
+
+type World = Awaited<ReturnType<typeof begin>>;
+
+const move = ({ calls, path, chair }: World) => {
+  const changes = { move: { by: [1, 0, 0] } };
+  const operations = [{ op: 'revit.update', element_ids: [chair], changes }];
+  return calls.revitEditCall(path, 'ops', { key: 'k', operations }, [chair], 'revit.update');
+};
+
+const undo = ({ calls, live, path }: World) => {
+  const expected = { revision: live.revitLiveState(path)?.revision };
+  return calls.revitEditCall(path, 'undo', { key: 'u', steps: 1, expected }, [], 'revit.undo');
+};
+
+/** The plan has the change, and says of itself that it has everything. */
+async function settled({ isMoved, isMovedInPlan, revisions }: World) {
+  await expect.poll(isMovedInPlan, { timeout: 8000 }).toBe(isMoved());
+  const [shown, now] = await revisions();
+  expect(shown).toBe(now);
+}
+
+async function expectTruth({ journals, path }: World, { status }: RevitOpsResult, isDone: boolean) {
+  if (status !== 'unknown') expect(status === 'ok').toBe(isDone);
+  const own = (await journals.readRevitJournal(path)).filter(({ result }) => result !== 'observed');
+  const told = { ok: ['applied', 'replayed', 'posted'], unknown: ['unknown'] }[String(status)] ?? ['failed'];
+  // Before Revit was asked for the change there is nothing to write down.
+  if (status !== 'offline' && own.length > 0) expect(told).toContain(own.at(-1)?.result);
+}
+
+test('whichever request of an edit gets lost, plan, journal, undo and Revit agree', async () => {
+  await cutEachRequest({
+    begin,
+    programOf: ({ revit }) => revit,
+    async run(world) {
+      const outcome = await move(world);
+      // What is read after it may get lost as well.
+      await settled(world);
+      return outcome;
+    },
+    async check(world, outcome) {
+      await expectTruth(world, outcome, world.isMoved());
+      if (!world.isMoved()) return;
+      expect(await undo(world)).toMatchObject({ status: 'ok' });
+      await expect.poll(world.isMoved).toBe(false);
+      await settled(world);
+    },
+  });
+}, 120_000);
+
+test.each([
+  ['an event that got lost', 'lose-events', {}],
+  ['a list of ids that was cut off', 'cut-lists', { most: 0 }],
+  ['a subscription that Revit forgot', 'forget-listeners', {}],
+])('%s hides no change', async (_what, action, fields) => {
+  const world = await begin();
+  world.revit.act(action, fields);
+  world.revit.act('move', { ids: ['F-01'], by: [1, 0, 0] });
+  if (action !== 'cut-lists') {
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    expect(await world.isMovedInPlan()).toBe(false);
+    await world.look();
+  }
+  await settled(world);
+});
+
+test('after a restart of Revit the page is told to read everything anew', async () => {
+  const { revit, page, look } = await begin();
+  revit.act('move', { ids: ['F-01'], by: [1, 0, 0] });
+  revit.act('restart');
+  await look();
+  const reload = expect.objectContaining({ reload: true });
+  await expect.poll(() => page.pushed).toContainEqual(['MODELS_REVIT_PATCH', reload]);
+});
+
+test('what Revit took back counts as refused', async () => {
+  const world = await begin();
+  world.revit.act('roll-back');
+  expect(await move(world)).toMatchObject({ status: 'rejected', message: 'Revit took the change back' });
+  expect(world.isMoved()).toBe(false);
+});
