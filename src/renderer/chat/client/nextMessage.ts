@@ -71,15 +71,20 @@ export async function addElementsToChat(
     type,
     storey,
   }));
-  ChatSessionStore.getState().addElementsAttachment(chatId, {
-    model_path: src,
-    model_name: title,
-    view,
-    items,
-  });
+  addElements(chatId, { model_path: src, model_name: title, view, items });
+}
+
+/** Says how many the message has taken. False when the chat is not open. */
+export function addElements(chatId: string, elements: ElementsAttachment): boolean {
+  const { sessions, addElementsAttachment } = ChatSessionStore.getState();
+  if (!sessions[chatId]) return false;
+  const { length } = elements.items;
+  const taken = addElementsAttachment(chatId, elements);
   LayoutStore.getState().setRightOpen(true);
-  const count = items.length === 1 ? '1 element' : `${items.length} elements`;
-  toast.success(`${count} added to the next message`);
+  const count = length === 1 ? '1 element' : `${length.toLocaleString('en-US')} elements`;
+  if (taken === length) toast.success(`${count} added to the next message`);
+  else toast.warning(`The next message names ${taken} of ${count}: it has no room for more of one model.`);
+  return true;
 }
 
 const CAPTURE_TEXTS = {

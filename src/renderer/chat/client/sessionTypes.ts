@@ -109,7 +109,8 @@ export interface ChatSessions {
   setTools(chatId: string, tools: Partial<ToolSwitches>): void;
   setCommands(chatId: string, commands: readonly string[]): void;
   addAttachments(chatId: string, files: readonly PickedFile[]): Promise<void>;
-  addElementsAttachment(chatId: string, elements: ElementsAttachment): void;
+  /** Answers how many of them the message names now: it has room for some hundred of a model. */
+  addElementsAttachment(chatId: string, elements: ElementsAttachment): number;
   addExcerptAttachment(chatId: string, path: string, excerpt: ExcerptAttachment): boolean;
   appendToComposer(
     chatId: string,

@@ -3,14 +3,13 @@ import { toast } from 'sonner';
 import { useStore } from 'zustand';
 import { ProjectsStore } from '../../app/projects/ProjectsStore';
 import { useViewerContext } from '../../app/tabs/viewer';
-import { targetChat } from '../../chat/client/nextMessage';
 import { fileNameOf } from '../../kit/text';
 import {
   AnnotationPinsOverlay,
   type AnnotationPinsOverlayProps,
 } from '../../plans/pins/AnnotationPinsOverlay';
 import { buildAnnotationAttachment, type ElementItem, type NewPin } from '../../plans/pins/annotations';
-import { annotationPins } from './annotationPins';
+import { annotationPins, nextMessage } from './annotationPins';
 
 export interface AnnotationsProps
   extends Pick<AnnotationPinsOverlayProps, 'subscribe' | 'boundsOf' | 'selected' | 'onClearSelection'>,
@@ -34,7 +33,7 @@ export function Annotations({ src, view, story, describe, viewLabel, ...overlay 
     isAdding.current = true;
     try {
       const pin: NewPin = { note, view, story, guids };
-      const chat = await targetChat();
+      const chat = await nextMessage.ensureChatForAttachment();
       if (chat === null) return false;
       const model = { modelPath: src, modelName: title, describe, viewLabel };
       const attachment = buildAnnotationAttachment(pin, model);

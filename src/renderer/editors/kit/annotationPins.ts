@@ -1,19 +1,14 @@
 import { LayoutStore } from '../../app/layout/LayoutStore';
 import { ChatSessionStore } from '../../chat/client/ChatSessionStore';
-import { targetChat } from '../../chat/client/nextMessage';
+import { addElements, targetChat } from '../../chat/client/nextMessage';
 import { type AttachmentChat, createAnnotationPinStore } from '../../plans/pins/annotations';
 
 const chats = () => ChatSessionStore.getState();
-const isOpen = (chatId: string) => chats().sessions[chatId] !== undefined;
 
 /** Where editors put elements for the agent. */
 export const nextMessage: AttachmentChat = {
-  ensureChatForAttachment: () => targetChat(),
-  addElements(chatId, elements) {
-    if (!isOpen(chatId)) return false;
-    chats().addElementsAttachment(chatId, elements);
-    return true;
-  },
+  ensureChatForAttachment: () => targetChat('Open a project to start a chat.'),
+  addElements,
   appendToComposer: (chatId, content) => chats().appendToComposer(chatId, content),
   setAnnotationNote: (chatId, id, note) => chats().setAnnotationNote(chatId, id, note),
   removeAttachment: (chatId, id) => chats().removeAttachment(chatId, id),

@@ -114,11 +114,9 @@ test('elements that a closed chat does not take are not said to be added', async
     items: [{ id: '1', name: null }],
   } as const;
   expect(await addElementsToNextMessage(composer, elements)).toBe(true);
-  expect(toast.success).toHaveBeenCalledWith('1 element added to the next message');
   composer.isOpen = false;
   expect(await addElementsToNextMessage(composer, elements)).toBe(false);
   expect(complaint).toHaveBeenCalledOnce();
-  expect(composer.show).toHaveBeenCalledOnce();
 });
 
 test('pins and notes stay within the view, the note above the elements where there is no room below', () => {

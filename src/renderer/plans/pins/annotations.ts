@@ -26,7 +26,7 @@ export interface ElementsComposerAttachment {
 export interface AttachmentChat {
   /** The chat that is shown, else a new one; null once the user knows why there is none. */
   ensureChatForAttachment(): Promise<string | null>;
-  /** False when the chat is not open, and nothing was added. */
+  /** Says how many were added. False when the chat is not open, and nothing was. */
   addElements(chatId: string, elements: ElementsAttachment): boolean;
   appendToComposer(
     chatId: string,
@@ -50,16 +50,13 @@ export async function addElementsToNextMessage(
   chat: AttachmentChat,
   elements: ElementsAttachment,
 ): Promise<boolean> {
-  const { length } = elements.items;
-  if (length === 0) return false;
+  if (elements.items.length === 0) return false;
   const chatId = await chat.ensureChatForAttachment();
   if (chatId === null) return false;
   if (!chat.addElements(chatId, elements)) {
     toast.error('The elements were not added, as the chat is not open. Open it and try again.');
     return false;
   }
-  chat.show();
-  toast.success(`${countedElements(length)} added to the next message`);
   return true;
 }
 

@@ -16,6 +16,12 @@ type ComposerActions = Pick<
   | 'setAnnotationNote'
 >;
 
+/** Without a text the draft stays as it is: it may be on its way out, and must be recognised afterwards. */
+function joined(draft: string, text: string): string {
+  if (text === '') return draft;
+  return draft.trim() ? `${draft}\n\n${text}` : text;
+}
+
 /** What the user prepares for the next message. */
 export function composerActions(client: ChatClient): ComposerActions {
   return {
@@ -33,8 +39,15 @@ export function composerActions(client: ChatClient): ComposerActions {
     },
 
     addElementsAttachment(chatId, elements) {
-      if (elements.items.length === 0) return;
-      client.change(chatId, ({ attachments }) => ({ attachments: withElements(attachments, elements) }));
+      const session = client.session(chatId);
+      if (!session || elements.items.length === 0) return 0;
+      const attachments = withElements(session.attachments, elements);
+      client.change(chatId, () => ({ attachments }));
+      const ofModel = attachments.flatMap(({ elements: held }) =>
+        held?.model_path === elements.model_path ? held.items : [],
+      );
+      const named = new Set(ofModel.map(({ id }) => id));
+      return elements.items.filter(({ id }) => named.has(id)).length;
     },
 
     addExcerptAttachment(chatId, path, excerpt) {
@@ -48,7 +61,7 @@ export function composerActions(client: ChatClient): ComposerActions {
     appendToComposer(chatId, { text, attachments }) {
       if (!client.session(chatId)) return false;
       client.change(chatId, (session) => ({
-        draft: session.draft.trim() ? `${session.draft}\n\n${text}` : text,
+        draft: joined(session.draft, text),
         attachments: [...session.attachments, ...attachments],
       }));
       return true;

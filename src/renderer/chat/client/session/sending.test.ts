@@ -164,6 +164,18 @@ describe('nothing that the user wrote is lost', () => {
     expect(chats.session).toMatchObject({ draft: 'Two', attachments: [{ name: 'later.ifc' }] });
   });
 
+  it('what joins a message without a text of its own leaves the written one alone', async () => {
+    chats.actions.setDraft('c', 'One');
+    const sent = chats.actions.sendMessage('c');
+    const items = Array.from({ length: 250 }, (_, at) => ({ id: `${at}`, name: null }));
+    const elements = { model_path: '/house.pln', model_name: 'house', view: 'plan', items } as const;
+    expect(chats.actions.addElementsAttachment('c', elements)).toBe(200);
+    const { attachments } = chats.session;
+    chats.actions.appendToComposer('c', { text: '', attachments });
+    await sent;
+    expect(chats.session).toMatchObject({ draft: '', attachments: [...attachments, ...attachments] });
+  });
+
   it('a message waits when somebody else begins a run while it is prepared', async () => {
     chats.actions.setDraft('c', 'One');
     const sent = chats.actions.sendMessage('c');
