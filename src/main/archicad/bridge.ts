@@ -1,6 +1,7 @@
 import { isRecord } from '../../shared/isRecord';
 import { type LockPriority, PortLocks } from '../cad/PortLocks';
-import { portRange, requestPort } from '../cad/portRequest';
+import { NoAnswerInTime, portRange, requestPort } from '../cad/portRequest';
+import { systemCodeOf } from '../explorer/failures';
 
 /** Each running Archicad serves its JSON interface on one of them. */
 export const ARCHICAD_PORTS = portRange(19723, 21);
@@ -11,6 +12,9 @@ export const FLOOR_PLAN_DATABASE = 'd5d16dd4-093f-4674-895d-410d634d8c7e';
 export const COMMAND_MS = 30_000;
 const FLOOR_PLAN_MS = 60_000;
 const WINDOW_MS = 5000;
+
+const NOT_RUNNING = 'Archicad is no longer running';
+const BROKEN_OFF = 'the connection to Archicad broke off';
 
 const REFUSING = 4001;
 const NOT_REGISTERED = 4010;
@@ -52,6 +56,11 @@ export class ArchicadBridgeError extends Error {
     readonly detail?: unknown,
   ) {
     super(`${command}: ${reason}`);
+  }
+
+  /** It was sent, and may have been carried out. */
+  get isLost(): boolean {
+    return this.code === 'timeout' || (this.code === 'unreachable' && this.reason !== NOT_RUNNING);
   }
 }
 
@@ -117,11 +126,11 @@ async function resultOf(
   timeoutMs: number,
 ): Promise<Fields> {
   const reply = await archicadCall(port, request, timeoutMs).catch((error: unknown) => {
-    const text = error instanceof Error ? error.message : String(error);
-    const isLate = (error instanceof Error && error.name === 'AbortError') || /abort/i.test(text);
-    throw isLate
-      ? new ArchicadBridgeError('timeout', name, 'Archicad did not answer in time')
-      : new ArchicadBridgeError('unreachable', name, text);
+    if (error instanceof NoAnswerInTime) {
+      throw new ArchicadBridgeError('timeout', name, 'Archicad did not answer in time');
+    }
+    const isRunning = systemCodeOf(error) !== 'ECONNREFUSED';
+    throw new ArchicadBridgeError('unreachable', name, isRunning ? BROKEN_OFF : NOT_RUNNING);
   });
   if (reply.succeeded === true) return isRecord(reply.result) ? reply.result : {};
   const { code, message = '' } = reply.error ?? {};

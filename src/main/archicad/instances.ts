@@ -107,7 +107,7 @@ async function askWhetherOpen(
       case 'timeout':
         return { is: 'unreachable', message: LONG_TASK_RUNS };
       case 'unreachable':
-        return error.reason.includes('ECONNREFUSED') ? null : askAfterLostAnswer(port);
+        return error.isLost ? askAfterLostAnswer(port) : null;
       default:
         // It runs without a project, or without the add-on.
         return { is: 'closed' };

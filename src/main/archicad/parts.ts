@@ -193,6 +193,8 @@ export interface ArchicadJournal {
   assumeModified(): void;
   reconnect(): Promise<void>;
   check(reason: CheckReason): Promise<ChangeSet | null>;
+  /** Whether a check that began after the time has found out what there was to find. */
+  hasCheckedSince(time: number): boolean;
   changesSince(
     counter: number,
     session: string | null,

@@ -4,6 +4,7 @@ import type {
   ArchicadOpsOutcome,
   ArchicadOpsRequest,
   ArchicadOpsResult,
+  RefusedElement,
 } from '../../../shared/cad/archicad/operations';
 import { ArchicadBridgeError } from '../bridge';
 import { inOpenProject, ProjectNotOpen } from '../openProject';
@@ -16,9 +17,18 @@ import type {
 } from '../parts';
 import { archicadEditFailure, type EditContext } from './editContext';
 import type { EditedArchicad } from './kinds';
-import { archicadOpLabel, archicadOpTouchedIds, createdIdsForUndo } from './opIds';
+import { findOut } from './lostAnswers';
+import { archicadOpLabel, createdIdsForUndo } from './opIds';
 import { uniqueIds } from './replies';
-import { editedArchicad, type RanOperation, runArchicadOpSequence, type SequenceResult } from './sequence';
+import {
+  archicadOpTouchedIds,
+  editedArchicad,
+  leavesStep,
+  makesUnknownIds,
+  type RanOperation,
+  runArchicadOpSequence,
+  type SequenceResult,
+} from './sequence';
 import type { UndoHistory } from './UndoHistory';
 import type { UndoStep } from './undoSteps';
 import { inWorksheetWindow, onFloorPlanWindow } from './windows';
@@ -61,13 +71,17 @@ export async function applyOpsStep(
   const op = archicadOpLabel(operations);
   const endNote = journal.noteEditorOp(operations.some(makesUnknownIds) ? [] : touched, op, label);
 
-  const { ran, cleanup, failure, hasWritten } = await runUnderLock(ctx, request, mode, history, parts);
+  const before = journal.revision();
+  const run = await runUnderLock(ctx, request, mode, history, parts);
+  const { ran, cleanup, failure, hasWritten } = run;
   const results = ran.map(({ result }) => result);
   const replaced = results.flatMap((result) => result.replaced);
-  const failed = results.flatMap((result) => result.failed);
   const created = createdBy(ran);
   if (!request.databaseId) parts.plans.noteCreatedElements(file, created);
-  history.setSettled(!failure || !hasWritten);
+  // What was refused before it changed anything leaves the others as they are: they make a step of their own.
+  const isPartly = mode === 'edit' && failure !== null && !run.isUnclear && ran.some(tookEffect);
+  history.setSettled(!failure || !hasWritten || isPartly);
+  const endedAt = Date.now();
   // After a failure, too: what was done before it, or without an answer, has to show.
   await journal.check('write');
   endNote(created);
@@ -75,38 +89,58 @@ export async function applyOpsStep(
   const hasStories = ran.some((each) => each.op.op === 'ac.stories' && each.result.failed.length === 0);
   if (hasStories) parts.watches.noteArchicadStoriesEdited(file);
 
-  const refusal = failure
-    ? archicadEditFailure(failure.error)
-    : failed.length > 0 && !ran.some(tookEffect)
-      ? { status: 'rejected' as const, failed, message: failed[0]?.message || 'Archicad refused the edit.' }
-      : null;
+  const left = isPartly ? notDone(operations.slice(ran.length), failure.error) : [];
+  const failed = [...results.flatMap((result) => result.failed), ...left];
+  const mayHaveChanged = run.isUnclear || ran.some(tookEffect);
+  const refusal =
+    failure && !isPartly
+      ? mayHaveChanged
+        ? await findOut(request, run, { journal, before, endedAt })
+        : archicadEditFailure(failure.error)
+      : failed.length > 0 && !ran.some(tookEffect)
+        ? { status: 'rejected' as const, failed, message: failed[0]?.message || 'Archicad refused the edit.' }
+        : null;
   if (refusal) {
     history.addCleanup(cleanup);
     const line = { source: 'editor', kind: mode === 'edit' ? 'ops' : mode, ids: touched, op };
+    const result = refusal.status === 'unknown' ? 'unknown' : 'failed';
     await parts.journals
-      .appendJournalLine(file, { ...line, key: request.key, label, result: 'failed' })
+      .appendJournalLine(file, { ...line, key: request.key, label, result })
       .catch((error: unknown) => console.warn('[archicad] journal line not written', error));
     return { outcome: refusal, step: null, replaced };
   }
   const { revision, counter } = journal.revision();
-  const leavesStep = mode !== 'undo' && !operations.every(({ op: kind }) => WITHOUT_STEP.includes(kind));
-  const step = leavesStep ? stepOf(request, ran, cleanup, counter ?? 0) : null;
+  const hasStep = mode !== 'undo' && operations.some(leavesStep);
+  const step = hasStep ? stepOf(request, ran, cleanup, counter ?? 0) : null;
   // What can't be taken back needs nothing for the way back.
   if (!step?.inverse) history.addCleanup(cleanup);
-  return { outcome: { status: 'ok', result: resultOf(ran, revision) }, step, replaced };
+  return { outcome: { status: 'ok', result: resultOf(ran, left, revision) }, step, replaced };
+}
+
+/** Of the operation that failed, and of those after it. */
+function notDone(operations: readonly ArchicadOp[], error: unknown): readonly RefusedElement[] {
+  const { message } = archicadEditFailure(error);
+  return operations.flatMap((op, place) => {
+    const ids = archicadOpTouchedIds(op);
+    return (ids.length > 0 ? ids : [`new:${place}`]).map((id) => ({ id, message }));
+  });
 }
 
 const createdBy = (ran: readonly RanOperation[]): readonly string[] =>
   uniqueIds(ran.flatMap(({ result }) => result.created));
 
-function resultOf(ran: readonly RanOperation[], revisionAfter: string): Omit<ArchicadOpsResult, 'undo'> {
+function resultOf(
+  ran: readonly RanOperation[],
+  left: readonly RefusedElement[],
+  revisionAfter: string,
+): Omit<ArchicadOpsResult, 'undo'> {
   const results = ran.map(({ result }) => result);
   const warnings = results.flatMap((result) => result.warnings);
   const replaced = results.flatMap((result) => result.replaced);
   return {
     created: createdBy(ran),
     ids: uniqueIds(results.flatMap(({ ok }) => ok)),
-    failed: results.flatMap(({ failed }) => failed),
+    failed: [...results.flatMap(({ failed }) => failed), ...left],
     createdGroups: results.flatMap(({ createdGroups }) => createdGroups),
     createdNavigatorItems: results.flatMap(({ createdNavigatorItems }) => createdNavigatorItems),
     createdByOp: results.map((result) => createdIdsForUndo(result) ?? result.created),
@@ -128,20 +162,16 @@ function stepOf(
     key,
     label,
     databaseId,
-    forward: operations,
+    // Without those that were left when one was refused.
+    forward: operations.slice(0, ran.length),
     inverse,
     cleanup: inverse ? cleanup : [],
-    ids: uniqueIds([...operations.flatMap(archicadOpTouchedIds), ...createdBy(ran)]),
+    ids: uniqueIds([...ran.flatMap(({ op }) => archicadOpTouchedIds(op)), ...createdBy(ran)]),
     created,
     unmatched: ran.flatMap(({ result }, place) => (created[place] ? [] : result.created)),
     counterAfter,
   };
 }
-
-const WITHOUT_STEP: readonly string[] = ['ac.reserve', 'ac.release'];
-
-/** The journal then takes every change meanwhile for the editor's. */
-const makesUnknownIds = ({ op }: ArchicadOp): boolean => op === 'ac.create' || op === 'ac.dimension.replace';
 
 function tookEffect({ op, result }: RanOperation): boolean {
   const { ok, failed, created, createdGroups, createdNavigatorItems, createdAttributes } = result;
@@ -161,26 +191,39 @@ function inverseOf(ran: readonly RanOperation[]): readonly ArchicadOp[] | null {
   return inverse;
 }
 
+interface RunUnderLock extends SequenceResult {
+  readonly hasWritten: boolean;
+  /** The operation that failed may have been done all the same, or in part. */
+  readonly isUnclear: boolean;
+}
+
 async function runUnderLock(
   { file, port }: EditContext,
   { key, databaseId, operations }: StepRequest,
   mode: StepMode,
   history: UndoHistory,
   { instances }: Pick<ApplyParts, 'instances'>,
-): Promise<SequenceResult & { readonly hasWritten: boolean }> {
+): Promise<RunUnderLock> {
   // The keys of all redos begin alike.
   const key8 = mode === 'undo' ? null : (mode === 'edit' ? key : randomUUID()).slice(0, 8);
   const isWorksheet = databaseId !== undefined;
   let hasWritten = false;
+  let isRunning = false;
+  let isUnclear = false;
   const archicad = editedArchicad(port, isWorksheet, () => {
     hasWritten = true;
+    // What is written for the way back changes no element.
+    isUnclear = isRunning;
   });
   const run = async () => {
     if (mode === 'edit') {
       const left = await cleanUp(editedArchicad(port, isWorksheet), history.takeCleanup());
       history.addCleanup(left);
     }
-    return runArchicadOpSequence(archicad, operations, key8);
+    return runArchicadOpSequence(archicad, operations, key8, (isInOperation) => {
+      isRunning = isInOperation;
+      isUnclear = false;
+    });
   };
   const task = async (holder: ArchicadHolder) => {
     // Its journal has to follow it there first.
@@ -192,7 +235,7 @@ async function runUnderLock(
     cleanup: [],
     failure: { error },
   }));
-  return { ...result, hasWritten };
+  return { ...result, hasWritten, isUnclear };
 }
 
 /** Answers what is still to be done, because Archicad could not be asked. */

@@ -15,6 +15,9 @@ const STORYLESS = ['LevelDimension', 'RadialDimension', 'AngleDimension', 'Label
 
 export const creation: OperationKinds<'ac.create' | 'ac.dimension.replace'> = {
   'ac.create': {
+    showsInElements: true,
+    makesUnknownIds: true,
+    touches: ({ hostIds = [] }) => hostIds,
     async run(archicad, { kind, items, hostIds = [] }) {
       if (kind === 'Worksheet') {
         const ids = items.flatMap(({ referenceId }) => textIfAny(referenceId) ?? []);
@@ -30,6 +33,9 @@ export const creation: OperationKinds<'ac.create' | 'ac.dimension.replace'> = {
     inverse: undoneBy((_op, result) => deleteCreated(result)),
   },
   'ac.dimension.replace': {
+    showsInElements: true,
+    makesUnknownIds: true,
+    touches: ({ id }) => [id],
     run: (archicad, { id, item }) => replaceDimension(archicad, id, item),
     async inverse({ id }, archicad) {
       const item = await readDimensionForReplace(archicad, id);

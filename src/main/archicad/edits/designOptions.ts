@@ -30,6 +30,7 @@ export const designOptions: OperationKinds<
   | 'ac.option.comboDelete'
 > = {
   'ac.option.move': {
+    touches: ({ pairs }) => pairs.map(({ id }) => id),
     async run(archicad, { pairs }) {
       const elementDesignOptionPairs = pairs.map(({ id, option }) => ({
         ...elementId(id),

@@ -95,6 +95,9 @@ export function checkOpsFresh(
   return { status: 'stale', message, expected, current, ids: [] };
 }
 
+export const asSentence = (reason: string): string =>
+  `${reason.charAt(0).toUpperCase()}${reason.slice(1).replace(/\.$/, '')}.`;
+
 export type EditFailure =
   | { readonly status: 'dialog' | 'offline'; readonly message: string }
   | { readonly status: 'failed'; readonly code: string; readonly message: string };
@@ -104,6 +107,7 @@ export function archicadEditFailure(error: unknown): EditFailure {
   const message = error instanceof Error ? error.message : String(error);
   if (!(error instanceof ArchicadBridgeError)) return { status: 'failed', code: 'failed', message };
   if (error.code === 'user_input') return { status: 'dialog', message: ANSWER_DIALOG };
-  if (error.code === 'unreachable' || error.code === 'no_project') return { status: 'offline', message };
+  if (error.code === 'no_project') return { status: 'offline', message };
+  if (error.code === 'unreachable') return { status: 'offline', message: asSentence(error.reason) };
   return { status: 'failed', code: error.code, message };
 }

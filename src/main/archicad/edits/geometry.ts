@@ -11,7 +11,7 @@ import { elementId, errorMessage, perIdOutcome, readDetails, sentPoint, sentVect
 type Result = Promise<Partial<OpResult>>;
 
 export const geometry: OperationKinds<'ac.geom'> = {
-  'ac.geom': { run: runGeometryCommand, inverse: geometryInverse },
+  'ac.geom': { showsInElements: true, run: runGeometryCommand, inverse: geometryInverse },
 };
 
 async function runGeometryCommand(archicad: EditedArchicad, op: GeometryOp): Result {

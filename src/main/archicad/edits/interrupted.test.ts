@@ -58,7 +58,8 @@ test.each(WAYS)('an %s may fail at any request (%s): journal, plan and history a
 
     const asked = archicad.requests.length;
     archicad.act(way, { after });
-    const { status } = await (what === 'edit' ? project.edit(...operations) : project.undo());
+    const outcome = await (what === 'edit' ? project.edit(...operations) : project.undo());
+    const { status } = outcome;
     isThrough = archicad.requests.length - asked <= after;
     archicad.act('heal');
     // Where the journal's own request failed, it asks again a little later.
@@ -71,6 +72,10 @@ test.each(WAYS)('an %s may fail at any request (%s): journal, plan and history a
       // The step below is still there. If it can't be taken back as it was, the user is asked first.
       const undoChanged = changes.length > 0;
       expect(edits.archicadUndoStateOf(file)).toMatchObject({ canUndo: true, undoChanged });
+      expect(outcome).toMatchObject({
+        status: undoChanged ? 'unknown' : expect.stringMatching(/^(failed|offline|dialog)$/),
+        message: expect.not.stringMatching(/socket|ECONN|abort/),
+      });
     } else if (what === 'edit') {
       await project.undo(true);
       expect(contentOf(house, known)).toEqual(second);

@@ -91,6 +91,14 @@ export interface OpPlace {
 
 /** Everything that Dolva knows about one kind of operation. */
 export interface OperationKind<Kind extends ArchicadOpKind = ArchicadOpKind> {
+  /** The elements whose changes by others would make it wrong: its `ids`, unless told otherwise. */
+  readonly touches?: (op: ArchicadOp<Kind>) => Ids;
+  /** Its elements are made, moved, changed or deleted, so that they tell whether it was done. */
+  readonly showsInElements?: true;
+  /** Nobody knows the ids of its new elements before: the journal then takes every change meanwhile for the editor's. */
+  readonly makesUnknownIds?: true;
+  /** There is nothing to take back, nor to do again. */
+  readonly leavesNoStep?: true;
   /** Answers what it did beside nothing. Throws when Archicad refuses it as a whole. */
   run(archicad: EditedArchicad, op: ArchicadOp<Kind>): Promise<Partial<OpResult>>;
   /**

@@ -17,6 +17,8 @@ const TEXT_REFUSED = 'Failed to modify the Text.';
 
 export const modification: OperationKinds<'ac.modify'> = {
   'ac.modify': {
+    showsInElements: true,
+    touches: ({ ids, hostIds = [] }) => [...ids, ...hostIds],
     async run(archicad, op) {
       const { elementType, ids, fields } = op;
       const refusal = modifyRefusal(elementType, fields);

@@ -81,6 +81,17 @@ test('an edit is a change to save', async () => {
   await vi.waitFor(async () => expect(await isModified()).toBe(false));
 });
 
+test('a save whose answer got lost is told by the file', async () => {
+  const { archicad, edits, file } = project;
+  archicad.act('lose', { command: 'SaveProject' });
+  expect(await edits.saveArchicadProject(file)).toEqual({ status: 'ok' });
+  archicad.act('cut', { command: 'SaveProject' });
+  expect(await edits.saveArchicadProject(file)).toMatchObject({
+    status: 'failed',
+    message: 'The connection to Archicad broke off. Look there whether the project is saved.',
+  });
+});
+
 test('a name without its ending never overwrites a file unasked', async () => {
   const { shell } = project;
   const there = inFolder('House.v2.pln');

@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import type { ArchicadProjectAnswer, ArchicadProjectRequest } from '../../../shared/cad/archicad/link';
 import { isRecord } from '../../../shared/isRecord';
@@ -14,7 +15,7 @@ import type {
   ArchicadInstances,
   ArchicadJournals,
 } from '../parts';
-import { archicadEditFailure, type ContextParts, refusalOfBusy } from './editContext';
+import { archicadEditFailure, asSentence, type ContextParts, refusalOfBusy } from './editContext';
 import { refusalMessage } from './replies';
 
 const COMMAND_MS = 120_000;
@@ -93,11 +94,17 @@ export function createProjectFileActions(
       const file = expand(path);
       const busy = await refusalOfBusy(file, facts, 'save once it finishes');
       if (busy) return busy.outcome;
+      const before = await versionOnDisk(file);
       try {
         await inOpenProject(instances.projects, file, ({ port }) => run(port, 'SaveProject'), 'high');
         return { status: 'ok' };
       } catch (error) {
-        return failureOf(error, 'Archicad did not save.');
+        if (!(error instanceof ArchicadBridgeError && error.isLost)) {
+          return failureOf(error, 'Archicad did not save.');
+        }
+        if ((await versionOnDisk(file)) !== before) return { status: 'ok' };
+        const message = `${asSentence(error.reason)} Look there whether the project is saved.`;
+        return { status: 'failed', code: error.code, message };
       }
     },
 
@@ -130,6 +137,12 @@ export function createProjectFileActions(
     },
   };
 }
+
+const versionOnDisk = (file: string): Promise<string | null> =>
+  stat(file).then(
+    ({ mtimeMs, size }) => `${mtimeMs}:${size}`,
+    () => null,
+  );
 
 async function run(
   port: number,

@@ -17,6 +17,10 @@ const forElements =
   async (archicad: EditedArchicad, { ids }: { readonly ids: Ids }): Promise<Partial<OpResult>> =>
     perIdOutcome(await archicad.tapir(command, { elements: elementsOf(ids) }), ids);
 
+const linkedIds = ({ links }: { readonly links: readonly SolidLink[] }): Ids => [
+  ...new Set(links.flatMap(({ target, operator }) => [target, operator])),
+];
+
 /** How elements belong together, who may change them, and what they take from favorites. */
 export const relations: OperationKinds<
   | 'ac.favorite'
@@ -91,11 +95,12 @@ export const relations: OperationKinds<
     run: forElements('UnlockElements'),
     inverse: undoneBy((_op, result) => forChanged(result, (ids) => ({ op: 'ac.lock', ids }))),
   },
-  'ac.reserve': { run: reserve, inverse: null },
-  'ac.release': { run: forElements('ReleaseElements'), inverse: null },
+  'ac.reserve': { leavesNoStep: true, run: reserve, inverse: null },
+  'ac.release': { leavesNoStep: true, run: forElements('ReleaseElements'), inverse: null },
   'ac.merge': { run: forElements('MergeElements'), inverse: null },
 
   'ac.solidLink': {
+    touches: linkedIds,
     run: (archicad, { links }) => writeSolidLinks(archicad, 'CreateSolidElementLinks', links),
     async inverse({ links }, archicad) {
       const before = await readSolidLinks(archicad, targetsOf(links));
@@ -113,6 +118,7 @@ export const relations: OperationKinds<
     },
   },
   'ac.solidUnlink': {
+    touches: linkedIds,
     run: (archicad, { links }) =>
       writeSolidLinks(
         archicad,

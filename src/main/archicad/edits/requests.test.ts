@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
+import { partGuid } from '../../../simulators/archicad/seed';
 import { AgentWork } from '../../cad/AgentWork';
 import { tapirCall } from '../bridge';
 import { door, type OpenProject, openForEditing, wall } from './simulated/openForEditing';
@@ -47,6 +48,30 @@ test('an edit that can’t be made says what to do', async () => {
     message: 'The project is not open in Archicad.',
   });
   expect(edits.archicadUndoStateOf(file).canUndo).toBe(false);
+});
+
+test('an edit that is refused in the middle is done in part, and what is done can be taken back', async () => {
+  const project = await openForEditing();
+  const { house } = project.archicad;
+  const before = contentOf(house, new Set());
+  const turn: ArchicadOp = { op: 'ac.rotate', ids: [other], origin: [0, 0], angle: 1 };
+  project.archicad.act('fail', { command: 'RotateElements', code: 7, message: 'The layer is locked' });
+  expect(await project.edit(move(id), turn, copy(id))).toMatchObject({
+    status: 'ok',
+    result: { ids: [id], created: [], failed: [{ id: other, message: /layer is locked/ }, { id }] },
+  });
+  expect(await project.undo()).toMatchObject({ status: 'ok' });
+  expect(contentOf(house, new Set())).toEqual(before);
+  expect(await project.redo()).toMatchObject({ status: 'ok', result: { ids: [id], failed: [] } });
+});
+
+test.each([
+  ['cut', 'failed', 'The connection to Archicad broke off. Nothing was changed: try again.'],
+  ['lose', 'unknown', /^Edit 1: The connection to Archicad broke off. One element has changed by then/],
+])('an edit whose answer never comes (%s) is told as it was found', async (way, status, message) => {
+  const project = await openForEditing();
+  project.archicad.act(way, { command: 'MoveElements' });
+  expect(await project.edit(move(partGuid('column', 'C-01')))).toMatchObject({ status, message });
 });
 
 test('an edit of what somebody else has changed is refused, and nothing else is', async () => {

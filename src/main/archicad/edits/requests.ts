@@ -11,8 +11,7 @@ import { createTaskQueue, type TaskQueue } from '../../taskQueue';
 import type { ArchicadEdits, ArchicadFacts, ArchicadHolder } from '../parts';
 import { type AppliedOutcome, type ApplyParts, applyOpsStep } from './applyStep';
 import { archicadEditContext, archicadEditFailure, checkOpsFresh, type EditContext } from './editContext';
-import { archicadOpTouchedIds } from './opIds';
-import { editedArchicad } from './sequence';
+import { archicadOpTouchedIds, editedArchicad } from './sequence';
 import { UndoHistory } from './UndoHistory';
 import { deleteUndoFavorites } from './undoFavorites';
 

@@ -16,23 +16,25 @@ const COMMAND_MS = 120_000;
 const isRead = (command: string): boolean => command.startsWith('Get');
 
 /**
- * Call it under the port's lock, with the right window in front. `onWritten` is told of each command that
- * changed something, or may have: one without an answer can have been carried out all the same.
+ * Call it under the port's lock, with the right window in front. `onWritten` is told of each command that changed
+ * something, or may have: one whose answer got lost can have been carried out all the same.
  */
-export function editedArchicad(port: number, isWorksheet: boolean, onWritten = () => {}): EditedArchicad {
+export function editedArchicad(
+  port: number,
+  isWorksheet: boolean,
+  onWritten: () => void = () => {},
+): EditedArchicad {
   const archicad: EditedArchicad = {
     port,
     isWorksheet,
     async tapir(name, parameters, timeoutMs = COMMAND_MS) {
-      let isRefused = false;
       try {
-        return await tapirCall(port, name, parameters, timeoutMs, 'Archicad refused it');
+        const reply = await tapirCall(port, name, parameters, timeoutMs, 'Archicad refused it');
+        if (!isRead(name)) onWritten();
+        return reply;
       } catch (error) {
-        isRefused =
-          error instanceof ArchicadBridgeError && error.code !== 'timeout' && error.code !== 'unreachable';
+        if (!isRead(name) && error instanceof ArchicadBridgeError && error.isLost) onWritten();
         throw error;
-      } finally {
-        if (!isRefused && !isRead(name)) onWritten();
       }
     },
     official: (name, parameters) => officialCall(port, name, parameters, COMMAND_MS),
@@ -51,6 +53,17 @@ function kindOf(op: ArchicadOp): OperationKind {
   if (kind) return kind;
   throw new Error(`Dolva knows no edit “${op.op}”.`);
 }
+
+/** The elements whose changes by others would make the operation wrong. */
+export function archicadOpTouchedIds(op: ArchicadOp): readonly string[] {
+  const { touches } = kindOf(op);
+  if (touches) return touches(op);
+  return 'ids' in op ? op.ids : [];
+}
+
+export const showsInElements = (op: ArchicadOp): boolean => kindOf(op).showsInElements === true;
+export const makesUnknownIds = (op: ArchicadOp): boolean => kindOf(op).makesUnknownIds === true;
+export const leavesStep = (op: ArchicadOp): boolean => kindOf(op).leavesNoStep !== true;
 
 export async function runArchicadOp(archicad: EditedArchicad, op: ArchicadOp): Promise<OpResult> {
   return { ...NOTHING_DONE, ...(await kindOf(op).run(archicad, op)) };
@@ -74,11 +87,15 @@ export interface SequenceResult {
   readonly failure: { readonly error: unknown } | null;
 }
 
-/** Without a key nothing is prepared for taking it back. */
+/**
+ * Without a key nothing is prepared for taking it back. `onOperation` hears when one begins and
+ * when it has ended well.
+ */
 export async function runArchicadOpSequence(
   archicad: EditedArchicad,
   operations: readonly ArchicadOp[],
   key8: string | null,
+  onOperation: (isRunning: boolean) => void = () => {},
 ): Promise<SequenceResult> {
   const ran: RanOperation[] = [];
   const cleanup: ArchicadOp[] = [];
@@ -86,7 +103,9 @@ export async function runArchicadOpSequence(
     for (const [index, op] of operations.entries()) {
       const undoing = key8 === null ? null : await buildInverseOps(archicad, op, { key8, index });
       cleanup.push(...(undoing?.cleanup ?? []));
+      onOperation(true);
       ran.push({ op, result: await runArchicadOp(archicad, op), undoing });
+      onOperation(false);
     }
     return { ran, cleanup, failure: null };
   } catch (error) {

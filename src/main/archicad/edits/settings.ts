@@ -23,6 +23,7 @@ export const settings: OperationKinds<
 > = {
   ...modification,
   'ac.header': {
+    showsInElements: true,
     run: (archicad, { ids, set }) =>
       sendToEach(archicad, ['SetDetailsOfElements', 'elementsWithDetails', 'elementId'], ids, {
         details: set,

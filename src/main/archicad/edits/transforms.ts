@@ -133,6 +133,7 @@ export const transforms: OperationKinds<
   'ac.move' | 'ac.rotate' | 'ac.mirror' | 'ac.multiply' | 'ac.paste' | 'ac.delete'
 > = {
   'ac.move': {
+    showsInElements: true,
     run: (archicad, { ids, by, copy }) =>
       copy
         ? archicad.run({ op: 'ac.multiply', ids, count: 1, by })
@@ -142,6 +143,7 @@ export const transforms: OperationKinds<
     ),
   },
   'ac.rotate': {
+    showsInElements: true,
     run(archicad, { ids, origin, angle, copy }) {
       if (copy) return archicad.run({ op: 'ac.multiply', ids, count: 1, rotation: { origin, angle } });
       const [x, y] = origin;
@@ -160,13 +162,19 @@ export const transforms: OperationKinds<
     ),
   },
   'ac.mirror': {
+    showsInElements: true,
     run: mirror,
     inverse: undoneBy(({ axis, copy }, result) =>
       copy === true ? deleteCreated(result) : forChanged(result, (ids) => ({ op: 'ac.mirror', ids, axis })),
     ),
   },
-  'ac.multiply': { run: multiply, inverse: undoneBy((_, result) => deleteCreated(result)) },
+  'ac.multiply': {
+    showsInElements: true,
+    run: multiply,
+    inverse: undoneBy((_, result) => deleteCreated(result)),
+  },
   'ac.paste': {
+    showsInElements: true,
     run: paste,
     async inverse({ ids, by, cut, floorIndex }, archicad) {
       if (!cut) return { undo: deleteCreated };
@@ -190,6 +198,7 @@ export const transforms: OperationKinds<
     },
   },
   'ac.delete': {
+    showsInElements: true,
     async run(archicad, { ids }) {
       const reply = await archicad.tapir('DeleteElements', { elements: elementsOf(ids) });
       const { ok, failed } = perIdOutcome(reply, ids);

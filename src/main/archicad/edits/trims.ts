@@ -35,6 +35,9 @@ export const trims: OperationKinds<'ac.trim' | 'ac.untrim'> = {
     }),
   },
   'ac.untrim': {
+    touches: ({ pairs = [], elements = [] }) => [
+      ...new Set([...pairs.flatMap(({ id, trimmer }) => [id, trimmer]), ...elements]),
+    ],
     async run(archicad, { pairs, elements = [] }) {
       const removed = pairs ?? (await readElementTrims(archicad, elements));
       if (removed.length === 0) {

@@ -23,6 +23,7 @@ export class Checks {
   #running: Promise<ChangeSet | null> | null = null;
   #next: Waiting | null = null;
   #startedAt = 0;
+  #doneSince = 0;
   #idle: NodeJS.Timeout | undefined;
   #event: NodeJS.Timeout | undefined;
   #agent: NodeJS.Timeout | undefined;
@@ -40,8 +41,13 @@ export class Checks {
     const log = this.log();
     if (!log) return null;
     if (!this.#running) {
-      this.#startedAt = Date.now();
+      const startedAt = Date.now();
+      this.#startedAt = startedAt;
       this.#running = this.compare(reason)
+        .then((found) => {
+          this.#doneSince = startedAt;
+          return found;
+        })
         .catch(() => this.#retry())
         .finally(() => {
           this.#running = null;
@@ -57,6 +63,11 @@ export class Checks {
     }
     await this.#next.done;
     return this.log() === log ? log.checkedSince(counter) : null;
+  }
+
+  /** When the last check began that did not fail. */
+  get doneSince(): number {
+    return this.#doneSince;
   }
 
   /** For a reader who wants to know what is there now. */

@@ -180,6 +180,10 @@ export class Journal implements ArchicadJournal {
     return this.#checks.check(reason);
   }
 
+  hasCheckedSince(time: number): boolean {
+    return this.#checks.doneSince >= time;
+  }
+
   changesSince(counter: number, session: string | null) {
     const log = this.#session?.log;
     const sets = log && log.session === session ? log.since(counter) : null;

@@ -1,0 +1,50 @@
+import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
+import { ArchicadBridgeError } from '../bridge';
+import { idsOf } from '../journal/ChangeLog';
+import type { ArchicadJournal, JournalRevision } from '../parts';
+import { archicadEditFailure, asSentence, type EditFailure } from './editContext';
+import { uniqueIds } from './replies';
+import { type SequenceResult, showsInElements } from './sequence';
+
+interface Looked {
+  readonly journal: ArchicadJournal;
+  /** Before the edit. */
+  readonly before: JournalRevision;
+  readonly endedAt: number;
+}
+
+export type FoundOut = EditFailure | { readonly status: 'unknown'; readonly message: string };
+
+/**
+ * What became of an edit that broke off after it had begun to change something, or whose answer got lost. Archicad
+ * can't be asked about an edit, only what has changed since.
+ */
+export async function findOut(
+  { label, operations }: { readonly label: string; readonly operations: readonly ArchicadOp[] },
+  { ran, failure }: SequenceResult,
+  { journal, before, endedAt }: Looked,
+): Promise<FoundOut> {
+  const failed = archicadEditFailure(failure?.error);
+  const error = failure?.error instanceof ArchicadBridgeError ? failure.error : null;
+  const why = asSentence(error?.reason ?? failed.message);
+  // The check after the edit may have failed for the same reason.
+  if (!journal.hasCheckedSince(endedAt)) await journal.check('write');
+  const { complete, sets } = journal.changesSince(before.counter ?? 0, before.session);
+  const unknown = (found: string) => ({ status: 'unknown' as const, message: `${label}: ${why} ${found}` });
+  if (!complete || !journal.hasCheckedSince(endedAt)) {
+    return unknown('Nobody can say whether it was done: look in Archicad before you do it again.');
+  }
+  const { length } = uniqueIds(sets.filter(({ source }) => source === 'editor').flatMap(idsOf));
+  if (length > 0) {
+    const changed = length === 1 ? 'One element has' : `${length} elements have`;
+    return unknown(
+      `${changed} changed by then: look in Archicad whether that is all. Its own Undo takes it back.`,
+    );
+  }
+  // Refused outright: it has taken back what it had begun.
+  if (!error?.isLost) return failed;
+  if (!operations.slice(0, ran.length + 1).every(showsInElements)) {
+    return unknown('Look in Archicad whether it was done before you do it again.');
+  }
+  return { status: 'failed', code: 'not_done', message: `${why} Nothing was changed: try again.` };
+}
