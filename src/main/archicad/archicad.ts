@@ -35,6 +35,8 @@ export interface ArchicadExports extends Pick<ArchicadOpener, 'waitForArchicadRu
     | Extract<ArchicadOpened, { readonly ok: false }>
   >;
   readonly archicadCall: typeof archicadCall;
+  /** Where the project stands at this moment; null while no journal follows its elements. */
+  followedRevision(path: string): Promise<string | null>;
   /**
    * Runs the task under the lock of the Archicad that has the project open. `confirm` throws when another one is open
    * there by then: call it before anything is kept. Throws when the project isn't open.
@@ -74,6 +76,12 @@ export function createArchicad(facts: ArchicadNeeds): Archicad {
   return {
     ...createArchicadSurfaces(facts),
     archicadCall,
+    async followedRevision(path) {
+      const journal = journals.runningJournal(path);
+      if (!journal?.status().tracking) return null;
+      await journal.freshen();
+      return journal.revision().revision;
+    },
     inArchicadProject: (path, task) =>
       inOpenProject(instances.projects, path, ({ port }) =>
         task(port, () => instances.projects.confirm(path, port)),

@@ -59,7 +59,7 @@ export function createModels(facts: ModelsNeeds): Models {
   const folders = { ...facts, expandUserPath: expand };
 
   const convert = async (extension: string, request: PrepareRequest): Promise<PrepareResult> => {
-    const { path, progress, signal, force } = request;
+    const { path, progress, signal, force, ofAgent } = request;
     switch (extension) {
       case '3dm':
         return rhino.prepareRhino3D(path, progress, signal, force);
@@ -68,7 +68,7 @@ export function createModels(facts: ModelsNeeds): Models {
       case 'pln':
         return archicadModels.prepare(request);
       case 'rvt':
-        return revit.prepareRevit3D(path, progress, signal, force);
+        return revit.prepareRevit3D(path, progress, signal, force, ofAgent);
       case 'ifczip':
         return unsupported(path, 'Zipped IFC is not read directly. Unzip it and open the .ifc inside.');
       default:
@@ -87,8 +87,8 @@ export function createModels(facts: ModelsNeeds): Models {
       if (PASS_THROUGH_MODEL_EXTENSIONS.has(extension)) {
         return { status: 'ready', path, source: 'original', app };
       }
-      const force = options.force === true;
-      return jobs.run(path, (signal) => convert(extension, { path, progress, signal, force }));
+      const wanted = { force: options.force === true, ofAgent: options.ofAgent === true };
+      return jobs.run(path, (signal) => convert(extension, { path, progress, signal, ...wanted }));
     },
     cancel(given) {
       const path = expand(given);

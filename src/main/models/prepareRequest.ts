@@ -8,6 +8,8 @@ export interface PrepareRequest {
   readonly signal: AbortSignal;
   /** Whether to make the file anew though an earlier one would do. */
   readonly force: boolean;
+  /** See `PrepareOptions`. */
+  readonly ofAgent?: boolean;
 }
 
 export const cancelledResult = (path: string, app: string): PrepareResult => ({

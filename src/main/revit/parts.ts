@@ -163,6 +163,7 @@ export interface RevitModels {
     progress: PrepareProgressListener,
     signal: AbortSignal,
     force: boolean,
+    ofAgent?: boolean,
   ): Promise<PrepareResult>;
   /** Call it when a page begins to watch the document, before it gets the model. */
   noteRevit3DViewer(path: string, page: ShellPage): void;

@@ -18,6 +18,8 @@ export interface PrepareResult {
 
 export interface PrepareOptions {
   readonly force?: boolean;
+  /** The agent checks its own work: it gets the model as its program has it now, also while a run works in it. */
+  readonly ofAgent?: boolean;
   readonly [field: string]: unknown;
 }
 

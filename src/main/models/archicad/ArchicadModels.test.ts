@@ -55,6 +55,28 @@ function open(answers: Readonly<Record<string, object>> = {}, link: Partial<Arch
   return { path, models, prepare, services, saves };
 }
 
+test('the agent gets a project as it is now, however young the last export is', async () => {
+  let revision: string | null = null;
+  const { path, models, saves } = open({}, { followedRevision: async () => revision });
+  const look = () =>
+    models.prepare({
+      path,
+      force: false,
+      ofAgent: true,
+      signal: new AbortController().signal,
+      progress: () => {},
+    });
+  await look();
+  // Nobody follows the project, so nobody knows whether it has changed.
+  await look();
+  revision = 's.1.a';
+  await look();
+  expect(saves).toHaveLength(3);
+  expect(await look()).toMatchObject({ source: 'cache' });
+  revision = 's.2.b';
+  expect(await look()).toMatchObject({ source: 'converted' });
+});
+
 test('an unchanged project is exported once in two minutes, with its surfaces', async () => {
   const translators = [{ name: 'Exact' }, { name: 'General Translator' }];
   const { path, models, prepare, services, saves } = open({

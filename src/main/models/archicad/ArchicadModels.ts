@@ -21,6 +21,8 @@ interface Outcome {
 /** The IFC files of Archicad projects, exported by the Archicad that has the project open. */
 export class ArchicadModels {
   readonly #stale = new Set<string>();
+  /** Where projects stood when their export began, as far as anybody followed them. */
+  readonly #exportedAt = new Map<string, string | null>();
   /** What goes on in each folder. */
   readonly #running = new Map<string, Promise<unknown>>();
 
@@ -46,11 +48,12 @@ export class ArchicadModels {
   }
 
   async #prepareIn(folder: string, request: PrepareRequest): Promise<PrepareResult> {
-    const { path, progress, force } = request;
+    const { path, progress, force, ofAgent = false } = request;
     // There is one only if the app ended in the middle of an export.
     await putBack(join(folder, MODEL));
     const cached = await readPreparedCache(folder, MODEL);
-    if (cached && !force && !this.#stale.has(path) && (await isFresh(cached.path))) return cached;
+    const isCurrent = () => (ofAgent ? this.#isFollowed(path) : isFresh(cached?.path ?? ''));
+    if (cached && !force && !this.#stale.has(path) && (await isCurrent())) return cached;
 
     const { result, surfaces } = await this.#export(request, folder, cached);
     // Also for one that was cancelled: whoever asks next gets the file as it is.
@@ -63,8 +66,13 @@ export class ArchicadModels {
     return result;
   }
 
+  async #isFollowed(path: string): Promise<boolean> {
+    const revision = await this.link.followedRevision(path);
+    return revision !== null && revision === this.#exportedAt.get(path);
+  }
+
   async #export(request: PrepareRequest, folder: string, cached: PrepareResult | null): Promise<Outcome> {
-    const { path, progress, signal } = request;
+    const { path, progress, signal, ofAgent = false } = request;
     const cancelled = { result: cancelledResult(path, 'archicad') };
     if (signal.aborted) return cancelled;
     const { link } = this;
@@ -74,14 +82,18 @@ export class ArchicadModels {
       const warning = `Showing the last 3D export from Archicad. ${opened.result.message ?? ''}`;
       return { result: { ...cached, app: 'archicad', warning } };
     }
-    if (!(await link.waitForArchicadRun(path, progress, signal))) {
+    // The agent that looks at its own work would wait for itself.
+    if (!ofAgent && !(await link.waitForArchicadRun(path, progress, signal))) {
       if (signal.aborted) return cancelled;
       return { result: { status: 'busy', app: 'archicad', message: ARCHICAD_RUN_BUSY, path } };
     }
     progress('Waiting for Archicad…');
-    return link.inArchicadProject(path, async (port, confirm) =>
+    const revision = await link.followedRevision(path);
+    const outcome = await link.inArchicadProject(path, async (port, confirm) =>
       signal.aborted ? cancelled : this.#exportFrom(port, request, folder, confirm),
     );
+    if (outcome.result.source === 'converted') this.#exportedAt.set(path, revision);
+    return outcome;
   }
 
   async #exportFrom(

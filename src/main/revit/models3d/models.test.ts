@@ -36,7 +36,7 @@ async function begin() {
 
 const patchesIn = (result: object) => (result as { readonly patches?: readonly ModelPatch[] }).patches ?? [];
 
-test('the model is exported once, and again when something changed that nobody followed', async () => {
+test('the model is exported once, and gets a patch for what changed while nobody followed it', async () => {
   const { revit, prepare, sent, said } = await begin();
   const made = await prepare();
   expect(made).toMatchObject({ status: 'ready', source: 'converted', app: 'revit' });
@@ -44,7 +44,8 @@ test('the model is exported once, and again when something changed that nobody f
   expect(said.at(-1)).toBe('Writing the 3D model…');
   expect(await prepare()).toEqual({ ...made, source: 'cache' });
   revit.act('move', { ids: ['F-01'], by: [1, 0] });
-  expect(await prepare()).toMatchObject({ source: 'converted' });
+  const patches = [{ ids: [String(revit.idOf('F-01'))] }];
+  expect(await prepare()).toMatchObject({ source: 'cache', patches });
   expect(await prepare(true)).toMatchObject({ source: 'converted' });
   expect(sent(EXPORT)).toHaveLength(3);
 });

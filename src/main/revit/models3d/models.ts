@@ -36,8 +36,8 @@ export function createRevitModels(
   };
 
   return {
-    prepareRevit3D: (path, progress, signal, force) =>
-      prepareModel(modelOf(path), { progress, signal, force }, parts),
+    prepareRevit3D: (path, progress, signal, force, ofAgent = false) =>
+      prepareModel(modelOf(path), { progress, signal, force, ofAgent }, parts),
     noteRevit3DViewer: (path, page) => modelOf(path).changes.noteViewer(page),
     noteRevit3DChanges: (path, changed, deleted) => modelOf(path).changes.note(changed, deleted),
     patchRevit3D(path, page) {

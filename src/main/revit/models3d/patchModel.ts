@@ -12,10 +12,13 @@ const MOST_IDS = 3000;
 const MOST_PATCHES = 40;
 const MOST_OF_MODEL = 0.3;
 
-/** Everything that has changed in the model since the page last got something of it. */
+/**
+ * Everything that has changed in the model since the page last got something of it. Null for whoever is about to load
+ * the export with its patches.
+ */
 export async function patchModel(
   model: Model,
-  page: ShellPage,
+  page: ShellPage | null,
   bridge: RevitBridge,
 ): Promise<Revit3DPatchResult> {
   const { path, files, changes } = model;
@@ -23,7 +26,7 @@ export async function patchModel(
   if (changed.length + deleted.length === 0) return { status: 'none' };
   const last = await files.readExport();
   if (!last) return { status: 'rebuild', reason: 'no 3D export yet' };
-  const known = changes.patchFor(page);
+  const known = page && changes.patchFor(page);
   if (known) {
     changes.noteShown(page, changes.now);
     return { status: 'ready', ...known };
@@ -31,7 +34,7 @@ export async function patchModel(
 
   const rebuild = (reason: string): Revit3DPatchResult => {
     model.needsExport = true;
-    changes.noteReload(page);
+    if (page) changes.noteReload(page);
     return { status: 'rebuild', reason };
   };
   const { patches } = last;

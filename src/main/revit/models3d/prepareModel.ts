@@ -1,11 +1,14 @@
 import { mkdir } from 'node:fs/promises';
 import type { PrepareResult } from '../../../shared/records/models';
 import { BridgeError } from '../../cad/bridgeRequest';
+import { standingOf } from '../../cad/revision';
 import { cancelledResult, type PrepareProgressListener } from '../../models/prepareRequest';
 import { revitBusyMessage, revitRequest } from '../bridge';
+import { readRevitChanges } from '../changes';
 import type { RevitBridge, RevitOpener, RevitPlans } from '../parts';
 import { presentPatches } from './ModelFiles';
 import { type Model, nextCursor, PAGE_MS, pageRequest } from './model';
+import { patchModel } from './patchModel';
 
 /** While Revit can't say whether a model is current, a young one counts as such. */
 const REVIT_EXPORT_TTL_MS = 120_000;
@@ -17,6 +20,7 @@ interface Request {
   readonly progress: PrepareProgressListener;
   readonly signal: AbortSignal;
   readonly force: boolean;
+  readonly ofAgent: boolean;
 }
 
 interface Parts {
@@ -28,12 +32,13 @@ interface Parts {
 /** The last export while it shows the document as it is, else a new one; any model rather than none. */
 export async function prepareModel(
   model: Model,
-  { progress, signal, force }: Request,
+  { progress, signal, force, ofAgent }: Request,
   { bridge, opener, plans }: Parts,
 ): Promise<PrepareResult> {
   const { path, files } = model;
   const ready = (source: 'cache' | 'converted') =>
     ({ status: 'ready', path: files.glb, source, app: 'revit' }) as const;
+  if (!force) await patchUpToNow(model, bridge);
   const last = await files.readExport();
   const patches = presentPatches(last?.patches ?? []);
   const cached = last && { ...ready('cache'), ...(patches.length > 0 && { patches }) };
@@ -45,6 +50,7 @@ export async function prepareModel(
     const revision = await plans.currentRevitRevision(path);
     if (revision !== null && revision === shown) return true;
     // What was noted since is still to come as a patch. Changes that nobody followed never would.
+    if (ofAgent) return false;
     const isYoung = Date.now() - last.mtimeMs < REVIT_EXPORT_TTL_MS;
     return isYoung && (revision === null || model.changes.hasUnpatched);
   };
@@ -57,7 +63,7 @@ export async function prepareModel(
     return cached ? { ...cached, warning } : opened.result;
   }
   if (signal.aborted) return cancelledResult(path, 'revit');
-  if (await bridge.revitAgentBusy(path)) {
+  if (!ofAgent && (await bridge.revitAgentBusy(path))) {
     const message = 'Dolva is working in this Revit document right now. Try again when the run has finished.';
     return cached ?? failed('busy', message);
   }
@@ -77,6 +83,27 @@ export async function prepareModel(
     return cached
       ? { ...cached, warning }
       : failed('failed', `Could not export the 3D model from Revit: ${reason}`);
+  }
+}
+
+/** Also of changes that nobody followed. What can't be patched is left for a new export. */
+async function patchUpToNow(model: Model, bridge: RevitBridge): Promise<void> {
+  const { path, files, changes, queue } = model;
+  const last = await files.readExport();
+  const shown = last?.patches.at(-1)?.revision ?? last?.revision;
+  const since = standingOf(shown);
+  const held = await bridge.documents.find(path);
+  if (!since || model.needsExport || held.is !== 'open') return;
+  try {
+    if (held.holder.document.revision !== shown) {
+      const history = await bridge.inRevit(path, (holder) => readRevitChanges(holder, since));
+      if (!history) return;
+      changes.note(history.changed, history.deleted);
+    }
+    if (!changes.hasUnpatched) return;
+    await queue(() => patchModel(model, null, bridge));
+  } catch (error) {
+    console.warn('[revit] 3D model not brought up to date', error);
   }
 }
 

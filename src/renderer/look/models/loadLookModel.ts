@@ -7,6 +7,7 @@ import { prepareModel } from '../../models/loading/prepareModel';
 import { MAX_VIEWER_MODEL_BYTES } from '../../models/viewer/loadFile';
 import { MAX_FBX_BYTES } from '../../models/viewer/loadModel';
 import { indexLookModel, type LookModel } from './LookModel';
+import { withPatches } from './withPatches';
 
 const MOST_KEPT = 2;
 const MIB = 1024 * 1024;
@@ -16,7 +17,7 @@ let kept: readonly LookModel[] = [];
 
 /** Makes a file into a model that pictures can be drawn of. Throws with the reason for the agent. */
 export async function loadLookModel(path: string, refresh: boolean): Promise<LookModel> {
-  const prepared = await prepareModel(path, refresh ? { force: true } : undefined).catch((error) => {
+  const prepared = await prepareModel(path, { force: refresh, ofAgent: true }).catch((error) => {
     throw new Error(coreErrorMessage(error));
   });
   if (prepared.status !== 'ready') throw new Error(prepared.message || 'The model is not ready.');
@@ -25,7 +26,8 @@ export async function loadLookModel(path: string, refresh: boolean): Promise<Loo
   if (!loader) throw new Error(`No viewer for .${extension || '?'} files.`);
 
   const { size, mtimeMs } = await statOf(prepared.path);
-  const key = [path, prepared.path, size ?? '?', mtimeMs].join('|');
+  const patches = prepared.patches ?? [];
+  const key = [path, prepared.path, size ?? '?', mtimeMs, patches.at(-1)?.seq ?? 0].join('|');
   const known = kept.find(({ source }) => source.key === key);
   if (known) {
     kept = [...kept.filter((model) => model !== known), known];
@@ -41,7 +43,8 @@ export async function loadLookModel(path: string, refresh: boolean): Promise<Loo
   if (extension === 'fbx' && bytes.length > MAX_FBX_BYTES) {
     throw new Error('This FBX is over 100 MB; export it as glTF instead.');
   }
-  const model = await loader.load(bytes, { path: prepared.path, name: fileNameOf(prepared.path) });
+  const exported = await loader.load(bytes, { path: prepared.path, name: fileNameOf(prepared.path) });
+  const model = await withPatches(exported, patches);
   if (prepared.approximate) model.approximate = true;
   if (prepared.warning) model.warnings.unshift(prepared.warning);
   const loaded = await indexLookModel({ key, path, prepared }, model);

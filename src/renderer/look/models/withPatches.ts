@@ -1,0 +1,43 @@
+import type { ModelPatch } from '../../../shared/cad/live';
+import { readFileBytes } from '../../app/files/fileBytes';
+import { pathExtension } from '../../app/tabs/tabKinds';
+import { loaderForPath } from '../../models/loading/loaderForPath';
+import type { PreparedModel } from '../../models/preparedModel';
+
+/** An export with what has changed since in its program: shapes go, and others take their place. */
+export async function withPatches(
+  model: PreparedModel,
+  patches: readonly ModelPatch[],
+): Promise<PreparedModel> {
+  let patched = model;
+  for (const patch of patches) patched = await withPatch(patched, patch);
+  return patched;
+}
+
+async function withPatch(model: PreparedModel, patch: ModelPatch): Promise<PreparedModel> {
+  const { path, ids, empty, removed } = patch;
+  const gone = new Set([...ids, ...empty, ...removed]);
+  const objects = new Map(model.objectsByElement);
+  for (const id of gone) {
+    for (const object of objects.get(id) ?? []) object.removeFromParent();
+    objects.delete(id);
+  }
+  const kept = model.elements.filter(({ id }) => !gone.has(id));
+  const loader = ids.length > 0 ? loaderForPath(pathExtension(path)) : undefined;
+  if (!loader) return { ...model, elements: kept, objectsByElement: objects };
+
+  const news = await loader.load(await readFileBytes(path), { path });
+  // Both roots bring their units to metres.
+  news.root.scale.divideScalar(model.root.scale.x || 1);
+  model.root.add(news.root);
+  return {
+    ...model,
+    elements: [...kept, ...news.elements],
+    objectsByElement: new Map([...objects, ...news.objectsByElement]),
+    meshCount: model.meshCount + news.meshCount,
+    dispose() {
+      news.dispose();
+      model.dispose();
+    },
+  };
+}
