@@ -33,6 +33,7 @@ import type { SnapPrefs } from '../../plans/snap/snapTypes';
 import type { DrawingToolSession } from '../../plans/tools/DrawingToolSession';
 import type { EditGhost as DrawnGhost, PreviewShape } from '../../plans/tools/previewShapes';
 import type { DrawingTool, ToolContext, ToolSpec, ToolUiState } from '../../plans/tools/toolTypes';
+import type { WaitingEdit } from '../kit/edits/EditQueue';
 import type { EditOutcome, PlacementStatus } from '../kit/edits/outcome';
 import type { EditorIcon } from './chrome/icons/drawIcon';
 import type { AreaSelection } from './picking/areaSelection';
@@ -125,7 +126,7 @@ export interface CreateSpec {
 }
 
 /** An edit that waits until the agent has finished. */
-export interface PendingEdit {
+export interface PendingEdit extends WaitingEdit {
   readonly spec: EditSpec;
   readonly ids: Ids;
   /** The worksheet that it is for; null for the project. */
@@ -382,6 +383,7 @@ export interface ArchicadEditorState {
   readonly lastEditAt: number;
   readonly modelRefresh: number;
 
+  /** Those that wait; `edits` keeps them. */
   readonly pending: readonly PendingEdit[];
   /** Of edits without an answer; an element stands here once for each of them. */
   readonly inflightIds: Ids;
@@ -473,15 +475,11 @@ export interface ArchicadEditorActions {
   markStale3d(): void;
   bumpModelRefresh(): void;
 
-  queuePending(edit: PendingEdit): void;
-  /** Answers and empties the queue. */
-  takePending(): readonly PendingEdit[];
   beginOp(ids: Ids): void;
   endOp(ids: Ids): void;
   addGhost(ghost: EditGhost): void;
   settleGhost(key: string, created: Ids): void;
   dropGhost(key: string): void;
-  setGhostQueued(key: string, queued: boolean): void;
 
   setModifyTool(id: string | null): void;
   setDrawTool(id: string | null): void;

@@ -18,6 +18,7 @@ import type { PlanView } from '../../plans/planTypes';
 import type { DrawingToolSession } from '../../plans/tools/DrawingToolSession';
 import type { EditGhost, PreviewShape } from '../../plans/tools/previewShapes';
 import type { DrawingTool, ToolContext, ToolSpec, ToolUiState } from '../../plans/tools/toolTypes';
+import type { WaitingEdit } from '../kit/edits/EditQueue';
 import type { EditOutcome, PlacementStatus } from '../kit/edits/outcome';
 
 /**
@@ -176,12 +177,9 @@ export interface RevitCreateResult {
 export type RevitOutcome = EditOutcome<RevitOpsReply>;
 
 /** An edit that waits until the agent has finished. */
-export interface RevitPendingOp {
-  readonly id: string;
-  readonly label: string;
+export interface RevitPendingOp extends WaitingEdit {
   readonly spec: RevitEditSpec | RevitCreateSpec;
   readonly ids: Ids;
-  readonly createdAt: number;
 }
 
 export interface RevitImageView {
@@ -284,7 +282,7 @@ export interface RevitGhost extends EditGhost {
   readonly at: number;
 }
 
-/** Edits as they are drawn until Revit has confirmed them. */
+/** Edits as they are drawn until Revit has confirmed them; `drawnAhead` adds those that wait. */
 export interface RevitOptimisticState {
   readonly hidden: ReadonlySet<string>;
   readonly moved: ReadonlyMap<string, { readonly dx: number; readonly dy: number }>;
@@ -474,6 +472,7 @@ export interface RevitDocState {
   /** The elements of those edits. */
   readonly inflightIds: Ids;
   readonly inflightCreates: number;
+  /** Those that wait; `edits` keeps them. */
   readonly pendingOps: readonly RevitPendingOp[];
   readonly optimistic: RevitOptimisticState;
   /** The newest last. */
@@ -560,9 +559,6 @@ export interface RevitDocActions {
   addGhost(ghost: RevitGhost): void;
   settleGhost(key: string, created: Ids, until: string | null): void;
   dropGhost(key: string): void;
-  setGhostQueued(key: string, queued: boolean): void;
-  queuePending(op: RevitPendingOp): void;
-  dropPending(id: string): void;
   setOptimistic(fields: Partial<RevitOptimisticState>): void;
   /** Of these elements, or of all; ghosts stay. */
   clearOptimistic(ids?: Ids): void;

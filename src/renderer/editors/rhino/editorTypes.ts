@@ -16,6 +16,7 @@ import type { RhinoOp, RhinoOpsReply, RhinoPlaneAxes } from '../../../shared/cad
 import type { RhinoPanels } from '../../../shared/cad/rhino/panels';
 import type { Notice, Stop } from '../../../shared/lifecycle';
 import type { PatchedScene } from '../../models/live/PatchedScene';
+import type { WaitingEdit } from '../kit/edits/EditQueue';
 import type { EditOutcome } from '../kit/edits/outcome';
 
 /**
@@ -279,12 +280,14 @@ export interface RhinoEdits {
   undo(): Promise<EditOutcome>;
   redo(): Promise<EditOutcome>;
   save(): Promise<EditOutcome>;
+  applyPending(): Promise<void>;
+  discardPending(): void;
 }
 
 /** An edit that waits until Rhino can take it. */
-export interface RhinoQueuedEdit {
-  readonly label: string;
+export interface RhinoQueuedEdit extends WaitingEdit {
   readonly operations: readonly RhinoOp[];
+  readonly waitsFor: 'agent' | 'command';
 }
 
 // What the tab knows
@@ -315,6 +318,7 @@ export interface RhinoDocState {
   readonly live: RhinoLiveState | null;
   /** The command that runs in Rhino's own window. */
   readonly command: RhinoCommandState | null;
+  /** Those that wait; `edits` keeps them. */
   readonly pending: readonly RhinoQueuedEdit[];
   readonly runner: RhinoRunnerState;
   /** The last two hundred. */
@@ -355,8 +359,6 @@ export interface RhinoDocActions {
   hideOptimistically(ids: Iterable<string>): void;
   /** All of them without ids. */
   clearOptimistic(ids?: Iterable<string>): void;
-  enqueue(edit: RhinoQueuedEdit): void;
-  takePending(): readonly RhinoQueuedEdit[];
   fail(message: string): void;
   setPlacing(placing: RhinoPlacing | null): void;
   setSafeFrame(settings: RhinoPanels['safe_frame'] | null): void;

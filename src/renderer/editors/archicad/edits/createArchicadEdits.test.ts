@@ -7,11 +7,12 @@ import {
   type ArchicadOpsResult,
   NO_UNDO,
 } from '../../../../shared/cad/archicad/operations';
-import type { ViewDrawing } from '../../../../shared/cad/plan';
+import type { PlanDocument, ViewDrawing } from '../../../../shared/cad/plan';
 import { fakeDolva } from '../../../dev/fakeDolva';
 import { planElement, planOf } from '../../../plans/testing/planOf';
 import type { ArchicadEditorStore, CreateSpec, EditSpec } from '../editorTypes';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
+import { waitingChanges } from './ahead';
 import { createArchicadEdits } from './createArchicadEdits';
 
 const PATH = '/house.pln';
@@ -148,7 +149,12 @@ test('edits that could not be sent keep their place and their drawing', async ()
   answer = () => ({ status: 'dialog', message: 'Answer it in Archicad' });
   await edits.applyPending();
   expect(state().pending).toEqual(queue);
-  expect(state().added.get('new')?.queued).toBe(true);
+  const plan = state().plan as PlanDocument;
+  // Both are drawn where they will be.
+  expect(waitingChanges(queue, plan, null)).toMatchObject({
+    added: [{ key: 'new', queued: true }],
+    moved: [{ ids: new Set(['a']) }],
+  });
 
   edits.discardPending();
   expect(state()).toMatchObject({ pending: [], added: new Map() });

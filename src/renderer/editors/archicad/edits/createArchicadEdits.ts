@@ -5,7 +5,7 @@ import type {
   RefusedElement,
 } from '../../../../shared/cad/archicad/operations';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
-import { countLabel } from '../../kit/countLabel';
+import { EditQueue } from '../../kit/edits/EditQueue';
 import { placementStatus, refusedEdit, replyOf } from '../../kit/edits/outcome';
 import type {
   ArchicadEditorStore,
@@ -14,11 +14,11 @@ import type {
   CreateResult,
   CreateSpec,
   EditSpec,
-  MovedState,
   PendingEdit,
 } from '../editorTypes';
 import { dropOwnedIds } from '../geometry/openings';
 import { activeDatabaseId, liveWriteBlock, planOfDatabase } from '../store/readers';
+import { movedBy } from './ahead';
 import { createHistory } from './history';
 import { archicadUndoCan, editLabel } from './labels';
 import { archicadOutcome, editResultMessage, warnEditProblems } from './messages';
@@ -191,13 +191,20 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     return { action: { label: 'Reserve them first', onClick } };
   }
 
-  function hold(edit: PendingEdit): void {
-    if (edit.spec.type === 'create') state().setGhostQueued(edit.spec.key, true);
-    state().queuePending({ ...edit, spec: withoutKeepSelection(edit.spec) });
-    toast.message(`${editLabel(edit.spec, edit.ids)}: held until Dolva finishes`, {
-      action: { label: 'Discard', onClick: edits.discardPending },
-    });
-  }
+  const queue = new EditQueue<PendingEdit>({
+    src,
+    hasKeys: false,
+    show: (pending) => store.setState({ pending }),
+    canSend: () => !liveWriteBlock(state().live) && !state().live?.agentBusy,
+    send: async (edit) => {
+      const { spec } = edit;
+      if (spec.type === 'create') state().addGhost(ghostOf(spec));
+      const outcome = await attempt(edit);
+      if (spec.type === 'create' && !replyOf(outcome)) state().dropGhost(spec.key);
+      return outcome;
+    },
+  });
+  owner.own(queue.end);
 
   let creating = 0;
   let lastCreation: Promise<unknown> = Promise.resolve();
@@ -206,9 +213,11 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
   const edits: ArchicadEdits & { readonly end: Stop } = {
     ...history,
     async runEdit(spec, ids = state().selected, databaseId = targetOf(spec)) {
-      const edit = { spec, ids, databaseId, revision: state().live?.revision ?? null };
+      const revision = state().live?.revision ?? null;
+      const [id, label] = [crypto.randomUUID(), editLabel(spec, ids)];
+      const edit: PendingEdit = { id, label, createdAt: Date.now(), spec, ids, databaseId, revision };
       const outcome = await attempt(edit);
-      if (outcome.became === 'waiting') hold(edit);
+      if (outcome.became === 'waiting') queue.hold({ ...edit, spec: withoutKeepSelection(spec) });
       return outcome;
     },
     async runCreate(spec) {
@@ -218,8 +227,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
         toast.message(message);
         return { status: 'failed', created: [], outcome: refusedEdit(message, true) };
       }
-      const queued = state().live?.agentBusy === true;
-      state().addGhost({ key: spec.key, story: spec.story, shapes: spec.ghost, created: null, queued });
+      state().addGhost(ghostOf(spec));
       const databaseId = activeDatabaseId(state());
       creating++;
       // One after the other, so that Archicad gets them in the order in which they were drawn.
@@ -248,27 +256,8 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
         },
       });
     },
-    async applyPending() {
-      const held = state().takePending();
-      for (const [at, edit] of held.entries()) {
-        const outcome = await attempt(edit);
-        if (replyOf(outcome)) continue;
-        // One that Archicad never saw is still the user's work, and comes first again.
-        const isUnseen = outcome.became === 'waiting' || (outcome.became === 'refused' && outcome.isUnseen);
-        if (!isUnseen && edit.spec.type === 'create') state().dropGhost(edit.spec.key);
-        const left = held.slice(isUnseen ? at : at + 1);
-        if (left.length === 0) return;
-        store.setState(({ pending }) => ({ pending: [...left, ...pending] }));
-        const are = left.length === 1 ? 'is' : 'are';
-        toast.message(`${countLabel(left.length, 'queued edit')} ${are} still held.`);
-        return;
-      }
-    },
-    discardPending() {
-      for (const { spec } of state().takePending()) {
-        if (spec.type === 'create') state().dropGhost(spec.key);
-      }
-    },
+    applyPending: () => queue.apply(),
+    discardPending: () => queue.discard(),
     end: owner.end,
   };
 
@@ -280,45 +269,28 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
 
   function creationResult(spec: CreateSpec, outcome: ArchicadOutcome): CreateResult {
     const reply = replyOf(outcome);
-    if (!reply && outcome.became !== 'waiting') state().dropGhost(spec.key);
+    if (!reply) state().dropGhost(spec.key);
     const created = reply?.createdByOp[0] ?? reply?.created ?? [];
     return { status: placementStatus(outcome), created, outcome };
   }
 
-  const offerId = `held-edits:${src}`;
-  const canApply = ({ live }: ReturnType<typeof state>) => !liveWriteBlock(live) && !live?.agentBusy;
   owner.own(
     store.subscribe((now, before) => {
       if (now.lastEvent !== before.lastEvent) void history.readUndo();
-      if (now.pending.length === 0 && before.pending.length > 0) toast.dismiss(offerId);
-      if (now.pending.length === 0 || !canApply(now) || canApply(before)) return;
-      toast.message(`Dolva has finished. Apply ${countLabel(now.pending.length, 'queued edit')}?`, {
-        id: offerId,
-        duration: Number.POSITIVE_INFINITY,
-        action: { label: 'Apply', onClick: () => void edits.applyPending() },
-        cancel: { label: 'Discard', onClick: edits.discardPending },
-      });
+      queue.offer();
     }),
   );
-  owner.own(() => toast.dismiss(offerId));
   void history.readUndo();
   return edits;
 }
 
-function movedBy(
-  spec: EditSpec,
-  ids: Ids,
-  until: number,
-  offsets: OpeningOffsets | undefined,
-): MovedState | null {
-  if (!isTransformSpec(spec) || spec.type === 'multiply' || spec.copy) return null;
-  if (spec.type === 'rotate') {
-    return { ids, until, rotate: { origin: spec.origin, angle: spec.angle } };
-  }
-  if (spec.type === 'mirror') return { ids, until, mirror: spec.axis };
-  const [dx, dy] = spec.by;
-  return offsets ? { ids: [...offsets.keys()], until, offsets } : { ids, until, by: [dx, dy] };
-}
+const ghostOf = ({ key, story, ghost: shapes }: CreateSpec) => ({
+  key,
+  story,
+  shapes,
+  created: null,
+  queued: false,
+});
 
 function isCopyEdit(spec: EditSpec): boolean {
   if (spec.type === 'ops') return spec.ops.some((op) => op.op === 'ac.paste' && !op.cut);

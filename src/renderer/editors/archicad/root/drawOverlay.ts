@@ -1,4 +1,3 @@
-import type { PlanPoint } from '../../../../shared/cad/plan';
 import { drawHoveredElement, drawTransformedElements } from '../../../plans/draw/highlights';
 import { drawEndpointHandles } from '../../../plans/draw/overlays';
 import { planToScreen, setStroke, toScreenPixels } from '../../../plans/draw/screen';
@@ -7,9 +6,9 @@ import { drawEditGhosts } from '../../../plans/tools/previewShapes';
 import { REACH_PX } from '../canvas/canvasActions';
 import { drawGuides } from '../canvas/drawGuides';
 import { type SelectionHandles, shownElements } from '../canvas/selectionHandles';
-import type { ArchicadEditor, ArchicadEditorState, MovedState } from '../editorTypes';
+import type { ArchicadEditor, ArchicadEditorState } from '../editorTypes';
+import { movedElements } from '../edits/ahead';
 import { hitSnapPoints } from '../geometry/hits';
-import { mirrorPoint, rotatePoint } from '../geometry/points';
 import { activeDatabaseId } from '../store/readers';
 import { shownStory } from '../tools/toolSession';
 import { type OverlayCanvas, overlayPicturesOf } from './overlayPictures';
@@ -28,7 +27,7 @@ export function drawOverlay(
   canvas: OverlayCanvas,
 ): void {
   const { ctx, view, ratio, paper } = canvas;
-  const { whole, moving, handles } = scene;
+  const { whole, moving, waiting, handles } = scene;
   const state = store.getState();
   const { selected, moved, added, modifyTool } = state;
   const isModifying = modifyTool !== null;
@@ -40,14 +39,19 @@ export function drawOverlay(
   if (whole && moved) {
     if ('by' in moved) pictures.showMoving(canvas, { scene: whole, ids: moving }, moved.by);
     else {
-      for (const [ids, map] of movesOf(moved, moving)) {
+      for (const { ids, map } of movedElements(moved, moving)) {
         drawTransformedElements(ctx, whole, ids, map, view, ratio, paper);
       }
     }
   }
+  if (whole) {
+    for (const { ids, map } of waiting.moved) {
+      drawTransformedElements(ctx, whole, ids, map, view, ratio, paper);
+    }
+  }
   const story = shownStory(state);
   if (story) {
-    drawEditGhosts(ctx, [...added.values()], story.index, view, ratio, paper);
+    drawEditGhosts(ctx, [...added.values(), ...waiting.added], story.index, view, ratio, paper);
     drawGuides(ctx, state.guides.get(story.index) ?? [], view, ratio, paper);
     if (state.showRefLines && activeDatabaseId(state) === null)
       drawReferenceLines(state, story.index, canvas);
@@ -85,22 +89,4 @@ function drawReferenceLines(
     ctx.lineTo(...planToScreen(view, wall.b));
   }
   ctx.stroke();
-}
-type PointMap = (point: PlanPoint) => PlanPoint;
-
-/** Which elements go where, unless all go the same way. */
-function movesOf(
-  moved: Exclude<MovedState, { readonly by: unknown }>,
-  moving: ReadonlySet<string>,
-): readonly (readonly [ids: ReadonlySet<string>, map: PointMap])[] {
-  const shift =
-    ([dx, dy]: readonly [number, number]): PointMap =>
-    ({ x, y }) => ({ x: x + dx, y: y + dy });
-  if ('offsets' in moved) return [...moved.offsets].map(([id, by]) => [new Set([id]), shift(by)] as const);
-  if ('rotate' in moved) {
-    const [x, y] = moved.rotate.origin;
-    return [[moving, (point) => rotatePoint(point, { x, y }, moved.rotate.angle)]];
-  }
-  const [a, b] = moved.mirror.map(([x, y]) => ({ x, y }));
-  return a && b ? [[moving, (point) => mirrorPoint(point, a, b)]] : [];
 }

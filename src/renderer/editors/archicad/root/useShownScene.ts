@@ -4,8 +4,9 @@ import type { PlanScene, PlanStyleMaps } from '../../../plans/planTypes';
 import { buildPlanScene, buildViewScene } from '../../../plans/scene/buildPlanScene';
 import { planStyleMaps } from '../../../plans/scene/planStyleMaps';
 import { useArchicadSelector } from '../editorContext';
+import { type WaitingChanges, waitingChanges } from '../edits/ahead';
 import { withOwnedIds } from '../geometry/openings';
-import { activePlan, activeView, drawingScale } from '../store/readers';
+import { activeDatabaseId, activePlan, activeView, drawingScale } from '../store/readers';
 
 export interface ShownScene {
   /** All that the view has. */
@@ -14,9 +15,12 @@ export interface ShownScene {
   readonly shown: PlanScene | null;
   /** Empty while nothing moves. */
   readonly moving: ReadonlySet<string>;
+  /** What the edits that wait for the agent will have changed. */
+  readonly waiting: WaitingChanges;
 }
 
 const NONE: ReadonlySet<string> = new Set();
+const NOTHING_WAITS: WaitingChanges = { moved: [], deleted: [], added: [] };
 
 /** Without the layers that are hidden in Archicad, and those hidden in this tab. */
 export function stylesOf(plan: PlanDocument, hiddenLayers: readonly number[]): PlanStyleMaps {
@@ -47,7 +51,10 @@ function scenesOf(plan: PlanDocument, hiddenLayers: readonly number[]): KnownSce
 export function useShownScene(): ShownScene {
   const view = useArchicadSelector(activeView);
   const plan = useArchicadSelector((state) => state.plan);
-  const elements = useArchicadSelector((state) => activePlan(state)?.elements);
+  const shownPlan = useArchicadSelector(activePlan);
+  const elements = shownPlan?.elements;
+  const databaseId = useArchicadSelector(activeDatabaseId);
+  const pending = useArchicadSelector((state) => state.pending);
   const drawing = useArchicadSelector((state) =>
     view?.kind === 'database' ? state.databases.get(view.databaseId)?.view : undefined,
   );
@@ -73,11 +80,16 @@ export function useShownScene(): ShownScene {
     () => (movedIds && elements ? withOwnedIds(elements, movedIds) : NONE),
     [movedIds, elements],
   );
+  const waiting = useMemo(
+    () => (shownPlan && pending.length > 0 ? waitingChanges(pending, shownPlan, databaseId) : NOTHING_WAITS),
+    [pending, shownPlan, databaseId],
+  );
   const shown = useMemo(() => {
-    if (!whole || (hiddenIds.length === 0 && moving.size === 0)) return whole;
-    const absent = new Set([...hiddenIds, ...moving]);
+    const { moved, deleted } = waiting;
+    const absent = new Set([...hiddenIds, ...moving, ...deleted, ...moved.flatMap(({ ids }) => [...ids])]);
+    if (!whole || absent.size === 0) return whole;
     const isShown = ({ element }: { readonly element: string }) => !absent.has(element);
     return { ...whole, drawables: whole.drawables.filter(isShown), hits: whole.hits.filter(isShown) };
-  }, [whole, hiddenIds, moving]);
-  return { whole, shown, moving };
+  }, [whole, hiddenIds, moving, waiting]);
+  return { whole, shown, moving, waiting };
 }

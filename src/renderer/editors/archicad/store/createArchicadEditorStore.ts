@@ -92,16 +92,11 @@ const EMPTY: Omit<ArchicadEditorState, 'src'> = {
 };
 
 export function createArchicadEditorStore(src: string): ArchicadEditorStore {
-  return createStore<ArchicadEditorState & ArchicadEditorActions>()((set, get) => ({
+  return createStore<ArchicadEditorState & ArchicadEditorActions>()((set) => ({
     ...EMPTY,
     src,
     ...planActions(set),
     ...selectionActions(set),
     ...editActions(set),
-    takePending: () => {
-      const { pending } = get();
-      set({ pending: [] });
-      return pending;
-    },
   }));
 }

@@ -14,7 +14,6 @@ export function editActions(set: SetState) {
       return { added: next };
     });
   return {
-    queuePending: (edit) => set(({ pending }) => ({ pending: [...pending, edit] })),
     beginOp: (ids) => set(({ inflightIds }) => ({ inflightIds: [...inflightIds, ...ids] })),
     endOp: (ids) =>
       set(({ inflightIds }) => {
@@ -38,7 +37,6 @@ export function editActions(set: SetState) {
         return { added: next };
       }),
     dropGhost: (key) => changeGhost(key, () => null),
-    setGhostQueued: (key, queued) => changeGhost(key, (ghost) => ({ ...ghost, queued })),
 
     // Only one tool runs at a time, and Arrow stands behind each.
     setModifyTool: (modifyTool) =>

@@ -1,5 +1,5 @@
 import type { Stop } from '../../../../shared/lifecycle';
-import type { RevitDocStore, RevitEditsController } from '../editorTypes';
+import type { RevitDocStore, RevitEditsController, RevitPendingOp } from '../editorTypes';
 import { createEditDesk } from './desk';
 import { createRevitHistory } from './history';
 import { createPendingEdits } from './pendingEdits';
@@ -12,9 +12,10 @@ import { createViewOverrides } from './viewOverrides';
 export function createRevitEdits(store: RevitDocStore): RevitEditsController & { readonly end: Stop } {
   const desk = createEditDesk(store);
   const reads = createElementReads(desk);
-  const selection = createSelectionEdits(desk, reads);
-  const placements = createPlacements(desk, reads);
-  const pending = createPendingEdits(desk, { reads, selection, placements });
+  const pending = createPendingEdits(desk, () => ({ reads, selection, placements }));
+  const hold = (op: RevitPendingOp) => pending.hold(op);
+  const selection = createSelectionEdits(desk, reads, hold);
+  const placements = createPlacements(desk, reads, hold);
   const { runEdit, deleteSelection, rotateSelection } = selection;
   const { runCreate, createdBy } = placements;
   return {
@@ -24,7 +25,8 @@ export function createRevitEdits(store: RevitDocStore): RevitEditsController & {
     runCreate,
     createdBy,
     ...reads,
-    ...pending,
+    applyPending: (id) => pending.apply(id),
+    discardPending: (id) => pending.discard(id),
     ...createRevitHistory(desk),
     ...createViewOverrides(store),
     end: desk.owner.end,

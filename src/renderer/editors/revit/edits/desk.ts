@@ -1,11 +1,10 @@
-import { toast } from 'sonner';
 import type { RevitOpsBatch, RevitOpsReply, RevitOpsResult } from '../../../../shared/cad/revit/operations';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { countLabel } from '../../kit/countLabel';
 import { askTwice } from '../../kit/edits/lostAnswer';
-import type { RevitDocStore, RevitHistoryEntry, RevitPendingOp } from '../editorTypes';
+import type { RevitDocStore, RevitHistoryEntry } from '../editorTypes';
 import { isLostAnswer } from './messages';
 
 /** As long is an edit drawn ahead that Revit has confirmed and no patch has shown. */
@@ -29,7 +28,6 @@ export interface EditDesk {
   takeReply(reply: RevitOpsReply): void;
   /** Not at all once the tab is closed. */
   later(ms: number, run: () => void): Stop;
-  hold(op: RevitPendingOp, kind: 'Edit' | 'Placement', discard: () => void): void;
 }
 
 export function createEditDesk(store: RevitDocStore): EditDesk {
@@ -79,14 +77,6 @@ export function createEditDesk(store: RevitDocStore): EditDesk {
         clearTimeout(timer);
         timers.delete(timer);
       };
-    },
-    hold(op, kind, discard) {
-      state().queuePending(op);
-      const waiting = `${state().pendingOps.length} pending`;
-      toast.message(`Dolva is working in this model. ${kind} queued (${waiting})`, {
-        description: op.label,
-        action: { label: 'Discard', onClick: discard },
-      });
     },
   };
   return desk;

@@ -10,6 +10,7 @@ import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
 import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
 import { planElement, planOf } from '../../../plans/testing/planOf';
 import type { RevitCreateSpec, RevitDocStore, RevitEditSpec } from '../editorTypes';
+import { drawnAhead } from '../store/ahead';
 import { createRevitDocStore } from '../store/createRevitDocStore';
 import { createRevitEdits } from './createRevitEdits';
 import { revitCreatedRef, revitCreateOp } from './placementOps';
@@ -155,18 +156,20 @@ test('edits wait while the agent works, and those that Revit never saw stay', as
   await edits.runEdit({ type: 'pin', pinned: true }, ['2', 'gone']);
   await edits.runCreate(wall({ dependsOn: ['gone'], label: 'Create Door' }));
   expect(sent).toHaveLength(1);
-  expect(toasts.texts.at(-1)).toBe('Dolva is working in this model. Placement queued (3 pending)');
+  const { moved, added } = drawnAhead(state());
+  expect([moved.get('1'), [...added.values()]]).toMatchObject([{ dx: 1, dy: 0 }, [{ queued: true }]]);
+  expect(toasts.texts.at(-1)).toBe('Create Door: held until Dolva finishes');
   setBusy(false);
 
   answer = () => OFFLINE;
   await edits.applyPending();
-  expect(toasts.texts.slice(-2)).toEqual(['Not open in Revit', '3 queued edits left in the queue']);
+  expect(toasts.texts.slice(-2)).toEqual(['Not open in Revit', '3 queued edits are still held.']);
   answer = () => done();
   toasts.press('Retry');
   await vi.waitFor(() => expect(state().pendingOps).toEqual([]));
   expect(sent.at(-1)?.operations[0]).toMatchObject({ element_ids: [2], changes: { pin: true } });
   expect(toasts.texts.at(-1)).toMatch(/^Create Door dropped: element gone /);
-  expect(state().optimistic.added.size).toBe(0);
+  expect(drawnAhead(state()).added.size).toBe(0);
 });
 
 test('placements go one after the other, each knowing what the last one made', async () => {

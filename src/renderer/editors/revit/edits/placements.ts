@@ -1,7 +1,13 @@
 import { toast } from 'sonner';
 import type { RevitOpsBatch, RevitOpsReply, RevitOpsResult } from '../../../../shared/cad/revit/operations';
 import { placementStatus, refusedEdit } from '../../kit/edits/outcome';
-import type { RevitCreateResult, RevitCreateSpec, RevitEditsController, RevitOutcome } from '../editorTypes';
+import type {
+  RevitCreateResult,
+  RevitCreateSpec,
+  RevitEditsController,
+  RevitOutcome,
+  RevitPendingOp,
+} from '../editorTypes';
 import { readRevitDetails } from '../revitReads';
 import { storyOf } from '../store/views';
 import { buildRevitCreateBatch } from './batches';
@@ -42,6 +48,7 @@ export interface Placements extends Pick<RevitEditsController, 'runCreate' | 'cr
 export function createPlacements(
   desk: EditDesk,
   { refreshDetails }: Pick<ElementReads, 'refreshDetails'>,
+  queue: (op: RevitPendingOp) => void,
 ): Placements {
   const { store, src } = desk;
   const state = () => store.getState();
@@ -65,8 +72,6 @@ export function createPlacements(
     if (underWay >= MOST_AT_ONCE) {
       return notNow(`${underWay} placements are still being applied in Revit; wait a moment`);
     }
-    const waiting = { created: null, until: null, queued: false, at: Date.now() };
-    state().addGhost({ key: spec.key, story: spec.story, shapes: spec.ghost, ...waiting });
     return placements.send(spec, key, (next) => void run(spec, next));
   }
 
@@ -75,6 +80,8 @@ export function createPlacements(
     runCreate: (spec) => run(spec, spec.key),
     send(spec, key, again) {
       underWay++;
+      const waiting = { created: null, until: null, queued: false, at: Date.now() };
+      state().addGhost({ key: spec.key, story: spec.story, shapes: spec.ghost, ...waiting });
       const sending = last.then(() => attempt(spec, key, again, true));
       last = sending.catch(() => {});
       return sending.finally(() => {
@@ -91,14 +98,9 @@ export function createPlacements(
   }
 
   function hold(spec: RevitCreateSpec): RevitCreateResult {
-    const { key, label, story, dependsOn: ids, ghost: shapes } = spec;
-    const at = Date.now();
-    if (state().optimistic.added.has(key)) state().setGhostQueued(key, true);
-    else state().addGhost({ key, story, shapes, created: null, until: null, queued: true, at });
-    desk.hold({ id: key, label, spec, ids, createdAt: at }, 'Placement', () => {
-      state().dropPending(key);
-      state().dropGhost(key);
-    });
+    const { key: id, label, dependsOn: ids } = spec;
+    state().dropGhost(id);
+    queue({ id, label, spec, ids, createdAt: Date.now() });
     return nothingPlaced({ became: 'waiting' });
   }
 

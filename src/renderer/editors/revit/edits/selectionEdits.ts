@@ -7,9 +7,10 @@ import type {
 } from '../../../../shared/cad/revit/operations';
 import { refusedEdit } from '../../kit/edits/outcome';
 import { without } from '../../kit/ids';
-import type { RevitEditSpec, RevitEditsController, RevitOutcome, RevitParameters } from '../editorTypes';
+import type { RevitEditSpec, RevitEditsController, RevitOutcome, RevitPendingOp } from '../editorTypes';
+import { withEditAhead } from '../store/ahead';
 import { activeRevitView, revitElementsById } from '../store/views';
-import { buildRevitEditBatch, plainRevitValue } from './batches';
+import { buildRevitEditBatch } from './batches';
 import { type EditDesk, elementCount, KEEP_AHEAD_MS, LONG_TOAST_MS } from './desk';
 import { revitEditLabel } from './labels';
 import {
@@ -41,6 +42,7 @@ export interface SelectionEdits
 export function createSelectionEdits(
   desk: EditDesk,
   { refreshDetails }: Pick<ElementReads, 'refreshDetails'>,
+  hold: (op: RevitPendingOp) => void,
 ): SelectionEdits {
   const { store } = desk;
   const state = () => store.getState();
@@ -58,7 +60,10 @@ export function createSelectionEdits(
     const outcome: RevitOutcome = state().agentBusy
       ? { became: 'waiting' }
       : await edits.attempt(edit, ids, key, again);
-    if (outcome.became === 'waiting') hold(edit, ids, key);
+    if (outcome.became === 'waiting') {
+      hold({ id: key, label: revitEditLabel(edit, ids), spec: edit, ids, createdAt: Date.now() });
+      if (edit.type === 'delete') state().setSelected(without(state().selected, ids));
+    }
     return outcome;
   }
 
@@ -93,37 +98,14 @@ export function createSelectionEdits(
     },
   };
 
-  function hold(edit: RevitEditSpec, ids: Ids, id: string): void {
-    const discard = () => state().dropPending(id);
-    const label = revitEditLabel(edit, ids);
-    desk.hold({ id, label, spec: edit, ids, createdAt: Date.now() }, 'Edit', discard);
-  }
-
   function drawAhead(edit: RevitEditSpec, ids: Ids): void {
-    const { details, optimistic, selected, setOptimistic } = state();
-    if (edit.type === 'set') {
-      const params = new Map(optimistic.params);
-      for (const id of ids) {
-        const known = details.get(id)?.parameters[edit.key];
-        if (!known) continue;
-        const { display: _, ...parameter } = known;
-        const next: RevitParameters[string] = {
-          ...parameter,
-          value: plainRevitValue(edit.value),
-          ...(edit.display !== undefined && { display: edit.display }),
-        };
-        params.set(id, { ...params.get(id), [edit.key]: next });
-      }
-      setOptimistic({ params });
-    } else if (edit.type === 'move') {
-      const [dx, dy] = edit.by;
-      const moved = new Map([...optimistic.moved, ...ids.map((id) => [id, { dx, dy }] as const)]);
-      // The patch of an earlier move says nothing of this one.
-      setOptimistic({ moved, untilRevision: null });
-    } else if (edit.type === 'delete') {
-      setOptimistic({ hidden: new Set([...optimistic.hidden, ...ids]), untilRevision: null });
-      state().setSelected(without(selected, ids));
-    }
+    const { details, optimistic, selected, setOptimistic, setSelected } = state();
+    // The patch of an earlier move says nothing of this one.
+    const moved = new Map([...optimistic.moved].filter(([id]) => !ids.includes(id)));
+    const isPatched = edit.type === 'move' || edit.type === 'delete';
+    const before = isPatched ? { ...optimistic, moved, untilRevision: null } : optimistic;
+    setOptimistic(withEditAhead(before, edit, ids, details));
+    if (edit.type === 'delete') setSelected(without(selected, ids));
   }
 
   function takeBack(edit: RevitEditSpec, ids: Ids): void {

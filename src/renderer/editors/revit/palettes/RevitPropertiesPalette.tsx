@@ -5,6 +5,7 @@ import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { BusyRing } from '../../../kit/BusyRing';
 import { useRevit, useRevitEdits } from '../editorContext';
 import type { RevitEditSpec, RevitNamed } from '../editorTypes';
+import { drawnAhead } from '../store/ahead';
 import { activeRevitView, storyOf } from '../store/views';
 import { PaletteFrame } from './PaletteFrame';
 import { mergeRevitParams, type RevitParamRow, revitRowsWithoutDetails } from './params/paramRows';
@@ -30,7 +31,7 @@ export function RevitPropertiesPalette() {
         viewPlans,
         openViews,
         activeViewId,
-        ahead: optimistic.params,
+        ahead: drawnAhead({ details, optimistic, pendingOps: known.pendingOps }).params,
         detailsLoading,
         agentBusy,
         waiting: known.pendingOps.length,

@@ -2,6 +2,7 @@ import { useEffect, useMemo } from 'react';
 import { HostModelView3D } from '../../../models/live/HostModelView3D';
 import { identityIdCodec } from '../../../models/live/idCodec';
 import { useRevit, useRevitEditor } from '../editorContext';
+import { drawnAhead } from '../store/ahead';
 import { activeRevitView, activeViewOverrides, revitViewControlsDefault } from '../store/views';
 
 /** The model in 3D, with the selection of the plans. */
@@ -11,7 +12,7 @@ export function ModelLayer() {
   const selected = useRevit((state) => state.selected);
   const refresh = useRevit((state) => state.modelRefresh);
   const areaSelect = useRevit((state) => state.areaSelect);
-  const deleted = useRevit(({ optimistic }) => optimistic.hidden);
+  const deleted = useRevit((state) => drawnAhead(state).hidden);
   const { hidden, isolated, reveal } = useRevit(activeViewOverrides);
   const visualStyle = useRevit(
     (state) => revitViewControlsDefault(state, activeRevitView(state)).visualStyle,

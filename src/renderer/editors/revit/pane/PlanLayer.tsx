@@ -6,6 +6,7 @@ import type { PlanPaper, PlanView } from '../../../plans/planTypes';
 import { revitBridgePhase } from '../commands/itemState';
 import { useRevit, useRevitEditor } from '../editorContext';
 import type { RevitDocStore, RevitOpenView } from '../editorTypes';
+import { drawnAhead } from '../store/ahead';
 import { activeRevitView, activeViewOverrides, revitViewIdOf, shownRevitElement } from '../store/views';
 import { drawRevitOverlay } from './drawOverlay';
 import { PlanNotes } from './PlanNotes';
@@ -22,7 +23,7 @@ export function PlanLayer({ view }: { readonly view: RevitOpenView }) {
   const tool = useRevit((state) => state.tool);
   const areaSelect = useRevit((state) => state.areaSelect);
   const overrides = useRevit(activeViewOverrides);
-  const optimistic = useRevit((state) => state.optimistic);
+  const ahead = useRevit(drawnAhead);
   const lastPlaced = useRevit((state) => state.lastPlaced);
   const selected = useMemo(() => new Set(selectedIds), [selectedIds]);
   // A new function with each change of what it draws: that is what makes the canvas draw again.
@@ -31,7 +32,7 @@ export function PlanLayer({ view }: { readonly view: RevitOpenView }) {
     (ctx: DrawingContext, planView: PlanView, ratio: number, paper: PlanPaper) => {
       if (scene) drawRevitOverlay(editor, scene.whole, ctx, planView, ratio, paper);
     },
-    [editor, scene, overrides, optimistic, lastPlaced],
+    [editor, scene, overrides, ahead, lastPlaced],
   );
 
   const sceneNow = useRef(scene);

@@ -3,6 +3,7 @@ import type { DrawingContext } from '../../../plans/draw/screen';
 import type { PlanPaper, PlanScene, PlanView } from '../../../plans/planTypes';
 import { drawEditGhosts } from '../../../plans/tools/previewShapes';
 import type { RevitEditor } from '../editorTypes';
+import { drawnAhead } from '../store/ahead';
 import { activeViewOverrides } from '../store/views';
 
 /** Draws over a plan: what is on its way to Revit, what was just placed, what is hidden, and the running tool. */
@@ -15,15 +16,16 @@ export function drawRevitOverlay(
   paper: PlanPaper,
 ): void {
   const state = store.getState();
-  const { optimistic, lastPlaced } = state;
+  const { added, moved } = drawnAhead(state);
+  const { lastPlaced } = state;
   const { hidden, reveal } = activeViewOverrides(state);
   const tint = (ids: readonly string[], rgb: string, opacity: number) => {
     if (ids.length === 0) return;
     fillElements(ctx, scene, new Set(ids), `rgba(${rgb}, ${opacity})`, view, ratio, `rgb(${rgb})`);
   };
-  drawEditGhosts(ctx, [...optimistic.added.values()], scene.story.index, view, ratio, paper);
+  drawEditGhosts(ctx, [...added.values()], scene.story.index, view, ratio, paper);
   tint(lastPlaced, '47, 107, 255', 0.22);
-  for (const [{ dx, dy }, ids] of movesOf(optimistic.moved)) {
+  for (const [{ dx, dy }, ids] of movesOf(moved)) {
     drawMovedElements(ctx, scene, ids, { x: dx, y: dy }, view, ratio, paper);
   }
   if (reveal) tint(hidden, '214, 48, 214', 0.28);

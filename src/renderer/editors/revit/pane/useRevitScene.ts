@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import type { PlanScene } from '../../../plans/planTypes';
 import { useRevit } from '../editorContext';
+import { drawnAhead } from '../store/ahead';
 import {
   activeRevitView,
   activeViewOverrides,
@@ -27,7 +28,7 @@ export function useRevitScene(): ShownRevitScene | null {
   const scale = useRevit((state) => revitViewInfo(state, view).scale);
   const overrides = useRevit(activeViewOverrides);
   const showsAll = useRevit(({ tool }) => tool === 'space');
-  const { hidden, moved } = useRevit(({ optimistic }) => optimistic);
+  const { hidden, moved } = useRevit(drawnAhead);
   const story = isPlanKind(view?.kind) ? view?.story : null;
   const whole = useMemo(() => {
     if (!plan || typeof story !== 'number') return null;

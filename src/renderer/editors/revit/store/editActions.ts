@@ -55,11 +55,7 @@ export function editActions(set: SetState) {
         return isDrawn ? null : { ...ghost, created, until, queued: false };
       }),
     dropGhost: (key) => changeGhost(key, () => null),
-    setGhostQueued: (key, queued) => changeGhost(key, (ghost) => ({ ...ghost, queued })),
 
-    queuePending: (op) => set(({ pendingOps }) => ({ pendingOps: [...pendingOps, op] })),
-    dropPending: (id) =>
-      set(({ pendingOps }) => ({ pendingOps: pendingOps.filter((pending) => pending.id !== id) })),
     setOptimistic: (fields) => set(({ optimistic }) => ({ optimistic: { ...optimistic, ...fields } })),
     clearOptimistic: (ids) =>
       set(({ optimistic }) => {

@@ -1,9 +1,10 @@
-import { toast } from 'sonner';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RhinoOpsBatch, RhinoOpsReply, RhinoOpsResult } from '../../../../shared/cad/rhino/operations';
 import { fakeDolva } from '../../../dev/fakeDolva';
+import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
 import type { RhinoDocStore } from '../editorTypes';
 import { createRhinoDocStore } from '../store/createRhinoDocStore';
+import { rhinoVisibilityFilter } from '../store/visibility';
 import { PATH, rhinoLive, rhinoObject, rhinoPackage } from '../testing/records';
 import { createRhinoEdits } from './createRhinoEdits';
 
@@ -15,12 +16,12 @@ let edits: ReturnType<typeof createRhinoEdits>;
 let sent: RhinoOpsBatch[];
 let answer: (batch: RhinoOpsBatch) => RhinoOpsResult<RhinoOpsReply>;
 let undo: RhinoOpsResult;
-let told: string[];
+let toasts: ToldToasts;
 const state = () => store.getState();
 
 beforeEach(() => {
   vi.useFakeTimers();
-  [sent, told] = [[], []];
+  sent = [];
   answer = () => ({ status: 'ok', result: {} });
   globalThis.dolva = fakeDolva({
     rhino: {
@@ -31,9 +32,7 @@ beforeEach(() => {
       undo: async () => undo,
     },
   }).api;
-  for (const kind of ['message', 'error'] as const) {
-    vi.spyOn(toast, kind).mockImplementation((text) => `${told.push(`${kind}: ${text}`)}`);
-  }
+  toasts = spyOnToasts();
   store = createRhinoDocStore(PATH);
   state().setPackage(
     rhinoPackage(
@@ -52,22 +51,23 @@ afterEach(() => {
 test('an edit waits for the agent, and is told when somebody else was quicker', async () => {
   answer = () => BUSY;
   state().setLive(rhinoLive({ agentBusy: true }));
-  state().hideOptimistically(['a']);
+  const isShown = (id: string) => rhinoVisibilityFilter(state())(id);
   expect(await edits.run('Delete', remove('a'))).toEqual({ became: 'waiting' });
-  expect(told).toEqual(['message: Delete will apply when Dolva finishes in this model.']);
-  expect([...state().optimisticHidden]).toEqual(['a']);
+  expect(toasts.texts).toEqual(['Delete: held until Dolva finishes']);
+  expect(isShown('a')).toBe(false);
 
   answer = () => ({ status: 'stale', message: 'The model has changed.', ids: ['a'] });
   state().setLive(rhinoLive({ counter: 7 }));
-  await vi.waitFor(() => expect(state().optimisticHidden.size).toBe(0));
-  expect(told.at(-1)).toBe('error: Delete: changed in Rhino since you started. Try again.');
+  toasts.press('Apply');
+  await vi.waitFor(() => expect(isShown('a')).toBe(true));
+  expect(toasts.texts.at(-1)).toBe('Delete: changed in Rhino since you started. Try again.');
   expect(sent.at(-1)?.expected?.counter).toBe(7);
   expect(state().pending).toEqual([]);
 });
 
-test('no waiting edit is lost when Rhino is still not free, and none overtakes another', async () => {
-  answer = () => BUSY;
-  // The link has not told of the agent yet.
+test('what waits for a command in Rhino goes by itself, and none overtakes another', async () => {
+  answer = () => ({ status: 'command_running', message: 'Rhino runs Line.', prompt: 'Start of line' });
+  // The link has not told of the command yet.
   await edits.run('Delete', remove('a'));
   await edits.run('Delete', remove('b'));
   await vi.advanceTimersByTimeAsync(3000);
@@ -87,7 +87,17 @@ test('an answer that got lost is asked for again under the same key', async () =
   await vi.advanceTimersByTimeAsync(1000);
   expect(await edited).toEqual({ became: 'done', reply: {} });
   expect(sent[1]).toEqual(sent[0]);
-  expect(told).toEqual([]);
+  expect(toasts.texts).toEqual([]);
+});
+
+test('objects that Rhino did not delete appear again', async () => {
+  await edits.run('Delete', remove('a', 'b'));
+  expect([...state().optimisticHidden]).toEqual(['a', 'b']);
+  state().applyPatch({ objects: [], removed: ['a'] });
+  expect(state().optimisticHidden.size).toBe(0);
+  await edits.run('Delete', remove('b'));
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(state().optimisticHidden.size).toBe(0);
 });
 
 test('what can’t be done now is said, and nothing stays hidden for it', async () => {
@@ -96,14 +106,13 @@ test('what can’t be done now is said, and nothing stays hidden for it', async 
   undo = BUSY;
   await edits.undo();
   state().setLive(rhinoLive({ state: 'offline' }));
-  state().hideOptimistically(['a']);
   await edits.run('Delete', remove('a'));
   await edits.undo();
   expect(state().optimisticHidden.size).toBe(0);
   expect(sent).toEqual([]);
-  expect(told).toEqual([
-    'message: Nothing to undo.',
-    'error: Undo: Dolva is working in this model.',
-    'error: Open this model in Rhino to edit it here.',
+  expect(toasts.texts).toEqual([
+    'Nothing to undo.',
+    'Undo: Dolva is working in this model.',
+    'Open this model in Rhino to edit it here.',
   ]);
 });

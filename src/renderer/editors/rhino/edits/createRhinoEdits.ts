@@ -2,20 +2,18 @@ import { toast } from 'sonner';
 import type { RhinoOp, RhinoOpsReply, RhinoOpsResult } from '../../../../shared/cad/rhino/operations';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
+import { EditQueue } from '../../kit/edits/EditQueue';
 import { askTwice, lostAnswerMessage } from '../../kit/edits/lostAnswer';
 import { type EditOutcome, refusedEdit } from '../../kit/edits/outcome';
-import type { RhinoDocState, RhinoDocStore, RhinoEdits, RhinoQueuedEdit } from '../editorTypes';
-
-/** Until edits are tried again that Rhino did not take, though everything looked as if it could. */
-const RETRY_MS = 3000;
+import type { RhinoDocState, RhinoDocStore, RhinoEdits, RhinoOutcome, RhinoQueuedEdit } from '../editorTypes';
 
 const NOT_OPEN = 'Open this model in Rhino to edit it here.';
+/** As long stay deleted objects hidden that no patch takes away. */
+const HIDDEN_MS = 2000;
 
 type Refused = Exclude<RhinoOpsResult, { readonly status: 'ok' }>;
 
 const isLost = ({ status }: RhinoOpsResult) => status === 'unknown';
-
-const isWait = ({ status }: RhinoOpsResult) => status === 'busy' || status === 'command_running';
 
 const canTakeEdits = ({ tier, live, command }: RhinoDocState) =>
   tier === 'live' && live?.agentBusy !== true && command?.active !== true;
@@ -31,64 +29,93 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   const owner = new Owner(`edits of ${src}`);
   /** What our own edits have brought the document to, which the link may not have told yet. */
   let reached = { session: null as string | null, counter: 0 };
-  let isSending = false;
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  owner.own(() => clearTimeout(timer));
-  const tryLater = () => {
-    clearTimeout(timer);
-    if (!owner.ended && state().pending.length > 0) timer = setTimeout(() => void sendPending(), RETRY_MS);
-  };
 
   async function ask<Result>(request: Promise<RhinoOpsResult<Result>>): Promise<RhinoOpsResult<Result>> {
     return request.catch((error: unknown) => ({ status: 'unknown', message: coreErrorMessage(error) }));
   }
 
-  async function send(
-    { label, operations }: RhinoQueuedEdit,
-    key: string = crypto.randomUUID(),
-  ): Promise<RhinoOpsResult<RhinoOpsReply>> {
+  async function send({ id, label, operations }: RhinoQueuedEdit): Promise<RhinoOpsResult<RhinoOpsReply>> {
     const { live } = state();
     const session = live?.session ?? null;
     const counter = Math.max(live?.counter ?? 0, reached.session === session ? reached.counter : 0);
-    const batch = { key, label, operations, ...(live && { expected: { session, counter } }) };
+    const batch = { key: id, label, operations, ...(live && { expected: { session, counter } }) };
     const answer = await askTwice(() => ask(dolva.rhino.ops(src, batch)), isLost);
     if (answer.status === 'ok') reached = { session, counter: answer.result?.counter ?? counter };
     return answer;
   }
 
-  function report(label: string, result: Refused): EditOutcome<never> {
+  function report(label: string, result: Refused, again?: () => void): EditOutcome<never> {
     const message = messageOf(label, result);
-    toast.error(message);
+    // Under its key an edit is never done twice, so whoever wants to know may send it again.
+    const retry = again && isLost(result) && { label: 'Retry', onClick: again };
+    toast.error(
+      message,
+      retry ? { action: retry, duration: Number.POSITIVE_INFINITY, closeButton: true } : {},
+    );
     state().log(message, 'error');
     if (isLost(result)) return { became: 'unknown', message };
-    return refusedEdit(message, result.status === 'offline' || result.status === 'dialog' || isWait(result));
+    return refusedEdit(message, result.status === 'offline' || result.status === 'dialog');
   }
 
-  function refuse({ label, operations }: RhinoQueuedEdit, result: Refused): EditOutcome<never> {
-    state().clearOptimistic(deletedBy(operations));
-    return report(label, result);
+  /** What it deletes is hidden at once. */
+  async function carryOut(edit: RhinoQueuedEdit): Promise<RhinoOpsResult<RhinoOpsReply>> {
+    const deleted = deletedBy(edit.operations);
+    state().hideOptimistically(deleted);
+    const answer = await send(edit);
+    if (answer.status !== 'ok') state().clearOptimistic(deleted);
+    else if (deleted.length > 0) showWhatIsLeft(deleted);
+    return answer;
   }
 
-  /** In their order. What Rhino can't take after all waits on, with everything behind it. */
-  async function sendPending(): Promise<void> {
-    if (isSending || owner.ended || state().pending.length === 0 || !canTakeEdits(state())) return;
-    isSending = true;
-    const edits = [...state().takePending()];
-    for (let edit = edits[0]; edit; edit = edits[0]) {
-      const answer = await send(edit);
-      if (isWait(answer)) break;
-      edits.shift();
-      if (answer.status !== 'ok') refuse(edit, answer);
+  function outcomeOf(
+    { label }: RhinoQueuedEdit,
+    answer: RhinoOpsResult<RhinoOpsReply>,
+    again: () => void,
+  ): RhinoOutcome {
+    if (answer.status === 'ok') return { became: 'done', reply: answer.result };
+    if (answer.status === 'busy' || answer.status === 'command_running') return { became: 'waiting' };
+    return report(label, answer, again);
+  }
+
+  /** Rhino may have kept some of them, of which no patch tells anything. */
+  function showWhatIsLeft(ids: readonly string[]): void {
+    const stop = () => {
+      clearTimeout(timer);
+      unfollow();
+    };
+    const show = () => {
+      stop();
+      state().clearOptimistic(ids);
+    };
+    const timer = setTimeout(show, HIDDEN_MS);
+    const unfollow = store.subscribe((next, before) => next.objects !== before.objects && show());
+    owner.own(stop);
+  }
+
+  const queue = new EditQueue<RhinoQueuedEdit>({
+    src,
+    hasKeys: true,
+    show: (pending) => store.setState({ pending }),
+    canSend: () => canTakeEdits(state()),
+    // A command in Rhino is over in a moment, and changes nothing that somebody would want to look at first.
+    asks: (edits) => edits.some(({ waitsFor }) => waitsFor === 'agent'),
+    send: async (edit, again) => outcomeOf(edit, await carryOut(edit), again),
+  });
+  owner.own(queue.end);
+  owner.own(store.subscribe(() => queue.offer()));
+
+  async function run(edit: RhinoQueuedEdit): Promise<RhinoOutcome> {
+    if (state().tier !== 'live') {
+      toast.error(NOT_OPEN);
+      return refusedEdit(NOT_OPEN, true);
     }
-    store.setState(({ pending }) => ({ pending: [...edits, ...pending] }));
-    isSending = false;
-    tryLater();
+    const answer = await carryOut(edit);
+    if (answer.status === 'busy') queue.hold(edit);
+    else if (answer.status === 'command_running') {
+      queue.hold({ ...edit, waitsFor: 'command' }, 'the command in Rhino ends');
+    }
+    return outcomeOf(edit, answer, () => void run(edit));
   }
-  owner.own(
-    store.subscribe((next, before) => {
-      if (canTakeEdits(next) && !canTakeEdits(before)) void sendPending();
-    }),
-  );
 
   async function steer(
     label: string,
@@ -106,25 +133,13 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   }
 
   return {
-    async run(label, operations) {
-      const edit = { label, operations };
-      if (state().tier !== 'live') {
-        toast.error(NOT_OPEN);
-        state().clearOptimistic(deletedBy(operations));
-        return refusedEdit(NOT_OPEN, true);
-      }
-      const answer = await send(edit);
-      if (answer.status === 'ok') return { became: 'done', reply: answer.result };
-      if (!isWait(answer)) return refuse(edit, answer);
-      state().enqueue(edit);
-      const end = answer.status === 'busy' ? 'Dolva finishes in this model' : 'the command in Rhino ends';
-      toast.message(`${label} will apply when ${end}.`);
-      tryLater();
-      return { became: 'waiting' };
-    },
+    run: (label, operations) =>
+      run({ id: crypto.randomUUID(), createdAt: Date.now(), label, operations, waitsFor: 'agent' }),
     undo: () => steer('Undo', dolva.rhino.undo),
     redo: () => steer('Redo', dolva.rhino.redo),
     save: () => steer('Save', dolva.rhino.save),
+    applyPending: () => queue.apply(),
+    discardPending: () => queue.discard(),
     end: owner.end,
   };
 }

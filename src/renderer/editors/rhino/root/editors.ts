@@ -8,6 +8,7 @@ import { createRhinoEdits } from '../edits/createRhinoEdits';
 import { parts } from '../parts';
 import type { DrawnModel } from '../scene/DrawnModel';
 import { identityFrame } from '../scene/frame';
+import { waitingLines } from '../scene/waitingLines';
 import { createRhinoDocStore } from '../store/createRhinoDocStore';
 import { rhinoVisibilityFilter } from '../store/visibility';
 import type { RhinoViewportEngine, ViewPlaces } from '../viewports/RhinoViewportEngine';
@@ -67,6 +68,7 @@ function createRhinoEditor(src: string): TabEditor {
       const isShown = rhinoVisibilityFilter(state());
       drawn.layered.setFilter(({ id }) => isShown(id));
       drawn.wires.setFilter(isShown);
+      drawn.wires.setWaiting(waitingLines(state().pending, drawn.wires.wires, drawn.frame));
       highlight(drawn);
     }
     engine?.requestRender();
@@ -101,9 +103,9 @@ function createRhinoEditor(src: string): TabEditor {
   owner.own(document.end);
   owner.own(
     store.subscribe((next, before) => {
-      const changes = (['objects', 'catalog', 'localHiddenLayers', 'optimisticHidden'] as const).some(
-        (key) => next[key] !== before[key],
-      );
+      const changes = (
+        ['objects', 'catalog', 'localHiddenLayers', 'optimisticHidden', 'pending'] as const
+      ).some((key) => next[key] !== before[key]);
       // Whoever closes Rhino later is not told any more that it opens.
       if (next.tier === 'live' && before.tier !== 'live') opened.setState({ answer: { status: 'held' } });
       if (changes) show();

@@ -34,7 +34,6 @@ const COMMANDS: readonly Command<TabEditor>[] = [
 
 function deleteSelection({ store, edits }: TabEditor): void {
   const ids = [...store.getState().selected];
-  store.getState().hideOptimistically(ids);
   void edits.run('Delete', [{ op: 'rh.delete', ids }]);
 }
 

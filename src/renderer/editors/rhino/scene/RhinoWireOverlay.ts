@@ -42,6 +42,7 @@ export class RhinoWireOverlay implements RhinoWires {
   readonly #kinds: Readonly<Record<RhinoWireKind, LineSegments>>;
   readonly #selectedLines = highlight('#f5c400', 2);
   readonly #hoveredLines = highlight('#ff5a1f', 3);
+  readonly #waitingLines = highlight('#2f6bff', 1);
   /** Of each object, its vertices among all. */
   readonly #ranges = new Map<string, VertexRange>();
   #colors = new BufferAttribute(new Float32Array(), 3);
@@ -61,6 +62,7 @@ export class RhinoWireOverlay implements RhinoWires {
       ...rhinoWireKinds.map((kind) => this.#kinds[kind]),
       this.#selectedLines,
       this.#hoveredLines,
+      this.#waitingLines,
     );
     this.#take(model, 1);
     this.#rebuild();
@@ -175,6 +177,13 @@ export class RhinoWireOverlay implements RhinoWires {
     this.#selectedLines.matrixWorldNeedsUpdate = true;
   }
 
+  /** Lines of what edits will have made, once they can go. */
+  setWaiting(positions: Float32Array): void {
+    const lines = this.#waitingLines;
+    lines.geometry.dispose();
+    lines.geometry = new BufferGeometry().setAttribute('position', new BufferAttribute(positions, 3));
+  }
+
   /** Around those that are shown, of the given objects or of all. */
   box(ids: Iterable<string> = this.wires.keys()): Box3 {
     const box = new Box3();
@@ -229,7 +238,7 @@ export class RhinoWireOverlay implements RhinoWires {
   dispose(): void {
     for (const { geometry } of Object.values(this.#kinds)) geometry.dispose();
     this.#material.dispose();
-    for (const lines of [this.#selectedLines, this.#hoveredLines]) {
+    for (const lines of [this.#selectedLines, this.#hoveredLines, this.#waitingLines]) {
       lines.geometry.dispose();
       lines.material.dispose();
     }

@@ -110,12 +110,6 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
       set(({ optimisticHidden }) => ({ optimisticHidden: new Set([...optimisticHidden, ...ids]) })),
     clearOptimistic: (ids) =>
       set(({ optimisticHidden }) => ({ optimisticHidden: ids ? without(optimisticHidden, ids) : new Set() })),
-    enqueue: (edit) => set(({ pending }) => ({ pending: [...pending, edit] })),
-    takePending() {
-      const { pending } = get();
-      set({ pending: [] });
-      return pending;
-    },
     fail: (error) => set({ error }),
     setPlacing: (placing) => set({ placing }),
     setSafeFrame: (safeFrame) => set({ safeFrame }),

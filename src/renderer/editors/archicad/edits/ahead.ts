@@ -1,0 +1,93 @@
+import type { PlanDocument, PlanPoint } from '../../../../shared/cad/plan';
+import type { EditGhost, EditSpec, MovedState, PendingEdit } from '../editorTypes';
+import { withOwnedIds } from '../geometry/openings';
+import { mirrorPoint, rotatePoint } from '../geometry/points';
+import { applyOpeningRules, type OpeningOffsets } from './openingRules';
+import { isTransformSpec } from './operations';
+
+/** How edits are drawn before Archicad has carried them out. */
+
+type Ids = readonly string[];
+type PointMap = (point: PlanPoint) => PlanPoint;
+
+/** Elements that go the same way, with all that goes along with them. */
+export interface MovedElements {
+  readonly ids: ReadonlySet<string>;
+  readonly map: PointMap;
+}
+
+export function movedBy(
+  spec: EditSpec,
+  ids: Ids,
+  until: number,
+  offsets: OpeningOffsets | undefined,
+): MovedState | null {
+  if (!isTransformSpec(spec) || spec.type === 'multiply' || spec.copy) return null;
+  if (spec.type === 'rotate') {
+    return { ids, until, rotate: { origin: spec.origin, angle: spec.angle } };
+  }
+  if (spec.type === 'mirror') return { ids, until, mirror: spec.axis };
+  const [dx, dy] = spec.by;
+  return offsets ? { ids: [...offsets.keys()], until, offsets } : { ids, until, by: [dx, dy] };
+}
+
+/** `moving` has those that go along, too. */
+export function movedElements(moved: MovedState, moving: ReadonlySet<string>): readonly MovedElements[] {
+  const shift =
+    ([dx, dy]: readonly [number, number]): PointMap =>
+    ({ x, y }) => ({ x: x + dx, y: y + dy });
+  if ('by' in moved) return [{ ids: moving, map: shift(moved.by) }];
+  if ('offsets' in moved)
+    return [...moved.offsets].map(([id, by]) => ({ ids: new Set([id]), map: shift(by) }));
+  if ('rotate' in moved) {
+    const [x, y] = moved.rotate.origin;
+    return [{ ids: moving, map: (point) => rotatePoint(point, { x, y }, moved.rotate.angle) }];
+  }
+  const [a, b] = moved.mirror.map(([x, y]) => ({ x, y }));
+  return a && b ? [{ ids: moving, map: (point) => mirrorPoint(point, a, b) }] : [];
+}
+
+export interface WaitingChanges {
+  /** Where they will be, by all edits that wait. */
+  readonly moved: readonly MovedElements[];
+  readonly deleted: Ids;
+  readonly added: readonly EditGhost[];
+}
+
+/** What the edits of a drawing that wait for the agent will have changed of it. */
+export function waitingChanges(
+  pending: readonly PendingEdit[],
+  plan: PlanDocument,
+  databaseId: string | null,
+): WaitingChanges {
+  const places = new Map<string, { readonly way: string; readonly map: PointMap }>();
+  const deleted: string[] = [];
+  const added: EditGhost[] = [];
+  for (const { id: edit, spec, ids, databaseId: target } of pending) {
+    if (target !== databaseId) continue;
+    if (spec.type === 'delete') deleted.push(...withOwnedIds(plan.elements, ids));
+    if (spec.type === 'create') {
+      added.push({ key: spec.key, story: spec.story, shapes: spec.ghost, created: null, queued: true });
+    }
+    const moved = isTransformSpec(spec)
+      ? movedBy(spec, ids, Number.POSITIVE_INFINITY, applyOpeningRules(plan, spec, ids).offsets)
+      : null;
+    if (!moved) continue;
+    for (const { ids: alike, map } of movedElements(moved, withOwnedIds(plan.elements, moved.ids))) {
+      for (const id of alike) {
+        const before = places.get(id);
+        places.set(id, {
+          way: `${before?.way ?? ''} ${edit}`,
+          map: before ? (point) => map(before.map(point)) : map,
+        });
+      }
+    }
+  }
+  const ways = new Map<string, { readonly ids: Set<string>; readonly map: PointMap }>();
+  for (const [id, { way, map }] of places) {
+    const known = ways.get(way) ?? { ids: new Set(), map };
+    known.ids.add(id);
+    ways.set(way, known);
+  }
+  return { moved: [...ways.values()], deleted, added };
+}

@@ -1,0 +1,116 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { UnfinishedWorkStore } from '../../../app/tabs/unfinishedWork';
+import { fakeDolva } from '../../../dev/fakeDolva';
+import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
+import { EditQueue, type WaitingEdit } from './EditQueue';
+import { type EditOutcome, refusedEdit } from './outcome';
+
+const DONE: EditOutcome = { became: 'done', reply: {} };
+
+let toasts: ToldToasts;
+let kept: Map<string, unknown>;
+let shown: readonly string[];
+let sent: string[];
+let answer: (id: string) => EditOutcome;
+let isFree: boolean;
+let queues: EditQueue<WaitingEdit>[];
+
+/** As a tab does when it opens. */
+function open(hasKeys = true): EditQueue<WaitingEdit> {
+  const queue = new EditQueue<WaitingEdit>({
+    src: '/house.rvt',
+    hasKeys,
+    show: (edits) => {
+      shown = edits.map(({ id }) => id);
+    },
+    canSend: () => isFree,
+    send: async ({ id }) => {
+      sent.push(id);
+      return answer(id);
+    },
+  });
+  queues.push(queue);
+  return queue;
+}
+
+const edit = (id: string, createdAt = 1): WaitingEdit => ({ id, label: `Move ${id}`, createdAt });
+
+function setFree(queue: EditQueue<WaitingEdit>, free: boolean): void {
+  isFree = free;
+  queue.offer();
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  [kept, shown, sent, queues, isFree, answer] = [new Map(), [], [], [], false, () => DONE];
+  toasts = spyOnToasts();
+  globalThis.dolva = fakeDolva({
+    unsent: {
+      take: async () => Object.fromEntries(kept),
+      keep: (_place, key, value) => void (value === null ? kept.delete(key) : kept.set(key, value)),
+    },
+  }).api;
+});
+afterEach(() => {
+  for (const queue of queues) queue.end();
+  vi.useRealTimers();
+});
+
+test('edits are offered once the agent has finished, and go in their order until one can not', async () => {
+  const queue = open();
+  for (const id of ['a', 'b', 'c', 'b']) queue.hold(edit(id));
+  setFree(queue, true);
+  expect(toasts.texts.at(-1)).toBe('Dolva has finished. Apply 3 queued edits?');
+
+  answer = (id) => (id === 'b' ? { became: 'waiting' } : DONE);
+  toasts.press('Apply');
+  await vi.waitFor(() => expect(toasts.texts.at(-1)).toBe('2 queued edits are still held.'));
+  // It has not lost its place.
+  expect(shown).toEqual(['b', 'c']);
+  answer = () => refusedEdit('Revit is waiting in a dialog', true);
+  await queue.apply();
+  expect(shown).toEqual(['b', 'c']);
+  answer = () => refusedEdit('It is pinned');
+  await queue.apply('c');
+  expect(shown).toEqual(['b']);
+  expect(sent).toEqual(['a', 'b', 'b', 'c']);
+});
+
+test('what waits outlasts its tab and the page, in its order', async () => {
+  const queue = open();
+  queue.hold(edit('later', 2));
+  queue.hold(edit('sooner', 1));
+  queue.end();
+  kept.set('odd', { id: 7 });
+  isFree = true;
+  open();
+  await vi.waitFor(() => expect(shown).toEqual(['sooner', 'later']));
+  expect(toasts.texts.at(-1)).toBe('Dolva has finished. Apply 2 queued edits?');
+  expect([...UnfinishedWorkStore.getState().work.values()]).toMatchObject([
+    { src: '/house.rvt', label: '2 edits wait for Dolva to finish' },
+  ]);
+  toasts.press('Discard');
+  expect([...kept.keys()]).toEqual(['odd']);
+  expect(UnfinishedWorkStore.getState().work.size).toBe(0);
+});
+
+test('an edit whose answer got lost stays only where it can not be done twice', async () => {
+  answer = () => ({ became: 'unknown', message: '' });
+  for (const hasKeys of [true, false]) {
+    const queue = open(hasKeys);
+    queue.hold(edit('a'));
+    await queue.apply();
+    expect(shown).toEqual(hasKeys ? ['a'] : []);
+    queue.discard();
+  }
+});
+
+test('a program that is busy before its link tells is not called free', async () => {
+  isFree = true;
+  const queue = open();
+  queue.hold(edit('a'));
+  queue.offer();
+  expect(toasts.texts).toEqual(['Move a: held until Dolva finishes']);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(toasts.texts.at(-1)).toBe('Dolva has finished. Apply 1 queued edit?');
+});

@@ -1,0 +1,64 @@
+import type {
+  RevitDocState,
+  RevitEditSpec,
+  RevitOptimisticState,
+  RevitParameters,
+  RevitPendingOp,
+} from '../editorTypes';
+
+type Ahead = RevitOptimisticState;
+type Details = RevitDocState['details'];
+
+/** What an edit of these elements changes of what is drawn and listed. */
+export function withEditAhead(
+  ahead: Ahead,
+  edit: RevitEditSpec,
+  ids: readonly string[],
+  details: Details,
+): Ahead {
+  if (edit.type === 'delete') return { ...ahead, hidden: new Set([...ahead.hidden, ...ids]) };
+  if (edit.type === 'move') {
+    const moved = new Map(ahead.moved);
+    for (const id of ids) {
+      const { dx = 0, dy = 0 } = moved.get(id) ?? {};
+      moved.set(id, { dx: dx + edit.by[0], dy: dy + edit.by[1] });
+    }
+    return { ...ahead, moved };
+  }
+  if (edit.type !== 'set') return ahead;
+  const value = typeof edit.value === 'object' ? edit.value.id : edit.value;
+  const params = new Map(ahead.params);
+  for (const id of ids) {
+    const known = details.get(id)?.parameters[edit.key];
+    if (!known) continue;
+    const { display: _, ...parameter } = known;
+    const next: RevitParameters[string] = {
+      ...parameter,
+      value,
+      ...(edit.display !== undefined && { display: edit.display }),
+    };
+    params.set(id, { ...params.get(id), [edit.key]: next });
+  }
+  return { ...ahead, params };
+}
+
+function withWaiting(ahead: Ahead, { spec, ids, createdAt: at }: RevitPendingOp, details: Details): Ahead {
+  if (spec.type !== 'create') return withEditAhead(ahead, spec, ids, details);
+  const { key, story, ghost: shapes } = spec;
+  const ghost = { key, story, shapes, created: null, until: null, queued: true, at };
+  return { ...ahead, added: new Map(ahead.added).set(key, ghost) };
+}
+
+type Known = Pick<RevitDocState, 'optimistic' | 'details' | 'pendingOps'>;
+
+const known = new WeakMap<readonly RevitPendingOp[], Known & { readonly ahead: Ahead }>();
+
+/** What is drawn in place of what Revit has: edits on their way to it, and those that wait for the agent. */
+export function drawnAhead({ optimistic, details, pendingOps }: Known): Ahead {
+  if (pendingOps.length === 0) return optimistic;
+  const last = known.get(pendingOps);
+  if (last?.optimistic === optimistic && last.details === details) return last.ahead;
+  const ahead = pendingOps.reduce((sum, op) => withWaiting(sum, op, details), optimistic);
+  known.set(pendingOps, { optimistic, details, pendingOps, ahead });
+  return ahead;
+}
