@@ -106,6 +106,8 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
       process.exit(1);
     }
     asked = true;
+    // Nobody may be there to answer a question.
+    core?.windows.closeUnasked();
     shell.app.quit();
   });
 }

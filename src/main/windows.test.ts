@@ -94,3 +94,18 @@ test('the window focused last is the current one; the overlay goes with the last
   expect(windows.currentMainWindow()).toBeNull();
   expect(overlaysDestroyed).toBe(1);
 });
+
+test('a page that asks its user first is asked once before its window closes, and before the app quits', () => {
+  const window = open();
+  const asked = () => window.page.pushed.filter(([key]) => key === 'WIN_CLOSE_HELD').length;
+  const hold = (asksFirst: boolean) =>
+    windows.handlers.WIN_HOLD({ window, page: window.page } as never, asksFirst);
+  hold(true);
+  window.close();
+  expect([window.destroyed, asked()]).toEqual([false, 1]);
+  hold(true);
+  shell.app.quit();
+  expect([shell.quitCount, asked()]).toEqual([0, 2]);
+  window.close();
+  expect(window.destroyed).toBe(true);
+});

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { Notice } from '../shared/lifecycle';
+import { Notice, type Question } from '../shared/lifecycle';
 import { isTheme, type MenuCommand, type Theme } from '../shared/records/app';
 import type { DesktopShell, MainWindowOptions, ShellPage, ShellWindow } from '../shell/shell';
 import { isMailAddress, isWebAddress } from './browser/rules';
@@ -19,6 +19,8 @@ export interface MainWindows {
   createMainWindow(options?: { readonly intro?: boolean }): ShellWindow;
   applyTheme(theme: Theme): void;
   forwardMenuCommand(command: MenuCommand): void;
+  /** From now on no page asks its user before its window closes. */
+  closeUnasked(): void;
 }
 
 export interface WindowFacts {
@@ -38,6 +40,9 @@ const BACKGROUND = { light: '#EDEEF2', dark: '#121216' };
 export function createMainWindows(facts: WindowFacts): MainWindows {
   const { shell, settings, platform } = facts;
   const open = new Set<ShellWindow>();
+  /** Windows whose page asks the user before they close. */
+  const held = new Set<ShellWindow>();
+  let isAsking = true;
   const onOpened = new Notice<[ShellWindow]>();
   let current: ShellWindow | null = null;
   let followsSystemTheme = false;
@@ -109,14 +114,28 @@ export function createMainWindows(facts: WindowFacts): MainWindows {
     return window;
   };
 
+  /** Once: whoever insists is let go, since the page may have stopped answering. */
+  const askPage = (window: ShellWindow, question: Question) => {
+    if (!isAsking || question.refused || window.destroyed || !held.delete(window)) return;
+    question.refuse();
+    window.page.push('WIN_CLOSE_HELD');
+  };
+  shell.app.onBeforeQuit.on((question) => {
+    const [first] = held;
+    if (first) askPage(first, question);
+  });
+
   const follow = (window: ShellWindow) => {
     const { page } = window;
+    window.onClose.on((question) => askPage(window, question));
+    page.onLoaded.on(() => held.delete(window));
     window.onReadyToShow.on(() => window.show());
     window.onFocus.on(() => {
       current = window;
     });
     window.onClosed.on(() => {
       open.delete(window);
+      held.delete(window);
       if (current === window) current = null;
       if (open.size === 0) facts.destroyOverlayWindow();
     });
@@ -151,6 +170,10 @@ export function createMainWindows(facts: WindowFacts): MainWindows {
       WIN_MINIMIZE: ({ window }) => window.minimize(),
       WIN_MAXIMIZE: ({ window }) => (window.state === 'maximized' ? window.restore() : window.maximize()),
       WIN_CLOSE: ({ window }) => window.close(),
+      WIN_HOLD: ({ window }, asksFirst) => {
+        if (asksFirst === true) held.add(window);
+        else held.delete(window);
+      },
       WIN_IS_MAXIMIZED: ({ window }) => window.state === 'maximized',
       WIN_IS_FULLSCREEN: ({ window }) => window.state === 'fullscreen',
       WIN_TELL_OTHERS: ({ window }, news) => {
@@ -166,6 +189,9 @@ export function createMainWindows(facts: WindowFacts): MainWindows {
     windowOfSender: (page) => mainWindows().find((window) => window.page === page) ?? currentMainWindow(),
     createMainWindow,
     applyTheme,
+    closeUnasked() {
+      isAsking = false;
+    },
     forwardMenuCommand(command) {
       const window = currentMainWindow();
       if (window) {

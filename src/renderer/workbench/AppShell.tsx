@@ -16,6 +16,7 @@ import { subscribeToolOutput } from '../chat/client/ToolOutputStore';
 import { ComputerUsePill } from '../chat/view/computerUse/ComputerUsePill';
 import { startModelLookBridge } from '../look/startModelLookBridge';
 import { AccountMenu } from './AccountMenu';
+import { ClosingDialog } from './documents/ClosingDialog';
 import { TitleBar } from './TitleBar';
 import { useWindowFrame } from './useWindowFrame';
 import { WorkbenchLayout } from './WorkbenchLayout';
@@ -69,6 +70,7 @@ export function AppShell({ launchStage }: AppShellProps) {
       <ProjectSettingsDialog />
       <ShareProjectDialog />
       <FeedbackDialog />
+      <ClosingDialog />
       <ComputerUsePill />
     </div>
   );

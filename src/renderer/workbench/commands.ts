@@ -4,6 +4,7 @@ import { ProjectsStore } from '../app/projects/ProjectsStore';
 import { activeTabOf, EditorTabsStore } from '../app/tabs/EditorTabsStore';
 import { focusMessageBox } from '../chat/view/panel/focusMessageBox';
 import type { Command } from '../kit/commands/command';
+import { closeDocument } from './documents/closing';
 
 /** Shows an empty chat of the given project, else of the selected one. */
 export function beginNewChatIn(projectId = ProjectsStore.getState().selectedProjectId): void {
@@ -38,7 +39,7 @@ export const WORKBENCH_COMMANDS = {
       const { activeTabKey, closeChatTab } = ProjectsStore.getState();
       const document = activeTabOf(EditorTabsStore.getState());
       if (!window.document.activeElement?.closest('[data-chat-sidebar]')) {
-        if (document) EditorTabsStore.getState().closeTab(document.id);
+        if (document) closeDocument(document);
       } else if (activeTabKey !== null) closeChatTab(activeTabKey);
     },
   },

@@ -8,6 +8,7 @@ import { cn } from '../../kit/cn';
 import { DolvaMark } from '../../kit/logo';
 import { Hint } from '../../kit/Tooltip';
 import { ToolbarIconButton } from '../../kit/toolbar';
+import { closeDocument } from './closing';
 import { DocumentTabButton } from './DocumentTabButton';
 import { DocumentViewerSlot } from './DocumentViewerSlot';
 import { dropHandlers } from './openDropped';
@@ -38,7 +39,7 @@ interface TabsProps {
 
 function TabStrip({ tabs, active }: TabsProps) {
   const missing = useStore(EditorTabsStore, (state) => state.missing);
-  const { setActive, closeTab } = EditorTabsStore.getState();
+  const { setActive } = EditorTabsStore.getState();
   return (
     <div className="flex h-toolbar shrink-0 items-stretch border-b bg-canvas">
       <div
@@ -53,7 +54,7 @@ function TabStrip({ tabs, active }: TabsProps) {
             active={tab === active}
             missing={tab.id in missing}
             onSelect={() => setActive(tab.id)}
-            onClose={() => closeTab(tab.id)}
+            onClose={() => closeDocument(tab)}
           />
         ))}
       </div>

@@ -1,0 +1,33 @@
+import { useEffect } from 'react';
+import { useStore } from 'zustand';
+import { ConfirmActionDialog } from '../../kit/ConfirmActionDialog';
+import { fileNameOf } from '../../kit/text';
+import { answerClosing, ClosingStore, followClosing } from './closing';
+
+/** Asks before a tab or the window closes in which edits still wait. */
+export function ClosingDialog() {
+  const question = useStore(ClosingStore, (state) => state.question);
+  useEffect(followClosing, []);
+
+  return (
+    <ConfirmActionDialog
+      open={question !== null}
+      onOpenChange={(open) => !open && answerClosing(false)}
+      title={`Close ${question?.tab ?? 'the window'}?`}
+      description={
+        question && (
+          <>
+            {question.work.map(({ src, label }) => (
+              <span key={src} className="block">
+                {fileNameOf(src)}: {label}.
+              </span>
+            ))}
+            They are kept, and offered again when the document is opened the next time.
+          </>
+        )
+      }
+      confirmLabel={question?.tab ? 'Close tab' : 'Close window'}
+      onConfirm={() => answerClosing(true)}
+    />
+  );
+}
