@@ -44,12 +44,17 @@ test('an edit that waits for the agent outlasts its tab and the page, and whoeve
   await plan.click({ x: wall.x + 1, y: wall.y });
   await person.sees('Move 1 element: held until Dolva finishes');
 
+  const cancel = async () => {
+    await person.press('Cancel');
+    // While it fades, it still takes clicks.
+    await person.page.waitForFunction(() => !document.querySelector('[role=dialog]'));
+  };
   await person.press('Close House.rvt');
   await person.sees('1 edit waits for Dolva to finish');
-  await person.press('Cancel');
+  await cancel();
   await person.page.evaluate(() => dolva.window.close());
   await person.sees('Close the window?');
-  await person.press('Cancel');
+  await cancel();
   await person.press('Close House.rvt');
   await person.press('Close tab');
   await person.page.waitForFunction(() => !document.querySelector('[role=tab][title$="House.rvt"]'));

@@ -6,12 +6,12 @@ import { answerClosing, ClosingStore, followClosing } from './closing';
 
 /** Asks before a tab or the window closes in which edits still wait. */
 export function ClosingDialog() {
-  const question = useStore(ClosingStore, (state) => state.question);
+  const { isAsking, question } = useStore(ClosingStore);
   useEffect(followClosing, []);
 
   return (
     <ConfirmActionDialog
-      open={question !== null}
+      open={isAsking}
       onOpenChange={(open) => !open && answerClosing(false)}
       title={`Close ${question?.tab ?? 'the window'}?`}
       description={

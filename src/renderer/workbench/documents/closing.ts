@@ -12,9 +12,15 @@ export interface ClosingQuestion {
   readonly close: () => void;
 }
 
-export const ClosingStore = createStore<{ readonly question: ClosingQuestion | null }>(() => ({
-  question: null,
-}));
+interface Closing {
+  readonly isAsking: boolean;
+  /** The last one, which can still be read while its dialog fades. */
+  readonly question: ClosingQuestion | null;
+}
+
+export const ClosingStore = createStore<Closing>(() => ({ isAsking: false, question: null }));
+
+const ask = (question: ClosingQuestion) => ClosingStore.setState({ isAsking: true, question });
 
 /** As its user does it: asks first where something goes on only in the tab. */
 export function closeDocument(tab: DocumentTab): void {
@@ -23,7 +29,7 @@ export function closeDocument(tab: DocumentTab): void {
   const work = path === null ? [] : all.filter(({ src }) => pathKey(src) === pathKey(path));
   const close = () => EditorTabsStore.getState().closeTab(tab.id);
   if (work.length === 0) close();
-  else ClosingStore.setState({ question: { tab: tab.title, work, close } });
+  else ask({ tab: tab.title, work, close });
 }
 
 /** Has the core ask here before the window closes, for as long as there is something to ask about. */
@@ -33,7 +39,7 @@ export function followClosing(): Stop {
   owner.own(
     dolva.window.onCloseHeld(() => {
       const work = [...UnfinishedWorkStore.getState().work.values()];
-      ClosingStore.setState({ question: { tab: null, work, close: dolva.window.close } });
+      ask({ tab: null, work, close: dolva.window.close });
     }),
   );
   return owner.end;
@@ -42,10 +48,10 @@ export function followClosing(): Stop {
 const holdWindow = () => dolva.window.hold(UnfinishedWorkStore.getState().work.size > 0);
 
 export function answerClosing(closes: boolean): void {
-  const { question } = ClosingStore.getState();
-  if (!question) return;
-  ClosingStore.setState({ question: null });
-  if (closes) question.close();
+  const { isAsking, question } = ClosingStore.getState();
+  if (!isAsking) return;
+  ClosingStore.setState({ isAsking: false });
+  if (closes) question?.close();
   // The core asks only once; whoever stays is asked again the next time.
   else holdWindow();
 }
