@@ -56,6 +56,9 @@ function isSeenFrom(document: Document, element: Element, { level, cut }: PlanVi
 
 const notOnCeilings = new Set<Shape['kind']>(['plate', 'stair', 'railing', 'grid']);
 
+/** What hangs from ceilings, or above them. */
+const hungCategories: ReadonlySet<string> = new Set(['OST_LightingFixtures', 'OST_MechanicalEquipment']);
+
 export function isShown(document: Document, element: Element, plan: PlanView): boolean {
   const { shape, view, category } = element;
   if (view !== null) return view === plan.view?.id;
@@ -64,7 +67,7 @@ export function isShown(document: Document, element: Element, plan: PlanView): b
   // One looks up at them.
   if (category === 'OST_Ceilings') return plan.kind === 'ceiling' && element.level === plan.level.id;
   if (plan.kind === 'ceiling') {
-    const isHung = shape.kind !== 'object' || category === 'OST_LightingFixtures';
+    const isHung = shape.kind !== 'object' || hungCategories.has(category);
     if (notOnCeilings.has(shape.kind) || !isHung) return false;
   }
   return isSeenFrom(document, element, plan);

@@ -170,8 +170,8 @@ const fitting: Maker = (document, data, made) => {
   const category = services[run.category].fitting;
   const connectors = ends.map(({ connector }) => connector);
   const family = fittingFor(connectors, tapped !== null);
-  const width = Math.max(...connectors.map((connector) => connector.width)) * 1.3;
-  const height = Math.max(...connectors.map((connector) => connector.height)) * 1.1;
+  const width = Math.max(...connectors.map((connector) => connector.width));
+  const height = Math.max(...connectors.map((connector) => connector.height));
   const { way } = first.connector;
   return [
     document.add({

@@ -109,6 +109,7 @@ function createFitting(context: RevitToolContext, spec: RevitToolSpec, noun: str
     const dependsOn = [...new Set(picks.map(({ element }) => element))];
     sent++;
     picks = [];
+    hover = null;
     runRevitPlacement(
       context,
       revitModelSpec(context, { label, tool: 'fitting', ops: [op], ghost, dependsOn }),

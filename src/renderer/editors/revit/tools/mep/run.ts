@@ -1,7 +1,5 @@
 import { toast } from 'sonner';
-import type { PlanPoint } from '../../../../../shared/cad/plan';
-import { pointDistance, pointSegmentDistance } from '../../../../../shared/geometry/rings';
-import type { SnapCandidate, SnapKind } from '../../../../plans/snap/snapTypes';
+import { pointDistance } from '../../../../../shared/geometry/rings';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type {
@@ -12,30 +10,26 @@ import type {
   RevitToolSpec,
 } from '../../editorTypes';
 import { LineDraft, wayOf } from '../LineDraft';
-import { revitCurrentLevel, revitToolElement, storyViewElements } from '../placement/plan';
+import { revitCurrentLevel, revitToolElement } from '../placement/plan';
 import { revitModelSpec, runRevitPlacement } from '../placement/runRevitPlacement';
 import { startRevitPlacement } from '../placement/startRevitPlacement';
 import { numberOr, roundLength, setPlacementValues } from '../placement/values';
-import { connectorFitsRun, mepRunKindOf, revitMepTable } from './runKinds';
+import { revitMepTable } from './runKinds';
 import {
-  heightOf,
+  endHeight,
   joint,
   mepRiserSymbol,
   type RunProgress,
-  type RunTarget,
   riserFrom,
   runOutline,
   runSegment,
 } from './runSegment';
+import { heightOf, isOpenEnd, type RunTarget, runTargetAt } from './runTarget';
 import { connectorSize, ELEVATION, inheritedSize, runLook } from './runValues';
 
 const SHORTEST = 0.02;
 const SAME_ELEVATION = 1e-6;
-/** The snaps at which something may be met on its way. */
-const ALONG_LINES: ReadonlySet<SnapKind> = new Set(['nearest', 'perpendicular', 'midpoint']);
-const ON_LINE = 1e-4;
-/** In millimetres. */
-const TEE_REACH = 10;
+const TEE_REACH = 0.01;
 /** The sine of the angle at which a run counts as bent. */
 const BENT = 0.001;
 
@@ -92,39 +86,8 @@ function createRun(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
     run = null;
   }
 
-  const fits = ({ connector, element = '' }: Pick<SnapCandidate, 'connector' | 'element'>) =>
-    connectorFitsRun(kind, connector, revitToolElement(context, element));
-
-  function targetOf({ point, snap }: ToolPointer): RunTarget {
-    const { connector, element } = snap ?? {};
-    if (snap?.kind === 'connector' && connector && element && fits(snap)) {
-      return { kind: 'connector', point: { x: connector.x, y: connector.y }, element, connector };
-    }
-    const isAtEnd = snap?.kind === 'connector' || snap?.kind === 'endpoint';
-    const alongLines = (snap?.candidates ?? []).filter((candidate) => ALONG_LINES.has(candidate.kind));
-    for (const candidate of isAtEnd ? [] : alongLines) {
-      const tapped = tapAt(candidate.point);
-      if (tapped) return tapped;
-    }
-    return { kind: 'point', point };
-  }
-
-  /** Along another run of the kind, a tee can be made. It may lie on a wall's line, which is snapped to first. */
-  function tapAt(point: PlanPoint): RunTarget | null {
-    for (const element of storyViewElements(context)) {
-      const { guid, mep } = element;
-      if (!mep || mep.vertical || mepRunKindOf(element) !== kind) continue;
-      const { a, b } = mep;
-      if (pointSegmentDistance(point, a, b) > ON_LINE) continue;
-      const [from, to] = [a.z ?? 0, b.z ?? 0];
-      const share = pointDistance(a, point) / (pointDistance(a, b) || 1);
-      return { kind: 'tap', point, element: guid, z: from + (to - from) * share };
-    }
-    return null;
-  }
-
   function follow(pointer: ToolPointer): RunTarget {
-    const target = targetOf(pointer);
+    const target = runTargetAt(context, kind, pointer);
     draft.cursor = target.point;
     aim = target;
     return target;
@@ -215,18 +178,20 @@ function createRun(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
       before !== null && riser() !== null && `A riser goes from ${millimetres(before)} to ${at} here.`,
       slope !== 0 && `Slope ${slope > 0 ? 'up' : 'down'} ${percent}%.`,
       aim?.kind === 'connector' && 'On a connector: the run connects to it.',
-      aim?.kind === 'tap' && teeHint(aim.z, at),
+      aim?.kind === 'tap' && teeHint(aim.z),
     ]
       .filter(Boolean)
       .join(' ');
   }
 
   /** Revit makes none between runs that pass each other at different heights. */
-  function teeHint(z: number, elevation: number): string {
-    const met = millimetres(z - (revitCurrentLevel(context)?.z ?? 0));
-    return Math.abs(met - elevation) <= TEE_REACH
+  function teeHint(z: number): string {
+    const level = revitCurrentLevel(context);
+    if (!run || !level || !draft.line) return '';
+    const end = endHeight(run, look(), level.z, pointDistance(...draft.line));
+    return Math.abs(end - z) <= TEE_REACH
       ? 'On a run: a tee joins it.'
-      : `On a run at ${met}: set the middle elevation to that for a tee.`;
+      : `On a run at ${millimetres(z - level.z)}: set the middle elevation to that for a tee.`;
   }
 
   function previewShapes(): readonly PreviewShape[] {
@@ -279,7 +244,7 @@ function createRun(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
       commit({ kind: 'point', point: end });
       return true;
     },
-    snapFilter: (candidate) => candidate.kind !== 'connector' || fits(candidate),
+    snapFilter: (candidate) => candidate.kind !== 'connector' || isOpenEnd(context, kind, candidate),
     onStoreChange({ placement }, { placement: previous }) {
       if (!run?.last || placement?.tool !== tool || previous?.tool !== tool) return;
       const [now, before] = [placement.values[ELEVATION], previous.values[ELEVATION]];

@@ -1,4 +1,4 @@
-import type { PlanConnector, PlanPoint } from '../../../../../shared/cad/plan';
+import type { PlanPoint } from '../../../../../shared/cad/plan';
 import type { RevitCreateOp } from '../../../../../shared/cad/revit/operations';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { wallPolygon } from '../../../../plans/rooms/wallHits';
@@ -9,19 +9,8 @@ import { beside, type PlanLine } from '../LineDraft';
 import type { CurrentLevel } from '../placement/plan';
 import { identityParameters, placementTypeRef, planXY, roundLength } from '../placement/values';
 import type { RunKind } from './runKinds';
+import { heightOf, type RunTarget } from './runTarget';
 import { type RunLook, runLook } from './runValues';
-
-/** Where a segment begins or ends: anywhere, at an open connector, or along another run. */
-export type RunTarget =
-  | { readonly kind: 'point'; readonly point: PlanPoint }
-  | {
-      readonly kind: 'connector';
-      readonly point: PlanPoint;
-      readonly element: string;
-      readonly connector: PlanConnector;
-    }
-  /** The other run passes there at this height. */
-  | { readonly kind: 'tap'; readonly point: PlanPoint; readonly element: string; readonly z: number };
 
 /** How far a run has come. */
 export interface RunProgress {
@@ -63,6 +52,15 @@ export function riserFrom(
   return Math.abs(from - levelZ - look.elevation) > LEAST_RISE ? from : null;
 }
 
+/** Where the next segment comes to after so many metres; above the same zero as the level's `z`. */
+export function endHeight(run: RunProgress, look: RunLook, levelZ: number, length: number): number {
+  const elevation = levelZ + look.elevation;
+  if (look.slope === 0) return elevation;
+  const goesOn = riserFrom(run, look, levelZ) === null ? run.slopedEnd : null;
+  const start = (run.last === null ? heightOf(run.start) : goesOn) ?? elevation;
+  return start + length * Math.tan((look.slope * Math.PI) / 180);
+}
+
 /** The operations that take a run from one point to a target, with what joins it on the way. */
 export function runSegment(setting: RunSetting, run: RunProgress, from: PlanPoint, to: RunTarget): Segment {
   const { kind, placement, level, joins } = setting;
@@ -75,7 +73,7 @@ export function runSegment(setting: RunSetting, run: RunProgress, from: PlanPoin
   const fitting = (data: Readonly<Record<string, unknown>>) =>
     ops.push(revitCreateOp('Fitting', data, { class: 'FamilyInstance' }, 1));
 
-  let end: unknown = run.last && { element_id: revitCreatedRef(run.last), connector: 'end' };
+  let open: unknown = run.last && { element_id: revitCreatedRef(run.last), connector: 'end' };
   const isRising = riserFrom(run, look, level.z);
   if (isRising !== null) {
     const at = planXY(from);
@@ -83,8 +81,8 @@ export function runSegment(setting: RunSetting, run: RunProgress, from: PlanPoin
     const riser = revitCreateOp(kind.kind, { ...common, ...ends }, expected, 1);
     ops.push(riser);
     ghost.push(...mepRiserSymbol(from, look));
-    if (joins) fitting({ connectors: [end, revitOpRef(riser, 0, 'start')] });
-    end = revitOpRef(riser, 0, 'end');
+    if (joins) fitting({ connectors: [open, revitOpRef(riser, 0, 'start')] });
+    open = revitOpRef(riser, 0, 'end');
   }
 
   const isFirst = run.last === null;
@@ -107,8 +105,8 @@ export function runSegment(setting: RunSetting, run: RunProgress, from: PlanPoin
   );
   ops.push(segment);
   ghost.push(runOutline([from, to.point], look));
-  if (end && joins) {
-    fitting({ connectors: [end, revitOpRef(segment, 0, 'start')] });
+  if (open && joins) {
+    fitting({ connectors: [open, revitOpRef(segment, 0, 'start')] });
     if (isRising === null) ghost.push(joint(from, look));
   }
   if (to.kind === 'tap') {
@@ -119,8 +117,7 @@ export function runSegment(setting: RunSetting, run: RunProgress, from: PlanPoin
 
   const extra = isRising !== null ? 'riser' : to.kind === 'tap' ? 'tee' : 'elbow';
   const met = [...(isFirst ? [run.start] : []), to];
-  const startZ = (isFirst ? heightOf(run.start) : slopedStart) ?? elevation;
-  const rise = pointDistance(from, to.point) * Math.tan((look.slope * Math.PI) / 180);
+  const end = endHeight(run, look, level.z, pointDistance(from, to.point));
   return {
     label: `Create ${setting.label}${ops.length > 1 ? ` with ${extra === 'elbow' ? 'an' : 'a'} ${extra}` : ''}`,
     ops,
@@ -133,7 +130,7 @@ export function runSegment(setting: RunSetting, run: RunProgress, from: PlanPoin
             start: run.start,
             last: segment.key,
             elevationBefore: null,
-            slopedEnd: look.slope === 0 ? null : roundLength(startZ + rise),
+            slopedEnd: look.slope === 0 ? null : roundLength(end),
           }
         : null,
   };
@@ -167,12 +164,6 @@ function startData(start: RunTarget): unknown {
   if (start.kind === 'connector') return connectorData(start);
   const point = planXY(start.point);
   return start.kind === 'tap' ? { curve: Number(start.element), point, tap: 'tee' } : point;
-}
-
-/** Above the same zero as the level's `z`; undefined where nothing is met. */
-export function heightOf(target: RunTarget): number | undefined {
-  if (target.kind === 'point') return undefined;
-  return target.kind === 'tap' ? target.z : target.connector.z;
 }
 
 /** How much of a fitting is drawn ahead, as a share of the run's width. */
