@@ -5,7 +5,7 @@ import type { RunError, RunUsage } from './rest';
 
 /** The chat socket's frames: one JSON object in each text frame, told apart by `type`. */
 
-/** Close codes after which the client does not come back by itself. */
+/** Close codes after which the client does not come back by itself; after 4401 it does with another token. */
 export const FINAL_CLOSE_CODES: readonly number[] = [4400, 4401, 4403, 4404];
 
 export interface ToolSwitches {

@@ -46,6 +46,8 @@ export interface Neighbours {
    * can't be asked for another.
    */
   readonly accessToken: (refused: string | null) => Promise<string | null>;
+  /** The signed-in user has another token than before. */
+  readonly onNewToken: (listener: () => void) => Stop;
   /** Null when nobody is signed in. */
   readonly userId: () => string | null;
   readonly appInfo: () => Pick<AppInfoState, 'info' | 'display' | 'init' | 'refreshPermissions'>;
@@ -116,6 +118,10 @@ export const neighbours: Neighbours = {
   wordingOf: (error) => coreErrorMessage(userErrorMessage(error)),
 
   accessToken: (refused) => (refused === null ? getAccessToken() : accessTokenAfter(refused)),
+  onNewToken: (listener) =>
+    AuthStore.subscribe(({ session }, before) => {
+      if (session && session.access_token !== before.session?.access_token) listener();
+    }),
   userId: () => AuthStore.getState().user?.id ?? null,
   appInfo: AppInfoStore.getState,
   settings: UiSettingsStore.getState,

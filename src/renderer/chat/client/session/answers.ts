@@ -31,8 +31,13 @@ function isGateStep(step: RunStep): step is GateStep {
   return step.type === 'approval' || step.type === 'safety_check' || step.type === 'question';
 }
 
-/** The service tells of questions alone that they were answered. */
-function isTold(run: AgentRun, { type, id }: GateStep): boolean {
-  if (type !== 'question') return false;
-  return bufferedEvents(run.id).some((event) => event.type === 'user.answered' && event.call_id === id);
+/** The run has gone on with what it asked about. Of permissions the service need not tell anything. */
+function isTold(run: AgentRun, { id, seq = 0 }: GateStep): boolean {
+  return bufferedEvents(run.id).some(
+    (event) =>
+      'call_id' in event &&
+      event.call_id === id &&
+      event.type !== 'user.question_held' &&
+      (event.seq ?? 0) > seq,
+  );
 }

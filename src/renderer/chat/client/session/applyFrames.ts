@@ -6,6 +6,7 @@ import { isAlwaysAskKind, isFinishedRunStatus } from '../runs';
 import { applyRunEvent } from '../runs/applyRunEvent';
 import { isForeignGate, isGate } from '../runs/foreignGates';
 import { newAgentRun } from '../runs/newRun';
+import { findStep } from '../runs/stepList';
 import { toolStepOfCall } from '../runs/toolSteps';
 import type { AgentRun } from '../runTypes';
 import type { ChatSession } from '../sessionTypes';
@@ -117,7 +118,12 @@ function addEffects(
       break;
     }
     case 'approval.request':
-      if (client.around.settings().approvalMode === 'auto' && !isAlwaysAskKind(frame.kind) && !isFinished) {
+      if (
+        client.around.settings().approvalMode === 'auto' &&
+        !isAlwaysAskKind(frame.kind) &&
+        !isFinished &&
+        findStep(run.steps, 'approval', frame.call_id)?.resolved === undefined
+      ) {
         effects.push(() =>
           client.actions.respondApproval(chatId, run.id, frame.call_id, true, 'backend', { auto: true }),
         );

@@ -3,7 +3,7 @@ import { ChatSocket } from '../ChatSocket';
 import type { ChatSessions, ChatSocketInfo, ChatSocketStatus } from '../sessionTypes';
 import { type ChatClient, reportFailure } from './ChatClient';
 import { catchUp, readNews } from './catchUp';
-import { connectionClosed, connectionOpened, connectionRefused } from './delivery';
+import { connectionClosed, connectionOpened, connectionRefused, writeStarts } from './delivery';
 import { loadHistory } from './loadHistory';
 import { attachToolResultImages } from './pictures';
 import { newChatSession } from './records';
@@ -21,6 +21,13 @@ export function connectionActions(
   'openChat' | 'leaveChat' | 'closeChat' | 'closeAll' | 'ensureWorkspace' | 'reconnectChat' | 'reconnectAll'
 > {
   client.runEnded.on((chatId) => disconnectLater(client, chatId));
+  client.around.onNewToken(() => {
+    for (const { chatId, socketStatus, socketInfo } of client.sessions()) {
+      if (socketStatus === 'rejected' && socketInfo?.code === 4401) {
+        void client.sockets.get(chatId)?.connect();
+      }
+    }
+  });
 
   return {
     openChat(chatId, projectId) {
@@ -165,6 +172,7 @@ function takeStatus(
   if (status === 'open') {
     client.catchingUp.set(chatId, catchUp(client, chatId, socket));
     connectionOpened(client, chatId, socket, () => readNews(client, chatId));
+    writeStarts(client, chatId, socket);
   }
   // Without a session nothing can be said of the chat: the user signs in, and all is as it was.
   if (status === 'rejected' && info?.code !== 4401) connectionRefused(client, chatId);

@@ -21,6 +21,8 @@ export interface SentMessage {
   readonly content: QueuedMessage;
   /** Null once it was written to a connection: from then on it may have arrived. */
   readonly frame: RunStartFrame | null;
+  /** When there was a connection again after the one that it was written to. */
+  readonly doubtedSince?: number;
 }
 
 type FrameOf<Type extends ServiceFrame['type']> = Extract<ServiceFrame, { readonly type: Type }>;
@@ -45,22 +47,26 @@ export function writeStarts(client: ChatClient, chatId: string, socket: ChatSock
 export function connectionOpened(
   client: ChatClient,
   chatId: string,
-  socket: ChatSocket,
+  { connection }: ChatSocket,
   readHistory: () => Promise<boolean>,
 ): void {
-  const doubtful = startsOf(client.session(chatId)).filter((id) => !client.unconfirmed.get(id)?.frame);
-  writeStarts(client, chatId, socket);
-  if (doubtful.length === 0) return;
-  const { connection } = socket;
-  const settleIn = (ms: number) => {
-    const timer = setTimeout(async () => {
-      if (await readHistory()) {
-        giveBack(client, chatId, doubtful, 'Your message did not reach Dolva. Please send it again.');
-      } else if (!connection.ended) settleIn(ASK_AGAIN_MS);
-    }, ms);
+  const settle = async (id: string) => {
+    if (!client.unconfirmed.has(id)) return;
+    if (await readHistory()) {
+      giveBack(client, chatId, [id], 'Your message did not reach Dolva. Please send it again.');
+    } else if (!connection.ended) settleIn(id, ASK_AGAIN_MS);
+  };
+  const settleIn = (id: string, ms: number) => {
+    const timer = setTimeout(() => void settle(id), ms);
     connection.own(() => clearTimeout(timer));
   };
-  settleIn(TOLD_WITHIN_MS);
+  for (const id of startsOf(client.session(chatId))) {
+    const sent = client.unconfirmed.get(id);
+    if (!sent || sent.frame) continue;
+    const { doubtedSince = Date.now() } = sent;
+    client.unconfirmed.set(id, { ...sent, doubtedSince });
+    settleIn(id, Math.max(0, doubtedSince + TOLD_WITHIN_MS - Date.now()));
+  }
 }
 
 /** The service lets nobody into the chat any more, so it will tell of nothing. */

@@ -89,6 +89,7 @@ export function scriptedChats() {
     },
     wordingOf: (error) => (error instanceof Error ? error.message : String(error)),
     accessToken: async () => 'token',
+    onNewToken: () => () => {},
     userId: () => 'me',
     appInfo: () => ({
       // The chat client reads no more of it than this.
