@@ -140,12 +140,12 @@ function isFree({ draft, attachments }: ChatSession): boolean {
   return !draft.trim() && attachments.length === 0;
 }
 
-/** Below what the user has begun to write meanwhile. */
+/** Above what the user has begun to write meanwhile: the caret stands at the end, and whoever types goes on there. */
 function withReturned(session: ChatSession, sent: QueuedMessage): ChatSession {
   if (isFree(session)) return { ...session, ...composerOf(sent) };
   return {
     ...session,
-    draft: [session.draft, sent.message].filter((text) => text.trim()).join('\n\n'),
+    draft: [sent.message, session.draft].filter((text) => text.trim()).join('\n\n'),
     attachments: [...session.attachments, ...sent.attachments],
     commands: unique([...session.commands, ...sent.commands]),
   };
@@ -154,14 +154,14 @@ function withReturned(session: ChatSession, sent: QueuedMessage): ChatSession {
 /** Takes a returned message out of the composer again, unless the user has changed its text. */
 function withoutReturned(session: ChatSession, returned: QueuedMessage): ChatSession {
   const { draft } = session;
-  const ending = returned.message && `\n\n${returned.message}`;
+  const beginning = returned.message && `${returned.message}\n\n`;
   const isAll = draft.trim() === returned.message;
-  if (!isAll && !draft.endsWith(ending)) return session;
+  if (!isAll && !draft.startsWith(beginning)) return session;
   const isReturned = ({ id }: ComposerAttachment) => returned.attachments.some((one) => one.id === id);
   releasePreviews(session.attachments.filter(isReturned));
   const attachments = session.attachments.filter((one) => !isReturned(one));
   if (isAll) return { ...session, ...EMPTY_COMPOSER, attachments };
-  return { ...session, draft: draft.slice(0, draft.length - ending.length), attachments };
+  return { ...session, draft: draft.slice(beginning.length), attachments };
 }
 
 function withStored(

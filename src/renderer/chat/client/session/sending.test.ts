@@ -334,7 +334,7 @@ describe('a message that was given up', () => {
 
   it.each([
     ['', 'One', ''],
-    ['Two', 'Two\n\nOne', 'Two'],
+    ['Two', 'One\n\nTwo', 'Two'],
   ])('stands in the composer with %j, and goes when it arrives after all', async (meanwhile, draft, rest) => {
     await lose(meanwhile);
     // Among the waiting messages it would go out by itself.
