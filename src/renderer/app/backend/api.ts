@@ -20,7 +20,7 @@ export const backendApi = {
     requestOtp: (email: string) =>
       backendJson(answers.nothing, '/auth/request-otp', { method: 'POST', body: { email }, auth: false }),
     /** The start waits for it, and can do without. */
-    me: () => backendJson(answers.profile, '/auth/me', { withinMs: 8_000 }),
+    me: () => backendJson(answers.profile, '/auth/me', { silenceMs: 8_000 }),
     /** The name belongs to the account at the sign-in service, which is asked directly. */
     async updateFullName(name: string): Promise<void> {
       try {

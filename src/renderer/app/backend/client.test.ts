@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { record } from '../../../shared/read';
+import { listOf, number, record } from '../../../shared/read';
 import { fakeDolva } from '../../dev/fakeDolva';
 import { sessionOf, storedSession } from '../auth/sessionFixture';
 import { ApiError, backendFetch, backendJson, setUnauthorizedHandler } from './client';
@@ -47,8 +47,22 @@ test('a request that nobody answers ends, and says why', async () => {
   vi.stubGlobal('fetch', (_address: string, { signal }: RequestInit) => {
     return new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
   });
-  const failure = backendJson(record, '/models', { auth: false, withinMs: 20 }).catch(userErrorMessage);
+  const failure = backendJson(record, '/models', { auth: false, silenceMs: 20 }).catch(userErrorMessage);
   await expect(failure).resolves.toBe('Cannot reach the Dolva backend. Check your connection.');
+});
+
+test('an answer that flows may take longer than silence would', async () => {
+  const slowly = new ReadableStream({
+    async start(body) {
+      for (const piece of '[1,2,3,4]') {
+        body.enqueue(new TextEncoder().encode(piece));
+        await new Promise((rest) => setTimeout(rest, 10));
+      }
+      body.close();
+    },
+  });
+  fakeService({ 'GET /runs': () => new Response(slowly) });
+  await expect(backendJson(listOf(number), '/runs', { silenceMs: 60 })).resolves.toEqual([1, 2, 3, 4]);
 });
 
 const busy = (after: string) =>

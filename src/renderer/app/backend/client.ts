@@ -2,10 +2,10 @@ import type { Read } from '../../../shared/read';
 import { currentAccessToken, renewAccessToken } from '../auth/hostedAuthClient';
 import { buildSettings } from '../buildSettings';
 
-/** Some networks take a request and never answer it. */
-const ANSWER_WITHIN_MS = 20_000;
-/** For files, which may be large and the line slow. */
-const TRANSFER_WITHIN_MS = 600_000;
+/** Some networks take a request and never answer it. What still flows may take as long as it needs. */
+const SILENCE_MS = 20_000;
+/** Until the answer to a file begins, which may be large and the line slow. */
+const TRANSFER_MS = 600_000;
 
 /** An answer of the hosted service that was no success. */
 export class ApiError extends Error {
@@ -38,8 +38,8 @@ export interface BackendRequestOptions {
   readonly auth?: boolean;
   readonly signal?: AbortSignal;
   readonly accept?: string;
-  /** How long the whole answer may take. */
-  readonly withinMs?: number;
+  /** How long the service may keep silent. */
+  readonly silenceMs?: number;
 }
 
 let onUnauthorized: (() => void) | null = null;
@@ -114,10 +114,45 @@ function send(address: string, options: BackendRequestOptions, token: string | n
     body = JSON.stringify(options.body);
   }
   const isTransfer = options.formData !== undefined || options.accept !== undefined;
-  const limit = AbortSignal.timeout(options.withinMs ?? (isTransfer ? TRANSFER_WITHIN_MS : ANSWER_WITHIN_MS));
-  const signal = options.signal ? AbortSignal.any([options.signal, limit]) : limit;
+  const { method = 'GET', signal, silenceMs = SILENCE_MS } = options;
+  return fetchUntilSilent(
+    address,
+    { method, headers, body, signal },
+    isTransfer ? TRANSFER_MS : silenceMs,
+    silenceMs,
+  );
+}
+
+/** Gives up when nothing comes for so long, be it the answer's beginning or its next piece. */
+async function fetchUntilSilent(
+  address: string,
+  request: RequestInit,
+  beginsWithinMs: number,
+  silenceMs: number,
+): Promise<Response> {
+  const silence = new AbortController();
+  const giveUp = () => silence.abort(new DOMException('The service has fallen silent.', 'TimeoutError'));
+  let timer = setTimeout(giveUp, beginsWithinMs);
+  const signal = request.signal ? AbortSignal.any([request.signal, silence.signal]) : silence.signal;
   // Without a cache the browser doesn't hold a request back until an equal one, which may hang, has its answer.
-  return fetch(address, { method: options.method ?? 'GET', headers, body, signal, cache: 'no-store' });
+  const response = await fetch(address, { ...request, signal, cache: 'no-store' }).finally(() =>
+    clearTimeout(timer),
+  );
+  // The browser gives a 204 a body, and lets nobody make such an answer.
+  if (!response.body || response.status === 204) return response;
+  const rest = () => {
+    clearTimeout(timer);
+    timer = setTimeout(giveUp, silenceMs);
+  };
+  const heard = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
+    start: rest,
+    transform(piece, body) {
+      rest();
+      body.enqueue(piece);
+    },
+    flush: () => clearTimeout(timer),
+  });
+  return new Response(response.body.pipeThrough(heard), response);
 }
 
 function addressOf(path: string, query: BackendRequestOptions['query'] = {}): string {
