@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { PlanElement, PlanPoint } from '../../shared/cad/plan';
 import { pointInRing } from '../../shared/geometry/rings';
 import { mergePlanPatch } from './mergePlanPatch';
 import { elementsInBox, hitTestPlan } from './picking';
@@ -30,6 +31,24 @@ test('a door is picked in its opening, even where Archicad draws nothing but its
   });
   expect(hitTestPlan(sceneOf(planOf(elements)), at(11.85, 4.3))).toBe(guidOf('Front door'));
 });
+
+const style = { pen: 1, lineType: 'solid' };
+const arc = { ...style, origin: at(0, 0), radius: 2, ratio: 1, angle: 0, begAngle: 0, endAngle: 1.5 };
+test.each<[string, Partial<PlanElement>, PlanPoint]>([
+  ['Line', { line: { ...style, begin: at(0, 0), end: at(4, 4) } }, at(2, 2)],
+  ['Arc', { arc: { ...arc, reflected: false } }, at(Math.SQRT2, Math.SQRT2)],
+  ['PolyLine', { polyline: { ...style, points: [at(0, 0), at(3, 0), at(3, 3)] } }, at(3, 2)],
+  ['Text', { text: { position: at(1, 1), angle: 0, height: 2, text: 'Kitchen', pen: 1 } }, at(1.3, 0.9)],
+  ['Label', { label: { position: at(1, 1), text: 'Oak' } }, at(1.1, 0.95)],
+])(
+  'a %s without a drawing of Archicad’s is picked, too, and belongs to what is shown',
+  (type, details, on) => {
+    const scene = sceneOf(planOf([planElement(type, 'a', details)]));
+    expect(hitTestPlan(scene, on)).toBe('a');
+    expect(hitTestPlan(scene, at(1, 3))).toBeNull();
+    expect(scene.bounds.maxX).toBeGreaterThan(on.x);
+  },
+);
 
 /** What the index must not change. */
 function slowHitTest({ hits }: PlanScene, point: { x: number; y: number }): string | null {

@@ -1,5 +1,5 @@
-import type { PlanElement, PlanRing, Rgb } from '../../../shared/cad/plan';
-import { arcEndAfter, expandArcs } from '../../../shared/geometry/arcs';
+import type { PlanElement, PlanPoint, PlanRing, Rgb } from '../../../shared/cad/plan';
+import { arcEndAfter, ellipseArcPoints, expandArcs, strokeBands } from '../../../shared/geometry/arcs';
 import { EMPTY_BOUNDS, extendBounds } from '../../../shared/geometry/bounds';
 import { areaWithoutHoles, ringCentroid } from '../../../shared/geometry/rings';
 import type { MillimetreFactor, PlanBucket, PlanClass, PlanStyleMaps, TextLine } from '../planTypes';
@@ -7,9 +7,10 @@ import { curtainWallDrawables, gridDrawables, morphDrawables, railingDrawables }
 import type { ElementDrawing } from './ElementDrawing';
 import { compositeFillOf, coverFillOf, cutFillOf, penFill, shadeOfId, solidFill } from './fills';
 import { areaRings, boxRing, outlineRingsOf } from './outlines';
+import { HALF_BAND_MM } from './primitiveDrawables';
 import { revitStairDrawables } from './revitStairs';
 import { BLACK, contourOf, GREY, OVERHEAD_DASH, type StrokeStyle } from './styles';
-import { splitLines } from './texts';
+import { splitLines, textBlockCorners } from './texts';
 
 const SPACE_DASH = [0.25, 0.12] as const;
 const SPACE_FILL: Rgb = [0.9, 0.97, 0.97];
@@ -36,13 +37,17 @@ export function elementDrawables(into: ElementDrawing, element: PlanElement, set
     weight: maps.penWeight(pen),
     dash: maps.lineDash(lineType, mmToMetres),
   });
+  const hitAlong = (points: PlanRing) => into.hit(strokeBands(points, HALF_BAND_MM * mmToMetres), true);
   const { line, arc, polyline, text, label, box, hatch } = element;
   switch (element.type) {
     case 'Zone':
       zoneDrawables(into, element, setting);
       return;
     case 'Line':
-      if (line) into.path('annotations', [line.begin, line.end], inPen(line));
+      if (line) {
+        into.path('annotations', [line.begin, line.end], inPen(line));
+        hitAlong([line.begin, line.end]);
+      }
       return;
     case 'Arc':
     case 'Circle':
@@ -50,11 +55,14 @@ export function elementDrawables(into: ElementDrawing, element: PlanElement, set
         const { origin, radius, ratio, angle: rotation, begAngle: start, endAngle } = arc;
         const end = arcEndAfter(start, endAngle);
         into.arc('annotations', { origin, radius, ratio, rotation, start, end }, inPen(arc));
+        hitAlong(ellipseArcPoints(origin, radius, ratio, rotation, start, end));
       }
       return;
     case 'PolyLine':
       if (polyline) {
-        into.path('annotations', expandArcs(polyline.points, polyline.arcs, false), inPen(polyline));
+        const points = expandArcs(polyline.points, polyline.arcs, false);
+        into.path('annotations', points, inPen(polyline));
+        hitAlong(points);
       }
       return;
     case 'Text':
@@ -62,13 +70,16 @@ export function elementDrawables(into: ElementDrawing, element: PlanElement, set
         const lines = linesOf(text.text, text.height > 0 ? text.height * 0.1 : 0.2);
         const { angle, pen } = text;
         into.text('annotations', text.position, lines, { angle, color: maps.penColor(pen), align: 'left' });
-        if (box && box.xMax > box.xMin && box.yMax > box.yMin) into.hit([boxRing(box)]);
+        const isMeasured = box && box.xMax > box.xMin && box.yMax > box.yMin;
+        into.hit([isMeasured ? boxRing(box) : textCorners(text.position, lines, angle)]);
       }
       return;
     case 'Label':
       if (label) {
         const place = { angle: 0, color: maps.penColor(label.pen), align: 'left' } as const;
-        into.text('annotations', label.position, linesOf(label.text, LABEL_SIZE), place);
+        const lines = linesOf(label.text, LABEL_SIZE);
+        into.text('annotations', label.position, lines, place);
+        into.hit([textCorners(label.position, lines, 0)]);
       }
       return;
     case 'Grid':
@@ -93,6 +104,16 @@ export function elementDrawables(into: ElementDrawing, element: PlanElement, set
 function linesOf(text: string, size: number): TextLine[] {
   return splitLines(text).map((line) => ({ text: line, size }));
 }
+
+const textCorners = (position: PlanPoint, lines: readonly TextLine[], angle: number): PlanRing =>
+  textBlockCorners(
+    position,
+    lines.map(({ text }) => text),
+    lines[0]?.size ?? 0,
+    'left',
+    'top',
+    angle,
+  );
 
 function zoneDrawables(into: ElementDrawing, element: PlanElement, setting: ElementSetting): void {
   const { zone, fillColor } = element;

@@ -8,7 +8,7 @@ import { GREY, LIGHT_GREY } from './styles';
 import { LINE_HEIGHT, splitLines, textAnchorOf, textBlockCorners } from './texts';
 
 /** On paper. */
-const HALF_BAND_MM = 1.5;
+export const HALF_BAND_MM = 1.5;
 const SMALLEST_TEXT_MM = 0.5;
 
 /** Types made of lines that must be found also beside the areas of their texts. */
