@@ -34,6 +34,17 @@ test('silence and absence are told apart', async () => {
   await expect(officialCall(silentPort, 'Do')).rejects.toMatchObject({ code: 'unreachable' });
 });
 
+test('a GUID has one form, however Archicad spells it', async () => {
+  const [lower, upper] = ['0f113c0f-5767-4d55-a8ec-816e409e25d2', '0F113C0F-5767-4D55-A8EC-816E409E25D2'];
+  const port = await answerAsArchicad(() =>
+    done({ wall: { guid: upper }, door: { owner: { guid: lower }, name: lower } }),
+  );
+  expect(await tapirCall(port, 'Do')).toEqual({
+    wall: { guid: upper },
+    door: { owner: { guid: upper }, name: lower },
+  });
+});
+
 test.each([
   ['API cannot run (modal dialog: “Save As”).', { reason: 'dialog', dialog: 'Save As' }],
   ['A modal dialog waits for user input', { reason: 'input', dialog: null }],

@@ -74,9 +74,19 @@ export async function archicadCall(
   timeoutMs: number,
 ): Promise<ArchicadReply> {
   const { text } = await requestPort(port, { body: request, timeoutMs });
-  const reply: unknown = JSON.parse(text);
+  const reply: unknown = JSON.parse(withUpperGuids(text));
   return isRecord(reply) ? (reply as ArchicadReply) : {};
 }
+
+/** Only those that differ, since an answer can name millions. */
+const LOWER_GUID = /"guid"\s*:\s*"(?=[^"]*[a-f])[\dA-Fa-f-]{36}"/g;
+
+/**
+ * Archicad and its add-on each spell the same GUID in their own case. From here on there is one, so that identities
+ * can be compared as they are.
+ */
+const withUpperGuids = (text: string): string =>
+  text.replace(LOWER_GUID, (field) => field.slice(0, -37) + field.slice(-37).toUpperCase());
 
 export function addOnRequest(commandName: string, parameters: Fields = {}): ArchicadRequest {
   return {

@@ -26,7 +26,7 @@ export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(val
 export const listIn = (answer: Readonly<Record<string, unknown>>): readonly unknown[] =>
   listOf(Object.values(answer).find(Array.isArray));
 
-/** The GUID in a reference to an element or an attribute, spelled as Archicad does. */
+/** The GUID in a reference to an element or an attribute. */
 export function guidOf(reference: unknown): string | null {
   if (!isRecord(reference)) return null;
   const { guid, elementId, attributeId } = reference;
