@@ -56,7 +56,7 @@ export function annotationDrawables(
       drawing.curves(lineWeightOfStyle(annotation.lineStyle));
       break;
   }
-  into.hit(drawing.hits);
+  into.hit(drawing.hits, annotation.kind === 'cloud' || annotation.kind === 'line');
 }
 
 /** One annotation while it is drawn. */
