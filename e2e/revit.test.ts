@@ -198,6 +198,11 @@ test('a floor is sketched, a stair drawn to the next level and a cloud put onto 
   await person.sees('Ask Dolva about selection');
   await draw('Annotate', 'Revision Cloud', [8, 1], [10, 3]);
   await person.sees('This view is on sheet A101 - Floor Plans; the annotation will print there. Continue?');
+  await person.key('Escape');
+  await page.waitForSelector('[role=alertdialog]', { hidden: true });
+  expect(countOf('OST_RevisionClouds')).toBe(0);
+  await person.key('Enter');
+  await page.waitForSelector('[role=alertdialog]');
   await person.key('Enter');
   await isMade([1, 1, 1]);
   await person.sees('Ask Dolva about selection');

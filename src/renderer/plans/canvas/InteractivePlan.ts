@@ -467,4 +467,5 @@ export class InteractivePlan implements PlanCanvasHandle {
 }
 
 /** Whoever types, and whatever opened above the plan, answers to the key first. */
-const TAKES_ESCAPE = 'input, textarea, select, [contenteditable]:not([contenteditable=false]), [role=dialog]';
+const TAKES_ESCAPE =
+  'input, textarea, select, [contenteditable]:not([contenteditable=false]), [role=dialog], [role=alertdialog]';
