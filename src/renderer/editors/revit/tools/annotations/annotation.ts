@@ -1,0 +1,56 @@
+import type { PreviewShape } from '../../../../plans/tools/previewShapes';
+import type { RevitOutcome, RevitTargetView, RevitToolContext, RevitToolSpec } from '../../editorTypes';
+import { revitAnnotationOp, revitAnnotationSpec, runRevitPlacement } from '../placement/runRevitPlacement';
+import { startRevitPlacement } from '../placement/startRevitPlacement';
+
+/** What all tools share that write onto a view. */
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** Sets up what the tool places; answers why it can't, if so. */
+export function startAnnotation(
+  context: RevitToolContext,
+  { tool, label, categories = [] }: RevitToolSpec,
+  name = label,
+): string | undefined {
+  if (!context.targetView()) return `${name}: this tab shows no Revit view`;
+  startRevitPlacement(context, tool, categories);
+  context.store.getState().setSelected([]);
+  return undefined;
+}
+
+/** How many metres of the plan so many millimetres of paper cover. */
+export const metresOnPaper = ({ scale }: Pick<RevitTargetView, 'scale'>, millimetres: number): number =>
+  (millimetres * scale) / 1000;
+
+export interface RevitAnnotation {
+  readonly label: string;
+  readonly kind: string;
+  /** The view is added to it. */
+  readonly data: Fields;
+  /** Built-in; absent where what is annotated decides. */
+  readonly category?: string;
+  /** What else Revit is to find on it. */
+  readonly expected?: Fields;
+  /** 1 when absent. */
+  readonly count?: number;
+  readonly ghost?: readonly PreviewShape[];
+  /** The elements that it points at. */
+  readonly dependsOn?: readonly string[];
+}
+
+/** Has Revit write one onto the view. `onDone` hears whether it is on its way, or there. */
+export function placeAnnotation(
+  context: RevitToolContext,
+  { tool }: Pick<RevitToolSpec, 'tool'>,
+  view: Pick<RevitTargetView, 'id'>,
+  annotation: RevitAnnotation,
+  onDone?: (isDone: boolean, outcome: RevitOutcome) => void,
+): void {
+  const { kind, category = null, count = 1, expected, ...rest } = annotation;
+  const data = { view: { id: view.id }, ...rest.data };
+  const ops = [revitAnnotationOp(kind, data, category, count, expected)];
+  const { label, ghost = [], dependsOn = [] } = rest;
+  const spec = revitAnnotationSpec(context, view, { label, tool, ops, ghost, dependsOn });
+  if (spec) runRevitPlacement(context, spec, onDone);
+}
