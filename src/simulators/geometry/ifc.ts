@@ -82,7 +82,8 @@ class IfcWriter {
   add(type: string, ...values: readonly (string | number)[]): string {
     const id = `#${this.lines.length + 1}`;
     this.lines.push(
-      `${id}=${type}(${values.map((value) => (typeof value === 'number' ? real(value) : value)).join(',')});`,
+      // With a blank, as Archicad writes it.
+      `${id}= ${type}(${values.map((value) => (typeof value === 'number' ? real(value) : value)).join(',')});`,
     );
     return id;
   }

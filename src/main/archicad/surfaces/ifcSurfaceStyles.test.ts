@@ -37,13 +37,19 @@ ${style(30, "'Nearly'", '0.004,0.,0.')}${style(40, "'Cushion'", '0.,0.,0.', 'SHA
 #92=IFCLAMP('not a known letter: ä !',#6,'Lamp',$,$,#7,#86,'x');
 #93=IFCSURFACESTYLE('Cut off`;
 
-test('only black styles that are no surfaces are materials of objects, also of those placed by a map', async () => {
-  const path = join(temporaryFolder(), 'model.ifc');
-  writeFileSync(path, FILE, 'latin1');
-  const { styles, objects } = await readIfcSurfaceStyles(path, new Set(['Brick']));
-  expect([...styles]).toEqual(['Brick', "Siège, l'ami (é)", 'Nearly', 'Cushion']);
-  expect(objects).toEqual(new Map([[uuid(1), new Set(["Siège, l'ami (é)", 'Cushion'])]]));
-});
+test.each([
+  ['#1=IFC…', FILE],
+  ['#1= IFC…', FILE.replaceAll('=IFC', '= IFC')],
+])(
+  'only black styles that are no surfaces are materials of objects, also of those placed by a map: %s',
+  async (_, file) => {
+    const path = join(temporaryFolder(), 'model.ifc');
+    writeFileSync(path, file, 'latin1');
+    const { styles, objects } = await readIfcSurfaceStyles(path, new Set(['Brick']));
+    expect([...styles]).toEqual(['Brick', "Siège, l'ami (é)", 'Nearly', 'Cushion']);
+    expect(objects).toEqual(new Map([[uuid(1), new Set(["Siège, l'ami (é)", 'Cushion'])]]));
+  },
+);
 
 test('a large file is read whole, wherever its pieces end', async () => {
   const path = join(temporaryFolder(), 'model.ifc');

@@ -44,10 +44,10 @@ export async function readIfcSurfaceStyles(
   return { styles, objects: links.objectMaterials(surfaceNames) };
 }
 
-const ENTITY = /^#(\d+)=([A-Z0-9]+)\((.*)\);\s*$/;
+const ENTITY = /^#(\d+)\s*=\s*([A-Z0-9]+)\s*\((.*)\)\s*;\s*$/;
 /** Tells quickly that a line is about points, faces and the like, as nearly all are. */
 const WANTED =
-  /^#\d+=(?:[A-Z0-9]+\('|IFC(?:SURFACESTYLE|COLOURRGB|PRESENTATIONSTYLEASSIGNMENT|STYLEDITEM|SHAPEREPRESENTATION|PRODUCTDEFINITIONSHAPE|REPRESENTATIONMAP|MAPPEDITEM))/;
+  /^#\d+\s*=\s*(?:[A-Z0-9]+\s*\(\s*'|IFC(?:SURFACESTYLE|COLOURRGB|PRESENTATIONSTYLEASSIGNMENT|STYLEDITEM|SHAPEREPRESENTATION|PRODUCTDEFINITIONSHAPE|REPRESENTATIONMAP|MAPPEDITEM))/;
 
 /** What a file says of how products come to their styles, by the numbers of its entities. */
 class StyleLinks {
