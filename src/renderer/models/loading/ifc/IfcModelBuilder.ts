@@ -23,17 +23,22 @@ export class IfcModelBuilder {
   readonly #root = new Group();
   readonly #bounds = new Box3();
   readonly #materials = new Map<string, MeshStandardMaterial>();
+  readonly #forms = new Map<number, BufferGeometry>();
   readonly #elements = new Map<string, ElementDescriptor>();
   /** Those that hold something that shows, by their places in the list. */
   readonly #shownStoreys = new Set<number>();
 
-  add(batch: IfcBatch): void {
-    for (const product of batch.products) this.#addProduct(product, batch);
+  add({ forms, products, vertices, indices }: IfcBatch): void {
+    for (const form of forms) {
+      const geometry = geometryOf(vertices.subarray(...form.vertices), indices.subarray(...form.indices));
+      this.#forms.set(form.id, geometry);
+    }
+    for (const product of products) this.#addProduct(product);
   }
 
-  #addProduct({ element, storey, parts }: IfcProduct, batch: IfcBatch): void {
+  #addProduct({ element, storey, parts }: IfcProduct): void {
     const group = new Group();
-    for (const part of parts) group.add(this.#place(part, batch));
+    for (const part of parts) group.add(this.#place(part));
     setElementTag(group, element.id);
     this.#elements.set(element.id, element);
     this.#root.add(group);
@@ -61,9 +66,8 @@ export class IfcModelBuilder {
     disposeObjectTree(this.#root);
   }
 
-  #place({ vertices, indices, colour, style, placement }: IfcPart, batch: IfcBatch): Mesh {
-    const geometry = geometryOf(batch.vertices.subarray(...vertices), batch.indices.subarray(...indices));
-    const mesh = new Mesh(geometry, this.#materialFor(colour, style));
+  #place({ form, colour, style, placement }: IfcPart): Mesh {
+    const mesh = new Mesh(this.#forms.get(form), this.#materialFor(colour, style));
     mesh.matrix.fromArray(placement);
     mesh.matrixAutoUpdate = false;
     return mesh;

@@ -72,6 +72,23 @@ test.each([
   expect(Number(first) - Number(ground)).toBeCloseTo(height);
 });
 
+test('what has the same form shares it, but not with the one that has a hole', async () => {
+  const shapes = [...walls.matchAll(/IFCWALL\(.*?(#\d+),\$,\$\)/g)].map(([, shape]) => shape);
+  const [first = '', second = '', third = ''] = shapes;
+  const shared = walls
+    .replace(new RegExp(`(IFCWALL.*)${second}`), `$1${first}`)
+    .replace(new RegExp(`(IFCWALL.*)${third}`), `$1${first}`)
+    .replace(new RegExp(`^.*'${guidOf('void', 1)}'.*$`, 'm'), '')
+    .replace(new RegExp(`^.*'${guidOf('void', 2)}'.*$`, 'm'), '');
+  const { objectsByElement } = await load(shared);
+  const [holed, one, other] = [0, 1, 2].map((at) => {
+    const [group] = objectsByElement.get(guidOf('wall', at)) as readonly [Object3D];
+    return (group.children[0] as Mesh).geometry;
+  });
+  expect(one).toBe(other);
+  expect(holed?.index?.count).toBeGreaterThan(one?.index?.count ?? Infinity);
+});
+
 test('one can look through a transparent style', async () => {
   const model = await load(walls.replace(/(IFCSURFACESTYLERENDERING\(#\d+),0\./, '$1,0.75'));
   const glass = { name: 'Brick', transparent: true, opacity: 0.25, depthWrite: false };

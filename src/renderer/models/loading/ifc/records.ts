@@ -3,12 +3,19 @@ import type { ElementDescriptor } from '../../preparedModel';
 /** Red, green, blue and alpha, 0 to 1. */
 export type Colour = readonly [number, number, number, number];
 
-/** Where a part's numbers begin and end in the arrays of its batch. */
+/** Where a form's numbers begin and end in the arrays of its batch. */
 export type Range = readonly [number, number];
 
-export interface IfcPart {
+/** The geometry of one part or of many: a column that stands a hundred times is handed over once. */
+export interface IfcForm {
+  readonly id: number;
   readonly vertices: Range;
   readonly indices: Range;
+}
+
+export interface IfcPart {
+  /** In this batch or an earlier one. */
+  readonly form: number;
   readonly colour: Colour;
   /** The name of its surface style; empty without one. */
   readonly style: string;
@@ -23,10 +30,11 @@ export interface IfcProduct {
   readonly parts: readonly IfcPart[];
 }
 
-/** The geometry of many products lies in two arrays: one for each part would take long to hand over. */
+/** The geometry of many products lies in two arrays: one for each form would take long to hand over. */
 export interface IfcBatch {
   readonly kind: 'batch';
   readonly products: readonly IfcProduct[];
+  readonly forms: readonly IfcForm[];
   /** Six numbers a vertex: position and normal. */
   readonly vertices: Float32Array;
   readonly indices: Uint32Array;

@@ -19,7 +19,8 @@ const starting = startReader();
 async function startReader(): Promise<IfcAPI> {
   const api = new IfcAPI();
   await api.Init(() => readerFile, true);
-  api.SetLogLevel(LogLevel.LOG_LEVEL_ERROR);
+  // Of some valid files it would write a line for each element, which takes longer than reading it.
+  api.SetLogLevel(LogLevel.LOG_LEVEL_OFF);
   return api;
 }
 

@@ -7,7 +7,7 @@ import {
   type Vector,
 } from 'web-ifc';
 import type { Colour, IfcNews, IfcPart, IfcProduct } from '../records';
-import { ChunkedArray } from './ChunkedArray';
+import { IfcForms } from './IfcForms';
 import { IfcLines, textOf } from './IfcLines';
 import { placedStoreys, readIfcStoreys } from './storeys';
 import { readIfcStyles, styleForGeometry } from './styles';
@@ -35,18 +35,16 @@ export function readIfcModel(api: IfcAPI, model: number, post: (news: IfcNews) =
     return { element, storey };
   };
 
-  const vertices = new ChunkedArray<Float32Array>(Float32Array);
-  const indices = new ChunkedArray<Uint32Array>(Uint32Array);
+  const forms = new IfcForms(api, model);
   const readParts = (product: number, placed: Vector<PlacedGeometry>): readonly IfcPart[] => {
     // The reader's lists can't be iterated here, though their type says so.
     const all = Array.from({ length: placed.size() }, (_, at) => placed.get(at));
     return all.flatMap(({ geometryExpressID: item, color, flatTransformation: placement }) => {
-      const geometry = readIfcGeometry(api, model, item);
-      if (!geometry) return [];
-      const ranges = { vertices: vertices.add(geometry.vertices), indices: indices.add(geometry.indices) };
+      const form = forms.idOf(item);
+      if (form === undefined) return [];
       const colour: Colour = [color.x, color.y, color.z, color.w];
       const style = styleForGeometry(styles, product, item, colour) ?? '';
-      return [{ ...ranges, colour, style, placement }];
+      return [{ form, colour, style, placement }];
     });
   };
 
@@ -55,8 +53,7 @@ export function readIfcModel(api: IfcAPI, model: number, post: (news: IfcNews) =
   let products: IfcProduct[] = [];
   let began = performance.now();
   const postBatch = (done: number) => {
-    const geometry = { vertices: vertices.take(), indices: indices.take() };
-    post({ kind: 'batch', products, ...geometry, done, total });
+    post({ kind: 'batch', products, ...forms.take(), done, total });
     products = [];
     began = performance.now();
   };
@@ -71,15 +68,4 @@ export function readIfcModel(api: IfcAPI, model: number, post: (news: IfcNews) =
   postBatch(total);
   // Where the reader has moved everything is known only now.
   post({ kind: 'end', storeys: placedStoreys(api, model, lines, storeys) });
-}
-
-function readIfcGeometry(api: IfcAPI, model: number, item: number) {
-  const geometry = api.GetGeometry(model, item);
-  try {
-    const vertices = api.GetVertexArray(geometry.GetVertexData(), geometry.GetVertexDataSize());
-    const indices = api.GetIndexArray(geometry.GetIndexData(), geometry.GetIndexDataSize());
-    return vertices.length > 0 && indices.length > 0 ? { vertices, indices } : undefined;
-  } finally {
-    geometry.delete();
-  }
 }

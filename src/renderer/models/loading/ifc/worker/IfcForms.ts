@@ -1,0 +1,64 @@
+import type { IfcAPI } from 'web-ifc';
+import type { IfcForm } from '../records';
+import { ChunkedArray } from './ChunkedArray';
+
+/**
+ * Copies the forms of an open model out of the reader, each once. Its numbers alone don't tell them apart: a
+ * column with a hole in it comes under the number of the column without.
+ */
+export class IfcForms {
+  readonly #vertices = new ChunkedArray<Float32Array>(Float32Array);
+  readonly #indices = new ChunkedArray<Uint32Array>(Uint32Array);
+  readonly #ids = new Map<string, number>();
+  #new: IfcForm[] = [];
+
+  constructor(
+    private readonly api: IfcAPI,
+    private readonly model: number,
+  ) {}
+
+  /** Undefined without any triangles. */
+  idOf(item: number): number | undefined {
+    const { api } = this;
+    const geometry = api.GetGeometry(this.model, item);
+    try {
+      const vertices = [geometry.GetVertexData(), geometry.GetVertexDataSize()] as const;
+      const indices = [geometry.GetIndexData(), geometry.GetIndexDataSize()] as const;
+      if (vertices[1] === 0 || indices[1] === 0) return undefined;
+      const memory: Uint32Array = api.wasmModule.HEAPU32;
+      const key = `${item} ${checksum(memory, ...vertices)} ${checksum(memory, ...indices)}`;
+      const known = this.#ids.get(key);
+      if (known !== undefined) return known;
+      const id = this.#ids.size;
+      this.#ids.set(key, id);
+      this.#new.push({
+        id,
+        vertices: this.#vertices.add(api.GetVertexArray(...vertices)),
+        indices: this.#indices.add(api.GetIndexArray(...indices)),
+      });
+      return id;
+    } finally {
+      geometry.delete();
+    }
+  }
+
+  /** Those that have come since the last call. */
+  take() {
+    const forms = this.#new;
+    this.#new = [];
+    return { forms, vertices: this.#vertices.take(), indices: this.#indices.take() };
+  }
+}
+
+const BYTES = 4;
+
+/** Of so many numbers of four bytes, from an address on. */
+function checksum(memory: Uint32Array, address: number, length: number): string {
+  const start = address / BYTES;
+  let [one, other] = [length, 0];
+  for (let at = start; at < start + length; at += 1) {
+    one = Math.imul(one ^ (memory[at] ?? 0), 0x01000193);
+    other = (Math.imul(other, 31) + (memory[at] ?? 0)) | 0;
+  }
+  return `${one} ${other}`;
+}
