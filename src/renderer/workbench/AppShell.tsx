@@ -17,6 +17,7 @@ import { ComputerUsePill } from '../chat/view/computerUse/ComputerUsePill';
 import { startModelLookBridge } from '../look/startModelLookBridge';
 import { AccountMenu } from './AccountMenu';
 import { ClosingDialog } from './documents/ClosingDialog';
+import { getReadyForModels } from './documents/readyForModels';
 import { TitleBar } from './TitleBar';
 import { useWindowFrame } from './useWindowFrame';
 import { WorkbenchLayout } from './WorkbenchLayout';
@@ -43,6 +44,8 @@ export function AppShell({ launchStage }: AppShellProps) {
     void LayoutStore.getState().hydrate();
     void FeedbackStore.getState().hydrate();
   }, []);
+
+  useEffect(getReadyForModels, []);
 
   useEffect(() => {
     if (projectId === null) return;

@@ -30,9 +30,14 @@ export const loadIfc: ModelLoader['load'] = async (bytes, { signal, onProgress }
     throw new ReadProblem("This IFC file can't be read: it ends in its middle.", { cause: error });
   } finally {
     worker.terminate();
-    waiting ??= startWaiting();
+    startIfcReader();
   }
 };
+
+/** For the next file, which then needn't wait for it. */
+export function startIfcReader(): void {
+  waiting ??= startWaiting();
+}
 
 /** As after a copy or a download that broke off. The reader takes what there is without a word. */
 function endsInMiddle(bytes: Uint8Array): boolean {
