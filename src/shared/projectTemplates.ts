@@ -32,3 +32,6 @@ export const PROJECT_TEMPLATES: readonly ProjectTemplate[] = [
 export function projectTemplate(id: unknown): ProjectTemplate | undefined {
   return PROJECT_TEMPLATES.find((template) => template.id === id);
 }
+
+/** Archicad doesn't open an empty file, so its templates are offered only with a starter file of the service. */
+export const STARTED_TEMPLATES = PROJECT_TEMPLATES.filter(({ files }) => files.includes('pln'));

@@ -64,9 +64,14 @@ test('a damaged content is never written, and the next try downloads it anew', a
   expect(await fill()).toEqual({ filled: ['Tower.rvt'], failed: [] });
 });
 
-test('templates for a version are offered once the service has their files', async () => {
+test('Archicad templates are offered once the service has their files', async () => {
   const service = fakeService({ 'GET /project-templates': () => refusal(500, 'internal_error') });
-  expect([...(await page.unavailableTemplates())]).toEqual(['archicad-29', 'archicad-28', 'archicad-27']);
+  expect([...(await page.unavailableTemplates())]).toEqual([
+    'archicad-30',
+    'archicad-29',
+    'archicad-28',
+    'archicad-27',
+  ]);
   service.answers['GET /project-templates'] = () => INDEX;
   expect([...(await page.unavailableTemplates())]).toEqual(['archicad-29', 'archicad-27']);
 });

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
-import { PROJECT_TEMPLATES } from '../../../shared/projectTemplates';
+import { PROJECT_TEMPLATES, STARTED_TEMPLATES } from '../../../shared/projectTemplates';
 import {
   Dialog,
   DialogClose,
@@ -15,9 +15,7 @@ import { nextTemplate } from './nextTemplate';
 import { TemplateCard } from './TemplateCard';
 
 /** Until the service has told which it has. */
-const VERSIONED_TEMPLATE_IDS: ReadonlySet<string> = new Set(
-  PROJECT_TEMPLATES.filter(({ starterVersion }) => starterVersion !== undefined).map(({ id }) => id),
-);
+const STARTED_IDS: ReadonlySet<string> = new Set(STARTED_TEMPLATES.map(({ id }) => id));
 const FIRST = PROJECT_TEMPLATES[0]?.id ?? '';
 
 const STEPS: Readonly<Record<string, 1 | -1>> = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 };
@@ -29,7 +27,7 @@ export interface NewProjectDialogProps {
 }
 
 export function NewProjectDialog({ open, onOpenChange, onCreate }: NewProjectDialogProps) {
-  const [unavailable, setUnavailable] = useState(VERSIONED_TEMPLATE_IDS);
+  const [unavailable, setUnavailable] = useState(STARTED_IDS);
   useEffect(() => {
     if (!open) return;
     let isWanted = true;
