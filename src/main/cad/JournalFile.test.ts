@@ -23,6 +23,18 @@ test('lines come back in order, without torn ones and those of other documents',
   expect(await journal.tail(0)).toMatchObject([{ ids: ['A'] }]);
 });
 
+test('the history goes back behind lines that name thousands of elements', async () => {
+  const journal = open();
+  const ids = Array.from({ length: 60_000 }, (_, place) => `ÄÄ0F113C0F-5767-4D55-A8EC-${place}`);
+  for (let place = 0; place < 50; place += 1) {
+    await journal.append({ t: String(place + 10), ...(place % 17 === 0 && { ids }) });
+  }
+  expect((await journal.tail(200)).map(({ t }) => Number(t))).toEqual(
+    ids.slice(0, 50).map((_, at) => at + 10),
+  );
+  expect(await journal.tail(2)).toMatchObject([{ t: '58' }, { t: '59' }]);
+});
+
 test('what others add is told once, also after a cut and behind half a character', async () => {
   const journal = open();
   await journal.append({ kind: 'before' });

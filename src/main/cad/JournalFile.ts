@@ -8,7 +8,8 @@ import { sameDocument } from './documents';
 
 const LOOK_MS = 1500;
 const MOST_READ = 4_194_304;
-const LINES_READ = 2000;
+/** A line can name thousands of elements, so a few of them fill many megabytes. */
+const MOST_READ_BACK = 16 * MOST_READ;
 
 /**
  * The change journal of one document: an object a line, only ever added to. The agent's scripts add theirs
@@ -33,12 +34,36 @@ export class JournalFile {
 
   /** The last lines of this document, oldest first, and at least one. */
   async tail(limit: number): Promise<readonly JournalLine[]> {
-    const { text } = await this.#read(0).catch(() => ({ text: '' }));
-    return parseJournalLines(text)
-      .slice(-LINES_READ)
-      .filter((line) => this.#isOfDocument(line))
-      .sort((a, b) => (a.t < b.t ? -1 : a.t > b.t ? 1 : 0))
-      .slice(-Math.max(1, Math.floor(limit)));
+    const wanted = Math.max(1, Math.floor(limit));
+    const lines = await this.#readBack(wanted).catch(() => []);
+    return lines.sort((a, b) => (a.t < b.t ? -1 : a.t > b.t ? 1 : 0)).slice(-wanted);
+  }
+
+  /** From the end, a piece at a time, until there are enough. */
+  async #readBack(wanted: number): Promise<JournalLine[]> {
+    const file = await open(this.path, 'r');
+    try {
+      const { size } = await file.stat();
+      const found: JournalLine[] = [];
+      /** The end of a line whose beginning lies further in front. */
+      let rest = Buffer.alloc(0);
+      for (let end = size; end > 0 && found.length < wanted && size - end < MOST_READ_BACK; ) {
+        const start = Math.max(0, end - MOST_READ);
+        const piece = Buffer.alloc(end - start);
+        await file.read(piece, 0, piece.length, start);
+        const bytes = Buffer.concat([piece, rest]);
+        const whole = start > 0 ? bytes.indexOf(0x0a) + 1 : 0;
+        if (start === 0 || whole > 0) {
+          const lines = parseJournalLines(bytes.toString('utf8', whole));
+          found.unshift(...lines.filter((line) => this.#isOfDocument(line)));
+          rest = bytes.subarray(0, whole);
+        } else rest = bytes;
+        end = start;
+      }
+      return found;
+    } finally {
+      await file.close();
+    }
   }
 
   /** Tells the whole lines that are added from now on, by whomever. */
