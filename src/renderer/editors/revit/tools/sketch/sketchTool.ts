@@ -1,7 +1,4 @@
 import { toast } from 'sonner';
-import type { PlanPoint } from '../../../../../shared/cad/plan';
-import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
-import type { ToolOverlay, ToolUi } from '../../../../plans/tools/toolTypes';
 import type { RevitSketch, RevitTool, RevitToolContext, RevitToolSpec, SketchLine } from '../../editorTypes';
 import { revitCreateOp } from '../../edits/placementOps';
 import { LeftDrawings } from '../LeftDrawings';
@@ -13,12 +10,12 @@ import {
   revitModelSpec,
 } from '../placement/runRevitPlacement';
 import { startRevitPlacement } from '../placement/startRevitPlacement';
-import { numberOr, planXY, setPlacementValues } from '../placement/values';
-import { type CeilingRegion, createCeilingRegions } from './ceilingRegions';
+import { numberOr, setPlacementValues } from '../placement/values';
+import { AutomaticCeiling } from './AutomaticCeiling';
 import { drawSketchLines } from './drawSketch';
 import { type RevitSketchKind, revitSketchKinds } from './kinds';
 import { SketchPen } from './SketchPen';
-import { sketchedCourse, sketchedElementData, USUAL_SLOPE } from './sketchData';
+import { type SketchedCourse, sketchedCourse, sketchedElementData, USUAL_SLOPE } from './sketchData';
 import { validateRevitSketch } from './validateRevitSketch';
 
 /** So far may ends of lines miss each other, in metres. */
@@ -38,17 +35,21 @@ const toolFor = (
   tool: string,
   label: string,
   more: Partial<RevitToolSpec> = {},
-): RevitToolSpec => ({
-  ribbonId,
-  tool,
-  label,
-  views: ['plan'],
-  creates: true,
-  phase: 4,
-  categories: revitSketchKinds[tool]?.types ?? [],
-  create: createSketchTool,
-  ...more,
-});
+): RevitToolSpec => {
+  const kind = revitSketchKinds[tool];
+  if (!kind) throw new Error(`No sketch makes a ${tool}`);
+  return {
+    ribbonId,
+    tool,
+    label,
+    views: ['plan'],
+    creates: true,
+    phase: 4,
+    categories: kind.types,
+    create: (context, spec) => createSketchTool(context, spec, kind),
+    ...more,
+  };
+};
 
 const ANNOTATES: Partial<RevitToolSpec> = { views: ['plan', 'ceiling'], phase: 5, annotates: true };
 
@@ -74,19 +75,16 @@ const emptySketch = ({ label, open = false, slopes = false, op }: RevitSketchKin
   problem: null,
 });
 
-function createSketchTool(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+function createSketchTool(context: RevitToolContext, spec: RevitToolSpec, kind: RevitSketchKind): RevitTool {
   const { tool } = spec;
-  const kind = revitSketchKinds[tool];
-  if (!kind) throw new Error(`No sketch makes a ${tool}`);
   const { store } = context;
-  const pen = new SketchPen(context, kind);
-  const regionAt = createCeilingRegions(() => storyPlanElements(context));
-  let culprits: ReadonlySet<string> = new Set();
-  let isSending = false;
   const place = createPlacementRunner(context);
   const left = leftSketches.of(context, spec);
-  /** Where the pointer is while a click makes a ceiling; without a sketch nothing else does. */
-  let pointed: { readonly at: PlanPoint; readonly region: CeilingRegion | null } | null = null;
+  const pen = new SketchPen(context, kind);
+  /** At work while there is no sketch. */
+  const ceiling = new AutomaticCeiling(() => storyPlanElements(context));
+  let culprits: ReadonlySet<string> = new Set();
+  let isSending = false;
 
   const values = () => context.placement()?.values ?? {};
   const sketch = () => store.getState().sketch;
@@ -95,7 +93,6 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec): Revit
   function open(next: RevitSketch | null): void {
     pen.drop();
     culprits = new Set();
-    pointed = null;
     store.setState({ sketch: next });
   }
 
@@ -122,21 +119,17 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec): Revit
     toast.message(problem);
   }
 
-  function send(
-    course: Readonly<Record<string, unknown>>,
-    ghost: PreviewShape,
-    onDone?: (isDone: boolean) => void,
-  ): void {
-    const common = kind && sketchedElementData(context, kind);
+  function send(course: SketchedCourse, onDone?: (isDone: boolean) => void): void {
+    const common = sketchedElementData(context, kind);
     const view = context.targetView();
-    if (!common || !kind) return;
+    if (!common) return;
     const { op: name, category, annotates, title = name } = kind;
-    const data = { ...common, ...course };
+    const data = { ...common, ...course.data };
     const op = annotates
       ? revitAnnotationOp(name, data, category, 1)
       : revitCreateOp(name, data, { category: { builtin: category } }, 1);
     const label = `Create ${spec.structural ? spec.label : title}`;
-    const placement = { label, tool, ops: [op], ghost: [ghost] };
+    const placement = { label, tool, ops: [op], ghost: [course.ghost] };
     const made =
       annotates && view ? revitAnnotationSpec(context, view, placement) : revitModelSpec(context, placement);
     if (!made) return;
@@ -149,7 +142,7 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec): Revit
 
   function finish(): void {
     const drawn = sketch()?.segments;
-    if (!kind || !drawn || isSending) return;
+    if (!drawn || isSending) return;
     const check = validateRevitSketch(drawn, { open: kind.open === true, reach: REACH });
     const [, ...others] = check.loops;
     if (check.problem !== null) blame(check.problem, check.culprits);
@@ -159,26 +152,12 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec): Revit
         others.flatMap(({ segments }) => segments),
       );
     } else {
-      const { data, ghost } = sketchedCourse(kind, check, drawn);
-      left.keep([]);
-      send(data, ghost, (isDone) => {
+      send(sketchedCourse(kind, check, drawn), (isDone) => {
         if (isDone) context.exit();
         else left.keep(drawn);
       });
+      if (isSending) left.keep([]);
     }
-  }
-
-  function makeCeiling(at: PlanPoint): void {
-    const region = regionAt(at);
-    if (!region) {
-      toast.message('There is no room or enclosed region here. Sketch Ceiling draws one.');
-      return;
-    }
-    const { outline, isRoom } = region;
-    send(isRoom ? { point: planXY(at) } : { outline: outline.map(planXY) }, {
-      kind: 'poly',
-      rings: [outline],
-    });
   }
 
   function toggleSlope(): void {
@@ -193,23 +172,6 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec): Revit
         line.id === selected ? { ...line, slope: !line.slope, angle: line.angle ?? usual } : line,
       ),
     });
-  }
-
-  function ceilingHint(): ToolUi {
-    const region = pointed?.region;
-    const hint = region
-      ? `Click to place a ceiling in ${region.isRoom ? 'this room' : 'this enclosed region'}.`
-      : 'Automatic Ceiling: click inside a room. Sketch Ceiling draws its boundary.';
-    return { phase: isSending ? 'sending' : 'auto', hint };
-  }
-
-  function drawCeiling({ ctx, view, dpr, paper }: ToolOverlay): void {
-    if (!pointed) return;
-    const { at, region } = pointed;
-    const shape: PreviewShape = region
-      ? { kind: 'poly', rings: [region.outline] }
-      : { kind: 'circle', center: at, r: 0.08 };
-    drawPreviewShapes(ctx, [shape], view, dpr, paper, region ? 'place' : 'refused');
   }
 
   return {
@@ -235,12 +197,16 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec): Revit
     },
     down(pointer) {
       if (isSending) return;
-      if (sketch()) add(pen.press(pointer));
-      else makeCeiling(pointer.raw);
+      if (sketch()) {
+        add(pen.press(pointer));
+        return;
+      }
+      const course = ceiling.press(pointer.raw);
+      if (course) send(course);
     },
     move(pointer) {
       if (sketch()) pen.move(pointer);
-      else pointed = { at: pointer.raw, region: regionAt(pointer.raw) };
+      else ceiling.move(pointer.raw);
     },
     up: () => {},
     escape() {
@@ -279,7 +245,7 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec): Revit
     overlay(overlay) {
       const drawn = sketch();
       if (!drawn) {
-        drawCeiling(overlay);
+        ceiling.draw(overlay);
         return;
       }
       drawSketchLines(overlay, drawn.segments, { culprits, chosen: [drawn.selected, pen.hovered] });
@@ -287,7 +253,7 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec): Revit
     },
     ui() {
       const drawn = sketch();
-      if (!drawn) return ceilingHint();
+      if (!drawn) return { phase: isSending ? 'sending' : 'auto', hint: ceiling.hint };
       const { mode, selected, segments, problem } = drawn;
       const count = segments.length;
       const sketched = count > 0 ? `${count} line${count === 1 ? '' : 's'} sketched. ` : '';

@@ -1,0 +1,68 @@
+import { toast } from 'sonner';
+import type { PlanElement, PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
+import { pointInRing } from '../../../../../shared/geometry/rings';
+import { buildRoomRaster, type RoomRaster } from '../../../../plans/rooms/roomRaster';
+import { spaceOutline } from '../../../../plans/rooms/spaceOutline';
+import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
+import { planXY } from '../placement/values';
+import type { SketchedCourse } from './sketchData';
+
+interface Region {
+  readonly outline: PlanRing;
+  /** Revit has a room there, whose outline it knows itself. */
+  readonly isRoom: boolean;
+}
+
+/** Makes the ceiling of what is enclosed around a point, without a sketch. */
+export class AutomaticCeiling {
+  #raster: { readonly of: readonly PlanElement[]; readonly raster: RoomRaster } | null = null;
+  #pointed: { readonly at: PlanPoint; readonly region: Region | null } | null = null;
+
+  constructor(private readonly elements: () => readonly PlanElement[]) {}
+
+  move(at: PlanPoint): void {
+    this.#pointed = { at, region: this.#regionAt(at) };
+  }
+
+  /** Null after it has said that nothing is enclosed there. */
+  press(at: PlanPoint): SketchedCourse | null {
+    const region = this.#regionAt(at);
+    if (!region) {
+      toast.message('There is no room or enclosed region here. Sketch Ceiling draws one.');
+      return null;
+    }
+    const { outline, isRoom } = region;
+    return {
+      data: isRoom ? { point: planXY(at) } : { outline: outline.map(planXY) },
+      ghost: { kind: 'poly', rings: [outline] },
+    };
+  }
+
+  get hint(): string {
+    const region = this.#pointed?.region;
+    if (!region) return 'Automatic Ceiling: click inside a room. Sketch Ceiling draws its boundary.';
+    return `Click to place a ceiling in ${region.isRoom ? 'this room' : 'this enclosed region'}.`;
+  }
+
+  draw({ ctx, view, dpr, paper }: ToolOverlay): void {
+    if (!this.#pointed) return;
+    const { at, region } = this.#pointed;
+    const shape: PreviewShape = region
+      ? { kind: 'poly', rings: [region.outline] }
+      : { kind: 'circle', center: at, r: 0.08 };
+    drawPreviewShapes(ctx, [shape], view, dpr, paper, region ? 'place' : 'refused');
+  }
+
+  #regionAt(point: PlanPoint): Region | null {
+    const elements = this.elements();
+    const room = elements.find(
+      ({ zone }) =>
+        zone?.category === 'revit:room' && zone.outline.length >= 3 && pointInRing(point, zone.outline),
+    );
+    if (room?.zone) return { outline: room.zone.outline, isRoom: true };
+    if (this.#raster?.of !== elements) this.#raster = { of: elements, raster: buildRoomRaster(elements) };
+    const found = spaceOutline(elements, point, this.#raster.raster);
+    return found && { outline: found.ring, isRoom: false };
+  }
+}
