@@ -17,6 +17,7 @@ export function CommandsSection({ open }: { readonly open: boolean }) {
   const missing = useMissingFiles(open);
   const [creating, setCreating] = useState(false);
   const [expanded, setExpanded] = useState<string | null>(null);
+  const categories = catalog?.categories.filter(({ items }) => items.length > 0) ?? [];
   const newButton = useRef<HTMLButtonElement>(null);
 
   return (
@@ -40,31 +41,26 @@ export function CommandsSection({ open }: { readonly open: boolean }) {
         creating={creating}
         onCreatingChange={(next) => focusAfter(() => setCreating(next), newButton)}
       />
-      {catalog ? (
-        catalog.categories
-          .filter(({ items }) => items.length > 0)
-          .map(({ id, title, items }) => (
-            <CommandCategory key={id} title={title}>
-              {items.map((command) => (
-                <BuiltInCommandRow
-                  key={command.id}
-                  command={command}
-                  note={notes[command.id]}
-                  missing={missing}
-                  expanded={command.id === expanded}
-                  onToggle={() => setExpanded(command.id === expanded ? null : command.id)}
-                />
-              ))}
-            </CommandCategory>
-          ))
-      ) : (
-        <MissingCatalog open={open} />
-      )}
+      {categories.map(({ id, title, items }) => (
+        <CommandCategory key={id} title={title}>
+          {items.map((command) => (
+            <BuiltInCommandRow
+              key={command.id}
+              command={command}
+              note={notes[command.id]}
+              missing={missing}
+              expanded={command.id === expanded}
+              onToggle={() => setExpanded(command.id === expanded ? null : command.id)}
+            />
+          ))}
+        </CommandCategory>
+      ))}
+      {categories.length === 0 && <MissingCatalog open={open} />}
     </>
   );
 }
 
-/** In place of the built-in commands while the service has not listed them. */
+/** In place of the built-in commands while the service has listed none. */
 function MissingCatalog({ open }: { readonly open: boolean }) {
   const [loading, setLoading] = useState(true);
   const load = useCallback(async () => {

@@ -24,10 +24,10 @@ export async function createFileOp(file: PatchTarget, diff: string | null): Prom
     throw new PatchFailure(`Cannot create ${file.label}: a directory exists at that path`);
   }
   // An agent that forgot it would empty the file that it meant to change.
-  if (diff === null || (diff === '' && before?.size)) {
+  if (!diff && before?.size) {
     throw new PatchFailure(`create_file for ${file.label} without a diff`);
   }
-  const content = addFileContent(diff);
+  const content = addFileContent(diff ?? '');
   await mkdir(dirname(file.path), { recursive: true });
   await replaceFile(file.path, Buffer.from(content), () => refuseWhenChanged(file, before));
   const lines = content === '' ? 0 : content.replace(/\n$/, '').split('\n').length;

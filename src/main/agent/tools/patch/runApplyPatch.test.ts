@@ -45,6 +45,8 @@ test('creates, changes, moves and deletes files, and shows it', async () => {
     'completed: Created lists/wood.txt (+1)',
   );
   expect(read('lists/wood.txt')).toBe('beech');
+  expect(await patch('create_file', 'empty.txt')).toBe('completed: Created empty.txt (+0)');
+  expect(read('empty.txt')).toBe('');
 
   expect(await patch('update_file', 'doors.csv', ' D-01\n-D-02\n+D-03\n+D-04')).toBe(
     'completed: Updated doors.csv (+2 −1)',
@@ -54,7 +56,12 @@ test('creates, changes, moves and deletes files, and shows it', async () => {
   expect(read('lists/doors.csv')).toBe('D-01\nD-03\n');
   expect(await patch('delete_file', 'lists/wood.txt')).toBe('completed: Deleted lists/wood.txt');
 
-  expect(readdirSync(folder, { recursive: true }).sort()).toEqual(['lists', 'lists/doors.csv', 'plans']);
+  expect(readdirSync(folder, { recursive: true }).sort()).toEqual([
+    'empty.txt',
+    'lists',
+    'lists/doors.csv',
+    'plans',
+  ]);
   expect(await patch('delete_file', 'lists/wood.txt')).toBe('failed: File not found: lists/wood.txt');
   const lines = '✎ Deleted lists/wood.txt\r\n✖ File not found: lists/wood.txt\r\n';
   await vi.waitFor(() => expect(shown().join('')).toContain(lines));
