@@ -81,18 +81,28 @@ export class RevitPlanFiles {
     return file;
   }
 
-  /** Keeps what is known of the plan, and adds to it. */
+  /**
+   * Keeps what is known of the plan, and adds to it. False when the disk refuses it: what was read is shown all the
+   * same.
+   */
   async rewritePlan(
     path: string,
     plan: PlanDocument,
     { levelDone, complete }: { readonly levelDone?: number; readonly complete?: boolean } = {},
-  ): Promise<void> {
+  ): Promise<boolean> {
     const meta = (await this.readPlanCache(path))?.meta;
-    await this.writePlanPackage(path, plan, {
+    const written = this.writePlanPackage(path, plan, {
       complete: complete ?? meta?.complete ?? true,
       revision: plan.revision ?? null,
       levelsDone: [...new Set([...(meta?.levelsDone ?? []), levelDone ?? []].flat())],
     });
+    return written.then(
+      () => true,
+      (error: unknown) => {
+        console.warn('[revit] plan not written', error);
+        return false;
+      },
+    );
   }
 
   /**

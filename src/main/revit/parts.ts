@@ -118,6 +118,8 @@ export interface RevitPlugin {
 
 export interface RevitPlanPatch extends Pick<RevitPatch, 'elements' | 'removed' | 'revision' | 'stories'> {
   readonly deleted: readonly string[];
+  /** False when the disk is full, or refuses the plan in another way. */
+  readonly isKept: boolean;
   /** Levels that have become stories and whose elements are still to be read. */
   readonly addedLevels?: readonly number[];
 }

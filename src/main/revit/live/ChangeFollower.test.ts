@@ -6,7 +6,7 @@ import { ChangeFollower } from './ChangeFollower';
 
 const NO_REACH = { from: null, to: null };
 const FILE = '/house.rvt';
-const PATCH: RevitPlanPatch = { elements: [], removed: [], deleted: [], revision: 'r1' };
+const PATCH: RevitPlanPatch = { elements: [], removed: [], deleted: [], revision: 'r1', isKept: true };
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -24,7 +24,7 @@ function begin(port: () => number | null = () => 1) {
   };
   const pages = { push: vi.fn() };
   const models = { noteRevit3DChanges: vi.fn() };
-  const link = { port, onRevision: vi.fn(), onGivenUp: vi.fn() };
+  const link = { port, onRevision: vi.fn(), onGivenUp: vi.fn(), onKept: vi.fn() };
   const noteModelChanged = vi.fn();
   const patch = plans.patchRevitPlan.getMockImplementation() ?? (async () => PATCH);
   plans.patchRevitPlan.mockImplementation((file, changed, deleted, reach) => {

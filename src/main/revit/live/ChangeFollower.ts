@@ -21,6 +21,8 @@ interface Link {
   readonly port: () => number | null;
   readonly onRevision: (revision: string) => void;
   readonly onGivenUp: () => void;
+  /** Whether the plan on the disk has what the pages have. */
+  readonly onKept: (isKept: boolean) => void;
 }
 
 interface Told {
@@ -144,7 +146,8 @@ export class ChangeFollower {
     const patch = await plans.patchRevitPlan(this.file, changed, deleted, reach);
     this.#readTo = toldTo;
     if (!patch) return;
-    const { addedLevels, ...shown } = patch;
+    const { addedLevels, isKept, ...shown } = patch;
+    this.link.onKept(isKept);
     if (patch.revision !== null) this.link.onRevision(patch.revision);
     pages.push(this.file, 'MODELS_REVIT_PATCH', { ...shown, pending3d: true });
     if (addedLevels && addedLevels.length > 0) plans.readAddedRevitLevels(this.file, addedLevels);

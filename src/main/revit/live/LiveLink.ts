@@ -27,6 +27,7 @@ const NOT_OPEN =
   'The document is not open in Revit, so edits there are not followed. Use Refresh after opening it.';
 const NO_REVIT =
   'No Revit with the Dolva bridge is running. Open the model in Revit (with the plugin on) to follow edits.';
+const UNKEPT = 'The disk is full: the plan shows what changed, but Dolva cannot keep it.';
 const UNREAD = 'Some edits could not be read from Revit. Use Refresh to update.';
 
 export interface LinkParts extends FollowerParts {
@@ -43,6 +44,7 @@ export class LiveLink extends ProgramLink<RevitInstance, LinkState> {
   readonly #follower: ChangeFollower;
   #serial: RevitHolder['document']['serial'] = null;
   #subscriber: string | null = null;
+  #isKept = true;
 
   constructor(
     file: string,
@@ -65,6 +67,10 @@ export class LiveLink extends ProgramLink<RevitInstance, LinkState> {
       port: () => this.state.port,
       onRevision: (revision) => this.adoptRevision(revision),
       onGivenUp: () => this.tell({ message: UNREAD }),
+      onKept: (isKept) => {
+        this.#isKept = isKept;
+        this.tell({ message: this.#liveMessage() });
+      },
     });
     this.owner.own(() => this.#follower.stop());
   }
@@ -105,7 +111,7 @@ export class LiveLink extends ProgramLink<RevitInstance, LinkState> {
     const shown = document.active === false ? null : activeViewOf(instance.status.active_view);
     this.tell({
       state: 'live',
-      message: this.#follower.isBehind ? UNREAD : 'Following edits made in Revit.',
+      message: this.#liveMessage(),
       document: 'open',
       waitsFor: this.parts.bridge.documents.locks.longTaskAt(port),
       // An event since Revit was asked knows better.
@@ -115,6 +121,11 @@ export class LiveLink extends ProgramLink<RevitInstance, LinkState> {
       savedAt: Math.max(savedAt ?? 0, Math.round(savedSeconds * 1000)) || null,
     });
     this.#follower.noteStanding(document.revision);
+  }
+
+  #liveMessage(): string {
+    if (this.#follower.isBehind) return UNREAD;
+    return this.#isKept ? 'Following edits made in Revit.' : UNKEPT;
   }
 
   protected leave(held: NotHeld): void {

@@ -11,7 +11,13 @@ async function begin() {
   const open = await openRevit();
   const { facts, bridge, journals, pages } = open;
   const plans = {
-    patchRevitPlan: vi.fn(async () => ({ elements: [], removed: [], deleted: [], revision: null })),
+    patchRevitPlan: vi.fn(async () => ({
+      elements: [],
+      removed: [],
+      deleted: [],
+      revision: null,
+      isKept: true,
+    })),
     patchRevitViewPlans: async () => [],
   };
   const models = { noteRevit3DViewer: () => {}, noteRevit3DChanges: () => {} };

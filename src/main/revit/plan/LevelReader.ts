@@ -10,6 +10,9 @@ import { applyLevelHeader, type RevitLevel, type RevitView } from './stories';
 
 const RETRY_MS = 5000;
 const RETRIES = 3;
+const LATER_MS = 30_000;
+
+type LevelProgress = NonNullable<RevitPatch['progress']>;
 
 export type TellPatch = (patch: Omit<RevitPatch, 'path'>) => void;
 
@@ -30,6 +33,7 @@ export interface LevelsToRead {
 export class LevelReader {
   /** For each level that is being read: what has been read anew since by itself. */
   readonly #patched = new DocumentMap<Set<Set<string>>>();
+  readonly #progress = new DocumentMap<LevelProgress>();
 
   constructor(
     private readonly files: RevitPlanFiles,
@@ -43,41 +47,51 @@ export class LevelReader {
     for (const guid of guids) for (const patched of readings) patched.add(guid);
   }
 
-  /** Tells of each level, also of one that can't be read, which is tried again after the others. */
+  /** How far the levels of a document have been read; null when none is still to come. */
+  progressOf(path: string): LevelProgress | null {
+    return this.#progress.get(path) ?? null;
+  }
+
+  /** Tells of each level. One that can't be read is tried again after the others, as long as somebody waits for it. */
   async read({ levels, done, ...request }: LevelsToRead): Promise<void> {
-    const total = done + levels.length;
-    let failed = await this.#readAll(request, levels, (place) => ({ done: done + place + 1, total }));
-    for (let tries = 0; failed.length > 0 && tries < RETRIES; tries += 1) {
-      await pause();
-      failed = await this.#readAll(request, failed, () => ({ done: total, total }));
+    const { path, signal } = request;
+    const progress = { done, total: done + levels.length };
+    let left = levels;
+    for (let tries = 0; left.length > 0 && (signal || tries <= RETRIES); tries += 1) {
+      if (tries > 0) await pause(tries > RETRIES ? LATER_MS : RETRY_MS);
+      left = await this.#readAll(request, left, progress);
     }
+    if (!signal?.aborted) this.#progress.delete(path);
   }
 
   /** Answers those that could not be read. */
   async #readAll(
     request: Omit<LevelsToRead, 'levels' | 'done'>,
     levels: readonly RevitLevel[],
-    countAt: (place: number) => { readonly done: number; readonly total: number },
+    progress: { done: number; readonly total: number },
   ): Promise<readonly RevitLevel[]> {
     const { path, signal, tell } = request;
     const failed: RevitLevel[] = [];
-    for (const [place, level] of levels.entries()) {
-      const count = countAt(place);
-      const progress = { level: level.name, ...count };
+    for (const level of levels) {
+      if (signal?.aborted) return [];
+      this.#progress.set(path, { level: level.name, ...progress });
       const patched = this.#begin(path);
       try {
         const reading = await whenFree(
           () => readRevitLevelPlan({ ...request, level, inRevit: this.inRevit }),
           signal,
         );
-        const patch = await this.#write(request, level, reading, patched, count.done === count.total);
+        const isLast = progress.done + 1 === progress.total;
+        const patch = await this.#write(request, level, reading, patched, isLast);
         if (!patch) return [];
-        tell({ ...patch, progress });
+        progress.done += 1;
+        tell({ ...patch, progress: { level: level.name, ...progress } });
       } catch (error) {
-        if (signal?.aborted) return [];
+        const isClosed = error instanceof BridgeError && error.code === 'offline';
+        // The plan stays incomplete, so whoever opens it again has it read whole.
+        if (signal?.aborted || isClosed) return [];
         const reason = error instanceof Error ? error.message : String(error);
         console.warn(`[revit] level ${level.name} of ${basename(path)} not read: ${reason}`);
-        tell({ elements: [], removed: [], revision: null, progress });
         failed.push(level);
       } finally {
         this.#patched.get(path)?.delete(patched);
@@ -124,7 +138,7 @@ export class LevelReader {
   }
 }
 
-const pause = () => new Promise<void>((resolve) => setTimeout(resolve, RETRY_MS).unref());
+const pause = (ms = RETRY_MS) => new Promise<void>((resolve) => setTimeout(resolve, ms).unref());
 
 /** Behind a dialog Revit answers nothing until its user has closed it, however long that takes. */
 export async function whenFree<Result>(read: () => Promise<Result>, signal?: AbortSignal): Promise<Result> {

@@ -75,7 +75,8 @@ test('a view has a plan of its own, with what is written onto it', async () => {
   expect(await prepare()).toMatchObject({ source: 'cache' });
   expect(reads()).toBe(before);
   revit.act('close');
-  expect(await prepare({}, true)).toMatchObject({ source: 'cache' });
+  const warning = 'Showing this view as it was read last. Revit does not have this document open.';
+  expect(await prepare({}, true)).toMatchObject({ source: 'cache', warning });
 });
 
 test.each<[Partial<RevitViewPlanRequest>, Partial<RevitViewPlan>]>([

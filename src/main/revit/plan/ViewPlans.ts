@@ -12,6 +12,7 @@ import { readRevitLevelPlan } from './readLevel';
 import { numberOf, recordsOf, textOr } from './values';
 import {
   answerWith,
+  type NoViewPlan,
   readViewPlan,
   VIEW_PLAN_FORMAT,
   type ViewPlanFile,
@@ -76,7 +77,13 @@ export class ViewPlans {
     const file = revitCacheFile(path, home, name);
     const found = await readViewPlan(file);
     const last = viewId === null || found?.viewId === viewId ? found : null;
-    const lastOr = (otherwise: RevitViewPlan) => (last ? answerWith(last, 'cache') : otherwise);
+    const lastOr = (otherwise: NoViewPlan): RevitViewPlan =>
+      last
+        ? {
+            ...answerWith(last, 'cache'),
+            warning: `Showing this view as it was read last. ${otherwise.message}`,
+          }
+        : otherwise;
 
     const held = await bridge.documents.find(path);
     if (held.is === 'closed') {

@@ -133,13 +133,14 @@ export async function patchPlan(
     // A newer stamp on a plan that lacks something would keep it so for good.
     const reached = covers(before.revision, reach.from) && reach.to !== null ? reach.to : before.revision;
     const plan = { ...known, elements: patched.elements, revision: reached ?? null };
-    await files.rewritePlan(path, plan);
+    const isKept = await files.rewritePlan(path, plan);
     levelReader.notePatched(path, [...removed, ...fresh.keys()]);
     return {
       elements: patched.fresh,
       removed: [...removed],
       deleted: deleted.map(String),
       revision,
+      isKept,
       ...(known.stories !== before.stories && { stories: known.stories, addedLevels: merged.added }),
     };
   });

@@ -39,7 +39,10 @@ const planNow = async (): Promise<PlanDocument> => {
 };
 
 const patchesOf = (to: ScriptedPage) =>
-  to.pushed.flatMap(([key, patch]) => (key === 'MODELS_REVIT_PATCH' ? [patch as RevitPatch] : []));
+  to.pushed
+    .flatMap(([key, patch]) => (key === 'MODELS_REVIT_PATCH' ? [patch as RevitPatch] : []))
+    // Without the word that levels are still to come.
+    .filter(({ revision }) => revision !== null);
 
 /** With all levels. */
 async function wholePlan(): Promise<PlanDocument> {
@@ -129,7 +132,7 @@ async function waitForPatches(count: number): Promise<readonly RevitPatch[]> {
 }
 
 test.each([
-  ['that can not be read is told of, and comes after the others', 500, [1, 2, 1]],
+  ['that can not be read comes after the others', 500, [2, 1]],
   ['waits while Revit shows a dialog', 503, [1, 2]],
 ])('a level %s', async (_what, code, levels) => {
   revit.act('fail', { command: 'snapshot/plan', after: 1, code, message: 'No' });
@@ -160,11 +163,20 @@ test('a patch brings what Revit draws otherwise, and names what is gone', async 
   const { elements, ...rest } = await patch([wall, wall], [door]);
   expect(cutsOf({ elements })).toBe(1);
   const { revision } = revit.document;
-  expect(rest).toEqual({ removed: [String(door)], deleted: [String(door)], revision });
+  expect(rest).toEqual({ removed: [String(door)], deleted: [String(door)], revision, isKept: true });
   const plan = await planNow();
   expect(cutsOf(plan)).toBe(1);
   expect(plan.elements.some(({ guid }) => guid === String(door))).toBe(false);
   expect(plan.revision).toBe(revision);
+});
+
+test('what changed is handed on though the disk is full, and the plan claims no more than it has', async () => {
+  const { revision } = await wholePlan();
+  vi.spyOn(RevitPlanFiles.prototype, 'writePlanPackage').mockRejectedValueOnce(new Error('ENOSPC'));
+  revit.act('move', { ids: ['F-01'], by: [1, 0, 0] });
+  const chair = { guid: String(revit.idOf('F-01')) };
+  expect(await patch(['F-01'])).toMatchObject({ elements: [chair], isKept: false });
+  expect((await planNow()).revision).toBe(revision);
 });
 
 test('a level that is renamed or moved keeps its floor, and goes only when it is deleted', async () => {

@@ -4,6 +4,7 @@ import type { ShellPage } from '../../../shell/shell';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
 import type { AskingPage, DocumentPages } from '../../cad/DocumentPages';
 import { standingOf } from '../../cad/revision';
+import { tellPage } from '../../cad/WatchingPages';
 import { PrepareJobs } from '../../models/PrepareJobs';
 import { contextOf, RevitPlanFiles } from '../cache';
 import { readRevitChanges } from '../changes';
@@ -117,6 +118,12 @@ export function createRevitPlans(
           },
         );
       });
+      const reading = levelReader.progressOf(path);
+      // Until a page knows of the others, it takes a level without elements for an empty one.
+      if (reading) {
+        const nothing = { elements: [], removed: [], revision: null };
+        tellPage(sender, given, 'MODELS_REVIT_PATCH', { ...nothing, progress: reading });
+      }
       if (!readings.has(path)) asking.delete(path);
       return result;
     },

@@ -13,6 +13,8 @@ import type { LevelReading } from './readLevel';
 import { viewScaleAndSheet } from './stories';
 import { numberOf, rounded } from './values';
 
+export type NoViewPlan = Exclude<RevitViewPlan, { readonly status: 'ready' }>;
+
 /** Files of earlier ones serve only where Revit can't be asked. */
 export const VIEW_PLAN_FORMAT = 2;
 
@@ -52,7 +54,7 @@ export const answerWith = (
     elements,
   }: RevitViewPlanContent,
   source: 'cache' | 'read',
-): RevitViewPlan => ({
+): Extract<RevitViewPlan, { readonly status: 'ready' }> => ({
   status: 'ready',
   story,
   levelId,
@@ -72,7 +74,7 @@ export function viewPlanOf(
   { headers, elements, revision }: LevelReading,
   { index: story, revitId: levelId = 0, name }: PlanStory,
   { kind, viewId }: RevitViewPlanRequest,
-): RevitViewPlanContent | Exclude<RevitViewPlan, { readonly status: 'ready' }> {
+): RevitViewPlanContent | NoViewPlan {
   const header = headers.find(({ id }) => id === levelId) ?? headers[0];
   const isOther = kind === 'ceiling' && header?.viewKind !== null && header?.viewKind !== 'ceiling';
   if (typeof header?.viewId !== 'number' || isOther) {
@@ -100,7 +102,7 @@ export function viewPlanOf(
   };
 }
 
-export function viewPlanFailure(error: unknown, kind: RevitViewPlanRequest['kind']): RevitViewPlan {
+export function viewPlanFailure(error: unknown, kind: RevitViewPlanRequest['kind']): NoViewPlan {
   const message = error instanceof Error ? error.message : String(error);
   const isCeiling = kind === 'ceiling';
   if (error instanceof BridgeError) {

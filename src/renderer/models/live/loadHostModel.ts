@@ -82,6 +82,7 @@ export function loadHostModel(
         return asks ? { phase: 'confirm', bytes } : null;
       },
       async show(model, prepared, build) {
+        if (prepared.warning) model.warnings.unshift(prepared.warning);
         if (app === 'archicad') await applyArchicadSurfaces(model, prepared.path, signal);
         throwIfAborted(signal);
         const scale = model.root.scale.x || 1;

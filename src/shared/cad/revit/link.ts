@@ -91,7 +91,12 @@ export interface RevitViewPlanContent {
 }
 
 export type RevitViewPlan =
-  | (RevitViewPlanContent & { readonly status: 'ready'; readonly source: 'cache' | 'read' })
+  | (RevitViewPlanContent & {
+      readonly status: 'ready';
+      readonly source: 'cache' | 'read';
+      /** Why it is an earlier one. */
+      readonly warning?: string;
+    })
   | { readonly status: 'none' | 'offline' | 'busy' | 'failed'; readonly message: string };
 
 export type Revit3DPatchResult =
