@@ -79,7 +79,7 @@ export function createArchicad(facts: ArchicadNeeds): Archicad {
     async followedRevision(path) {
       const journal = journals.runningJournal(path);
       if (!journal?.status().tracking) return null;
-      await journal.freshen();
+      await journal.freshen(true);
       return journal.revision().revision;
     },
     inArchicadProject: (path, task) =>

@@ -203,7 +203,7 @@ export interface ArchicadJournal {
     readonly complete: boolean;
     readonly sets: readonly ChangeSet[];
   };
-  freshen(): Promise<void>;
+  freshen(isNow?: boolean): Promise<void>;
   /** Call it before an edit is sent; the answer is called when the edit has ended, with what it created. */
   noteEditorOp(
     ids: readonly string[],

@@ -236,9 +236,9 @@ export class ArchicadIndexSession implements IndexSession {
     return !this.background && (await this.#opened.isBusy());
   }
 
-  async revision(): Promise<IndexRevision> {
+  async revision(isNow = false): Promise<IndexRevision> {
     const { journal, port } = this.#opened;
-    await journal.freshen();
+    await journal.freshen(isNow);
     if (journal.status().port !== port) throw new Error(LEFT);
     return journal.revision();
   }

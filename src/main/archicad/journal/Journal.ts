@@ -190,10 +190,10 @@ export class Journal implements ArchicadJournal {
     return { ...this.revision(), complete: sets !== null, sets: sets ?? [] };
   }
 
-  async freshen(): Promise<void> {
+  async freshen(isNow = false): Promise<void> {
     // What was reported since the last check must not be missing from what somebody reads now.
     this.#flush();
-    if (this.#checks.isFresh) return;
+    if (!isNow && this.#checks.isFresh) return;
     await this.check('read');
   }
 

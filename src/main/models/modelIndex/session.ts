@@ -89,9 +89,10 @@ export interface IndexSession {
   busy(): Promise<boolean>;
   /**
    * Asked every few seconds, so it must be cheap. Fails once the session has lost its model: the program closed
-   * it, or the file it was read from is another one by now. Whoever keeps the session then connects anew.
+   * it, or the file it was read from is another one by now. Whoever keeps the session then connects anew. `isNow` asks
+   * for changes of this very moment, where the program has to be searched for them.
    */
-  revision(): Promise<IndexRevision>;
+  revision(isNow?: boolean): Promise<IndexRevision>;
   version(): Promise<IndexRevision & { readonly doc_version: DocVersion }>;
   changes(counter: number, session: string | null): Promise<IndexChangeList>;
   /** What is new or other than in the saved state with this guid, where the program can tell. */

@@ -315,6 +315,7 @@ export class ModelEntry {
   async #syncNow(reason: string): Promise<void> {
     const { store, log } = this.#needs;
     const { file } = this.#status;
+    if (this.#restoreIndex()) return;
     try {
       const live = await this.link.live(this.#closed.signal);
       if (!live) {
@@ -343,6 +344,14 @@ export class ModelEntry {
     }
   }
 
+  /** True when somebody has deleted the index, which is built anew then. */
+  #restoreIndex(): boolean {
+    if (!this.isReady || existsSync(this.#status.file)) return false;
+    this.#needs.log(`${this.path}: index deleted, rebuilding`);
+    this.#startOver();
+    return true;
+  }
+
   /** Without a program that could tell: did anything happen to the file, or was something never saved? */
   async #checkFile(wasLive: boolean): Promise<void> {
     const now = await fileStateOf(this.path);
@@ -362,16 +371,18 @@ export class ModelEntry {
     const inTime = <Result>(work: Promise<Result>) => within(work, until - performance.now());
     const { store } = this.#needs;
     const { file } = this.#status;
-    const ask = () => inTime(this.link.live(this.#closed.signal).catch(() => null));
+    const ask = (isNow: boolean) => inTime(this.link.live(this.#closed.signal, isNow).catch(() => null));
 
-    let live = await ask();
+    if (this.#restoreIndex())
+      return { model: this.path, revision: null, fresh: false, live: false, pending: [] };
+    let live = await ask(true);
     if (
       live &&
       live.revision !== this.#status.revision &&
       (this.isReady || this.#status.state === 'syncing')
     ) {
       await inTime(this.sync('agent-read'));
-      const now = await ask();
+      const now = await ask(false);
       // Undefined when the time is over: then what was seen before counts.
       if (now !== undefined) live = now;
     }

@@ -61,8 +61,8 @@ export class ModelLink {
   }
 
   /** Never starts a program. Null when the model can't be read as things are. */
-  async live(signal: AbortSignal): Promise<LiveSession | null> {
-    const kept = await this.#kept();
+  async live(signal: AbortSignal, isNow = false): Promise<LiveSession | null> {
+    const kept = await this.#kept(isNow);
     if (kept) return kept;
     const connected = await this.#adapter.connect(this.#path, {
       allowLaunch: false,
@@ -72,7 +72,7 @@ export class ModelLink {
     });
     if (!connected.ok) return null;
     const { session } = connected;
-    const { revision } = await session.revision();
+    const { revision } = await session.revision(isNow);
     this.#session = session;
     return { session, revision };
   }
@@ -98,11 +98,11 @@ export class ModelLink {
   }
 
   /** A session that no longer answers has lost its program or its file. */
-  async #kept(): Promise<LiveSession | null> {
+  async #kept(isNow = false): Promise<LiveSession | null> {
     const session = this.#session;
     if (!session) return null;
     try {
-      const { revision } = await session.revision();
+      const { revision } = await session.revision(isNow);
       return { session, revision };
     } catch {
       if (this.#session === session) {
