@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import type { PortOwners } from './portOwner';
 import { AnswerTooLarge, NoAnswerInTime, type PortReply, requestPort, wasRequestSent } from './portRequest';
 
 /** What came of asking the part of Dolva that runs inside a CAD program. */
@@ -68,9 +69,17 @@ export class BridgeToken {
   /** Null until there is a file to read it from. */
   #token: string | null = null;
 
-  constructor(readonly path: string) {}
+  constructor(
+    private readonly program: string,
+    readonly path: string,
+    private readonly owners: Pick<PortOwners, 'isOwn'>,
+  ) {}
 
-  async show<Reply>(write: (token: string | null) => Promise<Reply>): Promise<Reply> {
+  async show<Reply>(port: number, write: (token: string | null) => Promise<Reply>): Promise<Reply> {
+    if (!(await this.owners.isOwn(port))) {
+      const message = `Another user of this computer runs what answers in the place of ${this.program}.`;
+      throw new BridgeError('not_own', 0, message);
+    }
     try {
       return await write(this.#token ?? (await this.#read()));
     } catch (error) {

@@ -4,6 +4,7 @@ import { isRecord } from '../../shared/isRecord';
 import { askBridge, BridgeError, BridgeToken } from '../cad/bridgeRequest';
 import { OpenDocuments } from '../cad/OpenDocuments';
 import { type LockPriority, PortLocks } from '../cad/PortLocks';
+import { PortOwners } from '../cad/portOwner';
 import { portRange } from '../cad/portRequest';
 import type { RevitBridge, RevitFacts, RevitInstance } from './parts';
 
@@ -158,16 +159,10 @@ const textOr = <Otherwise>(value: unknown, otherwise: Otherwise) =>
 const numberOr = <Otherwise>(value: unknown, otherwise: Otherwise) =>
   typeof value === 'number' && Number.isFinite(value) ? value : otherwise;
 
-export function createRevitBridge({
-  platform,
-  home,
-  env,
-  agentWork,
-  ports,
-  isPluginEnabled,
-}: RevitFacts): RevitBridge {
+export function createRevitBridge(facts: RevitFacts): RevitBridge {
+  const { platform, home, env, agentWork, ports, isPluginEnabled } = facts;
   const localData = env.LOCALAPPDATA || join(home, 'AppData', 'Local');
-  const token = new BridgeToken(join(localData, 'Dolva', 'revit', 'token'));
+  const token = new BridgeToken('Revit', join(localData, 'Dolva', 'revit', 'token'), new PortOwners(facts));
   const documents = new OpenDocuments<RevitInstance>({
     name: 'Revit',
     ports,
@@ -184,7 +179,7 @@ export function createRevitBridge({
     documents,
     revitTokenPath: token.path,
     revitPost: (port, route, body, timeoutMs) =>
-      token.show((shown) => revitRequest(port, 'POST', route, { body, timeoutMs, token: shown })),
+      token.show(port, (shown) => revitRequest(port, 'POST', route, { body, timeoutMs, token: shown })),
     inRevit: documents.whileOpen.bind(documents),
     listRevitInstances: () => documents.list(),
     revitAgentBusy: (path) => agentWork.isBusy(path),

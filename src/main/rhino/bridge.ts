@@ -3,6 +3,7 @@ import { isRecord } from '../../shared/isRecord';
 import { askBridge, BridgeError, BridgeToken } from '../cad/bridgeRequest';
 import { OpenDocuments } from '../cad/OpenDocuments';
 import { PortLocks } from '../cad/PortLocks';
+import { PortOwners } from '../cad/portOwner';
 import { portRange } from '../cad/portRequest';
 import type { RhinoBridge, RhinoFacts, RhinoInstance } from './parts';
 import { recordOf, recordsOf, rhinoCommandOf, rhinoDocumentOf, textOr } from './records';
@@ -63,12 +64,13 @@ function parseReply(text: string, status: number): unknown {
 
 const locks = new PortLocks();
 
-export function createRhinoBridge({ platform, home, env, agentWork, ports }: RhinoFacts): RhinoBridge {
+export function createRhinoBridge(facts: RhinoFacts): RhinoBridge {
+  const { platform, home, env, agentWork, ports } = facts;
   const localData =
     platform === 'darwin'
       ? join(home, 'Library', 'Application Support')
       : env.LOCALAPPDATA || join(home, 'AppData', 'Local');
-  const token = new BridgeToken(join(localData, 'Dolva', 'rhino', 'token'));
+  const token = new BridgeToken('Rhino', join(localData, 'Dolva', 'rhino', 'token'), new PortOwners(facts));
   const documents = new OpenDocuments<RhinoInstance>({
     name: 'Rhino',
     ports,
@@ -92,7 +94,7 @@ export function createRhinoBridge({ platform, home, env, agentWork, ports }: Rhi
     documents,
     rhinoTokenPath: token.path,
     rhinoWrite: (port, route, document, body, timeoutMs) =>
-      token.show((shown) =>
+      token.show(port, (shown) =>
         rhinoRequest(port, 'POST', route, { body: { ...body, document }, timeoutMs, token: shown }),
       ),
     listRhinoInstances: () => documents.list(),
