@@ -48,7 +48,7 @@ export function createRevit(facts: RevitFacts): Revit {
   const calls = createRevitEditorCalls(facts, { bridge, journals, live });
   return {
     plugin,
-    indexAdapter: createRevitIndexAdapter({ bridge, opener }),
+    indexAdapter: createRevitIndexAdapter({ home: facts.home, bridge, opener }),
     prepareRevitPlan: plans.prepareRevitPlan,
     cancelRevitPrepare(path) {
       plans.cancelRevitPrepare(path);

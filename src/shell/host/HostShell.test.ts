@@ -38,6 +38,6 @@ test('a quit cleans up once, and goes on when that fails; the data is nobody els
   await vi.waitFor(() => expect(exit).toHaveBeenCalled());
   expect(cleanUp).toHaveBeenCalledTimes(1);
   expect(complaints).toHaveBeenCalledTimes(1);
-  expect(statSync(folder).mode & 0o777).toBe(0o700);
+  for (const own of [folder, join(folder, 'Dolva')]) expect(statSync(own).mode & 0o777).toBe(0o700);
   rmSync(folder, { recursive: true });
 });

@@ -66,6 +66,12 @@ function makePrivate(folder: string): void {
 export function openHostShell(options: HostOptions): DesktopShell {
   const { folders, platform } = options;
   makePrivate(folders.userData);
+  try {
+    // All that was read from people's models lies in there, and their chats.
+    makePrivate(join(folders.home, 'Dolva'));
+  } catch (error) {
+    console.warn('[shell] no folder for projects and chats:', error);
+  }
   const memory = openMemory(folders.userData);
   let door: Door | null = null;
   let lock: Server | null = null;

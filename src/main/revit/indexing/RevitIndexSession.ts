@@ -12,6 +12,7 @@ import type {
 } from '../../models/modelIndex/session';
 import { revitRequest, withRevitLock } from '../bridge';
 import type { RevitBridge } from '../parts';
+import type { UnseenModels } from './UnseenModels';
 
 const MOST_IDS = 1000;
 const READ_MS = 180_000;
@@ -19,7 +20,6 @@ const VERSION_MS = 30_000;
 const SINCE_MS = 60_000;
 const REVISION_MS = 5000;
 const CHANGES_MS = 30_000;
-const CLOSE_MS = 60_000;
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -37,7 +37,8 @@ export class RevitIndexSession implements IndexSession {
     readonly file: string,
     private readonly port: number,
     private readonly document: RevitSelector,
-    private readonly bridge: Pick<RevitBridge, 'revitPost' | 'revitAgentBusy' | 'inRevit'>,
+    private readonly bridge: Pick<RevitBridge, 'revitAgentBusy' | 'inRevit'>,
+    private readonly unseen: Pick<UnseenModels, 'close'>,
   ) {
     this.background = document.serial !== undefined;
   }
@@ -100,9 +101,7 @@ export class RevitIndexSession implements IndexSession {
 
   async close(): Promise<void> {
     const { port, document } = this;
-    if (document.serial === undefined) return;
-    const body = { document, serial: document.serial };
-    await withRevitLock(port, () => this.bridge.revitPost(port, 'index/close', body, CLOSE_MS));
+    if (document.serial !== undefined) await this.unseen.close({ port, serial: document.serial });
   }
 
   #query(): Fields {

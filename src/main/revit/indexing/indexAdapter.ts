@@ -4,6 +4,7 @@ import type { IndexAdapter, IndexConnectOptions, IndexConnectResult } from '../.
 import { withRevitLock } from '../bridge';
 import type { RevitBridge, RevitInstance, RevitOpener } from '../parts';
 import { RevitIndexSession, type RevitSelector } from './RevitIndexSession';
+import { UnseenModels } from './UnseenModels';
 
 const OPEN_MS = 300_000;
 const POLL_MS = 3000;
@@ -12,16 +13,20 @@ const START_MS = 240_000;
 const BACKUP = /\.\d{4}\.rvt$/i;
 
 interface IndexedRevit {
+  readonly home: string;
   readonly bridge: RevitBridge;
   readonly opener: Pick<RevitOpener, 'startRevit'>;
 }
 
 const waiting = (error: string): IndexConnectResult => ({ ok: false, error, waiting: true });
 
-export function createRevitIndexAdapter({ bridge, opener }: IndexedRevit): IndexAdapter {
+export function createRevitIndexAdapter({ home, bridge, opener }: IndexedRevit): IndexAdapter {
+  const unseen = new UnseenModels(home, bridge);
+  const leftClosed = unseen.closeLeft();
+
   const sessionOn = (path: string, port: number, document: RevitSelector): IndexConnectResult => ({
     ok: true,
-    session: new RevitIndexSession(path, port, document, bridge),
+    session: new RevitIndexSession(path, port, document, bridge, unseen),
   });
 
   const firstIdle = async (): Promise<RevitInstance | undefined> =>
@@ -51,7 +56,7 @@ export function createRevitIndexAdapter({ bridge, opener }: IndexedRevit): Index
 
   const openRevitInBackground = async (
     path: string,
-    { port }: RevitInstance,
+    { port, session }: RevitInstance,
     report: IndexConnectOptions['report'],
   ): Promise<IndexConnectResult> => {
     report('Opening the model in Revit (in the background)');
@@ -60,7 +65,9 @@ export function createRevitIndexAdapter({ bridge, opener }: IndexedRevit): Index
         bridge.revitPost(port, 'index/open', { path }, OPEN_MS),
       );
       const isNamed = typeof serial === 'number' || typeof serial === 'string';
-      return sessionOn(path, port, background === true && isNamed ? { serial } : { path });
+      if (background !== true || !isNamed) return sessionOn(path, port, { path });
+      await unseen.add({ port, session, serial });
+      return sessionOn(path, port, { serial });
     } catch (error) {
       const message = error instanceof Error ? error.message : String(error);
       return {
@@ -77,6 +84,7 @@ export function createRevitIndexAdapter({ bridge, opener }: IndexedRevit): Index
     accepts: (path) => extname(path).toLowerCase() === '.rvt' && !BACKUP.test(basename(path)),
 
     async connect(path, options) {
+      await leftClosed;
       const held = await bridge.documents.find(path);
       if (held.is === 'open') {
         const { instance, port } = held.holder;

@@ -12,7 +12,7 @@ import { createRevitIndexAdapter } from './indexAdapter';
 async function begin() {
   const open = await openRevit({ platform: 'win32', isPluginEnabled: () => true });
   const opener = { startRevit: vi.fn<RevitOpener['startRevit']>(async () => 'Revit is not installed.') };
-  const adapter = createRevitIndexAdapter({ bridge: open.bridge, opener });
+  const adapter = createRevitIndexAdapter({ ...open, opener });
   const said: string[] = [];
   const connect = (may: Partial<IndexConnectOptions> = {}, path = open.path) =>
     adapter.connect(path, {
@@ -74,6 +74,22 @@ test('a closed model is opened unseen, where that is allowed, and closed again',
   });
 });
 
+test('what was opened unseen before a crash is closed at the next start, once', async () => {
+  const { revit, path, connect, bridge, home, opener, sent } = await begin();
+  revit.act('close');
+  await connect({ allowBackground: true });
+  const [unseen] = revit.revit.documents;
+  expect(unseen?.path).toBe(path);
+
+  // Whatever was in memory is gone.
+  const next = createRevitIndexAdapter({ home, bridge, opener });
+  const look = { allowLaunch: false, allowBackground: false, report: () => {} };
+  expect(await next.connect(path, look)).toMatchObject({ ok: false });
+  expect(revit.revit.documents).toEqual([]);
+  await createRevitIndexAdapter({ home, bridge, opener }).connect(path, look);
+  expect(sent('index/close')).toHaveLength(1);
+});
+
 test('says what it waits for', async () => {
   const { revit, home, opener, connect, said } = await begin();
   revit.act('dialog', { title: 'Save Project' });
@@ -95,6 +111,8 @@ test.each([
   ['/House.rfa', false],
 ])('%s is a model: %s', async (path, isModel) => {
   // Nobody is asked for the name of a file.
-  const { accepts } = createRevitIndexAdapter({} as Parameters<typeof createRevitIndexAdapter>[0]);
+  const { accepts } = createRevitIndexAdapter({ home: '/home/ada' } as Parameters<
+    typeof createRevitIndexAdapter
+  >[0]);
   expect(accepts(path)).toBe(isModel);
 });
