@@ -46,7 +46,7 @@ export type Shape =
       readonly slopes?: readonly number[];
     }
   /** Without an outline it lies in no enclosed region. */
-  | { readonly kind: 'room'; readonly at: Point; readonly outline: Ring; readonly height: number }
+  | { readonly kind: 'room'; readonly at: Point; readonly outline: Ring }
   | {
       readonly kind: 'column';
       readonly at: Point;
@@ -170,6 +170,7 @@ export const categories = {
   OST_Roofs: { name: 'Roofs', class: 'FootPrintRoof' },
   OST_Ceilings: { name: 'Ceilings', class: 'Ceiling' },
   OST_Rooms: { name: 'Rooms', class: 'Room' },
+  OST_MEPSpaces: { name: 'Spaces', class: 'Space' },
   OST_Columns: { name: 'Columns', class: 'FamilyInstance' },
   OST_StructuralFraming: { name: 'Structural Framing', class: 'FamilyInstance' },
   OST_DuctCurves: { name: 'Ducts', class: 'Duct' },

@@ -155,6 +155,12 @@ const parameters: readonly Parameter[] = [
     isOf: ofKind('room'),
     read: ({ shape }) => (shape.kind === 'room' ? areaOf(shape.outline) : 0),
   },
+  {
+    ...kept('ROOM_UPPER_LEVEL', 'Upper Limit', 'Constraints', 'ElementId', ofKind('room')),
+    read: ({ values, level }) => Number(values.ROOM_UPPER_LEVEL ?? level),
+  },
+  { ...kept('ROOM_UPPER_OFFSET', 'Limit Offset', 'Constraints', 'Double', ofKind('room'), 2.5), unit: 'm' },
+  { ...kept('ROOM_LOWER_OFFSET', 'Base Offset', 'Constraints', 'Double', ofKind('room'), 0), unit: 'm' },
   kept('ROOM_NUMBER', 'Number', 'Identity Data', 'String', ofKind('room'), ''),
   kept('ROOM_NAME', 'Name', 'Identity Data', 'String', ofKind('room'), 'Room'),
   named('DATUM_TEXT', 'Name', ofKind('level', 'grid')),

@@ -15,7 +15,7 @@ import {
 import type { Corner } from '../geometry/solids';
 import { strokesOf } from '../house/symbols';
 import type { Document } from './Document';
-import { categories, type Element, type Shape } from './elements';
+import { type CategoryId, categories, type Element, type Shape } from './elements';
 import { connectorsOf, isRunCategory, isTaken, isVertical, services } from './mep';
 import { boxOf, heightsOf, outlineOf, placeOf, pointInWall, wallFaces } from './shapes';
 import { climbOf, footprintOf, landingsOf, risersOf } from './stairs';
@@ -43,6 +43,12 @@ const recordKinds: Partial<Record<Shape['kind'], string>> = {
   run: 'mep',
   object: 'instance',
   lines: 'line',
+};
+
+/** Where the shape alone doesn't tell. */
+const kindOfCategory: Partial<Record<CategoryId, string>> = {
+  OST_Ceilings: 'ceiling',
+  OST_MEPSpaces: 'space',
 };
 
 /** Elements that show on the floor above as well. */
@@ -85,7 +91,7 @@ export function planRecord(document: Document, element: Element, plan: PlanView)
   return {
     id,
     uid: uniqueId,
-    kind: category === 'OST_Ceilings' ? 'ceiling' : (recordKinds[shape.kind] ?? shape.kind),
+    kind: kindOfCategory[category] ?? recordKinds[shape.kind] ?? shape.kind,
     level_id: plan.level.id,
     owner_view: view,
     category: categories[category].name,

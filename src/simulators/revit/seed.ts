@@ -246,7 +246,6 @@ function partOf(
         shape: {
           kind: 'room',
           at: part.stamp,
-          height: 2.5,
           outline: withArcs(part.outline, part.arcs ?? []),
         },
       };

@@ -1,3 +1,4 @@
+import { numberOf } from '../frame/values';
 import { alongCourse, courseLength } from '../geometry/curves';
 import {
   band,
@@ -163,8 +164,11 @@ export function heightsOf(document: Document, element: Element): readonly [botto
       const heights = roofPlanes(shape).flatMap((plane) => plane.map(({ z }) => z));
       return [Math.min(...heights) - shape.thickness, Math.max(...heights)];
     }
-    case 'room':
-      return from(0, shape.height);
+    case 'room': {
+      const { ROOM_UPPER_LEVEL, ROOM_UPPER_OFFSET, ROOM_LOWER_OFFSET } = element.values;
+      const top = document.elevationOf(numberOf(ROOM_UPPER_LEVEL, level ?? -1));
+      return [base + numberOf(ROOM_LOWER_OFFSET), top + numberOf(ROOM_UPPER_OFFSET, 2.5)];
+    }
     case 'railing':
       return from(shape.bottom ?? 0, shape.height);
     case 'beam':

@@ -1,22 +1,10 @@
 import { numberOf, recordOf, textOf } from '../../frame/values';
 import { courseLength } from '../../geometry/curves';
-import {
-  cross,
-  distance,
-  dot,
-  leftOf,
-  minus,
-  type Point,
-  point,
-  type Ring,
-  rectangle,
-  unit,
-} from '../../geometry/points';
+import { cross, distance, dot, leftOf, minus, unit } from '../../geometry/points';
 import type { Document } from '../Document';
 import type { Element } from '../elements';
 import { withParameter } from '../parameters';
 import { Refusal } from '../Revit';
-import { outlineOf } from '../shapes';
 import {
   type Fields,
   heightFrom,
@@ -30,6 +18,7 @@ import {
   typeIn,
 } from './making';
 import { mepMakers } from './mep';
+import { roomMakers } from './rooms';
 import { sketchedMakers } from './sketched';
 import { stairs } from './stairs';
 
@@ -177,44 +166,6 @@ const beam: Maker = (document, data) => {
   ];
 };
 
-const room: Maker = (document, data) => {
-  const level = requiredElement(document, data.level, 'level');
-  const at = requiredPoint(data.point, 'point');
-  return [
-    document.add({
-      category: 'OST_Rooms',
-      level: level.id,
-      name: textOf(data.name, 'Room'),
-      values: { ROOM_NAME: textOf(data.name, 'Room'), ROOM_NUMBER: textOf(data.number) },
-      shape: { kind: 'room', at, outline: regionAround(document, level, at), height: 2.5 },
-    }),
-  ];
-};
-
-/** As far as one can walk from a point to each side; empty where nothing ends the way. */
-function regionAround(document: Document, level: Element, from: Point): Ring {
-  const edges = [...document.elements.values()]
-    .filter((element) => element.shape.kind === 'wall' && element.level === level.id)
-    .map((wall) => outlineOf(document, wall))
-    .flatMap((ring) => ring.map((a, index) => [a, ring[(index + 1) % ring.length] ?? a] as const));
-  const reach = (way: Point): number =>
-    Math.min(
-      ...edges.flatMap(([a, b]) => {
-        const turn = cross(way, minus(b, a));
-        if (Math.abs(turn) < 1e-9) return [];
-        const far = cross(minus(a, from), minus(b, a)) / turn;
-        const share = cross(minus(a, from), way) / turn;
-        return far > 0 && share >= 0 && share <= 1 ? [far] : [];
-      }),
-    );
-  const [east, north, west, south] = [point(1, 0), point(0, 1), point(-1, 0), point(0, -1)].map(reach);
-  const isClosed = [east, north, west, south].every((far) => Number.isFinite(far));
-  if (!isClosed) return [];
-  const x = (by = 0) => from.x + by;
-  const y = (by = 0) => from.y + by;
-  return rectangle(x(-(west ?? 0)), y(-(south ?? 0)), x(east), y(north));
-}
-
 const level: Maker = (document, data) => {
   const name = textOf(data.name);
   const isTaken = document.levels().some((other) => other.name === name);
@@ -281,7 +232,7 @@ const makers: Readonly<Record<string, Maker>> = {
   Beam: beam,
   ...sketchedMakers,
   Stairs: stairs,
-  Room: room,
+  ...roomMakers,
   Level: level,
   Grid: grid,
   Text: text,
@@ -294,7 +245,7 @@ export function create(document: Document, kind: string, data: Fields, made: Mad
   return make(document, data, made).map((element) => {
     const values = Object.entries(recordOf(data.parameters));
     const filled = values.reduce(
-      (given, [key, value]) => (key.startsWith('ROOM_') ? given : withParameter(document, given, key, value)),
+      (given, [key, value]) => withParameter(document, given, key, value),
       element,
     );
     return filled === element ? element : document.put(filled);

@@ -8,6 +8,7 @@ import { Refusal } from '../Revit';
 import { changedWith } from '../shapes';
 import { create } from './create';
 import { lookUp } from './lookups';
+import { roomWarnings } from './rooms';
 import { moved, movedBy, turnedBy } from './transform';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -18,6 +19,7 @@ interface Outcome {
   readonly created?: readonly number[];
   readonly element_ids?: readonly number[];
   readonly readback?: readonly Fields[];
+  readonly warnings?: readonly string[];
   readonly result?: Fields;
 }
 
@@ -100,7 +102,8 @@ function run(
       const created = elements.map(({ id }) => id);
       for (const wall of elements.flatMap((element) => changedWith(document, element))) touch(document, wall);
       const expected = elements.map(() => operation.expected);
-      return { status: 'ok', key, created, readback: readBack(document, created, expected) };
+      const warnings = elements.flatMap((element) => roomWarnings(document, element));
+      return { status: 'ok', key, created, warnings, readback: readBack(document, created, expected) };
     }
     case 'revit.update':
       return { ...update(document, operation), key };

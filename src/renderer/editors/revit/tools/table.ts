@@ -7,6 +7,7 @@ import { levelTools } from './level';
 import { fittingTools } from './mep/fitting';
 import { runTools } from './mep/run';
 import { moveTool } from './move';
+import { roomTools } from './room';
 import { sketchTools } from './sketch/sketchTool';
 import { stairTool } from './stair/stairTool';
 import { structuralWallTool, wallTool } from './wall';
@@ -26,6 +27,7 @@ export const TOOLS: readonly RevitToolSpec[] = [
   ...runTools,
   ...fittingTools,
   stairTool,
+  ...roomTools,
 ];
 
 export const revitToolRegistry: ReadonlyMap<string, RevitToolSpec> = new Map(

@@ -1,0 +1,108 @@
+import { expect, test } from 'vitest';
+import type { PlanElement } from '../../../../shared/cad/plan';
+import { planElement } from '../../../plans/testing/planOf';
+import { roomTools } from './room';
+import { ToolHand } from './testing/ToolHand';
+import { straightWall } from './testing/walls';
+
+const [roomTool, spaceTool] = roomTools;
+if (!roomTool || !spaceTool) throw new Error('There are two');
+
+const at = (x: number, y: number) => ({ x, y });
+
+/** Four metres by three, between the faces of its walls. */
+const walls = (toX = 4.1): readonly PlanElement[] => [
+  straightWall('1', at(-0.1, -0.1), at(4.1, -0.1)),
+  straightWall('2', at(4.1, -0.1), at(4.1, 3.1)),
+  straightWall('3', at(toX, 3.1), at(-0.1, 3.1)),
+  straightWall('4', at(-0.1, 3.1), at(-0.1, -0.1)),
+];
+
+const roomIn = (category: 'revit:room' | 'revit:space') =>
+  planElement('Zone', '7', {
+    zone: {
+      name: 'Bath',
+      number: '101',
+      category,
+      stamp: at(1, 1),
+      stampAngle: 0,
+      outline: [at(0, 0), at(4, 0), at(4, 3), at(0, 3)],
+      holes: [],
+    },
+  });
+
+const numbersOf = (hand: ToolHand) => hand.created.map(({ ops }) => ops[0]?.data.number);
+const warning = (hand: ToolHand) => hand.store.getState().toolUi?.warning;
+
+test('a click between walls makes a room, and none outside or on a wall', () => {
+  const hand = new ToolHand(walls());
+  hand.take(roomTool, { ROOM_NAME: 'Hall', ROOM_NUMBER: '101', ROOM_UPPER_OFFSET: 2.60004 });
+  hand.click([4.1, 1], [9, 9]);
+  expect(warning(hand)).toBe('Room is not in a properly enclosed region');
+  expect(hand.created).toHaveLength(0);
+  hand.click([2, 1]);
+  expect(hand.created).toMatchObject([{ label: 'Create Room 101', tool: 'room', dependsOn: [] }]);
+  expect(hand.created[0]?.ops).toMatchObject([
+    {
+      kind: 'Room',
+      count: 1,
+      data: {
+        point: [2, 1],
+        level: { id: 10 },
+        name: 'Hall',
+        number: '101',
+        parameters: { ROOM_UPPER_LEVEL: { id: 10 }, ROOM_UPPER_OFFSET: 2.6, ROOM_LOWER_OFFSET: 0 },
+      },
+      expected: { class: 'Room', room: { enclosed: true } },
+    },
+  ]);
+  hand.click([2, 2]);
+  expect(numbersOf(hand)).toEqual(['101', '102']);
+});
+
+test('a gap in the walls lets the room out, until it is closed', () => {
+  const hand = new ToolHand(walls(3.5));
+  hand.take(roomTool);
+  hand.click([2, 1]);
+  expect(hand.created).toHaveLength(0);
+  const { plan, setPlan } = hand.store.getState();
+  if (plan) setPlan({ ...plan, elements: walls() }, null);
+  hand.click([2, 1]);
+  expect(hand.created).toHaveLength(1);
+});
+
+test('rooms overlap with rooms alone, and one is told before', () => {
+  const hand = new ToolHand([...walls(), roomIn('revit:room')]);
+  hand.take(spaceTool);
+  hand.move(2, 1);
+  expect(hand.hint).toMatch(/^Click in an enclosed region to place a space/);
+  hand.take(roomTool);
+  hand.click([2, 1]);
+  expect(hand.hint).toMatch(/^Click to place the room\. This region already has a room \(101 Bath\)/);
+  expect(numbersOf(hand)).toEqual(['102']);
+});
+
+test('a refused room gives its number back, into its own tool alone', async () => {
+  const hand = new ToolHand(walls());
+  const number = () => hand.store.getState().placement?.values.ROOM_NUMBER;
+  hand.refuses = true;
+  hand.take(roomTool);
+  hand.click([2, 1]);
+  expect(number()).toBe('2');
+  await expect.poll(number).toBe('1');
+  hand.click([2, 1]);
+  hand.take(spaceTool, { ROOM_NUMBER: '2' });
+  await Promise.resolve();
+  await Promise.resolve();
+  expect(number()).toBe('2');
+});
+
+test('after rooms below, those of the next story do not end under their own floor', () => {
+  const hand = new ToolHand();
+  const levels = [10, 11].map((id, index) => ({ id, name: `Level ${index}`, elevation_m: index * 3 }));
+  hand.store.setState({ levels });
+  hand.take(roomTool, { ROOM_UPPER_LEVEL: 10, ROOM_NAME: 'Cell' });
+  hand.store.getState().openView({ id: 'plan:1', kind: 'plan', story: 1, title: 'Level 2' });
+  hand.take(roomTool);
+  expect(hand.store.getState().placement?.values).toMatchObject({ ROOM_UPPER_LEVEL: 11, ROOM_NAME: 'Cell' });
+});

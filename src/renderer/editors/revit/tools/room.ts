@@ -1,0 +1,221 @@
+import type { PlanElement, PlanPoint } from '../../../../shared/cad/plan';
+import { pointInRing } from '../../../../shared/geometry/rings';
+import { fillElements } from '../../../plans/draw/highlights';
+import { nextElementName } from '../../../plans/rooms/nextElementName';
+import { roomOutline } from '../../../plans/rooms/roomOutline';
+import {
+  buildRoomRaster,
+  isRoomBoundary,
+  type RoomRaster,
+  roomArea,
+  roomLabelAt,
+} from '../../../plans/rooms/roomRaster';
+import { drawPreviewShapes, type PreviewShape } from '../../../plans/tools/previewShapes';
+import type { ToolOverlay, ToolPointer } from '../../../plans/tools/toolTypes';
+import type { RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
+import { revitCreateOp } from '../edits/placementOps';
+import { nextRevitRoomNumber } from './placement/names';
+import { revitCurrentLevel, storyViewElements } from './placement/plan';
+import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
+import { startRevitPlacement } from './placement/startRevitPlacement';
+import { numberOr, planXY, roundLength, setPlacementValues, textOr } from './placement/values';
+
+const VARIANTS = {
+  room: { kind: 'Room', category: 'revit:room' },
+  space: { kind: 'Space', category: 'revit:space' },
+} as const;
+
+export const roomTools: readonly RevitToolSpec[] = [
+  {
+    ribbonId: 'arch.room',
+    tool: 'room',
+    label: 'Room',
+    views: ['plan'],
+    creates: true,
+    create: (context, spec) => createRoomTool(context, spec, 'room'),
+  },
+  {
+    ribbonId: 'ana.space',
+    tool: 'space',
+    label: 'Space',
+    views: ['plan'],
+    creates: true,
+    phase: 4,
+    create: (context, spec) => createRoomTool(context, spec, 'space'),
+  },
+];
+
+/** The region under the pointer. */
+interface Region {
+  /** 0 on a wall, -1 outside of everything. */
+  readonly label: number;
+  readonly isPlaceable: boolean;
+  /** What speaks against it, or what Revit will warn of. */
+  readonly message: string | null;
+}
+
+/** What the walls of a story enclose. */
+interface Regions {
+  readonly of: readonly PlanElement[];
+  readonly raster: RoomRaster;
+  /** The rooms, or spaces, that are there already. */
+  readonly taken: readonly NonNullable<PlanElement['zone']>[];
+}
+
+const ON_BOUNDARY: Region = { label: 0, isPlaceable: false, message: null };
+
+function createRoomTool(
+  context: RevitToolContext,
+  spec: RevitToolSpec,
+  tool: keyof typeof VARIANTS,
+): RevitTool {
+  const { kind, category } = VARIANTS[tool];
+  const { store } = context;
+  let last: Regions | null = null;
+  let cursor: PlanPoint | null = null;
+  let sent = 0;
+
+  const values = () => context.placement()?.values ?? {};
+  const name = () => textOr(values().ROOM_NAME, kind);
+  const highlights = () => values().highlightBoundaries === true;
+
+  function number(): string {
+    const { plan } = store.getState();
+    return textOr(values().ROOM_NUMBER, plan ? nextRevitRoomNumber(plan, category) : '1');
+  }
+
+  /** Built when it is first asked for, and again once walls have changed. */
+  function regions(): Regions {
+    const of = storyViewElements(context);
+    if (last?.of !== of) {
+      const taken = of.flatMap(({ zone }) => (zone?.category === category ? [zone] : []));
+      last = { of, raster: buildRoomRaster(of), taken };
+    }
+    return last;
+  }
+
+  function regionAt(point: PlanPoint): Region {
+    const { raster, taken } = regions();
+    const label = roomLabelAt(raster, point);
+    if (label === 0) return ON_BOUNDARY;
+    if (label < 0 || raster.open.has(label)) {
+      return { label, isPlaceable: false, message: `${kind} is not in a properly enclosed region` };
+    }
+    const other = taken.find(({ stamp, outline }) => {
+      // One that Revit told no stamp of has it at the origin.
+      const at = stamp.x !== 0 || stamp.y !== 0 ? stamp : outline[0];
+      return (at && roomLabelAt(raster, at) === label) || pointInRing(point, outline);
+    });
+    if (!other) return { label, isPlaceable: true, message: null };
+    const called = [other.number, other.name].filter(Boolean).join(' ');
+    const message = `This region already has a ${tool} (${called}): Revit will warn that ${tool}s overlap`;
+    return { label, isPlaceable: true, message };
+  }
+
+  function place(at: PlanPoint, { label }: Region): void {
+    const level = revitCurrentLevel(context);
+    const placement = context.placement();
+    if (!level || !placement) return;
+    const [called, tried, next] = [name(), number(), nextElementName(number())];
+    const comments = textOr(placement.values.ALL_MODEL_INSTANCE_COMMENTS);
+    const op = revitCreateOp(
+      kind,
+      {
+        point: planXY(at),
+        level: { id: level.id },
+        name: called,
+        number: tried,
+        parameters: {
+          ROOM_UPPER_LEVEL: { id: numberOr(placement.values.ROOM_UPPER_LEVEL, level.id) },
+          ROOM_UPPER_OFFSET: roundLength(numberOr(placement.values.ROOM_UPPER_OFFSET, 2.5)),
+          ROOM_LOWER_OFFSET: roundLength(numberOr(placement.values.ROOM_LOWER_OFFSET)),
+          ...(comments !== '' && { ALL_MODEL_INSTANCE_COMMENTS: comments }),
+        },
+      },
+      {
+        class: kind,
+        parameters: { ROOM_NUMBER: { value: tried }, ROOM_NAME: { value: called } },
+        room: { enclosed: true },
+      },
+      1,
+    );
+    const ghost: readonly PreviewShape[] = [
+      { kind: 'poly', rings: [roomOutline(regions().raster, label)] },
+      { kind: 'label', at, text: `${called}\n${tried}` },
+    ];
+    sent++;
+    setPlacementValues(context, tool, { ROOM_NUMBER: next });
+    const made = revitModelSpec(context, { label: `Create ${kind} ${tried}`, tool, ops: [op], ghost });
+    runRevitPlacement(context, made, (isDone) => {
+      // Unless somebody has typed another number since.
+      if (!isDone && number() === next) setPlacementValues(context, tool, { ROOM_NUMBER: tried });
+    });
+  }
+
+  function follow({ raw }: ToolPointer): void {
+    cursor = raw;
+  }
+
+  function drawBoundaries({ ctx, view, dpr, paper, scene }: ToolOverlay): void {
+    if (!scene) return;
+    const ids = new Set(
+      storyViewElements(context)
+        .filter(isRoomBoundary)
+        .map(({ guid }) => guid),
+    );
+    const fill = paper.dark ? 'rgba(110,152,255,0.4)' : 'rgba(47,107,255,0.25)';
+    fillElements(ctx, scene, ids, fill, view, dpr, 'rgb(47,107,255)');
+  }
+
+  return {
+    spec,
+    // It finds its region by itself.
+    noSnaps: true,
+    start() {
+      if (!revitCurrentLevel(context)) return `${kind}: this plan has no Revit level to place on`;
+      startRevitPlacement(context, tool, [], { types: false });
+      store.getState().setSelected([]);
+      return undefined;
+    },
+    down(pointer) {
+      follow(pointer);
+      const region = regionAt(pointer.raw);
+      if (region.isPlaceable) place(pointer.raw, region);
+    },
+    move: follow,
+    up: () => {},
+    escape: () => 'exit',
+    key: () => false,
+    anchor: () => null,
+    overlay(overlay) {
+      const { ctx, view, dpr, paper } = overlay;
+      if (highlights()) drawBoundaries(overlay);
+      const region = cursor ? regionAt(cursor) : ON_BOUNDARY;
+      if (!cursor || region.label === 0) return;
+      const { label, isPlaceable } = region;
+      const area = isPlaceable ? `${roomArea(regions().raster, label).toFixed(2)} m²` : '';
+      const shapes: PreviewShape[] = [
+        { kind: 'label', at: cursor, text: [name(), number(), area].join('\n') },
+      ];
+      if (isPlaceable) shapes.unshift({ kind: 'poly', rings: [roomOutline(regions().raster, label)] });
+      drawPreviewShapes(ctx, shapes, view, dpr, paper, isPlaceable ? 'place' : 'refused');
+    },
+    ui() {
+      const { isPlaceable, message } = cursor ? regionAt(cursor) : ON_BOUNDARY;
+      const hint =
+        isPlaceable && message
+          ? `Click to place the ${tool}. ${message}.`
+          : `Click in an enclosed region to place a ${tool}. Highlight Boundaries shows what bounds ${tool}s.`;
+      return { phase: 'place', hint, warning: isPlaceable ? null : message, chain: sent };
+    },
+    command(id) {
+      if (id !== 'place.highlightBoundaries') return;
+      setPlacementValues(context, tool, { highlightBoundaries: !highlights() });
+    },
+    pressed: (id) => (id === 'place.highlightBoundaries' ? highlights() : undefined),
+    // Plans are large, and the raster holds one.
+    dispose() {
+      last = null;
+    },
+  };
+}
