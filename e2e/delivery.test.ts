@@ -18,6 +18,7 @@ beforeEach(async () => {
     await vi.waitFor(() => expect(terminal).toHaveBeenCalled());
     return /: (\d{6})$/m.exec(terminal.mock.lastCall?.[0])?.[1] ?? '';
   });
+  terminal.mockRestore();
 });
 afterEach(async () => {
   await app?.end();
@@ -47,4 +48,18 @@ test('a command runs once, though the page is loaded anew and the app dies meanw
   await app.person.click('Harbour House');
   await app.person.sees('Dolva ended while this ran');
   expect(ran()).toBe('oak\npine\nash\n');
+});
+
+test('a permission that was given in one window is asked for in no other', async () => {
+  await app.write('list');
+  await app.person.sees(/Worked for/);
+  const other = await app.openSecondWindow();
+  await other.click('Harbour House');
+  await other.sees(/Worked for/);
+  await app.write('Run the command "sleep 2"');
+  await other.page.bringToFront();
+  await other.press('Approve');
+  await app.person.page.bringToFront();
+  await app.person.sees('Approved');
+  await app.person.sees('sleep 2 is done');
 });

@@ -1,6 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
 import { App } from './driver/App';
-import { Person } from './driver/Person';
 
 let app: App | undefined;
 afterEach(() => app?.end());
@@ -63,16 +62,7 @@ test('what one window changes shows in the others, and a project deleted there c
   app = await App.start();
   await app.openFolderWith({ 'wood.txt': 'oak' });
   const { person } = app;
-  const { keyboard } = person.page;
-  for (const key of ['Control', 'Shift'] as const) await keyboard.down(key);
-  await person.key('N');
-  for (const key of ['Shift', 'Control'] as const) await keyboard.up(key);
-  const target = await person.page
-    .browser()
-    .waitForTarget((found) => /\/page\//.test(found.url()) && found !== person.page.target());
-  const page = await target.page();
-  if (!page) throw new Error('The second window shows no page.');
-  const other = new Person(page);
+  const other = await app.openSecondWindow();
 
   await other.click('Harbour House');
   await other.sees('What are we building');
@@ -83,7 +73,7 @@ test('what one window changes shows in the others, and a project deleted there c
   await person.sees('Grace Hopper');
   await other.press('Close settings');
   // A menu that is opened while the dialog fades would go with it.
-  await page.waitForSelector('[role="dialog"]', { hidden: true });
+  await other.page.waitForSelector('[role="dialog"]', { hidden: true });
 
   await other.press('Project menu');
   await other.press('Delete project', 'menuitem');

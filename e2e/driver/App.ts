@@ -80,6 +80,20 @@ export class App {
     await this.openFolder(folder);
   }
 
+  /** Opens it as a person does, and answers who sits in front of it. */
+  async openSecondWindow(): Promise<Person> {
+    const { page } = this.person;
+    for (const key of ['Control', 'Shift'] as const) await page.keyboard.down(key);
+    await this.person.key('N');
+    for (const key of ['Shift', 'Control'] as const) await page.keyboard.up(key);
+    const target = await this.browser.waitForTarget(
+      (found) => /\/page\//.test(found.url()) && found !== page.target(),
+    );
+    const second = await target.page();
+    if (!second) throw new Error('The second window shows no page.');
+    return new Person(second);
+  }
+
   async write(message: string): Promise<void> {
     await this.person.page.locator('::-p-aria([name="Message Dolva"][role="textbox"])').click();
     await this.person.page.keyboard.type(message);

@@ -117,6 +117,7 @@ class Computer {
     const { around } = scriptedChats();
     const lines = new Set<NodeWebSocket>();
     let isGone = false;
+    let hasFailed = false;
     const computer = this;
     class Line extends NodeWebSocket {
       override send(text: string): void {
@@ -161,7 +162,14 @@ class Computer {
         },
         runs: {
           get: online((id) => read(`/runs/${id}`)),
-          events: online((id) => read(`/runs/${id}/events?tool_calls=300`)),
+          events: online(async (id) => {
+            // A new page has to do without at first.
+            if (!hasFailed) {
+              hasFailed = true;
+              throw new Error('Too busy.');
+            }
+            return read(`/runs/${id}/events?tool_calls=300`);
+          }),
         },
         uploads: around.service.uploads,
       },
