@@ -3,6 +3,7 @@ import type { ArchicadLiveState } from '../../../../shared/cad/archicad/link';
 import { cn } from '../../../kit/cn';
 import { LiveBadge } from '../../../models/live/LiveBadge';
 import { countLabel } from '../../kit/countLabel';
+import { LongWait } from '../../kit/LongWait';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import { HistoryPanel } from './HistoryPanel';
 import { AgentIcon, HistoryIcon, WarningIcon } from './icons/controls';
@@ -79,10 +80,12 @@ function LastChange() {
 function EditsOnTheirWay() {
   const { edits } = useArchicad();
   const isSending = useArchicadSelector(({ inflightIds }) => inflightIds.length > 0);
+  const waitsFor = useArchicadSelector(({ live }) => live?.waitsFor);
   const held = useArchicadSelector(({ pending }) => pending.length);
   return (
     <>
       {isSending && <span className="shrink-0">Sending to Archicad…</span>}
+      <LongWait program="Archicad" task={waitsFor} />
       {held > 0 && (
         <button
           type="button"

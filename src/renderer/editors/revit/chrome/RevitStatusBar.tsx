@@ -6,6 +6,7 @@ import { Popover, PopoverAnchor } from '../../../kit/Popover';
 import { counted } from '../../../kit/text';
 import { useNow } from '../../../kit/useNow';
 import { LiveBadge } from '../../../models/live/LiveBadge';
+import { LongWait } from '../../kit/LongWait';
 import { useRevit } from '../editorContext';
 import { RevitHistoryPopover } from './RevitHistoryPopover';
 import { revitStatusText } from './statusText';
@@ -28,6 +29,7 @@ export function RevitStatusBar() {
       <Placements />
       {dialog && <Problem text={dialog} title={`${dialog}. Deal with it in Revit, then try again.`} />}
       <EditInFlight />
+      <LongWait program="Revit" task={live?.waitsFor} className="text-info" />
       {agentBusy && (
         <Note
           className="text-warning"

@@ -1,4 +1,5 @@
 import { cn } from '../../../kit/cn';
+import { LongWait } from '../../kit/LongWait';
 import { useRhino, useRhinoState } from '../editorContext';
 import { rhinoOsnapKinds } from '../snaps/osnapKinds';
 
@@ -8,6 +9,7 @@ export function RhinoStatusBar() {
   const layer = useRhinoState(({ catalog }) => catalog?.layers.find(({ current }) => current)?.name);
   const selected = useRhinoState((state) => state.selected.size);
   const held = useRhinoState((state) => state.pending.length);
+  const waitsFor = useRhinoState(({ live }) => live?.waitsFor);
   const { edits } = useRhino();
   const osnaps = useRhinoState((state) => state.osnaps);
   const grid = useRhinoState((state) => state.grid);
@@ -21,6 +23,7 @@ export function RhinoStatusBar() {
       {units && <span className="@max-[900px]/rhino:hidden shrink-0">{units}</span>}
       {layer && <span className="max-w-40 shrink-0 truncate">Layer: {layer}</span>}
       {selected > 0 && <span className="shrink-0">{selected} selected</span>}
+      <LongWait program="Rhino" task={waitsFor} />
       {held > 0 && (
         <button
           type="button"

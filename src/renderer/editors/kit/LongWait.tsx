@@ -1,0 +1,27 @@
+import type { LongTask } from '../../../shared/cad/live';
+import { BusyRing } from '../../kit/BusyRing';
+import { cn } from '../../kit/cn';
+import { useNow } from '../../kit/useNow';
+
+export interface LongWaitProps {
+  /** Such as "Revit". */
+  readonly program: string;
+  readonly task: LongTask | null | undefined;
+  readonly className?: string;
+}
+
+/** What keeps a program for so long that everything asked of it has to wait. */
+export function LongWait({ program, task, className }: LongWaitProps) {
+  const now = useNow(Boolean(task), 1000);
+  if (!task) return null;
+  const seconds = Math.max(0, Math.round((now - Date.parse(task.since)) / 1000));
+  return (
+    <span
+      role="status"
+      title={`What you ask of ${program} waits until then. Go on reading, and look in ${program} for a dialog if it takes long.`}
+      className={cn('flex shrink-0 items-center gap-1 tabular-nums', className)}
+    >
+      <BusyRing className="size-3" /> {program} is {task.what}… {seconds} s
+    </span>
+  );
+}
