@@ -1,9 +1,11 @@
+import { useRef, useState } from 'react';
 import type { PlanElement, PlanPoint } from '../../../../shared/cad/plan';
 import { useArchicadSelector } from '../editorContext';
 import { NumberField } from '../fields/fields';
 import { elementOutline } from '../geometry/outlines';
 import { roundCoord } from '../geometry/points';
 import { liveWriteBlock } from '../store/readers';
+import { AskedPlace } from './AskedPlace';
 import { InfoCell, InfoGroup } from './kit';
 import type { SelectionSubject } from './settings';
 
@@ -15,12 +17,27 @@ function referencePoint(element: PlanElement): PlanPoint | undefined {
 }
 
 export function PositionRow({ selection }: { readonly selection: SelectionSubject }) {
-  const writeBlock = useArchicadSelector(({ live }) => liveWriteBlock(live));
   const [element, another] = selection.elements;
   const point = element && !another ? referencePoint(element) : undefined;
-  if (!point) return null;
-  const moveTo = ({ x, y }: PlanPoint) =>
-    selection.run({ type: 'move', by: [roundCoord(x - point.x), roundCoord(y - point.y), 0] });
+  return point && <Position key={element?.guid} selection={selection} point={point} />;
+}
+
+interface PositionProps {
+  readonly selection: SelectionSubject;
+  readonly point: PlanPoint;
+}
+
+function Position({ selection, point }: PositionProps) {
+  const writeBlock = useArchicadSelector(({ live }) => liveWriteBlock(live));
+  const [place] = useState(() => new AskedPlace());
+  const shown = useRef(point);
+  shown.current = point;
+  const moveTo = (change: Partial<PlanPoint>) =>
+    place.goTo(
+      () => shown.current,
+      change,
+      ({ x, y }) => selection.run({ type: 'move', by: [roundCoord(x), roundCoord(y), 0] }),
+    );
   const title = writeBlock ?? "Project coordinates: Archicad's own values follow the User Origin";
   return (
     <InfoGroup title="Position">
@@ -40,7 +57,7 @@ export function PositionRow({ selection }: { readonly selection: SelectionSubjec
               aria-label={axis.toUpperCase()}
               {...{ title, disabled: writeBlock !== null }}
               value={point[axis]}
-              onCommit={(value) => moveTo({ ...point, [axis]: value })}
+              onCommit={(value) => moveTo({ [axis]: value })}
             />
           </InfoCell>
           <InfoCell row={row} x={157} w={24} className="text-(--ac-text-3)">

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { AskedPlace } from './AskedPlace';
+
+test('places typed in quick succession are not added up, whatever the plan shows by then', async () => {
+  const asked = new AskedPlace();
+  let shown = { x: 1, y: 1 };
+  const real = { x: 1, y: 1 };
+  const goTo = (change: { x?: number; y?: number }, isTaken = true) =>
+    asked.goTo(
+      () => shown,
+      change,
+      async ({ x, y }) => {
+        if (isTaken) Object.assign(real, { x: real.x + x, y: real.y + y });
+        return isTaken;
+      },
+    );
+  await Promise.all([goTo({ x: 3 }), goTo({ x: 9 }, false), goTo({ x: 5 })]);
+  expect(real).toEqual({ x: 5, y: 1 });
+  // The plan has come as far as the first move.
+  shown = { x: 3, y: 1 };
+  await goTo({ x: 6, y: 2 });
+  expect(real).toEqual({ x: 6, y: 2 });
+  // Somebody has moved it in Archicad.
+  Object.assign(real, { x: 20, y: 20 });
+  shown = { x: 20, y: 20 };
+  await goTo({ x: 21 });
+  expect(real).toEqual({ x: 21, y: 20 });
+});
