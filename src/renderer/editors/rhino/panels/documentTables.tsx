@@ -6,11 +6,15 @@ import { useRhinoPanelData } from '../sidebar/useRhinoPanelData';
 import { LivePanel } from './LivePanel';
 import { parseLinetype } from './parseLinetype';
 import { AddByName, RhinoNamedList } from './RhinoNamedList';
+import { rowOf } from './rowOf';
 
 export function RhinoLinetypesPanel() {
-  const { data, change } = useRhinoPanelData('linetypes');
-  const setCurrent = (key: string) =>
-    void change('Current linetype', [{ op: 'rh.linetype.current', index: Number(key) }]);
+  const { data, change, changeBy } = useRhinoPanelData('linetypes');
+  const setCurrent = (name: string) =>
+    void changeBy(
+      'Current linetype',
+      rowOf(name, (index) => ({ op: 'rh.linetype.current', index })),
+    );
 
   function create(text: string): void {
     const linetype = parseLinetype(text);
@@ -32,18 +36,22 @@ export function RhinoLinetypesPanel() {
         </RhinoIconButton>
       </AddByName>
       <RhinoNamedList
-        rows={(data ?? []).map(({ index, name, pattern, current }) => ({
-          key: `${index}`,
+        rows={(data ?? []).map(({ name, pattern, current }) => ({
+          key: name,
           name,
           note: pattern,
           bold: current,
         }))}
         onApply={setCurrent}
-        menu={(key) => [
-          { label: 'Set Current', onClick: () => setCurrent(key) },
+        menu={(name) => [
+          { label: 'Set Current', onClick: () => setCurrent(name) },
           {
             label: 'Delete',
-            onClick: () => void change('Delete linetype', [{ op: 'rh.linetype.delete', index: Number(key) }]),
+            onClick: () =>
+              void changeBy(
+                'Delete linetype',
+                rowOf(name, (index) => ({ op: 'rh.linetype.delete', index })),
+              ),
           },
         ]}
       />

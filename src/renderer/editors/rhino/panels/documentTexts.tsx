@@ -4,11 +4,17 @@ import { KeyedText } from '../sidebar/kit/KeyedText';
 import { useDraft } from '../sidebar/kit/useDraft';
 import { useRhinoPanelData } from '../sidebar/useRhinoPanelData';
 import { LivePanel } from './LivePanel';
+import { mergeText } from './mergeText';
 import { AddByName } from './RhinoNamedList';
 
 export function RhinoNotesPanel() {
-  const { data, change, setTyping } = useRhinoPanelData('notes');
-  const draft = useDraft(data?.text ?? '', (text) => void change('Notes', [{ op: 'rh.notes', text }]));
+  const { data, changeBy, setTyping } = useRhinoPanelData('notes');
+  const before = data?.text ?? '';
+  const draft = useDraft(
+    before,
+    (typed) =>
+      void changeBy('Notes', (now) => [{ op: 'rh.notes', text: mergeText(before, typed, now.text) }]),
+  );
   return (
     <LivePanel title="Notes">
       <textarea

@@ -4,6 +4,7 @@ import type { RhinoMenuItem } from '../sidebar/kit/RhinoContextMenu';
 import { useRhinoPanelData } from '../sidebar/useRhinoPanelData';
 import { LivePanel } from './LivePanel';
 import { AddByName, RhinoNamedList } from './RhinoNamedList';
+import { rowOf } from './rowOf';
 
 const item = (label: string, onClick: () => unknown): RhinoMenuItem => ({
   label,
@@ -12,11 +13,11 @@ const item = (label: string, onClick: () => unknown): RhinoMenuItem => ({
 
 export function RhinoNamedViewsPanel() {
   const { engine, scene, store } = useRhino();
-  const { data, change } = useRhinoPanelData('named_views');
+  const { data, change, changeBy } = useRhinoPanelData('named_views');
 
   /** First in the active view here, then in Rhino. */
-  function restore(key: string): void {
-    const view = data?.find(({ index }) => index === Number(key));
+  function restore(name: string): void {
+    const view = data?.find((each) => each.name === name);
     if (!view) return;
     const { activeView } = store.getState();
     const { frame } = scene();
@@ -26,7 +27,10 @@ export function RhinoNamedViewsPanel() {
       target: rhinoToViewer(frame, view.target),
       ...(!view.parallel && { lens: view.lens_mm }),
     });
-    void change('Restore view', [{ op: 'rh.namedview.restore', index: view.index }]);
+    void changeBy(
+      'Restore view',
+      rowOf(name, (index) => ({ op: 'rh.namedview.restore', index })),
+    );
   }
 
   return (
@@ -37,18 +41,26 @@ export function RhinoNamedViewsPanel() {
         onSubmit={(name) => void change('Save view', [{ op: 'rh.namedview.save', name }])}
       />
       <RhinoNamedList
-        rows={(data ?? []).map(({ index, name, parallel, lens_mm }) => ({
-          key: `${index}`,
+        rows={(data ?? []).map(({ name, parallel, lens_mm }) => ({
+          key: name,
           name,
           note: parallel ? 'Parallel' : `${Math.round(lens_mm)} mm`,
         }))}
         onApply={restore}
-        onRename={(key, name) =>
-          void change('Rename view', [{ op: 'rh.namedview.rename', index: Number(key), name }])
+        onRename={(old, name) =>
+          void changeBy(
+            'Rename view',
+            rowOf(old, (index) => ({ op: 'rh.namedview.rename', index, name })),
+          )
         }
-        menu={(key) => [
-          item('Restore', () => restore(key)),
-          item('Delete', () => change('Delete view', [{ op: 'rh.namedview.delete', index: Number(key) }])),
+        menu={(name) => [
+          item('Restore', () => restore(name)),
+          item('Delete', () =>
+            changeBy(
+              'Delete view',
+              rowOf(name, (index) => ({ op: 'rh.namedview.delete', index })),
+            ),
+          ),
         ]}
       />
     </LivePanel>
@@ -56,9 +68,12 @@ export function RhinoNamedViewsPanel() {
 }
 
 export function RhinoNamedCPlanesPanel() {
-  const { data, change } = useRhinoPanelData('named_cplanes');
-  const restore = (key: string) =>
-    void change('Restore construction plane', [{ op: 'rh.namedcplane.restore', index: Number(key) }]);
+  const { data, change, changeBy } = useRhinoPanelData('named_cplanes');
+  const restore = (name: string) =>
+    void changeBy(
+      'Restore construction plane',
+      rowOf(name, (index) => ({ op: 'rh.namedcplane.restore', index })),
+    );
   return (
     <LivePanel title="Named CPlanes">
       <AddByName
@@ -67,21 +82,25 @@ export function RhinoNamedCPlanesPanel() {
         onSubmit={(name) => void change('Save construction plane', [{ op: 'rh.namedcplane.save', name }])}
       />
       <RhinoNamedList
-        rows={(data ?? []).map(({ index, name, origin }) => ({
-          key: `${index}`,
+        rows={(data ?? []).map(({ name, origin }) => ({
+          key: name,
           name,
           note: origin.map((value) => value.toFixed(1)).join(', '),
         }))}
         onApply={restore}
-        onRename={(key, name) =>
-          void change('Rename construction plane', [
-            { op: 'rh.namedcplane.rename', index: Number(key), name },
-          ])
+        onRename={(old, name) =>
+          void changeBy(
+            'Rename construction plane',
+            rowOf(old, (index) => ({ op: 'rh.namedcplane.rename', index, name })),
+          )
         }
-        menu={(key) => [
-          item('Restore', () => restore(key)),
+        menu={(name) => [
+          item('Restore', () => restore(name)),
           item('Delete', () =>
-            change('Delete construction plane', [{ op: 'rh.namedcplane.delete', index: Number(key) }]),
+            changeBy(
+              'Delete construction plane',
+              rowOf(name, (index) => ({ op: 'rh.namedcplane.delete', index })),
+            ),
           ),
         ]}
       />

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
+import { toast } from 'sonner';
 import type { RhinoOp } from '../../../../shared/cad/rhino/operations';
 import type { RhinoPanelName, RhinoPanels } from '../../../../shared/cad/rhino/panels';
 import { useRhino, useRhinoState } from '../editorContext';
@@ -11,6 +12,8 @@ export interface RhinoPanelReads<Name extends RhinoPanelName> {
   readonly live: boolean;
   /** Sends an edit, and reads the panel again whatever came of it. */
   change(label: string, operations: readonly RhinoOp[]): Promise<void>;
+  /** For what hangs on the panel's content: made of what Rhino has by now, which may be newer than what is shown. */
+  changeBy(label: string, operationsOf: (now: RhinoPanels[Name]) => readonly RhinoOp[] | null): Promise<void>;
   reload(): Promise<void>;
   /** While somebody types, nothing that is read takes the place of the data. */
   setTyping(isTyping: boolean): void;
@@ -26,20 +29,32 @@ export function useRhinoPanelData<Name extends RhinoPanelName>(name: Name): Rhin
     let isTyping = false;
     let asked = 0;
     let shown = 0;
+    async function read(): Promise<RhinoPanels[Name] | null> {
+      const answer = await dolva.rhino.panel(src, name).catch(() => null);
+      // Each panel is answered with its own record.
+      return answer?.status === 'ok' ? ((answer.result.data ?? null) as RhinoPanels[Name] | null) : null;
+    }
     async function reload(): Promise<void> {
       asked += 1;
       const at = asked;
-      const answer = await dolva.rhino.panel(src, name).catch(() => null);
+      const now = await read();
       // A slow answer may come after a later one.
-      if (answer?.status !== 'ok' || answer.result.data === undefined || isTyping || at < shown) return;
+      if (now === null || isTyping || at < shown) return;
       shown = at;
-      // Each panel is answered with its own record.
-      setData(answer.result.data as RhinoPanels[Name]);
+      setData(now);
     }
     return {
       reload,
       async change(label: string, operations: readonly RhinoOp[]): Promise<void> {
         await edits.run(label, operations);
+        await reload();
+      },
+      async changeBy(label: string, operationsOf: (now: RhinoPanels[Name]) => readonly RhinoOp[] | null) {
+        const now = await read();
+        const operations = now && operationsOf(now);
+        if (now === null) toast.error(`${label}: Rhino did not answer. Try again in a moment.`);
+        else if (!operations) toast.message(`${label}: this has changed in Rhino meanwhile. Look again.`);
+        else await edits.run(label, operations);
         await reload();
       },
       setTyping(next: boolean) {

@@ -1,0 +1,30 @@
+interface Change {
+  /** Of the text before. */
+  readonly from: number;
+  readonly to: number;
+  readonly text: string;
+}
+
+/** The one stretch in which two texts differ. */
+function changeBetween(before: string, after: string): Change {
+  const most = Math.min(before.length, after.length);
+  let from = 0;
+  while (from < most && before[from] === after[from]) from += 1;
+  let end = 0;
+  while (end < most - from && before.at(-1 - end) === after.at(-1 - end)) end += 1;
+  return { from, to: before.length - end, text: after.slice(from, after.length - end) };
+}
+
+/** What two people have made of a text: both changes, one after the other where they are in the same place. */
+export function mergeText(before: string, mine: string, theirs: string): string {
+  if (theirs === before || theirs === mine) return mine;
+  const [own, other] = [changeBetween(before, mine), changeBetween(before, theirs)];
+  const apply = (text: string, { from, to, text: put }: Change) => text.slice(0, from) + put + text.slice(to);
+  if (own.from > other.to) return apply(apply(before, own), other);
+  if (own.to < other.from) return apply(apply(before, other), own);
+  const isApart = other.text === '' || own.text === '' || /\s$/.test(other.text) || /^\s/.test(own.text);
+  const gap = isApart ? '' : '\n';
+  const from = Math.min(own.from, other.from);
+  const to = Math.max(own.to, other.to);
+  return apply(before, { from, to, text: other.text + gap + own.text });
+}
