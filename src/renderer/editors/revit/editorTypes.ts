@@ -255,6 +255,7 @@ export interface RevitShownPlan {
   readonly scale: number | null;
   readonly sheet: PlanStory['viewSheet'] | null;
   readonly revision: string | null;
+  /** Why there is no plan, or why it is an earlier one. */
   readonly message?: string;
 }
 

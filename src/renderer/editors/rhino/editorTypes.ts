@@ -305,6 +305,8 @@ export interface RhinoDocState {
   /** File: the saved file is shown, which can't be changed here. */
   readonly tier: 'loading' | 'live' | 'file';
   readonly error: string | null;
+  /** Why the 3D model is not as in Rhino. */
+  readonly warning: string | null;
   readonly catalog: RhinoCatalog | null;
   readonly objects: ReadonlyMap<string, RhinoObject>;
   /** In this tab alone. */

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { SearchField } from '../../../kit/SearchField';
+import { type Answer, missingAnswerText, useAnswer } from '../../kit/useAnswer';
 import { readArchicad } from '../archicadReads';
 import { CloseIcon, StarIcon } from '../chrome/icons/controls';
 import { FolderIcon } from '../chrome/icons/views';
@@ -73,13 +74,15 @@ function Favorites({ of, onClose }: FavoritesProps) {
   const [kept, setKept] = useState(() => keepOptions.filter(({ isUsual }) => isUsual));
   const [query, setQuery] = useState('');
   const [pointed, setPointed] = useState<string | null>(null);
-  const found = useFavorites(type);
+  const { value: found, isMissing } = useFavorites(type);
   const preview = usePreview(pointed);
   const groups = found && groupFavorites(found.names, found.folders, query);
-  const note = !groups
-    ? "Reading Archicad's Favorites…"
-    : groups.length === 0 &&
-      (found.names.length > 0 ? 'No Favorite matches.' : `No ${type} Favorites in this project.`);
+  const note = isMissing
+    ? missingAnswerText('Archicad')
+    : !groups
+      ? "Reading Archicad's Favorites…"
+      : groups.length === 0 &&
+        (found.names.length > 0 ? 'No Favorite matches.' : `No ${type} Favorites in this project.`);
 
   function apply(favorite: string): void {
     onClose();
@@ -165,24 +168,15 @@ interface FoundFavorites {
   readonly folders: ReadonlyMap<string, string>;
 }
 
-/** Null while they are read. */
-function useFavorites(elementType: string): FoundFavorites | null {
+function useFavorites(elementType: string): Answer<FoundFavorites> {
   const { src } = useArchicad();
-  const [found, setFound] = useState<FoundFavorites | null>(null);
-  useEffect(() => {
-    let isCurrent = true;
-    void Promise.all([
+  return useAnswer(`${src} ${elementType}`, async () => {
+    const [favorites, folders] = await Promise.all([
       readArchicad(src, 'GetFavoritesByType', { elementType }),
       readArchicad(src, 'GetFavoriteFolders'),
-    ]).then(([favorites, folders]) => {
-      if (!isCurrent) return;
-      setFound({ names: favoriteNames(favorites), folders: favoriteFolders(folders) });
-    });
-    return () => {
-      isCurrent = false;
-    };
-  }, [src, elementType]);
-  return found;
+    ]);
+    return favorites && { names: favoriteNames(favorites), folders: favoriteFolders(folders) };
+  });
 }
 
 /** A picture of the favorite that is pointed at. Each is asked for once. */

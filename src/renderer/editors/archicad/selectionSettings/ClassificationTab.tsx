@@ -7,13 +7,13 @@ import type { SettingsTabProps } from './SelectionSettingsDialog';
 const FIELD_W = 300;
 
 export function ClassificationTab(props: SettingsTabProps) {
-  const { systems, categories, properties } = props.data;
+  const { systems, categories, properties, isUnread } = props.data;
   const others = categories.filter(({ type }) => type !== 'RenovationStatus');
   const groups = [...new Set(properties.map(({ group }) => group))];
   return (
     <>
       <Band title="Classifications">
-        {systems.length === 0 && <Note>No classification systems in this project.</Note>}
+        {systems.length === 0 && !isUnread && <Note>No classification systems in this project.</Note>}
         {systems.map((system) => (
           <SettingLine key={system.guid} setting={classSetting(system, props)} width={FIELD_W} />
         ))}
@@ -34,7 +34,7 @@ export function ClassificationTab(props: SettingsTabProps) {
             ))}
         </Band>
       ))}
-      {groups.length === 0 && (
+      {groups.length === 0 && !isUnread && (
         <Band title="Properties">
           <Note>No custom properties apply to the whole selection.</Note>
         </Band>

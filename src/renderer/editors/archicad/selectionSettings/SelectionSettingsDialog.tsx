@@ -63,6 +63,9 @@ const TABS = {
 } as const;
 type Tab = keyof typeof TABS;
 
+/** Until Archicad is asked again that did not answer. */
+const AGAIN_MS = 3000;
+
 const WITH_PARAMETERS = ['Object', 'Lamp', 'Door', 'Window', 'Skylight'];
 
 interface SettingsProps {
@@ -201,14 +204,20 @@ function useSettingsData(
   });
   useEffect(() => {
     let isCurrent = true;
-    void Promise.all([
-      readSelectionSettings(src, asked.ids, asked.hasParameters),
-      readDimensionData(src, asked.dimensions),
-    ]).then(([found, dimensions]) => {
-      if (isCurrent) setData({ ...found, details: new Map([...found.details, ...dimensions]) });
-    });
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    async function read(): Promise<void> {
+      const [found, dimensions] = await Promise.all([
+        readSelectionSettings(src, asked.ids, asked.hasParameters),
+        readDimensionData(src, asked.dimensions),
+      ]);
+      if (!isCurrent) return;
+      setData({ ...found, details: new Map([...found.details, ...dimensions]) });
+      if (found.isUnread) timer = setTimeout(() => void read(), AGAIN_MS);
+    }
+    void read();
     return () => {
       isCurrent = false;
+      clearTimeout(timer);
     };
   }, [src, asked]);
   return data;

@@ -70,7 +70,7 @@ export async function readSelectionSettings(
     systems: await readSystems(src, ids, classificationSystemsIn(systems)),
     categories: categoriesIn(categories, chosen, ids.length),
     parameters: gdlParametersIn(parameters, ids.length),
-    isUnread: details === null,
+    isUnread: [details, properties, systems].includes(null),
   };
 }
 

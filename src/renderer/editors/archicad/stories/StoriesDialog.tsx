@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { cn } from '../../../kit/cn';
 import { Dialog, DialogDescription } from '../../../kit/Dialog';
+import { missingAnswerText, useAnswer } from '../../kit/useAnswer';
 import { ArchicadDialog, DialogButton, DialogFooter, DialogTitleBar } from '../chrome/dialogKit';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import { keepsDraft, NumberField, TextField } from '../fields/fields';
@@ -27,24 +28,16 @@ function StorySettings() {
   const { src, store, edits } = useArchicad();
   const [before, setBefore] = useState<Stories | null>(null);
   const [stories, setStories] = useState<Stories>([]);
-  const [isUnanswered, setIsUnanswered] = useState(false);
+  const { value: read, isMissing } = useAnswer(src, () => readStories(src));
   const [isTyping, setIsTyping] = useState(false);
   const [selected, setSelected] = useState<number | null>(() => {
     const { dialogItem } = store.getState();
     return dialogItem && storyIndexOfNode(dialogItem);
   });
-  useEffect(() => {
-    let isCurrent = true;
-    void readStories(src).then((read) => {
-      if (!isCurrent) return;
-      setBefore(read);
-      setStories(read ?? []);
-      setIsUnanswered(read === null);
-    });
-    return () => {
-      isCurrent = false;
-    };
-  }, [src]);
+  if (read !== before) {
+    setBefore(read);
+    setStories(read ?? []);
+  }
 
   const close = () => store.setState({ openDialog: null, dialogItem: null });
   const isChanged = before !== null && storiesDiffer(before, stories);
@@ -110,9 +103,7 @@ function StorySettings() {
           </table>
           {stories.length === 0 && (
             <p className="px-3 py-4 text-center text-(--ac-text-2)">
-              {isUnanswered
-                ? 'Archicad did not answer which stories the project has. Close this, and open it again in a moment.'
-                : 'Reading Archicad…'}
+              {isMissing ? missingAnswerText('Archicad') : 'Reading Archicad…'}
             </p>
           )}
         </div>

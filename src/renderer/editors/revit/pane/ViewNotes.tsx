@@ -81,7 +81,12 @@ function ReadingNote() {
 function ToolNotes() {
   const toolUi = useRevit((state) => state.toolUi);
   const areaSelect = useRevit((state) => state.areaSelect);
-  const warnings = useRevit(({ plan }) => plan?.warnings);
+  const ofPlan = useRevit(({ plan }) => plan?.warnings);
+  const ofView = useRevit((state) => {
+    const shown = state.viewPlans.get(state.activeViewId ?? '');
+    return shown?.status === 'ready' ? shown.message : undefined;
+  });
+  const warnings = [...(ofView ? [ofView] : []), ...(ofPlan ?? [])];
   // The Level tool has a dialog instead.
   const tool = toolUi?.id === 'level' ? null : toolUi;
   const boxHint =
@@ -102,7 +107,7 @@ function ToolNotes() {
         </Note>
       )}
       {areaSelect && !tool && <Note className="rounded-lg py-1 text-center">{boxHint}</Note>}
-      {warnings?.[0] && (
+      {warnings[0] && (
         <Note title={warnings.join('\n')} className="max-w-full text-warning">
           <TriangleAlert aria-hidden="true" className="size-3 shrink-0" />
           <span className="truncate">{warnings[0]}</span>

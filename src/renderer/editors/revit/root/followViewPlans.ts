@@ -31,7 +31,7 @@ export function followViewPlans(store: RevitDocStore): Stop {
     try {
       const answer = await dolva.models.readRevitViewPlan(src, { story, viewId, kind }, isForced);
       if (answer.status === 'ready') {
-        const { elements, viewId: id, viewName, cutHeight, scale, sheet, revision } = answer;
+        const { elements, viewId: id, viewName, cutHeight, scale, sheet, revision, warning } = answer;
         setViewPlan(view.id, {
           status: 'ready',
           elements,
@@ -41,6 +41,7 @@ export function followViewPlans(store: RevitDocStore): Stop {
           scale,
           sheet,
           revision,
+          ...(warning && { message: warning }),
         });
         return;
       }

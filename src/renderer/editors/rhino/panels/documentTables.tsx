@@ -22,7 +22,7 @@ export function RhinoLinetypesPanel() {
   }
 
   return (
-    <LivePanel title="Linetypes">
+    <LivePanel title="Linetypes" data={data}>
       <AddByName
         title="New linetype: a name, then a pattern like 1,0.5"
         placeholder="Name, pattern: Dash, 1, 0.5"
@@ -64,7 +64,7 @@ export function RhinoMaterialsPanel() {
   const { data, change } = useRhinoPanelData('materials');
   const hasSelection = useRhinoState(({ selected }) => selected.size > 0);
   return (
-    <LivePanel title="Materials">
+    <LivePanel title="Materials" data={data}>
       <AddByName
         title="New material"
         placeholder="Material name"
@@ -108,7 +108,7 @@ export function RhinoMaterialsPanel() {
 export function RhinoBlocksPanel() {
   const { data, change } = useRhinoPanelData('blocks');
   return (
-    <LivePanel title="Block Definitions">
+    <LivePanel title="Block Definitions" data={data}>
       {data?.length === 0 && <RhinoPanelHint>This model has no block definitions.</RhinoPanelHint>}
       <RhinoNamedList
         rows={(data ?? []).map(({ id, name, instances }) => ({
@@ -128,7 +128,7 @@ export function RhinoBlocksPanel() {
 export function RhinoLayoutsPanel() {
   const { data } = useRhinoPanelData('layouts');
   return (
-    <LivePanel title="Layouts">
+    <LivePanel title="Layouts" data={data}>
       {data?.length === 0 && <RhinoPanelHint>This model has no layouts.</RhinoPanelHint>}
       <RhinoNamedList
         rows={(data ?? []).map(({ id, name, width, height }) => ({

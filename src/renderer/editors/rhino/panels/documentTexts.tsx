@@ -16,7 +16,7 @@ export function RhinoNotesPanel() {
       void changeBy('Notes', (now) => [{ op: 'rh.notes', text: mergeText(before, typed, now.text) }]),
   );
   return (
-    <LivePanel title="Notes">
+    <LivePanel title="Notes" data={data}>
       <textarea
         aria-label="Notes"
         className="field m-1 min-h-0 flex-1 resize-none px-2 py-1.5 text-sm"
@@ -38,7 +38,7 @@ export function RhinoDocumentTextPanel() {
   const write = (key: string, text: string) =>
     void change('Document text', [{ op: 'rh.doctext', set: { [key]: text } }]);
   return (
-    <LivePanel title="Document User Text">
+    <LivePanel title="Document User Text" data={data}>
       <AddByName title="Add a key" placeholder="Key" onSubmit={(key) => write(key, '')} />
       <RhinoPanelBody>
         {data?.map(({ key, value }) => (

@@ -34,7 +34,7 @@ export function RhinoNamedViewsPanel() {
   }
 
   return (
-    <LivePanel title="Named Views">
+    <LivePanel title="Named Views" data={data}>
       <AddByName
         title="Save Rhino's active view"
         placeholder="View name"
@@ -75,7 +75,7 @@ export function RhinoNamedCPlanesPanel() {
       rowOf(name, (index) => ({ op: 'rh.namedcplane.restore', index })),
     );
   return (
-    <LivePanel title="Named CPlanes">
+    <LivePanel title="Named CPlanes" data={data}>
       <AddByName
         title="Save Rhino's active construction plane"
         placeholder="Plane name"
@@ -114,7 +114,7 @@ export function RhinoNamedPositionsPanel() {
   const hasSelection = useRhinoState(({ selected }) => selected.size > 0);
   const restore = (id: string) => void change('Restore position', [{ op: 'rh.namedposition.restore', id }]);
   return (
-    <LivePanel title="Named Positions">
+    <LivePanel title="Named Positions" data={data}>
       <AddByName
         title={hasSelection ? 'Save the selected objects’ position' : 'Select objects first'}
         placeholder="Position name"
@@ -146,7 +146,7 @@ export function RhinoLayerStatesPanel() {
   const restore = (name: string) =>
     void change('Restore layer state', [{ op: 'rh.layerstate.restore', name }]);
   return (
-    <LivePanel title="Layer States">
+    <LivePanel title="Layer States" data={data}>
       <AddByName
         title="Save the current layer state"
         placeholder="State name"

@@ -25,7 +25,7 @@ export function RhinoLightsPanel() {
   const set = (id: string, changes: Changes) =>
     void change('Light', [{ op: 'rh.light.update', id, ...changes }]);
   return (
-    <LivePanel title="Lights">
+    <LivePanel title="Lights" data={data}>
       {data?.length === 0 && <RhinoPanelHint>This model has no lights.</RhinoPanelHint>}
       <RhinoPanelBody>
         {data?.map(({ id, name, style, enabled, intensity, color }) => (
@@ -60,7 +60,7 @@ export function RhinoSunPanel() {
   const { data, change } = useRhinoPanelData('sun');
   const set = (changes: Partial<RhinoPanels['sun']>) => void change('Sun', [{ op: 'rh.sun', ...changes }]);
   return (
-    <LivePanel title="Sun">
+    <LivePanel title="Sun" data={data}>
       {data && (
         <RhinoPanelBody>
           <RhinoPanelSection>
@@ -97,7 +97,7 @@ export function RhinoGroundPlanePanel() {
   const set = (changes: Partial<RhinoPanels['ground_plane']>) =>
     void change('Ground plane', [{ op: 'rh.groundplane', ...changes }]);
   return (
-    <LivePanel title="Ground Plane">
+    <LivePanel title="Ground Plane" data={data}>
       {data && (
         <RhinoPanelBody>
           <RhinoPanelSection>

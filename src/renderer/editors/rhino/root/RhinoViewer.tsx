@@ -30,6 +30,7 @@ export function RhinoViewer({ tab }: ViewerProps) {
         <RhinoToolbar editor={editor} tab={tab} />
         <RhinoConnectionBanner opened={editor.opened} />
         <AgentNote />
+        <WarningNote />
         <Bars dock="top" />
         <div className="flex min-h-0 flex-1">
           <div className="relative min-w-0 flex-1">
@@ -52,7 +53,21 @@ function AgentNote() {
   if (!isBusy) return null;
   return (
     <p role="status" className="shrink-0 border-b bg-hover px-3 py-1 text-ink-2 text-sm">
-      Dolva is working in this model. Your edits apply when it finishes.
+      Dolva is working in this model. Your edits wait until it finishes.
+    </p>
+  );
+}
+
+function WarningNote() {
+  const warning = useRhinoState((state) => state.warning);
+  if (!warning) return null;
+  return (
+    <p
+      role="status"
+      title={warning}
+      className="shrink-0 truncate border-b bg-warning-soft px-3 py-1 text-sm text-warning"
+    >
+      {warning}
     </p>
   );
 }

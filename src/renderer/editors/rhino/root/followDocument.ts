@@ -99,7 +99,11 @@ export function followDocument(
       {
         missingReader: (extension) => `No reader for .${extension} files`,
         refusalOf: () => null,
-        show: (model, { patches = [] }, build) => DrawnModel.build(model, patches, { ...build, signal }),
+        async show(model, { patches = [], warning = null }, build) {
+          const next = await DrawnModel.build(model, patches, { ...build, signal });
+          store.setState({ warning });
+          return next;
+        },
       },
       { signal, tell, force },
     );

@@ -15,6 +15,7 @@ export const idleRunner: RhinoRunnerState = {
 const EMPTY: Omit<RhinoDocState, 'src'> = {
   tier: 'loading',
   error: null,
+  warning: null,
   catalog: null,
   objects: new Map(),
   localHiddenLayers: new Set(),

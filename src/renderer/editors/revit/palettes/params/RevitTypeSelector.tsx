@@ -1,10 +1,10 @@
 import { Check, ChevronDown } from 'lucide-react';
-import { useEffect, useState } from 'react';
-import { coreErrorMessage } from '../../../../app/backend/coreErrorMessage';
+import { useState } from 'react';
 import { BusyRing } from '../../../../kit/BusyRing';
 import { cn } from '../../../../kit/cn';
 import { Popover, PopoverContent, PopoverTrigger } from '../../../../kit/Popover';
 import { SearchField } from '../../../../kit/SearchField';
+import { missingAnswerText, useAnswer } from '../../../kit/useAnswer';
 import { useRevitEdits } from '../../editorContext';
 import type { RevitTypeRecord } from '../../editorTypes';
 import { isTypeOffered } from '../../store/placeableType';
@@ -72,33 +72,17 @@ function hintOf({ categories, categoryLabel, readOnly, disabledReason, mode }: R
     : 'Select elements of one category to change their type';
 }
 
-interface Reading {
-  readonly types: readonly RevitTypeRecord[] | null;
-  readonly error: string | null;
-}
-
 function TypeList({ categories, categoryLabel, currentTypeId, mode, onPick }: RevitTypeSelectorProps) {
   const edits = useRevitEdits();
-  const [{ types, error }, setReading] = useState<Reading>({ types: null, error: null });
   const [search, setSearch] = useState('');
   const isPlacement = mode === 'placement';
   const wanted = categories.join();
 
-  useEffect(() => {
-    let isCurrent = true;
+  const { value: types, isMissing } = useAnswer(wanted, () => {
     const keys = wanted.split(',');
     const [only = ''] = keys;
-    const reading = keys.length > 1 ? edits.loadPlaceableTypes(keys) : edits.loadTypes(only);
-    reading.then(
-      (found) => isCurrent && setReading({ types: found, error: null }),
-      (reason: unknown) =>
-        isCurrent &&
-        setReading({ types: [], error: `Could not read the types: ${coreErrorMessage(reason)}` }),
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [edits, wanted]);
+    return keys.length > 1 ? edits.loadPlaceableTypes(keys) : edits.loadTypes(only);
+  });
 
   const offered = (types ?? []).filter(
     ({ category }) => !isPlacement || isTypeOffered(category?.builtin, categories),
@@ -116,15 +100,15 @@ function TypeList({ categories, categoryLabel, currentTypeId, mode, onPick }: Re
           placeholder={`Search ${categoryLabel ?? 'types'}…`}
           onChange={setSearch}
         />
-        {types === null && <BusyRing className="absolute top-1/2 right-4 -mt-1.75 size-3.5" />}
+        {types === null && !isMissing && <BusyRing className="absolute top-1/2 right-4 -mt-1.75 size-3.5" />}
       </div>
       <div className="min-h-0 overflow-y-auto pb-1">
-        {error && (
+        {isMissing && (
           <p role="alert" className="px-3 py-1 text-danger">
-            {error}
+            {missingAnswerText('Revit')}
           </p>
         )}
-        {types !== null && !error && families.length === 0 && <p className="px-3 py-1 text-ink-3">{note}</p>}
+        {types !== null && families.length === 0 && <p className="px-3 py-1 text-ink-3">{note}</p>}
         {families.map(({ label, types: members }) => (
           <section key={label} aria-label={label}>
             <h4 className="truncate px-3 pt-1.5 pb-0.5 font-medium text-ink-3">{label}</h4>
