@@ -209,7 +209,8 @@ export interface RevitEditsController {
   discardPending(id?: string): void;
   workshared(): boolean;
 
-  refreshDetails(ids: Ids): Promise<void>;
+  /** Answers whether Revit told of them. */
+  refreshDetails(ids: Ids): Promise<boolean>;
   /** Those of the type, overlaid by those of the element. */
   readParameters(ids: Ids, keys: readonly string[]): Promise<ReadonlyMap<string, RevitParameters>>;
   /** Rejects when Revit can't tell. */

@@ -20,7 +20,7 @@ export function createPendingEdits(desk: EditDesk, others: () => Others): EditQu
 
   /** Those that are left; what is on no plan may be in the model all the same. */
   async function stillThere(ids: readonly string[]): Promise<readonly string[]> {
-    await others().reads.refreshDetails(ids);
+    if (!(await others().reads.refreshDetails(ids))) return ids;
     const { plan, details } = state();
     const drawn = revitElementsById(plan);
     return ids.filter((id) => drawn.has(id) || details.get(id) !== null);

@@ -59,12 +59,13 @@ export function createElementReads({ store, src, canEdit, send, owner }: EditDes
 
   const reads: ElementReads = {
     async refreshDetails(ids) {
-      if (ids.length === 0 || !canEdit) return;
+      if (ids.length === 0 || !canEdit) return false;
       const read = await readRevitDetails(src, ids).catch(() => null);
-      if (!read) return;
+      if (!read) return false;
       // Revit has forgotten whatever it doesn't answer.
       const records = new Map(ids.map((id) => [id, read.elements.get(id) ?? null] as const));
       state().setDetails(records, read.revision);
+      return true;
     },
     async readParameters(ids, keys) {
       if (ids.length === 0 || !canEdit) return new Map();

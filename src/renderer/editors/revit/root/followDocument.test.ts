@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PlanDocument } from '../../../../shared/cad/plan';
-import type { Revit3DPatchResult, RevitLiveState } from '../../../../shared/cad/revit/link';
+import type { Revit3DPatchResult, RevitLiveState, RevitViewPlan } from '../../../../shared/cad/revit/link';
 import type { PrepareResult } from '../../../../shared/records/models';
 import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
 import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
@@ -204,6 +204,27 @@ test('what is selected is read from Revit, and a failure to read it is not repea
   state().setSelected(['1', '2']);
   await vi.waitFor(() => expect(state().details.get('2')).toBeNull());
   expect(state().details.get('1')).toMatchObject({ id: 1 });
+});
+
+test('a view that could not be read anew says so, and is read again', async () => {
+  vi.useFakeTimers();
+  const ready = { status: 'ready', elements: [], viewId: 7 } as unknown as RevitViewPlan;
+  vi.spyOn(dolva.models, 'readRevitViewPlan')
+    .mockResolvedValueOnce({ status: 'failed', message: 'Revit did not answer' })
+    .mockResolvedValueOnce({ ...ready, warning: 'Showing this view as it was read last.' } as RevitViewPlan)
+    .mockResolvedValue(ready);
+  stops.push(followViewPlans(store));
+  state().setPlan(onDisk, null);
+  state().openView({ id: 'planview:7', kind: 'ceiling', story: 0, title: 'Ceiling', viewId: 7 });
+  const messages: unknown[] = [];
+  for (const _ of [1, 2, 3]) {
+    await vi.advanceTimersByTimeAsync(10_000);
+    messages.push(state().viewPlans.get('planview:7')?.message);
+  }
+  expect(messages).toEqual(['Showing this view as it was read last.', undefined, undefined]);
+  expect(dolva.models.readRevitViewPlan).toHaveBeenCalledTimes(3);
+  expect(toasts.texts).toEqual(['Revit did not answer']);
+  vi.useRealTimers();
 });
 
 test('the plan of a single view is read when it is shown, and anew after a refresh', async () => {
