@@ -5,34 +5,10 @@ import { dirname, join } from 'node:path';
 import { isRecord } from '../../../shared/isRecord';
 import type { ToolExecRequest, ToolExecResult } from '../../../shared/records/tools';
 import { replaceFile } from '../../files/replaceFile';
+import { calledFunction } from './functionTools';
 
 /** No run waits so long for an answer. */
 const KEPT_MS = 7 * 24 * 60 * 60_000;
-
-/**
- * These change nothing, or only what this process knows or throws away at its start, so that an old answer
- * would be worth less than a new one.
- */
-const MAY_RUN_AGAIN: ReadonlySet<unknown> = new Set([
-  'list_dir',
-  'read_file',
-  'search_files',
-  'view_image',
-  'list_user_commands',
-  'look_at_model',
-  'model_index_status',
-  'model_query',
-  'model_get',
-  'model_search',
-  'list_windows',
-  'screenshot_window',
-  'request_access',
-  'app_screenshot',
-  'app_release',
-  'plugin_status',
-  'fetch_skill_files',
-  'sync_skill_files',
-]);
 
 const INTERRUPTED: ToolExecResult = {
   ok: false,
@@ -55,7 +31,7 @@ export class CallJournal {
 
   /** Carries a call out unless it was begun before; then it answers what came of it. */
   async once(request: ToolExecRequest, run: () => Promise<ToolExecResult>): Promise<ToolExecResult> {
-    if (mayRunAgain(request)) return run();
+    if (calledFunction(request)?.repeatable) return run();
     const path = join(this.#folder, nameOf(request.ctx.run_id), nameOf(request.call_id));
     const before = begin(path);
     if (before) return before;
@@ -102,11 +78,6 @@ function resultIn(text: string): ToolExecResult {
     // Still as empty as it was when the call began.
   }
   return INTERRUPTED;
-}
-
-function mayRunAgain({ kind, payload }: ToolExecRequest): boolean {
-  if (kind !== 'function' || !isRecord(payload)) return false;
-  return MAY_RUN_AGAIN.has(typeof payload.name === 'string' ? payload.name.trim() : undefined);
 }
 
 /** Ids come from outside, and could be anything but a good file name. */

@@ -1,4 +1,5 @@
-import type { ToolWords } from '../../../shared/records/tools';
+import { isRecord } from '../../../shared/isRecord';
+import type { ToolExecRequest, ToolWords } from '../../../shared/records/tools';
 import { currentToolContext, runWithToolContext } from '../../os/toolContext';
 import { ToolError } from '../../os/toolError';
 import { fetchSkillFilesTool, syncSkillFilesTool } from '../skills/skillTools';
@@ -24,50 +25,63 @@ import { parseToolArguments } from './toolArguments';
 // biome-ignore format: with a row a line it reads as the table it is.
 /** The functions that the agent calls by name, each with the words that the chat has for it. */
 const FUNCTION_TOOLS: Readonly<Record<string, AgentTool>> = {
-  list_dir: { run: listDirTool, category: 'files', phrase: ['Listing', 'Listed'], about: ['path', 'folder'] },
-  read_file: { run: readFileTool, category: 'files', phrase: ['Read', 'Read'], about: ['file', 'file'] },
-  search_files: { run: searchFilesTool, category: 'files', phrase: ['Searching files', 'Searched files'], about: ['search', ''] },
-  view_image: { run: viewImageTool, category: 'image', phrase: ['Viewing', 'Viewed'], about: ['quotedFile'] },
+  list_dir: { run: listDirTool, category: 'files', phrase: ['Listing', 'Listed'], about: ['path', 'folder'], repeatable: true },
+  read_file: { run: readFileTool, category: 'files', phrase: ['Read', 'Read'], about: ['file', 'file'], repeatable: true, pictures: true },
+  search_files: { run: searchFilesTool, category: 'files', phrase: ['Searching files', 'Searched files'], about: ['search', ''], repeatable: true },
+  view_image: { run: viewImageTool, category: 'image', phrase: ['Viewing', 'Viewed'], about: ['quotedFile'], repeatable: true, pictures: true },
   save_generated_image: { run: saveGeneratedImageTool, category: 'edit', phrase: ['Saving a picture', 'Saved a picture'] },
-  list_user_commands: { run: listUserCommandsTool, category: 'skill', phrase: ['Looking up your commands', 'Looked up your commands'] },
+  list_user_commands: { run: listUserCommandsTool, category: 'skill', phrase: ['Looking up your commands', 'Looked up your commands'], repeatable: true },
   save_user_command: { run: saveUserCommandTool, category: 'tool', phrase: ['Saving a command', 'Saved a command'] },
   native_test: { run: (...given) => nativeTestTool(...given, lookAtModelTool), category: 'test', phrase: ['Running in the app:', 'Ran in the app:'], about: ['program', 'Rhino'] },
-  look_at_model: { run: lookAtModelTool, category: 'model', phrase: ['Looking at', 'Looked at'], about: ['quotedFile', 'the model'] },
-  model_index_status: { run: modelIndexStatus, category: 'model', phrase: ['Checking what is known of the model', 'Checked what is known of the model'] },
-  model_query: { run: modelQuery, category: 'model', phrase: ['Looking through the model', 'Looked through the model'] },
-  model_get: { run: modelGet, category: 'model', phrase: ['Reading elements of the model', 'Read elements of the model'] },
-  model_search: { run: modelSearch, category: 'model', phrase: ['Searching the model', 'Searched the model'] },
+  look_at_model: { run: lookAtModelTool, category: 'model', phrase: ['Looking at', 'Looked at'], about: ['quotedFile', 'the model'], repeatable: true, pictures: true },
+  model_index_status: { run: modelIndexStatus, category: 'model', phrase: ['Checking what is known of the model', 'Checked what is known of the model'], repeatable: true },
+  model_query: { run: modelQuery, category: 'model', phrase: ['Looking through the model', 'Looked through the model'], repeatable: true },
+  model_get: { run: modelGet, category: 'model', phrase: ['Reading elements of the model', 'Read elements of the model'], repeatable: true },
+  model_search: { run: modelSearch, category: 'model', phrase: ['Searching the model', 'Searched the model'], repeatable: true },
   open_in_app: { run: openInAppTool, category: 'computer', phrase: ['Opening in app', 'Opened in app'] },
   open_app: { run: openInAppTool, category: 'computer', phrase: ['Opening in app', 'Opened in app'] },
-  list_windows: { run: listWindowsTool, category: 'computer', phrase: ['Looking for open windows', 'Looked for open windows'] },
+  list_windows: { run: listWindowsTool, category: 'computer', phrase: ['Looking for open windows', 'Looked for open windows'], repeatable: true },
   focus_window: { run: focusWindowTool, category: 'computer', phrase: ['Bringing a window to the front', 'Brought a window to the front'] },
-  screenshot_window: { run: screenshotWindowTool, category: 'computer', phrase: ['Looking at a window', 'Looked at a window'] },
-  request_access: { run: underKillSwitch(requestAccess), category: 'computer', phrase: ['Connecting to an app', 'Connected to an app'] },
-  app_screenshot: { run: underKillSwitch(appScreenshot), category: 'computer', phrase: ['Looking at an app', 'Looked at an app'] },
+  screenshot_window: { run: screenshotWindowTool, category: 'computer', phrase: ['Looking at a window', 'Looked at a window'], repeatable: true, pictures: true },
+  request_access: { run: underKillSwitch(requestAccess), category: 'computer', phrase: ['Connecting to an app', 'Connected to an app'], repeatable: true },
+  app_screenshot: { run: underKillSwitch(appScreenshot), category: 'computer', phrase: ['Looking at an app', 'Looked at an app'], repeatable: true, pictures: true },
   app_batch: { run: underKillSwitch(appBatch), category: 'computer', phrase: ['Working in an app', 'Worked in an app'] },
-  app_release: { run: underKillSwitch(appRelease), category: 'computer', phrase: ['Letting go of an app', 'Let go of an app'] },
+  app_release: { run: underKillSwitch(appRelease), category: 'computer', phrase: ['Letting go of an app', 'Let go of an app'], repeatable: true },
   run_applescript: { run: runAppleScript, category: 'command', phrase: ['Running script', 'Ran script'] },
   run_powershell: { run: runPowerShell, category: 'command', phrase: ['Running script', 'Ran script'] },
-  plugin_status: { run: pluginStatusTool, category: 'tool', phrase: ['Checking the plugins', 'Checked the plugins'], upkeep: true },
+  plugin_status: { run: pluginStatusTool, category: 'tool', phrase: ['Checking the plugins', 'Checked the plugins'], upkeep: true, repeatable: true },
   install_plugin: { run: installPluginTool, category: 'tool', phrase: ['Installing a plugin', 'Installed a plugin'], upkeep: true },
-  fetch_skill_files: { run: fetchSkillFilesTool, category: 'skill', phrase: ['Fetching scripts', 'Fetched scripts'], upkeep: true },
-  sync_skill_files: { run: syncSkillFilesTool, category: 'skill', phrase: ['Updating scripts', 'Updated scripts'], upkeep: true },
+  fetch_skill_files: { run: fetchSkillFilesTool, category: 'skill', phrase: ['Fetching scripts', 'Fetched scripts'], upkeep: true, repeatable: true },
+  sync_skill_files: { run: syncSkillFilesTool, category: 'skill', phrase: ['Updating scripts', 'Updated scripts'], upkeep: true, repeatable: true },
 };
 
 export const TOOL_WORDS: Readonly<Record<string, ToolWords>> = Object.fromEntries(
-  Object.entries(FUNCTION_TOOLS).map(([name, { run: _, ...words }]) => [name, words]),
+  Object.entries(FUNCTION_TOOLS).map(([name, { category, phrase, about, upkeep }]) => [
+    name,
+    { category, phrase, about, upkeep },
+  ]),
 );
 
-function toolNamed(name: string): AgentTool {
-  const tool = Object.hasOwn(FUNCTION_TOOLS, name) ? FUNCTION_TOOLS[name] : undefined;
-  if (!tool) throw new ToolError('unsupported_kind', `Unknown function ${name || '<empty>'}`);
-  return tool;
+function toolNamed(name: string): AgentTool | undefined {
+  return Object.hasOwn(FUNCTION_TOOLS, name) ? FUNCTION_TOOLS[name] : undefined;
+}
+
+/** What the service sent; it may be anything. */
+function nameIn(payload: unknown): string {
+  return isRecord(payload) && typeof payload.name === 'string' ? payload.name.trim() : '';
+}
+
+/** Undefined for calls of other kinds, too. */
+export function calledFunction({ kind, payload }: ToolExecRequest): AgentTool | undefined {
+  return kind === 'function' ? toolNamed(nameIn(payload)) : undefined;
 }
 
 export const runFunctionTool: ToolWorker = (payload, call, services) => {
   const run = async () => {
-    const name = typeof payload.name === 'string' ? payload.name.trim() : '';
-    return toolNamed(name).run(parseToolArguments(payload.arguments, name), call, services);
+    const name = nameIn(payload);
+    const tool = toolNamed(name);
+    if (!tool) throw new ToolError('unsupported_kind', `Unknown function ${name || '<empty>'}`);
+    return tool.run(parseToolArguments(payload.arguments, name), call, services);
   };
   if (currentToolContext()) return run();
   return runWithToolContext({ win: call.window, callId: call.id, runId: call.context.run_id }, run);

@@ -62,6 +62,13 @@ export type FunctionTool = (
 /** A function that the agent calls by name, with what the chat says of it. */
 export interface AgentTool extends ToolWords {
   readonly run: FunctionTool;
+  /**
+   * It changes nothing, or only what this process knows or throws away at its start, so that an old answer is
+   * worth less than a new one.
+   */
+  readonly repeatable?: true;
+  /** Its results may hold pictures, of which only the latest are kept. */
+  readonly pictures?: true;
 }
 
 /** Shows the user in a line what the tool does. */

@@ -1,5 +1,6 @@
 import { isRecord } from '../../../shared/isRecord';
 import type { ToolExecRequest, ToolExecResult } from '../../../shared/records/tools';
+import { calledFunction } from './functionTools';
 
 const LIFETIME_MS = 600_000;
 const IMAGE_LIMIT = 64 * 1024 * 1024;
@@ -54,21 +55,11 @@ export class ToolResultCache {
   }
 }
 
-const PICTURE_FUNCTIONS = new Set([
-  'screenshot_window',
-  'read_file',
-  'view_image',
-  'app_screenshot',
-  'look_at_model',
-]);
-
-export function imageBearingCall({ kind, payload }: ToolExecRequest): boolean {
+function imageBearingCall(request: ToolExecRequest): boolean {
+  const { kind, payload } = request;
+  if (kind !== 'computer_action') return calledFunction(request)?.pictures === true;
   // The service may send anything, and nobody would catch a failure here.
-  if (!isRecord(payload)) return false;
-  if (kind === 'computer_action') return isRecord(payload.action) && payload.action.type === 'screenshot';
-  return (
-    kind === 'function' && typeof payload.name === 'string' && PICTURE_FUNCTIONS.has(payload.name.trim())
-  );
+  return isRecord(payload) && isRecord(payload.action) && payload.action.type === 'screenshot';
 }
 
 function imageLength(result: unknown): number {
