@@ -20,6 +20,10 @@ export function documentFolder(path: string, home: string, prefix: string): stri
   return join(home, 'Dolva', 'models', `${prefix}${digest}`);
 }
 
+/** What the picture of a view is called: letters of all languages stay, so that no two views share a file. */
+export const viewPictureName = (view: string): string =>
+  `${view.normalize('NFC').replace(/[^\p{L}\p{N}_-]+/gu, '_')}.png`;
+
 function realPathOf(path: string): string {
   try {
     return realpathSync.native(path);

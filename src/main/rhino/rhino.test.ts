@@ -35,10 +35,12 @@ test('pictures are named after their view', async () => {
   const path = join(home, 'a.3dm');
   await page.request('dolva:rhino:capture', path, { view: 'Perspective 1', output: '/etc/x' });
   await page.request('dolva:rhino:capture', '~/a.3dm');
+  await page.request('dolva:rhino:capture', path, { view: '平面' });
   const views = rhinoCacheFile(path, home, 'views');
   expect(calls.map((call) => call[3])).toEqual([
     { view: 'Perspective 1', output: join(views, 'Perspective_1.png') },
     { output: join(views, 'active.png') },
+    { view: '平面', output: join(views, '平面.png') },
   ]);
 });
 

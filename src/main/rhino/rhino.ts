@@ -3,6 +3,7 @@ import type { RhinoOpsResult } from '../../shared/cad/rhino/operations';
 import { isRecord } from '../../shared/isRecord';
 import { expandUserPath } from '../agent/paths/expandUserPath';
 import { createDocumentPages } from '../cad/DocumentPages';
+import { viewPictureName } from '../cad/documents';
 import { limitOf, textOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
 import type { IndexAdapter } from '../models/modelIndex/session';
@@ -92,8 +93,7 @@ export function rhinoHandlers(
       // Rhino tells why when it can't write there.
       await mkdir(rhinoCacheFile(document, home, 'views'), { recursive: true }).catch(() => {});
       const view = textOf(isRecord(request) ? request.view : '') || 'active';
-      const name = `${view.replace(/[^A-Za-z0-9_-]+/g, '_')}.png`;
-      const output = rhinoCacheFile(document, home, `views/${name}`);
+      const output = rhinoCacheFile(document, home, `views/${viewPictureName(view)}`);
       return parts.rhinoReadCall(path, 'capture', { ...request, output });
     },
 

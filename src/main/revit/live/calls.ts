@@ -4,6 +4,7 @@ import type { RevitCallAnswer } from '../../../shared/cad/revit/link';
 import { isRecord } from '../../../shared/isRecord';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { BridgeError } from '../../cad/bridgeRequest';
+import { viewPictureName } from '../../cad/documents';
 import { revitRequest } from '../bridge';
 import { revitCacheFile } from '../cache';
 import type { RevitEditorCalls, RevitFacts, RevitHolder } from '../parts';
@@ -55,10 +56,9 @@ export function createRevitEditorCalls(
 
   /** Where the picture goes that nobody named a file for. */
   const captureFile = async (path: string, view: unknown) => {
-    const name = String(view ?? 'active').replace(/[^\p{L}\p{N}_-]+/gu, '_');
     const folder = revitCacheFile(path, home, 'views');
     await mkdir(folder, { recursive: true });
-    return join(folder, `${name}.png`);
+    return join(folder, viewPictureName(String(view ?? 'active')));
   };
 
   return {

@@ -205,6 +205,9 @@ export function arrowHead(from: PlanPoint, tip: PlanPoint, length: number, slimn
   ];
 }
 
+/** Of one edge: a damaged model may have one as long as the way to the moon. */
+const MOST_BUMPS = 2000;
+
 /** Bumps of about that size around a loop, closed with its first point. */
 export function cloudOutline(loop: PlanRing, size: number): PlanRing {
   const [first, last] = [loop[0], loop.at(-1)];
@@ -214,7 +217,7 @@ export function cloudOutline(loop: PlanRing, size: number): PlanRing {
   const outwards = signedArea(corners) < 0 ? 1 : -1;
   const outline = corners.flatMap((a, at) => {
     const b = corners[(at + 1) % corners.length] ?? a;
-    const count = Math.max(1, Math.round(pointDistance(a, b) / size));
+    const count = Math.min(MOST_BUMPS, Math.max(1, Math.round(pointDistance(a, b) / size)));
     const normal = segmentNormal(a, b);
     const [dx, dy] = [(b.x - a.x) / count, (b.y - a.y) / count];
     const radius = (outwards * Math.hypot(dx, dy)) / 2;

@@ -195,6 +195,14 @@ export function readColumn(source: ElementSource): ElementParts | null {
 
 type Run = NonNullable<PlanElement['revitStair']>['runs'][number];
 
+/** Each is drawn: a damaged model may name millions. */
+const MOST_STEPS = 2000;
+
+const stepsOf = (risers: unknown): number | null => {
+  const steps = numberOf(risers);
+  return steps !== null && steps <= MOST_STEPS ? steps : null;
+};
+
 export function readStair(source: ElementSource): ElementParts | null {
   const { record, box } = source;
   const { runs, landings, cut_z, risers } = fieldsOf(record.stair);
@@ -207,7 +215,7 @@ export function readStair(source: ElementSource): ElementParts | null {
         path: ringOf(run.path),
         up: typeof run.up === 'boolean' ? run.up : record.rep !== 'projected',
         width: numberOr(run.width_m, 1),
-        risers: numberOf(run.risers),
+        risers: stepsOf(run.risers),
         cutT: numberOf(run.cut_t),
       }),
     )
@@ -216,7 +224,7 @@ export function readStair(source: ElementSource): ElementParts | null {
     type: 'Stair',
     cut,
     symbol: curvesOf(record.symbol) ?? flights.flatMap(treadLines),
-    revitStair: { runs: flights, cutZ: numberOf(cut_z), risers: numberOf(risers) },
+    revitStair: { runs: flights, cutZ: numberOf(cut_z), risers: stepsOf(risers) },
     material: 'revit:stair',
     pens: { contour: 1 },
     planRep: planRepOf(source, 'cut'),

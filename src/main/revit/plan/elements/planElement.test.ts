@@ -124,6 +124,8 @@ test('a stair gets the edges of its steps when Revit sends none', () => {
   const run = { path, width_m: 1, risers: 10, footprint: square };
   const stair = made({ kind: 'stair', stair: { runs: [run, { ...run, risers: 1 }] } });
   expect(stair?.symbol).toHaveLength(9);
+  const absurd = made({ kind: 'stair', stair: { runs: [{ ...run, risers: 3e7 }] } });
+  expect(absurd).toMatchObject({ symbol: [], revitStair: { runs: [{ risers: null }] } });
   expect(stair?.symbol?.slice(3, 5)).toEqual([
     {
       points: [
