@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { isRecord } from '../../../shared/isRecord';
 import { replaceFile } from '../../files/replaceFile';
 import { revitExtensionFolder } from './extension';
-import { ROUTES_HOST, ROUTES_PORT } from './pyRevitConfig';
+import { type ChangedSetting, ROUTES_HOST, ROUTES_PORT } from './pyRevitConfig';
 
 /** The pyRevit that the extension was made for. */
 export const PYREVIT_VERSION = '7.0.0.26278';
@@ -18,6 +18,8 @@ export interface PyRevitInstallRecord {
   readonly restartRequired: boolean;
   readonly installedAt: string;
   readonly warnings: readonly string[];
+  /** What has to be given back when the plug-in is switched off. */
+  readonly settings: readonly ChangedSetting[];
 }
 
 export const revitLibraryPath = (userData: string) =>
@@ -40,6 +42,8 @@ export async function readPyRevitInstallRecord(userData: string): Promise<PyRevi
     },
     restartRequired: stored.restartRequired === true,
     installedAt: typeof installedAt === 'string' ? installedAt : '',
+    // Only this file's `writePyRevitInstallRecord` writes them; earlier versions didn't.
+    settings: Array.isArray(stored.settings) ? (stored.settings as readonly ChangedSetting[]) : [],
     warnings: Array.isArray(warnings) ? warnings.filter((warning) => typeof warning === 'string') : [],
   };
 }

@@ -128,6 +128,17 @@ test('pyRevit is brought along, learns of the extension, and is left as it was f
   expect(told()).toEqual([`extensions paths forget ${root}`, 'configs routes disable']);
 });
 
+test('switched off, it gives the user’s own pyRevit settings back', async () => {
+  const { plugin, options, config } = windows();
+  const own = `${OWN}[routes]\nenabled = false\nport = 50000\n`;
+  writeFileSync(config, own);
+  await plugin.enable(options);
+  expect(readFileSync(config, 'utf8')).toContain('port = 48884');
+  await plugin.enable(options);
+  await plugin.disable(options);
+  expect(readFileSync(config, 'utf8').trim()).toBe(own.trim());
+});
+
 test('what only half succeeded is told while the plugin is on', async () => {
   const { pc, plugin, options, work, told, root } = windows();
   await plugin.enable(options);

@@ -18,7 +18,18 @@ import {
   writePyRevitInstallRecord,
 } from './installRecord';
 import { createPyRevit, type PyRevitRun, SHORT_RUN_MS, tailLines } from './pyRevit';
-import { enableRevitRoutes, namesFolder, ROUTES_HOST, ROUTES_PORT, readRevitRoutes } from './pyRevitConfig';
+import {
+  type ChangedSetting,
+  changedSettings,
+  enableRevitRoutes,
+  namesFolder,
+  ROUTES_HOST,
+  ROUTES_PORT,
+  readRevitRoutes,
+  readSettings,
+  restoreSettings,
+  writeSettings,
+} from './pyRevitConfig';
 
 const RELOAD_MS = 15_000;
 const EXTENSION = 'Dolva';
@@ -163,6 +174,7 @@ export function createRevitPlugin(
     const before = await readPyRevitInstallRecord(userData);
     await mkdir(revitLibraryPath(userData), { recursive: true });
     const { cli, isNew } = await getPyRevit();
+    const own = await readSettings((await pyRevit.findPyRevit()).configPath).catch(() => null);
     pyRevit.addPyRevitToPath();
     await attach(cli, warn);
     await getExtension(userData, warn);
@@ -182,22 +194,52 @@ export function createRevitPlugin(
       restartRequired,
       installedAt: new Date().toISOString(),
       warnings,
+      settings: await settingsToGiveBack(configPath, own, before?.settings ?? []),
     });
     return readRevitPluginStatus(userData, true);
   };
 
+  /** Switched on once more, the plug-in finds its own settings: those of the user were written down before. */
+  const settingsToGiveBack = async (
+    configPath: string,
+    own: string | null,
+    known: readonly ChangedSetting[],
+  ): Promise<readonly ChangedSetting[]> => {
+    const now = await readSettings(configPath).catch(() => null);
+    if (own === null || now === null) return known;
+    const isKnown = ({ section, key }: ChangedSetting) =>
+      known.some((one) => one.section === section && one.key === key);
+    return [...known, ...changedSettings(own, now).filter((change) => !isKnown(change))];
+  };
+
+  const giveSettingsBack = async (configPath: string, changes: readonly ChangedSetting[]): Promise<void> => {
+    if (changes.length === 0) return;
+    const now = await readSettings(configPath);
+    const restored = restoreSettings(now, changes);
+    if (restored !== now) await writeSettings(configPath, restored);
+  };
+
   const disableRevitPlugin = async (userData: string): Promise<RevitPluginStatus> => {
     const record = await readPyRevitInstallRecord(userData);
-    const { cli } = await pyRevit.findPyRevit();
+    const { cli, configPath } = await pyRevit.findPyRevit();
     if (cli !== null) {
       await changePaths(cli, 'forget', revitExtensionRoot(userData));
       if (record?.installedBy === 'dolva') {
         await pyRevit.runPyRevit(cli, ['configs', 'routes', 'disable'], SHORT_RUN_MS);
+      } else {
+        await giveSettingsBack(configPath, record?.settings ?? []).catch((error: unknown) =>
+          console.warn('[revit] pyRevit settings not given back', error),
+        );
       }
     }
     // What went wrong while it was set up is no longer worth telling.
     if (record)
-      await writePyRevitInstallRecord(userData, { ...record, restartRequired: false, warnings: [] });
+      await writePyRevitInstallRecord(userData, {
+        ...record,
+        restartRequired: false,
+        warnings: [],
+        settings: [],
+      });
     return readRevitPluginStatus(userData, false);
   };
 

@@ -63,6 +63,56 @@ export function setIniKeys(text: string, section: string, values: Readonly<Recor
 const entriesOf = (values: ReadonlyMap<string, string>) =>
   [...values].map(([key, value]) => `${key} = ${value}`);
 
+/** A setting that the plug-in has changed; null where there was none. */
+export interface ChangedSetting {
+  readonly section: string;
+  readonly key: string;
+  readonly before: string | null;
+  readonly after: string;
+}
+
+/** What is otherwise in the second text. */
+export function changedSettings(before: string, after: string): readonly ChangedSetting[] {
+  const sections = new Set(linesOf(after).flatMap((line) => sectionIn(line) ?? []));
+  return [...sections].flatMap((section) => {
+    const old = readIniSection(before, section);
+    return [...readIniSection(after, section)].flatMap(([key, value]) =>
+      old.get(key) === value ? [] : { section, key, before: old.get(key) ?? null, after: value },
+    );
+  });
+}
+
+/** Gives the user's own settings back, but for those that somebody has changed since. */
+export function restoreSettings(text: string, changes: readonly ChangedSetting[]): string {
+  return changes.reduce((restored, { section, key, before, after }) => {
+    if (readIniSection(restored, section).get(key) !== after) return restored;
+    return before === null
+      ? withoutKey(restored, section, key)
+      : setIniKeys(restored, section, { [key]: before });
+  }, text);
+}
+
+function withoutKey(text: string, section: string, key: string): string {
+  let current: string | null = null;
+  const kept = linesOf(text).filter((line) => {
+    current = sectionIn(line) ?? current;
+    const name = line.slice(0, Math.max(0, line.indexOf('='))).trim();
+    return current !== section || name.toLowerCase() !== key;
+  });
+  return kept.join(text.includes('\r\n') ? '\r\n' : '\n');
+}
+
+/** In this encoding every byte survives, whatever the user's editor has saved. Empty without a file. */
+export const readSettings = (configPath: string): Promise<string> =>
+  readFile(configPath, 'latin1').catch((error: NodeJS.ErrnoException) => {
+    // Anything else that can't be read holds settings, which must not be written over.
+    if (error.code === 'ENOENT') return '';
+    throw error;
+  });
+
+export const writeSettings = (configPath: string, text: string): Promise<void> =>
+  replaceFile(configPath, Buffer.from(text, 'latin1'));
+
 /** Whether a text from the settings names a folder: paths stand there with single, doubled or turned slashes. */
 export function namesFolder(text: string, folder: string): boolean {
   const plain = (path: string) => path.toLowerCase().replace(/\\+/g, '/');
@@ -91,14 +141,9 @@ export async function readRevitRoutes(configPath: string): Promise<RevitRoutes> 
 export async function enableRevitRoutes(configPath: string): Promise<string | null> {
   try {
     await mkdir(dirname(configPath), { recursive: true });
-    // In this encoding every byte survives, whatever the user's editor has saved.
-    const text = await readFile(configPath, 'latin1').catch((error: NodeJS.ErrnoException) => {
-      // Anything else that can't be read holds settings, which must not be written over.
-      if (error.code === 'ENOENT') return '';
-      throw error;
-    });
+    const text = await readSettings(configPath);
     const changed = setIniKeys(text, 'routes', ROUTES);
-    if (changed !== text) await replaceFile(configPath, Buffer.from(changed, 'latin1'));
+    if (changed !== text) await writeSettings(configPath, changed);
     return null;
   } catch (error) {
     const reason = error instanceof Error ? error.message : String(error);
