@@ -93,22 +93,30 @@ const LINES = 1;
 
 /** One file with a node for each object that has something to draw. */
 export function writeRhinoGlb(nodes: readonly RhinoModelNode[], extras: RhinoSceneExtras): Uint8Array {
-  const arrays: (Float32Array | Uint32Array)[] = [];
-  const bufferViews: object[] = [];
+  // Readers take long over each view, so all vectors lie in one, and all corners of triangles in another.
+  const vectors = new ByteRow();
+  const corners = new ByteRow();
   const accessors: object[] = [];
   const materials: object[] = [];
   const materialOf = new Map<string, number>();
-  let byteLength = 0;
 
-  const add = (array: Float32Array | Uint32Array, target: number, accessor: object) => {
-    bufferViews.push({ buffer: 0, byteOffset: byteLength, byteLength: array.byteLength, target });
-    arrays.push(array);
-    // Nothing but numbers of four bytes is stored, so every one begins where it has to.
-    byteLength += array.byteLength;
-    return accessors.push({ bufferView: bufferViews.length - 1, ...accessor }) - 1;
-  };
   const addVectors = (array: Float32Array, more = {}) =>
-    add(array, VERTICES, { componentType: FLOATS, count: array.length / 3, type: 'VEC3', ...more });
+    accessors.push({
+      bufferView: 0,
+      byteOffset: vectors.add(array),
+      componentType: FLOATS,
+      count: array.length / 3,
+      type: 'VEC3',
+      ...more,
+    }) - 1;
+  const addCorners = (array: Uint32Array) =>
+    accessors.push({
+      bufferView: 1,
+      byteOffset: corners.add(array),
+      componentType: INTEGERS,
+      count: array.length,
+      type: 'SCALAR',
+    }) - 1;
   const material = (color: GlbColor) => {
     const key = color.map((part) => part.toFixed(3)).join();
     const known = materialOf.get(key);
@@ -126,7 +134,7 @@ export function writeRhinoGlb(nodes: readonly RhinoModelNode[], extras: RhinoSce
           POSITION: addVectors(positions, boundsOf(positions)),
           ...(normals && { NORMAL: addVectors(normals) }),
         },
-        indices: add(indices, INDICES, { componentType: INTEGERS, count: indices.length, type: 'SCALAR' }),
+        indices: addCorners(indices),
         material: material(color),
         mode: TRIANGLES,
       })),
@@ -137,6 +145,11 @@ export function writeRhinoGlb(nodes: readonly RhinoModelNode[], extras: RhinoSce
       })),
     ],
   }));
+  const byteLength = vectors.byteLength + corners.byteLength;
+  const bufferViews = [
+    { buffer: 0, byteLength: vectors.byteLength, byteStride: 12, target: VERTICES },
+    { buffer: 0, byteOffset: vectors.byteLength, byteLength: corners.byteLength, target: INDICES },
+  ].filter((view) => view.byteLength > 0);
   const json = JSON.stringify({
     asset: { version: '2.0', generator: 'Dolva rhinoFile' },
     scene: 0,
@@ -145,7 +158,21 @@ export function writeRhinoGlb(nodes: readonly RhinoModelNode[], extras: RhinoSce
     // The format has no empty lists.
     ...(drawn.length > 0 && { meshes, materials, accessors, bufferViews, buffers: [{ byteLength }] }),
   });
-  return joined(json, arrays, byteLength);
+  return joined(json, [...vectors.arrays, ...corners.arrays], byteLength);
+}
+
+/** Arrays one behind the other. Nothing but numbers of four bytes is stored, so each begins where it has to. */
+class ByteRow {
+  readonly arrays: (Float32Array | Uint32Array)[] = [];
+  byteLength = 0;
+
+  /** Answers where it begins. */
+  add(array: Float32Array | Uint32Array): number {
+    const start = this.byteLength;
+    this.arrays.push(array);
+    this.byteLength += array.byteLength;
+    return start;
+  }
 }
 
 /** Node and browsers have it alike, though nothing here may count on either. */
