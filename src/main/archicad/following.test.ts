@@ -44,6 +44,17 @@ test('what somebody draws in Archicad comes to the page in one patch, and stays 
     const guids = patches()[0]?.elements.map(({ guid }) => guid);
     expect(guids).toEqual(expect.arrayContaining(drawn));
     const plan = await plans.readCachedPlan(file);
+
+    // A session that has ended is never accepted again, so no patch may stand for it.
+    const { session } = journals.runningJournal(file)?.revision() ?? {};
+    archicad.act('restart');
+    await journals.runningJournal(file)?.check('read');
+    await vi.waitFor(() => expect(journals.runningJournal(file)?.revision().session).not.toBe(session), 5000);
+    await vi.waitFor(() => expect(journals.runningJournal(file)?.status().tracking).toBe(true), 5000);
+    archicad.act('stories', { stories: [{ name: 'Ground' }] });
+    await vi.waitFor(() => expect(patches().at(-1)?.stories).toMatchObject([{ name: 'Ground' }]), 5000);
+    expect(patches().at(-1)?.revision).toBe(journals.runningJournal(file)?.revision().revision);
+
     expect(plan?.elements.map(({ guid }) => guid)).toEqual(expect.arrayContaining(drawn));
   } finally {
     await watches.stopAllArchicadWatches();

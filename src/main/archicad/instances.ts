@@ -1,7 +1,6 @@
 import type { ArchicadPlugin } from '../../shared/cad/archicad/link';
 import { classifyArchicadPlugin } from '../../shared/cad/archicad/plugin';
 import { isRecord } from '../../shared/isRecord';
-import { Notice } from '../../shared/lifecycle';
 import { expandUserPath } from '../agent/paths/expandUserPath';
 import { DocumentHolders, type HeldThere } from '../cad/DocumentHolders';
 import { sameDocument } from '../cad/documents';
@@ -168,12 +167,8 @@ export function createArchicadInstances(
 
   const archicadInstances = () => scanPorts(ports, look);
 
-  const asked = new Notice<[path: string, port: number, isOpen: boolean]>();
-
   const ask = async (port: number, path: string): Promise<HeldThere<ArchicadHolder> | null> => {
     const there = await askWhetherOpen(port, path, (project) => lastProjects.set(port, project));
-    if (there?.is === 'waiting' || there?.is === 'unreachable') return there;
-    asked.emit(path, port, there?.is === 'open');
     return there?.is === 'open'
       ? { is: 'open', holder: { port, addon: await archicadAddonOf(port) } }
       : there;
@@ -189,7 +184,6 @@ export function createArchicadInstances(
   return {
     archicadInstances,
     projects,
-    onProjectAsked: asked.on,
     archicadVersionWith,
     archicadAddonOf,
     forgetAddon: (port) => void addons.delete(port),

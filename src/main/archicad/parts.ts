@@ -97,8 +97,6 @@ export interface ArchicadInstances {
   archicadInstances(): Promise<readonly ArchicadInstance[]>;
   /** Which of them has a project open. Whoever reads or changes one calls its `whileOpen`. */
   readonly projects: DocumentHolders<ArchicadHolder>;
-  /** Tells each clear answer of an Archicad that was asked whether it has a project open. */
-  onProjectAsked(listener: (path: string, port: number, isOpen: boolean) => void): Stop;
   /** The major version of the one that has the project open. */
   archicadVersionWith(path: string): Promise<number | null>;
   archicadDocuments(): Promise<readonly ArchicadDocument[]>;

@@ -67,6 +67,11 @@ export class Archicad {
     this.clients = this.clients.filter((client) => client.host !== host || client.port !== port);
   }
 
+  /** Who listens is known to the running program alone. */
+  forgetClients(): void {
+    this.clients = [];
+  }
+
   /** Edits by commands are not told to clients: they see them by comparing states. */
   tellOfChanges({ added, changed, removed }: Changes): void {
     if (added.length + changed.length + removed.length === 0) return;

@@ -107,6 +107,12 @@ export function userActions(archicad: Archicad): Readonly<Record<string, Action>
           archicad.project.put({ ...element, ...(typeof by === 'string' && { reservedBy: by }) });
         }
       }),
+    /** What wasn't saved is gone, and with it all that it knew of its listeners. */
+    restart: () => {
+      const { path } = archicad.project;
+      archicad.forgetClients();
+      openProject(archicad, path);
+    },
     close: () => closeProject(archicad),
     open: ({ path }) => openProject(archicad, textOf(path) || null),
     rename: ({ path }) => save(archicad, textOf(path)),

@@ -63,9 +63,9 @@ export function createArchicadJournals(
   };
 
   // It would find out by itself, but only half a minute later.
-  instances.onProjectAsked((path, port, isOpen) => {
+  instances.projects.changed.on((path) => {
     const entry = shared.get(path);
-    if (entry?.isStarted && (entry.journal.status().port === port) !== isOpen) void entry.journal.reconnect();
+    if (entry?.isStarted) void entry.journal.reconnect();
   });
 
   return {
