@@ -245,11 +245,12 @@ export interface ArchicadPlans {
   prepareArchicadPlan(path: string, progress: Progress, options: PrepareOptions): Promise<PrepareResult>;
   cancelArchicadPlan(path: string): void;
   readCachedPlan(path: string): Promise<PlanDocument | null>;
-  /** Null before the first plan was written. */
+  /** Null before the first plan was written. Up to the revision nothing else has changed. */
   readPlanPatch(
     path: string,
     changed: readonly string[],
     deleted: readonly string[],
+    revision: string,
   ): Promise<PlanPatch | null>;
   refreshPlanStories(path: string): Promise<readonly PlanStory[]>;
   /** What the editor made is on the plan, whatever window is in front. */

@@ -132,7 +132,9 @@ export class PlanPatches {
     // What happens while it is read comes with a patch of its own.
     const { revision } = this.journal.revision();
     const stories = hasStories ? await this.plans.refreshPlanStories(this.file) : undefined;
-    const patch = hasElements(unread) ? await this.plans.readPlanPatch(this.file, changed, deleted) : NOTHING;
+    const patch = hasElements(unread)
+      ? await this.plans.readPlanPatch(this.file, changed, deleted, revision)
+      : NOTHING;
     const elsewhere = new Set(patch?.elsewhere.map(upperCased));
     const pending3d = deleted.length > 0 || changed.some((id) => !elsewhere.has(id));
     if (pending3d) this.#markModelStale();

@@ -126,7 +126,7 @@ test('changes that come together are read together', async () => {
   change({ deleted: ['NEW'] });
   await vi.advanceTimersByTimeAsync(100);
   expect(pushedTo(page, 'EVENT')[0]).toMatchObject({ ids: { length: 500 }, truncated: true });
-  expect(plans.readPlanPatch.mock.calls).toEqual([[FILE, idsNamed(700), ['NEW']]]);
+  expect(plans.readPlanPatch.mock.calls).toEqual([[FILE, idsNamed(700), ['NEW'], 's.2.0']]);
   expect(patchesOf(page)).toMatchObject([{ revision: 's.2.0', pending3d: true }]);
   expect(markModelStale).toHaveBeenCalledTimes(1);
 
@@ -156,7 +156,7 @@ test('what can’t be read is tried again, and given up with a word to the user'
   await vi.advanceTimersByTimeAsync(100);
   change({ deleted: ['B'] });
   await vi.advanceTimersByTimeAsync(30_000);
-  expect(plans.readPlanPatch.mock.calls.map(([, ...ids]) => ids)).toEqual([
+  expect(plans.readPlanPatch.mock.calls.map(([, ...ids]) => ids.slice(0, 2))).toEqual([
     [['A', 'B'], []],
     ...Array.from({ length: 3 }, () => [['A'], ['B']]),
   ]);
@@ -165,7 +165,7 @@ test('what can’t be read is tried again, and given up with a word to the user'
   plans.readPlanPatch.mockResolvedValue(NO_PATCH);
   change({ modified: ['C'] });
   await vi.advanceTimersByTimeAsync(100);
-  expect(plans.readPlanPatch).toHaveBeenLastCalledWith(FILE, ['A', 'C'], ['B']);
+  expect(plans.readPlanPatch).toHaveBeenLastCalledWith(FILE, ['A', 'C'], ['B'], 's.3.0');
   expect(pushedTo(page, 'LIVE')[1]).toMatchObject({ planProblem: null });
 });
 
@@ -180,7 +180,7 @@ test('while an agent works in the project, nothing is read and the 3D model coun
   expect(markModelStale).toHaveBeenCalledTimes(1);
   status.agentBusy = false;
   await vi.advanceTimersByTimeAsync(5000);
-  expect(plans.readPlanPatch).toHaveBeenCalledWith(FILE, ['A'], []);
+  expect(plans.readPlanPatch).toHaveBeenCalledWith(FILE, ['A'], [], 's.1.0');
 });
 
 test('elements without an outline follow once the floor plan is in front', async () => {
@@ -194,7 +194,7 @@ test('elements without an outline follow once the floor plan is in front', async
   expect(patchesOf(page)).toMatchObject([{ pendingPolygons: 2 }]);
   await vi.advanceTimersByTimeAsync(20_000);
   expect(patchesOf(page)).toMatchObject([{}, { pendingPolygons: 0 }]);
-  expect(plans.readPlanPatch).toHaveBeenLastCalledWith(FILE, ['A', 'B'], []);
+  expect(plans.readPlanPatch).toHaveBeenLastCalledWith(FILE, ['A', 'B'], [], 's.1.0');
 });
 
 test('only what the user selects is told, not what Archicad selects after an edit', async () => {

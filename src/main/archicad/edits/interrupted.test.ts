@@ -46,7 +46,7 @@ test.each(WAYS)('an %s may fail at any request (%s): journal, plan and history a
     const there = [...told].filter((guid) => house.elements.has(guid));
     const gone = [...told].filter((guid) => !house.elements.has(guid));
     told.clear();
-    await plans.readPlanPatch(file, there, gone);
+    await plans.readPlanPatch(file, there, gone, journal.revision().revision);
   };
 
   let failed = 0;

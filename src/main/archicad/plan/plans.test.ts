@@ -1,11 +1,12 @@
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import {
   type ArchicadSimulator,
   startArchicadSimulator,
 } from '../../../simulators/archicad/startArchicadSimulator';
+import { AgentWork } from '../../cad/AgentWork';
 import { createArchicadInstances } from '../instances';
 import type {
   ArchicadInstance,
@@ -46,10 +47,12 @@ function neighbours() {
         ? { ok: true, instance, opened: 'held' }
         : { ok: false, result: { status: 'failed', app: 'archicad', message: 'No Archicad.', path } },
   };
+  const isFollowed = () => !said.revision.startsWith('offline');
   const journal: Partial<ArchicadJournal> = {
     revision: () => ({ revision: said.revision, counter: null, session: null, serial: null }),
-    status: () => ({ state: 'offline' }) as JournalStatus,
+    status: () => ({ state: isFollowed() ? 'live' : 'offline', tracking: isFollowed() }) as JournalStatus,
     reconnect: async () => {},
+    freshen: async () => {},
     check: async () => null,
   };
   const journals: Partial<ArchicadJournals> = { runningJournal: () => journal as ArchicadJournal };
@@ -69,7 +72,7 @@ const guidOf = (id: string): string =>
 const commands = () => archicad.requests.map(({ command }) => command);
 
 async function patch(changed: readonly string[], deleted: readonly string[] = []) {
-  const result = await plans.readPlanPatch(path, changed, deleted);
+  const result = await plans.readPlanPatch(path, changed, deleted, said.revision);
   if (!result) throw new Error('there is no plan');
   return { ...result, ids: result.elements.map(({ id }) => id).sort() };
 }
@@ -95,6 +98,21 @@ test('a project becomes a plan, which serves until it is old or asked for anew',
   expect(await prepare()).toMatchObject({ status: 'ready', source: 'cache' });
   expect(commands()).toHaveLength(asked);
   expect(await prepare(true)).toMatchObject({ source: 'converted' });
+});
+
+test('the agent gets the plan as it is now, also while a run works in the project', async () => {
+  const look = async () => (await plans.prepareArchicadPlan(path, () => {}, { ofAgent: true })).source;
+  await prepare();
+  // Nobody follows the project, so nobody knows whether it has changed.
+  expect(await look()).toBe('converted');
+  said.revision = 's.1.a';
+  vi.spyOn(AgentWork.prototype, 'isBusy').mockResolvedValue(true);
+  expect([await look(), await look()]).toEqual(['converted', 'cache']);
+  said.revision = 's.2.b';
+  await patch([guidOf('AW-01')]);
+  expect(await look()).toBe('cache');
+  said.revision = 's.3.c';
+  expect(await look()).toBe('converted');
 });
 
 test('another window makes way for the floor plan, and comes back after a failure', async () => {
@@ -152,7 +170,7 @@ test('without Archicad the last plan shows', async () => {
 });
 
 test('a change brings along everything that is drawn otherwise for it', async () => {
-  expect(await plans.readPlanPatch(path, [], [])).toBeNull();
+  expect(await plans.readPlanPatch(path, [], [], '')).toBeNull();
   await prepare();
   archicad.act('change', { ids: ['D-01'], details: { width: 1.3 } });
   const door = await patch([guidOf('D-01')]);

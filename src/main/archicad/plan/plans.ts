@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { isAbsolute } from 'node:path';
 import type { PlanStory } from '../../../shared/cad/plan';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
+import { DocumentMap } from '../../cad/DocumentMap';
 import { PlanFiles } from '../../cad/PlanFiles';
 import { PrepareJobs } from '../../models/PrepareJobs';
 import { inOpenProject } from '../openProject';
@@ -33,6 +34,7 @@ export function createArchicadPlans(
   const jobs = new PrepareJobs();
   /** What the editor made and no patch has read since, by the folder of its project. */
   const created = new Map<string, Set<string>>();
+  const completeUpTo = new DocumentMap<string>();
   const expand = (path: string) => expandUserPath(path, home, env);
 
   return {
@@ -43,6 +45,7 @@ export function createArchicadPlans(
         return { status: 'failed', app: 'archicad', message, path: given };
       }
       const force = options.force === true;
+      const ofAgent = options.ofAgent === true;
       if (force) {
         // Nobody waits for it: the revision catches up while the plan is read.
         journals
@@ -51,13 +54,16 @@ export function createArchicadPlans(
           .catch((error: unknown) => console.warn('[archicad] changes not read', error));
       }
       return jobs.run(path, (signal) =>
-        preparePlan({ path, progress, signal, force }, { files, agentWork, instances, opener, journals }),
+        preparePlan(
+          { path, progress, signal, force, ofAgent },
+          { files, completeUpTo, agentWork, instances, opener, journals },
+        ),
       );
     },
     cancelArchicadPlan: (path) => jobs.cancel(expand(path)),
     readCachedPlan: (path) => files.read(expand(path)),
 
-    readPlanPatch(given, changed, deleted) {
+    readPlanPatch(given, changed, deleted, revision) {
       const path = expand(given);
       return inOpenProject(instances.projects, path, async ({ port, addon }): Promise<PlanPatch | null> => {
         const plan = await files.read(path);
@@ -74,6 +80,7 @@ export function createArchicadPlans(
         });
         await instances.projects.confirm(path, port);
         const isKept = patched === plan || (await files.writeIfPossible(path, patched));
+        if (completeUpTo.get(path) !== undefined) completeUpTo.set(path, revision);
         for (const guid of changed) made?.delete(guid);
         return { ...patch, isKept };
       });

@@ -1,6 +1,7 @@
 import { basename, extname } from 'node:path';
 import type { PrepareResult } from '../../../shared/records/models';
 import type { AgentWork } from '../../cad/AgentWork';
+import type { DocumentMap } from '../../cad/DocumentMap';
 import type { PlanFiles } from '../../cad/PlanFiles';
 import { cancelledResult } from '../../models/prepareRequest';
 import { inOpenProject } from '../openProject';
@@ -24,10 +25,14 @@ export interface PlanPreparation {
   readonly signal: AbortSignal;
   /** Whether to read the plan again though the last one is recent. */
   readonly force: boolean;
+  /** The agent looks at its own work: it gets the project as it is now, and waits for no run, which may be its own. */
+  readonly ofAgent: boolean;
 }
 
 interface Neighbours {
   readonly files: PlanFiles;
+  /** The revision of the journal after which plans may lack something. */
+  readonly completeUpTo: DocumentMap<string>;
   readonly agentWork: AgentWork;
   readonly instances: ArchicadInstances;
   readonly opener: ArchicadOpener;
@@ -36,13 +41,14 @@ interface Neighbours {
 
 /** The plan of a project: a recent one, else as Archicad has it now, else the last one with a warning. */
 export async function preparePlan(request: PlanPreparation, parts: Neighbours): Promise<PrepareResult> {
-  const { path, progress, signal, force } = request;
+  const { path, progress, signal, force, ofAgent } = request;
   const { files, opener } = parts;
   const readAt = await files.readAt(path);
   const last = { status: 'ready', path: files.file(path), source: 'cache', app: 'archicad' };
   const lastWith = (warning: string) => ({ ...last, warning, readAt: readAt?.toISOString() });
   const isFresh = readAt && Date.now() - readAt.getTime() < FRESH_MS;
-  if (isFresh && !force && !files.isBehind(path)) return last;
+  const mayServe = isFresh && !force && !files.isBehind(path);
+  if (mayServe && (!ofAgent || (await isCurrent(path, parts)))) return last;
   const cancelled = cancelledResult(path, 'archicad');
   if (signal.aborted) return cancelled;
 
@@ -51,7 +57,7 @@ export async function preparePlan(request: PlanPreparation, parts: Neighbours): 
     const { status, message = '' } = opened.result;
     return readAt ? lastWith(`${LAST_PLAN}. ${status === 'ready' ? '' : message}`) : opened.result;
   }
-  if (await parts.agentWork.isBusy(path)) {
+  if (!ofAgent && (await parts.agentWork.isBusy(path))) {
     if (readAt) return last;
     if (!(await opener.waitForArchicadRun(path, progress, signal))) {
       return signal.aborted
@@ -78,6 +84,13 @@ export async function preparePlan(request: PlanPreparation, parts: Neighbours): 
   }
 }
 
+async function isCurrent(path: string, { journals, completeUpTo }: Neighbours): Promise<boolean> {
+  const journal = journals.runningJournal(path);
+  if (!journal?.status().tracking) return false;
+  await journal.freshen(true);
+  return journal.revision().revision === completeUpTo.get(path);
+}
+
 interface KeptPlan {
   /** The plan's first. */
   readonly warning: string | undefined;
@@ -88,7 +101,7 @@ interface KeptPlan {
 async function readAndKeep(
   { path, progress, signal }: PlanPreparation,
   { projectName }: ArchicadInstance,
-  { files, instances, journals }: Neighbours,
+  { files, completeUpTo, instances, journals }: Neighbours,
 ): Promise<KeptPlan> {
   const journal = journals.runningJournal(path);
   // It may just be looking for the project: what happened before it began to follow would have to be read again.
@@ -107,6 +120,8 @@ async function readAndKeep(
     signal.throwIfAborted();
     // Still under the lock: a patch that waits for it builds on what is written here.
     if (!(await files.writeIfPossible(path, plan))) throw new Error(DISK_FULL);
+    if (revision === undefined) completeUpTo.delete(path);
+    else completeUpTo.set(path, revision);
     return { warning: plan.warnings[0], revision };
   });
 }

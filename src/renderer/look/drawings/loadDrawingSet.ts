@@ -103,7 +103,7 @@ async function openPlan(path: string, refresh: boolean): Promise<DrawingSet> {
   }
   const prepared: PrepareResult = isOnWeb
     ? { status: 'ready', app: 'none', path }
-    : await dolva.models.preparePlan(path, refresh ? { force: true } : undefined);
+    : await dolva.models.preparePlan(path, { force: refresh, ofAgent: true });
   if (prepared.status !== 'ready') throw new Error(prepared.message || 'The plan is not ready.');
   const key = [path, prepared.path, await signatureOf(prepared.path)].join('|');
   if (kept?.key === key && !refresh) return kept;
