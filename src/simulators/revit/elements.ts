@@ -109,8 +109,12 @@ export type Shape =
       readonly text: string;
       readonly mm: number;
       readonly leader?: Point;
+      /** About its point. */
+      readonly align?: 'left' | 'center' | 'right';
+      /** On paper, in millimetres; without one it never wraps. */
+      readonly width?: number;
     }
-  | { readonly kind: 'lines'; readonly points: Ring }
+  | { readonly kind: 'lines'; readonly points: Ring; readonly style?: string }
   | { readonly kind: 'region'; readonly outline: Ring; readonly holes?: readonly Ring[] }
   /** With the number of its revision. */
   | { readonly kind: 'cloud'; readonly outline: Ring; readonly revision: number }

@@ -199,10 +199,12 @@ function shapeFields(document: Document, element: Element, plan: PlanView): Fiel
         point: xy(shape.at),
         text: shape.text,
         size_mm: shape.mm,
+        ...(shape.align && { align: shape.align }),
+        ...(shape.width && { width_mm: shape.width }),
         ...(shape.leader && { leader: { end: xy(shape.leader) } }),
       };
     case 'lines':
-      return { symbol: [line(shape.points)], line_style: 'Thin Lines' };
+      return { symbol: [line(shape.points)], line_style: shape.style ?? 'Thin Lines' };
     case 'region':
       return {
         loops: [shape.outline, ...(shape.holes ?? [])].map(loop),

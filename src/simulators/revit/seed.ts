@@ -134,6 +134,7 @@ const unusedTypes = [
   { category: 'OST_Ceilings', family: 'Compound Ceiling', name: 'Plasterboard 50' },
   { category: 'OST_Roofs', family: 'Basic Roof', name: 'Warm Roof 300' },
   { category: 'OST_DetailComponents', family: 'Filled Region', name: 'Diagonal Crosshatch' },
+  { category: 'OST_Dimensions', family: 'Linear Dimension Style', name: 'Diagonal - 2 mm Arial' },
 ] as const;
 
 const textType = (document: Document, height: number): number =>

@@ -5,6 +5,7 @@ import type { Document } from '../Document';
 import type { Element } from '../elements';
 import { withParameter } from '../parameters';
 import { Refusal } from '../Revit';
+import { draftedMakers } from './drafted';
 import {
   type Fields,
   heightFrom,
@@ -201,27 +202,6 @@ const grid: Maker = (document, data) => {
   ];
 };
 
-const text: Maker = (document, data) => {
-  const view = requiredElement(document, data.view, 'view');
-  const type = typeIn(document, data, 'OST_TextNotes');
-  const leader = pointIn(recordOf(data.leader).to);
-  return [
-    document.add({
-      category: 'OST_TextNotes',
-      type: type.id,
-      level: view.level,
-      view: view.id,
-      shape: {
-        kind: 'text',
-        at: requiredPoint(data.point, 'point'),
-        text: textOf(data.text),
-        mm: Number.parseFloat(type.name) || 2.5,
-        ...(leader && { leader }),
-      },
-    }),
-  ];
-};
-
 const makers: Readonly<Record<string, Maker>> = {
   Wall: walls,
   Door: openings('OST_Doors'),
@@ -235,7 +215,7 @@ const makers: Readonly<Record<string, Maker>> = {
   ...roomMakers,
   Level: level,
   Grid: grid,
-  Text: text,
+  ...draftedMakers,
   ...mepMakers,
 };
 

@@ -1,3 +1,4 @@
+import { recordOf, textOf } from '../../frame/values';
 import type { Document } from '../Document';
 import { Refusal } from '../Revit';
 
@@ -24,6 +25,14 @@ export const revisions = [
   { id: 841, sequence: 1, name: 'Permit drawings' },
   { id: 842, sequence: 2, name: 'Changed bathrooms' },
 ] as const;
+
+/** The one that the data of a new element names; undefined for the usual one. */
+export function lineStyleIn(document: Document, data: Readonly<Record<string, unknown>>): string | undefined {
+  const name = textOf(recordOf(data.line_style).name);
+  if (name === '') return undefined;
+  if (lookUp(document, 'line_styles', null).some((style) => style.name === name)) return name;
+  throw new Refusal(422, 'not_found', `There is no line style "${name}"`);
+}
 
 /** Lists of a project that are no elements of its model. */
 export function lookUp(document: Document, what: unknown, category: unknown): readonly Item[] {

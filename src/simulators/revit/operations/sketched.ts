@@ -1,10 +1,10 @@
 import { segmentsIntersect } from '../../../shared/geometry/overlap';
-import { numberOf, recordOf, recordsOf, textOf } from '../../frame/values';
+import { numberOf, recordOf, recordsOf } from '../../frame/values';
 import { contains, distance, type Ring, signedArea } from '../../geometry/points';
 import type { Document } from '../Document';
 import type { ElementType } from '../elements';
 import { roofCorners } from '../roofs';
-import { lookUp, revisions } from './lookups';
+import { lineStyleIn, revisions } from './lookups';
 import {
   type Fields,
   listOf,
@@ -106,9 +106,7 @@ const railing: Maker = (document, data) => {
 const region: Maker = (document, data) => {
   const view = requiredElement(document, data.view, 'view');
   const [outline, ...holes] = loopsIn(data);
-  const style = textOf(recordOf(data.line_style).name);
-  const styles = lookUp(document, 'line_styles', null).map(({ name }) => name);
-  if (style !== '' && !styles.includes(style)) throw refuse(`There is no line style "${style}"`, 'not_found');
+  lineStyleIn(document, data);
   const { id: type } = typeIn(document, data, 'OST_DetailComponents');
   const placed = { type, level: view.level, view: view.id };
   return [

@@ -1,4 +1,5 @@
 import type { RevitToolSpec } from '../editorTypes';
+import { detailLineTool } from './annotations/detailLine';
 import { beamTool } from './beam';
 import { componentTools } from './component';
 import { doorTool, windowTool } from './doorWindow';
@@ -28,6 +29,7 @@ export const TOOLS: readonly RevitToolSpec[] = [
   ...fittingTools,
   stairTool,
   ...roomTools,
+  detailLineTool,
 ];
 
 export const revitToolRegistry: ReadonlyMap<string, RevitToolSpec> = new Map(

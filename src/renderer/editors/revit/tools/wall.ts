@@ -1,12 +1,11 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
 import { segmentNormal } from '../../../../shared/geometry/arcs';
 import { pointDistance, signedArea } from '../../../../shared/geometry/rings';
-import { drawDimensionLine } from '../../../plans/tools/dimensionLines';
 import { drawPreviewShapes, type PreviewShape } from '../../../plans/tools/previewShapes';
-import { formatMillimetres } from '../../../plans/tools/typedLength';
 import type { RevitPlaceableType, RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
 import { revitCreateOp } from '../edits/placementOps';
-import { beside, LineDraft, type PlanLine } from './LineDraft';
+import { beside, type PlanLine } from './LineDraft';
+import { createLineChain, rectangleCorners, sidesOf } from './lineChain';
 import { revitCurrentLevel, shownOfType } from './placement/plan';
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
 import { startRevitPlacement } from './placement/startRevitPlacement';
@@ -30,7 +29,6 @@ export const revitWallLocationLines = [
 ] as const;
 
 const SHORTEST = 0.01;
-const SAME_END = 1e-4;
 const CURTAIN_SPACING = 1.5;
 /** As far do the ticks of a curtain wall stand out. */
 const TICK = 0.05;
@@ -89,28 +87,19 @@ export function wallShapes(
 }
 
 /** Clockwise, so that the outside of all four walls is the room's outside. */
-function rectangleCorners(from: PlanPoint, to: PlanPoint): readonly PlanPoint[] {
-  const corners = [from, { x: to.x, y: from.y }, to, { x: from.x, y: to.y }];
-  return signedArea(corners) > 0 ? corners.reverse() : corners;
+function roomCorners(from: PlanPoint, to: PlanPoint): readonly PlanPoint[] {
+  const corners = rectangleCorners(from, to);
+  return signedArea(corners) > 0 ? corners.toReversed() : corners;
 }
 
-const sidesOf = (corners: readonly PlanPoint[]): readonly PlanLine[] =>
-  corners.map((corner, at) => [corner, corners[(at + 1) % corners.length] ?? corner]);
-
 function createWall(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
-  const draft = new LineDraft();
-  let chainStart: PlanPoint | null = null;
+  const chain = createLineChain(context, 'wall', { shortest: SHORTEST, onLine, onRectangle });
+  const { draft, isRectangle, hand } = chain;
   let flip = false;
   let sent = 0;
 
   const values = () => context.placement()?.values ?? {};
-  const isRectangle = () => values().drawMode === 'rect';
   const offset = () => numberOr(values().offset);
-
-  function reset(): void {
-    draft.anchor = null;
-    chainStart = null;
-  }
 
   function locationLine() {
     const { type } = context.placement() ?? {};
@@ -162,27 +151,21 @@ function createWall(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
     runRevitPlacement(context, revitModelSpec(context, { label, tool: 'wall', ops: [op], ghost }));
   }
 
-  function commitLine(from: PlanPoint, to: PlanPoint): void {
-    if (pointDistance(from, to) < SHORTEST) return;
-    const line = beside([from, to], offset());
+  function onLine(drawn: PlanLine): void {
+    const line = beside(drawn, offset());
     const [a, b] = line.map(planXY);
-    const summary = { summary: { length_m: roundLength(pointDistance(from, to)) } };
+    const summary = { summary: { length_m: roundLength(pointDistance(...drawn)) } };
     send('Create Wall', [line], { line: { a, b } }, summary);
-    const isClosed = chainStart !== null && pointDistance(chainStart, to) <= SAME_END;
-    const goesOn = !isClosed && values().chain !== false;
-    draft.finish([from, to], goesOn);
-    if (!goesOn) chainStart = null;
   }
 
-  function commitRectangle(from: PlanPoint, to: PlanPoint): void {
-    if (Math.min(Math.abs(to.x - from.x), Math.abs(to.y - from.y)) < SHORTEST) return;
-    const corners = rectangleCorners(from, to);
+  function onRectangle(from: PlanPoint, to: PlanPoint): void {
+    const corners = roomCorners(from, to);
     send('Create Walls (Rectangle)', sidesOf(corners), { points: corners.map(planXY), closed: true });
-    reset();
   }
 
   return {
     spec,
+    ...hand,
     start() {
       if (!revitCurrentLevel(context)) return 'Wall: this plan has no Revit level to place on';
       startRevitPlacement(context, 'wall', spec.categories ?? []);
@@ -190,37 +173,11 @@ function createWall(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
       context.store.getState().setSelected([]);
       return undefined;
     },
-    down({ point }) {
-      const { anchor } = draft;
-      draft.cursor = point;
-      if (!anchor) {
-        draft.anchor = point;
-        chainStart = point;
-      } else if (isRectangle()) commitRectangle(anchor, point);
-      else commitLine(anchor, point);
-    },
-    move({ point }) {
-      draft.cursor = point;
-    },
-    up: () => {},
-    escape() {
-      if (!draft.anchor) return 'exit';
-      reset();
-      return 'consumed';
-    },
     key({ key }) {
       if (key !== ' ') return false;
       flip = !flip;
       return true;
     },
-    anchor: () => draft.anchor,
-    commitTyped(metres) {
-      const end = isRectangle() ? null : draft.endAfter(metres);
-      if (!draft.anchor || !end) return false;
-      commitLine(draft.anchor, end);
-      return true;
-    },
-    extraSnaps: () => (chainStart ? [{ ...chainStart, kind: 'endpoint' }] : []),
     overlay(overlay) {
       if (!draft.line) return;
       const { ctx, view, dpr, paper } = overlay;
@@ -236,11 +193,9 @@ function createWall(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
         draft.drawMeasures(overlay, context.typed());
         return;
       }
-      const sides = sidesOf(rectangleCorners(from, to));
+      const sides = sidesOf(roomCorners(from, to));
       draw(sides.flatMap((side) => wallShapes(side, look)));
-      for (const [a, b] of sides.slice(0, 2)) {
-        drawDimensionLine(ctx, a, b, formatMillimetres(pointDistance(a, b)), null, view, dpr, paper);
-      }
+      chain.drawSides(sides, overlay);
     },
     ui() {
       const hints = isRectangle()
@@ -253,16 +208,8 @@ function createWall(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
       return { phase: isBegun ? 'end' : 'start', hint: hints[Number(isBegun)] ?? '', chain: sent };
     },
     command(id) {
-      if (id === 'place.line' || id === 'place.rectangle') {
-        reset();
-        setPlacementValues(context, 'wall', { drawMode: id === 'place.line' ? 'line' : 'rect' });
-      } else if (id === 'place.chain') {
-        setPlacementValues(context, 'wall', { chain: values().chain === false });
-      } else if (id === 'place.flip') flip = !flip;
-    },
-    pressed(id) {
-      if (id === 'place.line') return !isRectangle();
-      return id === 'place.rectangle' ? isRectangle() : undefined;
+      if (id === 'place.flip') flip = !flip;
+      else hand.command(id);
     },
     dispose: () => {},
   };

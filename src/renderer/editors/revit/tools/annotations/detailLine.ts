@@ -1,0 +1,79 @@
+import type { PlanPoint } from '../../../../../shared/cad/plan';
+import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
+import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
+import { createLineChain, rectangleCorners, sidesOf } from '../lineChain';
+import { planXY, textOr } from '../placement/values';
+import { placeAnnotation, startAnnotation } from './annotation';
+
+const SHORTEST = 0.005;
+
+/** Lines that belong to a view: one after the other, or the four of a rectangle. */
+export const detailLineTool: RevitToolSpec = {
+  ribbonId: 'ann.detailLine',
+  tool: 'detailLine',
+  label: 'Detail Line',
+  views: ['plan', 'ceiling'],
+  creates: true,
+  phase: 5,
+  annotates: true,
+  create: createDetailLine,
+};
+
+function createDetailLine(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+  const chain = createLineChain(context, spec.tool, {
+    shortest: SHORTEST,
+    onLine: send,
+    onRectangle: (from, to) => send(rectangleCorners(from, to)),
+  });
+  const { draft, isRectangle } = chain;
+  let sent = 0;
+  const style = () => textOr(context.placement()?.values.lineStyle) || 'Thin Lines';
+
+  function send(points: readonly PlanPoint[]): void {
+    const view = context.targetView();
+    if (!view) return;
+    const [a, b, ...others] = points.map(planXY);
+    const closed = others.length > 0;
+    const count = closed ? points.length : 1;
+    sent += count;
+    placeAnnotation(context, spec, view, {
+      label: closed ? `Create ${count} Detail Lines` : 'Create Detail Line',
+      kind: 'DetailLine',
+      category: 'OST_Lines',
+      count,
+      data: {
+        line_style: { name: style() },
+        ...(closed ? { points: points.map(planXY), closed } : { line: { a, b } }),
+      },
+      ghost: [{ kind: 'path', points, closed }],
+    });
+  }
+
+  return {
+    spec,
+    ...chain.hand,
+    start: () => startAnnotation(context, spec),
+    key: () => false,
+    overlay(overlay) {
+      if (!draft.line) return;
+      const { ctx, view, dpr, paper } = overlay;
+      const closed = isRectangle();
+      const points = closed ? rectangleCorners(...draft.line) : draft.line;
+      drawPreviewShapes(ctx, [{ kind: 'path', points, closed }], view, dpr, paper, 'place');
+      if (closed) chain.drawSides(sidesOf(points), overlay);
+      else draft.drawMeasures(overlay, context.typed());
+    },
+    ui() {
+      const hints = isRectangle()
+        ? ['Click to enter the rectangle start corner.', 'Click to enter the opposite corner.']
+        : [
+            'Click to enter the line start point.',
+            'Click to enter the line end point; type a length; Esc ends the chain.',
+          ];
+      const isBegun = draft.anchor !== null;
+      const hint = `${hints[Number(isBegun)]} Line style: ${style()}.`;
+      return { phase: isBegun ? 'end' : 'start', hint, chain: sent };
+    },
+    dispose: () => {},
+  };
+}

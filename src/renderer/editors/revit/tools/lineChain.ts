@@ -1,0 +1,122 @@
+import type { PlanPoint } from '../../../../shared/cad/plan';
+import { pointDistance } from '../../../../shared/geometry/rings';
+import { drawDimensionLine } from '../../../plans/tools/dimensionLines';
+import type { ToolOverlay } from '../../../plans/tools/toolTypes';
+import { formatMillimetres } from '../../../plans/tools/typedLength';
+import type { RevitTool, RevitToolContext } from '../editorTypes';
+import { LineDraft, type PlanLine } from './LineDraft';
+import { setPlacementValues } from './placement/values';
+
+const SAME_END = 1e-4;
+
+interface Drawn {
+  /** Nothing shorter is drawn. */
+  readonly shortest: number;
+  onLine(line: PlanLine): void;
+  /** By two opposite corners. */
+  onRectangle(from: PlanPoint, to: PlanPoint): void;
+}
+
+export interface LineChain {
+  readonly draft: LineDraft;
+  isRectangle(): boolean;
+  /** What a tool does that draws nothing else. */
+  readonly hand: Pick<
+    RevitTool,
+    'down' | 'move' | 'up' | 'escape' | 'anchor' | 'commitTyped' | 'extraSnaps' | 'pressed'
+  > & { command(id: string): void };
+  drawSides(sides: readonly PlanLine[], overlay: ToolOverlay): void;
+}
+
+/** Lines, each from the end of the one before until the way is closed, or rectangles. */
+export function createLineChain(
+  context: RevitToolContext,
+  tool: string,
+  { shortest, onLine, onRectangle }: Drawn,
+): LineChain {
+  const draft = new LineDraft();
+  let start: PlanPoint | null = null;
+  const values = () => context.placement()?.values ?? {};
+  const isRectangle = () => values().drawMode === 'rect';
+
+  function reset(): void {
+    draft.anchor = null;
+    start = null;
+  }
+
+  function commitLine(from: PlanPoint, to: PlanPoint): void {
+    if (pointDistance(from, to) < shortest) return;
+    onLine([from, to]);
+    const isClosed = start !== null && pointDistance(start, to) <= SAME_END;
+    const goesOn = !isClosed && values().chain !== false;
+    draft.finish([from, to], goesOn);
+    if (!goesOn) start = null;
+  }
+
+  function commitRectangle(from: PlanPoint, to: PlanPoint): void {
+    if (Math.min(Math.abs(to.x - from.x), Math.abs(to.y - from.y)) < shortest) return;
+    onRectangle(from, to);
+    reset();
+  }
+
+  return {
+    draft,
+    isRectangle,
+    hand: {
+      down({ point }) {
+        const { anchor } = draft;
+        draft.cursor = point;
+        if (!anchor) {
+          draft.anchor = point;
+          start = point;
+        } else if (isRectangle()) commitRectangle(anchor, point);
+        else commitLine(anchor, point);
+      },
+      move({ point }) {
+        draft.cursor = point;
+      },
+      up: () => {},
+      escape() {
+        if (!draft.anchor) return 'exit';
+        reset();
+        return 'consumed';
+      },
+      anchor: () => draft.anchor,
+      commitTyped(metres) {
+        const end = isRectangle() ? null : draft.endAfter(metres);
+        if (!draft.anchor || !end) return false;
+        commitLine(draft.anchor, end);
+        return true;
+      },
+      extraSnaps: () => (start ? [{ ...start, kind: 'endpoint' }] : []),
+      command(id) {
+        if (id === 'place.line' || id === 'place.rectangle') {
+          reset();
+          setPlacementValues(context, tool, { drawMode: id === 'place.line' ? 'line' : 'rect' });
+        } else if (id === 'place.chain') {
+          setPlacementValues(context, tool, { chain: values().chain === false });
+        }
+      },
+      pressed(id) {
+        if (id === 'place.line') return !isRectangle();
+        return id === 'place.rectangle' ? isRectangle() : undefined;
+      },
+    },
+    drawSides(sides, { ctx, view, dpr, paper }) {
+      for (const [a, b] of sides.slice(0, 2)) {
+        drawDimensionLine(ctx, a, b, formatMillimetres(pointDistance(a, b)), null, view, dpr, paper);
+      }
+    },
+  };
+}
+
+export const sidesOf = (corners: readonly PlanPoint[]): readonly PlanLine[] =>
+  corners.map((corner, at) => [corner, corners[(at + 1) % corners.length] ?? corner]);
+
+/** As they are drawn. */
+export const rectangleCorners = (from: PlanPoint, to: PlanPoint): readonly PlanPoint[] => [
+  from,
+  { x: to.x, y: from.y },
+  to,
+  { x: from.x, y: to.y },
+];

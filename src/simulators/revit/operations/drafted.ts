@@ -1,0 +1,131 @@
+import { numberOf, recordOf, recordsOf, textOf } from '../../frame/values';
+import { cross, distance, leftOf, middle, minus, type Point, plus, unit } from '../../geometry/points';
+import type { Document } from '../Document';
+import type { Element, Shape } from '../elements';
+import { placeOf, pointInWall } from '../shapes';
+import { lineStyleIn } from './lookups';
+import {
+  type Fields,
+  type Maker,
+  pointIn,
+  refuse,
+  requiredElement,
+  requiredPoint,
+  ringIn,
+  typeIn,
+} from './making';
+
+/** What is written and drawn onto a view. */
+
+const SHORTEST = 0.0008;
+/** The sine of the angle up to which two lines count as parallel. */
+const PARALLEL = 0.01;
+
+const onto = (view: Element) => ({ view: view.id, level: view.level });
+
+const text: Maker = (document, data) => {
+  const view = requiredElement(document, data.view, 'view');
+  const type = typeIn(document, data, 'OST_TextNotes');
+  const written = textOf(data.text);
+  if (written.trim() === '') throw refuse('A text note needs a text');
+  const leader = pointIn(recordOf(data.leader).to);
+  const align = data.align === 'center' || data.align === 'right' ? data.align : undefined;
+  const width = numberOf(data.width_mm);
+  const mm = Number.parseFloat(type.name) || 2.5;
+  if (width > 0 && width < mm) throw refuse('The text note is too narrow', 'failed');
+  // One that wraps is given by its upper left corner, and told by the point that its lines are aligned to.
+  const scale = view.shape.kind === 'view' ? view.shape.scale : 100;
+  const aside = (width * scale * (align === 'center' ? 0.5 : align === 'right' ? 1 : 0)) / 1000;
+  const at = plus(requiredPoint(data.point, 'point'), { x: aside, y: 0 });
+  const shape: Shape = {
+    kind: 'text',
+    at,
+    text: written,
+    mm,
+    ...(align && { align }),
+    ...(width > 0 && { width }),
+    ...(leader && { leader }),
+  };
+  return [document.add({ category: 'OST_TextNotes', type: type.id, ...onto(view), shape })];
+};
+
+const detailLines: Maker = (document, data) => {
+  const view = requiredElement(document, data.view, 'view');
+  const style = lineStyleIn(document, data);
+  const { a, b } = recordOf(data.line);
+  const corners =
+    data.points === undefined
+      ? [requiredPoint(a, 'line.a'), requiredPoint(b, 'line.b')]
+      : ringIn(data.points);
+  const way = data.closed === true ? [...corners, ...corners.slice(0, 1)] : corners;
+  return way.slice(1).map((to, place) => {
+    const from = way[place] ?? to;
+    if (distance(from, to) < SHORTEST) throw refuse('The line is too short', 'too_short');
+    const shape = { kind: 'lines', points: [from, to], ...(style && { style }) } as const;
+    return document.add({ category: 'OST_Lines', ...onto(view), shape });
+  });
+};
+
+/** What a dimension can measure to: a line, given by its middle and its direction. */
+interface Reference {
+  readonly at: Point;
+  readonly way: Point;
+}
+
+function referenceIn(document: Document, { element: id, face }: Fields): Reference {
+  const element = document.elements.get(numberOf(id, -1));
+  const found = element && lineOf(document, element, face);
+  if (found) return found;
+  throw refuse(`Element ${id} has no reference "${face ?? ''}"`, 'not_found');
+}
+
+function lineOf(document: Document, element: Element, face: unknown): Reference | null {
+  const { shape } = element;
+  const place = placeOf(document, element);
+  if (place && shape.kind === 'opening' && face === 'center') {
+    const at = pointInWall(place, shape.along, 0);
+    return { at, way: minus(pointInWall(place, shape.along, 1), at) };
+  }
+  if (shape.kind !== 'grid' && shape.kind !== 'wall') return null;
+  const { a, b } = shape;
+  const way = unit(minus(b, a));
+  if (shape.kind === 'grid') return face === undefined ? { at: middle(a, b), way } : null;
+  const { angle, left, right, flipped } = shape;
+  if (angle !== 0) return null;
+  const side = leftOf(way);
+  switch (face) {
+    case 'start':
+    case 'end':
+      return { at: plus(face === 'start' ? a : b, side, (left - right) / 2), way: side };
+    case 'exterior':
+    case 'interior':
+      return { at: plus(middle(a, b), side, (face === 'exterior') === flipped ? -right : left), way };
+    default:
+      return null;
+  }
+}
+
+const dimension: Maker = (document, data) => {
+  const view = requiredElement(document, data.view, 'view');
+  const { id: type } = typeIn(document, data, 'OST_Dimensions');
+  const { a, b } = recordOf(data.line);
+  const [line, end] = [requiredPoint(a, 'line.a'), requiredPoint(b, 'line.b')];
+  const references = recordsOf(data.references).map((reference) => referenceIn(document, reference));
+  const [first, second] = references;
+  if (!first || !second) throw refuse('A dimension needs two references', 'failed');
+  if (references.some(({ way }) => Math.abs(cross(first.way, way)) > PARALLEL)) {
+    throw refuse('The references of a dimension must be parallel', 'failed');
+  }
+  if (distance(line, end) < SHORTEST) throw refuse('The references lie in one place', 'failed');
+  const way = unit(minus(end, line));
+  if (Math.abs(cross(first.way, way)) < PARALLEL)
+    throw refuse('The dimension runs along its references', 'failed');
+  const shape = { kind: 'dimension', points: references.map(({ at }) => at), way, line } as const;
+  return [document.add({ category: 'OST_Dimensions', type, ...onto(view), shape })];
+};
+
+export const draftedMakers: Readonly<Record<string, Maker>> = {
+  Text: text,
+  DetailLine: detailLines,
+  Dimension: dimension,
+};
