@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { RhinoPatch } from '../../shared/cad/rhino/link';
 import type { RhinoOpsResult } from '../../shared/cad/rhino/operations';
 import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell';
@@ -8,6 +8,8 @@ import { cutEachRequest } from '../cad/testing/cutEachRequest';
 import { createRhinoEditorCalls } from './live/calls';
 import { createRhinoLive } from './live/live';
 import { openRhino } from './simulated/openRhino';
+
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
 
 async function begin() {
   const open = await openRhino();

@@ -2,7 +2,7 @@ import type { RevitOpsReply, RevitOpsResult } from '../../../shared/cad/revit/op
 import { isRecord } from '../../../shared/isRecord';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { BridgeError, isAnswerLost } from '../../cad/bridgeRequest';
-import { lookWhetherDone, sendWithKey } from '../../cad/lostAnswers';
+import { sendOnce, sendWithKey } from '../../cad/lostAnswers';
 import { revitBusyMessage, revitDialogTitle } from '../bridge';
 import type {
   RevitBridge,
@@ -23,8 +23,6 @@ import {
 } from './batches';
 
 const EDIT_MS = 600_000;
-/** For an edit that Revit may have done already. */
-const AGAIN_MS = 30_000;
 
 const BUSY = { status: 'busy', message: 'Dolva is working in this model' } as const;
 
@@ -72,21 +70,13 @@ export function createRevitEdits(
       document: body.document ?? { path },
     };
     const post = (timeoutMs: number) => bridge.revitPost(port, kind, sent, timeoutMs);
-    if (kind === 'ops' && typeof body.key === 'string') {
-      return sendWithKey((isAgain) => post(isAgain ? AGAIN_MS : EDIT_MS));
-    }
-    try {
-      return await post(EDIT_MS);
-    } catch (error) {
-      // A second undo would take back a second step.
-      if (!isAnswerLost(error) || kind === 'ops') throw error;
-      const isDone = await lookWhetherDone(async () => {
-        const now = await bridge.documents.find(path);
-        return now.is === 'open' ? showsThat(kind, document, now.holder.document) : null;
-      });
-      if (isDone) return { posted: true, saved: true, synced: body.sync === true };
-      throw isDone === null ? error : new BridgeError('not_received', 0, `${NOT_RECEIVED} Try again.`);
-    }
+    if (kind === 'ops') return typeof body.key === 'string' ? sendWithKey(post, EDIT_MS) : post(EDIT_MS);
+    const isDone = async () => {
+      const now = await bridge.documents.find(path);
+      return now.is === 'open' ? showsThat(kind, document, now.holder.document) : null;
+    };
+    const reply = await sendOnce('Revit', () => post(EDIT_MS), isDone);
+    return reply ?? { posted: true, saved: true, synced: body.sync === true };
   };
 
   /** Answers what it created. */
@@ -202,7 +192,6 @@ function refusalIn({ kind, body }: Pick<Edit, 'kind' | 'body'>, reply: Fields): 
   return { ...failed, code: 'not_synced', message };
 }
 
-const NOT_RECEIVED = 'Revit did not get the request.';
 const UNKNOWN =
   'Revit did not answer, so it is not known whether this was done. Look at the model before you try again.';
 

@@ -3,7 +3,7 @@ import type { RhinoOpsResult } from '../../../shared/cad/rhino/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { BridgeError, isAnswerLost } from '../../cad/bridgeRequest';
-import { lookWhetherDone, sendWithKey } from '../../cad/lostAnswers';
+import { sendOnce, sendWithKey } from '../../cad/lostAnswers';
 import { rhinoRequest } from '../bridge';
 import type {
   RhinoBridge,
@@ -17,10 +17,7 @@ import type {
 import { idsOf, recordOf, textOr } from '../records';
 
 const EDIT_MS = 300_000;
-/** For an edit that Rhino may have done already. */
-const AGAIN_MS = 30_000;
 
-const NOT_RECEIVED = 'Rhino did not get the request. Try again.';
 const UNKNOWN = {
   status: 'unknown',
   message:
@@ -64,21 +61,14 @@ export function createRhinoEditorCalls(
   const send = async (edit: Edit): Promise<unknown> => {
     const { file, kind, body, holder } = edit;
     const write = (timeoutMs: number) => bridge.rhinoWrite(holder.port, kind, file, body, timeoutMs);
-    if (kind === 'ops' && typeof body.key === 'string') {
-      return sendWithKey((isAgain) => write(isAgain ? AGAIN_MS : EDIT_MS));
-    }
-    try {
-      return await write(EDIT_MS);
-    } catch (error) {
-      // A second undo would take back a second step, and a command shows in nothing that could be asked for.
-      if (!isAnswerLost(error) || kind === 'ops' || kind === 'command') throw error;
-      const isDone = await lookWhetherDone(async () => {
-        const now = await bridge.documents.find(file);
-        return now.is === 'open' ? showsThat(kind, holder.document, now.holder.document) : null;
-      });
-      if (isDone) return {};
-      throw isDone === null ? error : new BridgeError('not_received', 0, NOT_RECEIVED);
-    }
+    if (kind === 'ops') return typeof body.key === 'string' ? sendWithKey(write, EDIT_MS) : write(EDIT_MS);
+    // What a command has done can't be seen by anything.
+    if (kind === 'command') return write(EDIT_MS);
+    const isDone = async () => {
+      const now = await bridge.documents.find(file);
+      return now.is === 'open' ? showsThat(kind, holder.document, now.holder.document) : null;
+    };
+    return (await sendOnce('Rhino', () => write(EDIT_MS), isDone)) ?? {};
   };
 
   const calls: RhinoEditorCalls = {
