@@ -27,7 +27,7 @@ export class ChatClient {
   readonly opening = new Map<string, Promise<void>>();
   /** Each chat's latest load of its history. */
   readonly loads = new Map<string, symbol>();
-  /** Chats with runs whose events could not be had. */
+  /** Chats of whose history not all could be had, or not yet. */
   readonly incomplete = new Set<string>();
   /** By chat, the first look at what happened before its connection. */
   readonly catchingUp = new Map<string, Promise<void>>();

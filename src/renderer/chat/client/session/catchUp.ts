@@ -33,6 +33,5 @@ export async function readNews(client: ChatClient, chatId: string): Promise<bool
     const run = session?.runs[id];
     return !run || isActiveRunStatus(run.status) !== isActiveRunStatus(status);
   });
-  const isLacking = hasNews || !session?.messagesLoaded || client.incomplete.has(chatId);
-  return isLacking ? loadHistory(client, chatId) : true;
+  return hasNews || client.incomplete.has(chatId) ? loadHistory(client, chatId) : true;
 }

@@ -1,7 +1,7 @@
 import type { ChatMessage, RunStartFrame, ServiceFrame } from '../../../../shared/protocol/frames';
 import type { ChatSocket } from '../ChatSocket';
 import type { ChatSession, ComposerAttachment, QueuedMessage } from '../sessionTypes';
-import type { ChatClient } from './ChatClient';
+import { type ChatClient, reportFailure } from './ChatClient';
 import { loadPreviews, releasePreviews } from './previews';
 import { composerOf, EMPTY_COMPOSER, localMessageId, startOfMessage, unique } from './records';
 
@@ -52,7 +52,7 @@ export function connectionOpened(
 ): void {
   const settle = async (id: string) => {
     if (!client.unconfirmed.has(id)) return;
-    if (await readHistory()) {
+    if (await readHistory().catch(reportFailure)) {
       giveBack(client, chatId, [id], 'Your message did not reach Dolva. Please send it again.');
     } else if (!connection.ended) settleIn(id, ASK_AGAIN_MS);
   };

@@ -33,6 +33,7 @@ export async function loadHistory(client: ChatClient, chatId: string): Promise<b
   if (!before) return false;
   const load = Symbol(chatId);
   client.loads.set(chatId, load);
+  client.incomplete.add(chatId);
   client.change(chatId, () => ({ loading: true, error: null }));
   try {
     const { service } = client.around;
@@ -48,7 +49,6 @@ export async function loadHistory(client: ChatClient, chatId: string): Promise<b
     take(client, before, session, messages.items.map(readMessage), loaded);
     const isWhole = loaded.every(({ page }) => page !== null);
     if (isWhole) client.incomplete.delete(chatId);
-    else client.incomplete.add(chatId);
     return isWhole;
   } catch (error) {
     if (client.loads.get(chatId) === load) {

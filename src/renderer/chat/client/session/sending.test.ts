@@ -312,6 +312,9 @@ describe('a message whose connection broke before it was confirmed', () => {
     await chats.actions.sendMessage('c');
     chats.socket.open();
     await vi.advanceTimersByTimeAsync(19_999);
+    vi.spyOn(chats.around.service.chats, 'runs').mockRejectedValueOnce(new Error('Offline.'));
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    await vi.advanceTimersByTimeAsync(5_000);
     expect(chats.session).toMatchObject({ messages: [{ content: 'One' }, { content: 'Two' }], draft: '' });
     await vi.advanceTimersByTimeAsync(1);
     expect(chats.session).toMatchObject({ messages: [{ content: 'Two' }], draft: 'One' });
