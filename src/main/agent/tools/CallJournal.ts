@@ -32,7 +32,7 @@ export class CallJournal {
   /** Carries a call out unless it was begun before; then it answers what came of it. */
   async once(request: ToolExecRequest, run: () => Promise<ToolExecResult>): Promise<ToolExecResult> {
     if (calledFunction(request)?.repeatable) return run();
-    const path = join(this.#folder, nameOf(request.ctx.run_id), nameOf(request.call_id));
+    const path = join(this.#folder, nameOf(request.ctx?.run_id), nameOf(request.call_id));
     const before = begin(path);
     if (before) return before;
     const result = await run();
@@ -81,7 +81,7 @@ function resultIn(text: string): ToolExecResult {
 }
 
 /** Ids come from outside, and could be anything but a good file name. */
-function nameOf(id: string): string {
+function nameOf(id: unknown): string {
   return createHash('sha256').update(String(id)).digest('hex').slice(0, 32);
 }
 

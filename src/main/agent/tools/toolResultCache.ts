@@ -20,7 +20,8 @@ export class ToolResultCache {
   #bytes = 0;
 
   resultOf(request: ToolExecRequest, run: () => Promise<ToolExecResult>): Promise<ToolExecResult> {
-    const id = request.call_id;
+    // Some services number the calls of each run anew.
+    const id = `${request.ctx?.run_id} ${request.call_id}`;
     const known = this.#entries.get(id);
     if (known) {
       this.#entries.delete(id);

@@ -1,14 +1,14 @@
-import type { ChatSocket } from '../ChatSocket';
+import { type ChatSocket, callKey } from '../ChatSocket';
 import { answerFrame } from '../gateAnswers';
 import { bufferedEvents } from '../history';
 import { isActiveRunStatus } from '../runs';
 import type { AgentRun, GateStep, RunStep } from '../runTypes';
 import type { ChatClient } from './ChatClient';
 
-export function sendAnswer(client: ChatClient, socket: ChatSocket, step: GateStep): void {
+export function sendAnswer(client: ChatClient, socket: ChatSocket, runId: string, step: GateStep): void {
   const frame = answerFrame(step);
   if (!frame) return;
-  client.answeredCalls.add(step.id);
+  client.answeredCalls.add(callKey({ run_id: runId, call_id: step.id }));
   socket.send(frame);
 }
 
@@ -19,10 +19,9 @@ export function sendAnswer(client: ChatClient, socket: ChatSocket, step: GateSte
 export function repeatAnswers(client: ChatClient, chatId: string, socket: ChatSocket): void {
   for (const run of Object.values(client.latest(chatId)?.runs ?? {})) {
     if (!isActiveRunStatus(run.status)) continue;
-    for (const step of run.steps) {
-      if (isGateStep(step) && !client.answeredCalls.has(step.id) && !isTold(run, step)) {
-        sendAnswer(client, socket, step);
-      }
+    for (const step of run.steps.filter(isGateStep)) {
+      const isSent = client.answeredCalls.has(callKey({ run_id: run.id, call_id: step.id }));
+      if (!isSent && !isTold(run, step)) sendAnswer(client, socket, run.id, step);
     }
   }
 }

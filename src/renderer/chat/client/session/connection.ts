@@ -1,5 +1,5 @@
 import type { ServiceFrame } from '../../../../shared/protocol/frames';
-import { ChatSocket } from '../ChatSocket';
+import { ChatSocket, callKey } from '../ChatSocket';
 import type { ChatSessions, ChatSocketInfo, ChatSocketStatus } from '../sessionTypes';
 import { type ChatClient, reportFailure } from './ChatClient';
 import { catchUp, readNews } from './catchUp';
@@ -141,7 +141,7 @@ function chatSocketFor(client: ChatClient, chatId: string): ChatSocket {
     },
     getRunId: activeRunId,
     async getExecContext(request) {
-      client.takenCalls.add(request.call_id);
+      client.takenCalls.add(callKey(request));
       // What the service repeats comes in one go, and its end may tell that all of it is past.
       await client.catchingUp.get(chatId);
       if (!isWanted(client, chatId, request)) return null;

@@ -32,7 +32,7 @@ type GateActions = Pick<
 export function gateActions(client: ChatClient): GateActions {
   function send(chatId: string, runId: string, type: GateStep['type'], callId: string): void {
     const step = findStep(client.session(chatId)?.runs[runId]?.steps ?? [], type, callId);
-    if (step) sendAnswer(client, liveSocketFor(client, chatId), step);
+    if (step) sendAnswer(client, liveSocketFor(client, chatId), runId, step);
   }
 
   return {

@@ -1,5 +1,5 @@
 import type { RunFrame } from '../../../../shared/protocol/frames';
-import type { ToolExecFrame } from '../ChatSocket';
+import { callKey, type ToolExecFrame } from '../ChatSocket';
 import { bufferedEvents } from '../history';
 import { isFinishedRunStatus } from '../runs';
 import type { ChatClient } from './ChatClient';
@@ -14,7 +14,7 @@ export function missedRequest(client: ChatClient, runId: string): RunFrame | und
   return events.find(
     (event) =>
       event.type === 'tool.exec_request' &&
-      !client.takenCalls.has(event.call_id) &&
+      !client.takenCalls.has(callKey(event)) &&
       (!event.machine_id || event.machine_id === client.machineId) &&
       !isAnswered(event, results),
   );
