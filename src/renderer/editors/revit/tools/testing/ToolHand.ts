@@ -1,10 +1,11 @@
 import type { PlanDocument, PlanElement, PlanStory } from '../../../../../shared/cad/plan';
-import type { PlanPointer } from '../../../../plans/planTypes';
 import { planOf } from '../../../../plans/testing/planOf';
 import { placementStatus, refusedEdit } from '../../../kit/edits/outcome';
+import { PlanHand } from '../../../kit/testing/PlanHand';
 import type {
   PlacementValue,
   RevitCreateSpec,
+  RevitDocState,
   RevitEditSpec,
   RevitEditsController,
   RevitNamed,
@@ -16,11 +17,6 @@ import type {
 import { createRevitDocStore } from '../../store/createRevitDocStore';
 import { createRevitToolHost } from '../createRevitToolHost';
 
-/** So many pixels are a metre. */
-const SCALE = 100;
-
-type Held = Partial<Pick<PlanPointer, 'shift' | 'alt' | 'ctrl' | 'hit'>>;
-
 const STORIES: readonly PlanStory[] = [
   { index: 0, name: 'Level 1', level: 0, height: 3, revitId: 10, revitViewId: 20 },
   { index: 1, name: 'Level 2', level: 3, height: 3, revitId: 11, revitViewId: 21 },
@@ -29,7 +25,7 @@ const STORIES: readonly PlanStory[] = [
 const DONE: RevitOutcome = { became: 'done', reply: {} };
 
 /** Works with the tools of a model that is open in Revit, and notes what they ask for. */
-export class ToolHand {
+export class ToolHand extends PlanHand<RevitDocState> {
   readonly store = createRevitDocStore('/house.rvt');
   readonly created: RevitCreateSpec[] = [];
   readonly edited: { readonly edit: RevitEditSpec; readonly ids: readonly string[] | undefined }[] = [];
@@ -51,6 +47,7 @@ export class ToolHand {
   #nextId = 1000;
 
   constructor(elements: readonly PlanElement[] = [], changes: Partial<PlanDocument> = {}) {
+    super();
     const edits: Partial<RevitEditsController> = {
       runCreate: async (spec) => {
         this.created.push(spec);
@@ -86,48 +83,12 @@ export class ToolHand {
     }));
     const plan = planOf(elements, { app: 'revit', stories: STORIES, activeStory: 0, ...changes });
     this.store.getState().setPlan(plan, null);
-    const view = { scale: SCALE, ox: 0, oy: 0 };
-    this.tools.bindCanvas({ view: () => view, redraw: () => {}, scene: () => null });
+    this.holdPlan();
   }
 
   /** With settings in place of those that the tool begins with. */
   take(tool: RevitToolSpec, values: Readonly<Record<string, PlacementValue>> = {}): void {
     this.tools.start(tool);
     this.store.getState().updatePlacement((placement) => ({ values: { ...placement.values, ...values } }));
-  }
-
-  pointer(x: number, y: number, held: Held = {}): PlanPointer {
-    const screen = { x: x * SCALE, y: -y * SCALE };
-    const none = { button: 0, buttons: 1, shift: false, alt: false, ctrl: false, hit: null };
-    return { plan: { x, y }, screen, ...none, ...held };
-  }
-
-  move(x: number, y: number, held: Held = {}): void {
-    this.tools.handlers.move(this.pointer(x, y, held));
-  }
-
-  press(x: number, y: number, held: Held = {}): void {
-    this.move(x, y, held);
-    this.tools.handlers.down(this.pointer(x, y, held));
-  }
-
-  release(x: number, y: number, held: Held = {}): void {
-    this.tools.handlers.up(this.pointer(x, y, held));
-  }
-
-  click(...points: readonly (readonly [x: number, y: number])[]): void {
-    for (const [x, y] of points) {
-      this.press(x, y);
-      this.release(x, y);
-    }
-  }
-
-  key(...keys: readonly string[]): void {
-    for (const key of keys) this.tools.onKey({ key } as KeyboardEvent);
-  }
-
-  /** What the status bar asks for. */
-  get hint(): string | undefined {
-    return this.store.getState().toolUi?.hint;
   }
 }

@@ -1,0 +1,56 @@
+import type { StoreApi } from 'zustand/vanilla';
+import type { PlanPointer } from '../../../plans/planTypes';
+import type { DrawingToolSession } from '../../../plans/tools/DrawingToolSession';
+import type { ToolUiState } from '../../../plans/tools/toolTypes';
+
+/** So many pixels are a metre. */
+const SCALE = 100;
+
+type Held = Partial<Pick<PlanPointer, 'shift' | 'alt' | 'ctrl' | 'hit'>>;
+
+/** Works with the tools of an editor as a hand does, on a plan that nobody draws. */
+export abstract class PlanHand<State extends { readonly toolUi: ToolUiState | null }> {
+  abstract readonly store: Pick<StoreApi<State>, 'getState'>;
+  abstract readonly tools: Pick<DrawingToolSession<State>, 'handlers' | 'onKey' | 'bindCanvas'>;
+
+  /** Once there are tools. */
+  protected holdPlan(): void {
+    const view = { scale: SCALE, ox: 0, oy: 0 };
+    this.tools.bindCanvas({ view: () => view, redraw: () => {}, scene: () => null });
+  }
+
+  pointer(x: number, y: number, held: Held = {}): PlanPointer {
+    const screen = { x: x * SCALE, y: -y * SCALE };
+    const none = { button: 0, buttons: 1, shift: false, alt: false, ctrl: false, hit: null };
+    return { plan: { x, y }, screen, ...none, ...held };
+  }
+
+  move(x: number, y: number, held: Held = {}): void {
+    this.tools.handlers.move(this.pointer(x, y, held));
+  }
+
+  press(x: number, y: number, held: Held = {}): void {
+    this.move(x, y, held);
+    this.tools.handlers.down(this.pointer(x, y, held));
+  }
+
+  release(x: number, y: number, held: Held = {}): void {
+    this.tools.handlers.up(this.pointer(x, y, held));
+  }
+
+  click(...points: readonly (readonly [x: number, y: number])[]): void {
+    for (const [x, y] of points) {
+      this.press(x, y);
+      this.release(x, y);
+    }
+  }
+
+  key(...keys: readonly string[]): void {
+    for (const key of keys) this.tools.onKey({ key } as KeyboardEvent);
+  }
+
+  /** What the status line asks for. */
+  get hint(): string | undefined {
+    return this.store.getState().toolUi?.hint;
+  }
+}
