@@ -1,5 +1,6 @@
-import { type ComponentProps, type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type ComponentProps, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { cn } from '../../../kit/cn';
+import { useTypedText } from '../../kit/useTypedText';
 import { ChevronDownIcon } from '../chrome/icons/controls';
 import type { EditorIcon } from '../chrome/icons/drawIcon';
 import type { FieldOption } from '../editorTypes';
@@ -10,44 +11,11 @@ export const VARIES_TEXT = '<varies>';
 /** False when the value was refused: the field then shows its old one again. */
 type Committed = Promise<boolean> | boolean | undefined;
 
-interface DraftField {
-  /** As the field shows it when nobody types. */
-  readonly shown: string;
-  /** Called once, when the field is left with another text. */
-  commit(draft: string): Committed | 'revert';
-}
-
-/** What is typed stays a draft until the field is left. Enter leaves it, and Escape takes the draft back first. */
-function useDraft({ shown, commit }: DraftField) {
-  const [typed, setTyped] = useState<string | null>(null);
-  const [shownBefore, setShownBefore] = useState(shown);
-  const isReverted = useRef(false);
-  if (shown !== shownBefore) {
-    setShownBefore(shown);
-    setTyped(null);
-  }
-  return {
-    value: typed ?? shown,
-    // Dialogs leave Escape to a field with a draft.
-    'data-draft': typed === null || typed === shown ? undefined : '',
-    onChange: ({ target }: { readonly target: HTMLInputElement }) => setTyped(target.value),
-    onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
-      const { key, currentTarget } = event;
-      if (key !== 'Enter' && key !== 'Escape') return;
-      event.preventDefault();
-      event.stopPropagation();
-      isReverted.current = key === 'Escape';
-      currentTarget.blur();
-    },
-    onBlur() {
-      const draft = typed;
-      const outcome = isReverted.current || draft === null || draft === shown ? 'revert' : commit(draft);
-      isReverted.current = false;
-      const revert = () => setTyped((now) => (now === draft ? null : now));
-      if (outcome === 'revert' || outcome === false) revert();
-      else if (outcome instanceof Promise) void outcome.then((taken) => taken || revert());
-    },
-  };
+/** `commit` is called once, when the field is left with another text. */
+function useDraft(shown: string, commit: (draft: string) => Committed) {
+  const { typed, field } = useTypedText(shown, (draft) => commit(draft) ?? true);
+  // Dialogs leave Escape to a field with a draft.
+  return { ...field, 'data-draft': typed === null || typed === shown ? undefined : '' };
 }
 
 /** For a dialog: Escape in a field that is being changed is meant for the field. */
@@ -79,10 +47,7 @@ export interface TextFieldProps extends FieldLook {
 
 export function TextField(props: TextFieldProps) {
   const { value, onCommit, allowEmpty = true, variant = 'dialog', width = 120, placeholder, ...rest } = props;
-  const draft = useDraft({
-    shown: value ?? '',
-    commit: (text) => (!allowEmpty && text.trim() === '' ? 'revert' : onCommit(text)),
-  });
+  const draft = useDraft(value ?? '', (text) => (allowEmpty || text.trim() !== '') && onCommit(text));
   return (
     <input
       type="text"
@@ -118,13 +83,10 @@ export function NumberField(props: NumberFieldProps) {
     ...rest
   } = props;
   const { toText, toValue } = infoUnits[unit];
-  const draft = useDraft({
-    shown: value === null ? '' : toText(value),
-    commit(text) {
-      if (text.trim() === '') return onClear ? onClear() : 'revert';
-      const number = numberIn(text);
-      return number === null ? 'revert' : onCommit(toValue(number));
-    },
+  const draft = useDraft(value === null ? '' : toText(value), (text) => {
+    if (text.trim() === '') return onClear ? onClear() : false;
+    const number = numberIn(text);
+    return number !== null && onCommit(toValue(number));
   });
   return (
     <input

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react';
 import { cn } from '../../../kit/cn';
-import { useTypedText } from '../useTypedText';
+import { selectAll, useTypedText } from '../../kit/useTypedText';
 import type { ToolOption } from './toolOption';
 
 const LABEL = 'flex shrink-0 items-center gap-1.5 whitespace-nowrap has-disabled:opacity-50';
@@ -22,6 +22,7 @@ function TypedField({ label, title, value, disabled, className, inputMode, onCom
       {label}
       <input
         {...field}
+        onFocus={selectAll}
         aria-label={label || title}
         disabled={disabled}
         inputMode={inputMode}

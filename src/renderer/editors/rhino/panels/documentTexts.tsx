@@ -1,7 +1,7 @@
+import { useTypedText } from '../../kit/useTypedText';
 import { useRhinoState } from '../editorContext';
 import { RhinoPanelBody, RhinoPanelTitle } from '../sidebar/kit/frame';
 import { KeyedText } from '../sidebar/kit/KeyedText';
-import { useDraft } from '../sidebar/kit/useDraft';
 import { useRhinoPanelData } from '../sidebar/useRhinoPanelData';
 import { LivePanel } from './LivePanel';
 import { mergeText } from './mergeText';
@@ -10,7 +10,7 @@ import { AddByName } from './RhinoNamedList';
 export function RhinoNotesPanel() {
   const { data, changeBy, setTyping } = useRhinoPanelData('notes');
   const before = data?.text ?? '';
-  const draft = useDraft(
+  const { field } = useTypedText<HTMLTextAreaElement>(
     before,
     (typed) =>
       void changeBy('Notes', (now) => [{ op: 'rh.notes', text: mergeText(before, typed, now.text) }]),
@@ -20,13 +20,12 @@ export function RhinoNotesPanel() {
       <textarea
         aria-label="Notes"
         className="field m-1 min-h-0 flex-1 resize-none px-2 py-1.5 text-sm"
-        value={draft.text}
+        {...field}
         disabled={!data || data.locked}
         onFocus={() => setTyping(true)}
-        onChange={({ target }) => draft.type(target.value)}
         onBlur={() => {
           setTyping(false);
-          draft.end();
+          field.onBlur();
         }}
       />
     </LivePanel>

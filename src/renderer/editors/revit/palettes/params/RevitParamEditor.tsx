@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useEffectEvent } from 'react';
 import { BusyRing } from '../../../../kit/BusyRing';
 import { cn } from '../../../../kit/cn';
+import { selectAll, useTypedText } from '../../../kit/useTypedText';
 import type { RevitNamed } from '../../editorTypes';
-import { useTypedText } from '../../useTypedText';
 import { type RevitParamKind, revitParamEditText, VARIES } from './paramRows';
 
 export interface RevitParamEditorProps {
@@ -123,6 +123,7 @@ function TypedValue({ label, kind, display, varies, value, onCommit, onDirty }: 
     <>
       <input
         {...field}
+        onFocus={selectAll}
         aria-label={label}
         placeholder={varies ? VARIES : undefined}
         inputMode={kind === 'text' ? undefined : 'decimal'}

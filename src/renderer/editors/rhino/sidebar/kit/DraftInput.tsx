@@ -1,6 +1,6 @@
-import type { ComponentProps, KeyboardEvent } from 'react';
+import type { ComponentProps } from 'react';
 import { cn } from '../../../../kit/cn';
-import { useDraft } from './useDraft';
+import { useTypedText } from '../../../kit/useTypedText';
 
 export interface DraftInputProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'onBlur'> {
   readonly value: string;
@@ -11,26 +11,14 @@ export interface DraftInputProps extends Omit<ComponentProps<'input'>, 'value' |
 
 /** A field whose text counts once it is left. */
 export function DraftInput({ value, canRevert = true, onCommit, className, ...rest }: DraftInputProps) {
-  const draft = useDraft(value, onCommit);
-
-  function onKeyDown(event: KeyboardEvent<HTMLInputElement>): void {
-    if (event.nativeEvent.isComposing) return;
-    if (event.key === 'Escape' && canRevert) {
-      draft.drop();
-      event.preventDefault();
-    } else if (event.key !== 'Enter') return;
-    event.currentTarget.blur();
-  }
-
+  const { field } = useTypedText(value, onCommit);
   return (
     <input
       type="text"
       spellCheck={false}
       className={cn('field h-5.5 w-full min-w-0 rounded-sm px-1.5 text-sm disabled:opacity-50', className)}
-      value={draft.text}
-      onKeyDown={onKeyDown}
-      onChange={({ target }) => draft.type(target.value)}
-      onBlur={draft.end}
+      {...field}
+      onKeyDown={(event) => (canRevert || event.key !== 'Escape') && field.onKeyDown(event)}
       {...rest}
     />
   );
