@@ -83,8 +83,12 @@ export function createArchicad(facts: ArchicadNeeds): Archicad {
       return journal.revision().revision;
     },
     inArchicadProject: (path, task) =>
-      inOpenProject(instances.projects, path, ({ port }) =>
-        task(port, () => instances.projects.confirm(path, port)),
+      inOpenProject(
+        instances.projects,
+        path,
+        ({ port }) => task(port, () => instances.projects.confirm(path, port)),
+        'normal',
+        'exporting the 3D model',
       ),
     ensureArchicadDocument: opener.ensureArchicadDocument,
     waitForArchicadRun: opener.waitForArchicadRun,

@@ -176,15 +176,16 @@ export function archicadWaitOf(message: string | undefined): ArchicadWait {
   return { reason: 'dialog', dialog: title?.replace(/^["'“”]+|["'“”]+$/g, '').trim() || null };
 }
 
-const locks = new PortLocks();
+export const archicadLocks = new PortLocks();
 
 /** For everything that must not be mixed with other work in the same Archicad. Not re-entrant. */
 export function withArchicadLock<Result>(
   port: number,
   task: () => Promise<Result>,
   priority?: LockPriority,
+  doing?: string,
 ): Promise<Result> {
-  return locks.withLock(port, task, priority);
+  return archicadLocks.withLock(port, task, priority, doing);
 }
 
 /**

@@ -18,8 +18,9 @@ export async function inOpenProject<Result>(
   path: string,
   task: (holder: ArchicadHolder) => Promise<Result>,
   priority?: LockPriority,
+  doing?: string,
 ): Promise<Result> {
-  const held = await projects.whileOpen(path, task, priority);
+  const held = await projects.whileOpen(path, task, priority, doing);
   if (held.is === 'open') return held.result;
   throw new ProjectNotOpen(held);
 }

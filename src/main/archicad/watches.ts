@@ -4,6 +4,7 @@ import { Notice, Owner } from '../../shared/lifecycle';
 import { expandUserPath } from '../agent/paths/expandUserPath';
 import { DocumentMap } from '../cad/DocumentMap';
 import { WatchingPages } from '../cad/WatchingPages';
+import { archicadLocks } from './bridge';
 import { idsOf } from './journal/ChangeLog';
 import type {
   ArchicadFacts,
@@ -118,6 +119,7 @@ class Watch {
       revision: status.state === 'live' ? journal.revision().revision : null,
       document: status.port === null ? 'closed' : 'open',
       addonProblem: status.port === null ? null : addonProblemText(status.addon),
+      waitsFor: status.port === null ? null : archicadLocks.longTaskAt(status.port),
       planProblem: this.#problem && PROBLEMS[this.#problem],
     };
   }
@@ -154,6 +156,11 @@ class Watch {
       journal.onStatus(() => {
         this.#noteStatus(journal);
         this.pages.push('MODELS_ARCHICAD_LIVE', this.stateOf(journal));
+      }),
+    );
+    this.#owner.own(
+      archicadLocks.long.on((port) => {
+        if (port === journal.status().port) this.pages.push('MODELS_ARCHICAD_LIVE', this.stateOf(journal));
       }),
     );
     this.#owner.own(journal.onSet((set) => this.#noteSet(set, patches)));

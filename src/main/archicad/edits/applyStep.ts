@@ -230,11 +230,13 @@ async function runUnderLock(
     if (holder.port !== port) throw new ProjectNotOpen({ is: 'closed', isProgramRunning: true });
     return databaseId === undefined ? onFloorPlanWindow(port, run) : inWorksheetWindow(port, databaseId, run);
   };
-  const result = await inOpenProject(instances.projects, file, task, 'high').catch((error: unknown) => ({
-    ran: [],
-    cleanup: [],
-    failure: { error },
-  }));
+  const result = await inOpenProject(instances.projects, file, task, 'high', 'changing the project').catch(
+    (error: unknown) => ({
+      ran: [],
+      cleanup: [],
+      failure: { error },
+    }),
+  );
   return { ...result, hasWritten, isUnclear };
 }
 

@@ -22,6 +22,12 @@ const COMMAND_MS = 120_000;
 const LONG_MS = 600_000;
 
 const FILTERS = [{ name: 'Archicad project', extensions: ['pln'] }];
+const DOING = {
+  new: 'making a new project',
+  open: 'opening a project',
+  saveAs: 'saving the project',
+  teamwork: 'sending and receiving',
+} as const;
 const ACTIONS: readonly unknown[] = ['new', 'open', 'saveAs', 'teamwork'];
 
 interface ProjectFileParts extends ContextParts {
@@ -80,7 +86,7 @@ export function createProjectFileActions(
       }
     };
     try {
-      await inOpenProject(instances.projects, file, work, 'high');
+      await inOpenProject(instances.projects, file, work, 'high', DOING[action]);
     } catch (error) {
       return failureOf(error, 'Archicad did not do it.');
     }
@@ -96,7 +102,13 @@ export function createProjectFileActions(
       if (busy) return busy.outcome;
       const before = await versionOnDisk(file);
       try {
-        await inOpenProject(instances.projects, file, ({ port }) => run(port, 'SaveProject'), 'high');
+        await inOpenProject(
+          instances.projects,
+          file,
+          ({ port }) => run(port, 'SaveProject'),
+          'high',
+          DOING.saveAs,
+        );
         return { status: 'ok' };
       } catch (error) {
         if (!(error instanceof ArchicadBridgeError && error.isLost)) {

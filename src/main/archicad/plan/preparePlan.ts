@@ -6,6 +6,7 @@ import type { PlanFiles } from '../../cad/PlanFiles';
 import { cancelledResult } from '../../models/prepareRequest';
 import { inOpenProject } from '../openProject';
 import type {
+  ArchicadHolder,
   ArchicadInstance,
   ArchicadInstances,
   ArchicadJournals,
@@ -106,7 +107,7 @@ async function readAndKeep(
   const journal = journals.runningJournal(path);
   // It may just be looking for the project: what happened before it began to follow would have to be read again.
   await journal?.reconnect();
-  return inOpenProject(instances.projects, path, async ({ port, addon }) => {
+  const read = async ({ port, addon }: ArchicadHolder): Promise<KeptPlan> => {
     const revision = journal?.status().state === 'live' ? journal.revision().revision : undefined;
     const plan = await readArchicadPlan({
       port,
@@ -123,5 +124,6 @@ async function readAndKeep(
     if (revision === undefined) completeUpTo.delete(path);
     else completeUpTo.set(path, revision);
     return { warning: plan.warnings[0], revision };
-  });
+  };
+  return inOpenProject(instances.projects, path, read, 'normal', 'reading the plan');
 }

@@ -47,7 +47,7 @@ export async function answerViewRequest(
       await replaceFile(file, Buffer.from(JSON.stringify({ revision, view } satisfies KeptView)));
       return view;
     };
-    const held = await projects.whileOpen(path, draw, 'high');
+    const held = await projects.whileOpen(path, draw, 'high', 'drawing a view');
     if (held.is !== 'open') {
       if (kept) return lastDrawing(kept, notOpenMessage(held));
       return held.is === 'closed'

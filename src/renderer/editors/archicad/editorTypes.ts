@@ -200,6 +200,7 @@ export interface DatabaseViewState {
   readonly status: 'loading' | 'ready' | 'error';
   /** The last one read stays while another is on its way, or did not come. */
   readonly view?: ViewDrawing;
+  /** Why there is none, or only the last one. */
   readonly message?: string;
   readonly stale?: boolean;
 }

@@ -4,7 +4,7 @@ import { BusyRing } from '../../../kit/BusyRing';
 import { cn } from '../../../kit/cn';
 import type { PlanScene } from '../../../plans/planTypes';
 import { useArchicad, useArchicadSelector } from '../editorContext';
-import { activeView, isWorksheetView, viewName } from '../store/readers';
+import { activeView, drawingWarnings, isWorksheetView, viewName } from '../store/readers';
 
 /** What has to be known of the drawing that is shown, along its edges. */
 export function DrawingNotes() {
@@ -89,13 +89,14 @@ function ViewNote() {
   );
 }
 
+/** What is wrong with the drawing, or why it may be older than the project. */
 function WarningNote() {
-  const warnings = useArchicadSelector(({ plan }) => plan?.warnings);
-  if (!warnings?.length) return null;
+  const warnings = useArchicadSelector(drawingWarnings);
+  if (warnings === '') return null;
   return (
-    <Note title={warnings.join('\n')} className="mx-auto max-w-full text-warning">
+    <Note title={warnings} className="mx-auto max-w-full text-warning">
       <TriangleAlert aria-hidden="true" className="size-3 shrink-0" />
-      <span className="truncate">{warnings[0]}</span>
+      <span className="truncate">{warnings.split('\n')[0]}</span>
     </Note>
   );
 }

@@ -126,3 +126,14 @@ export function drawingScale(state: State): number {
   const story = state.plan?.stories.find((known) => known.index === index);
   return state.windowScale ?? story?.viewScale ?? 100;
 }
+
+/** For the user, a line each: what the drawing in front lacks, or why it is an earlier one. */
+export function drawingWarnings(state: State): string {
+  const view = activeView(state);
+  if (view?.kind === 'database') {
+    const { view: drawing, message = '' } = state.databases.get(view.databaseId) ?? {};
+    return drawing ? message : '';
+  }
+  const { prepared, plan } = state;
+  return [...new Set([prepared?.warning ?? '', ...(plan?.warnings ?? [])])].filter(Boolean).join('\n');
+}

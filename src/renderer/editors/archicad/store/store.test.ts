@@ -4,7 +4,7 @@ import type { ViewDrawing } from '../../../../shared/cad/plan';
 import { planElement, planOf } from '../../../plans/testing/planOf';
 import type { ArchicadEditorState, ArchicadEditorStore } from '../editorTypes';
 import { createArchicadEditorStore } from './createArchicadEditorStore';
-import { activePlan, liveWriteBlock, selectionEchoActive } from './readers';
+import { activePlan, drawingWarnings, liveWriteBlock, selectionEchoActive } from './readers';
 
 const story = (index: number) => ({ index, name: `Story ${index}`, level: 3 * index, height: 3 });
 const WALLS = ['a', 'b', 'c'].map((guid) => planElement('Wall', guid));
@@ -40,6 +40,27 @@ test('a plan opens with the story in front, and keeps what was open when it is r
 
   state().setPlan({ ...PLAN, stories: [story(5)] }, null);
   expect(openIds()).toEqual(['plan:5', '3d']);
+});
+
+test('a drawing that could not be read anew says so', () => {
+  const prepared = { status: 'ready', app: 'archicad', path: '/plan', warning: 'Showing the last plan.' };
+  state().setPlan({ ...PLAN, warnings: ['Showing the last plan.', 'Boxes unavailable'] }, prepared);
+  expect(drawingWarnings(state())).toBe('Showing the last plan.\nBoxes unavailable');
+  const section = {
+    id: 'db:s',
+    kind: 'database',
+    title: 'Section',
+    databaseId: 's',
+    dbKind: 'Section',
+  } as const;
+  state().openView(section);
+  expect(drawingWarnings(state())).toBe('');
+  state().setDatabase('s', { status: 'error', message: 'Archicad could not draw this view' });
+  // With nothing drawn, that stands in the middle.
+  expect(drawingWarnings(state())).toBe('');
+  const view = { elements: [] } as unknown as ViewDrawing;
+  state().setDatabase('s', { status: 'ready', view, message: 'Showing this view as it was last read' });
+  expect(drawingWarnings(state())).toBe('Showing this view as it was last read');
 });
 
 test('a story that goes takes its tab along, and another one opens in its place', () => {

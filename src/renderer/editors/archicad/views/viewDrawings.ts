@@ -24,7 +24,9 @@ export function followViewDrawings(store: ArchicadEditorStore): ViewDrawings {
     const answer = await dolva.models
       .readArchicadView(src, databaseId, rebuild, isWorksheet)
       .catch((error: unknown) => ({ ok: false as const, message: coreErrorMessage(error) }));
-    if (answer.ok) return { status: 'ready', view: answer.view };
+    if (answer.ok) {
+      return { status: 'ready', view: answer.view, ...(answer.warning && { message: answer.warning }) };
+    }
     return { ...drawingOf(databaseId), status: 'error', message: answer.message };
   }
 
