@@ -120,3 +120,19 @@ test('what Revit took back counts as refused', async () => {
   expect(await move(world)).toMatchObject({ status: 'rejected', message: 'Revit took the change back' });
   expect(world.isMoved()).toBe(false);
 });
+
+test('pages are told what keeps Revit for long, and at once when a call finds it gone', async () => {
+  const world = await begin();
+  const { revit, page, calls, path } = world;
+  const lastState = () => page.pushed.findLast(([channel]) => channel === 'MODELS_REVIT_LIVE')?.[1];
+  revit.act('delay', { command: 'ops', ms: 3500, times: 1 });
+  const moving = move(world);
+  const waitsFor = { what: 'changing the model', since: expect.any(String) };
+  await expect.poll(lastState, { timeout: 5000 }).toMatchObject({ state: 'live', waitsFor });
+  await moving;
+  await expect.poll(lastState).toMatchObject({ waitsFor: null });
+
+  await revit.stop();
+  expect(await calls.revitReadCall({ path, route: 'levels' })).toMatchObject({ code: 'offline' });
+  await expect.poll(lastState).toMatchObject({ state: 'offline' });
+}, 10_000);

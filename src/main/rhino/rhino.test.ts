@@ -30,6 +30,24 @@ test.each([
   expect(calls).toEqual([expected]);
 });
 
+test('details that lack something get the value that says least, and nameless ones are left out', async () => {
+  const objects = [{ id: 'a', attributes: { color_source: 'object', plot_weight: 'x' } }, { report: '?' }, 7];
+  const { page } = open({ rhinoReadCall: { status: 'ok', result: { objects } } });
+  const attributes = {
+    color_source: 'object',
+    plot_weight: 0,
+    linetype_source: 'layer',
+    plot_color: [0, 0, 0],
+  };
+  expect(await page.request('dolva:rhino:details', 'p', ['a'])).toMatchObject({
+    result: { objects: [{ id: 'a', report: '', attributes }] },
+  });
+  expect(await page.request('dolva:rhino:snaps', 'p', ['a'])).toEqual({
+    status: 'ok',
+    result: { objects: [{ id: 'a', points: [] }] },
+  });
+});
+
 test('pictures are named after their view', async () => {
   const { home, page, calls } = open();
   const path = join(home, 'a.3dm');

@@ -9,6 +9,7 @@ import type { HandlersOf } from '../handlers/handler';
 import type { IndexAdapter } from '../models/modelIndex/session';
 import { createRhinoBridge } from './bridge';
 import { rhinoCacheFile } from './cache';
+import { detailsOf, snapPointsOf, withObjects } from './details';
 import { createRhinoIndexAdapter } from './indexing/indexAdapter';
 import { createRhinoJournals } from './journal';
 import { createRhinoEditorCalls } from './live/calls';
@@ -84,8 +85,10 @@ export function rhinoHandlers(
     RHINO_CHANGES: (_caller, path, count) => parts.readRhinoJournal(path, limitOf(count)),
 
     RHINO_PANEL: (_caller, path, panel) => handedOn(parts.rhinoReadCall(path, 'panel', { panel })),
-    RHINO_DETAILS: (_caller, path, ids) => handedOn(parts.rhinoReadCall(path, 'details', { ids })),
-    RHINO_SNAPS: (_caller, path, ids) => handedOn(parts.rhinoReadCall(path, 'snaps', { ids })),
+    RHINO_DETAILS: (_caller, path, ids) =>
+      withObjects(parts.rhinoReadCall(path, 'details', { ids }), detailsOf),
+    RHINO_SNAPS: (_caller, path, ids) =>
+      withObjects(parts.rhinoReadCall(path, 'snaps', { ids }), snapPointsOf),
     RHINO_CLOSEST: (_caller, path, ids, point) =>
       handedOn(parts.rhinoReadCall(path, 'closest', { ids, point })),
     RHINO_CAPTURE: async (_caller, path, request) => {
