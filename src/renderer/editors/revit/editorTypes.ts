@@ -1,7 +1,13 @@
 import type { LucideIcon } from 'lucide-react';
 import type { ComponentType } from 'react';
 import type { StoreApi } from 'zustand/vanilla';
-import type { PlanDocument, PlanElement, PlanPoint, PlanStory } from '../../../shared/cad/plan';
+import type {
+  PlanAnnotation,
+  PlanDocument,
+  PlanElement,
+  PlanPoint,
+  PlanStory,
+} from '../../../shared/cad/plan';
 import type { RevitEvent, RevitLiveState, RevitPatch } from '../../../shared/cad/revit/link';
 import type {
   RevitCreateOp,
@@ -399,10 +405,17 @@ export interface TextEditState {
   readonly value: string;
   readonly viewId: number;
   readonly story: number;
+  /** The one in which it was begun, as it is open here. */
+  readonly view: RevitOpenView;
   /** Of the note that is edited. */
   readonly id?: string;
   readonly original?: string;
   readonly sizeMm?: number;
+  readonly align?: PlanAnnotation['align'];
+  /** What the arrow of a new note points at. */
+  readonly leader?: PlanPoint;
+  /** As Revit has refused it. */
+  readonly refused?: RevitCreateSpec;
 }
 
 export interface RevitDocState {

@@ -1,4 +1,5 @@
 import type { RevitOverlay } from '../editorTypes';
+import { RevitTextEditor } from '../pane/RevitTextEditor';
 import { RevitLevelDialog } from './RevitLevelDialog';
 import { RevitProjectUnitsDialog } from './RevitProjectUnitsDialog';
 import { RevitPromptDialog } from './RevitPromptDialog';
@@ -7,6 +8,7 @@ import { RevitSnapsSettings } from './RevitSnapsSettings';
 
 /** All that can open over the view. */
 export const OVERLAYS: readonly RevitOverlay[] = [
+  { id: 'text', Component: RevitTextEditor },
   { id: 'level', Component: RevitLevelDialog },
   { id: 'prompt', Component: RevitPromptDialog },
   { id: 'projectUnits', Component: RevitProjectUnitsDialog },

@@ -93,7 +93,7 @@ function editText(store: RevitDocStore, id: string): boolean {
   if (tool !== null || agentBusy || (revitBridgePhase(state) ?? 0) < 5) return false;
   if (annotation?.kind !== 'text' || !annotation.point || viewId === null) return false;
   if (typeof view?.story !== 'number') return false;
-  const { point: at, text: value = '', widthMm = null, sizeMm } = annotation;
+  const { point: at, text: value = '', widthMm = null, sizeMm, align } = annotation;
   setSelected([]);
   store.setState({
     textEdit: {
@@ -105,6 +105,8 @@ function editText(store: RevitDocStore, id: string): boolean {
       id,
       viewId,
       story: view.story,
+      view,
+      ...(align && { align }),
       ...(sizeMm !== undefined && { sizeMm }),
     },
   });

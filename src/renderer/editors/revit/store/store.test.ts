@@ -62,6 +62,7 @@ test('a plan that is read again keeps what was open and what somebody types', ()
     value: 'By others',
     viewId: 7,
     story: 0,
+    view: CEILING,
   } as const;
   store.setState({ textEdit: note });
 

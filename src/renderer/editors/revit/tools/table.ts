@@ -1,5 +1,6 @@
 import type { RevitToolSpec } from '../editorTypes';
 import { detailLineTool } from './annotations/detailLine';
+import { textTool } from './annotations/text';
 import { beamTool } from './beam';
 import { componentTools } from './component';
 import { doorTool, windowTool } from './doorWindow';
@@ -30,6 +31,7 @@ export const TOOLS: readonly RevitToolSpec[] = [
   stairTool,
   ...roomTools,
   detailLineTool,
+  textTool,
 ];
 
 export const revitToolRegistry: ReadonlyMap<string, RevitToolSpec> = new Map(

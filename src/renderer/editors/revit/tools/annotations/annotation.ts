@@ -1,5 +1,11 @@
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
-import type { RevitOutcome, RevitTargetView, RevitToolContext, RevitToolSpec } from '../../editorTypes';
+import type {
+  RevitCreateSpec,
+  RevitOutcome,
+  RevitTargetView,
+  RevitToolContext,
+  RevitToolSpec,
+} from '../../editorTypes';
 import { revitAnnotationOp, revitAnnotationSpec, runRevitPlacement } from '../placement/runRevitPlacement';
 import { startRevitPlacement } from '../placement/startRevitPlacement';
 
@@ -39,18 +45,28 @@ export interface RevitAnnotation {
   readonly dependsOn?: readonly string[];
 }
 
-/** Has Revit write one onto the view. `onDone` hears whether it is on its way, or there. */
-export function placeAnnotation(
-  context: RevitToolContext,
+/** Null without a story to draw it on. */
+export function annotationSpec(
+  context: Pick<RevitToolContext, 'story'>,
   { tool }: Pick<RevitToolSpec, 'tool'>,
   view: Pick<RevitTargetView, 'id'>,
   annotation: RevitAnnotation,
-  onDone?: (isDone: boolean, outcome: RevitOutcome) => void,
-): void {
+): RevitCreateSpec | null {
   const { kind, category = null, count = 1, expected, ...rest } = annotation;
   const data = { view: { id: view.id }, ...rest.data };
   const ops = [revitAnnotationOp(kind, data, category, count, expected)];
   const { label, ghost = [], dependsOn = [] } = rest;
-  const spec = revitAnnotationSpec(context, view, { label, tool, ops, ghost, dependsOn });
+  return revitAnnotationSpec(context, view, { label, tool, ops, ghost, dependsOn });
+}
+
+/** Has Revit write one onto the view. `onDone` hears whether it is on its way, or there. */
+export function placeAnnotation(
+  context: RevitToolContext,
+  tool: Pick<RevitToolSpec, 'tool'>,
+  view: Pick<RevitTargetView, 'id'>,
+  annotation: RevitAnnotation,
+  onDone?: (isDone: boolean, outcome: RevitOutcome) => void,
+): void {
+  const spec = annotationSpec(context, tool, view, annotation);
   if (spec) runRevitPlacement(context, spec, onDone);
 }

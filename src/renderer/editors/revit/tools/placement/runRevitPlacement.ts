@@ -63,7 +63,8 @@ export function revitAnnotationOp(
   );
 }
 
-type Place = Pick<RevitToolContext, 'edits' | 'placed' | 'publish' | 'redraw'>;
+/** Where a placement is noted that was handed over. */
+export type Place = Pick<RevitToolContext, 'edits' | 'placed' | 'publish' | 'redraw'>;
 
 /** Hands over what was drawn. `onDone` hears whether it is on its way, or there. */
 export function runRevitPlacement(
@@ -80,6 +81,12 @@ export function runRevitPlacement(
   });
 }
 
+/** Sent again under the same key, it is made once. */
+export function isSamePlacement(one: RevitCreateSpec, other: RevitCreateSpec): boolean {
+  const contentOf = ({ ops }: RevitCreateSpec) => JSON.stringify(ops.map(({ kind, data }) => [kind, data]));
+  return contentOf(one) === contentOf(other);
+}
+
 /**
  * For a tool that keeps its drawing until it is made. One that Revit may have made unheard, or may still be sent
  * from the message about it, goes out under the same key again, and so is made once.
@@ -88,9 +95,8 @@ export function createPlacementRunner(
   context: Place,
 ): (spec: RevitCreateSpec, onDone: (isDone: boolean) => void) => void {
   let open: RevitCreateSpec | null = null;
-  const contentOf = ({ ops }: RevitCreateSpec) => JSON.stringify(ops.map(({ kind, data }) => [kind, data]));
   return (drawn, onDone) => {
-    const spec = open && contentOf(open) === contentOf(drawn) ? open : drawn;
+    const spec = open && isSamePlacement(open, drawn) ? open : drawn;
     runRevitPlacement(context, spec, (isDone, outcome) => {
       const isOpen = outcome.became === 'unknown' || (outcome.became === 'refused' && outcome.isUnseen);
       open = isOpen ? spec : null;

@@ -43,6 +43,7 @@ export class ToolHand extends PlanHand<RevitDocState> {
   refuses = false;
   /** Whether nobody hears what became of it. */
   losesAnswers = false;
+  readonly edits: RevitEditsController;
   readonly tools;
   #nextId = 1000;
 
@@ -75,7 +76,8 @@ export class ToolHand extends PlanHand<RevitDocState> {
       createdBy: () => undefined,
     };
     // Tools use no other of them.
-    this.tools = createRevitToolHost(this.store, edits as RevitEditsController, () => ({
+    this.edits = edits as RevitEditsController;
+    this.tools = createRevitToolHost(this.store, this.edits, () => ({
       off: !this.snaps,
       // It points exactly.
       kinds: { alignment: false, angle: false },

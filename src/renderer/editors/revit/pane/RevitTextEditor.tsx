@@ -1,0 +1,140 @@
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef } from 'react';
+import { cn } from '../../../kit/cn';
+import { useRevit, useRevitEditor } from '../editorContext';
+import type { TextEditState } from '../editorTypes';
+import { activeRevitView, revitViewIdOf, revitViewInfo } from '../store/views';
+import { commitNote, noteLook, TEXT_TOOL } from '../tools/annotations/textNotes';
+
+// In pixels.
+const LEAST_SIZE = 11;
+const LEAST_WIDTH = 60;
+
+const FIELDS = 'input, textarea';
+
+/** Where a text note is typed: on the plan, in its place and size. */
+export function RevitTextEditor() {
+  const root = useRef<HTMLDivElement>(null);
+  const note = useRevit((state) => state.textEdit);
+  const viewId = useRevit((state) => revitViewIdOf(state, activeRevitView(state)));
+  const isShown = useRevit(({ phase }) => phase === 'ready') && note?.viewId === viewId;
+  return (
+    // Clipped, as the browser would otherwise scroll to the end of a long text.
+    <div
+      ref={root}
+      tabIndex={-1}
+      className="pointer-events-none absolute inset-0 overflow-clip outline-none *:pointer-events-auto"
+    >
+      {note && isShown && (
+        <NoteField
+          key={`${note.id} ${note.at.x} ${note.at.y}`}
+          note={note}
+          // Else nobody has the keyboard, and the next keys may go astray.
+          onClosed={() => root.current?.focus({ preventScroll: true })}
+        />
+      )}
+    </div>
+  );
+}
+
+interface NoteFieldProps {
+  readonly note: TextEditState;
+  onClosed(): void;
+}
+
+function NoteField({ note, onClosed }: NoteFieldProps) {
+  const { store, edits, tools, canvas, drawn } = useRevitEditor();
+  const placement = useRevit((state) => state.placement);
+  const box = useRef<HTMLDivElement>(null);
+  const field = useRef<HTMLTextAreaElement>(null);
+  const { mode, at, widthMm, value } = note;
+  const isNew = mode === 'new';
+  const { sizeMm, align } = noteLook(note, store.getState());
+
+  const noteTool = () => (isNew && tools.active()?.spec.tool === TEXT_TOOL ? tools : null);
+  function commit(): void {
+    const nothing = () => {};
+    const tool = noteTool();
+    if (tool) tool.command('place.commitText');
+    else commitNote({ store, edits, placed: nothing, publish: nothing, redraw: nothing });
+  }
+  function cancel(): void {
+    const tool = noteTool();
+    if (tool) tool.command('place.cancelText');
+    else store.setState({ textEdit: null });
+  }
+
+  useEffect(() => {
+    const timer = setTimeout(() => {
+      field.current?.focus({ preventScroll: true });
+      field.current?.select();
+    });
+    return () => clearTimeout(timer);
+  }, []);
+  // Whoever has just aligned the text goes on typing it.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it follows the settings of the note.
+  useEffect(() => {
+    if (!document.activeElement?.matches(FIELDS)) field.current?.focus({ preventScroll: true });
+  }, [placement]);
+
+  // With all that changes its size, and whenever the plan was moved or zoomed.
+  useLayoutEffect(() => {
+    const place = () => {
+      const plan = canvas();
+      if (!plan || !box.current || !field.current) return;
+      const state = store.getState();
+      const { scale } = revitViewInfo(state, activeRevitView(state));
+      const millimetre = (scale * plan.view().scale) / 1000;
+      const [x, y] = plan.planToScreen(at);
+      box.current.style.transform = `translate(${x}px, ${y}px) translate(${-100 * asideOf(note, align)}%)`;
+      box.current.style.opacity = '1';
+      field.current.style.fontSize = `${Math.max(LEAST_SIZE, sizeMm * millimetre)}px`;
+      field.current.style.width = widthMm === null ? '' : `${Math.max(LEAST_WIDTH, widthMm * millimetre)}px`;
+    };
+    place();
+    return drawn.on(place);
+  });
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return;
+    const isCommit = event.key === 'Enter' && !event.shiftKey;
+    if (event.key !== 'Escape' && !isCommit) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (isCommit) commit();
+    else cancel();
+    onClosed();
+  };
+  return (
+    <div ref={box} className="absolute top-0 left-0 opacity-0">
+      <textarea
+        ref={field}
+        aria-label={isNew ? 'New text note' : 'Edit text note'}
+        placeholder={isNew ? 'Type the text' : undefined}
+        spellCheck
+        wrap={widthMm === null ? 'off' : 'soft'}
+        rows={value.split('\n').length}
+        className={cn(
+          'field-sizing-content block resize-none overflow-hidden rounded-xs bg-surface p-0 text-ink leading-[1.25]',
+          'outline-2 outline-accent outline-offset-2 placeholder:text-ink-3',
+          widthMm === null && 'min-w-[140px]',
+          { left: 'text-left', center: 'text-center', right: 'text-right' }[align],
+        )}
+        style={{ fontFamily: 'Arial, Helvetica, sans-serif' }}
+        value={value}
+        onChange={({ target }) => store.getState().updateTextEdit({ value: target.value })}
+        onKeyDown={onKeyDown}
+        // A new one stays: its settings are beside the drawing.
+        onBlur={() => !isNew && commit()}
+      />
+      <p className="absolute top-full left-0 mt-1.5 whitespace-nowrap rounded-sm bg-raised px-1.5 py-0.5 text-ink-2 text-xs shadow-sm">
+        Enter places · Shift+Enter new line · Esc cancels
+      </p>
+    </div>
+  );
+}
+
+/** Which share of its width lies before its point: a new note that wraps is given by its corner. */
+function asideOf({ mode, widthMm }: TextEditState, align: 'left' | 'center' | 'right'): number {
+  if (mode === 'new' && widthMm !== null) return 0;
+  return { left: 0, center: 0.5, right: 1 }[align];
+}

@@ -1,0 +1,121 @@
+import type { PreviewShape } from '../../../../plans/tools/previewShapes';
+import type { RevitDocState, RevitDocStore, RevitToolContext, TextEditState } from '../../editorTypes';
+import { activeRevitView, revitViewIdOf, storyOf } from '../../store/views';
+import { isSamePlacement, type Place, runRevitPlacement } from '../placement/runRevitPlacement';
+import { numberOr, placementTypeRef, planXY, roundLength } from '../placement/values';
+import { annotationSpec } from './annotation';
+
+/** Text notes while they are typed, and how they get to Revit. */
+
+export const TEXT_TOOL = 'text';
+
+const USUAL_SIZE_MM = 2.5;
+const MM_PER_INCH = 25.4;
+
+/** On paper, by the name of its type: Revit tells it nowhere else. */
+export function textSizeOf(typeName: string | undefined): number {
+  const [, size] = /(\d+(?:[.,]\d+)?)\s*mm/i.exec(typeName ?? '') ?? [];
+  const [, above, below] = /(\d+)\s*\/\s*(\d+)\s*["″”]/.exec(typeName ?? '') ?? [];
+  const told = size ? Number(size.replace(',', '.')) : (Number(above) / Number(below)) * MM_PER_INCH;
+  return told > 0 && Number.isFinite(told) ? told : USUAL_SIZE_MM;
+}
+
+const ALIGNMENTS = ['left', 'center', 'right'] as const;
+
+/** As the tool has it set up, also when it has ended since. */
+const placementOf = ({ placementByTool }: Pick<RevitDocState, 'placementByTool'>) =>
+  placementByTool.get(TEXT_TOOL) ?? null;
+
+/** How the note that is typed will look. */
+export function noteLook(
+  { mode, sizeMm, align }: Pick<TextEditState, 'mode' | 'sizeMm' | 'align'>,
+  state: Pick<RevitDocState, 'placementByTool'>,
+): { readonly sizeMm: number; readonly align: (typeof ALIGNMENTS)[number] } {
+  if (mode === 'edit') return { sizeMm: sizeMm ?? USUAL_SIZE_MM, align: align ?? 'left' };
+  const placement = placementOf(state);
+  return {
+    sizeMm: textSizeOf(placement?.type?.name),
+    align: ALIGNMENTS[numberOr(placement?.values.align)] ?? 'left',
+  };
+}
+
+const writtenText = (typed: string): string => typed.trimEnd().replace(/\r\n?/g, '\n');
+
+type Hand = Place & Pick<RevitToolContext, 'store'>;
+
+/** Closes the note that is typed and has Revit write it. True when a new one went out. */
+export function commitNote(hand: Hand): boolean {
+  const { store, edits } = hand;
+  const { textEdit: note } = store.getState();
+  if (!note) return false;
+  store.setState({ textEdit: null });
+  const text = writtenText(note.value);
+  if (text === '') return false;
+  if (note.mode === 'new') return placeNote(hand, note, text);
+  if (note.id !== undefined && text !== writtenText(note.original ?? '')) {
+    void edits.runEdit({ type: 'text', text }, [note.id]).then(({ became }) => {
+      if (became === 'refused') reopen(store, note);
+    });
+  }
+  return false;
+}
+
+/** Into the view in which it was begun: another one may be in front by now. */
+function placeNote(hand: Hand, note: TextEditState, text: string): boolean {
+  const { store } = hand;
+  const { at, widthMm, viewId, leader, refused } = note;
+  const type = placementTypeRef(placementOf(store.getState()));
+  const { align } = noteLook(note, store.getState());
+  const arrow: readonly PreviewShape[] = leader ? [{ kind: 'path', points: [leader, at] }] : [];
+  const onStory = { story: () => storyOf(store.getState().plan, note.story) ?? null };
+  const drawn = annotationSpec(
+    onStory,
+    { tool: TEXT_TOOL },
+    { id: viewId },
+    {
+      label: 'Create Text',
+      kind: 'Text',
+      category: 'OST_TextNotes',
+      expected: { annotation: { text } },
+      data: {
+        point: planXY(at),
+        text,
+        ...(type && { type }),
+        ...(widthMm !== null && { width_mm: roundLength(widthMm) }),
+        ...(align !== 'left' && { align }),
+        ...(leader && { leader: { to: planXY(leader) } }),
+      },
+      ghost: [{ kind: 'label', at, text }, ...arrow],
+    },
+  );
+  if (!drawn) return false;
+  const spec = refused && isSamePlacement(refused, drawn) ? refused : drawn;
+  runRevitPlacement(hand, spec, (_, { became }) => {
+    // One whose answer got lost may be there: the message about it can find out.
+    if (became === 'refused') reopen(store, { ...note, refused: spec });
+  });
+  return true;
+}
+
+/** What was typed is there again, as soon as nobody has anything else in hand. */
+function reopen(store: RevitDocStore, note: TextEditState): void {
+  const isInFront = () => {
+    const state = store.getState();
+    return revitViewIdOf(state, activeRevitView(state)) === note.viewId;
+  };
+  const isFree = () => {
+    const { tool, textEdit } = store.getState();
+    return textEdit === null && (tool === null || (tool === TEXT_TOOL && isInFront()));
+  };
+  let isOpen = false;
+  const look = () => {
+    if (isOpen || !isFree()) return;
+    isOpen = true;
+    stop();
+    if (!isInFront()) store.getState().openView(note.view);
+    store.setState({ textEdit: note });
+  };
+  // Later, since between two tools there is none for a moment.
+  const stop = store.subscribe(() => queueMicrotask(look));
+  look();
+}
