@@ -66,10 +66,12 @@ function NoteField({ note, onClosed }: NoteFieldProps) {
   useEffect(() => {
     const timer = setTimeout(() => {
       field.current?.focus({ preventScroll: true });
-      field.current?.select();
+      // Nobody wants to write over what has just come back.
+      const { value: now, original = '' } = store.getState().textEdit ?? {};
+      if (now === original) field.current?.select();
     });
     return () => clearTimeout(timer);
-  }, []);
+  }, [store]);
   // Whoever has just aligned the text goes on typing it.
   // biome-ignore lint/correctness/useExhaustiveDependencies: it follows the settings of the note.
   useEffect(() => {

@@ -74,6 +74,10 @@ function createText(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
 
   return {
     spec,
+    // They would only be drawn around what is typed.
+    get noSnaps() {
+      return typed() !== null;
+    },
     start: () => startAnnotation(context, spec),
     down({ point, screen }) {
       cursor = { point, screen };
