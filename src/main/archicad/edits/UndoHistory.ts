@@ -120,9 +120,17 @@ export class UndoHistory {
     return operations;
   }
 
-  /** Until the next run has settled, changes that the journal calls the editor's count like anybody's. */
-  setSettled(isSettled: boolean): void {
-    this.#isUnsettled = !isSettled;
+  settle(): void {
+    this.#isUnsettled = false;
+  }
+
+  /**
+   * An edit has failed on the way. What it changed counts like anybody's change, as does what the journal calls the
+   * editor's until the next one has settled.
+   */
+  doubt(changes: readonly ChangeSet[]): void {
+    this.#isUnsettled = true;
+    for (const set of changes) this.#note(set);
   }
 
   #forgetSteps(): void {

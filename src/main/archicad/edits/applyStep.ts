@@ -17,7 +17,7 @@ import type {
 } from '../parts';
 import { archicadEditFailure, type EditContext } from './editContext';
 import type { EditedArchicad } from './kinds';
-import { findOut } from './lostAnswers';
+import { findOut, foundDone, type Looked } from './lostAnswers';
 import { archicadOpLabel, createdIdsForUndo } from './opIds';
 import { uniqueIds } from './replies';
 import {
@@ -72,19 +72,24 @@ export async function applyOpsStep(
   const endNote = journal.noteEditorOp(operations.some(makesUnknownIds) ? [] : touched, op, label);
 
   const before = journal.revision();
-  const run = await runUnderLock(ctx, request, mode, history, parts);
-  const { ran, cleanup, failure, hasWritten } = run;
-  const results = ran.map(({ result }) => result);
-  const replaced = results.flatMap((result) => result.replaced);
-  const created = createdBy(ran);
+  const first = await runUnderLock(ctx, request, mode, history, parts);
+  const { cleanup, hasWritten } = first;
+  const created = createdBy(first.ran);
   if (!request.databaseId) parts.plans.noteCreatedElements(file, created);
-  // What was refused before it changed anything leaves the others as they are: they make a step of their own.
-  const isPartly = mode === 'edit' && failure !== null && !run.isUnclear && ran.some(tookEffect);
-  history.setSettled(!failure || !hasWritten || isPartly);
-  const endedAt = Date.now();
+  const looked = { journal, before, endedAt: Date.now() };
+  history.settle();
   // After a failure, too: what was done before it, or without an answer, has to show.
   await journal.check('write');
   endNote(created);
+  const run = withFoundDone(request, first, looked);
+  const { ran, failure } = run;
+  const results = ran.map(({ result }) => result);
+  const replaced = results.flatMap((result) => result.replaced);
+  // What was refused before it changed anything leaves the others as they are: they make a step of their own.
+  const isPartly = mode === 'edit' && failure !== null && !run.isUnclear && ran.some(tookEffect);
+  if (failure && hasWritten && !isPartly) {
+    history.doubt(journal.changesSince(before.counter ?? 0, before.session).sets);
+  }
   if (hasWritten) journal.assumeModified();
   const hasStories = ran.some((each) => each.op.op === 'ac.stories' && each.result.failed.length === 0);
   if (hasStories) parts.watches.noteArchicadStoriesEdited(file);
@@ -95,7 +100,7 @@ export async function applyOpsStep(
   const refusal =
     failure && !isPartly
       ? mayHaveChanged
-        ? await findOut(request, run, { journal, before, endedAt })
+        ? await findOut(request, run, looked)
         : archicadEditFailure(failure.error)
       : failed.length > 0 && !ran.some(tookEffect)
         ? { status: 'rejected' as const, failed, message: failed[0]?.message || 'Archicad refused the edit.' }
@@ -115,6 +120,19 @@ export async function applyOpsStep(
   // What can't be taken back needs nothing for the way back.
   if (!step?.inverse) history.addCleanup(cleanup);
   return { outcome: { status: 'ok', result: resultOf(ran, left, revision) }, step, replaced };
+}
+
+/** An answer that got lost is as good as one that came, once the elements say the same. */
+function withFoundDone(request: StepRequest, run: RunUnderLock, looked: Looked): RunUnderLock {
+  const found = run.isUnclear ? foundDone(request, run, looked) : null;
+  if (!found) return run;
+  const ran = [...run.ran, found];
+  return {
+    ...run,
+    ran,
+    isUnclear: false,
+    failure: ran.length < request.operations.length ? run.failure : null,
+  };
 }
 
 /** Of the operation that failed, and of those after it. */
@@ -234,7 +252,7 @@ async function runUnderLock(
     (error: unknown) => ({
       ran: [],
       cleanup: [],
-      failure: { error },
+      failure: { error, undoing: null },
     }),
   );
   return { ...result, hasWritten, isUnclear };

@@ -95,6 +95,8 @@ export interface OperationKind<Kind extends ArchicadOpKind = ArchicadOpKind> {
   readonly touches?: (op: ArchicadOp<Kind>) => Ids;
   /** Its elements are made, moved, changed or deleted, so that they tell whether it was done. */
   readonly showsInElements?: true;
+  /** One command does all of it: once its elements have changed, it is done. */
+  readonly isOneCommand?: (op: ArchicadOp<Kind>) => boolean;
   /** Nobody knows the ids of its new elements before: the journal then takes every change meanwhile for the editor's. */
   readonly makesUnknownIds?: true;
   /** There is nothing to take back, nor to do again. */

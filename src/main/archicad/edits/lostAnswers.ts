@@ -3,14 +3,44 @@ import { ArchicadBridgeError } from '../bridge';
 import { idsOf } from '../journal/ChangeLog';
 import type { ArchicadJournal, JournalRevision } from '../parts';
 import { archicadEditFailure, asSentence, type EditFailure } from './editContext';
+import { NOTHING_DONE } from './kinds';
 import { uniqueIds } from './replies';
-import { type SequenceResult, showsInElements } from './sequence';
+import {
+  archicadOpTouchedIds,
+  isOneCommand,
+  type RanOperation,
+  type SequenceResult,
+  showsInElements,
+} from './sequence';
 
-interface Looked {
+export interface Looked {
   readonly journal: ArchicadJournal;
   /** Before the edit. */
   readonly before: JournalRevision;
   readonly endedAt: number;
+}
+
+/**
+ * The operation whose answer got lost, if its elements say that it was done. Null when they don't, or can't since
+ * another one changed them, too.
+ */
+export function foundDone(
+  { operations }: { readonly operations: readonly ArchicadOp[] },
+  { ran, failure }: SequenceResult,
+  { journal, before, endedAt }: Looked,
+): RanOperation | null {
+  const op = operations[ran.length];
+  const isLost = failure?.error instanceof ArchicadBridgeError && failure.error.isLost;
+  if (!op || !isLost || !isOneCommand(op) || !journal.hasCheckedSince(endedAt)) return null;
+  const ok = archicadOpTouchedIds(op);
+  const ids = uniqueIds(ok);
+  const others = new Set(uniqueIds(ran.flatMap((each) => archicadOpTouchedIds(each.op))));
+  const { complete, sets } = journal.changesSince(before.counter ?? 0, before.session);
+  const changed = new Set(
+    sets.flatMap(({ modified, deleted }) => (op.op === 'ac.delete' ? deleted : modified)),
+  );
+  const isDone = complete && ids.every((id) => changed.has(id) && !others.has(id));
+  return isDone ? { op, result: { ...NOTHING_DONE, ok }, undoing: failure.undoing } : null;
 }
 
 export type FoundOut = EditFailure | { readonly status: 'unknown'; readonly message: string };

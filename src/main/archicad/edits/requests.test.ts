@@ -8,6 +8,7 @@ import { contentOf } from './simulated/undoAndRedo';
 
 const id = wall('IW-02');
 const other = wall('IW-03');
+const column = partGuid('column', 'C-01');
 const move = (...ids: string[]): ArchicadOp => ({ op: 'ac.move', ids, by: [1, 0, 0] });
 const copy = (...ids: string[]): ArchicadOp => ({ op: 'ac.multiply', ids, count: 1, by: [0, 9, 0] });
 
@@ -65,13 +66,38 @@ test('an edit that is refused in the middle is done in part, and what is done ca
   expect(await project.redo()).toMatchObject({ status: 'ok', result: { ids: [id], failed: [] } });
 });
 
-test.each([
-  ['cut', 'failed', 'The connection to Archicad broke off. Nothing was changed: try again.'],
-  ['lose', 'unknown', /^Edit 1: The connection to Archicad broke off. One element has changed by then/],
-])('an edit whose answer never comes (%s) is told as it was found', async (way, status, message) => {
+test.each<[string, string, ArchicadOp, object]>([
+  [
+    'cut',
+    'MoveElements',
+    move(column),
+    { status: 'failed', message: 'The connection to Archicad broke off. Nothing was changed: try again.' },
+  ],
+  [
+    'lose',
+    'MoveElements',
+    move(column),
+    { status: 'ok', result: { ids: [column], undo: { canUndo: true } } },
+  ],
+  [
+    'lose',
+    'MultiplyElements',
+    copy(column),
+    {
+      status: 'unknown',
+      message: /^Edit 1: The connection to Archicad broke off. One element has changed by then/,
+    },
+  ],
+])('an edit whose answer never comes is told as it was found (%s %s)', async (way, command, op, outcome) => {
   const project = await openForEditing();
-  project.archicad.act(way, { command: 'MoveElements' });
-  expect(await project.edit(move(partGuid('column', 'C-01')))).toMatchObject({ status, message });
+  const { house } = project.archicad;
+  const before = contentOf(house, new Set());
+  project.archicad.act(way, { command });
+  const answer = await project.edit(op);
+  expect(answer).toMatchObject(outcome);
+  if (answer.status !== 'ok') return;
+  expect(await project.undo()).toMatchObject({ status: 'ok' });
+  expect(contentOf(house, new Set())).toEqual(before);
 });
 
 test('an edit of what somebody else has changed is refused, and nothing else is', async () => {

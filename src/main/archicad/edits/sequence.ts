@@ -62,6 +62,7 @@ export function archicadOpTouchedIds(op: ArchicadOp): readonly string[] {
 }
 
 export const showsInElements = (op: ArchicadOp): boolean => kindOf(op).showsInElements === true;
+export const isOneCommand = (op: ArchicadOp): boolean => kindOf(op).isOneCommand?.(op) === true;
 export const makesUnknownIds = (op: ArchicadOp): boolean => kindOf(op).makesUnknownIds === true;
 export const leavesStep = (op: ArchicadOp): boolean => kindOf(op).leavesNoStep !== true;
 
@@ -79,12 +80,18 @@ export interface RanOperation {
   readonly undoing: Undoing | null;
 }
 
+interface Failure {
+  readonly error: unknown;
+  /** Of the operation that failed. */
+  readonly undoing: Undoing | null;
+}
+
 export interface SequenceResult {
   readonly ran: readonly RanOperation[];
   /** Of all ways back that were prepared, also for the operation that failed. */
   readonly cleanup: readonly ArchicadOp[];
   /** What ended it early. The operations before stay done. */
-  readonly failure: { readonly error: unknown } | null;
+  readonly failure: Failure | null;
 }
 
 /**
@@ -99,9 +106,10 @@ export async function runArchicadOpSequence(
 ): Promise<SequenceResult> {
   const ran: RanOperation[] = [];
   const cleanup: ArchicadOp[] = [];
+  let undoing: Undoing | null = null;
   try {
     for (const [index, op] of operations.entries()) {
-      const undoing = key8 === null ? null : await buildInverseOps(archicad, op, { key8, index });
+      undoing = key8 === null ? null : await buildInverseOps(archicad, op, { key8, index });
       cleanup.push(...(undoing?.cleanup ?? []));
       onOperation(true);
       ran.push({ op, result: await runArchicadOp(archicad, op), undoing });
@@ -109,6 +117,6 @@ export async function runArchicadOpSequence(
     }
     return { ran, cleanup, failure: null };
   } catch (error) {
-    return { ran, cleanup, failure: { error } };
+    return { ran, cleanup, failure: { error, undoing } };
   }
 }

@@ -24,6 +24,7 @@ export const settings: OperationKinds<
   ...modification,
   'ac.header': {
     showsInElements: true,
+    isOneCommand: () => true,
     run: (archicad, { ids, set }) =>
       sendToEach(archicad, ['SetDetailsOfElements', 'elementsWithDetails', 'elementId'], ids, {
         details: set,

@@ -134,6 +134,7 @@ export const transforms: OperationKinds<
 > = {
   'ac.move': {
     showsInElements: true,
+    isOneCommand: ({ copy }) => copy !== true,
     run: (archicad, { ids, by, copy }) =>
       copy
         ? archicad.run({ op: 'ac.multiply', ids, count: 1, by })
@@ -144,6 +145,7 @@ export const transforms: OperationKinds<
   },
   'ac.rotate': {
     showsInElements: true,
+    isOneCommand: ({ copy }) => copy !== true,
     run(archicad, { ids, origin, angle, copy }) {
       if (copy) return archicad.run({ op: 'ac.multiply', ids, count: 1, rotation: { origin, angle } });
       const [x, y] = origin;
@@ -163,6 +165,7 @@ export const transforms: OperationKinds<
   },
   'ac.mirror': {
     showsInElements: true,
+    isOneCommand: ({ copy }) => copy !== true,
     run: mirror,
     inverse: undoneBy(({ axis, copy }, result) =>
       copy === true ? deleteCreated(result) : forChanged(result, (ids) => ({ op: 'ac.mirror', ids, axis })),
@@ -199,6 +202,7 @@ export const transforms: OperationKinds<
   },
   'ac.delete': {
     showsInElements: true,
+    isOneCommand: () => true,
     async run(archicad, { ids }) {
       const reply = await archicad.tapir('DeleteElements', { elements: elementsOf(ids) });
       const { ok, failed } = perIdOutcome(reply, ids);
