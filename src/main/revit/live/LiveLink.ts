@@ -66,10 +66,10 @@ export class LiveLink extends ProgramLink<RevitInstance, LinkState> {
     this.#follower = new ChangeFollower(file, facts, parts, {
       port: () => this.state.port,
       onRevision: (revision) => this.adoptRevision(revision),
-      onGivenUp: () => this.tell({ message: UNREAD }),
+      onGivenUp: () => this.tell({ message: UNREAD, planProblem: UNREAD }),
       onKept: (isKept) => {
         this.#isKept = isKept;
-        this.tell({ message: this.#liveMessage() });
+        this.tell(this.#standing());
       },
     });
     this.owner.own(() => this.#follower.stop());
@@ -111,7 +111,7 @@ export class LiveLink extends ProgramLink<RevitInstance, LinkState> {
     const shown = document.active === false ? null : activeViewOf(instance.status.active_view);
     this.tell({
       state: 'live',
-      message: this.#liveMessage(),
+      ...this.#standing(),
       document: 'open',
       waitsFor: this.parts.bridge.documents.locks.longTaskAt(port),
       // An event since Revit was asked knows better.
@@ -123,9 +123,9 @@ export class LiveLink extends ProgramLink<RevitInstance, LinkState> {
     this.#follower.noteStanding(document.revision);
   }
 
-  #liveMessage(): string {
-    if (this.#follower.isBehind) return UNREAD;
-    return this.#isKept ? 'Following edits made in Revit.' : UNKEPT;
+  #standing(): Pick<LinkState, 'message' | 'planProblem'> {
+    const planProblem = this.#follower.isBehind ? UNREAD : this.#isKept ? null : UNKEPT;
+    return { message: planProblem ?? 'Following edits made in Revit.', planProblem };
   }
 
   protected leave(held: NotHeld): void {

@@ -15,8 +15,6 @@ export interface ArchicadLiveState extends LiveState {
   readonly addon: ArchicadPlugin | null;
   /** What to do about the add-on; null when there is nothing to do, or no Archicad. */
   readonly addonProblem: string | null;
-  /** What the plan lacks though the project is followed, for the user; null when it is as in Archicad. */
-  readonly planProblem?: string | null;
   /** Every change is seen, also those that the add-on does not report by itself. */
   readonly tracking: boolean;
   readonly savedAt: string | null;

@@ -52,10 +52,34 @@ async function runProjectFileAction(editor: ArchicadEditor, action: Action, save
   }
 }
 
+/** Another project in its place leaves this one's waiting edits behind, which nobody may have thought of. */
+function replaceProject(editor: ArchicadEditor, action: 'new' | 'open'): void {
+  const { store, src } = editor;
+  const { length } = store.getState().pending;
+  const run = () => runProjectFileAction(editor, action);
+  if (length === 0) {
+    void run();
+    return;
+  }
+  const [edits, they] =
+    length === 1 ? ['1 queued edit', 'It stays'] : [`${length} queued edits`, 'They stay'];
+  store.setState({
+    confirm: {
+      title: `Leave ${edits} behind?`,
+      description: `${they} with ${fileNameOf(src)}, to be applied once Archicad has it open again.`,
+      confirmLabel: 'Continue',
+      onConfirm: run,
+    },
+  });
+}
+
 const projectFile = (action: Action) => ({
   ...WRITES,
   project: true,
-  run: (editor: ArchicadEditor) => void runProjectFileAction(editor, action),
+  run: (editor: ArchicadEditor) => {
+    if (action === 'new' || action === 'open') replaceProject(editor, action);
+    else void runProjectFileAction(editor, action);
+  },
 });
 
 function sendAndReceive(editor: ArchicadEditor): void {

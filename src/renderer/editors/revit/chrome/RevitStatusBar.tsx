@@ -20,6 +20,7 @@ export function RevitStatusBar() {
   const agentBusy = useRevit((state) => state.agentBusy);
   const live = useRevit((state) => state.live);
   const selected = useRevit((state) => state.selected.length);
+  const problem = live?.state === 'live' && live.planProblem;
   return (
     <div className="flex h-6 shrink-0 items-center gap-2.5 border-line border-t bg-surface px-2 text-ink-2 text-xs">
       <span title={text} className={cn('min-w-24 flex-1 truncate', isAtWork && 'text-ink')}>
@@ -27,6 +28,7 @@ export function RevitStatusBar() {
       </span>
       {warning && <Problem text={warning} title={warning} />}
       <Placements />
+      {problem && <Problem text={problem} title={problem} />}
       {dialog && <Problem text={dialog} title={`${dialog}. Deal with it in Revit, then try again.`} />}
       <EditInFlight />
       <LongWait program="Revit" task={live?.waitsFor} className="text-info" />

@@ -18,6 +18,8 @@ import { tierOf } from '../store/createRhinoDocStore';
 
 /** Gathers a burst of changes into one patch of the 3D model. */
 const PATCH_3D_MS = 120;
+const PATCH_AGAIN_MS = 10_000;
+const UNPATCHED = 'The 3D view lacks the last changes, since Rhino did not give them. Dolva keeps asking.';
 /** Of what a command in Rhino has written. */
 const OUTPUT_LINES = 6;
 
@@ -150,10 +152,17 @@ export function followDocument(
           await drawn?.patch(answer);
           onDrawn();
         }
+        store.setState(({ warning }) => ({ warning: warning === UNPATCHED ? null : warning }));
       }
     } catch (error) {
-      if (!isAbort(error)) {
-        state().log(`The 3D view did not update: ${coreErrorMessage(error)}`, 'error');
+      if (!isAbort(error) && !owner.ended) {
+        if (state().warning !== UNPATCHED) {
+          state().log(`The 3D view did not update: ${coreErrorMessage(error)}`, 'error');
+        }
+        store.setState({ warning: UNPATCHED });
+        lacksPatch = true;
+        clearTimeout(timer);
+        timer = setTimeout(() => void patch3d(), PATCH_AGAIN_MS);
       }
     } finally {
       isPatching = false;
