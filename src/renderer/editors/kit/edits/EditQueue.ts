@@ -88,6 +88,7 @@ export class EditQueue<Edit extends WaitingEdit> {
     this.#set([...this.#edits, edit]);
     this.#awaitProgram();
     toast.message(`${edit.label}: held until ${until}`, {
+      id: edit.id,
       action: { label: 'Discard', onClick: () => this.discard(edit.id) },
     });
   }
@@ -175,7 +176,10 @@ export class EditQueue<Edit extends WaitingEdit> {
   }
 
   #drop(edits: readonly Edit[]): void {
-    for (const { id } of edits) dolva.unsent.keep(this.#place, id, null);
+    for (const { id } of edits) {
+      dolva.unsent.keep(this.#place, id, null);
+      toast.dismiss(id);
+    }
     this.#set(this.#edits.filter((edit) => !edits.includes(edit)));
     if (this.#edits.length === 0) this.#withdraw();
   }

@@ -1,6 +1,6 @@
 import { cn } from '../../../kit/cn';
 import { LongWait } from '../../kit/LongWait';
-import { useRhino, useRhinoState } from '../editorContext';
+import { useRhinoState } from '../editorContext';
 import { rhinoOsnapKinds } from '../snaps/osnapKinds';
 
 /** Where the pointer is, what is selected, and what helps with drawing. */
@@ -8,9 +8,7 @@ export function RhinoStatusBar() {
   const units = useRhinoState(({ catalog }) => catalog?.units);
   const layer = useRhinoState(({ catalog }) => catalog?.layers.find(({ current }) => current)?.name);
   const selected = useRhinoState((state) => state.selected.size);
-  const held = useRhinoState((state) => state.pending.length);
   const waitsFor = useRhinoState(({ live }) => live?.waitsFor);
-  const { edits } = useRhino();
   const osnaps = useRhinoState((state) => state.osnaps);
   const grid = useRhinoState((state) => state.grid);
   const gumball = useRhinoState((state) => state.gumball);
@@ -24,16 +22,6 @@ export function RhinoStatusBar() {
       {layer && <span className="max-w-40 shrink-0 truncate">Layer: {layer}</span>}
       {selected > 0 && <span className="shrink-0">{selected} selected</span>}
       <LongWait program="Rhino" task={waitsFor} />
-      {held > 0 && (
-        <button
-          type="button"
-          title="Edits held until Dolva finishes working in this model"
-          className="shrink-0 underline"
-          onClick={() => void edits.applyPending()}
-        >
-          {held} queued
-        </button>
-      )}
       <span
         // Scrolls where it has too little room.
         className="flex min-w-0 flex-1 items-center justify-end-safe gap-0.5 overflow-x-auto [scrollbar-width:none]"

@@ -104,7 +104,15 @@ export function RhinoToolbar({ editor, tab }: RhinoToolbarProps) {
       </div>
       {live && <LiveBadge status={live} />}
       {waiting > 0 && (
-        <span className="shrink-0 px-1">{waiting === 1 ? '1 edit waiting' : `${waiting} edits waiting`}</span>
+        <button
+          type="button"
+          title="Apply the edits that wait, in their order"
+          disabled={!canEdit}
+          className="shrink-0 rounded-sm px-1 not-disabled:underline not-disabled:hover:bg-hover"
+          onClick={() => void edits.applyPending()}
+        >
+          {waiting === 1 ? '1 edit waiting' : `${waiting} edits waiting`}
+        </button>
       )}
       <ToolbarTool label="Zoom to the model" onClick={context.zoomExtents}>
         <Maximize aria-hidden="true" />
