@@ -119,9 +119,16 @@ export type Shape =
   /** With the number of its revision. */
   | { readonly kind: 'cloud'; readonly outline: Ring; readonly revision: number }
   | { readonly kind: 'dimension'; readonly points: Ring; readonly way: Point; readonly line: Point }
-  | { readonly kind: 'spot'; readonly at: Point; readonly level: number }
-  /** Names the element that it hangs on. */
-  | { readonly kind: 'tag'; readonly at: Point }
+  /** Its leader goes from the point over the first of these to the second. */
+  | { readonly kind: 'spot'; readonly at: Point; readonly level: number; readonly leader?: Ring }
+  /** Names the element that it hangs on, or says its keynote. */
+  | {
+      readonly kind: 'tag';
+      readonly at: Point;
+      readonly hasLeader?: boolean;
+      readonly isUpright?: boolean;
+      readonly key?: string;
+    }
   /** Above project zero. */
   | { readonly kind: 'level'; readonly elevation: number }
   | {
@@ -200,6 +207,23 @@ export const categories = {
   OST_Dimensions: { name: 'Dimensions', class: 'Dimension' },
   OST_SpotElevations: { name: 'Spot Elevations', class: 'SpotDimension' },
   OST_DoorTags: { name: 'Door Tags', class: 'IndependentTag' },
+  OST_WindowTags: { name: 'Window Tags', class: 'IndependentTag' },
+  OST_WallTags: { name: 'Wall Tags', class: 'IndependentTag' },
+  OST_RoomTags: { name: 'Room Tags', class: 'RoomTag' },
+  OST_MEPSpaceTags: { name: 'Space Tags', class: 'SpaceTag' },
+  OST_FloorTags: { name: 'Floor Tags', class: 'IndependentTag' },
+  OST_CeilingTags: { name: 'Ceiling Tags', class: 'IndependentTag' },
+  OST_RoofTags: { name: 'Roof Tags', class: 'IndependentTag' },
+  OST_ColumnTags: { name: 'Column Tags', class: 'IndependentTag' },
+  OST_StructuralFramingTags: { name: 'Structural Framing Tags', class: 'IndependentTag' },
+  OST_FurnitureTags: { name: 'Furniture Tags', class: 'IndependentTag' },
+  OST_DuctTags: { name: 'Duct Tags', class: 'IndependentTag' },
+  OST_PipeTags: { name: 'Pipe Tags', class: 'IndependentTag' },
+  OST_MechanicalEquipmentTags: { name: 'Mechanical Equipment Tags', class: 'IndependentTag' },
+  OST_PlumbingFixtureTags: { name: 'Plumbing Fixture Tags', class: 'IndependentTag' },
+  OST_LightingFixtureTags: { name: 'Lighting Fixture Tags', class: 'IndependentTag' },
+  OST_StairsTags: { name: 'Stair Tags', class: 'IndependentTag' },
+  OST_KeynoteTags: { name: 'Keynote Tags', class: 'IndependentTag' },
   OST_Levels: { name: 'Levels', class: 'Level' },
   OST_Views: { name: 'Views', class: 'View' },
   OST_Sheets: { name: 'Sheets', class: 'ViewSheet' },

@@ -217,22 +217,35 @@ function shapeFields(document: Document, element: Element, plan: PlanView): Fiel
       return dimensionFields(shape);
     case 'spot': {
       const text = `${shape.level < 0 ? '−' : '±'}${Math.abs(shape.level).toFixed(2)}`;
-      return { point: xy(shape.at), text, size_mm: 2 };
+      const [elbow, end] = shape.leader ?? [];
+      const leader = elbow && end && { elbow: xy(elbow), end: xy(end) };
+      return { point: xy(shape.at), text, size_mm: 2, ...(leader && { leader }) };
     }
-    case 'tag': {
-      const host = element.host === null ? undefined : document.elements.get(element.host);
-      const end = host ? middleOf(outlineOf(document, host)) : null;
-      return {
-        point: xy(shape.at),
-        text: String(host?.values.ALL_MODEL_MARK ?? ''),
-        size_mm: 2.5,
-        tagged: host ? [host.id] : [],
-        ...(end && { leader: { end: xy(end) } }),
-      };
-    }
+    case 'tag':
+      return tagFields(document, element, shape);
     default:
       return {};
   }
+}
+
+function tagFields(
+  document: Document,
+  { host: hostId }: Element,
+  { at, key, hasLeader, isUpright }: Extract<Shape, { kind: 'tag' }>,
+): Fields {
+  const host = hostId === null ? undefined : document.elements.get(hostId);
+  const end = host && hasLeader ? middleOf(outlineOf(document, host)) : null;
+  const { ALL_MODEL_MARK, ROOM_NAME, ROOM_NUMBER } = host?.values ?? {};
+  const named = host?.shape.kind === 'room' ? `${ROOM_NAME}\n${ROOM_NUMBER}` : ALL_MODEL_MARK;
+  return {
+    point: xy(at),
+    text: key ?? String(named || '?'),
+    size_mm: 2.5,
+    tagged: host ? [host.id] : [],
+    ...(key !== undefined && { keynote: { key } }),
+    ...(isUpright && { orientation: 'vertical' }),
+    ...(end && { leader: { end: xy(end) } }),
+  };
 }
 
 const degrees = (angle: number): number => round((angle * 180) / Math.PI);

@@ -4,6 +4,7 @@ import { house } from '../house/house';
 import type { DimensionPoint, House, HousePart, Opening, Roof, Wall, WallBuild } from '../house/records';
 import { type Content, Document } from './Document';
 import type { CategoryId, Element, Shape } from './elements';
+import { loadTagTypes } from './operations/tags';
 
 /** Inside and outside faces as the house tells them: outer walls lie within their line, the others about it. */
 const walls: Readonly<Record<WallBuild, { readonly type: string; readonly width: number }>> = {
@@ -107,6 +108,7 @@ function fill(document: Document, building: House): void {
     byNumber.set(`${part.kind} ${part.id}`, placed);
   }
   for (const type of unusedTypes) document.typeFor(type);
+  loadTagTypes(document);
   if (building !== house || !ground) return;
   services(document, ground.id);
   const entrance = byNumber.get('door D-01');
@@ -123,7 +125,7 @@ function fill(document: Document, building: House): void {
       ...drafted,
       view: plans[0]?.id ?? null,
       host: entrance.id,
-      shape: { kind: 'tag', at: point(5.9, 9) },
+      shape: { kind: 'tag', at: point(5.9, 9), hasLeader: true },
     });
   }
   equipment(document, ground.id);
@@ -135,6 +137,7 @@ const unusedTypes = [
   { category: 'OST_Roofs', family: 'Basic Roof', name: 'Warm Roof 300' },
   { category: 'OST_DetailComponents', family: 'Filled Region', name: 'Diagonal Crosshatch' },
   { category: 'OST_Dimensions', family: 'Linear Dimension Style', name: 'Diagonal - 2 mm Arial' },
+  { category: 'OST_SpotElevations', family: 'Spot Elevations', name: 'Target (Relative)' },
 ] as const;
 
 const textType = (document: Document, height: number): number =>

@@ -22,6 +22,7 @@ import { mepMakers } from './mep';
 import { roomMakers } from './rooms';
 import { sketchedMakers } from './sketched';
 import { stairs } from './stairs';
+import { tagMakers } from './tags';
 
 /** A wall between each two points, round and round when it is closed. */
 const walls: Maker = (document, data) => {
@@ -213,6 +214,7 @@ const makers: Readonly<Record<string, Maker>> = {
   ...sketchedMakers,
   Stairs: stairs,
   ...roomMakers,
+  ...tagMakers,
   Level: level,
   Grid: grid,
   ...draftedMakers,

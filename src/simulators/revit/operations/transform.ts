@@ -71,8 +71,9 @@ function movedShape(shape: Exclude<Shape, { kind: 'opening' }>, { to, turn, rise
     }
     case 'railing':
       return { ...shape, line: ring(shape.line), bottom: (shape.bottom ?? 0) + rise };
-    case 'text':
     case 'spot':
+      return { ...shape, at: to(shape.at), leader: ring(shape.leader ?? []) };
+    case 'text':
     case 'tag':
       return { ...shape, at: to(shape.at) };
     case 'lines':

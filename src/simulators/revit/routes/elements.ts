@@ -66,7 +66,6 @@ const annotations: ReadonlySet<string> = new Set([
   'OST_TextNotes',
   'OST_Dimensions',
   'OST_SpotElevations',
-  'OST_DoorTags',
   'OST_Views',
   'OST_Sheets',
 ]);
@@ -78,7 +77,7 @@ export const elementRoutes: Readonly<Record<string, Route>> = {
       categories: Object.entries(categories).map(([builtin, { name }]) => ({
         builtin,
         name,
-        type: annotations.has(builtin) ? 'Annotation' : 'Model',
+        type: annotations.has(builtin) || builtin.endsWith('Tags') ? 'Annotation' : 'Model',
         ...(asked.query.counts !== undefined && { count: countIn(document, builtin) }),
       })),
     };

@@ -65,6 +65,8 @@ test.each<[letters: string, selected: readonly string[], call: string]>([
   ['pn', ['7'], 'runEdit'],
   ['de', ['7'], 'deleteSelection'],
   ['MV', ['7'], 'tools.start'],
+  // The ribbon has it twice, and one of the two is still to come.
+  ['rt', [], 'tools.start'],
   ['hh', ['7'], 'hideElements'],
   ['rh', [], 'toggleReveal'],
 ])('%s with %j selected: %s', (letters, selected, call) => {
@@ -73,14 +75,13 @@ test.each<[letters: string, selected: readonly string[], call: string]>([
   expect(calls).toEqual([call]);
 });
 
-test('commands that cannot be had say why, and of two with the same letters the first is meant', () => {
-  for (const letters of ['ro', 'hh', 'rt', 'al']) type(letters);
+test('commands that cannot be had say why', () => {
+  for (const letters of ['ro', 'hh', 'al']) type(letters);
   store.setState({ agentBusy: true });
   for (const letters of ['de', 'co']) type(letters);
   expect(toasts.texts).toEqual([
     'Rotate (RO) — select elements first',
     'Hide Element: select elements first',
-    'Tag Room (coming soon)',
     'Align (coming soon)',
     'Delete (DE) — Dolva is working in this model',
     'Copy (CO) — Dolva is working in this model (coming soon)',

@@ -1,4 +1,5 @@
 import type { RibbonItem, RibbonTab } from '../editorTypes';
+import { isBuilt } from './itemState';
 import { architectureTab, structureTab, systemsTab } from './ribbon/building';
 import { analyzeTab, annotateTab, collaborateTab, insertTab, massingTab } from './ribbon/documents';
 import { manageTab, modifyTab, viewTab } from './ribbon/project';
@@ -20,9 +21,11 @@ export const revitRibbonTabs: readonly RibbonTab[] = [
 
 const items = revitRibbonTabs.flatMap(({ groups }) => groups.flatMap((group) => group.items));
 
-/** Of two with the same letters, the first has them. */
-export const ribbonItemOfLetters = (letters: string): RibbonItem | undefined =>
-  items.find(({ shortcut }) => shortcut === letters);
+/** Of two with the same letters, the first that can be had has them. */
+export function ribbonItemOfLetters(letters: string): RibbonItem | undefined {
+  const meant = items.filter(({ shortcut }) => shortcut === letters);
+  return meant.find(isBuilt) ?? meant[0];
+}
 
 export function ribbonItemOf(id: string): RibbonItem {
   const item = items.find((one) => one.id === id);

@@ -1,14 +1,13 @@
-import { X } from 'lucide-react';
 import { type KeyboardEvent, type PointerEvent, useId, useMemo, useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { cn } from '../../../kit/cn';
 import { GlassInput } from '../../../kit/Field';
-import { GlassButton } from '../../../kit/GlassButton';
 import { useRevit, useRevitTools } from '../editorContext';
 import type { RevitLevel } from '../editorTypes';
 import { activeRevitView } from '../store/views';
 import { revitLevelsOf } from '../tools/placement/startRevitPlacement';
 import { numberOr, textOr } from '../tools/placement/values';
+import { ToolCard, ToolCardFooter } from './ToolCard';
 
 const STRIP = { width: 292, height: 210, top: 18, span: 178 } as const;
 const HEAD = 5;
@@ -84,24 +83,7 @@ function LevelCard() {
   }
 
   return (
-    <div
-      role="dialog"
-      aria-label="Level"
-      className="absolute top-3 right-3 z-10 flex max-h-[calc(100%-1.5rem)] flex-col overflow-y-auto rounded-lg border border-line bg-raised text-sm shadow-lg"
-    >
-      <div className="flex items-center justify-between border-line border-b py-1 pr-1 pl-3">
-        <span className="font-medium">Level</span>
-        <GlassButton
-          variant="ghost"
-          size="icon"
-          className="size-6"
-          title="Close (Esc)"
-          aria-label="Close"
-          onClick={close}
-        >
-          <X aria-hidden="true" />
-        </GlassButton>
-      </div>
+    <ToolCard title="Level">
       <ElevationStrip
         className={narrow}
         elevation={elevation}
@@ -145,22 +127,12 @@ function LevelCard() {
           </span>
         </label>
       </div>
-      <div className="flex items-center gap-3 border-line border-t px-3 py-2">
-        <p className="w-0 flex-1 text-ink-3 text-xs">
-          <span className={cn(narrow)}>
-            Heights are picked here: Revit's elevations are images in this tab.
-          </span>
-        </p>
-        <GlassButton
-          size="sm"
-          variant="primary"
-          disabled={isSending}
-          onClick={() => tools.command('place.ok')}
-        >
-          OK
-        </GlassButton>
-      </div>
-    </div>
+      <ToolCardFooter isSending={isSending}>
+        <span className={cn(narrow)}>
+          Heights are picked here: Revit's elevations are images in this tab.
+        </span>
+      </ToolCardFooter>
+    </ToolCard>
   );
 }
 

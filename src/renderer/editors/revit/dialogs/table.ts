@@ -5,6 +5,7 @@ import { RevitProjectUnitsDialog } from './RevitProjectUnitsDialog';
 import { RevitPromptDialog } from './RevitPromptDialog';
 import { RevitSheetConfirm } from './RevitSheetConfirm';
 import { RevitSnapsSettings } from './RevitSnapsSettings';
+import { RevitTagAllDialog } from './RevitTagAllDialog';
 
 /** All that can open over the view. */
 export const OVERLAYS: readonly RevitOverlay[] = [
@@ -14,4 +15,5 @@ export const OVERLAYS: readonly RevitOverlay[] = [
   { id: 'projectUnits', Component: RevitProjectUnitsDialog },
   { id: 'sheetConfirm', Component: RevitSheetConfirm },
   { id: 'snaps', Component: RevitSnapsSettings },
+  { id: 'tagAll', Component: RevitTagAllDialog },
 ];

@@ -1,5 +1,9 @@
 import type { RevitToolSpec } from '../editorTypes';
 import { detailLineTool } from './annotations/detailLine';
+import { keynoteTool } from './annotations/keynote';
+import { spotElevationTool } from './annotations/spotElevation';
+import { tagTools } from './annotations/tag';
+import { tagAllTool } from './annotations/tagAll';
 import { textTool } from './annotations/text';
 import { beamTool } from './beam';
 import { componentTools } from './component';
@@ -32,6 +36,10 @@ export const TOOLS: readonly RevitToolSpec[] = [
   ...roomTools,
   detailLineTool,
   textTool,
+  ...tagTools,
+  tagAllTool,
+  keynoteTool,
+  spotElevationTool,
 ];
 
 export const revitToolRegistry: ReadonlyMap<string, RevitToolSpec> = new Map(

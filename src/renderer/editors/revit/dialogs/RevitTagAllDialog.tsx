@@ -1,0 +1,127 @@
+import { type FormEvent, useEffect, useMemo, useRef } from 'react';
+import { useShallow } from 'zustand/react/shallow';
+import { cn } from '../../../kit/cn';
+import { useRevit, useRevitStore, useRevitTools } from '../editorContext';
+import type { PlacementValue } from '../editorTypes';
+import { activeRevitView, revitPlanForView } from '../store/views';
+import { tagAllKey } from '../tools/annotations/tagAll';
+import { scanUntagged, type UntaggedCount } from '../tools/annotations/taggable';
+import { ToolCard, ToolCardFooter } from './ToolCard';
+
+/** The categories that Tag All Not Tagged is to tag in the view in front. */
+export function RevitTagAllDialog() {
+  const isOpen = useRevit(({ toolUi, phase }) => toolUi?.id === 'tagAll' && phase === 'ready');
+  return isOpen ? <TagAllCard /> : null;
+}
+
+function TagAllCard() {
+  const tools = useRevitTools();
+  const list = useRef<HTMLFieldSetElement>(null);
+  const rows = useUntagged();
+  const { values = {} } = useRevit((state) => state.placement) ?? {};
+  const updatePlacement = useRevit((state) => state.updatePlacement);
+  const warning = useRevit(({ toolUi }) => toolUi?.warning);
+  const isSending = useRevit(({ toolUi }) => toolUi?.phase === 'sending');
+  const set = (key: string, value: PlacementValue) =>
+    updatePlacement((placement) => ({ values: { ...placement.values, [key]: value, problem: null } }));
+
+  // There is nothing to do in the plan meanwhile.
+  useEffect(() => list.current?.querySelector<HTMLElement>('input:enabled')?.focus(), []);
+
+  /** With Enter, wherever it is pressed. */
+  function submit(event: FormEvent): void {
+    event.preventDefault();
+    tools.command('place.ok');
+  }
+
+  return (
+    <ToolCard title="Tag All Not Tagged">
+      <form className="grid w-72 gap-2 px-3 py-2" onSubmit={submit}>
+        <fieldset ref={list} className="min-w-0">
+          <legend className="mb-1 text-ink-3">Categories in this view (untagged / all):</legend>
+          <div className="max-h-56 overflow-y-auto">
+            {rows.length === 0 && <p className="text-ink-3">Nothing in this view can be tagged.</p>}
+            {rows.map((row) => (
+              <CategoryRow
+                key={row.builtin}
+                row={row}
+                isTicked={values[tagAllKey(row.builtin)] === true}
+                onTick={(isTicked) => set(tagAllKey(row.builtin), isTicked)}
+              />
+            ))}
+          </div>
+        </fieldset>
+        <div className="flex items-center justify-between gap-3">
+          <label className="flex items-center gap-1.5">
+            <input
+              type="checkbox"
+              className="size-3.5 accent-accent"
+              checked={values.leader === true}
+              onChange={({ target }) => set('leader', target.checked)}
+            />
+            Leader
+          </label>
+          <label className="flex items-center gap-1.5">
+            Orientation
+            <select
+              className="field h-7 pl-1 text-sm"
+              value={values.orientation === 'vertical' ? 'vertical' : 'horizontal'}
+              onChange={({ target }) => set('orientation', target.value)}
+              onKeyDown={({ key }) => key === 'Escape' && tools.stop('exit')}
+            >
+              <option value="horizontal">Horizontal</option>
+              <option value="vertical">Vertical</option>
+            </select>
+          </label>
+        </div>
+        {warning && (
+          <p role="alert" className="text-danger">
+            {warning}
+          </p>
+        )}
+      </form>
+      <ToolCardFooter isSending={isSending}>
+        Revit uses each category's loaded tag; one undo entry.
+      </ToolCardFooter>
+    </ToolCard>
+  );
+}
+
+/** Counted anew whenever the view shows something else. */
+function useUntagged(): readonly UntaggedCount[] {
+  const store = useRevitStore();
+  const shown = useRevit(
+    useShallow((state) => ({
+      plan: revitPlanForView(state),
+      story: activeRevitView(state)?.story ?? null,
+      details: state.details,
+      categories: state.categories,
+    })),
+  );
+  return useMemo(() => (shown.story === null ? [] : scanUntagged({ store }, shown.story)), [store, shown]);
+}
+
+interface RowProps {
+  readonly row: UntaggedCount;
+  readonly isTicked: boolean;
+  onTick(isTicked: boolean): void;
+}
+
+function CategoryRow({ row: { name, untagged, total }, isTicked, onTick }: RowProps) {
+  const isDone = untagged === 0;
+  return (
+    <label className={cn('flex items-center gap-1.5 py-0.5 pr-1', isDone && 'opacity-50')}>
+      <input
+        type="checkbox"
+        className="size-3.5 shrink-0 accent-accent"
+        checked={isTicked}
+        disabled={isDone}
+        onChange={({ target }) => onTick(target.checked)}
+      />
+      <span className="min-w-0 flex-1 truncate">{name}</span>
+      <span className="text-ink-3 tabular-nums">
+        {untagged} / {total}
+      </span>
+    </label>
+  );
+}

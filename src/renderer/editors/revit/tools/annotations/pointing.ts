@@ -1,0 +1,39 @@
+import type { PlanElement, PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
+import { EMPTY_BOUNDS, extendBounds } from '../../../../../shared/geometry/bounds';
+import { pointInPolygonWithHoles } from '../../../../../shared/geometry/rings';
+import { fillElements } from '../../../../plans/draw/highlights';
+import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
+
+/** What tools share that point at an element of the model. */
+
+interface Area {
+  readonly outline: PlanRing;
+  readonly holes?: readonly PlanRing[];
+}
+
+/** The element whose area is around a point; of several the smallest. */
+export function elementAround(
+  elements: readonly PlanElement[],
+  point: PlanPoint,
+  areaOf: (element: PlanElement) => Area | null | undefined,
+): PlanElement | null {
+  let found: { readonly element: PlanElement; readonly size: number } | null = null;
+  for (const element of elements) {
+    const area = areaOf(element);
+    if (!area || area.outline.length < 3) continue;
+    if (!pointInPolygonWithHoles(point, area.outline, area.holes)) continue;
+    const { minX, minY, maxX, maxY } = extendBounds(EMPTY_BOUNDS, area.outline);
+    const size = (maxX - minX) * (maxY - minY);
+    if (!found || size < found.size) found = { element, size };
+  }
+  return found?.element ?? null;
+}
+
+export function drawTarget(
+  { ctx, view, dpr, paper, scene }: ToolOverlay,
+  target: PlanElement | null | undefined,
+): void {
+  if (!scene || !target) return;
+  const fill = paper.dark ? 'rgba(110,152,255,0.24)' : 'rgba(47,107,255,0.14)';
+  fillElements(ctx, scene, new Set([target.guid]), fill, view, dpr, 'rgb(47,107,255)');
+}

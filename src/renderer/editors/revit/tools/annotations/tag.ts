@@ -1,0 +1,121 @@
+import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
+import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
+import type { ToolPointer } from '../../../../plans/tools/toolTypes';
+import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
+import { revitToolElement, storyViewElements } from '../placement/plan';
+import { planXY, setPlacementValues } from '../placement/values';
+import { placeAnnotation, startAnnotation } from './annotation';
+import { drawTarget, elementAround } from './pointing';
+import { revitCategoryName, taggableCategory, taggedIn } from './taggable';
+
+const toolFor = (ribbonId: string, label: string, tags?: 'room' | 'space'): RevitToolSpec => ({
+  ribbonId,
+  // Both have the same settings.
+  tool: tags ? 'roomTag' : 'tag',
+  label,
+  views: ['plan', 'ceiling'],
+  creates: true,
+  phase: 5,
+  annotates: true,
+  ...(tags && { tags }),
+  create: createTagTool,
+});
+
+export const tagTools: readonly RevitToolSpec[] = [
+  toolFor('ann.tagByCategory', 'Tag by Category'),
+  toolFor('ann.roomTag', 'Room Tag', 'room'),
+  toolFor('ann.spaceTag', 'Space Tag', 'space'),
+  toolFor('ana.spaceTag', 'Space Tag', 'space'),
+];
+
+const lines = (...texts: readonly string[]) => texts.filter(Boolean).join('\n');
+
+function createTagTool(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+  const { tool, tags, label } = spec;
+  let target: PlanElement | null = null;
+  let cursor: PlanPoint | null = null;
+  let sent = 0;
+
+  const values = () => context.placement()?.values ?? {};
+  const hasLeader = () => values().leader === true;
+
+  function targetAt({ raw, hit }: ToolPointer): PlanElement | null {
+    if (tags) {
+      const category = `revit:${tags}`;
+      return elementAround(storyViewElements(context), raw, ({ zone }) =>
+        zone?.category === category ? { outline: zone.outline } : null,
+      );
+    }
+    const element = hit === null ? undefined : revitToolElement(context, hit);
+    return element && taggableCategory(context, element) !== null ? element : null;
+  }
+
+  function nameOf(element: PlanElement): string {
+    const { zone } = element;
+    return zone ? `${zone.number} ${zone.name}`.trim() : revitCategoryName(context, element);
+  }
+
+  function follow(pointer: ToolPointer): void {
+    cursor = pointer.raw;
+    target = targetAt(pointer);
+  }
+
+  function place(at: PlanPoint, element: PlanElement): void {
+    const view = context.targetView();
+    if (!view) return;
+    const { zone, guid } = element;
+    sent++;
+    placeAnnotation(context, spec, view, {
+      kind: 'Tag',
+      label: `Tag ${nameOf(element)}`,
+      data: {
+        element: Number(guid),
+        point: planXY(at),
+        ...(hasLeader() && { leader: true }),
+        ...(values().orientation === 'vertical' && { orientation: 'vertical' }),
+      },
+      ghost: [{ kind: 'label', at, text: zone ? lines(zone.name, zone.number) : '[tag]' }],
+      dependsOn: [guid],
+    });
+  }
+
+  return {
+    spec,
+    noSnaps: true,
+    start: () => startAnnotation(context, spec, tags ? label : 'Tag'),
+    down(pointer) {
+      follow(pointer);
+      if (target) place(pointer.raw, target);
+    },
+    move: follow,
+    up: () => {},
+    escape: () => 'exit',
+    key: () => false,
+    anchor: () => null,
+    overlay(overlay) {
+      if (!target || !cursor) return;
+      drawTarget(overlay, target);
+      const { ctx, view, dpr, paper } = overlay;
+      const { zone } = target;
+      const usual = tags === 'space' ? 'Space' : 'Room';
+      const text = zone ? lines(zone.name || usual, zone.number) : revitCategoryName(context, target);
+      drawPreviewShapes(ctx, [{ kind: 'label', at: cursor, text }], view, dpr, paper, 'place');
+    },
+    ui() {
+      const ask = tags
+        ? `Click inside a ${tags} to tag it.`
+        : 'Click an element to tag it (Tag by Category). Leader and orientation are on the Options bar.';
+      if (!target) return { phase: 'pick', hint: ask, chain: sent };
+      const kind = target.zone?.category === 'revit:space' ? 'space' : 'room';
+      const what = target.zone ? `${kind} ${nameOf(target)}`.trim() : nameOf(target);
+      const isTagged = taggedIn(storyViewElements(context)).has(target.guid);
+      const again = isTagged ? ' It already has a tag; Revit adds another.' : '';
+      return { phase: 'pick', hint: `Click to tag ${what}.${again}`, chain: sent };
+    },
+    command(id) {
+      if (id === 'place.leader') setPlacementValues(context, tool, { leader: !hasLeader() });
+    },
+    pressed: (id) => (id === 'place.leader' ? hasLeader() : undefined),
+    dispose: () => {},
+  };
+}

@@ -1,0 +1,112 @@
+import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
+import {
+  createPlacementRunner,
+  revitAnnotationOp,
+  revitAnnotationSpec,
+} from '../placement/runRevitPlacement';
+import { setPlacementValues } from '../placement/values';
+import { startAnnotation } from './annotation';
+import { scanUntagged } from './taggable';
+
+export const tagAllTool: RevitToolSpec = {
+  ribbonId: 'ann.tagAll',
+  tool: 'tagAll',
+  label: 'Tag All Not Tagged',
+  views: ['plan', 'ceiling'],
+  creates: true,
+  phase: 5,
+  annotates: true,
+  create: createTagAllTool,
+};
+
+const TICK = 'tagAll:';
+
+/** The placement value that says whether a category is ticked. */
+export const tagAllKey = (builtin: string): string => TICK + builtin;
+
+/** Works through its dialog alone. */
+function createTagAllTool(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+  const { store } = context;
+  const run = createPlacementRunner(context);
+  let isSending = false;
+
+  const values = () => context.placement()?.values ?? {};
+
+  function rows() {
+    const story = context.story();
+    const counts = story ? scanUntagged(context, story.index) : [];
+    return counts.filter(({ untagged }) => untagged > 0);
+  }
+
+  function place(): void {
+    const target = context.targetView();
+    if (isSending || !target) return;
+    const chosen = rows().filter(({ builtin }) => values()[tagAllKey(builtin)] === true);
+    if (chosen.length === 0) {
+      setPlacementValues(context, 'tagAll', { problem: 'Tick a category with untagged elements' });
+      return;
+    }
+    const ops = chosen.map(({ builtin }) =>
+      revitAnnotationOp(
+        'Tag',
+        {
+          view: { id: target.id },
+          untagged: { category: builtin },
+          ...(values().leader === true && { leader: true }),
+          ...(values().orientation === 'vertical' && { orientation: 'vertical' }),
+        },
+        null,
+      ),
+    );
+    const count = chosen.reduce((sum, { untagged }) => sum + untagged, 0);
+    const names = chosen.map(({ name }) => name).join(', ');
+    const label = `Tag All Not Tagged (${count} in ${names})`;
+    const made = revitAnnotationSpec(context, target, { label, tool: 'tagAll', ops });
+    if (!made) return;
+    isSending = true;
+    run(made, (isDone) => {
+      isSending = false;
+      if (isDone) context.exit();
+    });
+  }
+
+  return {
+    spec,
+    noSnaps: true,
+    start() {
+      if (context.targetView() && context.story() && rows().length === 0) {
+        return 'Tag All: everything this view shows that can be tagged already has a tag';
+      }
+      const refusal = startAnnotation(context, spec, 'Tag All');
+      store.getState().updatePlacement(({ values: kept }) => ({
+        values: Object.fromEntries(
+          Object.entries(kept).filter(([key]) => !key.startsWith(TICK) && key !== 'problem'),
+        ),
+      }));
+      return refusal;
+    },
+    down: () => {},
+    move: () => {},
+    up: () => {},
+    escape: () => 'exit',
+    key: () => false,
+    anchor: () => null,
+    overlay: () => {},
+    ui() {
+      const { problem } = values();
+      return {
+        phase: isSending ? 'sending' : 'pick',
+        hint: 'Tick the categories to tag in this view, then OK.',
+        warning: typeof problem === 'string' && problem !== '' ? problem : null,
+      };
+    },
+    command(id) {
+      if (id === 'place.ok') place();
+    },
+    onStoreChange(state, previous) {
+      // Its dialog clears the problem.
+      if (state.placement !== previous.placement) context.publish();
+    },
+    dispose: () => {},
+  };
+}
