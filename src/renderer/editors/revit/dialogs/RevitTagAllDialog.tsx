@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useMemo, useRef } from 'react';
+import { useEffect, useMemo, useRef } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { cn } from '../../../kit/cn';
 import { useRevit, useRevitStore, useRevitTools } from '../editorContext';
@@ -28,15 +28,9 @@ function TagAllCard() {
   // There is nothing to do in the plan meanwhile.
   useEffect(() => list.current?.querySelector<HTMLElement>('input:enabled')?.focus(), []);
 
-  /** With Enter, wherever it is pressed. */
-  function submit(event: FormEvent): void {
-    event.preventDefault();
-    tools.command('place.ok');
-  }
-
   return (
     <ToolCard title="Tag All Not Tagged">
-      <form className="grid w-72 gap-2 px-3 py-2" onSubmit={submit}>
+      <div className="grid w-72 gap-2 px-3 py-2">
         <fieldset ref={list} className="min-w-0">
           <legend className="mb-1 text-ink-3">Categories in this view (untagged / all):</legend>
           <div className="max-h-56 overflow-y-auto">
@@ -79,7 +73,7 @@ function TagAllCard() {
             {warning}
           </p>
         )}
-      </form>
+      </div>
       <ToolCardFooter isSending={isSending}>
         Revit uses each category's loaded tag; one undo entry.
       </ToolCardFooter>

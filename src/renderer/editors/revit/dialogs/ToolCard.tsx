@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import type { ReactNode } from 'react';
+import type { FormEvent, KeyboardEvent, ReactNode } from 'react';
 import { GlassButton } from '../../../kit/GlassButton';
 import { useRevitTools } from '../editorContext';
 
@@ -8,13 +8,23 @@ interface ToolCardProps {
   readonly children: ReactNode;
 }
 
-/** What the running tool asks for, over the view that it works in. Closing it ends the tool. */
+/** What the running tool asks for, over the view that it works in. OK goes to the tool, and closing it ends that. */
 export function ToolCard({ title, children }: ToolCardProps) {
   const tools = useRevitTools();
+  function submit(event: FormEvent): void {
+    event.preventDefault();
+    tools.command('place.ok');
+  }
+  /** Tab goes from field to field here, and not to the tool. */
+  function keepTab(event: KeyboardEvent): void {
+    if (event.key === 'Tab') event.stopPropagation();
+  }
   return (
-    <div
+    <form
       role="dialog"
       aria-label={title}
+      onSubmit={submit}
+      onKeyDown={keepTab}
       className="absolute top-3 right-3 z-10 flex max-h-[calc(100%-1.5rem)] flex-col overflow-y-auto rounded-lg border border-line bg-raised text-sm shadow-lg"
     >
       <div className="flex items-center justify-between border-line border-b py-1 pr-1 pl-3">
@@ -31,7 +41,7 @@ export function ToolCard({ title, children }: ToolCardProps) {
         </GlassButton>
       </div>
       {children}
-    </div>
+    </form>
   );
 }
 
@@ -41,13 +51,11 @@ interface FooterProps {
   readonly children: ReactNode;
 }
 
-/** Its OK is the tool's own. */
 export function ToolCardFooter({ isSending, children }: FooterProps) {
-  const tools = useRevitTools();
   return (
     <div className="flex items-center gap-3 border-line border-t px-3 py-2">
       <p className="w-0 flex-1 text-ink-3 text-xs">{children}</p>
-      <GlassButton size="sm" variant="primary" disabled={isSending} onClick={() => tools.command('place.ok')}>
+      <GlassButton type="submit" size="sm" variant="primary" disabled={isSending}>
         OK
       </GlassButton>
     </div>

@@ -78,6 +78,9 @@ function ReadingNote() {
   );
 }
 
+/** The tools that say in a dialog what they want. */
+const WITH_DIALOGS: readonly string[] = ['level', 'tagAll'];
+
 function ToolNotes() {
   const toolUi = useRevit((state) => state.toolUi);
   const areaSelect = useRevit((state) => state.areaSelect);
@@ -87,8 +90,7 @@ function ToolNotes() {
     return shown?.status === 'ready' ? shown.message : undefined;
   });
   const warnings = [...(ofView ? [ofView] : []), ...(ofPlan ?? [])];
-  // The Level tool has a dialog instead.
-  const tool = toolUi?.id === 'level' ? null : toolUi;
+  const tool = toolUi && !WITH_DIALOGS.includes(toolUi.id) ? toolUi : null;
   const boxHint =
     'Drag right to select elements inside the box, left to select everything touched · Shift adds · Esc cancels';
   return (
@@ -101,9 +103,9 @@ function ToolNotes() {
           </span>
         </Note>
       )}
-      {toolUi?.warning && (
+      {tool?.warning && (
         <Note className="pointer-events-none max-w-full rounded-xl py-1 text-center text-danger">
-          {toolUi.warning}
+          {tool.warning}
         </Note>
       )}
       {areaSelect && !tool && <Note className="rounded-lg py-1 text-center">{boxHint}</Note>}

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PlanElement } from '../../../../shared/cad/plan';
+import { signedArea } from '../../../../shared/geometry/rings';
 import { planElement } from '../../../plans/testing/planOf';
 import { roomTools } from './room';
 import { ToolHand } from './testing/ToolHand';
@@ -56,6 +57,8 @@ test('a click between walls makes a room, and none outside or on a wall', () => 
       expected: { class: 'Room', room: { enclosed: true } },
     },
   ]);
+  const [outline] = hand.created[0]?.ghost ?? [];
+  expect(outline?.kind === 'poly' && Math.abs(signedArea(outline.rings[0] ?? []))).toBeCloseTo(12, 6);
   hand.click([2, 2]);
   expect(numbersOf(hand)).toEqual(['101', '102']);
 });

@@ -1,5 +1,5 @@
-import type { PlanElement, PlanPoint } from '../../../../shared/cad/plan';
-import { pointInRing } from '../../../../shared/geometry/rings';
+import type { PlanElement, PlanPoint, PlanRing } from '../../../../shared/cad/plan';
+import { pointInRing, signedArea } from '../../../../shared/geometry/rings';
 import { fillElements } from '../../../plans/draw/highlights';
 import { nextElementName } from '../../../plans/rooms/nextElementName';
 import { roomOutline } from '../../../plans/rooms/roomOutline';
@@ -10,6 +10,7 @@ import {
   roomArea,
   roomLabelAt,
 } from '../../../plans/rooms/roomRaster';
+import { spaceOutline } from '../../../plans/rooms/spaceOutline';
 import { drawPreviewShapes, type PreviewShape } from '../../../plans/tools/previewShapes';
 import type { ToolOverlay, ToolPointer } from '../../../plans/tools/toolTypes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
@@ -60,6 +61,14 @@ interface Regions {
   readonly raster: RoomRaster;
   /** The rooms, or spaces, that are there already. */
   readonly taken: readonly NonNullable<PlanElement['zone']>[];
+  /** By their labels, as far as they were asked for. */
+  readonly spaces: Map<number, Space>;
+}
+
+interface Space {
+  readonly outline: PlanRing;
+  /** In square metres. */
+  readonly area: number;
 }
 
 const ON_BOUNDARY: Region = { label: 0, isPlaceable: false, message: null };
@@ -89,7 +98,7 @@ function createRoomTool(
     const of = storyViewElements(context);
     if (last?.of !== of) {
       const taken = of.flatMap(({ zone }) => (zone?.category === category ? [zone] : []));
-      last = { of, raster: buildRoomRaster(of), taken };
+      last = { of, raster: buildRoomRaster(of), taken, spaces: new Map() };
     }
     return last;
   }
@@ -110,6 +119,19 @@ function createRoomTool(
     const called = [other.number, other.name].filter(Boolean).join(' ');
     const message = `This region already has a ${tool} (${called}): Revit will warn that ${tool}s overlap`;
     return { label, isPlaceable: true, message };
+  }
+
+  /** The raster alone would show it a cell smaller than Revit makes it. */
+  function spaceAt(point: PlanPoint, label: number): Space {
+    const { of, raster, spaces } = regions();
+    const known = spaces.get(label);
+    if (known) return known;
+    const traced = roomOutline(raster, label);
+    const outline = spaceOutline(of, point, raster)?.ring ?? traced;
+    const gained = Math.abs(signedArea(outline)) - Math.abs(signedArea(traced));
+    const space = { outline, area: roomArea(raster, label) + gained };
+    spaces.set(label, space);
+    return space;
   }
 
   function place(at: PlanPoint, { label }: Region): void {
@@ -140,7 +162,7 @@ function createRoomTool(
       1,
     );
     const ghost: readonly PreviewShape[] = [
-      { kind: 'poly', rings: [roomOutline(regions().raster, label)] },
+      { kind: 'poly', rings: [spaceAt(at, label).outline] },
       { kind: 'label', at, text: `${called}\n${tried}` },
     ];
     sent++;
@@ -193,11 +215,13 @@ function createRoomTool(
       const region = cursor ? regionAt(cursor) : ON_BOUNDARY;
       if (!cursor || region.label === 0) return;
       const { label, isPlaceable } = region;
-      const area = isPlaceable ? `${roomArea(regions().raster, label).toFixed(2)} m²` : '';
-      const shapes: PreviewShape[] = [
-        { kind: 'label', at: cursor, text: [name(), number(), area].join('\n') },
+      const space = isPlaceable ? spaceAt(cursor, label) : null;
+      const area = space ? `${space.area.toFixed(2)} m²` : '';
+      const text = [name(), number(), area].join('\n');
+      const shapes: readonly PreviewShape[] = [
+        ...(space ? [{ kind: 'poly', rings: [space.outline] } as const] : []),
+        { kind: 'label', at: cursor, text },
       ];
-      if (isPlaceable) shapes.unshift({ kind: 'poly', rings: [roomOutline(regions().raster, label)] });
       drawPreviewShapes(ctx, shapes, view, dpr, paper, isPlaceable ? 'place' : 'refused');
     },
     ui() {

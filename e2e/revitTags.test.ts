@@ -1,0 +1,73 @@
+import { join } from 'node:path';
+import { afterEach, expect, test } from 'vitest';
+import { type RevitSimulator, startRevitSimulator } from '../src/simulators/revit/startRevitSimulator';
+import { App } from './driver/App';
+import { ShownPlan } from './driver/ShownPlan';
+
+let app: App | undefined;
+let revit: RevitSimulator | undefined;
+afterEach(async () => {
+  await app?.end();
+  await revit?.stop();
+});
+
+test('a room is placed between new walls and tagged with all others, by keyboard, and taken back', async () => {
+  app = await App.start();
+  const { person, process } = app;
+  const { page } = person;
+  await app.openFolderWith({ 'notes.txt': '' });
+  const project = join(app.machine.home, 'Harbour House', 'House.rvt');
+  revit = await startRevitSimulator({ project, home: app.machine.home });
+  const { document } = revit;
+  await person.click('House.rvt');
+  await person.sees(/^Live$/m);
+  const plan = await ShownPlan.of(app, project);
+  const count = (category: string) =>
+    [...document.elements.values()].filter((element) => element.category === category).length;
+  const has = (category: string, wanted: number) =>
+    process.until(`there are ${wanted} of ${category}`, () => count(category) === wanted);
+  const [walls, rooms] = ['OST_Walls', 'OST_Rooms'].map(count) as [number, number];
+
+  await plan.click({ x: 6.5, y: -1.5 });
+  await person.key('Escape', 'KeyW', 'KeyA');
+  await person.press('Rectangle');
+  await plan.click({ x: -4, y: 5 });
+  await plan.click({ x: -1, y: 8 });
+  await has('OST_Walls', walls + 4);
+  await person.sees('84 elements');
+  await person.key('Escape', 'KeyR', 'KeyM');
+  await plan.click({ x: -2.5, y: -1 });
+  await person.sees('Room is not in a properly enclosed region');
+  await plan.click({ x: -2.5, y: 6.5 });
+  await has('OST_Rooms', rooms + 1);
+  await person.sees('85 elements');
+  await person.key('Escape');
+
+  await person.press('Annotate', 'tab');
+  await person.press('Tag All');
+  await person.sees('Categories in this view');
+  const category = () => page.evaluate(() => globalThis.document.activeElement?.parentElement?.innerText);
+  while (!(await category())?.startsWith('Rooms')) await person.key('Tab');
+  await person.key('Space', 'Enter');
+  await page.waitForSelector('[role=alertdialog]');
+  // Back from Continue to Cancel.
+  await page.keyboard.down('Shift');
+  await person.key('Tab');
+  await page.keyboard.up('Shift');
+  await person.key('Enter');
+  await page.waitForSelector('[role=alertdialog]', { hidden: true });
+  expect(count('OST_RoomTags')).toBe(0);
+  await person.key('Enter');
+  await page.waitForSelector('[role=alertdialog]');
+  await person.key('Enter');
+  await has('OST_RoomTags', 7);
+  await person.sees('92 elements');
+  await person.sees('Ask Dolva about selection');
+
+  for (const left of [85, 84, 80]) {
+    await page.keyboard.down('Control');
+    await person.key('KeyZ');
+    await page.keyboard.up('Control');
+    await person.sees(`${left} elements`);
+  }
+});
