@@ -94,7 +94,6 @@ export function messageArrived(client: ChatClient, session: ChatSession, start: 
   };
 }
 
-/** A refused message can't arrive any more, so it may wait to be sent again. */
 export function messageRefused(
   client: ChatClient,
   session: ChatSession,
@@ -105,7 +104,7 @@ export function messageRefused(
   const next = withoutStart(client, session, clientRunId);
   if (!sent) return next;
   effects.push(() => void loadPreviews(client, session.chatId, sent.attachments));
-  return isFree(next) ? { ...next, ...composerOf(sent) } : { ...next, queue: [sent, ...next.queue] };
+  return withReturned(next, sent);
 }
 
 function giveBack(
@@ -136,13 +135,9 @@ function withoutStart(client: ChatClient, session: ChatSession, clientRunId: str
   };
 }
 
-function isFree({ draft, attachments }: ChatSession): boolean {
-  return !draft.trim() && attachments.length === 0;
-}
-
 /** Above what the user has begun to write meanwhile: the caret stands at the end, and whoever types goes on there. */
 function withReturned(session: ChatSession, sent: QueuedMessage): ChatSession {
-  if (isFree(session)) return { ...session, ...composerOf(sent) };
+  if (!session.draft.trim() && session.attachments.length === 0) return { ...session, ...composerOf(sent) };
   return {
     ...session,
     draft: [sent.message, session.draft].filter((text) => text.trim()).join('\n\n'),

@@ -103,9 +103,9 @@ it('sends what the composer holds, and shows it until the service has stored it'
 
 describe('nothing that the user wrote is lost', () => {
   it.each([
-    ['the composer, when it is empty', '', { draft: 'One', queue: [] }],
-    ['the waiting messages, when the user writes on', 'Two', { draft: 'Two', queue: [{ message: 'One' }] }],
-  ])('a refused message goes back into %s', async (_where, draft, expected) => {
+    ['', 'One'],
+    ['Two', 'One\n\nTwo'],
+  ])('a refused message goes back into the composer with %j', async (draft, expected) => {
     chats.actions.setDraft('c', 'One');
     await chats.actions.addAttachments('c', [picked('b.ifc')]);
     await chats.actions.sendMessage('c');
@@ -113,13 +113,13 @@ describe('nothing that the user wrote is lost', () => {
     const client_run_id = starts()[0]?.client_run_id;
     chats.socket.receive({ type: 'error', code: 'busy', message: 'Not now.', client_run_id });
     expect(chats.session).toMatchObject({
-      ...expected,
+      draft: expected,
+      queue: [],
       messages: [],
       sending: false,
       pendingClientRunId: null,
     });
-    const kept = [...chats.session.attachments, ...chats.session.queue.flatMap((entry) => entry.attachments)];
-    expect(kept).toMatchObject([{ name: 'b.ifc' }]);
+    expect(chats.session.attachments).toMatchObject([{ name: 'b.ifc' }]);
     expect(chats.calls).toContainEqual(['error', 'Not now.']);
   });
 
