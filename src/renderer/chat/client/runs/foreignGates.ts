@@ -1,9 +1,9 @@
 import type { ServiceFrame } from '../../../../shared/protocol/frames';
 
+type GateType = 'approval.request' | 'computer.safety_check' | 'user.question';
+
 /** Whether a frame asks the user for something. */
-export function isGate(
-  frame: ServiceFrame,
-): frame is Extract<ServiceFrame, { readonly machine_id?: string }> {
+export function isGate(frame: ServiceFrame): frame is Extract<ServiceFrame, { readonly type: GateType }> {
   switch (frame.type) {
     case 'approval.request':
     case 'computer.safety_check':

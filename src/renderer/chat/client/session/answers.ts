@@ -12,6 +12,13 @@ export function sendAnswer(client: ChatClient, socket: ChatSocket, runId: string
   socket.send(frame);
 }
 
+/** For a request that the service tells a second time: it may have lost the answer. */
+export function repeatAnswer(client: ChatClient, chatId: string, run: AgentRun, callId: string): void {
+  const step = run.steps.filter(isGateStep).find(({ id }) => id === callId);
+  const socket = client.sockets.get(chatId);
+  if (step && socket) sendAnswer(client, socket, run.id, step);
+}
+
 /**
  * Sends what the user had answered before the page was loaded anew: it may have gone down with the old page,
  * and the run would wait for ever. What did arrive counts once.

@@ -16,6 +16,7 @@ import { resetEventBuffer } from '../history';
 import { isOpenGate } from '../runs/gates';
 import type { ChatSession } from '../sessionTypes';
 import { fakeCore } from '../testing/fakeCore';
+import { pageStorage } from '../testing/pageStorage';
 import { quickTime } from '../testing/quickTime';
 import { scriptedChats } from '../testing/scriptedChats';
 import { flushMessages } from '../unsent/keptMessages';
@@ -71,7 +72,6 @@ class Computer {
   readonly answers: string[] = [];
   framesLeft: number;
   #userData = mkdtempSync(join(folder, 'data-'));
-  #stored = new Map<string, string>();
   #page!: ReturnType<Computer['openPage']>;
   #core!: { readonly cache: ToolResultCache; readonly journal: CallJournal; readonly unsent: UnsentMessages };
 
@@ -83,10 +83,7 @@ class Computer {
     at: number,
   ) {
     this.framesLeft = at;
-    vi.stubGlobal('localStorage', {
-      getItem: (key: string) => this.#stored.get(key) ?? null,
-      setItem: (key: string, value: string) => this.#stored.set(key, value),
-    });
+    vi.stubGlobal('localStorage', pageStorage());
     this.startCore();
     this.#page = this.openPage();
   }

@@ -3,6 +3,7 @@ import type { RunEvent, RunFrame, ServiceFrame } from '../../../../shared/protoc
 import type { FakeDolva } from '../../../dev/fakeDolva';
 import { eventsOf, runRecord, runStarted } from '../testing/events';
 import { fakeCore } from '../testing/fakeCore';
+import { pageStorage } from '../testing/pageStorage';
 import { type ScriptedChats, scriptedChats } from '../testing/scriptedChats';
 
 let chats: ScriptedChats;
@@ -103,6 +104,17 @@ describe('requests for approval', () => {
     chats.settings.approvalMode = 'auto';
     chats.socket.receive(request('install', 'there'));
     expect([run()?.steps, chats.socket.sent]).toEqual([[], []]);
+  });
+
+  it('are answered as before when the service asks a second time', () => {
+    vi.stubGlobal('localStorage', pageStorage());
+    chats.socket.receive(request('install'));
+    chats.actions.respondApproval('c', 'r', 'a', false, 'backend');
+    chats.settings.approvalMode = 'auto';
+    chats.socket.receive({ ...request('install'), seq: 3 });
+    expect(run()?.steps).toMatchObject([{ resolved: false }]);
+    const declined = { ...answered, approved: false };
+    expect(chats.socket.sent).toEqual([declined, declined]);
   });
 
   it('are approved together when the user turns the mode on', () => {

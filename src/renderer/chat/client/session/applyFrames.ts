@@ -10,6 +10,7 @@ import { findStep } from '../runs/stepList';
 import { toolStepOfCall } from '../runs/toolSteps';
 import type { AgentRun } from '../runTypes';
 import type { ChatSession } from '../sessionTypes';
+import { repeatAnswer } from './answers';
 import { type ChatClient, reportFailure } from './ChatClient';
 import { updateComputerUse } from './computerUse';
 import { messageRefused } from './delivery';
@@ -137,6 +138,7 @@ function addEffects(
       break;
     }
   }
+  if (isGate(frame) && !isFinished) effects.push(() => repeatAnswer(client, chatId, run, frame.call_id));
   // The run began while nobody here was listening.
   if (!old && frame.type !== 'run.started' && (frame.seq ?? 0) > 1 && !client.soughtRuns.has(run.id)) {
     client.soughtRuns.add(run.id);

@@ -2,16 +2,13 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ChatMessage, RunEvent, RunFrame } from '../../../../shared/protocol/frames';
 import { eventsOf, runRecord, runStarted } from '../testing/events';
 import { fakeCore } from '../testing/fakeCore';
+import { pageStorage } from '../testing/pageStorage';
 import { type ScriptedChats, scriptedChats } from '../testing/scriptedChats';
 
 let chats: ScriptedChats;
 
 beforeEach(() => {
-  const kept = new Map<string, string>();
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => kept.get(key) ?? null,
-    setItem: (key: string, value: string) => kept.set(key, value),
-  });
+  vi.stubGlobal('localStorage', pageStorage());
   vi.stubGlobal('dolva', fakeCore().api);
   chats = scriptedChats();
 });
