@@ -1,7 +1,8 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, readFile, rename, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { PlanElement } from '../../../shared/cad/plan';
 import {
   type ArchicadSimulator,
   startArchicadSimulator,
@@ -18,6 +19,11 @@ import type {
 } from '../parts';
 import { testFacts } from '../testing/facts';
 import { createArchicadPlans } from './plans';
+
+vi.mock('node:fs/promises', async (original) => {
+  const real = await original<typeof import('node:fs/promises')>();
+  return { ...real, rename: vi.fn(real.rename) };
+});
 
 let home: string;
 let path: string;
@@ -202,6 +208,31 @@ test('with another window in front elements keep their cuts, and are asked for a
   expect(pendingPolygons).toEqual(expect.arrayContaining([guidOf('AW-01'), guidOf('AW-02')]));
   expect((await planned('AW-01'))?.cut).toEqual(cut);
   expect((await planned('AW-02'))?.cut).toBeUndefined();
+});
+
+test('on a full disk a change is shown all the same, and the next one builds on it', async () => {
+  const { path: file } = await prepare();
+  const kept = await readFile(file, 'utf8');
+  const full = Object.assign(new Error('ENOSPC'), { code: 'ENOSPC' });
+  vi.mocked(rename).mockRejectedValueOnce(full).mockRejectedValueOnce(full);
+  archicad.act('change', { ids: ['D-01'], details: { width: 1.3 } });
+  expect(await patch([guidOf('D-01')])).toMatchObject({
+    isKept: false,
+    ids: expect.arrayContaining(['D-01']),
+  });
+  expect(await readFile(file, 'utf8')).toBe(kept);
+  // The last plan on the disk lacks it, however young it is.
+  expect(await prepare()).toMatchObject({
+    source: 'cache',
+    warning: expect.stringMatching(/no room left for it on the disk/),
+  });
+  archicad.act('change', { ids: ['D-02'], details: { width: 1.2 } });
+  expect(await patch([guidOf('D-02')])).toMatchObject({ isKept: true });
+  const plan = JSON.parse(await readFile(file, 'utf8'));
+  const widths = plan.elements.flatMap(({ id, opening }: PlanElement) =>
+    id === 'D-01' || id === 'D-02' ? [opening?.width] : [],
+  );
+  expect(widths).toEqual([1.3, 1.2]);
 });
 
 test('only what is on the floor plan gets into the plan', async () => {
