@@ -62,6 +62,7 @@ const damaged = (path: string, content = 'x') =>
 
 test.each<[Response | null, string]>([
   [null, 'Sign in to Dolva to get the Revit extension.'],
+  [new Response('', { status: 404 }), 'This Dolva runs without the service that has the Revit extension.'],
   [new Response('', { status: 503 }), 'The server answered HTTP 503.'],
   [new Response('<html>'), 'The server answered with something that is no Revit extension.'],
   [damaged(START), `The download of ${START} is damaged.`],

@@ -66,6 +66,21 @@ const cases: readonly [name: string, events: readonly Event[], expected: Partial
     ],
     { last_seq: 7, message_draft: 'abc' },
   ],
+  [
+    'makes do with a start that tells no time and a failure without words',
+    [
+      {
+        type: 'run.started',
+        client_run_id: 'x',
+        user_message_id: 'm',
+        model: 'a',
+        reasoning_effort: '',
+        started_at: '',
+      },
+      { type: 'run.failed', error: { code: '', message: '' } },
+    ],
+    { started_at: START, error: { code: '', message: 'Something went wrong. Please try again.' } },
+  ],
   ['ignores events that it does not know', [{ type: 'toString' } as unknown as Event], { steps: [] }],
   [
     'lets each agent think in a step of its own',
