@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
@@ -30,6 +30,18 @@ test.each<[string, object | string, boolean]>([
   await work.look();
   stop();
   expect(told).toEqual(expected ? [true, false] : []);
+});
+
+test('a run that names no time is as old as its file', async () => {
+  const home = temporaryFolder();
+  const folder = join(home, 'Dolva/chats/c1/intermediate');
+  mkdirSync(folder, { recursive: true });
+  const file = join(folder, 'archicad-state.json');
+  writeFileSync(file, JSON.stringify({ busy: true, project: join(home, 'house.pln') }));
+  const work = new AgentWork(home, 'archicad-state.json');
+  expect(await work.isBusy(join(home, 'house.pln'))).toBe(true);
+  utimesSync(file, ago(91), ago(91));
+  expect(await work.isBusy(join(home, 'house.pln'))).toBe(false);
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord } from '../../shared/isRecord';
 import type { Stop } from '../../shared/lifecycle';
@@ -68,23 +68,31 @@ export class AgentWork {
     return new Set(
       states
         .filter((state) => state?.busy && this.#isRecent(state.time))
-        .flatMap((state) => [state?.document_path, state?.project])
+        .flatMap((state) => state?.documents ?? [])
         .filter((path) => typeof path === 'string' && path !== '')
         .map((path) => documentKey(String(path))),
     );
   }
 
-  /** A run that names no time counts for as long as its file stands. */
-  #isRecent(value: unknown): boolean {
-    const time = parseStateTime(value);
-    return time === null || Math.abs(Date.now() - time) <= this.maxAgeMs;
+  #isRecent(time: number): boolean {
+    return Math.abs(Date.now() - time) <= this.maxAgeMs;
   }
 }
 
-async function readState(path: string): Promise<Readonly<Record<string, unknown>> | null> {
+interface RunState {
+  readonly busy: boolean;
+  readonly time: number;
+  readonly documents: readonly unknown[];
+}
+
+async function readState(path: string): Promise<RunState | null> {
   try {
     const state: unknown = JSON.parse(await readFile(path, 'utf8'));
-    return isRecord(state) ? state : null;
+    if (!isRecord(state)) return null;
+    const { busy, time, document_path, project } = state;
+    // A run that names no time was at work when it wrote the file: one that was left behind must not count for good.
+    const at = parseStateTime(time) ?? (await stat(path)).mtimeMs;
+    return { busy: Boolean(busy), time: at, documents: [document_path, project] };
   } catch {
     return null;
   }

@@ -172,6 +172,18 @@ test('edits wait while the agent works, and those that Revit never saw stay', as
   expect(drawnAhead(state()).added.size).toBe(0);
 });
 
+test('a held edit of an element that is on no plan goes to Revit, and one of a deleted element is told', async () => {
+  setBusy(true);
+  await edits.runEdit(MOVE, ['70']);
+  await edits.runEdit(MOVE, ['71']);
+  setBusy(false);
+  known = { 70: { unique_id: 'u70' } };
+  await edits.applyPending();
+  expect(sent).toMatchObject([{ operations: [{ element_ids: [70] }] }]);
+  expect(toasts.texts.at(-1)).toBe('Move 1 element dropped: what it was for is no longer in the model');
+  expect(state().pendingOps).toEqual([]);
+});
+
 test('placements go one after the other, each knowing what the last one made', async () => {
   const first = wall();
   const key = first.ops[0]?.key ?? '';
