@@ -7,6 +7,8 @@ import { createTaskQueue } from '../taskQueue';
 import { sameDocument } from './documents';
 
 const LOOK_MS = 1500;
+/** Unless more or fewer are asked for. */
+const LINES = 200;
 const MOST_READ = 4_194_304;
 /** A line can name thousands of elements, so a few of them fill many megabytes. */
 const MOST_READ_BACK = 16 * MOST_READ;
@@ -33,7 +35,7 @@ export class JournalFile {
   }
 
   /** The last lines of this document, oldest first, and at least one. */
-  async tail(limit: number): Promise<readonly JournalLine[]> {
+  async tail(limit = LINES): Promise<readonly JournalLine[]> {
     const wanted = Math.max(1, Math.floor(limit));
     const lines = await this.#readBack(wanted).catch(() => []);
     return lines.sort((a, b) => (a.t < b.t ? -1 : a.t > b.t ? 1 : 0)).slice(-wanted);

@@ -3,7 +3,7 @@ import type { ArchicadJournalLine } from '../../../shared/cad/archicad/link';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { documentFolder } from '../../cad/documents';
-import { JournalFile } from '../../cad/JournalFile';
+import { createJournalFiles } from '../../cad/journalFiles';
 import type { ArchicadFacts, ArchicadInstances, ArchicadJournals, JournalOwner } from '../parts';
 import { Journal } from './Journal';
 
@@ -20,19 +20,11 @@ export function createArchicadJournals(
   instances: ArchicadInstances,
 ): ArchicadJournals {
   const shared = new DocumentMap<Shared>();
-  const files = new DocumentMap<JournalFile>();
   const expand = (path: string) => expandUserPath(path, facts.home, facts.env);
 
-  const fileOf = (file: string) => {
-    const known = files.get(file);
-    if (known) return known;
-    const lines = new JournalFile(
-      join(documentFolder(file, facts.home, 'archicad-'), 'archicad-changes.jsonl'),
-      file,
-    );
-    files.set(file, lines);
-    return lines;
-  };
+  const fileOf = createJournalFiles(facts, (file) =>
+    join(documentFolder(file, facts.home, 'archicad-'), 'archicad-changes.jsonl'),
+  );
 
   const begin = (file: string): Shared => {
     const journal = new Journal(file, fileOf(file), facts, instances);
@@ -88,10 +80,10 @@ export function createArchicadJournals(
       return entry?.isStarted ? entry.journal : null;
     },
 
-    appendJournalLine: (path, fields) => fileOf(expand(path)).append({ writer: 'desktop', ...fields }),
+    appendJournalLine: (path, fields) => fileOf(path).append({ writer: 'desktop', ...fields }),
 
-    async readJournalTail(path, limit = 200) {
-      const lines = await fileOf(expand(path)).tail(limit);
+    async readJournalTail(path, limit) {
+      const lines = await fileOf(path).tail(limit);
       return lines.map((line): ArchicadJournalLine => ({ ...line, ids: textsOf(line.ids) }));
     },
 
