@@ -68,6 +68,7 @@ test.each([
   ['unreachable', null, { status: 'offline' }],
   ['undo_unavailable', null, { status: 'rejected', code: 'undo_unavailable' }],
   ['timeout', null, { status: 'failed', code: 'timeout' }],
+  ['unauthorized', null, { status: 'rejected', message: expect.stringContaining('Restart Rhino') }],
 ])('when Rhino says %s, the viewer hears what it can do about it', (code, detail, expected) => {
   expect(mapRhinoError(new BridgeError(code, 0, 'No', detail))).toMatchObject({
     message: 'No',

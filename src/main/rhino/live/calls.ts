@@ -147,6 +147,12 @@ export function mapRhinoError(error: unknown): RhinoOpsResult {
     case 'dialog':
     case 'busy':
       return { status: 'dialog', message };
+    case 'unauthorized':
+      return {
+        status: 'rejected',
+        code,
+        message: 'Rhino does not know Dolva. Restart Rhino, then try again.',
+      };
     case 'offline':
     case 'unreachable':
       return { status: 'offline', message };
