@@ -1,13 +1,13 @@
 import { Pencil } from 'lucide-react';
 import { useState } from 'react';
 import { useStore } from 'zustand';
+import { useFocusOnShow } from '../../../kit/useFocusOnShow';
 import { isServiceLocal } from '../../buildSettings';
 import { AuthStore } from '../AuthStore';
 import { CodeFields, EMPTY_CODE } from './CodeFields';
 import { StepButton } from './StepButton';
 import { StepForm } from './StepForm';
 import { useCountdown } from './useCountdown';
-import { useFocusOnShow } from './useFocusOnShow';
 import { useStep } from './useStep';
 
 const RESEND_AFTER_S = 59;

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { GlassInput } from '../../../kit/Field';
+import { useFocusOnShow } from '../../../kit/useFocusOnShow';
 import { AuthStore } from '../AuthStore';
 import { isValidEmail } from './isValidEmail';
 import { StepButton } from './StepButton';
 import { StepForm } from './StepForm';
-import { useFocusOnShow } from './useFocusOnShow';
 import { useStep } from './useStep';
 
 export function EmailStep() {

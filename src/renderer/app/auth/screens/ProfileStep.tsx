@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { GlassInput } from '../../../kit/Field';
+import { useFocusOnShow } from '../../../kit/useFocusOnShow';
 import { AuthStore } from '../AuthStore';
 import { StepButton } from './StepButton';
 import { StepForm } from './StepForm';
-import { useFocusOnShow } from './useFocusOnShow';
 import { useStep } from './useStep';
 
 export function ProfileStep() {

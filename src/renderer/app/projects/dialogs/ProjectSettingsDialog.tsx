@@ -1,5 +1,5 @@
 import { Folder } from 'lucide-react';
-import { type FormEvent, useEffect, useId, useRef, useState } from 'react';
+import { type FormEvent, useId, useState } from 'react';
 import { toast } from 'sonner';
 import { useStore } from 'zustand';
 import type { ProjectSummary } from '../../../../shared/protocol/rest';
@@ -7,6 +7,7 @@ import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '
 import { GlassInput, GlassTextarea } from '../../../kit/Field';
 import { GlassButton } from '../../../kit/GlassButton';
 import { middleEllipsis } from '../../../kit/text';
+import { useFocusOnShow } from '../../../kit/useFocusOnShow';
 import { userErrorMessage } from '../../backend/userErrorMessage';
 import { showInFolder } from '../../files/showInFolder';
 import { UiSettingsStore } from '../../settings/UiSettingsStore';
@@ -55,11 +56,7 @@ function ProjectForm({ project, saving, onSaving, onSaved }: ProjectFormProps) {
   const id = useId();
   const readOnly = project.role === 'member';
   const canSave = !readOnly && !saving && name.trim() !== '';
-  const nameField = useRef<HTMLInputElement>(null);
-  useEffect(() => {
-    // Being disabled takes the keyboard from it.
-    if (!saving) nameField.current?.focus();
-  }, [saving]);
+  const nameField = useFocusOnShow(saving);
 
   async function save(event: FormEvent) {
     event.preventDefault();

@@ -1,9 +1,10 @@
-import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { type FormEvent, useEffect, useState } from 'react';
 import { toast } from 'sonner';
 import { useStore } from 'zustand';
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../../../kit/Dialog';
 import { GlassInput } from '../../../kit/Field';
 import { GlassButton } from '../../../kit/GlassButton';
+import { useFocusOnShow } from '../../../kit/useFocusOnShow';
 import { userErrorMessage } from '../../backend/userErrorMessage';
 import { isServiceLocal } from '../../buildSettings';
 import { UiSettingsStore } from '../../settings/UiSettingsStore';
@@ -58,11 +59,7 @@ function Sharing({ projectId, projectName, canManage, sending, onSending }: Shar
       .load(projectId)
       .catch((failure: unknown) => setError(userErrorMessage(failure)));
   }, [projectId]);
-  const field = useRef<HTMLInputElement>(null);
-  useEffect(() => {
-    // Being disabled takes the keyboard from it.
-    if (!sending) field.current?.focus();
-  }, [sending]);
+  const field = useFocusOnShow(sending);
 
   async function invite(event: FormEvent) {
     event.preventDefault();
