@@ -1,4 +1,5 @@
 import { isRecord } from '../../shared/isRecord';
+import { BridgeError } from '../cad/bridgeRequest';
 import { ChangedIds, type Changes } from '../cad/ChangedIds';
 import { revitRequest } from './bridge';
 import type { RevitHolder } from './parts';
@@ -16,7 +17,11 @@ export async function readRevitChanges(
   { session, counter }: { readonly session: string; readonly counter: number },
 ): Promise<RevitHistory | null> {
   const query = { document: document.path, since: String(counter), session };
-  const reply = await revitRequest(port, 'GET', 'index/changes', { query, timeoutMs: CHANGES_MS });
+  const asked = revitRequest(port, 'GET', 'index/changes', { query, timeoutMs: CHANGES_MS });
+  const reply: Readonly<Record<string, unknown>> = await asked.catch((error: unknown) => {
+    if (isUnknownRoute(error)) return {};
+    throw error;
+  });
   if (reply.complete !== true || !Array.isArray(reply.sets)) return null;
   const ids = new ChangedIds<number>();
   for (const set of reply.sets.filter(isRecord)) {
@@ -24,6 +29,11 @@ export async function readRevitChanges(
   }
   return { ...ids.take(), revision: typeof reply.revision === 'string' ? reply.revision : null };
 }
+
+/** Older bridges keep no history. */
+const isUnknownRoute = (error: unknown): boolean =>
+  error instanceof BridgeError &&
+  (error.status === 501 || (error.status === 404 && error.code !== 'document_not_found'));
 
 /** The index names elements by texts. */
 const numbers = (ids: unknown): readonly number[] =>

@@ -105,10 +105,14 @@ test.each([
   await settled(world);
 });
 
-test('after a restart of Revit the page is told to read everything anew', async () => {
+test.each([
+  ['after a restart of Revit', 'restart', {}],
+  ['where an older bridge keeps no history', 'fail', { command: 'index/changes', code: 404 }],
+])('%s the page is told to read everything anew', async (_when, action, fields) => {
   const { revit, page, look } = await begin();
+  revit.act('lose-events');
   revit.act('move', { ids: ['F-01'], by: [1, 0, 0] });
-  revit.act('restart');
+  revit.act(action, fields);
   await look();
   const reload = expect.objectContaining({ reload: true });
   await expect.poll(() => page.pushed).toContainEqual(['MODELS_REVIT_PATCH', reload]);
