@@ -35,8 +35,11 @@ export interface ArchicadExports extends Pick<ArchicadOpener, 'waitForArchicadRu
     | Extract<ArchicadOpened, { readonly ok: false }>
   >;
   readonly archicadCall: typeof archicadCall;
-  /** Where the project stands at this moment; null while no journal follows its elements. */
-  followedRevision(path: string): Promise<string | null>;
+  /**
+   * Where the project stands; null while no journal follows its elements. `isNow` has it look first, which tells of
+   * each change once more: whoever shows the project then reads it again.
+   */
+  followedRevision(path: string, isNow: boolean): Promise<string | null>;
   /**
    * Runs the task under the lock of the Archicad that has the project open. `confirm` throws when another one is open
    * there by then: call it before anything is kept. Throws when the project isn't open.
@@ -76,10 +79,10 @@ export function createArchicad(facts: ArchicadNeeds): Archicad {
   return {
     ...createArchicadSurfaces(facts),
     archicadCall,
-    async followedRevision(path) {
+    async followedRevision(path, isNow) {
       const journal = journals.runningJournal(path);
       if (!journal?.status().tracking) return null;
-      await journal.freshen(true);
+      if (isNow) await journal.freshen(true);
       return journal.revision().revision;
     },
     inArchicadProject: (path, task) =>

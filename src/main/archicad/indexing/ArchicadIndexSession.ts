@@ -237,6 +237,7 @@ export class ArchicadIndexSession implements IndexSession {
   }
 
   async revision(isNow = false): Promise<IndexRevision> {
+    if (this.#hasLeft) throw new Error(LEFT);
     const { journal, port } = this.#opened;
     await journal.freshen(isNow);
     if (journal.status().port !== port) throw new Error(LEFT);

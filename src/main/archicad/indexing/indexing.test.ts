@@ -153,8 +153,9 @@ test('takes in nothing of another project that is opened in the same Archicad', 
   archicad.act('open', { path: `${file}.other.pln` });
   await expect(page).rejects.toThrow('The project is not open in Archicad.');
   archicad.act('open', { path: file });
-  // It has learned things of the other one.
+  // It has learned things of the other one, so whoever keeps it has to connect anew.
   await expect(session.page('elements', null)).rejects.toThrow('no longer open');
+  await expect(session.revision()).rejects.toThrow('no longer open');
 });
 
 test('reads every element in a pass during which others are deleted', async () => {

@@ -67,7 +67,7 @@ export class ArchicadModels {
   }
 
   async #isFollowed(path: string): Promise<boolean> {
-    const revision = await this.link.followedRevision(path);
+    const revision = await this.link.followedRevision(path, true);
     return revision !== null && revision === this.#exportedAt.get(path);
   }
 
@@ -88,7 +88,7 @@ export class ArchicadModels {
       return { result: { status: 'busy', app: 'archicad', message: ARCHICAD_RUN_BUSY, path } };
     }
     progress('Waiting for Archicad…');
-    const revision = await link.followedRevision(path);
+    const revision = await link.followedRevision(path, ofAgent);
     const outcome = await link.inArchicadProject(path, async (port, confirm) =>
       signal.aborted ? cancelled : this.#exportFrom(port, request, folder, confirm),
     );
