@@ -216,6 +216,55 @@ test('a floor is sketched, a stair drawn to the next level and a cloud put onto 
   await isMade([0, 0, 0]);
 });
 
+test('a dimension, a line and a text are put onto a plan, the text is written anew, and all is taken back', async () => {
+  const { app, person, revit, plan } = await openHouse();
+  const { page } = person;
+  const notes = () =>
+    [...revit.document.elements.values()].flatMap(({ shape }) => (shape.kind === 'text' ? shape.text : []));
+  const undo = async (of: string) => {
+    await page.keyboard.down('Control');
+    await person.key('KeyZ');
+    await page.keyboard.up('Control');
+    await person.sees(`Undid: Dolva: ${of}`);
+  };
+  await person.sees('80 elements');
+  await plan.click({ x: -3.7, y: -1 });
+  await person.press('Annotate', 'tab');
+  await person.press('Aligned');
+  for (const y of [0.05, 8.4, 4]) await plan.click({ x: 9.3, y });
+  await person.sees('This view is on sheet A101');
+  await person.isOn('Continue');
+  await person.key('Enter');
+  await person.sees('81 elements');
+  await person.key('Escape');
+  await person.key('KeyD', 'KeyL');
+  await plan.click({ x: -3, y: 2 });
+  await plan.click({ x: -3, y: 4 });
+  await person.sees('82 elements');
+  await person.key('Escape', 'Escape');
+
+  await person.key('KeyT', 'KeyX');
+  await plan.click({ x: -3, y: 7 });
+  await page.waitForSelector('::-p-aria([name="New text note"]):focus');
+  await page.keyboard.type('By others');
+  // Another view: the text is written where it was begun.
+  await person.press('3D View: {3D}', 'tab');
+  await app.process.until('the text is there', () => notes().includes('By others'));
+  await person.press('Floor Plan: Ground Floor', 'tab');
+  await person.sees('83 elements');
+  await page.mouse.click(...plan.place({ x: -2.8, y: 6.9 }), { count: 2 });
+  await page.waitForSelector('::-p-aria([name="Edit text note"]):focus');
+  await page.keyboard.type('By the client');
+  await person.key('Enter');
+  await app.process.until('the text is another', () => notes().includes('By the client'));
+  // Nothing can be taken back before Revit has answered.
+  await person.sees(`rev ${revit.document.revision.split('.', 2).join('.')}`);
+
+  await undo('revit.update');
+  for (const kind of ['Text', 'DetailLine', 'Dimension']) await undo(kind);
+  await person.sees('80 elements');
+});
+
 test('properties are typed one after the other, and another view is opened from the Project Browser', async () => {
   const { app, person, project, revit } = await openHouse();
   const { page } = person;

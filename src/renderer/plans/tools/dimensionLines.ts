@@ -48,6 +48,21 @@ export function drawDimensionLine(
   drawDimensionLabel(ctx, typed === null ? text : `${typed}|`, x, y, paper, typed !== null);
 }
 
+/** A short text on a ground of its own, so many pixels above a point. */
+export function drawToolLabel(
+  ctx: DrawingContext,
+  at: PlanPoint,
+  text: string,
+  above: number,
+  view: PlanView,
+  ratio: number,
+  paper: PlanPaper,
+): void {
+  const [x, y] = planToScreen(view, at);
+  toScreenPixels(ctx, ratio);
+  drawDimensionLabel(ctx, text, x, y - above, paper);
+}
+
 function drawDimensionLabel(
   ctx: DrawingContext,
   text: string,

@@ -69,7 +69,7 @@ test('a dimension measures from face to face, however its references were picked
       { element: upper, face: 'exterior' },
       { element: lower, face: 'exterior' },
     ],
-    line: { a: [22, 0], b: [22, 4] },
+    line: { a: [22, 4], b: [22, 0] },
   });
   const width = document.typeOf(document.elements.get(lower) ?? fail())?.dims.width_m ?? 0;
   expect(made?.segments).toMatchObject([{ value_m: 4 - width, a: [22, width / 2], b: [22, 4 - width / 2] }]);

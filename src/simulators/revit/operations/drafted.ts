@@ -105,6 +105,9 @@ function lineOf(document: Document, element: Element, face: unknown): Reference 
   }
 }
 
+/** The same line, on whose way one reads from below or from the right. */
+const readable = ({ x, y }: Point): Point => (x < -1e-6 || (x < 1e-6 && y < 0) ? { x: -x, y: -y } : { x, y });
+
 const dimension: Maker = (document, data) => {
   const view = requiredElement(document, data.view, 'view');
   const { id: type } = typeIn(document, data, 'OST_Dimensions');
@@ -117,7 +120,7 @@ const dimension: Maker = (document, data) => {
     throw refuse('The references of a dimension must be parallel', 'failed');
   }
   if (distance(line, end) < SHORTEST) throw refuse('The references lie in one place', 'failed');
-  const way = unit(minus(end, line));
+  const way = readable(unit(minus(end, line)));
   if (Math.abs(cross(first.way, way)) < PARALLEL)
     throw refuse('The dimension runs along its references', 'failed');
   const shape = { kind: 'dimension', points: references.map(({ at }) => at), way, line } as const;

@@ -32,7 +32,8 @@ function Question({ request }: { readonly request: RevitSheetConfirmRequest }) {
       className="sm:max-w-md"
       onOpenAutoFocus={(event) => {
         event.preventDefault();
-        goOn.current?.focus();
+        // Later, as a press on the plan opens it, and goes on to take the keyboard away.
+        setTimeout(() => goOn.current?.focus());
       }}
     >
       <DialogHeader>

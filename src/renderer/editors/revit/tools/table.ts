@@ -1,5 +1,6 @@
 import type { RevitToolSpec } from '../editorTypes';
 import { detailLineTool } from './annotations/detailLine';
+import { dimensionTools } from './annotations/dimension';
 import { keynoteTool } from './annotations/keynote';
 import { spotElevationTool } from './annotations/spotElevation';
 import { tagTools } from './annotations/tag';
@@ -40,6 +41,7 @@ export const TOOLS: readonly RevitToolSpec[] = [
   tagAllTool,
   keynoteTool,
   spotElevationTool,
+  ...dimensionTools,
 ];
 
 export const revitToolRegistry: ReadonlyMap<string, RevitToolSpec> = new Map(

@@ -1,0 +1,209 @@
+import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
+import { pointSegmentDistance } from '../../../../../shared/geometry/rings';
+import { drawToolLabel } from '../../../../plans/tools/dimensionLines';
+import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import { formatMillimetres } from '../../../../plans/tools/typedLength';
+import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
+import { revitToolElement, storyViewElements, toolScale } from '../placement/plan';
+import { placementTypeRef, planXY } from '../placement/values';
+import { placeAnnotation, startAnnotation } from './annotation';
+import {
+  type DimensionCourse,
+  type DimensionRef,
+  dimensionThrough,
+  nearestOn,
+  revitDimensionRefs,
+} from './dimensionRefs';
+
+const REACH_PX = 10;
+/** Above the pointer, which would cover it. */
+const LABEL_PX = 20;
+/** The sine of the angle between lines that count as parallel. */
+const PARALLEL = 0.01;
+/** References that are no farther apart lie in one place. */
+const SAME_PLACE = 1e-4;
+
+const toolFor = (ribbonId: string, label: string, dimension: 'aligned' | 'linear'): RevitToolSpec => ({
+  ribbonId,
+  tool: 'dimension',
+  label,
+  views: ['plan', 'ceiling'],
+  creates: true,
+  phase: 5,
+  annotates: true,
+  categories: ['class:DimensionType'],
+  dimension,
+  create: createDimension,
+});
+
+/** Measure between lines that are picked one after the other. */
+export const dimensionTools = [
+  toolFor('ann.aligned', 'Aligned Dimension', 'aligned'),
+  toolFor('ann.linear', 'Linear Dimension', 'linear'),
+] as const;
+
+const isSame = (one: DimensionRef | undefined, other: DimensionRef | undefined): boolean =>
+  one?.element === other?.element && one?.face === other?.face;
+
+/** The tool asks with every move of the pointer. */
+const known = new WeakMap<readonly PlanElement[], readonly DimensionRef[]>();
+
+function shownReferences(context: RevitToolContext): readonly DimensionRef[] {
+  const elements = storyViewElements(context);
+  const references =
+    known.get(elements) ??
+    elements.flatMap((element) => {
+      const { annotation, opening } = element;
+      if (annotation) return [];
+      const host = opening?.owner ? revitToolElement(context, opening.owner) : undefined;
+      return revitDimensionRefs(element, host);
+    });
+  known.set(elements, references);
+  return references;
+}
+
+function createDimension(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+  const isLinear = spec.dimension === 'linear';
+  let picked: readonly DimensionRef[] = [];
+  let candidates: readonly DimensionRef[] = [];
+  /** Which of them Tab has come to. */
+  let turn = 0;
+  let cursor: PlanPoint | null = null;
+  let sent = 0;
+
+  const current = () => candidates[turn % Math.max(1, candidates.length)];
+
+  function look(point: PlanPoint): void {
+    const before = current();
+    const reach = REACH_PX / toolScale(context);
+    const [first] = picked;
+    cursor = point;
+    candidates = shownReferences(context)
+      .filter((each) => !first || Math.abs(first.way.x * each.way.y - first.way.y * each.way.x) <= PARALLEL)
+      .filter((each) => !picked.some((other) => isSame(other, each)))
+      .map((each) => ({ each, distance: pointSegmentDistance(point, ...each.line) }))
+      .filter(({ distance }) => distance <= reach)
+      // A door stands in the faces of its wall.
+      .toSorted(
+        (a, b) =>
+          a.distance - b.distance || Number(b.each.face === 'center') - Number(a.each.face === 'center'),
+      )
+      .map(({ each }) => each);
+    if (!isSame(before, current())) turn = 0;
+  }
+
+  function place(point: PlanPoint): void {
+    const view = context.targetView();
+    const course = dimensionThrough(picked, point, isLinear);
+    if (!view || !course || course.values.some(({ metres }) => metres < SAME_PLACE)) return;
+    const [a, b] = course.line.map(planXY);
+    const type = placementTypeRef(context.placement());
+    placeAnnotation(context, spec, view, {
+      label: `Create ${isLinear ? 'Linear' : 'Aligned'} Dimension`,
+      kind: 'Dimension',
+      category: 'OST_Dimensions',
+      data: {
+        references: picked.map(({ element, face }) => ({ element: Number(element), ...(face && { face }) })),
+        line: { a, b },
+        ...(type && { type }),
+      },
+      ghost: dimensionShapes(course),
+      dependsOn: [...new Set(picked.map(({ element }) => element))],
+    });
+    sent++;
+    reset();
+  }
+
+  function reset(): void {
+    picked = [];
+    candidates = [];
+    turn = 0;
+  }
+
+  return {
+    spec,
+    noSnaps: true,
+    start: () => startAnnotation(context, spec),
+    down({ raw }) {
+      look(raw);
+      const reference = current();
+      if (!reference) {
+        place(raw);
+        return;
+      }
+      picked = [...picked, reference];
+      look(raw);
+      turn = 0;
+    },
+    move: ({ raw }) => look(raw),
+    up: () => {},
+    escape() {
+      if (picked.length === 0) return 'exit';
+      reset();
+      return 'consumed';
+    },
+    tab() {
+      if (candidates.length < 2) return false;
+      turn = (turn + 1) % candidates.length;
+      return true;
+    },
+    key({ key }) {
+      if (key !== 'Enter' || !cursor || picked.length < 2) return false;
+      place(cursor);
+      return true;
+    },
+    anchor: () => null,
+    overlay({ ctx, view, dpr, paper }) {
+      const reference = current();
+      const course = !reference && cursor && dimensionThrough(picked, cursor, isLinear);
+      const shown = reference ? [...picked, reference] : picked;
+      const shapes: PreviewShape[] = shown.map(({ line }) => ({ kind: 'path', points: line }));
+      if (course) shapes.push({ kind: 'path', points: course.line }, ...witnessLines(picked, course));
+      drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
+      const write = (at: PlanPoint, text: string, above = 0) =>
+        drawToolLabel(ctx, at, text, above, view, dpr, paper);
+      for (const { metres, at } of course ? course.values : []) write(at, formatMillimetres(metres));
+      if (!reference || !cursor) return;
+      const count = candidates.length > 1 ? ` (Tab: ${turn + 1}/${candidates.length})` : '';
+      write(cursor, reference.label + count, LABEL_PX);
+    },
+    ui: () => ({
+      phase: picked.length > 1 ? 'place' : 'pick',
+      hint: hintFor(current(), candidates.length, picked.length),
+      chain: sent,
+    }),
+    pressed: (id) => (id === 'place.individualReferences' ? true : undefined),
+    dispose: reset,
+  };
+}
+
+function hintFor(reference: DimensionRef | undefined, candidates: number, picked: number): string {
+  const count = picked === 0 ? '' : ` ${picked} ${picked === 1 ? 'reference' : 'references'} picked.`;
+  if (reference) {
+    const others = candidates > 1 ? '; Tab for the next reference here' : '';
+    return `Click to pick ${reference.label}${others}.${count}`;
+  }
+  const steps = [
+    'Pick a wall face or end, a grid, or a door or window centre.',
+    'Pick the next reference, parallel to the first.',
+    'Click away from the references to place the dimension line (Enter: at the cursor); Esc starts over.',
+  ];
+  return `${steps[Math.min(picked, 2)]}${count}`;
+}
+
+const dimensionShapes = ({ line, values }: DimensionCourse): readonly PreviewShape[] => [
+  { kind: 'path', points: line },
+  ...values.map(({ metres, at }) => ({ kind: 'label', at, text: formatMillimetres(metres) }) as const),
+];
+
+/** From each reference to where it meets the dimension. */
+function witnessLines(
+  references: readonly DimensionRef[],
+  { feet }: DimensionCourse,
+): readonly PreviewShape[] {
+  return feet.flatMap((foot, at) => {
+    const reference = references[at];
+    if (!reference) return [];
+    return [{ kind: 'path', points: [nearestOn(reference, foot), foot], dash: true } as const];
+  });
+}

@@ -1,0 +1,122 @@
+import type { PlanElement, PlanPoint, WallBlock } from '../../../../../shared/cad/plan';
+import { segmentNormal } from '../../../../../shared/geometry/arcs';
+import { pointDistance } from '../../../../../shared/geometry/rings';
+import { beside, type PlanLine, wayOf } from '../LineDraft';
+
+/** A line of an element that a dimension can measure to. */
+export interface DimensionRef {
+  readonly element: string;
+  /** Null for a grid, which is one line. */
+  readonly face: 'exterior' | 'interior' | 'start' | 'end' | 'center' | null;
+  readonly line: PlanLine;
+  /** One metre along it. */
+  readonly way: PlanPoint;
+  readonly label: string;
+}
+
+const SHORTEST = 1e-6;
+/** As far does the centre line of an opening reach to each side, at least. */
+const LEAST_REACH = 0.05;
+
+/** `host` is the wall of an opening. */
+export function revitDimensionRefs(
+  element: PlanElement,
+  host: PlanElement | undefined,
+): readonly DimensionRef[] {
+  const { guid, wall, type, symbol, label, opening, box } = element;
+  const reference = (face: DimensionRef['face'], line: PlanLine, name: string): DimensionRef => ({
+    element: guid,
+    face,
+    line,
+    way: wayOf(line),
+    label: name,
+  });
+  if (isStraight(wall)) {
+    const { exterior, interior, start, end } = facesOf(wall);
+    return [
+      reference('exterior', exterior, 'Wall: Exterior face'),
+      reference('interior', interior, 'Wall: Interior face'),
+      reference('start', start, 'Wall: Start face'),
+      reference('end', end, 'Wall: End face'),
+    ];
+  }
+  if (type === 'Grid') {
+    const points = symbol?.[0]?.points ?? [];
+    const [a, b] = [points[0], points.at(-1)];
+    const isLine = a && b && pointDistance(a, b) > SHORTEST;
+    return isLine ? [reference(null, [a, b], `Grid ${label?.text ?? ''}`.trim())] : [];
+  }
+  if (!opening || !box || !isStraight(host?.wall)) return [];
+  const { a, b, width } = host.wall;
+  const middle = { x: (box.xMin + box.xMax) / 2, y: (box.yMin + box.yMax) / 2 };
+  const across = segmentNormal(a, b);
+  const reach = Math.max(width / 2, LEAST_REACH);
+  const at = (aside: number) => ({ x: middle.x + across.x * aside, y: middle.y + across.y * aside });
+  const kind = opening.kind === 'window' ? 'Window' : 'Door';
+  return [reference('center', [at(-reach), at(reach)], `${kind}: Center`)];
+}
+
+const isStraight = (wall: WallBlock | undefined): wall is WallBlock =>
+  wall !== undefined && !wall.arc && pointDistance(wall.a, wall.b) >= SHORTEST;
+
+function facesOf({ a, b, width, left = width / 2, right = width / 2, orientation, flipped }: WallBlock) {
+  const { x, y } = segmentNormal(a, b);
+  const isLeftOutside = orientation ? orientation.x * x + orientation.y * y >= 0 : !flipped;
+  const [leftFace, rightFace] = [beside([a, b], left), beside([a, b], -right)];
+  return {
+    exterior: isLeftOutside ? leftFace : rightFace,
+    interior: isLeftOutside ? rightFace : leftFace,
+    start: [rightFace[0], leftFace[0]] as const,
+    end: [rightFace[1], leftFace[1]] as const,
+  };
+}
+
+/** Where a dimension runs, and what it says. */
+export interface DimensionCourse {
+  readonly line: PlanLine;
+  /** Where each reference meets it, in the order of the references. */
+  readonly feet: readonly PlanPoint[];
+  /** In metres, each with the place of its text. */
+  readonly values: readonly { readonly metres: number; readonly at: PlanPoint }[];
+}
+
+const middleOf = ([a, b]: PlanLine): PlanPoint => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 });
+const along = (way: PlanPoint, { x, y }: PlanPoint): number => way.x * x + way.y * y;
+
+/** Through a point; null with fewer than two references. A linear one keeps to an axis of the plan. */
+export function dimensionThrough(
+  references: readonly DimensionRef[],
+  point: PlanPoint,
+  isLinear: boolean,
+): DimensionCourse | null {
+  const [first] = references;
+  if (!first || references.length < 2) return null;
+  const way = measuringWay(first.way, isLinear);
+  const feet = references.map(({ line }) => {
+    const far = along(way, middleOf(line)) - along(way, point);
+    return { x: point.x + way.x * far, y: point.y + way.y * far };
+  });
+  const sorted = feet.toSorted((a, b) => along(way, a) - along(way, b));
+  const values = sorted.slice(1).map((foot, at) => {
+    const before = sorted[at] ?? foot;
+    return { metres: pointDistance(before, foot), at: middleOf([before, foot]) };
+  });
+  return { line: [sorted[0] ?? point, sorted.at(-1) ?? point], feet, values };
+}
+
+/** The point of a reference from which its witness line comes. */
+export function nearestOn(
+  { line: [a, b], way }: Pick<DimensionRef, 'line' | 'way'>,
+  point: PlanPoint,
+): PlanPoint {
+  const far = Math.min(pointDistance(a, b), Math.max(0, along(way, point) - along(way, a)));
+  return { x: a.x + way.x * far, y: a.y + way.y * far };
+}
+
+/** Across the references. */
+function measuringWay({ x, y }: PlanPoint, isLinear: boolean): PlanPoint {
+  const way = { x: -y, y: x };
+  if (!isLinear) return way;
+  const sign = (value: number) => (value < 0 ? -1 : 1);
+  return Math.abs(way.x) >= Math.abs(way.y) ? { x: sign(way.x), y: 0 } : { x: 0, y: sign(way.y) };
+}
