@@ -14,7 +14,7 @@ import type {
 } from '../editorTypes';
 import { archicadUndoCan } from '../edits/labels';
 import { databaseViewId, isWorksheetView, planViewOf, storyForPlanTab, VIEW_3D } from '../store/readers';
-import { readStories } from '../stories/stories';
+import { readStories, storyEdits, withoutHeights } from '../stories/stories';
 import { followDatabases } from '../views/databaseList';
 import { followViewDrawings } from '../views/viewDrawings';
 import {
@@ -153,9 +153,8 @@ export function followNavigator(
     if (!renamed) return false;
     const op = {
       op: 'ac.stories' as const,
-      stories: stories.map(({ height, ...story }) =>
-        story.index === renamed.index ? { ...story, name } : story,
-      ),
+      stories: withoutHeights(storyEdits.name(stories, renamed.index, name)),
+      before: withoutHeights(stories),
     };
     const outcome = await edits.runEdit({ type: 'ops', ops: [op], label: 'Rename the story' });
     return isAccepted(outcome);
