@@ -43,28 +43,37 @@ test('a room is placed between new walls and tagged with all others, by keyboard
   await person.sees('85 elements');
   await person.key('Escape');
 
-  await person.press('Annotate', 'tab');
-  await person.press('Tag All');
-  await person.sees('Categories in this view');
-  const category = () => page.evaluate(() => globalThis.document.activeElement?.parentElement?.innerText);
-  while (!(await category())?.startsWith('Rooms')) await person.key('Tab');
-  await person.key('Space', 'Enter');
-  await page.waitForSelector('[role=alertdialog]');
+  const isAsked = (asked: boolean) => page.waitForSelector('[role=alertdialog]', { hidden: !asked });
+  const tagAllRooms = async () => {
+    await person.press('Annotate', 'tab');
+    await person.press('Tag All');
+    await person.sees('Categories in this view');
+    const category = () => page.evaluate(() => globalThis.document.activeElement?.parentElement?.innerText);
+    while (!(await category())?.startsWith('Rooms')) await person.key('Tab');
+    await person.key('Space', 'Enter');
+  };
+  await tagAllRooms();
+  await isAsked(true);
   // Back from Continue to Cancel.
   await page.keyboard.down('Shift');
   await person.key('Tab');
   await page.keyboard.up('Shift');
   await person.key('Enter');
-  await page.waitForSelector('[role=alertdialog]', { hidden: true });
+  await isAsked(false);
+  await person.key('Escape', 'Escape', 'KeyR', 'KeyT');
   expect(count('OST_RoomTags')).toBe(0);
+  await plan.click({ x: -2.5, y: 6.5 });
+  await isAsked(true);
   await person.key('Enter');
-  await page.waitForSelector('[role=alertdialog]');
-  await person.key('Enter');
+  await has('OST_RoomTags', 1);
+  await person.sees('86 elements');
+  await person.key('Escape', 'Escape');
+  await tagAllRooms();
   await has('OST_RoomTags', 7);
   await person.sees('92 elements');
   await person.sees('Ask Dolva about selection');
 
-  for (const left of [85, 84, 80]) {
+  for (const left of [86, 85, 84, 80]) {
     await page.keyboard.down('Control');
     await person.key('KeyZ');
     await page.keyboard.up('Control');

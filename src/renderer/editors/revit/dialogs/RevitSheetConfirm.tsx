@@ -1,4 +1,4 @@
-import { useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import {
   Dialog,
   DialogContent,
@@ -24,6 +24,11 @@ export function RevitSheetConfirm() {
 function Question({ request }: { readonly request: RevitSheetConfirmRequest }) {
   const { sheet, label, viewName, resolve } = request;
   const goOn = useRef<HTMLButtonElement>(null);
+  // A press in the plan that led here takes the keyboard away again, once its handlers are through.
+  useEffect(() => {
+    const pressed = setTimeout(() => goOn.current?.focus());
+    return () => clearTimeout(pressed);
+  }, []);
   const name = sheet.name ? `${sheet.number} - ${sheet.name}` : sheet.number;
   return (
     <DialogContent
