@@ -134,7 +134,7 @@ export interface RevitOpOutcome {
       readonly cascade?: readonly number[];
       readonly problems?: readonly { readonly path?: string }[];
       readonly candidates?: readonly string[];
-    };
+    } | null;
   };
   readonly result?: {
     /** Made beside what was asked for, such as fittings. */

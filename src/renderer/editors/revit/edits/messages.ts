@@ -130,10 +130,10 @@ export function revitPlacementError(result: RevitOpsResult, label: string): stri
   }
   const failed = result.status === 'rejected' ? revitFailedResult(result.result) : undefined;
   if (!failed?.error) return undefined;
-  const { code, message = '', detail = {} } = failed.error;
+  const { code, message = '', detail } = failed.error;
   switch (code) {
     case 'check_failed':
-      return detail.problems?.some(({ path }) => path?.startsWith('room.enclosed'))
+      return detail?.problems?.some(({ path }) => path?.startsWith('room.enclosed'))
         ? 'Room is not in a properly enclosed region: Revit rolled it back.'
         : revitReadbackMessage(failed);
     case 'unsupported_kind':
@@ -145,7 +145,7 @@ export function revitPlacementError(result: RevitOpsResult, label: string): stri
     case 'fitting_failed':
       return 'Revit could not make the fitting at the bend (the sizes or the angle do not suit a fitting of this type).';
     case 'not_found': {
-      const candidates = detail.candidates?.slice(0, 4) ?? [];
+      const candidates = detail?.candidates?.slice(0, 4) ?? [];
       const isPlain = /tag family|load family/i.test(message) || candidates.length === 0;
       return isPlain ? message : `${message}. Did you mean ${candidates.join(', ')}?`;
     }

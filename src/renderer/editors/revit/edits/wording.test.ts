@@ -34,6 +34,7 @@ const notFound = { code: 'not_found', detail: { candidates: ['a', 'b', 'c', 'd',
 test.for([
   [rejected({ ...notFound, message: 'No type M' }), 'No type M. Did you mean a, b, c, d?'],
   [rejected({ ...notFound, message: 'Load Family first' }), 'Load Family first'],
+  [rejected({ code: 'not_found', message: 'No view', detail: null }), 'No view'],
   [rejected({ code: 'failed', message: "Can't cut instance out of the Wall." }), /does not fit in the wall/],
   [
     rejected({ code: 'check_failed', detail: { problems: [{ path: 'name' }, { path: 'room.enclosed' }] } }),
