@@ -71,6 +71,8 @@ class Computer {
   /** How often the service was told the same. */
   readonly answers: string[] = [];
   framesLeft: number;
+  /** Ends when all that was sent has arrived. */
+  late = Promise.resolve();
   #userData = mkdtempSync(join(folder, 'data-'));
   #page!: ReturnType<Computer['openPage']>;
   #core!: { readonly cache: ToolResultCache; readonly journal: CallJournal; readonly unsent: UnsentMessages };
@@ -196,11 +198,11 @@ class Computer {
 
   /** What was on its way when the line broke may take a while. */
   sendLate(text: string): void {
-    setTimeout(async () => {
-      const { socket } = await service.openChat(this.chat, session);
-      socket.send(text);
-      socket.close();
-    }, 4_000);
+    this.late = new Promise((resolve) => setTimeout(resolve, 4_000)).then(async () => {
+      const page = await service.openChat(this.chat, session);
+      page.socket.send(text);
+      await page.leave();
+    });
   }
 
   goWrong(): void {
@@ -273,16 +275,21 @@ test.each<[Trouble, string, boolean]>([
         throw new Error(`${moment}: ${error.message}`);
       });
       isOver = computer.framesLeft >= 0;
+      await computer.late;
       const { items: runs } = await read(`/chats/${chat.id}/runs`);
       const { items: messages } = await read(`/chats/${chat.id}/messages`);
       expect(runs, moment).toMatchObject([{ status: 'completed' }]);
       expect(messages, moment).toHaveLength(2);
       expect(computer.commands, moment).toHaveLength(1);
       expect(computer.answers, moment).toHaveLength(2);
-      expect(
-        computer.session?.messages.map(({ id }) => id),
-        moment,
-      ).toEqual(messages.map(({ id }: ChatSummary) => id));
+      const stored = messages.map(({ id }: ChatSummary) => id);
+      // A history that could not be read whole is read again.
+      await vi.waitFor(() =>
+        expect(
+          computer.session?.messages.map(({ id }) => id),
+          moment,
+        ).toEqual(stored),
+      );
       computer.end();
     }
   },
