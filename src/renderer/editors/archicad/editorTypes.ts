@@ -36,6 +36,7 @@ import type { DrawingTool, ToolContext, ToolSpec, ToolUiState } from '../../plan
 import type { WaitingEdit } from '../kit/edits/EditQueue';
 import type { EditOutcome, PlacementStatus } from '../kit/edits/outcome';
 import type { EditorIcon } from './chrome/icons/drawIcon';
+import type { ElementSearch } from './findSelect/criteria';
 import type { AreaSelection } from './picking/areaSelection';
 
 /**
@@ -425,6 +426,8 @@ export interface ArchicadEditorState {
   readonly quickHeld: boolean;
   /** Elements of a group are selected one by one, here and in Archicad. */
   readonly groupsSuspended: boolean;
+  /** What Find & Select looks for; null before somebody has looked for something here. */
+  readonly search: ElementSearch | null;
 
   /** The command whose dialog is open. */
   readonly openDialog: string | null;

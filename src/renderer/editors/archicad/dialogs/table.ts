@@ -1,5 +1,6 @@
 import { WINDOW_SETTING_COMMANDS, WindowSettingDialog } from '../chrome/quickOptions/WindowSettingDialog';
 import type { EditorDialog } from '../editorTypes';
+import { FindSelectDialog } from '../findSelect/FindSelectDialog';
 import { SelectionSettingsDialog } from '../selectionSettings/SelectionSettingsDialog';
 import { StoriesDialog } from '../stories/StoriesDialog';
 import { ElevateDialog, FilletDialog, MultiplyDialog, ResizeDialog } from '../tools/modify/ModifyDialogs';
@@ -11,6 +12,7 @@ import { Confirmation } from './Confirmation';
 export const DIALOGS: readonly EditorDialog[] = [
   { id: 'confirm', Component: Confirmation },
   { id: 'windowSetting', Component: WindowSettingDialog, opensWith: WINDOW_SETTING_COMMANDS },
+  { id: 'findSelect', opensWith: ['edit.findSelect'], Component: FindSelectDialog },
   { id: 'stories', opensWith: ['design.stories'], Component: StoriesDialog },
   { id: 'multiply', opensWith: ['edit.multiply'], Component: MultiplyDialog },
   { id: 'resize', opensWith: ['edit.resize'], Component: ResizeDialog },

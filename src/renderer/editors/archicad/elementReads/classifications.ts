@@ -27,9 +27,14 @@ export function classificationSystemsIn(answer: Fields | null): readonly Classif
   });
 }
 
-/** All items of a system, each level indented, after an empty choice for none. */
-export async function readClassificationTree(src: string, guid: string): Promise<readonly FieldOption[]> {
-  const options: FieldOption[] = [{ value: '', label: 'Unclassified' }];
+export const UNCLASSIFIED: FieldOption = { value: '', label: 'Unclassified' };
+
+/** All items of a system, each level indented, after the choice for none; null when Archicad did not answer. */
+export async function readClassificationTree(
+  src: string,
+  guid: string,
+): Promise<readonly FieldOption[] | null> {
+  const options = [UNCLASSIFIED];
   function add(nodes: readonly (Fields | undefined)[], level: number): void {
     for (const node of nodes) {
       const item = isRecord(node?.classificationItem) ? node.classificationItem : node;
@@ -42,7 +47,7 @@ export async function readClassificationTree(src: string, guid: string): Promise
   const classificationSystemId = { guid };
   const answer = await readArchicad(src, 'GetAllClassificationsInSystem', { classificationSystemId }, true);
   add(recordsOf(answer, 'classificationItems'), 0);
-  return options;
+  return answer && options;
 }
 
 /** The item in an entry of "classificationIds"; empty where the element has none. */
@@ -66,11 +71,12 @@ export async function readElementClassifications(
   src: string,
   ids: readonly string[],
   system: string,
+  stop?: AbortSignal,
 ): Promise<ReadonlyMap<string, string> | null> {
   const items = new Map<string, string>();
   for (const batch of batches(ids)) {
     const answer = await readClassifications(src, batch, [system]);
-    if (!answer) return null;
+    if (!answer || stop?.aborted) return null;
     const entries = recordsOf(answer, 'elementClassifications');
     for (const [at, id] of batch.entries()) {
       const entry = entries[at];

@@ -59,11 +59,12 @@ export async function loadPropertyValues(
   src: string,
   ids: readonly string[],
   property: string,
+  stop?: AbortSignal,
 ): Promise<ReadonlyMap<string, string> | null> {
   const values = new Map<string, string>();
   for (const batch of batches(ids)) {
     const answer = await readPropertyValues(src, batch, [property]);
-    if (!answer) return null;
+    if (!answer || stop?.aborted) return null;
     const entries = recordsOf(answer, 'propertyValuesForElements');
     for (const [at, id] of batch.entries()) {
       const entry = entries[at];

@@ -8,6 +8,7 @@ import {
   classificationSystemsIn,
   readClassifications,
   readClassificationTree,
+  UNCLASSIFIED,
 } from '../elementReads/classifications';
 import {
   type CustomProperty,
@@ -126,7 +127,7 @@ async function readSystems(
   for (const system of systems) {
     rows.push({
       ...system,
-      options: await readClassificationTree(src, system.guid),
+      options: (await readClassificationTree(src, system.guid)) ?? [UNCLASSIFIED],
       value:
         entries.length === ids.length ? commonValue(ofElements.map((items) => items.get(system.guid))) : null,
     });

@@ -79,6 +79,7 @@ const EMPTY: Omit<ArchicadEditorState, 'src'> = {
   areaDraft: null,
   quickHeld: false,
   groupsSuspended: false,
+  search: null,
 
   openDialog: null,
   dialogItem: null,

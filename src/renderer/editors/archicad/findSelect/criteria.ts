@@ -1,4 +1,4 @@
-import type { PlanElement } from '../../../../shared/cad/plan';
+import type { PlanDocument, PlanElement } from '../../../../shared/cad/plan';
 
 /** By what Find & Select finds elements. */
 
@@ -38,11 +38,28 @@ export const criterionOpLabels: Readonly<Record<CriterionOp, string>> = {
   contains: 'contains',
 };
 
-/** What was last searched for, in whichever editor; the dialog begins with it. */
-export const findSelectMemory: { criteria: readonly Criterion[]; allStories: boolean } = {
-  criteria: [{ field: 'type', op: 'is', value: 'Wall' }],
-  allStories: false,
+export interface ElementSearch {
+  readonly criteria: readonly Criterion[];
+  readonly allStories: boolean;
+}
+
+/** What was last searched for and taken, in whichever editor; a new one begins with it. */
+export const findSelectMemory: { search: ElementSearch } = {
+  search: { criteria: [{ field: 'type', op: 'is', value: 'Wall' }], allStories: false },
 };
+
+export const elementTypesOf = (plan: PlanDocument): readonly string[] =>
+  [...new Set(plan.elements.map(({ type }) => type))].sort();
+
+/** What people start from once they have said what it is about. `story` is the one that is shown, if any. */
+export function newCriterion(field: CriterionField, plan: PlanDocument, story: number | null): Criterion {
+  const starts: Partial<Record<CriterionField, string | number>> = {
+    type: elementTypesOf(plan)[0],
+    layer: plan.layers[0]?.index,
+    story: story ?? plan.stories[0]?.index ?? 0,
+  };
+  return { field, op: 'is', value: String(starts[field] ?? '') };
+}
 
 /** Only complete criteria take part in a search. */
 export function criterionComplete({ field, value, key }: Criterion): boolean {

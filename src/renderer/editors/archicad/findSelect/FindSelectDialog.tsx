@@ -1,0 +1,244 @@
+import { useEffect, useEffectEvent, useMemo, useState } from 'react';
+import { toast } from 'sonner';
+import type { PlanDocument, PlanElement } from '../../../../shared/cad/plan';
+import { cn } from '../../../kit/cn';
+import { Dialog, DialogDescription } from '../../../kit/Dialog';
+import { countLabel } from '../../kit/countLabel';
+import { missingAnswerText, useAnswer } from '../../kit/useAnswer';
+import { readArchicad } from '../archicadReads';
+import { ArchicadDialog, DialogButton, DialogFooter, DialogTitleBar } from '../chrome/dialogKit';
+import { MinusIcon, PlusIcon } from '../chrome/icons/controls';
+import type { EditorIcon } from '../chrome/icons/drawIcon';
+import { useArchicad, useArchicadSelector } from '../editorContext';
+import { classificationSystemsIn } from '../elementReads/classifications';
+import { customPropertiesIn } from '../elementReads/properties';
+import { activePlan, activeView } from '../store/readers';
+import { CriterionRow } from './CriterionRow';
+import {
+  type Criterion,
+  criterionComplete,
+  type ElementSearch,
+  findSelectMemory,
+  newCriterion,
+} from './criteria';
+import { findElements, searchedElements } from './findElements';
+
+/** Until somebody has stopped typing. */
+const DEBOUNCE_MS = 350;
+/** Until Archicad is asked again that did not answer. */
+const AGAIN_MS = 3000;
+
+export function FindSelectDialog() {
+  const isOpen = useArchicadSelector(({ openDialog }) => openDialog === 'edit.findSelect');
+  const plan = useArchicadSelector(activePlan);
+  return isOpen && plan && <FindSelect plan={plan} />;
+}
+
+type Taking = 'replace' | 'add' | 'remove';
+
+function FindSelect({ plan }: { readonly plan: PlanDocument }) {
+  const { store } = useArchicad();
+  const search = useArchicadSelector((state) => state.search) ?? findSelectMemory.search;
+  const { criteria, allStories } = search;
+  /** Enter was pressed before anything was found. */
+  const [isEntered, setIsEntered] = useState(false);
+  function change(changes: Partial<ElementSearch>): void {
+    setIsEntered(false);
+    store.setState({ search: { ...search, ...changes } });
+  }
+  const setCriteria = (changed: readonly Criterion[]) => change({ criteria: changed });
+
+  const hiddenLayers = useArchicadSelector((state) => state.hiddenLayers);
+  const story = useArchicadSelector((state) => {
+    const view = activeView(state);
+    return view?.kind === 'plan' ? view.story : null;
+  });
+  const scope = allStories ? null : story;
+  const elements = useMemo(() => searchedElements(plan, scope, hiddenLayers), [plan, scope, hiddenLayers]);
+
+  const { properties, systems, isMissing } = useLists();
+  // A new criterion may be there before what it can be about.
+  const keyed = criteria.map((criterion): Criterion => {
+    const { field, key } = criterion;
+    const [first] = (field === 'property' && properties) || (field === 'classification' && systems) || [];
+    return first && key === undefined ? { ...criterion, key: first.guid } : criterion;
+  });
+  const found = useFound(elements, keyed.filter(criterionComplete));
+  const ids = typeof found === 'string' ? [] : found;
+
+  const close = () => store.setState({ openDialog: null });
+  function take(how: Taking): void {
+    if (ids.length === 0) return;
+    findSelectMemory.search = { criteria: keyed, allStories };
+    const { selected, setSelected } = store.getState();
+    const chosen = new Set(how === 'add' ? [...selected, ...ids] : ids);
+    const now = how === 'remove' ? selected.filter((id) => !chosen.has(id)) : [...chosen];
+    setSelected(now);
+    close();
+    toast.message(`${countLabel(now.length, 'element')} selected.`);
+  }
+
+  const takeEntered = useEffectEvent(() => {
+    setIsEntered(false);
+    take('replace');
+  });
+  useEffect(() => {
+    if (isEntered && found !== 'looking') takeEntered();
+  }, [isEntered, found]);
+
+  const takes = { disabled: ids.length === 0, onTake: take };
+  return (
+    <Dialog open onOpenChange={close}>
+      <ArchicadDialog className="sm:max-w-[620px]">
+        <DialogTitleBar title="Find & Select" />
+        <form
+          className="flex min-h-0 flex-col gap-2 overflow-y-auto p-3"
+          onSubmit={(event) => {
+            event.preventDefault();
+            setIsEntered(true);
+          }}
+        >
+          <DialogDescription className="text-(--ac-text-2) text-sm">
+            Elements that meet every criterion{scope !== null && ' on this story'}, on shown layers.
+          </DialogDescription>
+          {keyed.map((criterion, at) => (
+            <CriterionRow
+              // biome-ignore lint/suspicious/noArrayIndexKey: two may ask the same.
+              key={at}
+              criterion={criterion}
+              {...{ plan, properties, systems }}
+              onField={(field) => setCriteria(keyed.with(at, newCriterion(field, plan, story)))}
+              onChange={(changes) => setCriteria(keyed.with(at, { ...criterion, ...changes }))}
+              onRemove={() => setCriteria(keyed.toSpliced(at, 1))}
+            />
+          ))}
+          <DialogButton
+            className="self-start"
+            onClick={() => setCriteria([...keyed, newCriterion('type', plan, story)])}
+          >
+            Add criterion
+          </DialogButton>
+          {isMissing && <p className="text-(--ac-orange)">{missingAnswerText('Archicad')}</p>}
+          <button type="submit" hidden />
+        </form>
+        <DialogFooter>
+          {story !== null && (
+            <label className="flex shrink-0 items-center gap-1.5">
+              <input
+                type="checkbox"
+                className="accent-(--ac-accent)"
+                checked={allStories}
+                onChange={({ target }) => change({ allStories: target.checked })}
+              />
+              All stories
+            </label>
+          )}
+          <output
+            className={cn(
+              'min-w-0 flex-1',
+              found === 'unanswered' ? 'text-(--ac-orange)' : 'text-(--ac-text-2)',
+            )}
+          >
+            {foundText(found)}
+          </output>
+          <DialogButton onClick={close}>Cancel</DialogButton>
+          <TakeButton
+            {...takes}
+            how="remove"
+            icon={MinusIcon}
+            label="Deselect"
+            title="Take them out of the selection"
+          />
+          <TakeButton
+            {...takes}
+            how="add"
+            icon={PlusIcon}
+            label="Add to selection"
+            title="Add them to the selection"
+          />
+          <DialogButton primary disabled={takes.disabled} onClick={() => take('replace')}>
+            Select
+          </DialogButton>
+        </DialogFooter>
+      </ArchicadDialog>
+    </Dialog>
+  );
+}
+
+interface TakeButtonProps {
+  readonly how: Taking;
+  readonly icon: EditorIcon;
+  readonly label: string;
+  readonly title: string;
+  readonly disabled: boolean;
+  onTake(how: Taking): void;
+}
+
+function TakeButton({ how, icon: Icon, label, title, disabled, onTake }: TakeButtonProps) {
+  return (
+    <DialogButton
+      aria-label={label}
+      title={title}
+      disabled={disabled}
+      className="min-w-0 px-1.5"
+      onClick={() => onTake(how)}
+    >
+      <Icon />
+    </DialogButton>
+  );
+}
+
+/** What properties and classifications the project has. */
+function useLists() {
+  const { src } = useArchicad();
+  const properties = useAnswer(`properties ${src}`, async () => {
+    const answer = await readArchicad(src, 'GetAllProperties', { propertyTypes: ['Custom'] });
+    return (
+      answer &&
+      customPropertiesIn(answer).toSorted(
+        (a, b) => a.group.localeCompare(b.group) || a.name.localeCompare(b.name),
+      )
+    );
+  });
+  const systems = useAnswer(`systems ${src}`, async () => {
+    const answer = await readArchicad(src, 'GetClassificationSystems');
+    return answer && classificationSystemsIn(answer);
+  });
+  return {
+    properties: properties.value,
+    systems: systems.value,
+    isMissing: properties.isMissing || systems.isMissing,
+  };
+}
+
+type Found = readonly string[] | 'looking' | 'unanswered';
+
+function foundText(found: Found): string {
+  if (found === 'looking') return 'Looking…';
+  return found === 'unanswered'
+    ? 'Archicad did not answer the property reads.'
+    : countLabel(found.length, 'element');
+}
+
+/** The GUIDs of the elements that meet them all, looked for anew with each change. */
+function useFound(elements: readonly PlanElement[], criteria: readonly Criterion[]): Found {
+  const { src } = useArchicad();
+  const [found, setFound] = useState<Found>('looking');
+  const asked = JSON.stringify(criteria);
+  useEffect(() => {
+    const change = new AbortController();
+    async function look(): Promise<void> {
+      const ids = await findElements(src, elements, JSON.parse(asked), change.signal);
+      if (change.signal.aborted) return;
+      setFound(ids ?? 'unanswered');
+      if (!ids) timer = setTimeout(() => void look(), AGAIN_MS);
+    }
+    setFound('looking');
+    let timer = setTimeout(() => void look(), DEBOUNCE_MS);
+    return () => {
+      change.abort();
+      clearTimeout(timer);
+    };
+  }, [src, elements, asked]);
+  return found;
+}

@@ -1,0 +1,48 @@
+import type { PlanDocument, PlanElement } from '../../../../shared/cad/plan';
+import { readElementClassifications } from '../elementReads/classifications';
+import { loadPropertyValues } from '../elementReads/properties';
+import { stylesOf } from '../root/useShownScene';
+import { type Criterion, criterionMatchesLocally, criterionTextMatch } from './criteria';
+
+/** Nothing that is hidden, since nobody would see what they change. `story` is null for all of them. */
+export function searchedElements(
+  plan: PlanDocument,
+  story: number | null,
+  hiddenLayers: readonly number[],
+): readonly PlanElement[] {
+  const hidden = stylesOf(plan, hiddenLayers).hiddenLayers;
+  return plan.elements.filter(
+    (element) => !hidden.has(element.layer) && (story === null || element.story === story),
+  );
+}
+
+/** The GUIDs of those that meet every criterion; null when Archicad did not tell all that this takes. */
+export async function findElements(
+  src: string,
+  elements: readonly PlanElement[],
+  criteria: readonly Criterion[],
+  stop: AbortSignal,
+): Promise<readonly string[] | null> {
+  let found = elements
+    .filter((element) => criteria.every((criterion) => criterionMatchesLocally(element, criterion)))
+    .map(({ guid }) => guid);
+  for (const criterion of criteria) {
+    const { field, key, op, value } = criterion;
+    if (key === undefined || found.length === 0) continue;
+    const isProperty = field === 'property';
+    // Each is read of those alone that are still in question.
+    const values = await (isProperty ? loadPropertyValues : readElementClassifications)(
+      src,
+      found,
+      key,
+      stop,
+    );
+    if (!values) return null;
+    found = found.filter((id) => {
+      const known = values.get(id);
+      if (isProperty) return criterionTextMatch(known, criterion);
+      return known !== undefined && (known === value) === (op === 'is');
+    });
+  }
+  return found;
+}
