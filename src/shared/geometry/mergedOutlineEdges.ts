@@ -28,11 +28,14 @@ interface SharedEdge {
   inner: boolean;
 }
 
-/** The outlines of many rings drawn as one, as of walls that join: first the edges that several share. */
-export function mergedOutlineEdges(items: readonly OutlineItem[]): OutlineEdge[] {
-  const cornerOf = cornerNumbers(items[0]?.ring[0]);
-  const edges = new Map<number, SharedEdge>();
-  for (const { ring, group, level = 0 } of items) {
+/** The outlines of many rings drawn as one, as of walls that join. They are added one by one. */
+export class MergedOutlines {
+  readonly #edges = new Map<number, SharedEdge>();
+  #cornerOf: ReturnType<typeof cornerNumbers> | undefined;
+
+  add({ ring, group, level = 0 }: OutlineItem): void {
+    this.#cornerOf ??= cornerNumbers(ring[0]);
+    const cornerOf = this.#cornerOf;
     let a = ring[0];
     let from = a ? cornerOf(a) : 0;
     for (let at = 1; at <= ring.length; at++) {
@@ -41,24 +44,33 @@ export function mergedOutlineEdges(items: readonly OutlineItem[]): OutlineEdge[]
       if (a && b && pointDistance(a, b) >= EDGE_GRID) {
         // Both numbers in one: there are far fewer corners than 2^26.
         const key = from < to ? from * 2 ** 26 + to : to * 2 ** 26 + from;
-        const known = edges.get(key);
+        const known = this.#edges.get(key);
         if (known) {
           known.count++;
           known.level = Math.max(known.level, level);
           known.inner ||= known.group === group;
-        } else edges.set(key, { a, b, group, level, count: 1, inner: false });
+        } else this.#edges.set(key, { a, b, group, level, count: 1, inner: false });
       }
       a = b;
       from = to;
     }
   }
 
-  const shared: OutlineEdge[] = [];
-  const single: OutlineEdge[] = [];
-  for (const { a, b, level, count, inner } of edges.values()) {
-    if (!inner) (count > 1 ? shared : single).push({ a, b, level });
+  /** First those that several rings share. */
+  edges(): OutlineEdge[] {
+    const shared: OutlineEdge[] = [];
+    const single: OutlineEdge[] = [];
+    for (const { a, b, level, count, inner } of this.#edges.values()) {
+      if (!inner) (count > 1 ? shared : single).push({ a, b, level });
+    }
+    return [...shared, ...single];
   }
-  return [...shared, ...single];
+}
+
+export function mergedOutlineEdges(items: readonly OutlineItem[]): OutlineEdge[] {
+  const outlines = new MergedOutlines();
+  for (const item of items) outlines.add(item);
+  return outlines.edges();
 }
 
 /** The same number for all points that fall on one point of the grid. */

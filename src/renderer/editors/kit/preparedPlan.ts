@@ -4,6 +4,7 @@ import { isRecord } from '../../../shared/isRecord';
 import type { PrepareOptions, PrepareResult } from '../../../shared/records/models';
 import { readFileBytes } from '../../app/files/fileBytes';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
+import { getPlanReady } from '../../plans/getPlanReady';
 
 export interface PreparedPlan {
   readonly prepared: PrepareResult;
@@ -22,11 +23,13 @@ export async function readPreparedPlan(
     : await dolva.models.preparePlan(src, options);
   signal.throwIfAborted();
   if (prepared.status !== 'ready') return { prepared, plan: null };
-  const plan = parsePlanFile(await readFileBytes(prepared.path, signal));
+  const file = parsePlanFile(await readFileBytes(prepared.path, signal));
   signal.throwIfAborted();
   const { warning } = prepared;
-  const warnings = plan.warnings.filter((text) => text !== warning);
-  return { prepared, plan: warning ? { ...plan, warnings: [warning, ...warnings] } : plan };
+  const warnings = file.warnings.filter((text) => text !== warning);
+  const plan = warning ? { ...file, warnings: [warning, ...warnings] } : file;
+  await getPlanReady(plan, signal);
+  return { prepared, plan };
 }
 
 export function parsePlanFile(bytes: Uint8Array): PlanDocument {

@@ -7,7 +7,7 @@ import { archicadHouse } from '../testing/archicadHouse';
 import { box, rectangle } from '../testing/house';
 import { planElement, planOf, sceneOf } from '../testing/planOf';
 import { revitHouse } from '../testing/revitHouse';
-import { buildViewScene } from './buildPlanScene';
+import { buildPlanScene, buildViewScene, planSceneSteps } from './buildPlanScene';
 import { planClassOf } from './classify';
 import { planStyleMaps } from './planStyleMaps';
 
@@ -209,4 +209,21 @@ test('another view is drawn as the program sent it', () => {
     count: 1,
     bounds: { minX: -10.5, maxX: 5.5, minY: -0.575, maxY: 1.5 },
   });
+});
+
+test('a scene that was built step by step is the one that is shown, until something differs', () => {
+  const steps = planSceneSteps(archicadHouse, 0);
+  let step = steps.next();
+  while (!step.done) step = steps.next();
+  const maps = planStyleMaps(archicadHouse);
+  const scale = archicadHouse.stories.find(({ index }) => index === 0)?.viewScale ?? 100;
+  expect(buildPlanScene(archicadHouse, 0, maps, {}, scale)).toBe(step.value);
+  const others = [
+    buildPlanScene(archicadHouse, 1, maps),
+    buildPlanScene(archicadHouse, 0, { ...maps }),
+    buildPlanScene(archicadHouse, 0, maps, {}, 2 * scale),
+    buildPlanScene(archicadHouse, 0, maps, { hidden: new Set() }),
+  ];
+  expect(others).not.toContain(step.value);
+  expect(others[1]).toEqual(step.value);
 });

@@ -1,5 +1,5 @@
 import type { PlanDocument, PlanElement, PlanPoint, PlanStory, ViewDrawing } from '../../../shared/cad/plan';
-import { mergedOutlineEdges, type OutlineItem } from '../../../shared/geometry/mergedOutlineEdges';
+import { MergedOutlines } from '../../../shared/geometry/mergedOutlineEdges';
 import type {
   ElementLookup,
   MillimetreFactor,
@@ -16,6 +16,7 @@ import type { ElementDrawing } from './ElementDrawing';
 import { elementDrawables } from './elementDrawables';
 import { keptDrawing } from './keptDrawing';
 import { missingPartDot, missingPartPoint, openingGap, openingSymbol, openingSymbolLines } from './openings';
+import { planStyleMaps } from './planStyleMaps';
 import { primitiveDrawables } from './primitiveDrawables';
 import { type DrawLevel, MARGIN, ONE_LEVEL, SceneBuilder } from './SceneBuilder';
 import { BLACK } from './styles';
@@ -44,9 +45,43 @@ export function buildPlanScene(
   filter: SceneFilter = {},
   scale = 0,
 ): PlanScene {
-  const story = maps.storyByIndex.get(storyIndex) ?? document.stories[0] ?? FALLBACK_STORY;
-  return new StoryPlan(document, story, maps, filter, scale).build();
+  const story = storyOf(document, storyIndex, maps);
+  const mmToMetres = paperScale(story, scale);
+  const ready = Object.keys(filter).length === 0 ? readyScenes.get(document) : undefined;
+  if (ready?.maps === maps && ready.scene.story === story && ready.mmToMetres === mmToMetres) {
+    return ready.scene;
+  }
+  const plan = new StoryPlan(document, story, maps, filter, mmToMetres);
+  for (const _ of plan.draw());
+  return plan.finish();
 }
+
+interface ReadyScene {
+  readonly maps: PlanStyleMaps;
+  readonly mmToMetres: MillimetreFactor;
+  readonly scene: PlanScene;
+}
+
+const readyScenes = new WeakMap<PlanDocument, ReadyScene>();
+
+/** Builds a story step by step. `buildPlanScene` has it at once afterwards. */
+export function* planSceneSteps(document: PlanDocument, storyIndex: number): Generator<void, PlanScene> {
+  const maps = planStyleMaps(document);
+  const story = storyOf(document, storyIndex, maps);
+  const mmToMetres = paperScale(story);
+  const plan = new StoryPlan(document, story, maps, {}, mmToMetres);
+  yield* plan.draw();
+  const scene = plan.finish();
+  readyScenes.set(document, { maps, mmToMetres, scene });
+  return scene;
+}
+
+function storyOf({ stories }: PlanDocument, index: number, { storyByIndex }: PlanStyleMaps): PlanStory {
+  return storyByIndex.get(index) ?? stories[0] ?? FALLBACK_STORY;
+}
+
+const paperScale = ({ viewScale = 0 }: PlanStory, scale = 0): MillimetreFactor =>
+  ([scale, viewScale].find((known) => known > 0) ?? FALLBACK_SCALE) / 1000;
 
 /** The drawing of a view other than a floor plan: a section, a worksheet, a layout. */
 export function buildViewScene(view: ViewDrawing, maps: PlanStyleMaps, filter: SceneFilter = {}): PlanScene {
@@ -93,19 +128,19 @@ class StoryPlan {
   readonly #tagged: ReadonlySet<string>;
   readonly #classes = new Map<string, PlanClass>();
   readonly #scene = new SceneBuilder();
-  readonly #cuts: OutlineItem[] = [];
+  readonly #outlines = new MergedOutlines();
 
   constructor(
     { app, elements }: PlanDocument,
     story: PlanStory,
     maps: PlanStyleMaps,
     filter: SceneFilter,
-    scale: number,
+    mmToMetres: MillimetreFactor,
   ) {
     this.#story = story;
     this.#maps = maps;
     this.#filter = filter;
-    this.#mmToMetres = ([scale, story.viewScale ?? 0].find((known) => known > 0) ?? FALLBACK_SCALE) / 1000;
+    this.#mmToMetres = mmToMetres;
     this.#isRevit = app === 'revit';
     this.#elements = [...elements].sort((a, b) => a.drawIndex - b.drawIndex);
     this.#byGuid = lookupFor(elements, story);
@@ -116,7 +151,7 @@ class StoryPlan {
     );
   }
 
-  build(): PlanScene {
+  *draw(): Generator<void> {
     const showsZoneDots = !this.#isRevit && this.#elements.some(({ missingPart }) => missingPart);
     for (const element of this.#elements) {
       if (element.opening || this.#isSuppressed(element) || isFiltered(element, this.#filter)) continue;
@@ -125,14 +160,20 @@ class StoryPlan {
       this.#classes.set(element.guid, planClass);
       this.#addElement(element, planClass);
       if (showsZoneDots) this.#addZoneDot(element);
+      yield;
     }
     // Afterwards, since an opening shows only where its wall is cut.
     for (const element of this.#elements) {
       const { opening, layer } = element;
       if (!opening || this.#maps.hiddenLayers.has(layer) || isFiltered(element, this.#filter)) continue;
       this.#addOpening(element, this.#byGuid.get(opening.owner ?? ''));
+      yield;
     }
     this.#addOutlines();
+    yield;
+  }
+
+  finish(): PlanScene {
     return this.#scene.build(this.#story);
   }
 
@@ -203,7 +244,7 @@ class StoryPlan {
     const drawing = keptDrawing(element, this.#maps, circumstances, draw);
     this.#scene.add(drawing, this.#levelOf(element));
     const level = element.drawIndex;
-    for (const { ring, group } of drawing.cuts) this.#cuts.push({ ring, group, level });
+    for (const { ring, group } of drawing.cuts) this.#outlines.add({ ring, group, level });
   }
 
   /** Revit's plans know no draw levels. An opening lies no deeper than its wall. */
@@ -216,7 +257,7 @@ class StoryPlan {
 
   #addOutlines(): void {
     const levels = new Map<number, Segment[]>();
-    for (const edge of mergedOutlineEdges(this.#cuts)) {
+    for (const edge of this.#outlines.edges()) {
       const level = this.#isRevit ? 0 : edge.level || DRAW_LEVEL_DEFAULTS.cutLines;
       const edges = levels.get(level) ?? [];
       if (edges.length === 0) levels.set(level, edges);
