@@ -11,12 +11,22 @@ const LEAST_WIDTH = 60;
 
 const FIELDS = 'input, textarea';
 
+const nothing = () => {};
+/** No tool notes what was placed. */
+const NOWHERE = { placed: nothing, publish: nothing, redraw: nothing };
+
 /** Where a text note is typed: on the plan, in its place and size. */
 export function RevitTextEditor() {
+  const { store, edits } = useRevitEditor();
   const root = useRef<HTMLDivElement>(null);
   const note = useRevit((state) => state.textEdit);
   const viewId = useRevit((state) => revitViewIdOf(state, activeRevitView(state)));
-  const isShown = useRevit(({ phase }) => phase === 'ready') && note?.viewId === viewId;
+  const isReady = useRevit(({ phase }) => phase === 'ready');
+  const isShown = note?.viewId === viewId;
+  useEffect(() => {
+    // Its tool writes it when another view comes in front; one that has come back may have none.
+    if (isReady && !isShown) commitNote({ store, edits, ...NOWHERE });
+  }, [store, edits, isReady, isShown]);
   return (
     // Clipped, as the browser would otherwise scroll to the end of a long text.
     <div
@@ -24,7 +34,7 @@ export function RevitTextEditor() {
       tabIndex={-1}
       className="pointer-events-none absolute inset-0 overflow-clip outline-none *:pointer-events-auto"
     >
-      {note && isShown && (
+      {note && isReady && isShown && (
         <NoteField
           key={`${note.id} ${note.at.x} ${note.at.y}`}
           note={note}
@@ -52,10 +62,9 @@ function NoteField({ note, onClosed }: NoteFieldProps) {
 
   const noteTool = () => (isNew && tools.active()?.spec.tool === TEXT_TOOL ? tools : null);
   function commit(): void {
-    const nothing = () => {};
     const tool = noteTool();
     if (tool) tool.command('place.commitText');
-    else commitNote({ store, edits, placed: nothing, publish: nothing, redraw: nothing });
+    else commitNote({ store, edits, ...NOWHERE });
   }
   function cancel(): void {
     const tool = noteTool();

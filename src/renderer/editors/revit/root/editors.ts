@@ -11,6 +11,7 @@ import { followModel3d } from './followModel3d';
 import { followRibbonTab } from './followRibbonTab';
 import { followSelection } from './followSelection';
 import { followViewPlans } from './followViewPlans';
+import { keepNote } from './keepNote';
 
 export interface TabEditor extends RevitEditor {
   readonly end: Stop;
@@ -23,6 +24,7 @@ export function createRevitEditor(src: string): TabEditor {
   owner.own(edits.end);
   const tools = createRevitToolHost(store, edits, () => RevitLayoutStore.getState().snaps);
   owner.own(() => tools.dispose());
+  owner.own(keepNote(store));
   const canvas = shown<NonNullable<ReturnType<RevitEditor['canvas']>>>();
   const model = shown<NonNullable<ReturnType<RevitEditor['model']>>>();
   owner.own(followRibbonTab(store));

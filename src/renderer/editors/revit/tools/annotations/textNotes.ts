@@ -54,7 +54,7 @@ export function commitNote(hand: Hand): boolean {
   if (note.mode === 'new') return placeNote(hand, note, text);
   if (note.id !== undefined && text !== writtenText(note.original ?? '')) {
     void edits.runEdit({ type: 'text', text }, [note.id]).then(({ became }) => {
-      if (became === 'refused') reopen(store, note);
+      if (became === 'refused') reopenNote(store, note);
     });
   }
   return false;
@@ -92,20 +92,21 @@ function placeNote(hand: Hand, note: TextEditState, text: string): boolean {
   const spec = refused && isSamePlacement(refused, drawn) ? refused : drawn;
   runRevitPlacement(hand, spec, (_, { became }) => {
     // One whose answer got lost may be there: the message about it can find out.
-    if (became === 'refused') reopen(store, { ...note, refused: spec });
+    if (became === 'refused') reopenNote(store, { ...note, refused: spec });
   });
   return true;
 }
 
 /** What was typed is there again, as soon as nobody has anything else in hand. */
-function reopen(store: RevitDocStore, note: TextEditState): void {
+export function reopenNote(store: RevitDocStore, note: TextEditState): void {
   const isInFront = () => {
     const state = store.getState();
     return revitViewIdOf(state, activeRevitView(state)) === note.viewId;
   };
   const isFree = () => {
-    const { tool, textEdit } = store.getState();
-    return textEdit === null && (tool === null || (tool === TEXT_TOOL && isInFront()));
+    const { phase, plan, tool, textEdit } = store.getState();
+    if (phase !== 'ready' || textEdit || !storyOf(plan, note.story)) return false;
+    return tool === null || (tool === TEXT_TOOL && isInFront());
   };
   let isOpen = false;
   const look = () => {
