@@ -8,6 +8,10 @@ import { commitNote, noteLook, TEXT_TOOL } from '../tools/annotations/textNotes'
 // In pixels.
 const LEAST_SIZE = 11;
 const LEAST_WIDTH = 60;
+const USUAL_WIDTH = 140;
+const GAP = 6;
+/** As high are the bar and the notes at the lower edge of the view. */
+const LOWER_EDGE = 44;
 
 const FIELDS = 'input, textarea';
 
@@ -29,11 +33,7 @@ export function RevitTextEditor() {
   }, [store, edits, isReady, isShown]);
   return (
     // Clipped, as the browser would otherwise scroll to the end of a long text.
-    <div
-      ref={root}
-      tabIndex={-1}
-      className="pointer-events-none absolute inset-0 overflow-clip outline-none *:pointer-events-auto"
-    >
+    <div ref={root} tabIndex={-1} className="pointer-events-none absolute inset-0 overflow-clip outline-none">
       {note && isReady && isShown && (
         <NoteField
           key={`${note.id} ${note.at.x} ${note.at.y}`}
@@ -56,6 +56,7 @@ function NoteField({ note, onClosed }: NoteFieldProps) {
   const placement = useRevit((state) => state.placement);
   const box = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
+  const help = useRef<HTMLParagraphElement>(null);
   const { mode, at, widthMm, value } = note;
   const isNew = mode === 'new';
   const { sizeMm, align } = noteLook(note, store.getState());
@@ -91,15 +92,24 @@ function NoteField({ note, onClosed }: NoteFieldProps) {
   useLayoutEffect(() => {
     const place = () => {
       const plan = canvas();
-      if (!plan || !box.current || !field.current) return;
+      const pane = box.current?.parentElement;
+      if (!plan || !pane || !box.current || !field.current || !help.current) return;
       const state = store.getState();
       const { scale } = revitViewInfo(state, activeRevitView(state));
       const millimetre = (scale * plan.view().scale) / 1000;
       const [x, y] = plan.planToScreen(at);
       box.current.style.transform = `translate(${x}px, ${y}px) translate(${-100 * asideOf(note, align)}%)`;
-      box.current.style.opacity = '1';
-      field.current.style.fontSize = `${Math.max(LEAST_SIZE, sizeMm * millimetre)}px`;
-      field.current.style.width = widthMm === null ? '' : `${Math.max(LEAST_WIDTH, widthMm * millimetre)}px`;
+      const { style } = field.current;
+      style.fontSize = `${Math.max(LEAST_SIZE, sizeMm * millimetre)}px`;
+      if (widthMm !== null) style.width = `${Math.max(LEAST_WIDTH, widthMm * millimetre)}px`;
+      else {
+        // At the edge of the view it scrolls, so that one always sees what one types.
+        const room = Math.max(LEAST_WIDTH, pane.clientWidth - x - GAP);
+        style.minWidth = `${Math.min(USUAL_WIDTH, room)}px`;
+        style.maxWidth = align === 'left' ? `${room}px` : '';
+      }
+      placeHelp(help.current, box.current, pane);
+      for (const element of [box.current, help.current]) element.style.opacity = '1';
     };
     place();
     return drawn.on(place);
@@ -116,32 +126,47 @@ function NoteField({ note, onClosed }: NoteFieldProps) {
     onClosed();
   };
   return (
-    <div ref={box} className="absolute top-0 left-0 opacity-0">
-      <textarea
-        ref={field}
-        aria-label={isNew ? 'New text note' : 'Edit text note'}
-        placeholder={isNew ? 'Type the text' : undefined}
-        spellCheck
-        wrap={widthMm === null ? 'off' : 'soft'}
-        rows={value.split('\n').length}
-        className={cn(
-          'field-sizing-content block resize-none overflow-hidden rounded-xs bg-surface p-0 text-ink leading-[1.25]',
-          'outline-2 outline-accent outline-offset-2 placeholder:text-ink-3',
-          widthMm === null && 'min-w-[140px]',
-          { left: 'text-left', center: 'text-center', right: 'text-right' }[align],
-        )}
-        style={{ fontFamily: 'Arial, Helvetica, sans-serif' }}
-        value={value}
-        onChange={({ target }) => store.getState().updateTextEdit({ value: target.value })}
-        onKeyDown={onKeyDown}
-        // A new one stays: its settings are beside the drawing.
-        onBlur={() => !isNew && commit()}
-      />
-      <p className="absolute top-full left-0 mt-1.5 whitespace-nowrap rounded-sm bg-raised px-1.5 py-0.5 text-ink-2 text-xs shadow-sm">
+    <>
+      <div ref={box} className="pointer-events-auto absolute top-0 left-0 opacity-0">
+        <textarea
+          ref={field}
+          aria-label={isNew ? 'New text note' : 'Edit text note'}
+          placeholder={isNew ? 'Type the text' : undefined}
+          spellCheck
+          wrap={widthMm === null ? 'off' : 'soft'}
+          rows={value.split('\n').length}
+          className={cn(
+            'field-sizing-content block resize-none overflow-hidden rounded-xs bg-surface p-0 text-ink leading-[1.25]',
+            'outline-2 outline-accent outline-offset-2 placeholder:text-ink-3',
+            { left: 'text-left', center: 'text-center', right: 'text-right' }[align],
+          )}
+          style={{ fontFamily: 'Arial, Helvetica, sans-serif' }}
+          value={value}
+          onChange={({ target }) => store.getState().updateTextEdit({ value: target.value })}
+          onKeyDown={onKeyDown}
+          // A new one stays: its settings are beside the drawing.
+          onBlur={() => !isNew && commit()}
+        />
+      </div>
+      <p
+        ref={help}
+        className="absolute top-0 left-0 whitespace-nowrap rounded-sm bg-raised px-1.5 py-0.5 text-ink-2 text-xs opacity-0 shadow-sm"
+      >
         Enter places · Shift+Enter new line · Esc cancels
       </p>
-    </div>
+    </>
   );
+}
+
+/** Below the text, or above it at the lower edge of the view. */
+function placeHelp(help: HTMLElement, box: HTMLElement, pane: HTMLElement): void {
+  const area = pane.getBoundingClientRect();
+  const { left, top, bottom } = box.getBoundingClientRect();
+  const { offsetWidth: width, offsetHeight: height } = help;
+  const x = Math.max(GAP, Math.min(left - area.left, area.width - width - GAP));
+  const isLow = bottom + GAP + height > area.bottom - LOWER_EDGE;
+  const y = (isLow ? top - GAP - height : bottom + GAP) - area.top;
+  help.style.transform = `translate(${x}px, ${y}px)`;
 }
 
 /** Which share of its width lies before its point: a new note that wraps is given by its corner. */
