@@ -221,6 +221,9 @@ class Resolution {
       if (distance < toAbove && Math.abs(point.x - x) <= this.#reach) [above, toAbove] = [point, distance];
       if (distance < toBeside && Math.abs(point.y - y) <= this.#reach) [beside, toBeside] = [point, distance];
     }
+    const axis = this.#anchorAxis(above !== null || beside !== null);
+    if (axis === 'vertical') above = this.#context.anchor;
+    if (axis === 'horizontal') beside = this.#context.anchor;
     if (!above && !beside) return;
     const point = { x: above?.x ?? x, y: beside?.y ?? y };
     const guides = [above, beside].flatMap((a) => (a ? [{ a, b: point }] : []));
@@ -229,9 +232,23 @@ class Resolution {
     this.#add({ kind: 'alignment', label, point, guides });
   }
 
+  /**
+   * The straight line through the anchor that is meant. No other point may pull a drawing off it, or walls come
+   * out slightly crooked: so it reaches as far as round angles do where something else is in line.
+   */
+  #anchorAxis(isBesideOthers: boolean): 'vertical' | 'horizontal' | null {
+    const { anchor } = this.#context;
+    if (!anchor || pointDistance(anchor, this.#raw) < this.#reach) return null;
+    const [dx, dy] = [Math.abs(anchor.x - this.#raw.x), Math.abs(anchor.y - this.#raw.y)];
+    if (Math.min(dx, dy) <= this.#reach) return dx < dy ? 'vertical' : 'horizontal';
+    const round = isBesideOthers ? this.#atRoundAngle()?.point : null;
+    if (!round) return null;
+    if (Math.abs(round.x - anchor.x) < 1e-6) return 'vertical';
+    return Math.abs(round.y - anchor.y) < 1e-6 ? 'horizontal' : null;
+  }
+
   *#alignmentPoints(): Iterable<PlanPoint> {
     yield* this.#context.extra ?? [];
-    if (this.#context.anchor) yield this.#context.anchor;
     const index = this.#index;
     if (!index || this.#reach >= ALIGNMENT_REACH) return;
     const [cx, cy] = [Math.floor(this.#raw.x / index.cell), Math.floor(this.#raw.y / index.cell)];

@@ -98,6 +98,9 @@ test.each<[name: string, x: number, y: number, context: Partial<SnapContext>, ex
   ['nothing that the tool refuses', 5, 0, { filter: () => false }, { kind: null }],
   ['a point above in line', 10.02, 1.5, {}, { kind: 'alignment', label: 'Vertical alignment' }],
   ['both ways in line', 4.02, -20, { anchor: at(1, -20) }, { label: 'Intersection of alignments' }],
+  ['its own start before a nearer corner', 14, -0.02, { anchor: at(20, -0.07) }, { point: at(14, -0.07) }],
+  ['a straight line before a corner in line', 14, -0.02, { anchor: at(26, -0.25) }, { point: at(14, -0.25) }],
+  ['a corner where no straight line is meant', 14, -0.02, { anchor: at(15, -1) }, { point: at(14, 0) }],
   ['the grid', 52.4, 60.6, { grid: 1 }, { kind: 'grid', point: at(52, 61) }],
   [
     'a crossing of guides',
