@@ -1,7 +1,7 @@
 import type { PlanElement, PlanPoint } from '../../../../shared/cad/plan';
 import { growBounds } from '../../../../shared/geometry/bounds';
 import { eachEdge, pointInRing, pointSegmentDistance, ringCentroid } from '../../../../shared/geometry/rings';
-import { hitTreeOf } from '../../../plans/picking';
+import { hitTestPlan, hitTreeOf } from '../../../plans/picking';
 import type { PlanHit, PlanScene } from '../../../plans/planTypes';
 import { nearPoint } from '../../../plans/tools/clicks';
 
@@ -20,6 +20,16 @@ const EDGE_PICK_TYPES: ReadonlySet<string> = new Set([
 ]);
 
 export type ElementOf = (guid: string) => PlanElement | undefined;
+
+/** With Quick Selection: areas are taken anywhere, and so on their very edge, where they are under no point. */
+export function quickPickAt(
+  scene: PlanScene,
+  point: PlanPoint,
+  scale: number,
+  elementOf: ElementOf,
+): string | null {
+  return hitTestPlan(scene, point) ?? pickElementAt(scene, point, scale, elementOf);
+}
 
 /** The smallest element under a point, of equal ones the upper; areas are taken by their edges. */
 export function pickElementAt(

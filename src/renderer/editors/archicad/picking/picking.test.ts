@@ -8,7 +8,7 @@ import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
 import { ArchicadUiPrefs } from '../uiPrefs';
 import { type AreaSelection, createAreaSelection } from './areaSelection';
 import { elementsInArea } from './hitGeometry';
-import { pickElementAt } from './pickElementAt';
+import { pickElementAt, quickPickAt } from './pickElementAt';
 
 /** Pixels a metre. */
 const SCALE = 20;
@@ -44,6 +44,12 @@ test.each([
   const elements = [slab, zone(), wall('lower', square), wall('upper', square, { drawIndex: 1 })];
   const scene = sceneOf(planOf(elements));
   expect(pickElementAt(scene, point, SCALE, (guid) => elements.find((each) => each.guid === guid))).toBe(id);
+});
+
+test('with quick selection, a slab is picked anywhere, also exactly on its outline', () => {
+  const scene = sceneOf(planOf([slab]));
+  const pick = (x: number, y: number) => quickPickAt(scene, at(x, y), SCALE, () => slab);
+  expect([pick(5, 5), pick(10, 5), pick(5, 10), pick(11, 5)]).toEqual(['slab', 'slab', 'slab', null]);
 });
 
 test('an area takes what lies in it, or also what it touches', () => {

@@ -10,7 +10,7 @@ import { InPlaceTextEditor } from '../canvas/InPlaceTextEditor';
 import { selectionHandles, shownElements } from '../canvas/selectionHandles';
 import { useArchicadSelector } from '../editorContext';
 import { areaSelectionMode } from '../picking/areaSelection';
-import { pickElementAt } from '../picking/pickElementAt';
+import { pickElementAt, quickPickAt } from '../picking/pickElementAt';
 import { activeView } from '../store/readers';
 import { useArchicadUiPrefs } from '../uiPrefs';
 import { EmptyNote } from './DrawingNotes';
@@ -86,7 +86,7 @@ function Drawing({ editor, place }: { readonly editor: TabEditor; readonly place
   }, [editor, tools, place]);
 
   // Held down, Space turns it into its opposite.
-  const isQuick = quickSelection !== quickHeld;
+  const pick = quickSelection !== quickHeld ? quickPickAt : pickElementAt;
   return (
     <>
       <PlanCanvas
@@ -104,9 +104,7 @@ function Drawing({ editor, place }: { readonly editor: TabEditor; readonly place
         onToolPointer={isArea ? areas.handlers : tools.handlers}
         overlay={overlay}
         onViewChange={() => editor.drawn.emit()}
-        {...(!isQuick && {
-          pickHit: (shown, point, scale) => pickElementAt(shown, point, scale, (id) => elements.get(id)),
-        })}
+        pickHit={(shown, point, scale) => pick(shown, point, scale, (id) => elements.get(id))}
         areaTake={areas.take}
         areaLine={areaSelectionMode}
         onHover={(id) => store.setState({ hovered: id })}
