@@ -65,11 +65,16 @@ export function isLinearElement(element: PlanElement): boolean {
   return straightSegment(element) !== null || element.polyline !== undefined;
 }
 
+/** A polyline that ends where it begins is a ring: its first corner is its last one, too. */
+export function polylineContour(points: PlanRing, arcs: readonly OutlineArc[]): Contour {
+  const ring = openRing(points);
+  const closed = ring.length < points.length && ring.length >= 3;
+  return { pts: closed ? ring : points, arcs, closed };
+}
+
 /** The first is the outline, the others are the holes. */
 export function elementContours(element: PlanElement): Contour[] {
-  if (element.polyline) {
-    return [{ pts: element.polyline.points, arcs: element.polyline.arcs ?? [], closed: false }];
-  }
+  if (element.polyline) return [polylineContour(element.polyline.points, element.polyline.arcs ?? [])];
   const area = outlineOf(element) ?? element.mesh;
   if (!area) return [];
   const { outline, holes, arcs, holeArcs } = area;

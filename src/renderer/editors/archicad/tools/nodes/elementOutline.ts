@@ -3,7 +3,7 @@ import { isRecord } from '../../../../../shared/isRecord';
 import { elementRefs, readArchicad, recordsOf } from '../../archicadReads';
 import type { EditSpec } from '../../editorTypes';
 import { numberValue, pointValue, textValue } from '../../fields/values';
-import { type Contour, openRing } from '../../geometry/contours';
+import { type Contour, openRing, polylineContour } from '../../geometry/contours';
 import { contourRing, isRingInside, ringsTouch } from '../../geometry/ringChecks';
 
 /** The outline of an element as Archicad tells it, which is changed as a whole. */
@@ -47,15 +47,12 @@ function contourOf(points: unknown, arcs: unknown, closed: boolean): Contour {
     const found = pointValue(point);
     return found ? [{ x: found.x, y: found.y }] : [];
   });
-  return {
-    pts: closed ? openRing(ring) : ring,
-    arcs: listOf(arcs).flatMap((arc) => {
-      const { begIndex, endIndex, arcAngle } = isRecord(arc) ? arc : {};
-      const [b, e, angle] = [begIndex, endIndex, arcAngle].map(numberValue);
-      return b === undefined || e === undefined || !angle ? [] : [{ b, e, angle }];
-    }),
-    closed,
-  };
+  const curves = listOf(arcs).flatMap((arc) => {
+    const { begIndex, endIndex, arcAngle } = isRecord(arc) ? arc : {};
+    const [b, e, angle] = [begIndex, endIndex, arcAngle].map(numberValue);
+    return b === undefined || e === undefined || !angle ? [] : [{ b, e, angle }];
+  });
+  return closed ? { pts: openRing(ring), arcs: curves, closed } : polylineContour(ring, curves);
 }
 
 const holesOf = ({ holes }: Fields): readonly Fields[] => listOf(holes).filter(isRecord);
@@ -72,8 +69,8 @@ export function contoursOf({ type, details }: ElementGeometry): readonly Contour
 
 export type ChangedContour = Pick<Contour, 'pts' | 'arcs'>;
 
-const pointsOf = (pts: PlanRing, isOpen?: boolean) =>
-  [...pts, ...(isOpen ? [] : pts.slice(0, 1))].map(({ x, y }) => ({ x, y }));
+const pointsOf = (pts: PlanRing, closed = true) =>
+  [...pts, ...(closed ? pts.slice(0, 1) : [])].map(({ x, y }) => ({ x, y }));
 
 const arcsOf = ({ arcs }: ChangedContour) =>
   arcs.map(({ b, angle }) => ({ begIndex: b, endIndex: b + 1, arcAngle: angle }));
@@ -84,15 +81,12 @@ const holeOf = (changed: ChangedContour) => ({
 });
 
 /** What Archicad is told when one contour changes; a contour behind the last is a new hole. */
-export function outlineWith(
-  { type, details }: ElementGeometry,
-  contour: number,
-  changed: ChangedContour,
-): Fields {
-  const { points, arcs, isOpen } = FIELDS[type] ?? AREA;
+export function outlineWith(geometry: ElementGeometry, contour: number, changed: ChangedContour): Fields {
+  const { type, details } = geometry;
+  const { points, arcs } = FIELDS[type] ?? AREA;
   if (contour === 0) {
     return {
-      [points]: pointsOf(changed.pts, isOpen),
+      [points]: pointsOf(changed.pts, contoursOf(geometry)[0]?.closed),
       [arcs]: arcsOf(changed),
       ...('holes' in details && { holes: details.holes }),
     };
