@@ -3,7 +3,7 @@ import { arcFromChord, arcPoints } from '../../../../shared/geometry/arcs';
 import { type Bounds2, EMPTY_BOUNDS, extendBounds } from '../../../../shared/geometry/bounds';
 import { pointDistance, pointInRing, signedArea } from '../../../../shared/geometry/rings';
 import { ringEdges, segmentArcAngle } from './contours';
-import { CLIP_STEP, properCrossing } from './ringChecks';
+import { CLIP_STEP, properCrossing, ringTouchesItself } from './ringChecks';
 
 /** Adds drawn polygons to outlines and cuts them away: Greiner and Hormann's way through two linked rings. */
 
@@ -138,7 +138,10 @@ const boundsOf = (points: PlanRing) => extendBounds(EMPTY_BOUNDS, points);
 const overlap = (a: Bounds2, b: Bounds2) =>
   a.minX <= b.maxX && b.minX <= a.maxX && a.minY <= b.maxY && b.minY <= a.maxY;
 
-/** An outline with a drawn ring added or cut away. Null unless that leaves one ring; curves that it meets become chords. */
+/**
+ * An outline with a drawn ring added or cut away. Null unless that changes it, and leaves one ring that nowhere
+ * touches itself; curves that it meets become chords.
+ */
 export function combineOutline({ pts, arcs }: CurvedRing, drawn: PlanRing, op: BooleanOp): CurvedRing | null {
   const area = boundsOf(drawn);
   const kept: { readonly from: PlanPoint; readonly to: PlanPoint; readonly angle: number }[] = [];
@@ -161,7 +164,8 @@ export function combineOutline({ pts, arcs }: CurvedRing, drawn: PlanRing, op: B
     )
     .filter((ring) => ring.length >= 3 && Math.abs(signedArea(ring)) > SMALLEST_AREA);
   const [ring, ...more] = rings ?? [];
-  if (!ring || more.length > 0) return null;
+  if (!ring || more.length > 0 || ringTouchesItself(ring)) return null;
+  if (Math.abs(Math.abs(signedArea(ring)) - Math.abs(signedArea(prepared))) < SMALLEST_AREA) return null;
   const restored = ringEdges(ring).flatMap(([a, b], at) => {
     const isSame = (one: PlanPoint, other: PlanPoint) => one.x === other.x && one.y === other.y;
     const along = kept.find(({ from, to }) => isSame(from, a) && isSame(to, b));

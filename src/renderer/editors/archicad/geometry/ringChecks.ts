@@ -1,7 +1,7 @@
 import type { PlanPoint, PlanRing } from '../../../../shared/cad/plan';
 import { expandArcs } from '../../../../shared/geometry/arcs';
 import { pointInRing, pointSegmentDistance } from '../../../../shared/geometry/rings';
-import { type Contour, type PointPair, ringEdges, segmentIntersection } from './contours';
+import { type Contour, openRing, type PointPair, ringEdges, segmentIntersection } from './contours';
 
 /** How outlines and their holes may lie to each other. Rings do not repeat their first point. */
 
@@ -47,6 +47,16 @@ export function ringsTouch(a: PlanRing, b: PlanRing): boolean {
     ring.some((point) => distanceToRing(point, other) < TOUCHING);
   return (
     reaches(a, b) || reaches(b, a) || ringsCross(a, b) || pointInRing(firstA, b) || pointInRing(firstB, a)
+  );
+}
+
+/** Also where only a corner lies on another edge or corner. */
+export function ringTouchesItself(ring: PlanRing): boolean {
+  const edges = ringEdges(ring);
+  const isNeighbour = (corner: number, edge: number) =>
+    edge === corner || (edge + 1) % edges.length === corner;
+  return openRing(ring).some((point, corner) =>
+    edges.some(([a, b], edge) => !isNeighbour(corner, edge) && pointSegmentDistance(point, a, b) < TOUCHING),
   );
 }
 

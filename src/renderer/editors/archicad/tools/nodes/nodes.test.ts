@@ -38,6 +38,7 @@ const holes = [{ polygonOutline: closed(HOLE), polygonArcs: [] }];
 /** As Archicad tells them: with the first point once more at the end. */
 const DETAILS: Readonly<Record<string, object>> = {
   slab: { type: 'Slab', details: { polygonOutline: closed(OUTLINE), polygonArcs: [], holes } },
+  ring: { type: 'PolyLine', details: { coordinates: closed(OUTLINE), arcs: [] } },
   wall: {
     type: 'Wall',
     details: { begCoordinate: at(0, 0), endCoordinate: at(8, 0), geometryType: 'Straight', flipped: false },
@@ -96,6 +97,12 @@ test.each<[NodeAction, EditHit, [number, number], outline: PlanPoint[], arcs?: o
     expect(hand.store.getState().modifyTool).toBeNull();
   },
 );
+
+test('both ends of a closed polyline move with its first corner', async () => {
+  open([planElement('PolyLine', 'ring', { polyline: { points: closed(OUTLINE), pen: 1 } })], 'ring');
+  const spec = await nodeEdit('moveNode', { ...CORNER, id: 'ring', index: 0, at: at(0, 0) }, -1, -1);
+  expect(spec).toMatchObject(reshaped({ coordinates: closed([at(-1, -1), at(8, 0), at(8, 6), at(0, 6)]) }));
+});
 
 test('a hole stays inside its outline, and the outline around it', async () => {
   open([SLAB], 'slab');
@@ -235,6 +242,24 @@ test.each<
     [
       [10, 1],
       [12, 3],
+    ],
+    'It must overlap the outline',
+  ],
+  // Beside the outline, so that nothing would change.
+  [
+    true,
+    [
+      [8, 1],
+      [10, 3],
+    ],
+    'It must lie inside the outline or cut one piece from it',
+  ],
+  // Only corner to corner, where the outline would touch itself.
+  [
+    false,
+    [
+      [8, 6],
+      [9, 7],
     ],
     'It must overlap the outline',
   ],
