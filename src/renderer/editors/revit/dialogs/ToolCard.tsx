@@ -1,7 +1,8 @@
 import { X } from 'lucide-react';
-import type { FormEvent, KeyboardEvent, ReactNode } from 'react';
+import { type FormEvent, type KeyboardEvent, type ReactNode, useEffect } from 'react';
 import { GlassButton } from '../../../kit/GlassButton';
 import { useRevitTools } from '../editorContext';
+import { RevitLayoutStore } from '../layoutStore';
 
 interface ToolCardProps {
   readonly title: string;
@@ -11,6 +12,11 @@ interface ToolCardProps {
 /** What the running tool asks for, over the view that it works in. OK goes to the tool, and closing it ends that. */
 export function ToolCard({ title, children }: ToolCardProps) {
   const tools = useRevitTools();
+  // In a narrow window the dock would lie over half of it.
+  useEffect(() => {
+    const { isNarrow, openWhileNarrow, toggleDock } = RevitLayoutStore.getState();
+    if (isNarrow && openWhileNarrow) toggleDock();
+  }, []);
   function submit(event: FormEvent): void {
     event.preventDefault();
     tools.command('place.ok');
