@@ -72,7 +72,7 @@ function withPlan(state: State, read: PlanDocument, prepared: State['prepared'])
 }
 
 function withPatch(state: State, patch: RevitPatch): Change {
-  const { progress, revision, elements, removed } = patch;
+  const { progress, revision, elements, removed, deleted = removed } = patch;
   if (state.phase !== 'ready' || !state.plan) {
     return { pendingPatches: [...state.pendingPatches, patch], ...levelsLeft(progress) };
   }
@@ -90,7 +90,8 @@ function withPatch(state: State, patch: RevitPatch): Change {
     revision: newerRevision(state.revision, revision),
     ...levelsLeft(progress),
     ...(openViews.length > 0 && shownViews(openViews, state)),
-    selected: without(state.selected, removed),
+    // What is written onto another view is in no plan of a level, and may be selected there.
+    selected: without(state.selected, deleted),
     hovered: state.hovered !== null && removed.includes(state.hovered) ? null : state.hovered,
     ...(!progress && afterEdit(state, patch)),
   };

@@ -148,8 +148,10 @@ test('the plan of a single view is drawn once it is there, and changes with the 
   state().applyPatch(patch({ views }));
   expect(state().editCount).toBe(0);
   expect(shown()?.elements.map(({ guid }) => guid)).toEqual(['9', '10']);
-  state().applyPatch(patch({ removed: ['9'] }));
+  state().setSelected(['9', '10']);
+  state().applyPatch(patch({ removed: ['9', '10'], deleted: ['9'] }));
   expect(shown()?.elements.map(({ guid }) => guid)).toEqual(['10']);
+  expect(state().selected).toEqual(['10']);
 });
 
 test("a level's own plan is the view that Revit names, or else the first of its floor plans", () => {
