@@ -233,10 +233,24 @@ export class Document {
     return [id, ...hanging.flatMap((other) => this.remove(other))];
   }
 
+  /** Those that measure to an element, and to how many others. */
+  dimensionsOf(id: number): readonly { readonly id: number; readonly others: number }[] {
+    return [...(this.byCategory.get('OST_Dimensions') ?? [])].flatMap((own) => {
+      const shape = this.all.get(own)?.shape;
+      const references = (shape?.kind === 'dimension' && shape.references) || [];
+      const others = references.filter(({ element }) => element !== id && this.all.has(element)).length;
+      return references.some(({ element }) => element === id) ? [{ id: own, others }] : [];
+    });
+  }
+
   /** What goes with an element; with a level all that stands on it, with a view all that is written there. */
   dependentsOf(id: number): readonly number[] {
     const kind = this.all.get(id)?.shape.kind;
-    const hanging = [...(this.hosted.get(id) ?? [])];
+    const hanging = [
+      ...(this.hosted.get(id) ?? []),
+      // Any other measures on between the rest.
+      ...this.dimensionsOf(id).flatMap(({ id: own, others }) => (others < 2 ? own : [])),
+    ];
     if (kind !== 'level' && kind !== 'view') return hanging;
     const field = kind === 'level' ? 'level' : 'view';
     return [...this.all.values()].filter((other) => other[field] === id).map((other) => other.id);

@@ -118,7 +118,14 @@ export type Shape =
   | { readonly kind: 'region'; readonly outline: Ring; readonly holes?: readonly Ring[] }
   /** With the number of its revision. */
   | { readonly kind: 'cloud'; readonly outline: Ring; readonly revision: number }
-  | { readonly kind: 'dimension'; readonly points: Ring; readonly way: Point; readonly line: Point }
+  | {
+      readonly kind: 'dimension';
+      readonly points: Ring;
+      readonly way: Point;
+      readonly line: Point;
+      /** With them it follows what it measures, in place of its points. */
+      readonly references?: readonly DimensionReference[];
+    }
   /** Its leader goes from the point over the first of these to the second. */
   | { readonly kind: 'spot'; readonly at: Point; readonly level: number; readonly leader?: Ring }
   /** Names the element that it hangs on, or says its keynote. */
@@ -140,6 +147,12 @@ export type Shape =
       readonly number?: string;
       readonly sheet?: number;
     };
+
+export interface DimensionReference {
+  readonly element: number;
+  /** "exterior", "interior", "start" or "end" of a wall, "center" of a door or window; null for a grid. */
+  readonly face: string | null;
+}
 
 export type ShapeKind = Shape['kind'];
 

@@ -15,6 +15,7 @@ import {
 import type { Corner } from '../geometry/solids';
 import { strokesOf } from '../house/symbols';
 import type { Document } from './Document';
+import { measuredPoints } from './dimensions';
 import { type CategoryId, categories, type Element, type Shape } from './elements';
 import { connectorsOf, isRunCategory, isTaken, isVertical, services } from './mep';
 import { boxOf, heightsOf, outlineOf, placeOf, pointInWall, wallFaces } from './shapes';
@@ -214,7 +215,7 @@ function shapeFields(document: Document, element: Element, plan: PlanView): Fiel
     case 'cloud':
       return { loops: [loop(shape.outline)], revision: { sequence: shape.revision } };
     case 'dimension':
-      return dimensionFields(shape);
+      return dimensionFields(shape, measuredPoints(document, shape));
     case 'spot': {
       const text = `${shape.level < 0 ? '−' : '±'}${Math.abs(shape.level).toFixed(2)}`;
       const [elbow, end] = shape.leader ?? [];
@@ -360,7 +361,7 @@ const connectorRecords = (document: Document, element: Element) =>
     is_connected: isTaken(document, element, index),
   }));
 
-function dimensionFields({ points, way, line: on }: Extract<Shape, { kind: 'dimension' }>): Fields {
+function dimensionFields({ way, line: on }: Extract<Shape, { kind: 'dimension' }>, points: Ring): Fields {
   const onLine = points
     .map((at) => plus(on, way, dot(minus(at, on), way)))
     .toSorted((one, other) => dot(minus(one, other), way));

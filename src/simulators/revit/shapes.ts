@@ -66,10 +66,16 @@ function netOf(document: Document, level: number | null): WallNet {
 }
 
 /**
- * What looks different with it: the wall of a door, the walls that end where this one does, and whatever a run
- * or a fitting is joined to.
+ * What looks different with it: the wall of a door, the walls that end where this one does, whatever a run or a
+ * fitting is joined to, and what measures to any of it.
  */
 export function changedWith(document: Document, element: Element): readonly Element[] {
+  const moved = [element, ...document.hostedBy(element.id)];
+  const dimensions = moved.flatMap(({ id }) => document.dimensionsOf(id));
+  return [...touching(document, element), ...dimensions.flatMap(({ id }) => document.elements.get(id) ?? [])];
+}
+
+function touching(document: Document, element: Element): readonly Element[] {
   const { shape, host } = element;
   if (shape.kind === 'opening') return [document.elements.get(host ?? -1) ?? []].flat();
   if (shape.kind === 'run' || shape.kind === 'fitting' || shape.kind === 'object') {

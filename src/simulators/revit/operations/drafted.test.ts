@@ -75,6 +75,26 @@ test('a dimension measures from face to face, however its references were picked
   expect(made?.segments).toMatchObject([{ value_m: 4 - width, a: [22, width / 2], b: [22, 4 - width / 2] }]);
 });
 
+test('a dimension follows its walls, and goes with one of the last two', () => {
+  const walls = [wall([20, 0], [26, 0]), wall([20, 2], [26, 2]), wall([20, 5], [26, 5])];
+  const references = walls.map((element) => ({ element, face: 'exterior' }));
+  const [made] = create('Dimension', { references, line: { a: [22, 0], b: [22, 5] } });
+  const id = Number(made?.id);
+  const run = (operation: object) => runBatch(document, { operations: [operation] }).set;
+  const measured = () => {
+    const plan = planOf(document, document.levels()[0] ?? fail(), {});
+    const { segments } = planRecord(document, document.elements.get(id) ?? fail(), plan);
+    return (segments as readonly { readonly text: string }[]).map(({ text }) => text);
+  };
+  expect(measured()).toEqual(['2000', '3000']);
+  const moved = run({ op: 'revit.update', element_ids: [walls[1]], changes: { move: { by: [0, 1, 0] } } });
+  expect(moved?.modified).toContain(id);
+  expect(measured()).toEqual(['3000', '2000']);
+  run({ op: 'revit.delete', element_ids: [walls[1]], cascade: 'refuse' });
+  expect(measured()).toEqual(['5000']);
+  expect(() => run({ op: 'revit.delete', element_ids: [walls[0]], cascade: 'refuse' })).toThrow('hang on');
+});
+
 test.each([
   ['Text', { point: [0, 0], text: ' ' }, 'needs a text'],
   ['DetailLine', { line: { a: [0, 0], b: [1, 0] }, line_style: { name: 'Dotted' } }, 'no line style'],

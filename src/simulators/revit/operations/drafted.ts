@@ -1,8 +1,8 @@
 import { numberOf, recordOf, recordsOf, textOf } from '../../frame/values';
-import { cross, distance, leftOf, middle, minus, type Point, plus, unit } from '../../geometry/points';
+import { cross, distance, minus, type Point, plus, unit } from '../../geometry/points';
 import type { Document } from '../Document';
-import type { Element, Shape } from '../elements';
-import { placeOf, pointInWall } from '../shapes';
+import { type ReferenceLine, referenceLine } from '../dimensions';
+import type { DimensionReference, Element, Shape } from '../elements';
 import { lineStyleIn } from './lookups';
 import {
   type Fields,
@@ -66,43 +66,14 @@ const detailLines: Maker = (document, data) => {
   });
 };
 
-/** What a dimension can measure to: a line, given by its middle and its direction. */
-interface Reference {
-  readonly at: Point;
-  readonly way: Point;
+function referenceIn({ element, face }: Fields): DimensionReference {
+  return { element: numberOf(element, -1), face: typeof face === 'string' ? face : null };
 }
 
-function referenceIn(document: Document, { element: id, face }: Fields): Reference {
-  const element = document.elements.get(numberOf(id, -1));
-  const found = element && lineOf(document, element, face);
-  if (found) return found;
-  throw refuse(`Element ${id} has no reference "${face ?? ''}"`, 'not_found');
-}
-
-function lineOf(document: Document, element: Element, face: unknown): Reference | null {
-  const { shape } = element;
-  const place = placeOf(document, element);
-  if (place && shape.kind === 'opening' && face === 'center') {
-    const at = pointInWall(place, shape.along, 0);
-    return { at, way: minus(pointInWall(place, shape.along, 1), at) };
-  }
-  if (shape.kind !== 'grid' && shape.kind !== 'wall') return null;
-  const { a, b } = shape;
-  const way = unit(minus(b, a));
-  if (shape.kind === 'grid') return face === undefined ? { at: middle(a, b), way } : null;
-  const { angle, left, right, flipped } = shape;
-  if (angle !== 0) return null;
-  const side = leftOf(way);
-  switch (face) {
-    case 'start':
-    case 'end':
-      return { at: plus(face === 'start' ? a : b, side, (left - right) / 2), way: side };
-    case 'exterior':
-    case 'interior':
-      return { at: plus(middle(a, b), side, (face === 'exterior') === flipped ? -right : left), way };
-    default:
-      return null;
-  }
+function requiredLine(document: Document, reference: DimensionReference): ReferenceLine {
+  const line = referenceLine(document, reference);
+  if (line) return line;
+  throw refuse(`Element ${reference.element} has no reference "${reference.face ?? ''}"`, 'not_found');
 }
 
 /** The same line, on whose way one reads from below or from the right. */
@@ -113,17 +84,18 @@ const dimension: Maker = (document, data) => {
   const { id: type } = typeIn(document, data, 'OST_Dimensions');
   const { a, b } = recordOf(data.line);
   const [line, end] = [requiredPoint(a, 'line.a'), requiredPoint(b, 'line.b')];
-  const references = recordsOf(data.references).map((reference) => referenceIn(document, reference));
-  const [first, second] = references;
+  const references = recordsOf(data.references).map(referenceIn);
+  const lines = references.map((reference) => requiredLine(document, reference));
+  const [first, second] = lines;
   if (!first || !second) throw refuse('A dimension needs two references', 'failed');
-  if (references.some(({ way }) => Math.abs(cross(first.way, way)) > PARALLEL)) {
+  if (lines.some(({ way }) => Math.abs(cross(first.way, way)) > PARALLEL)) {
     throw refuse('The references of a dimension must be parallel', 'failed');
   }
   if (distance(line, end) < SHORTEST) throw refuse('The references lie in one place', 'failed');
   const way = readable(unit(minus(end, line)));
   if (Math.abs(cross(first.way, way)) < PARALLEL)
     throw refuse('The dimension runs along its references', 'failed');
-  const shape = { kind: 'dimension', points: references.map(({ at }) => at), way, line } as const;
+  const shape = { kind: 'dimension', points: lines.map(({ at }) => at), way, line, references } as const;
   return [document.add({ category: 'OST_Dimensions', type, ...onto(view), shape })];
 };
 
