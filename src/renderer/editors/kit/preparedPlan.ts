@@ -5,6 +5,8 @@ import type { PrepareOptions, PrepareResult } from '../../../shared/records/mode
 import { readFileBytes } from '../../app/files/fileBytes';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
 import { getPlanReady } from '../../plans/getPlanReady';
+import { inTurns } from '../../plans/inTurns';
+import { parseJsonSteps } from '../../plans/parseJsonSteps';
 
 export interface PreparedPlan {
   readonly prepared: PrepareResult;
@@ -23,7 +25,7 @@ export async function readPreparedPlan(
     : await dolva.models.preparePlan(src, options);
   signal.throwIfAborted();
   if (prepared.status !== 'ready') return { prepared, plan: null };
-  const file = parsePlanFile(await readFileBytes(prepared.path, signal));
+  const file = await parsePlanFile(await readFileBytes(prepared.path, signal), signal);
   signal.throwIfAborted();
   const { warning } = prepared;
   const warnings = file.warnings.filter((text) => text !== warning);
@@ -32,8 +34,9 @@ export async function readPreparedPlan(
   return { prepared, plan };
 }
 
-export function parsePlanFile(bytes: Uint8Array): PlanDocument {
-  const content: unknown = JSON.parse(new TextDecoder().decode(bytes));
+async function parsePlanFile(bytes: Uint8Array, signal: AbortSignal): Promise<PlanDocument> {
+  const text = new TextDecoder().decode(bytes);
+  const content = await inTurns(parseJsonSteps(text, 'elements'), signal);
   const isPlan = isRecord(content) && Array.isArray(content.elements) && Array.isArray(content.stories);
   if (!isPlan || content.version !== 1) {
     throw new Error('The plan file is not in a form this viewer reads.');

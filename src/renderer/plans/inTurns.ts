@@ -1,0 +1,13 @@
+const TURN_MS = 12;
+
+/** Carries out work step by step in turns with the page, which would stand still else. */
+export async function inTurns<Result>(steps: Generator<void, Result>, signal: AbortSignal): Promise<Result> {
+  let began = performance.now();
+  for (let step = steps.next(); ; step = steps.next()) {
+    if (step.done) return step.value;
+    if (performance.now() - began < TURN_MS) continue;
+    await new Promise((next) => setTimeout(next));
+    signal.throwIfAborted();
+    began = performance.now();
+  }
+}

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { parseJsonSteps } from './parseJsonSteps';
+
+const items = Array.from({ length: 9000 }, (_, at) => ({ id: `"${at}" [,\\`, box: [[at, { a: '}' }], []] }));
+
+function parse(text: string): { readonly value: unknown; readonly steps: number } {
+  const work = parseJsonSteps(text, 'items');
+  let [steps, step] = [1, work.next()];
+  for (; !step.done; step = work.next()) steps += 1;
+  return { value: step.value, steps };
+}
+
+test.each<[string, unknown]>([
+  ['a long list', { version: 1, items, last: { more: [1] } }],
+  ['an empty list', { items: [], last: 1 }],
+  ['no such list', { other: [1, 2] }],
+  ['another list of that name before', { inner: { items: [1, 2] }, items }],
+  ['another list of that name behind', { items: [], inner: { items: [1, 2] } }],
+  ['only one further in', { inner: { items } }],
+])('%s is read as by JSON.parse', (_case, content) => {
+  expect(parse(JSON.stringify(content)).value).toEqual(content);
+});
+
+test('a long list takes several steps, and what is cut off is refused', () => {
+  const text = JSON.stringify({ items });
+  expect(parse(text).steps).toBeGreaterThan(2);
+  for (const length of [text.length - 1, text.length - 40, 12]) {
+    expect(() => parse(text.slice(0, length))).toThrow(SyntaxError);
+  }
+});
