@@ -168,3 +168,50 @@ test('the 3D view follows what changes in Archicad, and waits behind other tabs 
   );
   expect(await first.jsonValue()).not.toMatch(/3D model|3D view/);
 });
+
+test('a surface gets another name and a classification is added, and both are taken back', async () => {
+  const { app, person, archicad: program } = await openHouse();
+  const { page } = person;
+  const surfaces = () => (program.house.attributes.get('Surface') ?? []).map(({ name }) => name);
+  const openSurfaces = async () => {
+    await person.press('Options', 'menuitem');
+    await page.locator('::-p-aria([name="Element Attributes"][role="menuitem"])').hover();
+    await person.press('Surfaces…', 'menuitem');
+  };
+  const isClosed = () => page.waitForFunction(() => !document.querySelector('[role=dialog]'));
+  await openSurfaces();
+  await person.press('Oak', 'option');
+  await person.fill('Name', 'Larch');
+  await person.key('Enter');
+  await isClosed();
+  expect(surfaces()).toContain('Larch');
+
+  // Whoever takes back a deletion has only taken back that.
+  await openSurfaces();
+  await person.press('New');
+  await page.keyboard.type('Clay');
+  await person.press('Steel', 'option');
+  await person.press('Delete');
+  await person.press('OK');
+  await person.sees('Delete Steel?');
+  await person.key('Escape');
+  await person.press('Clay new', 'option');
+  await person.key('Escape');
+  await person.press('Discard');
+  await isClosed();
+  expect(surfaces()).toEqual(expect.arrayContaining(['Larch', 'Steel']));
+
+  await person.press('Options', 'menuitem');
+  await person.press('Classification Manager…', 'menuitem');
+  await person.press('1 Structure', 'option');
+  await person.press('New Under It');
+  await page.keyboard.type('1.9');
+  await person.key('Tab');
+  await page.keyboard.type('Foundation');
+  await person.key('Enter');
+  await person.press('1.9 Foundation', 'option');
+  await person.press('Close');
+  await person.press('Undo Add the classification 1.9');
+  await person.press('Undo Change the attributes');
+  await app.process.until('the surface has its name again', () => surfaces().includes('Oak'));
+});

@@ -66,6 +66,9 @@ const fill = (subType: string, bitPattern: string, percent?: number): Fields => 
 
 const material = (id: string, cutFill: string, cutFillPenIndex: number = PENS.hatch): Fields => ({
   id,
+  manufacturer: '',
+  description: '',
+  density: 0,
   cutFillId: idOf('Fill', cutFill),
   cutFillPenIndex,
   cutFillBackgroundPenIndex: PENS.paper,
@@ -94,7 +97,7 @@ function composite(
 
 function surface(name: keyof typeof surfaces): Fields {
   const { red, green, blue, transparency } = surfaces[name];
-  return { surfaceColor: { red, green, blue }, transparency: transparency * 100 };
+  return { materialType: 'Matte', surfaceColor: { red, green, blue }, transparency: transparency * 100 };
 }
 
 /** Covered with a picture of the library, so many metres wide and high. */

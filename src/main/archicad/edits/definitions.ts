@@ -1,21 +1,32 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { recordsOf } from '../bridge';
-import { guidOf, listOf, numberOr, textIfAny, textOr } from '../values';
+import { guidOf, listOf, textIfAny, textOr } from '../values';
 import { deleteMade, restoreBefore } from './inverses';
 import type { CreatedAttribute, EditedArchicad, OperationKinds, OpResult } from './kinds';
 import { errorMessage, madeGuid, perIdOutcome, refusalMessage, sendToEach } from './replies';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** The attributes that can be written, and by what. */
-const attributeCommandByType = {
-  ZoneCategory: ['CreateZoneCategories', 'zoneCategoryDataArray'],
-  BuildingMaterial: ['CreateBuildingMaterials', 'buildingMaterialDataArray'],
-  Surface: ['CreateSurfaces', 'surfaceDataArray'],
+/** The attributes that can be written: by which command, and how they are read. */
+const attributeCommandsByType = {
+  ZoneCategory: {
+    write: ['CreateZoneCategories', 'zoneCategoryDataArray'],
+    read: ['GetZoneCategories', 'zoneCategories', 'zoneCategory'],
+  },
+  BuildingMaterial: {
+    write: ['CreateBuildingMaterials', 'buildingMaterialDataArray'],
+    read: ['GetBuildingMaterials', 'buildingMaterials', 'buildingMaterial'],
+  },
+  Surface: {
+    write: ['CreateSurfaces', 'surfaceDataArray'],
+    read: ['GetSurfaces', 'surfaces', 'surface'],
+  },
 } as const;
 
-type WrittenType = keyof typeof attributeCommandByType;
+type WrittenType = keyof typeof attributeCommandsByType;
+type AttributeItem = ArchicadOp<'ac.attr.save'>['items'][number];
 
 /** What elements refer to: attributes, properties and classifications. */
 export const definitions: OperationKinds<
@@ -39,12 +50,16 @@ export const definitions: OperationKinds<
       );
       if (before.length < changed.length) return null;
       return {
-        undo: ({ createdAttributes }) => [
-          ...(createdAttributes.length > 0
-            ? [{ op: 'ac.attr.delete', attributes: createdAttributes } as const]
-            : []),
-          ...(before.length > 0 ? [{ op: 'ac.attr.save', attributeType, items: before } as const] : []),
-        ],
+        undo({ createdAttributes, failed }) {
+          const refused = new Set(failed.map(({ id }) => id));
+          const written = before.filter((_, place) => !refused.has(nameOf(changed[place]?.data)));
+          return [
+            ...(createdAttributes.length > 0
+              ? [{ op: 'ac.attr.delete', attributes: createdAttributes } as const]
+              : []),
+            ...(written.length > 0 ? [{ op: 'ac.attr.save', attributeType, items: written } as const] : []),
+          ];
+        },
       };
     },
   },
@@ -126,39 +141,80 @@ export const notMade = (id: string, entry: unknown, fallback: string): Partial<O
   failed: [{ id, message: errorMessage(entry, fallback) }],
 });
 
-/** An attribute has its number as soon as it is in the project. */
-const isKnown = ({ index }: Fields): boolean => numberOr(index, null) !== null;
+/** An attribute has its number as soon as it is in the project. Pages write it as a text. */
+const isKnown = ({ index }: Fields): boolean => index !== undefined && index !== null && index !== '';
 
-const isWritten = (type: string): type is WrittenType => type in attributeCommandByType;
+const nameOf = (data: Fields | undefined): string => textOr(data?.name, 'attribute');
+
+const isWritten = (type: string): type is WrittenType => type in attributeCommandsByType;
 
 async function saveAttributes(
   archicad: EditedArchicad,
   { attributeType, items }: ArchicadOp<'ac.attr.save'>,
 ): Promise<Partial<OpResult>> {
   if (!isWritten(attributeType)) throw new Error(`Dolva can’t change attributes of type “${attributeType}”.`);
-  const [command, list] = attributeCommandByType[attributeType];
+  const [command, list] = attributeCommandsByType[attributeType].write;
   const save = async (entries: readonly Fields[], overwriteExisting: boolean) => {
     if (entries.length === 0) return [];
     const sent = entries.map(({ attributeId: _known, ...data }) => data);
     const reply = await archicad.tapir(command, { [list]: sent, overwriteExisting });
     const answers = listOf(reply.attributeIds);
     const fallback = `Archicad did not ${overwriteExisting ? 'change' : 'create'} it`;
-    return entries.map(({ name }, place) => ({
+    return entries.map((data, place) => ({
       guid: madeGuid(answers[place], 'attributeId'),
-      refusal: { id: textOr(name, 'attribute'), message: errorMessage(answers[place], fallback) },
+      refusal: { id: nameOf(data), message: errorMessage(answers[place], fallback) },
     }));
   };
-  const data = items.map((item) => item.data);
+  const known = items.filter(({ data }) => isKnown(data));
+  const overtaken = await changedSinceRead(archicad, attributeType, known);
   const made = await save(
-    data.filter((entry) => !isKnown(entry)),
+    items.flatMap(({ data }) => (isKnown(data) ? [] : [data])),
     false,
   );
-  const changed = await save(data.filter(isKnown), true);
+  const changed = await save(
+    known.flatMap((item) => (overtaken.includes(item) ? [] : [item.data])),
+    true,
+  );
+  // Only the first message is shown, so it names them all.
+  const message = overtakenText(overtaken.map(({ before }) => nameOf(before)));
   return {
     ok: changed.flatMap(({ guid }) => guid ?? []),
     createdAttributes: made.flatMap(({ guid }) => (guid ? [{ attributeType, guid }] : [])),
-    failed: [...made, ...changed].flatMap(({ guid, refusal }) => (guid ? [] : [refusal])),
+    failed: [
+      ...overtaken.map(({ data }) => ({ id: nameOf(data), message })),
+      ...[...made, ...changed].flatMap(({ guid, refusal }) => (guid ? [] : [refusal])),
+    ],
   };
+}
+
+/** Whole records are written, which would take back what somebody did to them in Archicad meanwhile. */
+async function changedSinceRead(
+  archicad: EditedArchicad,
+  attributeType: WrittenType,
+  items: readonly AttributeItem[],
+): Promise<readonly AttributeItem[]> {
+  const read = items.filter(({ before }) => guidOf(before));
+  if (read.length === 0) return [];
+  const [command, list, entryName] = attributeCommandsByType[attributeType].read;
+  const attributeIds = read.map(({ before }) => ({ attributeId: before?.attributeId }));
+  const entries = recordsOf((await archicad.tapir(command, { attributeIds }))[list]);
+  const now = new Map(
+    entries.map((entry) => {
+      const record = isRecord(entry[entryName]) ? entry[entryName] : entry;
+      return [guidOf(record)?.toUpperCase(), record];
+    }),
+  );
+  const content = ({ attributeId, index, ...data }: Fields) => ({ ...data, index: String(index) });
+  return read.filter(({ before = {} }) => {
+    const record = now.get(guidOf(before)?.toUpperCase());
+    return !record || !isDeepStrictEqual(content(record), content(before));
+  });
+}
+
+function overtakenText(names: readonly string[]): string {
+  const [are, stay, they] = names.length === 1 ? ['was', 'stays', 'it is'] : ['were', 'stay', 'they are'];
+  const named = names.map((name) => `“${name}”`).join(' and ');
+  return `${named} ${are} changed in Archicad meanwhile and ${stay} as ${they} there`;
 }
 
 async function createProperty(

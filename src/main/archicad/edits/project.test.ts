@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ArchicadOp, OpStory } from '../../../shared/cad/archicad/operations';
 import { attributeGuid } from '../../../simulators/archicad/attributes';
-import { guidFor, guidOf, recordsOf } from '../../../simulators/archicad/values';
+import { type Fields, guidFor, guidOf, recordOf, recordsOf } from '../../../simulators/archicad/values';
 import { officialCall, tapirCall } from '../bridge';
 import { type OpenProject, openForEditing, wall } from './simulated/openForEditing';
 import { testUndoAndRedo } from './simulated/undoAndRedo';
@@ -178,6 +178,47 @@ test('what can’t be made is told by its name, and the rest is undone alone', a
   for (const [op, id] of refused) {
     expect(await edit(op)).toMatchObject({ status: 'rejected', failed: [{ id, message: /\w/ }] });
   }
+});
+
+test('an attribute that was changed in Archicad meanwhile stays as it is there', async () => {
+  const project = await openForEditing();
+  const { archicad, edit, undo } = project;
+  const { port, house } = archicad;
+  const names = () => (house.attributes.get('Surface') ?? []).map(({ name }) => name);
+  const read = async (name: string) => {
+    const attributeIds = [{ attributeId: { guid: attributeGuid('Surface', name) } }];
+    const [entry] = recordsOf((await tapirCall(port, 'GetSurfaces', { attributeIds })).surfaces);
+    const before = recordOf(entry?.surface);
+    return { ...before, index: String(before.index) };
+  };
+  const renamed = (before: Fields, name: string) => ({ data: { ...before, name }, before });
+  const [oak, glass, steel] = [await read('Oak'), await read('Glass'), await read('Steel')];
+  const change = (...items: ArchicadOp<'ac.attr.save'>['items']) =>
+    edit({ op: 'ac.attr.save', attributeType: 'Surface', items });
+
+  await tapirCall(port, 'CreateSurfaces', {
+    surfaceDataArray: [{ name: 'Oak', transparency: 5 }],
+    overwriteExisting: true,
+  });
+  const message = '“Oak” was changed in Archicad meanwhile and stays as it is there';
+  expect(await change(renamed(oak, 'Larch'))).toMatchObject({ status: 'rejected', message });
+  expect(await change(renamed(oak, 'Larch'), renamed(glass, 'Window'))).toMatchObject({
+    status: 'ok',
+    result: { failed: [{ id: 'Larch', message }] },
+  });
+  expect(names()).toEqual(expect.arrayContaining(['Oak', 'Window']));
+  // What was left alone then is left alone now.
+  expect(await undo()).toMatchObject({ status: 'ok' });
+  expect(names()).toEqual(expect.arrayContaining(['Oak', 'Glass']));
+  expect(await read('Oak')).toMatchObject({ transparency: 5 });
+
+  await edit({
+    op: 'ac.attr.delete',
+    attributes: [{ attributeType: 'Surface', guid: attributeGuid('Surface', 'Steel') }],
+  });
+  expect(await change(renamed(oak, 'Larch'), renamed(steel, 'Iron'))).toMatchObject({
+    message: '“Oak” and “Steel” were changed in Archicad meanwhile and stay as they are there',
+  });
 });
 
 test('a new property is there for every classification', async () => {

@@ -15,6 +15,8 @@ const pageListeners = new Set<KeyHandler>();
 
 /** These keep all their keys, and with them the page behind. */
 const POPUPS = '[data-slot=dialog-content], [role=menu]';
+/** Only a dialog that keeps all else from being used lays this over it. */
+const MODAL_DIALOG = '[data-slot=dialog-overlay]';
 const FIELDS =
   'textarea, select, input:not([type=checkbox], [type=button]), [contenteditable]:not([contenteditable=false])';
 /** What Space and Enter press. */
@@ -28,6 +30,8 @@ const CONTROLS =
 function onKeyDown(event: KeyboardEvent): void {
   const focused = focusedElement(event);
   if (event.defaultPrevented || event.isComposing || focused?.closest(POPUPS)) return;
+  // A dialog whose focused button was disabled has them, too.
+  if (!focused && document.querySelector(MODAL_DIALOG)) return;
   if ((event.key === ' ' || event.key === 'Enter') && focused?.closest(CONTROLS)) return;
   const field = focused?.closest(FIELDS);
   // Whoever types keeps the keyboard: a field leaves no more than chords, and those of a document to no document.

@@ -47,14 +47,15 @@ export const attributeReads: Commands = {
   GetLayerCombinations: reader('LayerCombination', 'layerCombinations', 'layerCombination'),
 };
 
-/** Makes attributes of a type, or changes those that have its name or number. */
+/** Makes attributes of a type, or changes those that have their number or, without one, their name. */
 const creator =
   (type: string, list: string): Command =>
   ({ project }, parameters) => ({
     attributeIds: each(parameters[list], ({ attributeId: _unused, index, name, ...fields }) => {
       const all = listed(project, type);
-      const old = all.find((attribute) => attribute.index === index || attribute.name === name);
-      if (old && parameters.overwriteExisting !== true) {
+      const withName = all.find((attribute) => attribute.name === name);
+      const old = index === undefined ? withName : all.find((each) => String(each.index) === String(index));
+      if (withName && (withName !== old || parameters.overwriteExisting !== true)) {
         throw new Refusal(REFUSED, `There is a ${type} “${textOf(name)}” already`);
       }
       if (!old && index !== undefined) throw new Refusal(REFUSED, `There is no ${type} ${String(index)}`);

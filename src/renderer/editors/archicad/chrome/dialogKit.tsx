@@ -1,4 +1,5 @@
 import './chrome.css';
+import { Tabs } from 'radix-ui';
 import type { ComponentProps, ReactNode } from 'react';
 import { cn } from '../../../kit/cn';
 import { DialogContent, type DialogContentProps, DialogTitle } from '../../../kit/Dialog';
@@ -33,6 +34,31 @@ export function DialogTitleBar({ title, children }: DialogTitleBarProps) {
       <DialogTitle className="min-w-0 truncate font-semibold text-base">{title}</DialogTitle>
       {children}
     </div>
+  );
+}
+
+export interface DialogTabListProps {
+  readonly tabs: readonly { readonly id: string; readonly label: string }[];
+  readonly className?: string;
+}
+
+/** Inside the `Tabs.Root` of what they switch. */
+export function DialogTabList({ tabs, className }: DialogTabListProps) {
+  return (
+    <Tabs.List className={cn('flex shrink-0 gap-1 border-(--ac-separator) border-b px-3', className)}>
+      {tabs.map(({ id, label }) => (
+        <Tabs.Trigger
+          key={id}
+          value={id}
+          className={cn(
+            'focus-inset h-7 rounded-t-[5px] border-transparent border-b-2 px-2.5 text-(--ac-text-2) hover:text-(--ac-text)',
+            'data-[state=active]:border-(--ac-accent) data-[state=active]:text-(--ac-text)',
+          )}
+        >
+          {label}
+        </Tabs.Trigger>
+      ))}
+    </Tabs.List>
   );
 }
 

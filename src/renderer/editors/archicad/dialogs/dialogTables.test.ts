@@ -35,8 +35,10 @@ test('attributes are listed without those that Archicad could not read', async (
   globalThis.dolva = api;
 
   expect(await readAttributes('/house.pln', surfaces)).toBeNull();
-  answers = { GetAttributesByType: { attributes: ['a', 'b', 'c'].map(attribute) } };
+  answers = { GetAttributesByType: { attributes: [] } };
   expect(await readAttributes('/house.pln', surfaces)).toEqual(new Map());
+  answers = { GetAttributesByType: { attributes: ['a', 'b', 'c'].map(attribute) } };
+  expect(await readAttributes('/house.pln', surfaces)).toBeNull();
   answers = {
     ...answers,
     GetSurfaces: {

@@ -112,7 +112,7 @@ export const attributeDialogTabs: readonly AttributeTab[] = [
 const guidOf = (record: Fields | undefined) =>
   isRecord(record?.attributeId) && typeof record.attributeId.guid === 'string' ? record.attributeId.guid : '';
 
-/** What a tab lists, by GUID in upper case; null when Archicad did not answer. */
+/** What a tab lists, by GUID in upper case; null when Archicad did not tell it. */
 export async function readAttributes(
   path: string,
   { type, command, list, item }: AttributeTab,
@@ -122,9 +122,10 @@ export async function readAttributes(
   const ids = recordsOf(known, 'attributes').filter((entry) => guidOf(entry) !== '');
   if (ids.length === 0) return new Map();
   const attributeIds = ids.map((entry) => ({ attributeId: entry?.attributeId }));
-  const entries = recordsOf(await readArchicad(path, command, { attributeIds }), list);
+  const answer = await readArchicad(path, command, { attributeIds });
+  if (!answer) return null;
   return new Map(
-    entries.flatMap((entry) => {
+    recordsOf(answer, list).flatMap((entry) => {
       const record = isRecord(entry?.[item]) ? entry[item] : entry;
       const guid = guidOf(record);
       return !record || entry?.error || guid === '' ? [] : [[guid.toUpperCase(), record]];

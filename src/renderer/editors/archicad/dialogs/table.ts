@@ -6,7 +6,12 @@ import { StoriesDialog } from '../stories/StoriesDialog';
 import { ElevateDialog, FilletDialog, MultiplyDialog, ResizeDialog } from '../tools/modify/ModifyDialogs';
 import { ToolSettingsDialog } from '../tools/settings/ToolSettingsDialog';
 import { DuplicateWorksheetDialog, NewWorksheetDialog } from '../views/WorksheetDialogs';
+import { ClassificationManagerDialog } from './ClassificationManagerDialog';
 import { Confirmation } from './Confirmation';
+import { ATTRIBUTE_COMMANDS, ElementAttributesDialog } from './ElementAttributesDialog';
+import { ProjectNotesDialog } from './ProjectNotesDialog';
+import { ProjectPreferencesDialog } from './ProjectPreferencesDialog';
+import { PropertyManagerDialog } from './PropertyManagerDialog';
 
 /** All that can open over the editor. */
 export const DIALOGS: readonly EditorDialog[] = [
@@ -22,4 +27,13 @@ export const DIALOGS: readonly EditorDialog[] = [
   { id: 'selectionSettings', Component: SelectionSettingsDialog },
   { id: 'newWorksheet', opensWith: ['document.newWorksheet'], Component: NewWorksheetDialog },
   { id: 'duplicateWorksheet', opensWith: ['nav.duplicate'], Component: DuplicateWorksheetDialog },
+  { id: 'elementAttributes', opensWith: ATTRIBUTE_COMMANDS, Component: ElementAttributesDialog },
+  { id: 'projectNotes', opensWith: ['file.projectNotes'], Component: ProjectNotesDialog },
+  {
+    id: 'projectPreferences',
+    opensWith: ['options.projectPreferences'],
+    Component: ProjectPreferencesDialog,
+  },
+  { id: 'properties', opensWith: ['options.properties'], Component: PropertyManagerDialog },
+  { id: 'classifications', opensWith: ['options.classifications'], Component: ClassificationManagerDialog },
 ];

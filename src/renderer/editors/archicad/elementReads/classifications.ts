@@ -27,27 +27,53 @@ export function classificationSystemsIn(answer: Fields | null): readonly Classif
   });
 }
 
-export const UNCLASSIFIED: FieldOption = { value: '', label: 'Unclassified' };
+export interface ClassificationItem {
+  readonly guid: string;
+  /** Archicad calls it "id". */
+  readonly code: string;
+  readonly name: string;
+  readonly description: string;
+  /** The item that it lies under; null at the top. */
+  readonly parent: string | null;
+  readonly depth: number;
+}
 
-/** All items of a system, each level indented, after the choice for none; null when Archicad did not answer. */
-export async function readClassificationTree(
+/** All items of a system, each before those under it; null when Archicad did not answer. */
+export async function readClassificationItems(
   src: string,
-  guid: string,
-): Promise<readonly FieldOption[] | null> {
-  const options = [UNCLASSIFIED];
-  function add(nodes: readonly (Fields | undefined)[], level: number): void {
+  system: string,
+): Promise<readonly ClassificationItem[] | null> {
+  const items: ClassificationItem[] = [];
+  function add(nodes: readonly (Fields | undefined)[], parent: string | null, depth: number): void {
     for (const node of nodes) {
       const item = isRecord(node?.classificationItem) ? node.classificationItem : node;
-      const value = guidValue(item?.classificationItemId);
-      if (!item || value === undefined) continue;
-      options.push({ value, label: LEVEL_INDENT.repeat(level) + joined(item.id, item.name) });
-      add(recordsOf(item, 'children'), level + 1);
+      const guid = guidValue(item?.classificationItemId);
+      if (!item || guid === undefined) continue;
+      const texts = { code: textOf(item.id), name: textOf(item.name), description: textOf(item.description) };
+      items.push({ guid, ...texts, parent, depth });
+      add(recordsOf(item, 'children'), guid, depth + 1);
     }
   }
-  const classificationSystemId = { guid };
+  const classificationSystemId = { guid: system };
   const answer = await readArchicad(src, 'GetAllClassificationsInSystem', { classificationSystemId }, true);
-  add(recordsOf(answer, 'classificationItems'), 0);
-  return answer && options;
+  if (!answer) return null;
+  add(recordsOf(answer, 'classificationItems'), null, 0);
+  return items;
+}
+
+export const UNCLASSIFIED: FieldOption = { value: '', label: 'Unclassified' };
+
+/** The same to choose from, each level indented, after the choice for none. */
+export async function readClassificationTree(
+  src: string,
+  system: string,
+): Promise<readonly FieldOption[] | null> {
+  const items = await readClassificationItems(src, system);
+  const options = items?.map(({ guid, code, name, depth }) => ({
+    value: guid,
+    label: LEVEL_INDENT.repeat(depth) + joined(code, name),
+  }));
+  return options ? [UNCLASSIFIED, ...options] : null;
 }
 
 /** The item in an entry of "classificationIds"; empty where the element has none. */

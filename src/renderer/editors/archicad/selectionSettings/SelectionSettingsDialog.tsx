@@ -2,11 +2,16 @@ import { Tabs } from 'radix-ui';
 import { useEffect, useState } from 'react';
 import { toast } from 'sonner';
 import type { PlanDocument, PlanElement } from '../../../../shared/cad/plan';
-import { cn } from '../../../kit/cn';
 import { Dialog } from '../../../kit/Dialog';
 import { countLabel } from '../../kit/countLabel';
 import { readDimensionData } from '../archicadReads';
-import { ArchicadDialog, DialogButton, DialogFooter, DialogTitleBar } from '../chrome/dialogKit';
+import {
+  ArchicadDialog,
+  DialogButton,
+  DialogFooter,
+  DialogTabList,
+  DialogTitleBar,
+} from '../chrome/dialogKit';
 import { commandContext } from '../commands/availability';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { FieldContext } from '../editorTypes';
@@ -132,22 +137,11 @@ function Settings({ plan, onClose }: SettingsProps) {
         onValueChange={(next) => setTab(next as Tab)}
         className="flex min-h-0 flex-1 flex-col"
       >
-        <Tabs.List className="flex shrink-0 gap-1 border-(--ac-separator) border-b px-3">
-          {Object.entries(TABS)
+        <DialogTabList
+          tabs={Object.entries(TABS)
             .filter(([id]) => id !== 'parameters' || data?.parameters)
-            .map(([id, label]) => (
-              <Tabs.Trigger
-                key={id}
-                value={id}
-                className={cn(
-                  'focus-inset h-7 rounded-t-[5px] border-transparent border-b-2 px-2.5 text-(--ac-text-2) hover:text-(--ac-text)',
-                  'data-[state=active]:border-(--ac-accent) data-[state=active]:text-(--ac-text)',
-                )}
-              >
-                {label}
-              </Tabs.Trigger>
-            ))}
-        </Tabs.List>
+            .map(([id, label]) => ({ id, label }))}
+        />
         <Tabs.Content
           key={shownTab}
           value={shownTab}

@@ -1,0 +1,190 @@
+import { useState } from 'react';
+import { useAnswer } from '../../kit/useAnswer';
+import { readArchicad } from '../archicadReads';
+import { DialogButton } from '../chrome/dialogKit';
+import { useArchicad } from '../editorContext';
+import type { ArchicadEditor } from '../editorTypes';
+import {
+  type ClassificationItem,
+  classificationSystemsIn,
+  readClassificationItems,
+} from '../elementReads/classifications';
+import { SelectField } from '../fields/fields';
+import { AddDeleteButtons, EntryList, ListAndPane } from './kit/EntryList';
+import { ApplyButton, FieldRow, FormGrid, TextRow } from './kit/formFields';
+import { ManagerDialog } from './kit/ManagerDialog';
+import { useManagedList, useTabMemory, useTyped } from './kit/managed';
+import { openedBy, ReadState, useDiscardQuestion } from './kit/ProjectDialog';
+import { useProjectEdits } from './kit/useProjectEdits';
+
+export const ClassificationManagerDialog = openedBy('options.classifications', ClassificationManager);
+
+/** The one that was shown last. */
+const systemsOfTabs = new WeakMap<ArchicadEditor, string>();
+
+async function readSystems(src: string) {
+  const answer = await readArchicad(src, 'GetClassificationSystems');
+  return answer && classificationSystemsIn(answer);
+}
+
+interface NewItem {
+  /** Null at the top. */
+  readonly parent: ClassificationItem | null;
+  readonly code: string;
+  readonly name: string;
+}
+
+function ClassificationManager() {
+  const { src } = useArchicad();
+  const { value: systems, isMissing: areSystemsMissing } = useAnswer(src, () => readSystems(src));
+  const [chosen, setChosen] = useTabMemory(systemsOfTabs, '');
+  const system = (systems?.find(({ guid }) => guid === chosen) ?? systems?.[0])?.guid ?? null;
+  const list = useManagedList(`${src} ${system}`, async () =>
+    system === null ? [] : readClassificationItems(src, system),
+  );
+  const items = system === null ? null : list.value;
+  const [selected, setSelected] = useState<string | null>(null);
+  const [form, setForm] = useState<NewItem | null>(null);
+  const { isSending, send } = useProjectEdits();
+  const typed = useTyped(items, ({ code, name, description }) => ({ id: code, name, description }));
+  const item = items?.find(({ guid }) => guid === selected) ?? null;
+  const change = item && typed.changeOf(item);
+  const canApply = item && change && typed.textsOf(item).id.trim() !== '';
+  const isTaken =
+    form !== null &&
+    (items ?? []).some(
+      ({ code, parent }) => parent === (form.parent?.guid ?? null) && code === form.code.trim(),
+    );
+  const canAdd = form !== null && system !== null && form.code.trim() !== '' && !isTaken;
+  const isChanged = typed.hasChanges || (form !== null && `${form.code}${form.name}`.trim() !== '');
+  const askFirst = useDiscardQuestion(isChanged);
+
+  function apply(): void {
+    if (!canApply) return;
+    const op = { op: 'ac.class.update' as const, itemId: item.guid, ...change };
+    send({ ops: [op], label: `Change the classification ${item.code}` }, (isDone) => {
+      if (isDone) list.readAgain();
+      else typed.forget(item);
+    });
+  }
+  function add(): void {
+    if (!canAdd) return;
+    const [id, name] = [form.code.trim(), form.name.trim()];
+    const under = form.parent && { parent: form.parent.guid };
+    const op = { op: 'ac.class.create' as const, system, ...under, id, name };
+    send({ ops: [op], label: `Add the classification ${id}` }, () => {
+      setForm(null);
+      list.readAgain();
+    });
+  }
+  function remove({ guid, code, name }: ClassificationItem): void {
+    const question = {
+      title: `Delete ${name === '' ? code : `${code} ${name}`}?`,
+      description:
+        "Its sub-items go too, and elements classified with them become unclassified. Dolva cannot undo this; Archicad's own Undo can.",
+    };
+    const op = { op: 'ac.class.delete' as const, itemIds: [guid] };
+    send({ ops: [op], label: `Delete the classification ${code}`, question }, list.readAgain);
+  }
+
+  return (
+    <ManagerDialog
+      title="Classification Manager"
+      note="Items keep their identity when renamed, so classified elements follow."
+      className="sm:max-w-[680px]"
+      isChanged={isChanged}
+      isSending={isSending}
+      onMain={form ? add : apply}
+    >
+      <div className="flex items-center gap-3 px-3 pt-3">
+        <span>System</span>
+        <SelectField
+          aria-label="System"
+          width={288}
+          value={system}
+          placeholder="—"
+          disabled={!systems || systems.length === 0}
+          options={(systems ?? []).map(({ guid, name }) => ({ value: guid, label: name }))}
+          onCommit={(guid) => {
+            askFirst(() => {
+              setChosen(guid);
+              setSelected(null);
+              setForm(null);
+            });
+            return true;
+          }}
+        />
+        {areSystemsMissing && <span className="text-(--ac-text-2)">Archicad did not answer.</span>}
+      </div>
+      <ListAndPane
+        className="h-[280px]"
+        listWidth={280}
+        list={
+          <>
+            <EntryList
+              label="Classifications"
+              rows={(items ?? []).map(({ guid, depth, code, name }) => ({
+                id: guid,
+                depth,
+                content: (
+                  <>
+                    <span className="shrink-0 text-(--ac-text-2)">{code}</span>
+                    <span className="truncate">{name}</span>
+                  </>
+                ),
+              }))}
+              selected={selected}
+              onSelect={setSelected}
+            >
+              {!items && systems?.length !== 0 && (
+                <ReadState isMissing={areSystemsMissing || list.isMissing} />
+              )}
+            </EntryList>
+            <AddDeleteButtons
+              addLabel={item ? 'New Under It' : 'New'}
+              disabled={!items}
+              canDelete={item !== null}
+              onAdd={() => setForm({ parent: item, code: '', name: '' })}
+              onDelete={() => item && remove(item)}
+            />
+          </>
+        }
+      >
+        {form ? (
+          <FormGrid>
+            <FieldRow label="Under">{form.parent?.code ?? 'the top of the system'}</FieldRow>
+            <TextRow label="Code" isFirst value={form.code} onType={(code) => setForm({ ...form, code })} />
+            <TextRow label="Name" value={form.name} onType={(name) => setForm({ ...form, name })} />
+            <span className="col-start-2 flex gap-2">
+              <DialogButton primary disabled={!canAdd} onClick={add}>
+                Add
+              </DialogButton>
+              <DialogButton onClick={() => setForm(null)}>Cancel</DialogButton>
+            </span>
+            {isTaken && <p className="col-start-2 text-(--ac-orange)">That code is taken here.</p>}
+          </FormGrid>
+        ) : item ? (
+          <FormGrid key={item.guid}>
+            <TextRow label="Code" value={typed.textsOf(item).id} onType={(id) => typed.type(item, { id })} />
+            <TextRow
+              label="Name"
+              value={typed.textsOf(item).name}
+              onType={(name) => typed.type(item, { name })}
+            />
+            <TextRow
+              label="Description"
+              lines={3}
+              value={typed.textsOf(item).description}
+              onType={(description) => typed.type(item, { description })}
+            />
+            <ApplyButton disabled={!canApply} onClick={apply} />
+          </FormGrid>
+        ) : (
+          <p className="text-(--ac-text-2)">
+            Select an item to change it or add one under it; with none selected, New adds at the top.
+          </p>
+        )}
+      </ListAndPane>
+    </ManagerDialog>
+  );
+}

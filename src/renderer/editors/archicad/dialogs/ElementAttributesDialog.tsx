@@ -1,0 +1,264 @@
+import { Tabs } from 'radix-ui';
+import { useState } from 'react';
+import { isRecord } from '../../../../shared/isRecord';
+import { useAnswer } from '../../kit/useAnswer';
+import { DialogTabList } from '../chrome/dialogKit';
+import { useArchicad, useArchicadSelector } from '../editorContext';
+import { textOf } from '../elementReads/answers';
+import { ColourField, SelectField } from '../fields/fields';
+import {
+  type AttributeChanges,
+  type AttributeList,
+  attributeEdit,
+  attributeEdits,
+  changedAttributes,
+  NO_CHANGES,
+} from './attributeChanges';
+import {
+  type AttributeField,
+  type AttributeTab,
+  attributeColourFromHex,
+  attributeColourHex,
+  attributeDialogTabs,
+  readAttributes,
+} from './elementAttributes';
+import { CopyDialog } from './kit/CopyDialog';
+import { AddDeleteButtons, EntryList, ListAndPane } from './kit/EntryList';
+import { AmountField, FieldRow, TextRow } from './kit/formFields';
+import { ReadState } from './kit/ProjectDialog';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** Of each command the type that it is about. */
+const TYPES: Readonly<Record<string, string>> = {
+  'options.fills': 'Fill',
+  'options.composites': 'Composite',
+  'options.buildingMaterials': 'BuildingMaterial',
+  'options.surfaces': 'Surface',
+  'options.zoneCategories': 'ZoneCategory',
+};
+
+export const ATTRIBUTE_COMMANDS = Object.keys(TYPES);
+
+export function ElementAttributesDialog() {
+  const type = useArchicadSelector(({ openDialog }) => openDialog !== null && TYPES[openDialog]);
+  return type ? <ElementAttributes firstType={type} /> : null;
+}
+
+const QUESTION =
+  "Elements using a deleted attribute switch to another one. Dolva cannot undo this; Archicad's own Undo can.";
+
+/** What is done in all of its tabs goes to Archicad as one step. */
+function ElementAttributes({ firstType }: { readonly firstType: string }) {
+  const { src } = useArchicad();
+  const [type, setType] = useState(firstType);
+  const [lists, setLists] = useState<ReadonlyMap<string, AttributeList>>(new Map());
+  const [changes, setChanges] = useState<ReadonlyMap<string, AttributeChanges>>(new Map());
+  const tab = attributeDialogTabs.find((each) => each.type === type);
+  const { value: answer, isMissing } = useAnswer(`${src} ${type}`, async () => {
+    const list = tab && (lists.get(type) ?? (await readAttributes(src, tab)));
+    return list ? { type, list } : null;
+  });
+  // What was read stays: it is what later changes are compared with.
+  if (answer && !lists.has(answer.type)) setLists(new Map(lists).set(answer.type, answer.list));
+
+  /** What was changed there meanwhile is refused once, and then has to be seen with one's own changes in it. */
+  async function readAgain(): Promise<void> {
+    const visited = attributeDialogTabs.filter((each) => lists.has(each.type));
+    const read = await Promise.all(visited.map((each) => readAttributes(src, each)));
+    setLists((before) => {
+      const now = new Map(before);
+      for (const [at, { type: of }] of visited.entries())
+        now.set(of, read[at] ?? before.get(of) ?? new Map());
+      return now;
+    });
+  }
+
+  const { ops, deletedNames } = attributeEdit(lists, changes);
+  const [deleted, ...more] = deletedNames;
+  const what = more.length > 0 ? `${deletedNames.length} attributes` : deleted;
+  const edit = {
+    ops,
+    label: 'Change the element attributes',
+    ...(deleted !== undefined && { question: { title: `Delete ${what}?`, description: QUESTION } }),
+  };
+  return (
+    <CopyDialog
+      title="Element Attributes"
+      note="A new name renames the attribute; elements using it keep it."
+      className="sm:max-w-[720px]"
+      edit={ops.length > 0 ? edit : null}
+      onRefused={() => void readAgain()}
+    >
+      <Tabs.Root value={type} onValueChange={setType}>
+        <DialogTabList
+          className="pt-2"
+          tabs={attributeDialogTabs.map((each) => ({ id: each.type, label: each.label }))}
+        />
+        {tab && (
+          <Tabs.Content value={type} tabIndex={-1} className="outline-none">
+            <Attributes
+              key={type}
+              tab={tab}
+              list={lists.get(type) ?? null}
+              isMissing={isMissing}
+              changes={changes.get(type) ?? NO_CHANGES}
+              onChange={(changed) => setChanges(new Map(changes).set(type, changed))}
+            />
+          </Tabs.Content>
+        )}
+      </Tabs.Root>
+    </CopyDialog>
+  );
+}
+
+interface AttributesProps {
+  readonly tab: AttributeTab;
+  /** Null until it is read. */
+  readonly list: AttributeList | null;
+  readonly isMissing: boolean;
+  readonly changes: AttributeChanges;
+  onChange(changes: AttributeChanges): void;
+}
+
+function Attributes({ tab, list, isMissing, changes, onChange }: AttributesProps) {
+  const { label, fields, newItem } = tab;
+  const [selected, setSelected] = useState<string | null>(null);
+  const shown = list && changedAttributes(list, changes);
+  const data = selected === null ? undefined : shown?.get(selected);
+
+  function add(): void {
+    if (!list || !newItem) return;
+    const key = `new:${crypto.randomUUID()}`;
+    onChange(attributeEdits.add(changes, key, newItem, list));
+    setSelected(key);
+  }
+  function remove(): void {
+    if (selected === null) return;
+    onChange(attributeEdits.delete(changes, selected));
+    setSelected(null);
+  }
+
+  return (
+    <ListAndPane
+      className="h-[300px]"
+      listWidth={240}
+      list={
+        <>
+          <EntryList
+            label={label}
+            rows={[...(shown ?? [])].map(([id, entry]) => ({
+              id,
+              content: <EntryName data={entry} isNew={changes.added.has(id)} />,
+            }))}
+            selected={selected}
+            onSelect={setSelected}
+          >
+            {shown ? (
+              <p className="p-2 text-(--ac-text-2)">None in this project.</p>
+            ) : (
+              <ReadState isMissing={isMissing} />
+            )}
+          </EntryList>
+          {newItem && (
+            <AddDeleteButtons
+              addLabel="New"
+              disabled={!list}
+              canDelete={data !== undefined}
+              onAdd={add}
+              onDelete={remove}
+            />
+          )}
+        </>
+      }
+    >
+      {data && selected !== null && newItem ? (
+        <div key={selected} className="grid grid-cols-[120px_1fr] items-center gap-x-3 gap-y-1.5">
+          {fields.map((field) => (
+            <FieldEditor
+              key={field.key}
+              field={field}
+              isFirst={field.key === 'name' && changes.added.has(selected)}
+              value={data[field.key]}
+              onChange={(value) => onChange(attributeEdits.set(changes, selected, { [field.key]: value }))}
+            />
+          ))}
+        </div>
+      ) : (
+        <p className="text-(--ac-text-2)">
+          {newItem
+            ? 'Select one to change it, or add a new one.'
+            : `${label} are listed only here: Archicad's Attribute Manager edits them.`}
+        </p>
+      )}
+    </ListAndPane>
+  );
+}
+
+function EntryName({ data, isNew }: { readonly data: Fields; readonly isNew: boolean }) {
+  const colour = data.color ?? data.surfaceColor;
+  return (
+    <>
+      {isRecord(colour) && (
+        <span
+          className="size-3 shrink-0 rounded-[3px] border border-(--ac-edge)"
+          style={{ background: attributeColourHex(colour) }}
+        />
+      )}
+      <span className="min-w-0 flex-1 truncate">{textOf(data.name)}</span>
+      {isNew && <span className="text-(--ac-text-3) text-xs">new</span>}
+    </>
+  );
+}
+
+interface FieldEditorProps {
+  readonly field: AttributeField;
+  readonly isFirst: boolean;
+  readonly value: unknown;
+  onChange(value: unknown): void;
+}
+
+function FieldEditor({ field, isFirst, value, onChange }: FieldEditorProps) {
+  const { label, kind, choices = [] } = field;
+  const commit = (chosen: unknown) => {
+    onChange(chosen);
+    return true;
+  };
+  switch (kind) {
+    case 'text':
+      return <TextRow label={label} isFirst={isFirst} value={textOf(value)} onType={onChange} />;
+    case 'number':
+      return (
+        <FieldRow label={label}>
+          <AmountField
+            label={label}
+            className="w-[110px]"
+            value={typeof value === 'number' ? value : 0}
+            onType={onChange}
+          />
+        </FieldRow>
+      );
+    case 'choice':
+      return (
+        <FieldRow label={label}>
+          <SelectField
+            aria-label={label}
+            value={textOf(value) || null}
+            placeholder="—"
+            options={choices.map((choice) => ({ value: choice, label: choice }))}
+            onCommit={commit}
+          />
+        </FieldRow>
+      );
+    case 'colour':
+      return (
+        <FieldRow label={label}>
+          <ColourField
+            aria-label={label}
+            value={attributeColourHex(isRecord(value) ? value : {})}
+            onCommit={(hex) => commit(attributeColourFromHex(hex))}
+          />
+        </FieldRow>
+      );
+  }
+}

@@ -1,0 +1,40 @@
+import { useState } from 'react';
+import { useAnswer } from '../../kit/useAnswer';
+import { useArchicad } from '../editorContext';
+import { CopyDialog, ReadForm } from './kit/CopyDialog';
+import { TextRow } from './kit/formFields';
+import { openedBy } from './kit/ProjectDialog';
+import { projectNotes } from './projectChoices';
+import { changedNotes, readProjectNotes } from './projectInfo';
+
+export const ProjectNotesDialog = openedBy('file.projectNotes', ProjectNotes);
+
+function ProjectNotes() {
+  const { src } = useArchicad();
+  const answer = useAnswer(src, () => readProjectNotes(src));
+  const [typed, setTyped] = useState<Readonly<Record<string, string>>>({});
+  const set = answer.value ? changedNotes(answer.value, typed) : {};
+  const edit = { ops: [{ op: 'ac.projectNotes' as const, set }], label: 'Change the Project Notes' };
+  return (
+    <CopyDialog
+      title="Project Notes"
+      note="Archicad keeps these with the project; drawings and title blocks can show them."
+      className="sm:max-w-[520px]"
+      edit={Object.keys(set).length > 0 ? edit : null}
+    >
+      <ReadForm answer={answer} className="grid-cols-[110px_1fr]">
+        {(read) =>
+          projectNotes.map(({ value: key, label }) => (
+            <TextRow
+              key={key}
+              label={label}
+              lines={key === 'notes' ? 4 : 1}
+              value={typed[key] ?? read[key] ?? ''}
+              onType={(text) => setTyped({ ...typed, [key]: text })}
+            />
+          ))
+        }
+      </ReadForm>
+    </CopyDialog>
+  );
+}

@@ -1,0 +1,224 @@
+import { useState } from 'react';
+import { DialogButton } from '../chrome/dialogKit';
+import { useArchicad } from '../editorContext';
+import type { ArchicadEditor } from '../editorTypes';
+import { SelectField } from '../fields/fields';
+import { AddDeleteButtons, EntryList, ListAndPane, type ListRow } from './kit/EntryList';
+import { ApplyButton, FieldRow, FormGrid, TextRow } from './kit/formFields';
+import { ManagerDialog } from './kit/ManagerDialog';
+import { useManagedList, useTabMemory, useTyped } from './kit/managed';
+import { openedBy, ReadState } from './kit/ProjectDialog';
+import { useProjectEdits } from './kit/useProjectEdits';
+import { propertyValueTypes } from './projectChoices';
+import {
+  creationOf,
+  type NewProperty,
+  type PropertyDefinition,
+  propertyGroups,
+  readPropertyDefinitions,
+} from './propertyDefinitions';
+
+export const PropertyManagerDialog = openedBy('options.properties', PropertyManager);
+
+/** Archicad lists no groups without properties. */
+const groupsOfTabs = new WeakMap<ArchicadEditor, readonly string[]>();
+
+const NONE: readonly string[] = [];
+
+const groupLabel = (group: string) => group || 'No group';
+
+function PropertyManager() {
+  const { src } = useArchicad();
+  const { value: properties, isMissing, readAgain } = useManagedList(src, () => readPropertyDefinitions(src));
+  const [createdGroups, setCreatedGroups] = useTabMemory(groupsOfTabs, NONE);
+  const [selected, setSelected] = useState<string | null>(null);
+  const [form, setForm] = useState<NewProperty | null>(null);
+  const { isSending, send } = useProjectEdits();
+  const typed = useTyped(properties, ({ name, description }) => ({ name, description }));
+  const groups = propertyGroups(properties ?? [], createdGroups);
+  const property = properties?.find(({ guid }) => guid === selected);
+  const change = property && typed.changeOf(property);
+  const canApply = property && change && typed.textsOf(property).name.trim() !== '';
+  const creation = form && creationOf(form, groups);
+
+  function apply(): void {
+    if (!canApply) return;
+    const { guid: propertyId, name } = property;
+    const op = { op: 'ac.prop.update' as const, propertyId, ...change };
+    send({ ops: [op], label: `Change the property ${name}` }, (isDone) => {
+      if (isDone) readAgain();
+      else typed.forget(property);
+    });
+  }
+  function add(): void {
+    if (!form || !creation) return;
+    const name = form.name.trim();
+    const isGroup = form.kind === 'group';
+    send({ ops: [creation], label: `Add the property ${isGroup ? 'group ' : ''}${name}` }, () => {
+      setForm(null);
+      if (isGroup) setCreatedGroups([...createdGroups, name]);
+      else readAgain();
+    });
+  }
+  function remove({ guid, name }: PropertyDefinition): void {
+    const question = {
+      title: `Delete ${name}?`,
+      description: "Every element's value of it goes too. Dolva cannot undo this; Archicad's own Undo can.",
+    };
+    const op = { op: 'ac.prop.delete' as const, propertyIds: [guid] };
+    send({ ops: [op], label: `Delete the property ${name}`, question }, readAgain);
+  }
+
+  const rows = groups.flatMap((group): readonly ListRow[] => [
+    { id: `group ${group}`, isHeading: true, content: groupLabel(group) },
+    ...(properties ?? [])
+      .filter((each) => each.group === group)
+      .map(({ guid, name, type }) => ({
+        id: guid,
+        content: (
+          <>
+            <span className="min-w-0 flex-1 truncate">{name}</span>
+            <span className="text-(--ac-text-3) text-xs">{type}</span>
+          </>
+        ),
+      })),
+  ]);
+  return (
+    <ManagerDialog
+      title="Property Manager"
+      note="Custom properties by group. A new property is available for every classification."
+      className="sm:max-w-[680px]"
+      isChanged={typed.hasChanges || (form !== null && form.name.trim() !== '')}
+      isSending={isSending}
+      onMain={form ? add : apply}
+    >
+      <ListAndPane
+        className="h-[300px]"
+        listWidth={260}
+        list={
+          <>
+            <EntryList
+              label="Properties"
+              rows={properties ? rows : []}
+              selected={selected}
+              onSelect={setSelected}
+            >
+              {!properties && <ReadState isMissing={isMissing} />}
+            </EntryList>
+            <AddDeleteButtons
+              addLabel="New"
+              disabled={!properties}
+              canDelete={property !== undefined}
+              onAdd={() =>
+                setForm({
+                  kind: 'property',
+                  name: '',
+                  group: groups[0] ?? '',
+                  type: propertyValueTypes[0]?.value ?? '',
+                })
+              }
+              onDelete={() => property && remove(property)}
+            />
+          </>
+        }
+      >
+        {form ? (
+          <NewPropertyForm
+            form={form}
+            groups={groups}
+            canAdd={creation !== null}
+            onChange={(changed) => setForm({ ...form, ...changed })}
+            onAdd={add}
+            onCancel={() => setForm(null)}
+          />
+        ) : property ? (
+          <FormGrid key={property.guid}>
+            <TextRow
+              label="Name"
+              value={typed.textsOf(property).name}
+              onType={(name) => typed.type(property, { name })}
+            />
+            <TextRow
+              label="Description"
+              lines={3}
+              value={typed.textsOf(property).description}
+              onType={(description) => typed.type(property, { description })}
+            />
+            <FieldRow label="Group">{groupLabel(property.group)}</FieldRow>
+            <ApplyButton disabled={!canApply} onClick={apply} />
+          </FormGrid>
+        ) : (
+          <p className="text-(--ac-text-2)">Select a property to rename it, or add a property or a group.</p>
+        )}
+      </ListAndPane>
+    </ManagerDialog>
+  );
+}
+
+interface NewPropertyFormProps {
+  readonly form: NewProperty;
+  readonly groups: readonly string[];
+  readonly canAdd: boolean;
+  onChange(changed: Partial<NewProperty>): void;
+  onAdd(): void;
+  onCancel(): void;
+}
+
+const KINDS = { property: 'Property', group: 'Group' } as const;
+
+function NewPropertyForm({ form, groups, canAdd, onChange, onAdd, onCancel }: NewPropertyFormProps) {
+  const { kind, name, group, type } = form;
+  const choose = (changed: Partial<NewProperty>) => {
+    onChange(changed);
+    return true;
+  };
+  return (
+    <FormGrid>
+      <FieldRow label="New">
+        {(['property', 'group'] as const).map((each) => (
+          <DialogButton
+            key={each}
+            aria-pressed={each === kind}
+            className={each === kind ? 'mr-1 bg-(--ac-selected)' : 'mr-1'}
+            onClick={() => onChange({ kind: each })}
+          >
+            {KINDS[each]}
+          </DialogButton>
+        ))}
+      </FieldRow>
+      <TextRow label="Name" isFirst value={name} onType={(text) => onChange({ name: text })} />
+      {kind === 'property' && (
+        <>
+          <FieldRow label="Group">
+            <SelectField
+              aria-label="Group"
+              width={220}
+              value={group}
+              disabled={groups.length === 0}
+              options={groups.map((value) => ({ value, label: groupLabel(value) }))}
+              onCommit={(value) => choose({ group: value })}
+            />
+          </FieldRow>
+          <FieldRow label="Type">
+            <SelectField
+              aria-label="Type"
+              width={220}
+              value={type}
+              options={propertyValueTypes}
+              onCommit={(value) => choose({ type: value })}
+            />
+          </FieldRow>
+        </>
+      )}
+      <span className="col-start-2 flex gap-2">
+        <DialogButton primary disabled={!canAdd} onClick={onAdd}>
+          Add
+        </DialogButton>
+        <DialogButton onClick={onCancel}>Cancel</DialogButton>
+      </span>
+      {kind === 'property' && groups.length === 0 && (
+        <p className="col-start-2 text-(--ac-orange)">Add a group first.</p>
+      )}
+    </FormGrid>
+  );
+}

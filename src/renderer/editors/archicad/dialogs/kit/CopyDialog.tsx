@@ -1,0 +1,68 @@
+import { type ReactNode, useEffect, useRef } from 'react';
+import type { Answer } from '../../../kit/useAnswer';
+import { DialogButton, DialogFooter } from '../../chrome/dialogKit';
+import {
+  ProjectDialog,
+  type ProjectDialogProps,
+  ReadState,
+  useCloseDialog,
+  useDiscardQuestion,
+} from './ProjectDialog';
+import { type ProjectEdit, useProjectEdits } from './useProjectEdits';
+
+export interface CopyDialogProps extends Pick<ProjectDialogProps, 'title' | 'note' | 'className'> {
+  /** What OK sends: whatever differs from what was read. Null as long as nothing does. */
+  readonly edit: ProjectEdit | null;
+  /** Archicad did not take it. */
+  onRefused?(): void;
+  readonly children: ReactNode;
+}
+
+/** People change a copy in it of what Archicad has; OK sends the difference as one step. */
+export function CopyDialog({ edit, onRefused, children, ...look }: CopyDialogProps) {
+  const close = useCloseDialog();
+  const askFirst = useDiscardQuestion(edit !== null);
+  const { isSending, send } = useProjectEdits();
+  const apply = () => edit && send(edit, close, onRefused);
+  return (
+    <ProjectDialog {...look} onLeave={() => askFirst(close)} onMain={apply}>
+      <div inert={isSending} className="min-h-0 overflow-y-auto">
+        {children}
+      </div>
+      <DialogFooter>
+        {isSending && <span className="mr-auto text-(--ac-text-2)">Sending to Archicad…</span>}
+        <DialogButton onClick={close}>Cancel</DialogButton>
+        <DialogButton primary disabled={edit === null} onClick={apply}>
+          OK
+        </DialogButton>
+      </DialogFooter>
+    </ProjectDialog>
+  );
+}
+
+export interface ReadFormProps<Value> {
+  readonly answer: Answer<Value>;
+  /** With the layout of its grid. */
+  readonly className: string;
+  readonly children: (read: Value) => ReactNode;
+}
+
+/** The fields of such a dialog, once Archicad has told what belongs into them. */
+export function ReadForm<Value>({ answer, className, children }: ReadFormProps<Value>) {
+  const { value, isMissing } = answer;
+  const form = useRef<HTMLDivElement>(null);
+  const isRead = value !== null;
+  useEffect(() => {
+    if (isRead) form.current?.querySelector<HTMLElement>('input, select')?.focus();
+  }, [isRead]);
+  if (!isRead) {
+    return (
+      <ReadState isMissing={isMissing} missingText="Archicad did not answer: open the project in Archicad." />
+    );
+  }
+  return (
+    <div ref={form} className={`grid items-center gap-x-3 gap-y-1.5 p-3 ${className}`}>
+      {children(value)}
+    </div>
+  );
+}

@@ -1,0 +1,142 @@
+import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef } from 'react';
+import { cn } from '../../../../kit/cn';
+import { DialogButton } from '../../chrome/dialogKit';
+import { PlusIcon } from '../../chrome/icons/controls';
+
+export interface ListRow {
+  readonly id: string;
+  /** Stands over the rows after it, and can't be selected. */
+  readonly isHeading?: boolean;
+  /** How deep it lies under others. */
+  readonly depth?: number;
+  readonly content: ReactNode;
+}
+
+export interface EntryListProps {
+  readonly label: string;
+  readonly rows: readonly ListRow[];
+  readonly selected: string | null;
+  onSelect(id: string): void;
+  /** In place of rows, as long as there are none. */
+  readonly children?: ReactNode;
+}
+
+/** One of its rows is selected, by the pointer or the arrow keys. */
+export function EntryList({ label, rows, selected, onSelect, children }: EntryListProps) {
+  const id = useId();
+  const list = useRef<HTMLDivElement>(null);
+  const selectedAt = rows.findIndex((row) => row.id === selected);
+  useEffect(() => {
+    if (selectedAt >= 0) list.current?.children[selectedAt]?.scrollIntoView({ block: 'nearest' });
+  }, [selectedAt]);
+
+  function onKeyDown(event: KeyboardEvent) {
+    const entries = rows.filter(({ isHeading }) => !isHeading);
+    const at = entries.findIndex((row) => row.id === selected);
+    const last = entries.length - 1;
+    const next = {
+      ArrowDown: Math.min(at + 1, last),
+      ArrowUp: at < 0 ? last : Math.max(at - 1, 0),
+      Home: 0,
+      End: last,
+    }[event.key];
+    const entry = next === undefined ? undefined : entries[next];
+    if (!entry) return;
+    event.preventDefault();
+    onSelect(entry.id);
+  }
+
+  return (
+    <div
+      ref={list}
+      role="listbox"
+      tabIndex={0}
+      aria-label={label}
+      aria-activedescendant={selectedAt >= 0 ? `${id}-${selectedAt}` : undefined}
+      className="focus-inset min-h-0 flex-1 overflow-y-auto rounded-[6px] border border-(--ac-field-edge) bg-(--ac-field) p-1"
+      onKeyDown={onKeyDown}
+      onMouseDown={(event) => {
+        // The list itself holds the keyboard for its rows.
+        event.preventDefault();
+        event.currentTarget.focus({ preventScroll: true });
+      }}
+      onClick={({ target }) => {
+        const row = target instanceof Element ? target.closest('[role=option]') : null;
+        const entry = row && rows[Number(row.id.slice(id.length + 1))];
+        if (entry) onSelect(entry.id);
+      }}
+    >
+      {rows.length === 0 && children}
+      {rows.map((row, at) =>
+        row.isHeading ? (
+          <div
+            key={row.id}
+            role="presentation"
+            className="truncate px-1.5 pt-2 pb-0.5 text-(--ac-text-2) text-xs first:pt-0.5"
+          >
+            {row.content}
+          </div>
+        ) : (
+          <div
+            key={row.id}
+            id={`${id}-${at}`}
+            role="option"
+            tabIndex={-1}
+            aria-selected={at === selectedAt}
+            className={cn(
+              'flex h-6 items-center gap-1.5 rounded-[5px] px-2',
+              at === selectedAt ? 'bg-(--ac-selected)' : 'hover:bg-(--ac-hover)',
+            )}
+            style={{ paddingLeft: 8 + 14 * (row.depth ?? 0) }}
+          >
+            {row.content}
+          </div>
+        ),
+      )}
+    </div>
+  );
+}
+
+export interface AddDeleteButtonsProps {
+  readonly addLabel: string;
+  readonly canDelete: boolean;
+  readonly disabled: boolean;
+  onAdd(): void;
+  onDelete(): void;
+}
+
+/** Stand under a list. */
+export function AddDeleteButtons(props: AddDeleteButtonsProps) {
+  const { addLabel, canDelete, disabled, onAdd, onDelete } = props;
+  return (
+    <div className="flex shrink-0 gap-2 pt-2">
+      <DialogButton className="min-w-0 flex-1 gap-1 px-2" disabled={disabled} onClick={onAdd}>
+        <PlusIcon />
+        {addLabel}
+      </DialogButton>
+      <DialogButton className="min-w-0 flex-1 px-2" disabled={disabled || !canDelete} onClick={onDelete}>
+        Delete
+      </DialogButton>
+    </div>
+  );
+}
+
+export interface ListAndPaneProps {
+  /** Tells its height. */
+  readonly className: string;
+  readonly listWidth: number;
+  readonly list: ReactNode;
+  /** About what is selected in the list. */
+  readonly children: ReactNode;
+}
+
+export function ListAndPane({ className, listWidth, list, children }: ListAndPaneProps) {
+  return (
+    <div className={cn('m-3 flex gap-3', className)}>
+      <div className="flex shrink-0 flex-col" style={{ width: listWidth }}>
+        {list}
+      </div>
+      <div className="min-w-0 flex-1 overflow-y-auto">{children}</div>
+    </div>
+  );
+}

@@ -1,0 +1,112 @@
+import { type ReactNode, useId, useState } from 'react';
+import { GlassInput, GlassTextarea } from '../../../../kit/Field';
+import { useFocusOnShow } from '../../../../kit/useFocusOnShow';
+import { selectAll } from '../../../kit/useTypedText';
+import { DialogButton, type DialogButtonProps } from '../../chrome/dialogKit';
+import { numberIn } from '../../fields/units';
+
+/** Rows of a grid with two columns: a label and its field. What is typed counts at once. */
+
+const LOOK = 'h-[22px] rounded-[5px] px-1.5 text-sm';
+
+interface TextRowProps {
+  readonly label: string;
+  readonly value: string;
+  /** With more than one, Enter begins a new one. */
+  readonly lines?: number;
+  /** It has the keyboard as soon as it appears. */
+  readonly isFirst?: boolean;
+  onType(text: string): void;
+}
+
+export function TextRow({ label, value, lines = 1, isFirst = false, onType }: TextRowProps) {
+  const id = useId();
+  const first = useFocusOnShow(!isFirst);
+  const field = {
+    id,
+    value,
+    autoComplete: 'off',
+    onChange: ({ target }: { readonly target: { readonly value: string } }) => onType(target.value),
+  };
+  return (
+    <>
+      <label htmlFor={id} className={lines > 1 ? 'self-start pt-1' : undefined}>
+        {label}
+      </label>
+      {lines > 1 ? (
+        <GlassTextarea
+          {...field}
+          rows={lines}
+          className="min-h-0 resize-none rounded-[5px] px-1.5 py-1 text-sm"
+        />
+      ) : (
+        <GlassInput
+          {...field}
+          ref={first}
+          spellCheck={false}
+          className={LOOK}
+          onFocus={isFirst ? selectAll : undefined}
+        />
+      )}
+    </>
+  );
+}
+
+export const FormGrid = ({ children }: { readonly children: ReactNode }) => (
+  <div className="grid grid-cols-[84px_1fr] items-center gap-x-3 gap-y-1.5">{children}</div>
+);
+
+/** Under the fields that it sends. */
+export const ApplyButton = (props: Pick<DialogButtonProps, 'disabled' | 'onClick'>) => (
+  <DialogButton primary className="col-start-2 justify-self-start" {...props}>
+    Apply
+  </DialogButton>
+);
+
+/** For fields that bring their own name along. */
+export function FieldRow({ label, children }: { readonly label: string; readonly children: ReactNode }) {
+  return (
+    <>
+      <span>{label}</span>
+      <span className="flex min-w-0 items-center">{children}</span>
+    </>
+  );
+}
+
+export interface AmountFieldProps {
+  readonly label: string;
+  readonly value: number;
+  readonly className?: string;
+  /** What is taken for a number that somebody types; 0 stands for all that is none. */
+  readonly take?: (typed: number) => number;
+  onType(value: number): void;
+}
+
+export function AmountField({ label, value, className, take = (typed) => typed, onType }: AmountFieldProps) {
+  // Half a number, such as "2.", stays as it is while somebody types.
+  const [typed, setTyped] = useState<string | null>(null);
+  const change = (text: string) => {
+    const number = numberIn(text);
+    const taken = take(number ?? 0);
+    setTyped(number === null || number === taken ? text : null);
+    onType(taken);
+  };
+  return (
+    <GlassInput
+      aria-label={label}
+      inputMode="decimal"
+      autoComplete="off"
+      className={`${LOOK} text-right tabular-nums ${className ?? ''}`}
+      value={typed ?? String(value)}
+      onFocus={selectAll}
+      onBlur={() => setTyped(null)}
+      onChange={({ target }) => change(target.value)}
+      onKeyDown={(event) => {
+        const step = { ArrowUp: 1, ArrowDown: -1 }[event.key];
+        if (step === undefined) return;
+        event.preventDefault();
+        change(String(value + step));
+      }}
+    />
+  );
+}

@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest';
+import { type AttributeChanges, attributeEdit, attributeEdits, NO_CHANGES } from './attributeChanges';
+import { textChange } from './kit/managed';
+import { changedNotes, changedUnits, decimalsFrom, quantityRows } from './projectInfo';
+import { creationOf, propertyGroups } from './propertyDefinitions';
+
+const attribute = (guid: string, index: number, name: string) => ({ attributeId: { guid }, index, name });
+const oak = { ...attribute('OAK', 3, 'Oak'), texture: { name: 'planks' } };
+const glass = attribute('GLASS', 4, 'Glass');
+const living = attribute('LIVING', 1, 'Living');
+const lists = new Map([
+  ['ZoneCategory', new Map([['LIVING', living]])],
+  [
+    'Surface',
+    new Map([
+      ['OAK', oak],
+      ['GLASS', glass],
+    ]),
+  ],
+]);
+const surfaces = lists.get('Surface') ?? new Map();
+const { set, add, delete: remove } = attributeEdits;
+const editOf = (...changes: readonly (readonly [string, AttributeChanges])[]) =>
+  attributeEdit(lists, new Map(changes));
+
+test('whole attributes are sent with what they were before, of all tabs, and deletions last', () => {
+  const changed = remove(set(NO_CHANGES, 'OAK', { name: 'Larch' }), 'GLASS');
+  expect(editOf(['Surface', changed], ['ZoneCategory', set(NO_CHANGES, 'LIVING', { name: 'Life' })])).toEqual(
+    {
+      deletedNames: ['Glass'],
+      ops: [
+        {
+          op: 'ac.attr.save',
+          attributeType: 'ZoneCategory',
+          items: [{ data: { ...living, index: '1', name: 'Life' }, before: { ...living, index: '1' } }],
+        },
+        {
+          op: 'ac.attr.save',
+          attributeType: 'Surface',
+          items: [{ data: { ...oak, index: '3', name: 'Larch' }, before: { ...oak, index: '3' } }],
+        },
+        { op: 'ac.attr.delete', attributes: [{ attributeType: 'Surface', guid: 'GLASS' }] },
+      ],
+    },
+  );
+});
+
+test('new attributes get free names, and what is put back or deleted again is not sent', () => {
+  const item = { name: 'New Surface', transparency: 0 };
+  const two = add(add(NO_CHANGES, 'new:1', item, surfaces), 'new:2', item, surfaces);
+  expect(editOf(['Surface', set(two, 'new:1', { transparency: 9 })]).ops).toEqual([
+    {
+      op: 'ac.attr.save',
+      attributeType: 'Surface',
+      items: [{ data: { ...item, transparency: 9 } }, { data: { ...item, name: 'New Surface 2' } }],
+    },
+  ]);
+  const none = remove(
+    remove(set(set(two, 'OAK', { name: 'Elm' }), 'OAK', { name: 'Oak' }), 'new:1'),
+    'new:2',
+  );
+  expect(editOf(['Surface', none])).toEqual({ ops: [], deletedNames: [] });
+  expect(editOf(['Surface', remove(set(NO_CHANGES, 'OAK', { name: 'Elm' }), 'OAK')]).ops).toHaveLength(1);
+});
+
+test('of project notes and units only what differs is sent', () => {
+  expect(changedNotes({ client: 'Berg', city: 'Lindau' }, { city: 'Bregenz', client: 'Berg' })).toEqual({
+    city: 'Bregenz',
+  });
+  const units = { length: { unit: 'Meter', decimals: 2, accuracy: 1 }, volume: { unit: 'CubicMeter' } };
+  const chosen = { length: { decimals: 3, unit: 'Meter' }, volume: { decimals: 1 } };
+  expect(changedUnits(units, chosen)).toEqual({ length: { decimals: 3 }, volume: { decimals: 1 } });
+  expect(changedUnits(units, { length: { decimals: 2 } })).toEqual({});
+  expect(quantityRows(units, chosen).map(({ label, decimals }) => `${label} ${decimals}`)).toEqual([
+    'Length 3',
+    'Volume 1',
+  ]);
+  expect([9, -1, 2.6].map(decimalsFrom)).toEqual([5, 0, 3]);
+});
+
+test('definitions are changed by the fields that differ', () => {
+  const before = { name: 'Remark', description: '' };
+  expect(textChange(before, { name: 'Remark', description: 'By hand' })).toEqual({
+    set: { description: 'By hand' },
+    before: { description: '' },
+  });
+  expect(textChange(before, { name: 'Remark' })).toBeNull();
+});
+
+test('a property needs a name and a group, which may still be empty', () => {
+  const form = { kind: 'property', name: ' Price ', group: 'Costs', type: 'number' } as const;
+  const groups = propertyGroups([], ['Costs']);
+  expect(creationOf(form, groups)).toMatchObject({ op: 'ac.prop.create', name: 'Price', group: 'Costs' });
+  expect(creationOf(form, [])).toBeNull();
+  expect(creationOf({ ...form, name: '  ' }, groups)).toBeNull();
+  expect(creationOf({ ...form, kind: 'group' }, [])).toEqual({ op: 'ac.prop.groupCreate', name: 'Price' });
+});

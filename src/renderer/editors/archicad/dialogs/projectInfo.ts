@@ -1,0 +1,75 @@
+import { isRecord } from '../../../../shared/isRecord';
+import { readArchicad } from '../archicadReads';
+import { textOf } from '../elementReads/answers';
+import { MOST_DECIMALS, projectNotes } from './projectChoices';
+
+type Fields = Readonly<Record<string, unknown>>;
+type Texts = Readonly<Record<string, string>>;
+
+/** Null when Archicad does not answer. */
+export async function readProjectNotes(path: string): Promise<Texts | null> {
+  const answer = await readArchicad(path, 'GetProjectNotes');
+  return answer && Object.fromEntries(projectNotes.map(({ value: key }) => [key, textOf(answer[key])]));
+}
+
+/** What of the typed texts is another than before, in the order of the dialog. */
+export function changedNotes(before: Texts, typed: Texts): Texts {
+  const keys = projectNotes.map(({ value }) => value);
+  return Object.fromEntries(
+    keys.flatMap((key) => {
+      const text = typed[key];
+      return text === undefined || text === before[key] ? [] : [[key, text]];
+    }),
+  );
+}
+
+/** As Archicad tells them, by what is measured. */
+export type WorkingUnits = Readonly<Record<string, Fields>>;
+
+const QUANTITIES = { length: 'Length', area: 'Area', volume: 'Volume', angle: 'Angle' } as const;
+type Quantity = keyof typeof QUANTITIES;
+
+export interface QuantityRow {
+  readonly quantity: Quantity;
+  readonly label: string;
+  readonly unit: string | undefined;
+  readonly decimals: number;
+}
+
+export async function readWorkingUnits(path: string): Promise<WorkingUnits | null> {
+  const answer = await readArchicad(path, 'GetProjectPreferences', { preferenceTypes: ['WorkingUnits'] });
+  const units = answer?.workingUnits;
+  if (!isRecord(units)) return null;
+  return Object.fromEntries(
+    Object.entries(units).flatMap(([name, unit]) => (isRecord(unit) ? [[name, unit]] : [])),
+  );
+}
+
+/** `chosen` holds what somebody has set since `units` were read. */
+export function quantityRows(units: WorkingUnits, chosen: WorkingUnits): readonly QuantityRow[] {
+  return (Object.keys(QUANTITIES) as Quantity[]).flatMap((quantity) => {
+    if (!units[quantity]) return [];
+    const { unit, decimals } = { ...units[quantity], ...chosen[quantity] };
+    return {
+      quantity,
+      label: QUANTITIES[quantity],
+      unit: textOf(unit) || undefined,
+      decimals: typeof decimals === 'number' ? decimals : 0,
+    };
+  });
+}
+
+export function changedUnits(units: WorkingUnits, chosen: WorkingUnits): WorkingUnits {
+  return Object.fromEntries(
+    Object.keys(QUANTITIES).flatMap((quantity) => {
+      const before = units[quantity];
+      const changed = Object.entries(chosen[quantity] ?? {}).filter(
+        ([field, value]) => value !== before?.[field],
+      );
+      return changed.length > 0 ? [[quantity, Object.fromEntries(changed)]] : [];
+    }),
+  );
+}
+
+export const decimalsFrom = (typed: number): number =>
+  Math.min(MOST_DECIMALS, Math.max(0, Math.round(typed)));

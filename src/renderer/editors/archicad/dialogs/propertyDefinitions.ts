@@ -1,0 +1,55 @@
+import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
+import { readArchicad, recordsOf } from '../archicadReads';
+import { textOf } from '../elementReads/answers';
+import { guidValue } from '../fields/values';
+
+export interface PropertyDefinition {
+  readonly guid: string;
+  readonly name: string;
+  readonly group: string;
+  readonly description: string;
+  /** As Archicad names it. */
+  readonly type: string;
+}
+
+/** The project's own, by group and name; null when Archicad does not answer. */
+export async function readPropertyDefinitions(path: string): Promise<readonly PropertyDefinition[] | null> {
+  const answer = await readArchicad(path, 'GetAllProperties', { propertyTypes: ['Custom'] });
+  if (!answer) return null;
+  return recordsOf(answer, 'properties')
+    .flatMap((entry) => {
+      const guid = guidValue(entry?.propertyId);
+      if (!entry || guid === undefined) return [];
+      return {
+        guid,
+        name: textOf(entry.propertyName),
+        group: textOf(entry.propertyGroupName),
+        description: textOf(entry.propertyDescription),
+        type: textOf(entry.propertyValueType),
+      };
+    })
+    .sort((a, b) => a.group.localeCompare(b.group) || a.name.localeCompare(b.name));
+}
+
+/** With those that have no property yet. */
+export const propertyGroups = (
+  properties: readonly PropertyDefinition[],
+  created: readonly string[],
+): readonly string[] => [...new Set([...properties.map(({ group }) => group), ...created])].sort();
+
+export interface NewProperty {
+  readonly kind: 'property' | 'group';
+  readonly name: string;
+  readonly group: string;
+  readonly type: string;
+}
+
+/** Null while something is missing. */
+export function creationOf(form: NewProperty, groups: readonly string[]): ArchicadOp | null {
+  const name = form.name.trim();
+  if (name === '') return null;
+  if (form.kind === 'group') return { op: 'ac.prop.groupCreate', name };
+  const { type, group } = form;
+  if (!groups.includes(group)) return null;
+  return { op: 'ac.prop.create', name, description: '', type, group, isEditable: true };
+}
