@@ -4,7 +4,7 @@ import { useTypedText } from '../../kit/useTypedText';
 import { ChevronDownIcon } from '../chrome/icons/controls';
 import type { EditorIcon } from '../chrome/icons/drawIcon';
 import type { FieldOption } from '../editorTypes';
-import { type FieldUnit, infoUnits, numberIn } from './units';
+import { type FieldUnit, infoUnits } from './units';
 
 export const VARIES_TEXT = '<varies>';
 
@@ -82,11 +82,11 @@ export function NumberField(props: NumberFieldProps) {
     placeholder,
     ...rest
   } = props;
-  const { toText, toValue } = infoUnits[unit];
+  const { toText, read } = infoUnits[unit];
   const draft = useDraft(value === null ? '' : toText(value), (text) => {
     if (text.trim() === '') return onClear ? onClear() : false;
-    const number = numberIn(text);
-    return number !== null && onCommit(toValue(number));
+    const typed = read(text);
+    return typed !== null && onCommit(typed);
   });
   return (
     <input

@@ -1,9 +1,11 @@
+import { lengthIn } from '../../../kit/typedNumber';
+
 export type FieldUnit = 'mm' | 'deg' | 'num' | 'pen';
 
 interface Unit {
   readonly toText: (value: number) => string;
-  /** What is stored for a number that somebody types. */
-  readonly toValue: (typed: number) => number;
+  /** What is stored for what somebody types; null when that is no such value. */
+  readonly read: (typed: string) => number | null;
 }
 
 /** Never with an exponent, and without a negative zero. */
@@ -16,13 +18,16 @@ const rounded = (value: number, steps: number) => numberText(Math.round(value * 
 
 /** How numbers of the model are shown and typed. */
 export const infoUnits: Readonly<Record<FieldUnit, Unit>> = {
-  mm: { toText: (metres) => rounded(metres * 1000, 10), toValue: (typed) => typed / 1000 },
+  mm: { toText: (metres) => rounded(metres * 1000, 10), read: lengthIn },
   deg: {
     toText: (angle) => rounded((angle * 180) / Math.PI, 100),
-    toValue: (typed) => (typed * Math.PI) / 180,
+    read(typed) {
+      const degrees = numberIn(typed);
+      return degrees === null ? null : (degrees * Math.PI) / 180;
+    },
   },
-  num: { toText: (value) => rounded(value, 1e6), toValue: (typed) => typed },
-  pen: { toText: numberText, toValue: (typed) => typed },
+  num: { toText: (value) => rounded(value, 1e6), read: numberIn },
+  pen: { toText: numberText, read: numberIn },
 };
 
 /** What somebody has typed, with a comma or a point; null when that is no number. */

@@ -2,6 +2,7 @@ import { type KeyboardEvent, type PointerEvent, useId, useMemo, useState } from 
 import { useShallow } from 'zustand/react/shallow';
 import { cn } from '../../../kit/cn';
 import { GlassInput } from '../../../kit/Field';
+import { lengthIn } from '../../../kit/typedNumber';
 import { useRevit, useRevitTools } from '../editorContext';
 import type { RevitLevel } from '../editorTypes';
 import { activeRevitView } from '../store/views';
@@ -13,16 +14,6 @@ const STRIP = { width: 292, height: 210, top: 18, span: 178 } as const;
 const HEAD = 5;
 /** As high is a line of text, below which the names of two levels would run into each other. */
 const TEXT_HEIGHT = 12;
-
-/** Typed as millimetres; null for what is no number. */
-export function elevationOfText(typed: string): number | null {
-  const text = typed
-    .trim()
-    .replace(/\s*mm$/i, '')
-    .replace(',', '.');
-  const millimetres = Number(text);
-  return text !== '' && Number.isFinite(millimetres) ? millimetres / 1000 : null;
-}
 
 const inMillimetres = (metres: number) => String(Number((metres * 1000).toFixed(1)));
 
@@ -67,7 +58,7 @@ function LevelCard() {
   /** False for what is no height. */
   function applyTyped(): boolean {
     if (typed === null) return true;
-    const metres = elevationOfText(typed);
+    const metres = lengthIn(typed);
     if (metres === null) return false;
     set({ LEVEL_ELEV: metres });
     setTyped(null);

@@ -1,14 +1,5 @@
 import { expect, test } from 'vitest';
-import { elevationOfText, stripScale } from './RevitLevelDialog';
-
-test.each([
-  ['2500,5 mm', 2.5005],
-  ['-300MM', -0.3],
-  ['', null],
-  ['3 m', null],
-])('"%s" is typed for %j m', (typed, metres) => {
-  expect(elevationOfText(typed)).toBe(metres);
-});
+import { stripScale } from './RevitLevelDialog';
 
 test('the height is picked where it is drawn, in steps of five centimetres', () => {
   const { yOf, elevationAt } = stripScale([0, 3.1, 8.4]);

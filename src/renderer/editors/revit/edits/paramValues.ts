@@ -1,3 +1,5 @@
+import { lengthIn, numberIn } from '../../../kit/typedNumber';
+
 /**
  * What somebody typed into a field of a parameter, in metres or degrees. Undefined when it is no such value.
  */
@@ -7,24 +9,14 @@ export function parseRevitParamValue(kind: string, typed: string): number | stri
     case 'text':
       return text;
     case 'mm': {
-      const millimetres = numberIn(text.replace(/\s*mm$/i, ''));
-      return millimetres === undefined ? undefined : Math.round(millimetres) / 1000;
+      const metres = lengthIn(text);
+      return metres === null ? undefined : Math.round(metres * 1000) / 1000;
     }
     case 'deg':
-      return numberIn(text.replace(/\s*(?:°|deg)$/i, ''));
+      return numberIn(text.replace(/\s*(?:°|deg)$/i, '')) ?? undefined;
     case 'number':
-      return numberIn(text.replace(/\s*[\p{L}²³%/]+$/u, ''));
+      return numberIn(text.replace(/\s*[\p{L}²³%/]+$/u, '')) ?? undefined;
     default:
       return undefined;
   }
-}
-
-/** "1,234.5", "1 234,5" and "1234.5" are the same. */
-function numberIn(text: string): number | undefined {
-  const plain = text
-    .replace(/\s/g, '')
-    .replace(/,(?=\d{3}(?!\d))/g, '')
-    .replace(',', '.');
-  const value = plain === '' ? Number.NaN : Number(plain);
-  return Number.isFinite(value) ? value : undefined;
 }

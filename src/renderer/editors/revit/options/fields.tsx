@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react';
 import { cn } from '../../../kit/cn';
+import { lengthIn, numberIn } from '../../../kit/typedNumber';
 import { selectAll, useTypedText } from '../../kit/useTypedText';
 import type { ToolOption } from './toolOption';
 
@@ -35,11 +36,14 @@ function TypedField({ label, title, value, disabled, className, inputMode, onCom
 type NumberKind = 'mm' | 'deg' | 'plain';
 
 const NUMBERS: Readonly<
-  Record<NumberKind, { readonly unit: RegExp; readonly factor: number; readonly digits: number }>
+  Record<
+    NumberKind,
+    { readonly read: (typed: string) => number | null; readonly factor: number; readonly digits: number }
+  >
 > = {
-  mm: { unit: /\s*mm$/i, factor: 1000, digits: 0 },
-  deg: { unit: /\s*°$/, factor: 1, digits: 2 },
-  plain: { unit: /$/, factor: 1, digits: 0 },
+  mm: { read: lengthIn, factor: 1000, digits: 0 },
+  deg: { read: (typed) => numberIn(typed.replace(/\s*°$/, '')), factor: 1, digits: 2 },
+  plain: { read: numberIn, factor: 1, digits: 0 },
 };
 
 export function shownNumber(kind: NumberKind, value: number): string {
@@ -49,9 +53,9 @@ export function shownNumber(kind: NumberKind, value: number): string {
 
 /** What a typed number stands for; null when it is none, or is what was shown already. */
 export function typedNumber(kind: NumberKind, typed: string, shown: string): number | null {
-  const { unit, factor } = NUMBERS[kind];
-  const value = Number(typed.trim().replace(',', '.').replace(unit, ''));
-  return Number.isFinite(value) && String(value) !== shown ? value / factor : null;
+  const { read, factor } = NUMBERS[kind];
+  const value = read(typed);
+  return value !== null && value !== Number(shown) / factor ? value : null;
 }
 
 /** A control of the Options Bar. */

@@ -1,4 +1,5 @@
 import type { GeometryCommand } from '../../../../../shared/cad/archicad/operations';
+import { lengthIn } from '../../../../kit/typedNumber';
 import type { FilletSettings } from './modifySettings';
 
 /** What is typed into the dialogs before a tool, which may be anything. */
@@ -14,7 +15,7 @@ export const copiesIn = (text: string): number => Math.min(500, Math.max(1, Math
 export const ratioIn = (text: string): number => Math.max(0.01, (numberOf(text) || 100) / 100);
 
 /** In metres. */
-export const millimetresIn = (text: string): number => numberOf(text) / 1000;
+export const millimetresIn = (text: string): number => lengthIn(text) ?? 0;
 
 export function chamferOrFillet(
   { mode, radius, distance2 }: FilletSettings,

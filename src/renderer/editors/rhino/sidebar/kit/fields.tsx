@@ -2,6 +2,7 @@ import { ChevronDown, ChevronUp } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef } from 'react';
 import type { RhinoColor } from '../../../../../shared/cad/rhino/document';
 import { cn } from '../../../../kit/cn';
+import { numberIn } from '../../../../kit/typedNumber';
 import { DraftInput } from './DraftInput';
 import { RhinoPanelRow } from './frame';
 import { hexToRgb, rgbToHex } from './values';
@@ -46,8 +47,8 @@ export function RhinoNumberInput({
     onCommit(next);
   }
   function take(text: string): void {
-    const typed = Number(text);
-    if (text.trim() !== '' && Number.isFinite(typed) && typed !== value) send(typed);
+    const typed = numberIn(text);
+    if (typed !== null && typed !== value) send(typed);
   }
   function stepBy(by: number): void {
     if (value !== null) send((Date.now() < sent.current.until ? sent.current.value : value) + by);
