@@ -61,8 +61,8 @@ test('a wall is moved and put back and a door deleted, while others work in Revi
   expect(wallX()).toBeCloseTo(before, 6);
 
   const snapshots = () => revit.requests.filter(({ command }) => command === 'snapshot/3d').length;
+  await app.process.until('the model is exported behind the plan', () => snapshots() > 0);
   await person.press('3D View: {3D}', 'tab');
-  await app.process.until('the model is exported', () => snapshots() > 0);
   await person.press('Floor Plan: Ground Floor', 'tab');
   const door = revit.idOf('D-01');
   await plan.click(DOOR);

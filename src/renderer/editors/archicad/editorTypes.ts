@@ -27,6 +27,7 @@ import type {
 import type { Notice, Stop } from '../../../shared/lifecycle';
 import type { PrepareResult } from '../../../shared/records/models';
 import type { KeyChord } from '../../kit/commands/command';
+import type { HostModelView3DHandle } from '../../models/live/hostViewTypes';
 import type { PlanCanvasHandle } from '../../plans/canvas/planCanvasTypes';
 import type { PlanPointer } from '../../plans/planTypes';
 import type { SnapPrefs } from '../../plans/snap/snapTypes';
@@ -502,8 +503,7 @@ export interface ArchicadEditorActions {
 
 export type ArchicadEditorStore = StoreApi<ArchicadEditorState & ArchicadEditorActions>;
 
-/** What both views can do. */
-export type ShownModel = Pick<PlanCanvasHandle, 'fit' | 'capturePng' | 'screenBoundsOf'>;
+export type ShownModel = Pick<HostModelView3DHandle, 'fit' | 'capturePng' | 'screenBoundsOf' | 'reload'>;
 
 /** All that belongs to one tab: it lives as long as the tab, also while another tab is shown. */
 export interface ArchicadEditor {

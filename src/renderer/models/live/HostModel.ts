@@ -58,6 +58,10 @@ export class HostModel {
     return load.phase === 'ready' ? load.model : null;
   }
 
+  get isLoading(): boolean {
+    return ['preparing', 'reading', 'parsing', 'merging'].includes(this.state.getState().load.phase);
+  }
+
   /** Starts over. */
   load({ force = false, loadAnyway = false } = {}): void {
     const run = this.#begin();
@@ -75,6 +79,11 @@ export class HostModel {
     // What still runs for it would answer the next request as well.
     if (!isHttpUrl(this.src)) dolva.models.cancelPrepare(this.src).catch(() => {});
     this.load(options);
+  }
+
+  /** With a new export, unless one is on its way: its editor tells the model what has changed since. */
+  reload(): void {
+    if (!this.isLoading) this.retry({ force: true });
   }
 
   /** Exports the model anew, and shows the last one until the new one is there. */

@@ -111,7 +111,7 @@ export function HostModelView3D(props: HostModelView3DProps) {
         const { clientWidth, clientHeight } = canvas;
         return current()?.screenBounds(activeCamera, tagsOf(idCodec, ids), clientWidth, clientHeight) ?? null;
       },
-      reload: () => host?.retry({ force: true }),
+      reload: () => host?.reload(),
       async applyPatch(patch) {
         const toTags = (ids: readonly string[]) => ids.map((id) => idCodec.toModel(id) ?? id);
         const { ids, empty, removed } = patch;

@@ -68,7 +68,7 @@ export interface HostModelView3DHandle {
   capturePng(): Promise<Blob>;
   /** Where these elements can be seen; null when they can't. */
   screenBoundsOf(ids: readonly string[]): ScreenRect | null;
-  /** Has the program export the model anew, and starts over. */
+  /** Has the program export the model anew, and starts over, unless it is loading. */
   reload(): void;
   /** Null while there is no model that could be patched. */
   applyPatch(patch: ModelPatch): Promise<PatchedSceneStats | null>;

@@ -35,7 +35,7 @@ export function useHostModel(
     setModel(used);
     return () => {
       setModel(null);
-      if (tab !== undefined && used.shown) kept.keep(tab, used);
+      if (tab !== undefined && (used.shown || used.isLoading)) kept.keep(tab, used);
       else used.dispose();
     };
   }, [viewport, tab, src, app, enabled]);

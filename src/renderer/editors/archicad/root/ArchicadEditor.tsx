@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { ViewerProps } from '../../../app/tabs/viewer';
 import { cn } from '../../../kit/cn';
 import { HoverInfo } from '../canvas/HoverInfo';
@@ -39,6 +39,9 @@ function DrawingArea({ editor }: { readonly editor: TabEditor }) {
   const isReady = useArchicadSelector(({ phase, plan }) => phase === 'ready' && plan !== null);
   const is3d = useArchicadSelector((state) => activeView(state)?.kind === '3d');
   const viewId = useArchicadSelector((state) => activeView(state)?.id);
+  // An export keeps Archicad for long, so it waits until somebody wants to see the model. From then on it stays.
+  const [hasModel, setHasModel] = useState(is3d);
+  if (is3d && !hasModel) setHasModel(true);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a box is drawn in one view.
   useEffect(() => editor.canvas()?.cancelBox(), [editor, viewId]);
   return (
@@ -52,7 +55,11 @@ function DrawingArea({ editor }: { readonly editor: TabEditor }) {
       <div className="absolute inset-0 empty:hidden">
         <EditorStatePanel />
       </div>
-      {is3d && <ModelLayer />}
+      {hasModel && (
+        <div inert={!is3d} className={cn('absolute inset-0', !is3d && 'invisible')}>
+          <ModelLayer isShown={is3d} />
+        </div>
+      )}
       {is3d && <StoryPicker3D />}
       {isReady && <DrawingNotes />}
       <SnapPointOptions />

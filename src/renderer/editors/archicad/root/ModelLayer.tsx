@@ -9,8 +9,8 @@ import { ZOOM_SENSITIVITY } from './PlanLayer';
 /** After the last edit: an export takes Archicad a while. */
 const REFRESH_DELAY_MS = 4000;
 
-/** The project in 3D, with the selection of the plan. */
-export function ModelLayer() {
+/** The project in 3D, with the selection of the plan. Behind another view it goes on loading. */
+export function ModelLayer({ isShown }: { readonly isShown: boolean }) {
   const { src, store, bindModel, drawn } = useArchicad();
   const isLoading = useArchicadSelector(({ phase }) => phase === 'loading');
   const selected = useArchicadSelector((editor) => editor.selected);
@@ -29,11 +29,11 @@ export function ModelLayer() {
   const isStale = useArchicadSelector(({ stale3d }) => stale3d);
   const lastEditAt = useArchicadSelector((editor) => editor.lastEditAt);
   useEffect(() => {
-    if (!isStale || !isReady) return;
+    if (!isStale || !isReady || !isShown) return;
     const wait = Math.max(0, lastEditAt + REFRESH_DELAY_MS - Date.now());
     const timer = setTimeout(() => store.getState().bumpModelRefresh(), wait);
     return () => clearTimeout(timer);
-  }, [store, isStale, isReady, lastEditAt]);
+  }, [store, isStale, isReady, isShown, lastEditAt]);
 
   return (
     <>
@@ -41,7 +41,7 @@ export function ModelLayer() {
         ref={(view) => (view ? bindModel(view) : undefined)}
         src={src}
         enabled={!isLoading}
-        visible
+        visible={isShown}
         storyFilter={storyFilter}
         selected={selected}
         onPick={(id, additive) => store.getState().pick(id, additive)}
@@ -56,7 +56,7 @@ export function ModelLayer() {
         }
         onViewChange={() => drawn.emit()}
       />
-      <Annotations view="3d" />
+      {isShown && <Annotations view="3d" />}
     </>
   );
 }

@@ -8,6 +8,7 @@ import { createArchicadEdits } from '../edits/createArchicadEdits';
 import { followNavigator } from '../navigator/followNavigator';
 import { createAreaSelection } from '../picking/areaSelection';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
+import { activeView } from '../store/readers';
 import { followDrawSettings } from '../tools/settings/followDrawSettings';
 import { createToolSession, endUnfitTools } from '../tools/toolSession';
 import { ArchicadUiPrefs } from '../uiPrefs';
@@ -47,10 +48,13 @@ export function createArchicadEditor(src: string): TabEditor {
     tools,
     navigator,
     areas,
-    refresh: project.refresh,
+    async refresh() {
+      await project.refresh();
+      if (!store.getState().modelReady) model?.reload();
+    },
     retry: project.retry,
     canvas: () => canvas,
-    model: () => model,
+    model: () => (activeView(store.getState())?.kind === '3d' ? model : null),
     bindModel(shown) {
       model = shown;
       return () => {

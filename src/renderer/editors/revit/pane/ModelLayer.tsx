@@ -1,12 +1,12 @@
-import { useEffect, useMemo } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { HostModelView3D } from '../../../models/live/HostModelView3D';
 import { identityIdCodec } from '../../../models/live/idCodec';
 import { useRevit, useRevitEditor } from '../editorContext';
 import { drawnAhead } from '../store/ahead';
 import { activeRevitView, activeViewOverrides, revitViewControlsDefault } from '../store/views';
 
-/** The model in 3D, with the selection of the plans. */
-export function ModelLayer() {
+/** The model in 3D, with the selection of the plans. It loads and stays behind other views. */
+export function ModelLayer({ isShown }: { readonly isShown: boolean }) {
   const { src, store, model, bindModel, drawn } = useRevitEditor();
   const isReady = useRevit(({ phase }) => phase === 'ready');
   const selected = useRevit((state) => state.selected);
@@ -22,20 +22,27 @@ export function ModelLayer() {
   );
   const absent = useMemo(() => new Set([...deleted, ...(reveal ? [] : hidden)]), [deleted, hidden, reveal]);
   const alone = useMemo(() => (isolated && !reveal ? new Set(isolated) : null), [isolated, reveal]);
+  const now = useMemo(
+    () => ({ selected, hidden: absent, isolated: alone, visualStyle, detailLevel }),
+    [selected, absent, alone, visualStyle, detailLevel],
+  );
+  // What is chosen in another view would have a large model drawn anew unseen.
+  const [look, setLook] = useState(now);
+  if (isShown && look !== now) setLook(now);
 
   // Heights are picked on an elevation.
   const isLevelTool = useRevit(({ tool }) => tool === 'level');
   const sideView = useRevit((state) => state.sideView);
   useEffect(() => {
-    if (!isLevelTool) return;
+    if (!isLevelTool || !isShown) return;
     store.setState(({ sideView: side }) => ({ sideView: side ?? 'south' }));
     return () => store.setState({ sideView: null });
-  }, [store, isLevelTool]);
-  useEffect(() => () => store.setState({ hovered: null }), [store]);
-  const isShown = useRevit((state) => state.modelReady);
+  }, [store, isLevelTool, isShown]);
+  useEffect(() => (isShown ? () => store.setState({ hovered: null }) : undefined), [store, isShown]);
+  const hasModel = useRevit((state) => state.modelReady);
   useEffect(() => {
-    if (isShown) model()?.setSideView(sideView);
-  }, [model, isShown, sideView]);
+    if (hasModel) model()?.setSideView(sideView);
+  }, [model, hasModel, sideView]);
 
   return (
     <HostModelView3D
@@ -44,12 +51,8 @@ export function ModelLayer() {
       app="revit"
       idCodec={identityIdCodec}
       enabled={isReady}
-      visible
-      selected={selected}
-      hidden={absent}
-      isolated={alone}
-      visualStyle={visualStyle}
-      detailLevel={detailLevel}
+      visible={isShown}
+      {...look}
       onPick={(id, additive) => store.getState().pick(id, additive)}
       onHover={(hovered) => store.setState({ hovered })}
       onReadyChange={(modelReady) => store.setState({ modelReady })}

@@ -17,15 +17,16 @@ export function RevitViewPane() {
   const isReady = useRevit(({ phase }) => phase === 'ready');
   const view = useRevit(activeRevitView);
   const openViews = useRevit((state) => state.openViews);
+  const is3d = view?.kind === '3d';
   return (
     <div className="@container/pane relative min-h-0 flex-1 overflow-hidden bg-canvas">
       {isReady && view && isPlanKind(view.kind) && <PlanLayer key={view.id} view={view} />}
-      {isReady && view?.kind === '3d' && (
-        <>
-          <ModelLayer />
-          <RevitElevationPicker />
-        </>
+      {isReady && (
+        <div inert={!is3d} className={cn('absolute inset-0', !is3d && 'invisible')}>
+          <ModelLayer isShown={is3d} />
+        </div>
       )}
+      {isReady && is3d && <RevitElevationPicker />}
       {/* Revit takes seconds for each picture, so all of them stay. */}
       {openViews.map(
         (open) =>
