@@ -13,7 +13,10 @@ const OFFSET: ScreenPoint = { x: 14, y: -46 };
 /** Tells of the element on which the pointer rests, beside the pointer. Lies in the drawing's own box. */
 export function HoverInfo() {
   const hovered = useArchicadSelector((state) => state.hovered);
-  const isTooling = useArchicadSelector(({ modifyTool, drawTool }) => (modifyTool ?? drawTool) !== null);
+  const isBusy = useArchicadSelector(
+    ({ tool, modifyTool, drawTool, areaDraft, boxPending }) =>
+      tool === 'marquee' || boxPending || (modifyTool ?? drawTool ?? areaDraft) !== null,
+  );
   const [rested, setRested] = useState<string | null>(null);
   const [pointer, setPointer] = useState<ScreenPoint | null>(null);
   const area = useRef<HTMLDivElement>(null);
@@ -44,9 +47,7 @@ export function HoverInfo() {
 
   return (
     <div ref={area} className="pointer-events-none absolute inset-0 overflow-hidden">
-      {rested !== null && rested === hovered && pointer && !isTooling && (
-        <Tip id={rested} pointer={pointer} />
-      )}
+      {rested !== null && rested === hovered && pointer && !isBusy && <Tip id={rested} pointer={pointer} />}
     </div>
   );
 }

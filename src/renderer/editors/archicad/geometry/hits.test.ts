@@ -3,7 +3,7 @@ import type { OpeningBlock, PlanElement } from '../../../../shared/cad/plan';
 import { at, rectangle } from '../../../plans/testing/house';
 import { planElement } from '../../../plans/testing/planOf';
 import { nearestOutlineEdge, offsetPolygon, outlineEdges, splitPieceAt } from './edges';
-import { distanceToCurve, hitSnapPoints, hitTestElement } from './hits';
+import { distanceToCurve, hitSnapPoints, hitTestElement, nearestWitness } from './hits';
 import { elementHotspots, openingNodes, textBoxCorners } from './hotspots';
 
 const line = (guid: string, x0: number, y0: number, x1: number, y1: number): PlanElement =>
@@ -43,6 +43,13 @@ test.each<[string, PlanElement, { x: number; y: number }, object | null]>([
   const found = hitTestElement(element, point, 0.2);
   if (hit) expect(found).toMatchObject(hit);
   else expect(found).toBeNull();
+});
+
+test('a witness line is found along its whole length, but not on the line of its dimension', () => {
+  const found = [at(4.1, 0), at(0, 0.5), at(4, 1), at(2, 0.5)].map((point) =>
+    nearestWitness(dimension, point, 0.2),
+  );
+  expect(found).toEqual([1, 0, null, null]);
 });
 
 test('beyond the end of an arc its end is the nearest', () => {

@@ -50,14 +50,14 @@ function nearest<Item>(
   return best;
 }
 
-/** Which witness line of a dimension; null when the point isn't near the dimension's own line, either. */
+/** Which witness line of a dimension; none on the dimension's own line, which is taken as a whole. */
 export function nearestWitness(
   { dimension }: PlanElement,
   point: PlanPoint,
   tolerance: number,
 ): number | null {
   const extent = dimension && dimensionLineExtent(dimension);
-  if (!extent || pointSegmentDistance(point, ...extent) > tolerance) return null;
+  if (!extent || pointSegmentDistance(point, ...extent) <= tolerance) return null;
   const witnesses = [...dimension.witnesses.entries()];
   const found = nearest(witnesses, tolerance, ([, { at, onLine }]) =>
     pointSegmentDistance(point, at, onLine),

@@ -55,7 +55,7 @@ export function planActions(set: SetState) {
     openView: (view, activate = true) =>
       set(({ openViews }) => ({
         openViews: openViews.some(({ id }) => id === view.id) ? openViews : [...openViews, view],
-        ...(activate && { activeViewId: view.id }),
+        ...(activate && { activeViewId: view.id, pickedHole: null }),
       })),
     closeView: (id) => set((state) => withoutView(state, id)),
     activateView: (activeViewId) => set(() => ({ activeViewId, pickedHole: null })),
@@ -184,5 +184,5 @@ function withoutView({ openViews, activeViewId }: State, id: string): Change {
   if (at < 0 || openViews.length === 1) return {};
   const left = openViews.filter((view) => view.id !== id);
   if (id !== activeViewId) return { openViews: left };
-  return { openViews: left, activeViewId: (left[at] ?? left.at(-1))?.id ?? null };
+  return { openViews: left, activeViewId: (left[at] ?? left.at(-1))?.id ?? null, pickedHole: null };
 }

@@ -162,3 +162,16 @@ test('who can not write is told why', () => {
   expect(blockOf({ tracking: true })).toBeNull();
   expect(liveWriteBlock(null)).toMatch(/not following/);
 });
+
+test('a picked hole is left with its view, so that Delete takes nothing that nobody sees', () => {
+  const hole = { id: 'a', contour: 1, at: { x: 0, y: 0 } };
+  const leave = (way: () => void) => {
+    store.setState({ pickedHole: hole });
+    way();
+    return state().pickedHole;
+  };
+  const ground = { id: 'plan:0', kind: 'plan', title: 'Story 0', story: 0 } as const;
+  expect(leave(() => state().openView(ground))).toBeNull();
+  expect(leave(() => state().activateView('plan:1'))).toBeNull();
+  expect(leave(() => state().closeView('plan:1'))).toBeNull();
+});

@@ -1,11 +1,12 @@
 import { type PlanPoint, WORKSHEET_STORY } from '../../../../../shared/cad/plan';
 import { normalizedAngle, pointOnCircle } from '../../../../../shared/geometry/arcs';
-import { pointDistance, pointSegmentDistance } from '../../../../../shared/geometry/rings';
+import { pointDistance } from '../../../../../shared/geometry/rings';
+import { nearestSnapSegment } from '../../../../plans/snap/nearestSnapSegment';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { boolValue, numberValue, textValue } from '../../fields/values';
-import { elementSegments, type PointPair, segmentIntersection } from '../../geometry/contours';
+import { type PointPair, segmentIntersection } from '../../geometry/contours';
 import { createElements } from '../creating/createElements';
 import { roundedPoint } from '../creating/payloads';
 import { PLAIN_TOOL } from '../plainTool';
@@ -96,19 +97,15 @@ function measuresAngles(context: ArchicadToolContext, spec: ArchicadToolSpec): A
 
   function lineUnder({ raw, snap }: ToolPointer): PointPair | null {
     if (snap?.kind && POINT_KINDS.includes(snap.kind)) return null;
-    if (snap?.segment) {
-      const { ax, ay, bx, by } = snap.segment;
-      return [
-        { x: ax, y: ay },
-        { x: bx, y: by },
-      ];
-    }
-    let [nearest, least]: [PointPair | null, number] = [null, REACH_PX / scaleOf(context)];
-    for (const segment of context.storyElements().flatMap(elementSegments)) {
-      const distance = pointSegmentDistance(raw, ...segment);
-      if (distance < least && pointDistance(...segment) > 1e-6) [nearest, least] = [segment, distance];
-    }
-    return nearest;
+    const index = context.snaps();
+    // An alignment hides the line that it lies on, such as the face of a wall with its own corners.
+    const segment = snap?.segment ?? (index && nearestSnapSegment(index, raw, REACH_PX / scaleOf(context)));
+    if (!segment) return null;
+    const { ax, ay, bx, by } = segment;
+    return [
+      { x: ax, y: ay },
+      { x: bx, y: by },
+    ];
   }
 
   function add(line: PointPair): void {

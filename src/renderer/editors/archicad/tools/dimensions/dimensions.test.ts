@@ -72,6 +72,23 @@ test('a radius is measured where the arc is', () => {
   expect(textsOf(hand)).toEqual(['Radius of 1500']);
 });
 
+test('the drawn faces of straight walls are lines to measure between', () => {
+  const ring = (x0: number, y0: number, x1: number, y1: number) => [
+    at(x0, y0),
+    at(x1, y0),
+    at(x1, y1),
+    at(x0, y1),
+  ];
+  const hand = new ToolHand([
+    planElement('Wall', 'across', { cut: [ring(0, 0, 8, 0.3)] }),
+    planElement('Wall', 'up', { cut: [ring(0, 0, 0.3, 8)] }),
+  ]);
+  hand.store.setState({ snapPrefs: { off: false, kinds: {}, angleStep: 0 } });
+  hand.take(angleDimensionTool, 'angle', { smallArc: true });
+  hand.click([5, 0.32], [0.32, 5], [2.7, 2.1]);
+  expect(textsOf(hand)).toEqual(['90.00°']);
+});
+
 test.each([
   ['the angle about the click', true, '45.00°'],
   ['what is left of the full turn', false, '315.00°'],
