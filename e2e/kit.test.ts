@@ -41,7 +41,7 @@ test('a key goes to a menu, a field, the document that is shown, and only then t
   await gallery.show('kit/commands/keys');
   const takerOf = async (place: string, key: KeyInput, ...modifiers: KeyInput[]) => {
     await person.page.evaluate((name) => {
-      const named = [...document.querySelectorAll<HTMLElement>('[role=status] ~ button, button, input')];
+      const named = [...document.querySelectorAll<HTMLElement>('button, input, [role=treeitem]')];
       named.find((element) => element.textContent === 'Again')?.click();
       const place = named.find((element) => (element.ariaLabel ?? element.textContent) === name);
       if (place) place.focus();
@@ -56,7 +56,19 @@ test('a key goes to a menu, a field, the document that is shown, and only then t
   await person.click('Explorer');
   expect(await takerOf('nowhere', 'KeyW')).toBe('page');
   expect(await takerOf('Draw in Plan', 'KeyW')).toBe('document');
+  expect(await takerOf('Tab of Plan', 'KeyW')).toBe('document');
   expect(await takerOf('Draw in Plan', 'Enter')).toBe('button');
+  // Whoever has clicked on it goes on in the document, until the keyboard comes back to it by keys.
+  await person.press('Draw in Plan');
+  await person.key('Enter');
+  await person.sees(/^document$/m);
+  await person.page.keyboard.down('Shift');
+  await person.key('Tab');
+  await person.page.keyboard.up('Shift');
+  await person.key('Tab', 'Enter');
+  await person.sees(/^button$/m);
+  expect(await takerOf('View', 'KeyW')).toBe('document');
+  expect(await takerOf('View', 'Enter')).toBe('nobody yet');
   expect(await takerOf('Draw in Plan', 'KeyW', 'Control', 'Alt')).toBe('page');
   expect(await takerOf('Width in Plan', 'KeyW')).toBe('nobody yet');
   expect(await takerOf('Width in Plan', 'KeyW', 'Control')).toBe('page');

@@ -31,6 +31,7 @@ export function SidePane({ side, label, children }: SidePaneProps) {
       ref={pane}
       hidden={!open}
       aria-label={label}
+      data-pane={label.toLowerCase()}
       className={cn('relative flex shrink-0 flex-col', side === 'left' ? 'border-r' : 'border-l')}
       style={{ width }}
     >

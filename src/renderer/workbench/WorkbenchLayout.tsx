@@ -21,6 +21,8 @@ const SHORTCUTS = Object.values(WORKBENCH_COMMANDS);
 
 const bindAgain = () => void FolderStore.getState().bind();
 
+const openFromExplorer = (path: string) => openFileTab(path, { takesKeyboard: true });
+
 function fitPanes(): void {
   const { leftW, rightW, setLeftW, setRightW } = LayoutStore.getState();
   setLeftW(leftW);
@@ -61,7 +63,7 @@ export function WorkbenchLayout() {
             key={folder.key}
             rootPath={folder.path}
             rootName={folder.name}
-            onOpenFile={openFileTab}
+            onOpenFile={openFromExplorer}
           />
           <footer className="border-t p-1.5">
             <UpdateBanner placement="explorer" />

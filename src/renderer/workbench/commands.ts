@@ -1,10 +1,12 @@
+import { ExplorerStore } from '../app/explorer/ExplorerStore';
 import { FolderStore } from '../app/folders/FolderStore';
 import { LayoutStore } from '../app/layout/LayoutStore';
 import { ProjectsStore } from '../app/projects/ProjectsStore';
-import { activeTabOf, EditorTabsStore } from '../app/tabs/EditorTabsStore';
+import { activeTabOf, EditorTabsStore, localPathOf } from '../app/tabs/EditorTabsStore';
 import { focusMessageBox } from '../chat/view/panel/focusMessageBox';
 import type { Command } from '../kit/commands/command';
 import { closeDocument } from './documents/closing';
+import { focusNextPane } from './panes';
 
 /** Shows an empty chat of the given project, else of the selected one. */
 export function beginNewChatIn(projectId = ProjectsStore.getState().selectedProjectId): void {
@@ -14,6 +16,13 @@ export function beginNewChatIn(projectId = ProjectsStore.getState().selectedProj
 }
 
 const projectOfFolder = () => FolderStore.getState().folder?.projectId ?? null;
+/** The file that is selected in the explorer, if it is the one that is shown. */
+function openedFromExplorer(): string | null {
+  const { selected } = ExplorerStore.getState();
+  const tab = activeTabOf(EditorTabsStore.getState());
+  return tab && localPathOf(tab) === selected ? selected : null;
+}
+
 const { toggleLeft, toggleRight, setRightOpen } = LayoutStore.getState();
 
 /** What a person can have done anywhere in the workbench. */
@@ -51,5 +60,25 @@ export const WORKBENCH_COMMANDS = {
       setRightOpen(true);
       requestAnimationFrame(focusMessageBox);
     },
+  },
+  renameFile: {
+    id: 'renameFile',
+    label: 'Rename',
+    keys: ['F2'],
+    // Just opened from the explorer, a document has the keyboard, and its file is still selected there.
+    when: () =>
+      openedFromExplorer() !== null &&
+      document.activeElement?.matches('[data-pane=document] [role=tabpanel]') === true,
+    run() {
+      const path = openedFromExplorer();
+      if (path !== null) ExplorerStore.getState().beginRename(path);
+    },
+  },
+  nextPane: { id: 'nextPane', label: 'Next pane', keys: ['F6'], run: () => focusNextPane(1) },
+  previousPane: {
+    id: 'previousPane',
+    label: 'Previous pane',
+    keys: ['Shift+F6'],
+    run: () => focusNextPane(-1),
   },
 } as const satisfies Readonly<Record<string, Command>>;

@@ -1,13 +1,15 @@
-import { type KeyboardEvent, type MouseEvent, useEffect, useId, useRef } from 'react';
+import { type KeyboardEvent, type MouseEvent, useEffect, useId, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import type { ExplorerEntry } from '../../../shared/records/files';
 import { cn } from '../../kit/cn';
+import { tabsUnder } from '../tabs/EditorTabsStore';
 import { DirStatusRow } from './DirStatusRow';
 import { ExplorerEditRow } from './ExplorerEditRow';
 import { ExplorerRow } from './ExplorerRow';
 import { ExplorerStore } from './ExplorerStore';
 import { startExplorerDrag } from './explorerDrag';
 import { RenameInput } from './RenameInput';
+import { TrashQuestion } from './TrashQuestion';
 import { ROW_HEIGHT } from './TreeIndent';
 import { followClipboard } from './treeClipboard';
 import { neighbourOf, treeStep } from './treeKeys';
@@ -27,6 +29,7 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
   const { ref, rows, positions, drawn, slots } = useTreeRows(rootPath, explorer);
   const selectedAt = selected === null ? -1 : (positions.get(selected) ?? -1);
   const trashing = useRef<string | null>(null);
+  const [asked, setAsked] = useState<string | null>(null);
   const id = useId();
 
   useEffect(() => (ref.current ? followClipboard(ref.current) : undefined), [ref]);
@@ -55,7 +58,12 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
     if (trashed.length > 0 && ExplorerStore.getState().selected === null) select(neighbour);
   }
 
-  const { openMenu, menu } = useTreeMenu(ref, rootPath, (path) => void trashFromTree(path));
+  function askToTrash(path: string) {
+    if (tabsUnder(path).length > 0) setAsked(path);
+    else void trashFromTree(path);
+  }
+
+  const { openMenu, menu } = useTreeMenu(ref, rootPath, askToTrash);
 
   function onKeyDown(event: KeyboardEvent) {
     const step = treeStep(event, rows, selectedAt, dolva.platform);
@@ -65,7 +73,7 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
     else if (step.kind === 'rename') explorer.beginRename(step.path);
     else if (step.kind !== 'trash') explorer[step.kind](step.path);
     // A key held down would go on through the whole folder.
-    else if (!event.repeat) void trashFromTree(step.path);
+    else if (!event.repeat) askToTrash(step.path);
   }
 
   function onContextMenu(event: MouseEvent) {
@@ -146,6 +154,7 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
         </div>
       </div>
       {menu}
+      <TrashQuestion path={asked} onClose={() => setAsked(null)} onTrash={trashFromTree} />
     </>
   );
 }

@@ -81,6 +81,10 @@ function pathUnder(tab: DocumentTab, folder: string): string | null {
   return samePath(folderKey, key) || isInsidePath(folderKey, key) ? path : null;
 }
 
+/** The documents at or under a path. */
+export const tabsUnder = (folder: string): readonly DocumentTab[] =>
+  EditorTabsStore.getState().tabs.filter((tab) => pathUnder(tab, folder) !== null);
+
 function without(missing: EditorTabsData['missing'], gone: ReadonlySet<string>): EditorTabsData['missing'] {
   return Object.fromEntries(Object.entries(missing).filter(([id]) => !gone.has(id)));
 }

@@ -2,12 +2,15 @@ import { followsProgram } from '../../../shared/cad/programs';
 import { fileNameOf } from '../../kit/text';
 import { type DocumentTab, EditorTabsStore, fileTabId, tabSets } from './EditorTabsStore';
 import { type ReferencePlace, resolveReference } from './fileSearch';
+import { focusDocument } from './focusDocument';
 import { isHttpUrl, isOpenableTarget, type TabKind, tabKindForPath } from './tabKinds';
 
 export interface FileTabOptions extends ReferencePlace {
   readonly title?: string;
   readonly kind?: TabKind;
   readonly data?: DocumentTab['data'];
+  /** Whoever opens it goes on in it. */
+  readonly takesKeyboard?: boolean;
 }
 
 /** Opens a file, a web address, or a file that the agent names by a part of its path. */
@@ -15,8 +18,15 @@ export function openFileTab(target: string, options: FileTabOptions = {}): void 
   if (target.trim() === '') return;
   const still = tabSets.current();
   void resolveReference(target, options).then((src) => {
-    if (still()) EditorTabsStore.getState().openTab(makeFileTab(src, options));
+    if (!still()) return;
+    EditorTabsStore.getState().openTab(makeFileTab(src, options));
+    if (options.takesKeyboard) requestAnimationFrame(focusDocumentUnlessTyping);
   });
+}
+
+/** Who has gone on to write meanwhile keeps the keyboard. */
+function focusDocumentUnlessTyping(): void {
+  if (!document.activeElement?.matches('input, textarea, [contenteditable]')) focusDocument();
 }
 
 export function makeFileTab(

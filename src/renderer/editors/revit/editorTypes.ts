@@ -605,7 +605,7 @@ export interface RevitEditor {
   model(): HostModelView3DHandle | null;
   bindModel(model: HostModelView3DHandle): Stop;
   /** Where each drawing was when it was shown last, by the id of its view. */
-  readonly planViews: Map<string, PlanView>;
+  readonly planViews: Map<string, PlanView | null>;
   /** After every frame of the plan or the model: it may have been moved or zoomed. */
   readonly drawn: Notice;
   /** Reads the whole model from Revit again. */

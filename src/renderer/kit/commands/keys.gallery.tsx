@@ -21,11 +21,21 @@ function Order() {
   usePageCommands(OF_PAGE, { take });
   return (
     <div className="flex flex-col items-start gap-3">
-      <Document name="Plan" take={take} />
+      <div data-pane="document" className="flex items-center gap-3">
+        <Document name="Plan" take={take} />
+        <button type="button" onClick={() => take('button')}>
+          Tab of Plan
+        </button>
+        <div role="tree">
+          <div role="treeitem" tabIndex={0} aria-label="View">
+            View
+          </div>
+        </div>
+      </div>
       <div inert className="opacity-40">
         <Document name="Behind" take={() => take('a document behind')} />
       </div>
-      <aside>Explorer</aside>
+      <div data-pane="explorer">Explorer</div>
       <input aria-label="Message" placeholder="Message" className="border" />
       <DropdownMenu>
         <DropdownMenuTrigger>Menu</DropdownMenuTrigger>

@@ -1,8 +1,9 @@
 import type { PlanPoint } from '../../../shared/cad/plan';
+import { boundsIsEmpty } from '../../../shared/geometry/bounds';
 import { Owner } from '../../../shared/lifecycle';
 import { boxSelectMode } from '../../kit/marquee';
 import { LIGHT_PAPER } from '../draw/colours';
-import { drawMarquee } from '../draw/overlays';
+import { drawCross, drawMarquee } from '../draw/overlays';
 import { hitsOf } from '../draw/pieces';
 import { planToScreen, screenToPlan, toScreenPixels } from '../draw/screen';
 import { elementsInBox, hitTestPlan } from '../picking';
@@ -20,13 +21,32 @@ import {
 import { PlanPictures } from './PlanPictures';
 import { isSamePaper, paperOfPage } from './paper';
 import type { BoxDirection, PlanCanvasHandle, PlanCanvasProps } from './planCanvasTypes';
-import { FIRST_VIEW, fittedView, isMouseWheel, onWholePixels, wheelFactor, zoomedAbout } from './viewport';
+import {
+  emptyView,
+  FIRST_VIEW,
+  fittedView,
+  isMouseWheel,
+  notchFactor,
+  onWholePixels,
+  wheelFactor,
+  zoomedAbout,
+} from './viewport';
 
 const NONE: ReadonlySet<string> = new Set();
 /** Of a frame's 16 milliseconds; the rest is for the page, and for putting the picture on screen. */
 const DRAWING_TIME = 8;
 /** While nothing moves, a frame may last longer, and the picture is sharp sooner. */
 const DRAWING_TIME_AT_REST = 30;
+
+/** In pixels, and which way the plan goes: the eye goes the other. */
+const KEY_STEP = 48;
+const KEY_STEPS: Readonly<Record<string, readonly [x: number, y: number]>> = {
+  ArrowLeft: [1, 0],
+  ArrowRight: [-1, 0],
+  ArrowUp: [0, 1],
+  ArrowDown: [0, -1],
+};
+const KEY_FACTORS: Readonly<Record<string, number>> = { '+': 1.2, '=': 1.2, '-': 1 / 1.2 };
 
 const directionOf = ({ x0, x1 }: ScreenBox): BoxDirection => (x1 < x0 ? 'rtl' : 'ltr');
 
@@ -72,6 +92,9 @@ export class InteractivePlan implements PlanCanvasHandle {
       (event) => (this.#rules.tool || this.#rules.boxes) && event.preventDefault(),
       { signal },
     );
+    canvas.addEventListener('keydown', (event) => this.#pressKey(event), { signal });
+    // The mark in the middle stands there for whoever works by keys.
+    for (const type of ['focus', 'blur']) canvas.addEventListener(type, () => this.redraw(), { signal });
     window.addEventListener('keydown', (event) => event.key === 'Escape' && this.#escape(event), {
       signal,
       capture: true,
@@ -102,6 +125,8 @@ export class InteractivePlan implements PlanCanvasHandle {
     const hasNewTool = changed('pointerMode') && props.pointerMode === 'tool';
     if (hasNewTool || (last.areaSelect && !props.areaSelect)) this.cancelBox();
     if (changed('paper')) this.#choosePaper();
+    // The first thing that is drawn on an empty plan leaves the view as it is.
+    if (changed('scene') && last.scene && boundsIsEmpty(last.scene.bounds)) this.#fittedView = null;
     if (props.scene && !this.#hasFitted) this.fit();
     else if (changed('scene', 'selected', 'overlay', 'selection', 'grid')) this.redraw();
   }
@@ -111,8 +136,8 @@ export class InteractivePlan implements PlanCanvasHandle {
   fit(): void {
     const { clientWidth, clientHeight } = this.#canvas;
     const { scene } = this.#props;
-    const view = scene && fittedView(scene.bounds, clientWidth, clientHeight);
-    if (!view) return;
+    if (!scene || clientWidth === 0 || clientHeight === 0) return;
+    const view = fittedView(scene.bounds, clientWidth, clientHeight) ?? emptyView(clientWidth, clientHeight);
     this.#view = view;
     this.#fittedView = view;
     this.#hasFitted = true;
@@ -121,6 +146,10 @@ export class InteractivePlan implements PlanCanvasHandle {
 
   view(): PlanView {
     return this.#view;
+  }
+
+  chosenView(): PlanView | null {
+    return this.#view === this.#fittedView ? null : this.#view;
   }
 
   screenToPlan(x: number, y: number): PlanPoint {
@@ -222,6 +251,9 @@ export class InteractivePlan implements PlanCanvasHandle {
     if (this.#box) {
       const box = boxOnScreen(this.#box, view);
       drawMarquee(ctx, box, ratio, paper, isArchicad, areaLine?.(directionOf(box)));
+    }
+    if (this.#hasKeyMark && !this.#rules.tool) {
+      drawCross(ctx, canvas.clientWidth / 2, canvas.clientHeight / 2, paper);
     }
     onViewChange?.();
     if (!isDone) this.redraw();
@@ -402,14 +434,45 @@ export class InteractivePlan implements PlanCanvasHandle {
     const { selection, zoomSensitivity = 1 } = this.#props;
     // Only this old field counts whole notches of a mouse; the type leaves it out.
     const { wheelDeltaY = 0 } = event as WheelEvent & { readonly wheelDeltaY?: number };
-    if (selection === 'archicad' && !event.ctrlKey && !isMouseWheel(event, wheelDeltaY)) {
+    const isNotch = isMouseWheel(event, wheelDeltaY);
+    if (selection === 'archicad' && !event.ctrlKey && !isNotch) {
       const { scale, ox, oy } = this.#view;
       this.#view = { scale, ox: ox - event.deltaX, oy: oy - event.deltaY };
     } else {
       const { screen } = this.#pointerOf(event);
-      this.#view = zoomedAbout(this.#view, screen, wheelFactor(event.deltaY, zoomSensitivity));
+      const factor = isNotch ? notchFactor(event, wheelDeltaY) : wheelFactor(event.deltaY, zoomSensitivity);
+      this.#view = zoomedAbout(this.#view, screen, factor);
     }
     this.redraw();
+  }
+
+  /** Moves and zooms, and picks what lies in the middle. */
+  #pressKey(event: KeyboardEvent): void {
+    const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
+    if (ctrlKey || metaKey || altKey) return;
+    const { clientWidth, clientHeight } = this.#canvas;
+    const middle = { x: clientWidth / 2, y: clientHeight / 2 };
+    const step = KEY_STEPS[key];
+    const factor = KEY_FACTORS[key];
+    if (step) {
+      const { scale, ox, oy } = this.#view;
+      this.#view = { scale, ox: ox + step[0] * KEY_STEP, oy: oy + step[1] * KEY_STEP };
+      this.redraw();
+    } else if (factor !== undefined && !this.#rules.tool) {
+      this.#view = zoomedAbout(this.#view, middle, factor);
+      this.redraw();
+    } else if (key === 'Home') this.fit();
+    else if (key === 'Enter' && this.#hasKeyMark && !this.#rules.tool) {
+      const plan = this.screenToPlan(middle.x, middle.y);
+      const at = { screen: middle, plan, button: 0, buttons: 0, hit: null };
+      this.#click({ ...at, shift: shiftKey, ctrl: false, alt: false }, shiftKey);
+    } else return;
+    event.preventDefault();
+  }
+
+  /** Whoever came by the pointer needs none. */
+  get #hasKeyMark(): boolean {
+    return this.#canvas.matches(':focus-visible');
   }
 
   #escape(event: KeyboardEvent): void {

@@ -21,6 +21,13 @@ export function PlanCanvas({ ref, ...props }: PlanCanvasProps & { readonly ref?:
 
   const name = props.scene ? `Floor plan of ${props.scene.story.name}` : 'Floor plan';
   return (
-    <canvas ref={canvas} role="img" aria-label={name} className="block size-full touch-none select-none" />
+    // biome-ignore lint/a11y/noInteractiveElementToNoninteractiveRole: an application is worked in by keys.
+    <canvas
+      ref={canvas}
+      role="application"
+      tabIndex={0}
+      aria-label={name}
+      className="focus-inset block size-full touch-none select-none"
+    />
   );
 }

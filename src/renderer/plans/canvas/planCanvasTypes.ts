@@ -64,6 +64,8 @@ export interface PlanCanvasHandle {
   redraw(): void;
   cancelBox(): void;
   view(): PlanView;
+  /** Null as long as the whole plan is shown, in whatever size. */
+  chosenView(): PlanView | null;
   areaElements(corners: readonly PlanPoint[], direction: BoxDirection, final?: boolean): readonly string[];
   setPreview(guids: ReadonlySet<string> | null): void;
   capturePng(): Promise<Blob>;

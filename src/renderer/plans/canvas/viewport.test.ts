@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { screenToPlan } from '../draw/screen';
-import { fittedView, isMouseWheel, wheelFactor, zoomedAbout } from './viewport';
+import { fittedView, isMouseWheel, notchFactor, wheelFactor, zoomedAbout } from './viewport';
 
 test('fitting puts the plan in the middle, a single point with half a metre around it', () => {
   const view = fittedView({ minX: 10, minY: 5, maxX: 10, maxY: 5 }, 400, 200);
@@ -23,10 +23,14 @@ test('what is under the pointer stays there while the plan is zoomed, up to the 
 });
 
 test.each([
-  ['a notch of a mouse', { deltaMode: 0, deltaX: 0 }, -120, true],
-  ['a wheel that counts lines', { deltaMode: 1, deltaX: 0 }, 0, true],
-  ['two fingers', { deltaMode: 0, deltaX: 0 }, 33, false],
-  ['two fingers to the side', { deltaMode: 0, deltaX: 4 }, 120, false],
-])('%s is told from the others', (_name, event, legacyDelta, expected) => {
-  expect(isMouseWheel(event, legacyDelta)).toBe(expected);
+  ['a notch of a mouse', { deltaY: -53 }, 120, 1.2],
+  ['a notch with Control held', { deltaY: 100, ctrlKey: true }, -120, 1 / 1.2],
+  ['a wheel that counts lines', { deltaMode: 1, deltaY: -3 }, 0, 1.2],
+  ['two fingers', { deltaY: -11 }, 33, null],
+  ['two fingers to the side', { deltaX: 4, deltaY: -40 }, 120, null],
+  ['fingers that spread', { deltaY: -4, ctrlKey: true }, 120, null],
+])('%s is told from the others', (_name, event, legacyDelta, factor) => {
+  const turn = { deltaMode: 0, deltaX: 0, ctrlKey: false, ...event };
+  expect(isMouseWheel(turn, legacyDelta)).toBe(factor !== null);
+  if (factor !== null) expect(notchFactor(turn, legacyDelta)).toBeCloseTo(factor);
 });

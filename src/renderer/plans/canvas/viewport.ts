@@ -29,16 +29,40 @@ export function zoomedAbout(view: PlanView, { x, y }: ScreenPoint, factor: numbe
   return { scale, ox: x - (x - view.ox) * change, oy: y - (y - view.oy) * change };
 }
 
-/** How much a turn of the wheel enlarges. */
+/** A plan without anything in it: some 30 metres around the place where its coordinates begin. */
+export const emptyView = (width: number, height: number): PlanView => ({
+  scale: FIRST_VIEW.scale,
+  ox: width / 2,
+  oy: height / 2,
+});
+
+/** By how much a notch of a mouse wheel enlarges. */
+const NOTCH = 1.2;
+/** A notch counts so much in the browser's old field, and scrolls by three lines. */
+const [LEGACY_NOTCH, NOTCH_LINES] = [120, 3];
+
+export function notchFactor({ deltaY, deltaMode }: WheelTurn, legacyDelta: number): number {
+  const notches = deltaMode === 0 ? legacyDelta / LEGACY_NOTCH : -deltaY / NOTCH_LINES;
+  return NOTCH ** notches;
+}
+
+/** How much two fingers on a trackpad enlarge. */
 export function wheelFactor(deltaY: number, sensitivity: number): number {
   const factor = Math.exp(-deltaY * 0.0025 * sensitivity);
   if (factor > 0 && Number.isFinite(factor)) return factor;
   return deltaY < 0 ? 1.1 : 1 / 1.1;
 }
 
+type WheelTurn = Pick<WheelEvent, 'deltaMode' | 'deltaX' | 'deltaY' | 'ctrlKey'>;
+
+/** Fingers that spread on a trackpad come as turns with Control held, each by fewer pixels than a notch. */
+const LEAST_NOTCH_PX = 50;
+
 /** Told from two fingers on a trackpad, whose scrolling comes in any amount of pixels. */
-export function isMouseWheel(event: Pick<WheelEvent, 'deltaMode' | 'deltaX'>, legacyDelta: number): boolean {
-  return event.deltaMode !== 0 || (event.deltaX === 0 && legacyDelta !== 0 && legacyDelta % 120 === 0);
+export function isMouseWheel(event: WheelTurn, legacyDelta: number): boolean {
+  if (event.deltaMode !== 0) return true;
+  if (event.ctrlKey && Math.abs(event.deltaY) < LEAST_NOTCH_PX) return false;
+  return event.deltaX === 0 && legacyDelta !== 0 && legacyDelta % LEGACY_NOTCH === 0;
 }
 
 /** Moves the plan to the next whole device pixel, where a picture of it can be moved without being blurred. */

@@ -221,7 +221,7 @@ export function drawSnapMarker(
   drawCross(ctx, ...planToScreen(view, point), paper);
 }
 
-function drawCross(ctx: DrawingContext, x: number, y: number, paper: PlanPaper): void {
+export function drawCross(ctx: DrawingContext, x: number, y: number, paper: PlanPaper): void {
   setStroke(ctx, inkOf(paper), 1.5);
   traceScreenLines(ctx, [x - 4, y - 4, x + 4, y + 4], [x - 4, y + 4, x + 4, y - 4]);
   ctx.stroke();

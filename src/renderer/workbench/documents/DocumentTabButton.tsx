@@ -1,6 +1,7 @@
 import { X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { type DocumentTab, localPathOf } from '../../app/tabs/EditorTabsStore';
+import { focusDocument } from '../../app/tabs/focusDocument';
 import { cn } from '../../kit/cn';
 import { FileIcon } from '../../kit/fileIcons/FileIcon';
 import { moveBetweenTabs } from '../../kit/tabKeys';
@@ -61,7 +62,10 @@ export function DocumentTabButton({
         aria-selected={active}
         title={tab.src ?? tab.title}
         className="focus-inset flex h-full min-w-0 cursor-default items-center gap-1.5 pr-1.5 pl-2.5"
-        onClick={onSelect}
+        onClick={() => {
+          onSelect();
+          requestAnimationFrame(focusDocument);
+        }}
         onKeyDown={pressed}
       >
         <TabIcon tab={tab} />

@@ -19,7 +19,12 @@ export function DocumentTabHost({ emptyState }: { readonly emptyState?: ReactNod
   const tabs = useStore(EditorTabsStore, (state) => state.tabs);
   const active = useStore(EditorTabsStore, activeTabOf);
   return (
-    <section aria-label="Editor" className="flex h-full min-w-0 flex-1 flex-col" {...dropHandlers}>
+    <section
+      aria-label="Editor"
+      data-pane="document"
+      className="flex h-full min-w-0 flex-1 flex-col"
+      {...dropHandlers}
+    >
       {active ? (
         <>
           <TabStrip tabs={tabs} active={active} />
@@ -98,8 +103,11 @@ function Documents({ tabs, active }: TabsProps) {
         .map((tab) => (
           <div
             key={tab.id}
+            role="tabpanel"
+            aria-label={tab.title}
+            tabIndex={-1}
             inert={tab !== active}
-            className={cn('absolute inset-0', tab !== active && 'invisible')}
+            className={cn('focus-inset absolute inset-0', tab !== active && 'invisible')}
           >
             <DocumentViewerSlot tab={tab} />
           </div>

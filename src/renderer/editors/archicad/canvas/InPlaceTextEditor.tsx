@@ -221,8 +221,11 @@ function PaperSize({ value, onChange, onDone }: PaperSizeProps) {
         if (size !== null && size > 0) onChange(size);
       }}
       onBlur={() => setTyped(null)}
-      onKeyDown={({ key, ctrlKey, metaKey }) => {
-        if (key === 'Enter' && !ctrlKey && !metaKey) onDone();
+      onKeyDown={(event) => {
+        if (event.key !== 'Enter' || event.ctrlKey || event.metaKey) return;
+        // It would go on to the text, and break its line.
+        event.preventDefault();
+        onDone();
       }}
     />
   );

@@ -79,7 +79,7 @@ function Drawing({ editor, place }: { readonly editor: TabEditor; readonly place
     };
     const unbindTools = tools.bindCanvas(binding);
     return () => {
-      if (sceneNow.current.whole) editor.planViews.set(place, handle.view());
+      if (sceneNow.current.whole) editor.planViews.set(place, handle.chosenView());
       unbindTools();
       unbind();
     };

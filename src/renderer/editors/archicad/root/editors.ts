@@ -17,7 +17,7 @@ import { mirrorSelection } from './mirrorSelection';
 
 export interface TabEditor extends ArchicadEditor {
   /** Where each drawing was when it was shown last: all stories share one place, every other view has its own. */
-  readonly planViews: Map<string, PlanView>;
+  readonly planViews: Map<string, PlanView | null>;
   bindCanvas(canvas: PlanCanvasHandle): Stop;
   readonly end: Stop;
 }

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type KeyboardEvent, useRef, useState } from 'react';
 import { cn } from '../../../kit/cn';
 import { Dialog, DialogDescription } from '../../../kit/Dialog';
 import { missingAnswerText, useAnswer } from '../../kit/useAnswer';
@@ -62,6 +62,14 @@ function StorySettings() {
     }
   }
 
+  const applyNow = useRef(apply);
+  applyNow.current = apply;
+  function onKeyDown({ key, target, nativeEvent }: KeyboardEvent): void {
+    const isField = target instanceof HTMLInputElement && target.type === 'text';
+    // Once the field has handed over what was typed.
+    if (key === 'Enter' && isField && !nativeEvent.isComposing) setTimeout(() => applyNow.current());
+  }
+
   const [top, bottom] = [stories.at(-1)?.index, stories[0]?.index];
   const isEnd = selected !== null && (selected === top || selected === bottom);
   const why = (place: string) => `Select the ${place} (${STORY_LIMIT_TEXT})`;
@@ -70,6 +78,7 @@ function StorySettings() {
       <ArchicadDialog
         className="sm:max-w-[600px]"
         onEscapeKeyDown={keepsDraft}
+        onKeyDownCapture={onKeyDown}
         onInput={() => setIsTyping(true)}
         onBlur={() => setIsTyping(false)}
       >

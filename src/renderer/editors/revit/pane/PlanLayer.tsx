@@ -47,7 +47,7 @@ export function PlanLayer({ view }: { readonly view: RevitOpenView }) {
       scene: () => sceneNow.current?.shown ?? null,
     });
     return () => {
-      if (sceneNow.current) planViews.set(view.id, handle.view());
+      if (sceneNow.current) planViews.set(view.id, handle.chosenView());
       store.setState({ hovered: null });
       unbindTools();
       unbind();

@@ -73,6 +73,11 @@ export class TypedText {
       if (wasOpen) this.#record = null;
       return wasOpen;
     };
+    // Else the tool would seem to be busy with it, and Undo would wait, until the pointer moves.
+    const showClosed = () => {
+      this.context.publish();
+      this.context.redraw();
+    };
     const record: InPlaceText = {
       at,
       anchor,
@@ -87,11 +92,11 @@ export class TypedText {
       ...(justification !== undefined && { justification }),
       onCommit: (text, changes) => {
         if (close() && text.trim() !== '') onText(text, changes, changes.heightMm ?? heightMm);
-        this.context.redraw();
+        showClosed();
       },
       onCancel: () => {
         close();
-        this.context.redraw();
+        showClosed();
       },
     };
     this.#record = record;

@@ -1,0 +1,35 @@
+import { useRef } from 'react';
+import { ConfirmActionDialog } from '../../kit/ConfirmActionDialog';
+import { tabsUnder } from '../tabs/EditorTabsStore';
+import { baseName } from './paths';
+import { trashPlaceName } from './platformTexts';
+
+export interface TrashQuestionProps {
+  /** Null while there is nothing to ask. */
+  readonly path: string | null;
+  readonly onClose: () => void;
+  readonly onTrash: (path: string) => Promise<void>;
+}
+
+/** Asks before something goes to the trash in which somebody may be working. */
+export function TrashQuestion({ path, onClose, onTrash }: TrashQuestionProps) {
+  // It can still be read while its dialog fades.
+  const last = useRef({ path: '', titles: [] as readonly string[] });
+  if (path !== null && path !== last.current.path) {
+    last.current = { path, titles: tabsUnder(path).map(({ title }) => title) };
+  }
+  const { titles } = last.current;
+  return (
+    <ConfirmActionDialog
+      open={path !== null}
+      onOpenChange={(open) => !open && onClose()}
+      title={`Move ${baseName(last.current.path)} to the ${trashPlaceName()}?`}
+      description={
+        titles.length === 1 ? `${titles[0]} is open, and closes.` : `${titles.length} open documents close.`
+      }
+      confirmLabel={`Move to ${trashPlaceName()}`}
+      destructive
+      onConfirm={() => (path === null ? undefined : onTrash(path))}
+    />
+  );
+}

@@ -1,0 +1,19 @@
+import { focusDocument } from '../app/tabs/focusDocument';
+import { focusMessageBox } from '../chat/view/panel/focusMessageBox';
+
+const focusExplorer = () => document.querySelector<HTMLElement>('[data-pane=explorer] [role=tree]')?.focus();
+
+/** As they stand in the window. */
+const PANES: readonly (readonly [name: string, focus: () => void])[] = [
+  ['explorer', focusExplorer],
+  ['document', focusDocument],
+  ['chat', focusMessageBox],
+];
+
+/** Leads the keyboard to the next pane that is open, or to the one before; from anywhere else to the document. */
+export function focusNextPane(step: 1 | -1): void {
+  const current = document.activeElement?.closest<HTMLElement>('[data-pane]')?.dataset.pane;
+  const open = PANES.filter(([name]) => document.querySelector(`[data-pane=${name}]:not([hidden])`));
+  const at = open.findIndex(([name]) => name === (current ?? 'explorer'));
+  open.at((at + step) % open.length)?.[1]();
+}
