@@ -26,7 +26,9 @@ export function fakeService(given: Answers): {
     backendBase: 'https://service.test/api/v1',
     signInBase: 'https://service.test/auth/v1',
   };
-  vi.stubGlobal('document', { querySelector: () => ({ content: JSON.stringify(settings) }) });
+  const querySelector = (wanted: string) =>
+    wanted.startsWith('meta') ? { content: JSON.stringify(settings) } : null;
+  vi.stubGlobal('document', { querySelector });
   vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
     const { pathname, search } = new URL(address);
     const path = pathname.replace(/^\/(?:api|auth)\/v1/, '');
