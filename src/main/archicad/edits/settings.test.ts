@@ -61,6 +61,7 @@ testUndoAndRedo({
     modify('Object', [sofa, partGuid('object', 'F-03')], { coordinates: { x: 1, y: 2 } }),
   ],
   'the words of a text': [modify('Text', [terrace], { text: 'Deck' })],
+  'a property without a value': [{ ...fireRating, value: 'F30' }],
   'a property': twice({ ...fireRating, value: 'F30' }, { ...fireRating, value: 'F90' }),
   'a classification': twice(
     { ...classified, itemId: null },

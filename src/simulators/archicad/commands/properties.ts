@@ -200,9 +200,11 @@ export const propertyCommands: Commands = {
     carryOut(elementPropertyValues, ({ elementId, propertyId, propertyValue }) => {
       const element = changeable(archicad, { elementId });
       const property = propertyOf(archicad.project, propertyId);
-      const { value } = recordOf(propertyValue);
+      const { value: written } = recordOf(propertyValue);
+      // No value reads as an empty text, and is written as one.
+      const value = written === '' ? undefined : written;
       if (!property.isEditable) throw new Refusal(REFUSED, `“${property.name}” can’t be changed`);
-      if (property.choices && !property.choices.includes(textOf(value))) {
+      if (value !== undefined && property.choices && !property.choices.includes(textOf(value))) {
         throw new Refusal(REFUSED, `“${textOf(value)}” is no choice of “${property.name}”`);
       }
       keep(archicad, element, 'properties', { [property.guid]: value });
