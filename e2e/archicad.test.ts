@@ -215,3 +215,65 @@ test('a surface gets another name and a classification is added, and both are ta
   await person.press('Undo Change the attributes');
   await app.process.until('the surface has its name again', () => surfaces().includes('Oak'));
 });
+
+test('walls without a fire rating are found and get one, a design option is added, and all of it taken back', async () => {
+  const { app, person, plan, archicad: program } = await openHouse();
+  const { page } = person;
+  const chord = async (key: 'KeyF' | 'KeyT' | 'KeyZ') => {
+    await page.keyboard.down('Control');
+    await person.key(key);
+    await page.keyboard.up('Control');
+  };
+  const choose = async (name: string, text: string) => {
+    const [field] = (await page.$$(`::-p-aria([name="${name}"][role="combobox"])`)).slice(-1);
+    const value = await field?.evaluate(
+      (select, wanted) =>
+        select instanceof HTMLSelectElement &&
+        [...select.options].find((option) => option.text.includes(wanted))?.value,
+      text,
+    );
+    await field?.select(String(value));
+  };
+  const rated = () =>
+    [...program.house.elements.values()].filter(({ kept }) =>
+      Object.values(kept?.properties ?? {}).includes('F60'),
+    );
+  const before = rated().length;
+
+  await plan.click(WALL);
+  await chord('KeyF');
+  await person.press('Add criterion');
+  await choose('Criterion', 'Property');
+  await choose('Property', 'Fire Rating');
+  await person.sees(/^[1-9]\d* elements$/m);
+  const count = Number(/^(\d+) elements$/m.exec(await person.shown())?.[1]);
+  await person.press('Select');
+  await person.sees(`${count} elements selected.`);
+
+  await chord('KeyT');
+  await person.press('Classification and Properties', 'tab');
+  await person.sees('Fire Rating');
+  await choose('Fire Rating', 'F60');
+  await person.press('OK');
+  await app.process.until('they have one', () => rated().length === before + count);
+
+  // It stays open beside the plan, and follows what is undone.
+  await person.press('Document', 'menuitem');
+  await person.press('Design Options', 'menuitem');
+  await person.press('Terrace', 'option');
+  await person.press('Option');
+  await person.sees('3 Option');
+  await person.press('3 Option', 'option');
+  await plan.click({ x: 9.6, y: 2 });
+  await person.sees('The selection in the plan (1 element)');
+  await person.press('Move into this option');
+  const moved = () => [...program.house.elements.values()].filter(({ option }) => option).length;
+  await app.process.until('it belongs to the option', () => moved() === 1);
+
+  await person.press('Undo Move into Option');
+  await app.process.until('it is back', () => moved() === 0);
+  await chord('KeyZ');
+  await page.waitForFunction(() => !document.body.innerText.includes('3 Option'));
+  await chord('KeyZ');
+  await app.process.until('nothing is rated', () => rated().length === before);
+});

@@ -324,6 +324,32 @@ export interface InPlaceText extends TextChanges {
   readonly onCancel: () => void;
 }
 
+/** A dialog that stays open while people work in the drawing. */
+export type CornerDialogState = {
+  /** Somebody has just asked for it, and it gets the keyboard. */
+  readonly isAsked: boolean;
+} & (
+  | { readonly kind: 'solidOperations'; readonly targets: Ids; readonly operators: Ids }
+  | {
+      readonly kind: 'designOptions';
+      /** The GUID of the set, the option or the combination that is shown. */
+      readonly chosen: string | null;
+      /** By GUID, until it is applied. */
+      readonly typed: Readonly<Record<string, TypedNames>>;
+    }
+);
+
+export interface NameAndCode {
+  readonly name: string;
+  /** Of options alone; else empty. */
+  readonly code: string;
+}
+
+export interface TypedNames extends NameAndCode {
+  /** What it was written over. */
+  readonly over: NameAndCode;
+}
+
 export interface DrawSettings {
   readonly method: string;
   readonly values: Fields;
@@ -440,6 +466,10 @@ export interface ArchicadEditorState {
   readonly toolSettingsOpen: string | null;
   readonly snapsOpen: boolean;
   readonly favoritesOpen: boolean;
+  /** One at a time. */
+  readonly cornerDialog: CornerDialogState | null;
+  /** As Archicad names it: what the last Solid Element Operation was. */
+  readonly solidOperation: string;
   readonly confirm: ConfirmRequest | null;
   readonly canvasNotice: { readonly text: string; readonly at: number } | null;
 }

@@ -1,7 +1,6 @@
 import { type ComponentType, useState } from 'react';
-import { Dialog, DialogClose, DialogTrigger } from '../../../kit/Dialog';
 import { ConfirmDialog } from './ConfirmDialog';
-import { ArchicadDialog, CORNER_DIALOG, DialogButton, DialogFooter, DialogTitleBar } from './dialogKit';
+import { DialogButton } from './dialogKit';
 import * as annotations from './icons/annotations';
 import * as controls from './icons/controls';
 import type { EditorIcon } from './icons/drawIcon';
@@ -39,20 +38,6 @@ function Dialogs() {
     <div className="ac-chrome flex items-center gap-4">
       <DialogButton onClick={() => setOpen('apply')}>Ask</DialogButton>
       <DialogButton onClick={() => setOpen('delete')}>Ask about a danger</DialogButton>
-      <Dialog modal={false}>
-        <DialogTrigger asChild>
-          <DialogButton>Work beside it</DialogButton>
-        </DialogTrigger>
-        <ArchicadDialog {...CORNER_DIALOG} aria-describedby={undefined}>
-          <DialogTitleBar title="Design Options" />
-          <p className="px-3 py-4">What is chosen here happens at once.</p>
-          <DialogFooter>
-            <DialogClose asChild>
-              <DialogButton>Close</DialogButton>
-            </DialogClose>
-          </DialogFooter>
-        </ArchicadDialog>
-      </Dialog>
       <ConfirmDialog
         open={open !== null}
         onOpenChange={() => setOpen(null)}

@@ -124,12 +124,3 @@ export function CloseFooter({ onClose }: { onClose(): void }) {
     </DialogFooter>
   );
 }
-
-/**
- * For a dialog beside which people go on working, in a `Dialog` that is not modal: it lies in the window's corner,
- * and a click on the drawing leaves it open.
- */
-export const CORNER_DIALOG: Pick<DialogContentProps, 'className' | 'onInteractOutside'> = {
-  className: 'top-auto right-6 bottom-14 left-auto m-0',
-  onInteractOutside: (event) => event.preventDefault(),
-};

@@ -4,7 +4,7 @@ import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { openInApp } from '../../../app/files/OpenInAppButton';
 import { openFileTab } from '../../../app/tabs/documents';
 import { fileNameOf } from '../../../kit/text';
-import type { ArchicadEditor, EditorCommand } from '../editorTypes';
+import type { ArchicadEditor, CornerDialogState, EditorCommand } from '../editorTypes';
 import { ArchicadUiPrefs, setArchicadPref } from '../uiPrefs';
 import { WRITES } from './flags';
 
@@ -103,6 +103,14 @@ function toggleMirroring(): void {
   );
 }
 
+/** One that is open already stays as it is, and gets the keyboard. */
+const openBeside =
+  (opened: CornerDialogState) =>
+  ({ store }: ArchicadEditor): void =>
+    store.setState(({ cornerDialog: before }) => ({
+      cornerDialog: before?.kind === opened.kind ? { ...before, isAsked: true } : opened,
+    }));
+
 /** For the project as a whole. Those without `run` wait for a dialog of their id. */
 export const projectCommands: readonly EditorCommand[] = [
   { id: 'file.new', label: 'New', ...projectFile('new') },
@@ -121,8 +129,18 @@ export const projectCommands: readonly EditorCommand[] = [
   { id: 'teamwork.sendReceive', label: 'Send & Receive', ...projectFile('teamwork'), run: sendAndReceive },
 
   { id: 'design.stories', label: 'Story Settings…', keys: ['Mod+7'], ...WRITES },
-  { id: 'design.solidOps', label: 'Solid Element Operations…', ...WRITES },
-  { id: 'design.designOptions', label: 'Design Options', ...WRITES },
+  {
+    id: 'design.solidOps',
+    label: 'Solid Element Operations…',
+    ...WRITES,
+    run: openBeside({ kind: 'solidOperations', isAsked: true, targets: [], operators: [] }),
+  },
+  {
+    id: 'design.designOptions',
+    label: 'Design Options',
+    ...WRITES,
+    run: openBeside({ kind: 'designOptions', isAsked: true, chosen: null, typed: {} }),
+  },
   { id: 'options.fills', label: 'Fills…', ...WRITES },
   { id: 'options.composites', label: 'Composites…', ...WRITES },
   { id: 'options.buildingMaterials', label: 'Building Materials…', ...WRITES },

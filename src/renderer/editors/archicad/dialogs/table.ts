@@ -1,7 +1,9 @@
 import { WINDOW_SETTING_COMMANDS, WindowSettingDialog } from '../chrome/quickOptions/WindowSettingDialog';
+import { DesignOptionsDialog } from '../designOptions/DesignOptionsDialog';
 import type { EditorDialog } from '../editorTypes';
 import { FindSelectDialog } from '../findSelect/FindSelectDialog';
 import { SelectionSettingsDialog } from '../selectionSettings/SelectionSettingsDialog';
+import { SolidOperationsDialog } from '../solidOperations/SolidOperationsDialog';
 import { StoriesDialog } from '../stories/StoriesDialog';
 import { ElevateDialog, FilletDialog, MultiplyDialog, ResizeDialog } from '../tools/modify/ModifyDialogs';
 import { ToolSettingsDialog } from '../tools/settings/ToolSettingsDialog';
@@ -36,4 +38,6 @@ export const DIALOGS: readonly EditorDialog[] = [
   },
   { id: 'properties', opensWith: ['options.properties'], Component: PropertyManagerDialog },
   { id: 'classifications', opensWith: ['options.classifications'], Component: ClassificationManagerDialog },
+  { id: 'solidOperations', Component: SolidOperationsDialog },
+  { id: 'designOptions', Component: DesignOptionsDialog },
 ];

@@ -88,6 +88,8 @@ const EMPTY: Omit<ArchicadEditorState, 'src'> = {
   toolSettingsOpen: null,
   snapsOpen: false,
   favoritesOpen: false,
+  cornerDialog: null,
+  solidOperation: 'Subtraction',
   confirm: null,
   canvasNotice: null,
 };

@@ -1,0 +1,76 @@
+import './chrome.css';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { cn } from '../../../kit/cn';
+import { hasMod } from '../../../kit/commands/command';
+import { usePaletteDrag } from '../../kit/palettes';
+import { useArchicad, useArchicadSelector } from '../editorContext';
+
+export interface CornerDialogProps {
+  readonly title: string;
+  readonly className?: string;
+  onClose(): void;
+  readonly children: ReactNode;
+}
+
+/**
+ * Beside it people go on working: it lies in the window's corner, can be dragged away by its title, and leaves the
+ * drawing its pointer and keys.
+ */
+export function CornerDialog({ title, className, onClose, children }: CornerDialogProps) {
+  const dialog = useRef<HTMLDialogElement>(null);
+  const { store } = useArchicad();
+  const isAsked = useArchicadSelector(({ cornerDialog }) => cornerDialog?.isAsked);
+  useEffect(() => {
+    if (!isAsked) return;
+    dialog.current?.focus();
+    // Whoever comes back to the tab wants the drawing.
+    store.setState(({ cornerDialog: shown }) => ({ cornerDialog: shown && { ...shown, isAsked: false } }));
+  }, [store, isAsked]);
+
+  /** Null in the corner. */
+  const [place, setPlace] = useState<{ readonly x: number; readonly y: number } | null>(null);
+  const start = useRef({ x: 0, y: 0 });
+  const onPointerDown = usePaletteDrag(
+    (dx, dy) => setPlace({ x: start.current.x + dx, y: start.current.y + dy }),
+    () => {},
+  );
+  return (
+    <dialog
+      ref={dialog}
+      open
+      tabIndex={-1}
+      aria-label={title}
+      className={cn(
+        'ac-chrome fixed inset-auto z-50 flex max-h-[calc(100dvh-4rem)] max-w-[calc(100vw-1.5rem)] flex-col',
+        'overflow-hidden rounded-[11px] border border-(--ac-edge) bg-(--ac-bar) text-sm shadow-md outline-none',
+        className,
+      )}
+      // However it was dragged, and whatever becomes of the window, its title can be reached.
+      style={
+        place
+          ? {
+              left: `clamp(0px, ${place.x}px, 100vw - 160px)`,
+              top: `clamp(0px, ${place.y}px, 100dvh - 32px)`,
+            }
+          : { right: 12, bottom: 40 }
+      }
+      onKeyDown={(event) => {
+        // Undo and the like are still for the project; letters here are no wish for a tool.
+        if (!hasMod(event)) event.stopPropagation();
+        if (event.key === 'Escape' && !event.defaultPrevented) onClose();
+      }}
+    >
+      <div
+        className="flex h-8 shrink-0 cursor-move touch-none items-center border-(--ac-separator) border-b bg-(--ac-title) px-3"
+        onPointerDown={(event) => {
+          const box = dialog.current?.getBoundingClientRect();
+          if (box) start.current = { x: box.left, y: box.top };
+          onPointerDown(event);
+        }}
+      >
+        <h2 className="min-w-0 truncate font-semibold text-base">{title}</h2>
+      </div>
+      {children}
+    </dialog>
+  );
+}

@@ -1,0 +1,314 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { cn } from '../../../kit/cn';
+import { GlassInput } from '../../../kit/Field';
+import { countLabel } from '../../kit/countLabel';
+import { CornerDialog } from '../chrome/CornerDialog';
+import { CloseFooter, DialogButton } from '../chrome/dialogKit';
+import { PlusIcon } from '../chrome/icons/controls';
+import { EntryList } from '../dialogs/kit/EntryList';
+import { useManagedList } from '../dialogs/kit/managed';
+import { ReadState, useDiscardQuestion } from '../dialogs/kit/ProjectDialog';
+import { type ProjectEdit, useProjectEdits } from '../dialogs/kit/useProjectEdits';
+import { useArchicad, useArchicadSelector } from '../editorContext';
+import type { CornerDialogState, NameAndCode } from '../editorTypes';
+import { SelectField } from '../fields/fields';
+import {
+  addCombination,
+  addOption,
+  addSet,
+  type Combination,
+  type DesignOption,
+  type DesignOptionItem,
+  type DesignOptionsData,
+  deleteItem,
+  knownNames,
+  moveElements,
+  optionsOf,
+  readDesignOptions,
+  renameItem,
+  setOf,
+  showOption,
+  typedNames,
+} from './designOptions';
+
+type State = Extract<CornerDialogState, { kind: 'designOptions' }>;
+
+/** Variants of parts of the project, and which of them are shown together. */
+export function DesignOptionsDialog() {
+  const dialog = useArchicadSelector(({ cornerDialog }) =>
+    cornerDialog?.kind === 'designOptions' ? cornerDialog : null,
+  );
+  return dialog && <DesignOptions dialog={dialog} />;
+}
+
+function DesignOptions({ dialog }: { readonly dialog: State }) {
+  const { store } = useArchicad();
+  const { data, isMissing, isBusy, send } = useDesignOptions();
+  const items = data ? [...data.sets, ...data.options, ...data.combinations] : [];
+  const askFirst = useDiscardQuestion(items.some((item) => typedNames(item, dialog.typed)));
+  const close = () => askFirst(() => store.setState({ cornerDialog: null }));
+  return (
+    <CornerDialog title="Design Options" className="w-[396px] min-[1500px]:w-[760px]" onClose={close}>
+      <div className="flex min-h-0 flex-col gap-2.5 overflow-y-auto p-3">
+        <p className="text-(--ac-text-2)">
+          Option sets with their options, and the combinations that show one option of each set.
+        </p>
+        {(isMissing || !data) && (
+          <ReadState
+            isMissing={isMissing}
+            missingText="Archicad did not answer: open the project in Archicad."
+          />
+        )}
+        {data && (
+          <div
+            aria-busy={isBusy}
+            className={cn(
+              'grid grid-cols-2 gap-3 min-[1500px]:h-[320px] min-[1500px]:grid-cols-3',
+              isBusy && 'cursor-progress opacity-70',
+            )}
+          >
+            <Columns
+              dialog={dialog}
+              data={data}
+              item={items.find(({ guid }) => guid === dialog.chosen)}
+              send={send}
+            />
+          </div>
+        )}
+      </div>
+      <CloseFooter onClose={close} />
+    </CornerDialog>
+  );
+}
+
+type Send = (edit: ProjectEdit) => void;
+
+/** They are read again with whatever is done or undone in the project. */
+function useDesignOptions() {
+  const { src } = useArchicad();
+  const { value: data, isMissing, readAgain } = useManagedList(src, () => readDesignOptions(src));
+  const undo = useArchicadSelector((state) => state.undo);
+  const readWith = useRef(undo);
+  useEffect(() => {
+    if (readWith.current === undo) return;
+    readWith.current = undo;
+    readAgain();
+  });
+
+  const edits = useProjectEdits();
+  /** An edit was made of it. The next one has to wait for what comes after it, or a name would be given twice. */
+  const [spent, setSpent] = useState<DesignOptionsData | null>(null);
+  const isBusy = edits.isSending || (spent !== null && spent === data);
+  return {
+    data,
+    isMissing,
+    isBusy,
+    send(edit: ProjectEdit): void {
+      if (isBusy) return;
+      const onTaken = (isDone: boolean) => {
+        if (isDone) setSpent(data);
+      };
+      // Without an answer, only a look tells.
+      edits.send(edit, onTaken, readAgain);
+    },
+  };
+}
+
+interface ItemProps<Item> {
+  readonly item: Item;
+  readonly send: Send;
+}
+
+interface ColumnsProps extends ItemProps<DesignOptionItem | undefined> {
+  readonly dialog: State;
+  readonly data: DesignOptionsData;
+}
+
+function Columns({ dialog, data, item, send }: ColumnsProps) {
+  const set = setOf(data, item);
+  return (
+    <>
+      <ItemList
+        title="Sets and options"
+        empty="No option sets yet."
+        items={data.sets.flatMap((listed) => [listed, ...optionsOf(data, listed)])}
+        dialog={dialog}
+      >
+        <AddButton label="Set" onClick={() => send(addSet(data))} />
+        <AddButton label="Option" disabled={!set} onClick={() => set && send(addOption(data, set))} />
+        <DeleteButton item={set && item} send={send} />
+      </ItemList>
+      <ItemList title="Combinations" empty="No combinations yet." items={data.combinations} dialog={dialog}>
+        <AddButton label="Combination" onClick={() => send(addCombination(data))} />
+        <DeleteButton item={item?.kind === 'combination' ? item : undefined} send={send} />
+      </ItemList>
+      <div className="col-span-2 flex min-w-0 flex-col gap-2 overflow-y-auto min-[1500px]:col-span-1">
+        {item ? (
+          <>
+            <Names key={item.guid} dialog={dialog} item={item} send={send} />
+            {item.kind === 'combination' && <ShownOptions item={item} data={data} send={send} />}
+            {item.kind === 'option' && <Elements item={item} send={send} />}
+          </>
+        ) : (
+          <p className="text-(--ac-text-2)">Select a set, an option or a combination.</p>
+        )}
+      </div>
+    </>
+  );
+}
+
+interface ItemListProps {
+  readonly title: string;
+  readonly empty: string;
+  readonly items: readonly DesignOptionItem[];
+  readonly dialog: State;
+  /** Buttons under it. */
+  readonly children: ReactNode;
+}
+
+function ItemList({ title, empty, items, dialog, children }: ItemListProps) {
+  const { store } = useArchicad();
+  return (
+    <section className="flex h-[212px] min-w-0 flex-col gap-1.5 min-[1500px]:h-auto">
+      <h3 className="font-medium">{title}</h3>
+      <EntryList
+        label={title}
+        selected={dialog.chosen}
+        onSelect={(chosen) => store.setState({ cornerDialog: { ...dialog, chosen } })}
+        rows={items.map((item) => ({
+          id: item.guid,
+          depth: item.kind === 'option' ? 1 : 0,
+          content: (
+            <span className={cn('truncate', item.kind === 'set' && 'font-semibold')}>
+              {item.kind === 'option' ? optionText(item) : item.name}
+            </span>
+          ),
+        }))}
+      >
+        <p className="px-1.5 text-(--ac-text-3)">{empty}</p>
+      </EntryList>
+      <div className="flex gap-1">{children}</div>
+    </section>
+  );
+}
+
+const optionText = ({ code, name }: DesignOption): string => [code, name].filter(Boolean).join(' ');
+
+interface AddButtonProps {
+  readonly label: string;
+  readonly disabled?: boolean;
+  onClick(): void;
+}
+
+const AddButton = ({ label, ...rest }: AddButtonProps) => (
+  <DialogButton {...rest} className="min-w-0 gap-0.5 pr-2 pl-1">
+    <PlusIcon /> {label}
+  </DialogButton>
+);
+
+const DeleteButton = ({ item, send }: ItemProps<DesignOptionItem | undefined>) => (
+  <DialogButton className="min-w-0 px-2" disabled={!item} onClick={() => item && send(deleteItem(item))}>
+    Delete
+  </DialogButton>
+);
+
+function Names({ dialog, item, send }: ItemProps<DesignOptionItem> & { readonly dialog: State }) {
+  const { store } = useArchicad();
+  const over = knownNames(item);
+  const typed = typedNames(item, dialog.typed);
+  const names = typed ?? over;
+  const canApply = typed !== null && typed.name.trim() !== '';
+  const type = (changes: Partial<NameAndCode>) =>
+    store.setState({
+      cornerDialog: { ...dialog, typed: { ...dialog.typed, [item.guid]: { ...names, ...changes, over } } },
+    });
+  const field = (label: string, key: keyof NameAndCode, className: string) => (
+    <>
+      <span aria-hidden="true">{label}</span>
+      <GlassInput
+        aria-label={label}
+        autoComplete="off"
+        spellCheck={false}
+        className={cn('h-[22px] rounded-[5px] px-1.5 text-sm', className)}
+        value={names[key]}
+        onChange={({ target }) => type({ [key]: target.value })}
+        onKeyDown={(event) => {
+          if (event.key !== 'Escape' || !typed) return;
+          // It gives up what was typed, and not yet the dialog.
+          event.preventDefault();
+          type(over);
+        }}
+      />
+    </>
+  );
+  return (
+    <form
+      className="flex items-center gap-2"
+      onSubmit={(event) => {
+        event.preventDefault();
+        if (canApply) send(renameItem(item, typed));
+      }}
+    >
+      {field('Name', 'name', 'flex-1')}
+      {item.kind === 'option' && field('ID', 'code', 'w-12')}
+      <DialogButton
+        primary
+        className="min-w-0"
+        disabled={!canApply}
+        onClick={({ currentTarget }) => currentTarget.form?.requestSubmit()}
+      >
+        Apply
+      </DialogButton>
+    </form>
+  );
+}
+
+function ShownOptions({ item, data, send }: ItemProps<Combination> & { readonly data: DesignOptionsData }) {
+  return (
+    <section aria-label="Shown in this combination" className="flex flex-col gap-1.5">
+      <h3 className="text-(--ac-text-2)">Shown in this combination</h3>
+      {data.sets.map((set) => {
+        const options = optionsOf(data, set);
+        const shown = options.find(({ guid }) => item.active.includes(guid));
+        return (
+          <div key={set.guid} className="flex items-center gap-2">
+            <span aria-hidden="true" className="min-w-0 flex-1 truncate">
+              {set.name}
+            </span>
+            <SelectField
+              aria-label={set.name}
+              width={160}
+              value={shown?.guid ?? ''}
+              emptyLabel="(none)"
+              options={options.map((option) => ({ value: option.guid, label: optionText(option) }))}
+              onCommit={(option) => {
+                send(showOption(item, options, option));
+                return true;
+              }}
+            />
+          </div>
+        );
+      })}
+    </section>
+  );
+}
+
+function Elements({ item, send }: ItemProps<DesignOption>) {
+  const selected = useArchicadSelector((state) => state.selected);
+  const move = (to: DesignOption | null) => ({
+    disabled: selected.length === 0,
+    className: 'px-2',
+    onClick: () => send(moveElements(selected, to)),
+  });
+  return (
+    <section className="flex flex-col gap-1.5">
+      <h3 className="text-(--ac-text-2)">
+        The selection in the plan ({countLabel(selected.length, 'element')})
+      </h3>
+      <div className="flex flex-wrap gap-1.5">
+        <DialogButton {...move(item)}>Move into this option</DialogButton>
+        <DialogButton {...move(null)}>Back to the main model</DialogButton>
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,116 @@
+import { expect, test } from 'vitest';
+import { fakeDolva } from '../../../dev/fakeDolva';
+import {
+  addCombination,
+  addOption,
+  addSet,
+  type DesignOptionsData,
+  moveElements,
+  readDesignOptions,
+  renameItem,
+  setOf,
+  showOption,
+  typedNames,
+} from './designOptions';
+
+const id = (designOptionId: string) => ({ designOptionId: { guid: designOptionId } });
+
+/** The second set names its option only by itself, and the first one's last option names only its set. */
+const ANSWERS: Readonly<Record<string, unknown>> = {
+  GetDesignOptionSets: {
+    designOptionSets: [
+      { designOptionSetId: { guid: 'terrace' }, name: 'Option Set', designOptions: [id('deck')] },
+      { designOptionSetId: { guid: 'roof' }, name: 'Option Set 2', designOptions: [id('flat'), {}] },
+      { designOptionSetId: { guid: 'empty' }, name: 'Garage' },
+    ],
+  },
+  GetDesignOptions: {
+    designOptions: [
+      { ...id('deck'), name: 'Option', id: '1', ownerSetName: 'Option Set' },
+      { ...id('flat'), name: 'Flat', id: 'F' },
+      { ...id('garden'), name: 'Garden', id: '2', ownerSetName: 'Option Set' },
+    ],
+  },
+  GetDesignOptionCombinations: {
+    designOptionCombinations: [
+      {
+        designOptionCombinationId: { guid: 'built' },
+        name: 'As built',
+        activeDesignOptions: [id('deck'), id('flat')],
+      },
+    ],
+  },
+};
+
+function read(answers = ANSWERS): Promise<DesignOptionsData | null> {
+  globalThis.dolva = fakeDolva({
+    archicad: {
+      call: async ({ command }) =>
+        command in answers
+          ? { ok: true, result: answers[command] }
+          : { ok: false, code: 'offline', message: 'Archicad is not running.' },
+    },
+  }).api;
+  return readDesignOptions('/house.pln');
+}
+
+async function house() {
+  const data = await read();
+  const [terrace] = data?.sets ?? [];
+  const [deck, , garden] = data?.options ?? [];
+  const [built] = data?.combinations ?? [];
+  if (!data || !terrace || !deck || !garden || !built) throw new Error('Not all was read');
+  return { data, terrace, deck, garden, built };
+}
+
+test('what is added gets a free name and a number', async () => {
+  const { data, terrace, garden } = await house();
+  expect(setOf(data, garden)).toBe(terrace);
+  expect(addSet(data).ops).toEqual([{ op: 'ac.option.setCreate', name: 'Option Set 3' }]);
+  expect(addOption(data, terrace)).toEqual({
+    ops: [{ op: 'ac.option.create', set: 'Option Set', name: 'Option 2', code: '3' }],
+    label: 'Add an option to Option Set',
+  });
+  expect(addCombination(data).ops).toMatchObject([{ name: 'Combination', active: ['DECK', 'FLAT'] }]);
+});
+
+test('a combination shows one option of a set, or none', async () => {
+  const { built, deck, garden } = await house();
+  const active = (option: string) => showOption(built, [deck, garden], option).ops[0];
+  expect(active('GARDEN')).toMatchObject({ active: ['FLAT', 'GARDEN'], before: ['DECK', 'FLAT'] });
+  expect(active('')).toMatchObject({ active: ['FLAT'] });
+});
+
+test('names and places can be taken back', async () => {
+  const { garden } = await house();
+  expect(renameItem(garden, { name: 'Garden', code: 'G' })).toEqual({
+    ops: [
+      {
+        op: 'ac.option.rename',
+        optionId: 'GARDEN',
+        name: 'Garden',
+        code: 'G',
+        before: { name: 'Garden', code: '2' },
+      },
+    ],
+    label: 'Rename the design option Garden',
+  });
+  expect(moveElements(['w1', 'w2', 'w3'], garden).label).toBe('Move 3 elements into Garden');
+  expect(moveElements(['w1'], null)).toEqual({
+    ops: [{ op: 'ac.option.move', pairs: [{ id: 'w1', option: null }] }],
+    label: 'Move an element to the main model',
+  });
+});
+
+test('what was typed over a name that is gone is no change any more', async () => {
+  const { garden } = await house();
+  const typed = { GARDEN: { name: 'Lawn', code: '2', over: { name: 'Garden', code: '2' } } };
+  expect(typedNames(garden, typed)).toEqual({ name: 'Lawn', code: '2' });
+  expect(typedNames({ ...garden, name: 'Lawn' }, typed)).toBeNull();
+  expect(typedNames({ ...garden, name: 'Orchard' }, typed)).toBeNull();
+});
+
+test('half an answer is none: whoever sees no combination would add it again', async () => {
+  const { GetDesignOptionCombinations: missing, ...others } = ANSWERS;
+  expect(await read(others)).toBeNull();
+});

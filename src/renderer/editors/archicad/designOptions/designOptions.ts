@@ -1,0 +1,208 @@
+import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
+import { readArchicad, recordsOf } from '../archicadReads';
+import type { ProjectEdit } from '../dialogs/kit/useProjectEdits';
+import { uniqueName } from '../dialogs/projectChoices';
+import type { NameAndCode, TypedNames } from '../editorTypes';
+import { countedNoun } from '../edits/labels';
+import { textOf } from '../elementReads/answers';
+import { guidValue } from '../fields/values';
+
+type Ids = readonly string[];
+type Fields = Readonly<Record<string, unknown>>;
+
+interface Named {
+  readonly guid: string;
+  readonly name: string;
+}
+
+export interface OptionSet extends Named {
+  readonly kind: 'set';
+  readonly options: Ids;
+}
+
+export interface DesignOption extends Named {
+  readonly kind: 'option';
+  readonly code: string;
+  /** The name of its set. */
+  readonly set: string;
+}
+
+/** Shows one option of each set. */
+export interface Combination extends Named {
+  readonly kind: 'combination';
+  readonly active: Ids;
+}
+
+export interface DesignOptionsData {
+  readonly sets: readonly OptionSet[];
+  readonly options: readonly DesignOption[];
+  readonly combinations: readonly Combination[];
+}
+
+export type DesignOptionItem = OptionSet | DesignOption | Combination;
+
+/** Null when Archicad did not tell all of it. */
+export async function readDesignOptions(src: string): Promise<DesignOptionsData | null> {
+  const [sets, options, combinations] = await Promise.all([
+    readArchicad(src, 'GetDesignOptionSets'),
+    readArchicad(src, 'GetDesignOptions'),
+    readArchicad(src, 'GetDesignOptionCombinations'),
+  ]);
+  if (!sets || !options || !combinations) return null;
+  return {
+    sets: namedIn(sets, 'designOptionSets', 'designOptionSetId', (entry) => ({
+      kind: 'set',
+      options: optionIds(entry, 'designOptions'),
+    })),
+    options: namedIn(options, 'designOptions', 'designOptionId', (entry) => ({
+      kind: 'option',
+      code: textOf(entry.id),
+      set: textOf(entry.ownerSetName),
+    })),
+    combinations: namedIn(combinations, 'designOptionCombinations', 'designOptionCombinationId', (entry) => ({
+      kind: 'combination',
+      active: optionIds(entry, 'activeDesignOptions'),
+    })),
+  };
+}
+
+function namedIn<Rest>(answer: Fields, list: string, id: string, rest: (entry: Fields) => Rest) {
+  return recordsOf(answer, list).flatMap((entry): (Named & Rest)[] => {
+    const guid = guidValue(entry?.[id]);
+    return entry && guid !== undefined ? [{ guid, name: textOf(entry.name), ...rest(entry) }] : [];
+  });
+}
+
+const optionIds = (entry: Fields, list: string): Ids =>
+  recordsOf(entry, list).flatMap((reference) => guidValue(reference?.designOptionId) ?? []);
+
+export const optionsOf = ({ options }: DesignOptionsData, set: OptionSet): readonly DesignOption[] =>
+  options.filter((option) => set.options.includes(option.guid) || option.set === set.name);
+
+/** The set itself, or the one that the option belongs to. */
+export function setOf(data: DesignOptionsData, item: DesignOptionItem | undefined): OptionSet | undefined {
+  if (item?.kind === 'set') return item;
+  return item?.kind === 'option' ? data.sets.find((set) => optionsOf(data, set).includes(item)) : undefined;
+}
+
+/** Every edit here is a step of its own. */
+const edit = (label: string, op: ArchicadOp, question?: ProjectEdit['question']): ProjectEdit => ({
+  ops: [op],
+  label,
+  ...(question && { question }),
+});
+
+const namesOf = (items: readonly Named[]) => items.map(({ name }) => name);
+
+export function addSet({ sets }: DesignOptionsData): ProjectEdit {
+  const name = uniqueName('Option Set', namesOf(sets));
+  return edit('Add a design option set', { op: 'ac.option.setCreate', name });
+}
+
+export function addOption(data: DesignOptionsData, set: OptionSet): ProjectEdit {
+  const name = uniqueName('Option', namesOf(data.options));
+  const code = String(optionsOf(data, set).length + 1);
+  return edit(`Add an option to ${set.name}`, { op: 'ac.option.create', set: set.name, name, code });
+}
+
+/** It shows the first option of each set. */
+export function addCombination(data: DesignOptionsData): ProjectEdit {
+  const name = uniqueName('Combination', namesOf(data.combinations));
+  const active = data.sets.flatMap((set) => optionsOf(data, set)[0]?.guid ?? []);
+  return edit('Add a design option combination', { op: 'ac.option.comboCreate', name, active });
+}
+
+export function deleteItem({ kind, guid, name }: DesignOptionItem): ProjectEdit {
+  const question = (lost: string) => ({
+    title: `Delete ${name}?`,
+    description: `${lost} Dolva cannot undo this; Archicad's own Undo can.`,
+  });
+  switch (kind) {
+    case 'set':
+      return edit(
+        `Delete the design option set ${name}`,
+        { op: 'ac.option.setDelete', setIds: [guid] },
+        question('Its options and the elements in them go too.'),
+      );
+    case 'option':
+      return edit(
+        `Delete the design option ${name}`,
+        { op: 'ac.option.delete', optionIds: [guid] },
+        question('The elements in it go too.'),
+      );
+    case 'combination':
+      return edit(
+        `Delete the combination ${name}`,
+        { op: 'ac.option.comboDelete', comboIds: [guid] },
+        question('Views showing it fall back to the main model.'),
+      );
+  }
+}
+
+export function renameItem(item: DesignOptionItem, { name, code }: NameAndCode): ProjectEdit {
+  const { guid, name: before } = item;
+  switch (item.kind) {
+    case 'set':
+      return edit(`Rename the design option set ${before}`, {
+        op: 'ac.option.setRename',
+        setId: guid,
+        name,
+        before,
+      });
+    case 'option':
+      return edit(`Rename the design option ${before}`, {
+        op: 'ac.option.rename',
+        optionId: guid,
+        name,
+        code,
+        before: { name: before, code: item.code },
+      });
+    case 'combination':
+      return edit(`Rename the combination ${before}`, {
+        op: 'ac.option.comboRename',
+        comboId: guid,
+        name,
+        before,
+      });
+  }
+}
+
+/** Has a combination show another option of a set; empty for none. */
+export function showOption(
+  { guid, name, active: before }: Combination,
+  ofSet: readonly DesignOption[],
+  option: string,
+): ProjectEdit {
+  const others = before.filter((id) => !ofSet.some((known) => known.guid === id));
+  const active = option === '' ? others : [...others, option];
+  return edit(`Change the combination ${name}`, {
+    op: 'ac.option.comboActive',
+    comboId: guid,
+    active,
+    before,
+  });
+}
+
+/** Without an option, back to the main model. */
+export const moveElements = (ids: Ids, option: DesignOption | null): ProjectEdit =>
+  edit(`Move ${countedNoun(ids.length, 'element')} ${option ? `into ${option.name}` : 'to the main model'}`, {
+    op: 'ac.option.move',
+    pairs: ids.map((id) => ({ id, option: option?.guid ?? null })),
+  });
+
+export const knownNames = (item: DesignOptionItem): NameAndCode => ({
+  name: item.name,
+  code: item.kind === 'option' ? item.code : '',
+});
+
+/** What somebody has typed for an item and not applied; null without a change. */
+export function typedNames(
+  item: DesignOptionItem,
+  allTyped: Readonly<Record<string, TypedNames>>,
+): NameAndCode | null {
+  const typed = allTyped[item.guid];
+  const { name, code } = knownNames(item);
+  // Once it has another name, by Apply or by somebody else, what was typed over the old one is history.
+  if (!typed || typed.over.name !== name || typed.over.code !== code) return null;
+  return typed.name === name && typed.code === code ? null : { name: typed.name, code: typed.code };
+}

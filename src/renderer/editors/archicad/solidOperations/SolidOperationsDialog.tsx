@@ -1,0 +1,130 @@
+import { useMemo, useState } from 'react';
+import { toast } from 'sonner';
+import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
+import { CornerDialog } from '../chrome/CornerDialog';
+import { DialogButton, DialogFooter } from '../chrome/dialogKit';
+import { solidOperationLabel, solidOperations } from '../dialogs/projectChoices';
+import { useArchicad, useArchicadSelector } from '../editorContext';
+import type { CornerDialogState } from '../editorTypes';
+import { SelectField } from '../fields/fields';
+import { elementNames, linkedPairs, solidPairs } from './solidLinks';
+
+type State = Extract<CornerDialogState, { kind: 'solidOperations' }>;
+
+/** Elements that cut, meet or join others, taken from the selection. */
+export function SolidOperationsDialog() {
+  const dialog = useArchicadSelector(({ cornerDialog }) =>
+    cornerDialog?.kind === 'solidOperations' ? cornerDialog : null,
+  );
+  return dialog && <SolidOperations dialog={dialog} />;
+}
+
+function SolidOperations({ dialog }: { readonly dialog: State }) {
+  const { src, store, edits } = useArchicad();
+  const { targets, operators } = dialog;
+  const value = useArchicadSelector((state) => state.solidOperation);
+  const [isReading, setIsReading] = useState(false);
+  const pairs = solidPairs(targets, operators);
+  const take = (list: 'targets' | 'operators') =>
+    store.setState(({ selected }) => ({ cornerDialog: { ...dialog, [list]: selected } }));
+  const close = () => store.setState({ cornerDialog: null });
+  /** They are of the project, also while a worksheet is shown. */
+  const run = (op: ArchicadOp, label: string) =>
+    void edits.runEdit({ type: 'ops', ops: [op], label }, targets, null);
+
+  function execute(): void {
+    const operation = solidOperations.find((known) => known.value === value);
+    if (!operation) return;
+    const links = pairs.map((pair) => ({ ...pair, operation: value }));
+    run({ op: 'ac.solidLink', links }, solidOperationLabel(operation, links.length));
+  }
+
+  async function removeLinks(): Promise<void> {
+    setIsReading(true);
+    const links = await linkedPairs(src, pairs);
+    setIsReading(false);
+    if (!links) toast.error('Archicad did not answer, so no link was removed. Try it again.');
+    else if (links.length === 0) toast.message('These elements have no solid links to remove.');
+    else {
+      run(
+        { op: 'ac.solidUnlink', links },
+        links.length === 1 ? 'Remove a solid link' : `Remove ${links.length} solid links`,
+      );
+    }
+  }
+
+  return (
+    <CornerDialog
+      title="Solid Element Operations"
+      className="w-[396px] min-[1500px]:w-[560px]"
+      onClose={close}
+    >
+      <div className="flex min-h-0 flex-col gap-2.5 overflow-y-auto p-3">
+        <p className="text-(--ac-text-2)">
+          Select elements in the plan, then take them as targets or operators here; the plan stays live while
+          this is open.
+        </p>
+        <div className="grid grid-cols-2 gap-3">
+          <TakenElements title="Targets" ids={targets} onTake={() => take('targets')} />
+          <TakenElements title="Operators" ids={operators} onTake={() => take('operators')} />
+        </div>
+        <div className="flex items-center gap-2">
+          <span aria-hidden="true">Operation</span>
+          <SelectField
+            aria-label="Operation"
+            width={288}
+            value={value}
+            options={solidOperations}
+            onCommit={(solidOperation) => {
+              store.setState({ solidOperation });
+              return true;
+            }}
+          />
+        </div>
+      </div>
+      <DialogFooter>
+        <DialogButton
+          className="mr-auto"
+          disabled={pairs.length === 0 || isReading}
+          onClick={() => void removeLinks()}
+        >
+          Remove Links
+        </DialogButton>
+        <DialogButton onClick={close}>Close</DialogButton>
+        <DialogButton primary disabled={pairs.length === 0} onClick={execute}>
+          Execute
+        </DialogButton>
+      </DialogFooter>
+    </CornerDialog>
+  );
+}
+
+interface TakenElementsProps {
+  readonly title: string;
+  readonly ids: readonly string[];
+  onTake(): void;
+}
+
+function TakenElements({ title, ids, onTake }: TakenElementsProps) {
+  const elements = useArchicadSelector(({ plan }) => plan?.elements);
+  const names = useMemo(() => elementNames(elements ?? [], ids), [elements, ids]);
+  const isAny = useArchicadSelector(({ selected }) => selected.length > 0);
+  return (
+    <section aria-label={title} className="flex min-w-0 flex-col gap-1.5">
+      <div className="flex items-center justify-between gap-2">
+        <h3 className="font-medium">{title}</h3>
+        <DialogButton className="min-w-0 px-1.5" disabled={!isAny} onClick={onTake}>
+          Get the selection
+        </DialogButton>
+      </div>
+      <ul className="h-[110px] overflow-y-auto rounded-[6px] border border-(--ac-field-edge) bg-(--ac-field) px-2 py-1">
+        {ids.length === 0 && <li className="text-(--ac-text-3)">None yet</li>}
+        {ids.map((id, at) => (
+          <li key={id} className="truncate leading-5">
+            {names[at]}
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
+}
