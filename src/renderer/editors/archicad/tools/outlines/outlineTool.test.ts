@@ -1,7 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { PlanElement } from '../../../../../shared/cad/plan';
 import { at } from '../../../../plans/testing/house';
 import { planElement } from '../../../../plans/testing/planOf';
+import { refusedEdit } from '../../../kit/edits/outcome';
 import type { ArchicadToolSpec } from '../../editorTypes';
 import { ToolHand } from '../testing/ToolHand';
 import { stairTool } from './paths';
@@ -94,6 +95,18 @@ test('a roof rises from its pivot line, whichever way that was drawn', () => {
   });
 });
 
+test('the prompt follows the geometry method at once, and a view that comes in front', () => {
+  const hand = draw(slabTool, 'polygon');
+  const choose = (method: string) => hand.store.getState().setDrawSettings('slab', { method, values: {} });
+  choose('rectangle');
+  expect(hand.hint).toBe('Click the first corner · Esc cancels');
+  hand.click(A);
+  expect(hand.hint).toBe('Click the opposite corner · Esc cancels');
+  const upper = { id: 'plan:1', kind: 'plan', title: 'Upper', story: 1 } as const;
+  hand.store.getState().openView(upper);
+  expect(hand.store.getState().toolUi?.phase).toBe('start');
+});
+
 test('zones are found inside walls, and numbered on', () => {
   const hand = new ToolHand([...ROOM, planElement('Zone', 'Z', { zone: NUMBERED })]);
   hand.take(zoneTool);
@@ -102,6 +115,9 @@ test('zones are found inside walls, and numbered on', () => {
     { name: 'Zone', numberStr: '10', geometry: { referencePosition: at(3, 2) } },
     { numberStr: '11' },
   ]);
+  hand.store.getState().setDrawSettings('zone', { method: 'auto', values: { numberStr: '40' } });
+  hand.click([3, 2], [3, 2.5]);
+  expect(hand.created.slice(2).map(({ items }) => items[0]?.numberStr)).toEqual(['40', '41']);
 });
 
 test('a worksheet waits for its marker, and for an ID that no other one has', async () => {
@@ -119,5 +135,14 @@ test('a worksheet waits for its marker, and for an ID that no other one has', as
     .setDrawSettings('worksheet', { method: 'rectangle', values: { referenceId: 'W-05' } });
   hand.click([6, 5]);
   expect(itemOf(hand)).toMatchObject({ referenceId: 'W-05', markerPosition: at(6, 5), position: at(2, 1.5) });
-  expect(hand.store.getState().drawSettings.worksheet?.values.referenceId).toBe('W-06');
+  const nextId = () => hand.store.getState().drawSettings.worksheet?.values.referenceId;
+  expect(nextId()).toBe('W-06');
+  await vi.waitFor(() =>
+    expect(hand.store.getState().canvasNotice?.text).toMatch(/^Worksheet W-05 starts empty/),
+  );
+  // One that Archicad does not make uses up no ID.
+  hand.outcome = refusedEdit('No');
+  hand.click(A, C, [5, 5]);
+  expect(nextId()).toBe('W-07');
+  await vi.waitFor(() => expect(nextId()).toBe('W-06'));
 });

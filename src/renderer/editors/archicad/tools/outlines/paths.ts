@@ -54,6 +54,8 @@ export const stairTool: ArchicadToolSpec = {
   create: outlineTool(() => ({
     noun: 'stair',
     path: 'open',
+    prompt: (_method, points) =>
+      points === 0 ? 'Click the start of the stair’s baseline · Esc cancels' : undefined,
     payload: (context, outline) => ({
       baseLinePoints: onPath(outline),
       floorIndex: context.story.index,

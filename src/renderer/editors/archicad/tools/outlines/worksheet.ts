@@ -59,6 +59,8 @@ export const worksheetTool: ArchicadToolSpec = {
 function marksWorksheets(context: ArchicadToolContext): OutlineKind {
   const { store } = context;
   const reserved = new Set<string>();
+  /** The ID that was set after each one that somebody had chosen. */
+  const following = new Map<string, string>();
   const databases = () => store.getState().plan?.databases ?? [];
   const wished = () => textValue(context.settings().values.referenceId)?.trim() || undefined;
 
@@ -87,7 +89,11 @@ function marksWorksheets(context: ArchicadToolContext): OutlineKind {
       const own = wished();
       const referenceId = own ?? nextWorksheetId(databases(), [...reserved]);
       reserved.add(referenceId);
-      if (own) setWished(uniqueWorksheetId(databases(), nextElementName(own), [...reserved]));
+      if (own) {
+        const next = uniqueWorksheetId(databases(), nextElementName(own), [...reserved]);
+        following.set(own, next);
+        setWished(next);
+      }
       return {
         position: roundedPoint(centreOf(extendBounds(EMPTY_BOUNDS, points))),
         markerPosition: mark && roundedPoint(mark),
@@ -101,7 +107,17 @@ function marksWorksheets(context: ArchicadToolContext): OutlineKind {
       };
     },
     made(status, { referenceId }) {
-      if (status === 'failed' && typeof referenceId === 'string') reserved.delete(referenceId);
+      if (typeof referenceId !== 'string') return;
+      if (status !== 'failed') {
+        store
+          .getState()
+          .setCanvasNotice(
+            `Worksheet ${referenceId} starts empty: the Archicad plugin cannot copy the source into it.`,
+          );
+        return;
+      }
+      reserved.delete(referenceId);
+      if (following.has(referenceId) && wished() === following.get(referenceId)) setWished(referenceId);
     },
     extras: ({ mark }) =>
       mark ? [{ kind: 'circle', center: mark, r: (MARKER_MM * drawingScale(store.getState())) / 1000 }] : [],

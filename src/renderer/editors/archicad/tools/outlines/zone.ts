@@ -34,9 +34,11 @@ export const zoneTool: ArchicadToolSpec = {
 
 /** Zones are numbered on, from one to the next. */
 function numbersZones(context: ArchicadToolContext): OutlineKind {
-  let next: string | null = null;
+  /** After the last zone, for as long as nobody types another number. */
+  let next: { readonly number: string; readonly typed: string | undefined } | null = null;
   const nameOf = () => textValue(context.values().name) ?? 'Zone';
-  const number = () => next ?? textValue(context.settings().values.numberStr) ?? numberAfterAll(context);
+  const typed = () => textValue(context.settings().values.numberStr);
+  const number = () => (next?.typed === typed() ? next?.number : typed()) ?? numberAfterAll(context);
   return {
     noun: 'zone',
     curves: true,
@@ -45,7 +47,7 @@ function numbersZones(context: ArchicadToolContext): OutlineKind {
     payload(payload, outline) {
       const { story, values } = payload;
       const numberStr = number();
-      next = nextElementName(numberStr);
+      next = { number: nextElementName(numberStr), typed: typed() };
       const category = textValue(values.categoryId);
       const { mark, points, arcs } = outline;
       return {

@@ -29,7 +29,7 @@ export class ToolHand extends PlanHand<ArchicadEditorState> {
       runCreate: async (spec) => {
         this.created.push(spec);
         return {
-          status: 'applied',
+          status: this.outcome.became === 'refused' ? 'failed' : 'applied',
           created: spec.items.map((_, at) => `new ${at}`),
           outcome: this.outcome,
         };
