@@ -202,8 +202,20 @@ export class DrawingToolSession<State> {
       if (!this.#tool) return;
       const wasEnded = !this.#host.toolRunning(state) && this.#host.toolRunning(previous);
       if (wasEnded) this.stop('external');
-      else this.#tool.onStoreChange?.(state, previous);
+      else {
+        this.#tool.onStoreChange?.(state, previous);
+        this.#tellChanges();
+      }
     });
+  }
+
+  /** A tool may ask for something else once a method is chosen or another view comes in front. */
+  #tellChanges(): void {
+    const { published } = this.#progress;
+    // What a tool begins with is told once it has started.
+    if (!published) return;
+    this.#publish();
+    if (this.#progress.published !== published) this.#redraw();
   }
 
   #snapIndex(force: boolean) {

@@ -31,6 +31,10 @@ export const shellTool: ArchicadToolSpec = {
     noun: 'shell',
     curves: false,
     method: 'single',
+    prompt: (_label, hasPoints) =>
+      hasPoints
+        ? 'Click the end of the shell’s axis · Esc steps back'
+        : 'Click the start of the shell’s axis (the arch spans across it)',
     payload: shellPayload,
     ghost: ({ a, b }, values) => ({ kind: 'poly', rings: [wallPolygon(a, b, spanOf(values.span))] }),
   }),
