@@ -48,6 +48,19 @@ const KEEP_OPTIONS: readonly KeepOption[] = [
 export const keepOptionsFor = (type: string): readonly KeepOption[] =>
   KEEP_OPTIONS.filter(({ types }) => !types || types.includes(type));
 
+/** Archicad makes these without settings of a favorite. */
+const WITHOUT_FAVORITES: readonly (string | null | undefined)[] = [
+  'Roof',
+  'Skylight',
+  'Opening',
+  'Dimension',
+  'GridElement',
+];
+
+export function drawsWithFavorites({ draws }: Pick<ArchicadToolSpec, 'draws'>): boolean {
+  return !!draws?.kind && !WITHOUT_FAVORITES.includes(draws.kind);
+}
+
 /** Whose favorites are shown: those of the tool in hand, or of what is selected. */
 export type FavoritesOf =
   | { readonly kind: 'tool'; readonly type: string; readonly tool: ArchicadToolSpec }
@@ -62,8 +75,7 @@ export function favoritesOf({
   if (selected.length === 0) {
     const tool = toolOf(drawTool);
     const type = tool?.draws?.defaultsType;
-    // New roofs can't take one.
-    return tool && type && type !== 'Roof'
+    return tool && type && drawsWithFavorites(tool)
       ? { kind: 'tool', type, tool }
       : {
           kind: 'none',

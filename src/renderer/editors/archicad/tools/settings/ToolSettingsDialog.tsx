@@ -3,6 +3,7 @@ import { Dialog } from '../../../../kit/Dialog';
 import { ArchicadDialog, DialogTitleBar, OkCancelFooter } from '../../chrome/dialogKit';
 import { useArchicad, useArchicadSelector } from '../../editorContext';
 import type { ArchicadToolSpec } from '../../editorTypes';
+import { drawsWithFavorites } from '../../favorites/favorites';
 import { keepsDraft, SelectField, TextField } from '../../fields/fields';
 import { textValue } from '../../fields/values';
 import { SettingControl } from '../../infoBox/SettingControl';
@@ -69,18 +70,20 @@ function Settings({ tool, onClose }: { readonly tool: ArchicadToolSpec; onClose(
             />
           </Row>
         ))}
-        <Row label="Favorite">
-          <TextField
-            aria-label="Favorite"
-            width={CONTROL_W}
-            value={textValue(draft.values.favoriteName) ?? null}
-            placeholder="None (pick one in Favorites)"
-            onCommit={(name) => {
-              setDraft(withValue(draft, 'favoriteName', name.trim()));
-              return true;
-            }}
-          />
-        </Row>
+        {drawsWithFavorites(tool) && (
+          <Row label="Favorite">
+            <TextField
+              aria-label="Favorite"
+              width={CONTROL_W}
+              value={textValue(draft.values.favoriteName) ?? null}
+              placeholder="None (pick one in Favorites)"
+              onCommit={(name) => {
+                setDraft(withValue(draft, 'favoriteName', name.trim()));
+                return true;
+              }}
+            />
+          </Row>
+        )}
       </div>
       <OkCancelFooter
         onCancel={onClose}
