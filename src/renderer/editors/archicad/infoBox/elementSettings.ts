@@ -26,6 +26,8 @@ interface Selected {
   readonly isWorksheet: boolean;
 }
 
+const IN_ITS_HOST = 'Doors, windows and skylights are on the story of what they are in';
+
 /** What every element has. */
 export function commonSettings(
   { plan, elements, isWorksheet }: Selected,
@@ -54,7 +56,7 @@ export function commonSettings(
     key: 'floorIndex',
     label: 'Home Story',
     kind: 'select',
-    blocked,
+    blocked: elements.some(({ opening }) => opening) ? IN_ITS_HOST : blocked,
     options: storyOptions(plan),
     ...shared(elements, (element) => element.story),
     commit: (index) => run({ type: 'header', set: { floorIndex: Number(index) } }),

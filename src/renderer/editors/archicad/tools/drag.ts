@@ -3,6 +3,8 @@ import { pointDistance } from '../../../../shared/geometry/rings';
 import { drawRubberBand } from '../../../plans/draw/overlays';
 import type { PlanPointer, ScreenPoint } from '../../../plans/planTypes';
 import { drawDimensionLine, drawWallEndDimensions } from '../../../plans/tools/dimensionLines';
+import { openingShapes } from '../../../plans/tools/openingShapes';
+import { drawPreviewShapes } from '../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../plans/tools/toolTypes';
 import { formatMillimetres } from '../../../plans/tools/typedLength';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, CopyMode } from '../editorTypes';
@@ -15,7 +17,7 @@ import {
   type OpeningMoves,
   openingsOverlap,
 } from '../edits/openingSlides';
-import { withOwned } from '../geometry/openings';
+import { doorHandOf, withOwned } from '../geometry/openings';
 import { dragVector, roundCoord, unitVector } from '../geometry/points';
 import { activePlan } from '../store/readers';
 import { CLICK_PX, copyModeAfter, drawWays, holdSelection, SHORTEST } from './modify/heldSelection';
@@ -221,8 +223,13 @@ function createDrag(
       if (isCopy()) drawWays(offsetsOf(dragged), overlay);
       const { ctx, view, dpr, paper } = overlay;
       const { way, openings } = dragged;
-      for (const { fit } of openings) {
+      for (const { slide, fit } of openings) {
         const { hit, along, width } = fit;
+        if (dragged.problem) {
+          const kind = slide.opening.kind === 'door' ? 'door' : 'window';
+          const shapes = openingShapes(kind, fit, doorHandOf(slide.opening));
+          drawPreviewShapes(ctx, shapes, view, dpr, paper, 'refused');
+        }
         drawWallEndDimensions(ctx, hit.a, hit.b, along - width / 2, along + width / 2, view, dpr, paper);
       }
       const end = { x: from.x + way.x, y: from.y + way.y };

@@ -61,6 +61,13 @@ test('the selection turns from one direction to another, in steps with Shift, or
   const [, stepped] = specs();
   const steps = stepped?.type === 'rotate' ? (stepped.angle * 12) / Math.PI : 0;
   expect(steps).toBeCloseTo(2);
+
+  // To the side of the pointer: below the start, that is clockwise.
+  hand.tools.start(rotateTool());
+  hand.click([5, 5], [6, 5]);
+  hand.move(6, 4.5);
+  hand.key('9', '0', 'Enter');
+  expect(specs().at(-1)).toMatchObject({ angle: expect.closeTo(-Math.PI / 2) });
 });
 
 test('several turned copies are counted from one start, and a click on the last ends them', async () => {

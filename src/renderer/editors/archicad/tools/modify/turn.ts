@@ -137,8 +137,9 @@ export function createTurn(
     anchor: () => (reference ? centre : null),
     commitTyped(metres) {
       if (!reference) return false;
-      // What is typed is taken for millimetres, and means degrees here.
-      commit((metres * 1000 * Math.PI) / 180, false);
+      // What is typed is taken for millimetres, and means degrees here, to the side on which the pointer is.
+      const side = angleNow() < 0 ? -1 : 1;
+      commit((side * metres * 1000 * Math.PI) / 180, false);
       return true;
     },
     overlay(overlay) {

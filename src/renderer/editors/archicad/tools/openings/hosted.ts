@@ -32,6 +32,8 @@ interface HoleKind {
   /** Where there is nothing to go into. */
   size(context: ArchicadToolContext): number;
   payload(context: PayloadContext, place: Place): Readonly<Record<string, unknown>>;
+  /** Shown with it, where it is not plain to see what it goes into. */
+  hostOutline?(host: PlanElement): PlanRing | undefined;
 }
 
 const square = (at: PlanPoint, side: number) => rotatedRectangle(at, side, side, 0);
@@ -59,6 +61,7 @@ export const skylightTool: ArchicadToolSpec = {
       const host = elementUnder(context.storyElements(), at, ({ roof }) => roof);
       return host && { host, at, ring: square(at, skylightSize(context)) };
     },
+    hostOutline: ({ roof }) => roof?.outline,
     payload: ({ values }, { host, at }) => ({
       ownerElementId: { guid: host.guid },
       anchorPosition: roundedPoint(at),
@@ -147,7 +150,9 @@ function createHoleTool(context: ArchicadToolContext, spec: ArchicadToolSpec, ki
         kind: 'poly',
         rings: [place?.ring ?? square(cursor, kind.size(context))],
       };
-      drawPreviewShapes(ctx, [shape], view, dpr, paper, place ? 'place' : 'refused');
+      const points = place && kind.hostOutline?.(place.host);
+      const outline: PreviewShape[] = points ? [{ kind: 'path', points, closed: true, dash: true }] : [];
+      drawPreviewShapes(ctx, [shape, ...outline], view, dpr, paper, place ? 'place' : 'refused');
     },
     ui: () => ({
       phase: 'place',
