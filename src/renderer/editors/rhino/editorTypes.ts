@@ -89,7 +89,7 @@ export interface RhinoEngine {
     changes: { readonly position?: Vector3; readonly target?: Vector3; readonly lens?: number },
   ): void;
   setProjection(name: RhinoViewName, parallel: boolean): void;
-  /** Told after each change of any camera. */
+  /** Told after each change of any camera, and of the views' sizes. */
   subscribe(listener: () => void): Stop;
   /** Draws all views with the next frame. */
   requestRender(): void;
@@ -97,7 +97,7 @@ export interface RhinoEngine {
   /** How large a pixel of the view is at a point. */
   pixelAt(view: RhinoView, point: Vector3): number;
   /** Null where the pointer's ray misses the view's construction plane. */
-  planePoint(view: RhinoView, x: number, y: number, through?: Vector3): Vector3 | null;
+  planePoint(view: RhinoView, x: number, y: number, through: Vector3): Vector3 | null;
   /** Without a name that of the only view shown, else Perspective. */
   capturePng(name?: RhinoViewName): Promise<Blob>;
 }
@@ -309,8 +309,8 @@ export interface RhinoDocState {
   readonly warning: string | null;
   readonly catalog: RhinoCatalog | null;
   readonly objects: ReadonlyMap<string, RhinoObject>;
-  /** In this tab alone. */
-  readonly localHiddenLayers: ReadonlySet<string>;
+  /** Whether layers are hidden in this tab alone; counts as long as the saved file is shown. */
+  readonly localHiddenLayers: ReadonlyMap<string, boolean>;
   readonly selected: ReadonlySet<string>;
   readonly hovered: string | null;
   /** Deleted here and not yet gone in Rhino. */

@@ -72,6 +72,7 @@ export const rhinoRotateCommand = changing('rotate', async (ids, ask, context) =
 export const rhinoScaleCommand = changing('scale', async (ids, ask, { edit }) => {
   const base = await ask.getPoint({ prompt: 'Base point' });
   const factor = await ask.getNumber('Scale factor', 2);
+  if (factor === 0) throw new Error('Nothing is left of objects that are scaled by 0');
   const matrix = toRhinoMatrix(transformAbout(base, new Matrix4().makeScale(factor, factor, factor)));
   await edit('Scale', [{ op: 'rh.transform', ids, matrix }]);
 });

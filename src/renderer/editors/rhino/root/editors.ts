@@ -82,6 +82,8 @@ function createRhinoEditor(src: string): TabEditor {
 
   function draw(): void {
     const drawn = document.drawn();
+    // Before anything is framed: only what is shown counts.
+    show();
     if (engine) {
       engine.models.clear();
       engine.wires.clear();
@@ -89,12 +91,12 @@ function createRhinoEditor(src: string): TabEditor {
         engine.models.add(drawn.layered.root);
         engine.wires.add(drawn.wires.root);
         const place = JSON.stringify(drawn.frame);
+        engine.frame = drawn.frame;
         if (fitted !== place) zoomTo();
         fitted = place;
       }
       engine.invalidateLook();
     }
-    show();
     sceneChanged.emit();
   }
 
@@ -104,7 +106,7 @@ function createRhinoEditor(src: string): TabEditor {
   owner.own(
     store.subscribe((next, before) => {
       const changes = (
-        ['objects', 'catalog', 'localHiddenLayers', 'optimisticHidden', 'pending'] as const
+        ['tier', 'objects', 'catalog', 'localHiddenLayers', 'optimisticHidden', 'pending'] as const
       ).some((key) => next[key] !== before[key]);
       // Whoever closes Rhino later is not told any more that it opens.
       if (next.tier === 'live' && before.tier !== 'live') opened.setState({ answer: { status: 'held' } });

@@ -19,7 +19,8 @@ import { liesInRect, type PixelRect, passOf, ScreenProjection, vectorAt } from '
 import { joined, type RhinoWireKind, readWires, rhinoWireKinds, type WireRecord } from './wireRecords';
 
 const PICK_PIXELS = 6;
-/** On the dark theme nothing darker can be seen. */
+const OTHER_COLORS = 'otherColors';
+/** On a dark background nothing darker can be seen. */
 const DARK_FLOOR = 0.62;
 
 type VertexRange = readonly [start: number, count: number];
@@ -46,6 +47,8 @@ export class RhinoWireOverlay implements RhinoWires {
   /** Of each object, its vertices among all. */
   readonly #ranges = new Map<string, VertexRange>();
   #colors = new BufferAttribute(new Float32Array(), 3);
+  /** For the other kind of background, once a view has had one. Each is drawn in turn, so both stay at hand. */
+  #otherColors: BufferAttribute | null = null;
   #dark = false;
   #keep: (id: string) => boolean = () => true;
   #selected: ReadonlySet<string> = new Set();
@@ -101,6 +104,7 @@ export class RhinoWireOverlay implements RhinoWires {
     const all = joined(Array.from(this.wires.values(), ({ positions }) => positions));
     const positions = new BufferAttribute(all, 3);
     this.#colors = new BufferAttribute(new Float32Array(all.length), 3);
+    this.#otherColors = null;
     const counts = { edge: 0, curve: 0, point: 0, text: 0 };
     for (const wire of this.wires.values()) counts[wire.kind] += wire.positions.length / 3;
     for (const kind of rhinoWireKinds) {
@@ -109,6 +113,7 @@ export class RhinoWireOverlay implements RhinoWires {
       geometry.dispose();
       geometry.setAttribute('position', positions);
       geometry.setAttribute('color', this.#colors);
+      geometry.deleteAttribute(OTHER_COLORS);
       geometry.setIndex(new BufferAttribute(new Uint32Array(counts[kind]), 1));
     }
     this.#paint();
@@ -149,7 +154,15 @@ export class RhinoWireOverlay implements RhinoWires {
   setDark(dark: boolean): void {
     if (dark === this.#dark) return;
     this.#dark = dark;
-    this.#paint();
+    const last = this.#colors;
+    this.#colors = this.#otherColors ?? new BufferAttribute(new Float32Array(last.array.length), 3);
+    if (!this.#otherColors) this.#paint();
+    this.#otherColors = last;
+    for (const { geometry } of Object.values(this.#kinds)) {
+      geometry.setAttribute('color', this.#colors);
+      // Only what a geometry has is released with it.
+      geometry.setAttribute(OTHER_COLORS, last);
+    }
   }
 
   showKinds(shown: Readonly<Record<RhinoWireKind, boolean>>): void {

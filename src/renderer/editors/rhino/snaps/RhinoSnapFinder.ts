@@ -57,15 +57,21 @@ export class SnapFinder implements RhinoSnapFinder {
 
     const projection = new ScreenProjection(camera, rect.width, rect.height);
     let nearest: RhinoSnapHit | null = null;
+    let center: RhinoSnapHit | null = null;
     let reach = SNAP_RADIUS;
     for (const { kind, p } of this.#points.get(id) ?? []) {
-      if (!accepts(kind) || !projection.project(rhinoToViewer(frame, p).toArray(), 0)) continue;
+      const drawn = rhinoToViewer(frame, p);
+      if (!accepts(kind) || !projection.project(drawn.toArray(), 0)) continue;
       const distance = Math.hypot(projection.x - x, projection.y - y);
+      if (kind === 'center' && isOnRim(line.segment, drawn)) {
+        center = { point: p, kind, x: projection.x, y: projection.y, id };
+      }
       if (distance >= reach) continue;
       reach = distance;
       nearest = { point: p, kind, x: projection.x, y: projection.y, id };
     }
-    if (nearest) return nearest;
+    // There is nothing to point at in the middle of a circle, so its rim stands for it.
+    if (nearest ?? center) return nearest ?? center;
 
     const foot = base && accepts('perp') ? footOn(line.segment, rhinoToViewer(frame, base)) : null;
     if (foot) {
@@ -82,4 +88,10 @@ function footOn([from, to]: readonly [Vector3, Vector3], point: Vector3): Vector
   if (segment.distanceSq() === 0) return null;
   const at = segment.closestPointToPointParameter(point, false);
   return at >= 0 && at <= 1 ? segment.at(at, new Vector3()) : null;
+}
+
+/** Whether a piece of a line may be one of a circle about the point. */
+function isOnRim([from, to]: readonly [Vector3, Vector3], center: Vector3): boolean {
+  const [one, other] = [from.distanceTo(center), to.distanceTo(center)];
+  return Math.abs(one - other) < one * 0.001 && from.distanceTo(to) < one;
 }

@@ -20,7 +20,12 @@ beforeEach(() => {
   };
   // The second runs half a metre, which is 10 pixels, below the first.
   wires = new RhinoWireOverlay(
-    new Group().add(curve('long', -5, 0, 0, 5, 0, 0), curve('short', 4, 0, 0.5, 5, 0, 0.5)),
+    new Group().add(
+      curve('long', -5, 0, 0, 5, 0, 0),
+      curve('short', 4, 0, 0.5, 5, 0, 0.5),
+      // A side of a square with its middle at 0, 3 m, and a piece of a circle about that.
+      curve('round', -1, 0, -2, 1, 0, -2, -0.2, 0, -4.5, 0.2, 0, -4.5),
+    ),
   );
 });
 afterEach(() => wires.dispose());
@@ -34,6 +39,7 @@ const POINTS: readonly RhinoSnapPoints[] = [
     ],
   },
   { id: 'short', points: [{ kind: 'end', p: [5000, -500, 0] }] },
+  { id: 'round', points: [{ kind: 'center', p: [0, 3000, 0] }] },
 ];
 const fetchPoints = async (ids: readonly string[]) => POINTS.filter(({ id }) => ids.includes(id));
 
@@ -64,6 +70,12 @@ test.each<[string, Look, object | null]>([
   ],
   ['no foot beside the line', { at: [220, 100], kinds: ['perp'], base: [-9000, 3000, 0] }, null],
   ['no foot without a base', { at: [220, 100], kinds: ['perp'] }, null],
+  [
+    'the centre, from the rim of a circle',
+    { at: [201, 11], kinds: ['center', 'near'] },
+    { kind: 'center', point: [0, 3000, 0] },
+  ],
+  ['no centre from a straight side', { at: [201, 61], kinds: ['center', 'near'] }, { kind: 'near' }],
   ['the nearer of two lines', { at: [298, 107], kinds: ['end'] }, { id: 'short', kind: 'end' }],
 ])('a click means %s', async (_what, place, hit) => {
   const finder = new SnapFinder(fetchPoints);

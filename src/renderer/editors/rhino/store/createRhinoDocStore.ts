@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { RhinoDocActions, RhinoDocState, RhinoDocStore, RhinoRunnerState } from '../editorTypes';
 import { defaultDisplaySettings } from './displaySettings';
+import { isRhinoLayerOff } from './visibility';
 
 const HISTORY_LINES = 200;
 
@@ -18,7 +19,7 @@ const EMPTY: Omit<RhinoDocState, 'src'> = {
   warning: null,
   catalog: null,
   objects: new Map(),
-  localHiddenLayers: new Set(),
+  localHiddenLayers: new Map(),
   selected: new Set(),
   hovered: null,
   optimisticHidden: new Set(),
@@ -106,7 +107,9 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
     toggleGrid: () => set(({ grid }) => ({ grid: !grid })),
     toggleGumball: () => set(({ gumball }) => ({ gumball: !gumball })),
     toggleLocalLayer: (id) =>
-      set(({ localHiddenLayers }) => ({ localHiddenLayers: toggled(localHiddenLayers, id) })),
+      set((state) => ({
+        localHiddenLayers: new Map([...state.localHiddenLayers, [id, !isRhinoLayerOff(state, id)]]),
+      })),
     hideOptimistically: (ids) =>
       set(({ optimisticHidden }) => ({ optimisticHidden: new Set([...optimisticHidden, ...ids]) })),
     clearOptimistic: (ids) =>

@@ -54,3 +54,20 @@ test('an object is hidden by itself, by its layer in Rhino or here, or since it 
   const all = ['own', 'off', 'here', 'deleted', 'shown', 'new'];
   expect(all.filter(rhinoVisibilityFilter(state()))).toEqual(['shown', 'new']);
 });
+
+test('a layer hides what lies below it, and what was switched here counts for the saved file alone', () => {
+  const { state } = open();
+  const layers = [
+    rhinoLayer('site', { visible: false }),
+    rhinoLayer('trees', { parent: 'site' }),
+    rhinoLayer('walls'),
+  ];
+  const objects = ['trees', 'walls'].map((layer) => rhinoObject(`on ${layer}`, { layer }));
+  const shown = () => objects.map(({ id }) => id).filter(rhinoVisibilityFilter(state()));
+  state().setPackage({ ...rhinoPackage('file', objects), catalog: rhinoCatalog({ layers }) });
+  expect(shown()).toEqual(['on walls']);
+  for (const id of ['site', 'walls']) state().toggleLocalLayer(id);
+  expect(shown()).toEqual(['on trees']);
+  state().setPackage({ ...rhinoPackage('live', objects), catalog: rhinoCatalog({ layers }) });
+  expect(shown()).toEqual(['on walls']);
+});

@@ -1,21 +1,37 @@
 import type { RhinoDocState } from '../editorTypes';
 import { waitingChanges } from '../scene/waitingLines';
 
-type Visibility = Pick<
-  RhinoDocState,
-  'catalog' | 'objects' | 'localHiddenLayers' | 'optimisticHidden' | 'pending'
->;
+type Layers = Pick<RhinoDocState, 'tier' | 'catalog' | 'localHiddenLayers'>;
+
+/** By its own bulb, whatever those above it are. */
+export function isRhinoLayerOff({ tier, catalog, localHiddenLayers }: Layers, id: string): boolean {
+  const isHiddenHere = tier === 'live' ? undefined : localHiddenLayers.get(id);
+  return isHiddenHere ?? catalog?.layers.find((layer) => layer.id === id)?.visible === false;
+}
+
+/** With all that lie below one that is off. */
+function hiddenLayers({ tier, catalog, localHiddenLayers }: Layers): ReadonlySet<string> {
+  const layers = new Map(catalog?.layers.map((layer) => [layer.id, layer]));
+  const local = tier === 'live' ? new Map<string, boolean>() : localHiddenLayers;
+  const isHidden = (id: string, passed: readonly string[] = []): boolean => {
+    const { visible = true, parent = null } = layers.get(id) ?? {};
+    if (local.get(id) ?? !visible) return true;
+    return parent !== null && !passed.includes(parent) && isHidden(parent, [...passed, id]);
+  };
+  return new Set([...layers.keys(), ...local.keys()].filter((id) => isHidden(id)));
+}
+
+type Visibility = Layers & Pick<RhinoDocState, 'objects' | 'optimisticHidden' | 'pending'>;
 
 /** Tells of an object whether it is shown. What waits to be moved is drawn in its new place instead. */
 export function rhinoVisibilityFilter(state: Visibility): (id: string) => boolean {
-  const { catalog, objects, localHiddenLayers, optimisticHidden } = state;
+  const { objects, optimisticHidden } = state;
   const { deleted, moved } = waitingChanges(state.pending);
-  const hiddenLayers = new Set(localHiddenLayers);
-  for (const { id, visible } of catalog?.layers ?? []) if (!visible) hiddenLayers.add(id);
+  const hidden = hiddenLayers(state);
   return (id) => {
     if (optimisticHidden.has(id) || deleted.has(id) || moved.has(id)) return false;
     const object = objects.get(id);
     if (!object) return true;
-    return !object.hidden && (object.layer === null || !hiddenLayers.has(object.layer));
+    return !object.hidden && (object.layer === null || !hidden.has(object.layer));
   };
 }

@@ -37,6 +37,9 @@ test.each<[x: number, y: number, string | null]>([
   [220, 42, 'scale 1'],
   [220 + 44, 100 - 44, 'rotate 2'],
   [245, 100, 'move 0'],
+  // Seen from above, the arrow upwards and the arcs about the others would lie over these.
+  [230, 100, 'move 0'],
+  [220, 73, 'move 1'],
   [150, 150, null],
 ])('the handle at %i, %i', (x, y, found) => {
   const handle = handles.hit(top, x, y);

@@ -9,6 +9,7 @@ import {
   Matrix4,
   Mesh,
   MeshBasicMaterial,
+  OrthographicCamera,
   Plane,
   Vector3,
 } from 'three';
@@ -26,6 +27,8 @@ const SHAFT_REACH = 6;
 /** Keeps the arcs off the axes. */
 const ARC_START = 0.12;
 const MIN_SCALE = 0.001;
+/** The sine of the angle below which a handle is of no use. */
+const LEAST_SLANT = 0.1;
 
 type AxisIndex = RhinoGumballHandle['axis'];
 
@@ -75,7 +78,11 @@ interface Drag {
 /** The handles that move, scale and turn the selection, as large in every view. */
 export class RhinoGumball implements RhinoHandles {
   readonly #group = new Group();
-  readonly #parts: (Line | Mesh)[] = [];
+  readonly #parts: {
+    readonly object: Line | Mesh;
+    readonly kind: RhinoGumballHandle['kind'];
+    readonly axis: Axis;
+  }[] = [];
   #world: RhinoPoint | null = null;
   #frame = identityFrame;
   #drag: Drag | null = null;
@@ -91,22 +98,33 @@ export class RhinoGumball implements RhinoHandles {
     const look = { color, depthTest: false, transparent: true };
     const lines = new LineBasicMaterial(look);
     const arc = Array.from({ length: ARC.sides + 1 }, (_, side) => arcPoint(each, side / ARC.sides));
-    for (const points of [[new Vector3(), drawn.clone().multiplyScalar(SHAFT)], arc]) {
-      this.#add(new Line(new BufferGeometry().setFromPoints(points), lines), 10);
-    }
+    const line = (points: Vector3[]) => new Line(new BufferGeometry().setFromPoints(points), lines);
+    this.#add(line([new Vector3(), drawn.clone().multiplyScalar(SHAFT)]), 10, 'move', each.axis);
+    this.#add(line(arc), 10, 'rotate', each.axis);
     const solids = new MeshBasicMaterial(look);
     const arrow = new Mesh(new ConeGeometry(ARROW.radius, ARROW.height, ARROW.sides), solids);
     arrow.quaternion.setFromUnitVectors(new Vector3(0, 1, 0), drawn);
     arrow.position.copy(drawn).multiplyScalar(ARROW.at);
     const box = new Mesh(new BoxGeometry(BOX.edge, BOX.edge, BOX.edge), solids);
     box.position.copy(drawn).multiplyScalar(BOX.at);
-    for (const solid of [arrow, box]) this.#add(solid, 11);
+    this.#add(arrow, 11, 'move', each.axis);
+    this.#add(box, 11, 'scale', each.axis);
   }
 
-  #add(part: Line | Mesh, order: number): void {
-    part.renderOrder = order;
-    this.#parts.push(part);
-    this.#group.add(part);
+  #add(object: Line | Mesh, order: number, kind: RhinoGumballHandle['kind'], axis: Axis): void {
+    object.renderOrder = order;
+    this.#parts.push({ object, kind, axis });
+    this.#group.add(object);
+  }
+
+  /** What points at the eye can't be pulled, and an arc seen from its edge can't be turned: it would lie over an arrow. */
+  #isOfUse({ camera }: RhinoView, kind: RhinoGumballHandle['kind'], { drawn }: Axis): boolean {
+    const look =
+      camera instanceof OrthographicCamera
+        ? camera.getWorldDirection(new Vector3())
+        : this.#center.clone().sub(camera.position).normalize();
+    const along = Math.abs(look.dot(drawn));
+    return (kind === 'rotate' ? along : Math.sqrt(Math.max(0, 1 - along * along))) > LEAST_SLANT;
   }
 
   get dragging(): boolean {
@@ -126,7 +144,9 @@ export class RhinoGumball implements RhinoHandles {
   }
 
   scaleFor(view: RhinoView): void {
-    if (this.#group.visible) this.#group.scale.setScalar(this.engine.pixelAt(view, this.#center));
+    if (!this.#group.visible) return;
+    this.#group.scale.setScalar(this.engine.pixelAt(view, this.#center));
+    for (const { object, kind, axis } of this.#parts) object.visible = this.#isOfUse(view, kind, axis);
   }
 
   hit(view: RhinoView, x: number, y: number): RhinoGumballHandle | null {
@@ -143,15 +163,16 @@ export class RhinoGumball implements RhinoHandles {
       isNear(drawn.clone().multiplyScalar(at), reach);
 
     for (const { axis } of AXES) {
+      if (!this.#isOfUse(view, 'move', axis)) continue;
       if (isNearAxis(axis, BOX.at, BOX.reach)) return { kind: 'scale', axis: axis.index };
       if (isNearAxis(axis, ARROW.at, ARROW.reach)) return { kind: 'move', axis: axis.index };
     }
     for (const each of AXES) {
       const { axis } = each;
-      for (let k = 0; k <= 12; k++) {
+      for (let k = 0; k <= 12 && this.#isOfUse(view, 'rotate', axis); k++) {
         if (isNear(arcPoint(each, k / 12), ARC.reach)) return { kind: 'rotate', axis: axis.index };
       }
-      for (let k = 1; k <= 8; k++) {
+      for (let k = 1; k <= 8 && this.#isOfUse(view, 'move', axis); k++) {
         if (isNearAxis(axis, (k / 8) * SHAFT, SHAFT_REACH)) return { kind: 'move', axis: axis.index };
       }
     }
@@ -212,7 +233,8 @@ export class RhinoGumball implements RhinoHandles {
   dispose(): void {
     this.#group.removeFromParent();
     const materials = new Set<Material>();
-    for (const { geometry, material } of this.#parts) {
+    for (const { object } of this.#parts) {
+      const { geometry, material } = object;
       geometry.dispose();
       for (const each of [material].flat()) materials.add(each);
     }

@@ -10,7 +10,6 @@ import {
   MOUSE,
   OrthographicCamera,
   PerspectiveCamera,
-  Plane,
   type Ray,
   Scene,
   Sphere,
@@ -29,6 +28,7 @@ import type {
   RhinoView,
   RhinoViewName,
 } from '../editorTypes';
+import { identityFrame } from '../scene/frame';
 import { DisplayLook, modeMaterials } from './DisplayLook';
 import {
   aimCamera,
@@ -36,12 +36,13 @@ import {
   isDrawn,
   newCamera,
   pixelAt,
+  planePoint,
   raycasterAt,
   type ViewCamera,
   withOtherProjection,
 } from './viewCameras';
 import { viewGrids, zAxisLine } from './viewGrid';
-import { fovFromLens, lensFromFov, rhinoViewPresets } from './viewPresets';
+import { fovFromLens, lensFromFov } from './viewPresets';
 
 interface EngineView extends RhinoView {
   camera: ViewCamera;
@@ -80,6 +81,8 @@ export class RhinoViewportEngine implements RhinoEngine {
   readonly wires = new Group();
   readonly overlays = new Group();
   showGrid = true;
+  /** Where the model lies, for its grids. */
+  frame = identityFrame;
   /** Called before a view is drawn, for what looks different in each. */
   beforeView: ((view: RhinoView) => void) | null = null;
 
@@ -108,7 +111,6 @@ export class RhinoViewportEngine implements RhinoEngine {
       this.#renderer.dispose();
       this.#renderer.forceContextLoss();
     });
-    this.#renderer.setPixelRatio(Math.min(window.devicePixelRatio || 1, MAX_PIXEL_RATIO));
     this.#renderer.setScissorTest(true);
     this.#renderer.setClearColor('#000000', 0);
     canvas.style.cssText = 'position: absolute; inset: 0; width: 100%; height: 100%; pointer-events: none';
@@ -131,8 +133,21 @@ export class RhinoViewportEngine implements RhinoEngine {
     });
     resized.observe(container);
     this.#owner.own(() => resized.disconnect());
+    this.#followScreen();
     this.#owner.own(() => cancelAnimationFrame(this.#frame));
     this.#owner.own(() => clearTimeout(this.#hint));
+  }
+
+  /** A window may come to a sharper screen and keep its size. */
+  #followScreen(): void {
+    const screen = matchMedia(`(resolution: ${window.devicePixelRatio}dppx)`);
+    const onChange = () => {
+      this.layout();
+      this.draw();
+      this.#followScreen();
+    };
+    screen.addEventListener('change', onChange, { once: true });
+    this.#owner.own(() => screen.removeEventListener('change', onChange));
   }
 
   get places(): ViewPlaces {
@@ -191,7 +206,11 @@ export class RhinoViewportEngine implements RhinoEngine {
 
   /** All views, and the grids with them, or a single one. */
   fit(box: Box3, name?: RhinoViewName): void {
-    if (box.isEmpty()) return;
+    if (box.isEmpty()) {
+      // An empty document is for drawing in.
+      if (!name && this.#grids.size === 0) this.buildGrids(this.#radius);
+      return;
+    }
     const { center, radius } = box.getBoundingSphere(new Sphere());
     for (const each of name ? [name] : this.views.keys()) this.aim(each, center, radius);
     if (!name) this.buildGrids(radius);
@@ -200,8 +219,8 @@ export class RhinoViewportEngine implements RhinoEngine {
   buildGrids(radius: number): void {
     this.#radius = radius;
     this.#dropGrids();
-    this.#grids = viewGrids(radius);
-    this.#zAxis = zAxisLine(radius);
+    this.#grids = viewGrids(radius, this.frame);
+    this.#zAxis = zAxisLine(radius, this.frame);
     this.#scene.add(...this.#grids.values(), this.#zAxis);
     this.requestRender();
   }
@@ -217,6 +236,7 @@ export class RhinoViewportEngine implements RhinoEngine {
   layout(): void {
     const { clientWidth, clientHeight } = this.container;
     if (clientWidth === 0 || clientHeight === 0 || this.#owner.ended) return;
+    this.#renderer.setPixelRatio(Math.min(window.devicePixelRatio || 1, MAX_PIXEL_RATIO));
     this.#renderer.setSize(clientWidth, clientHeight, false);
     const { left, top } = this.container.getBoundingClientRect();
     for (const view of this.views.values()) {
@@ -225,6 +245,7 @@ export class RhinoViewportEngine implements RhinoEngine {
       if (isDrawn(view)) fillRect(view);
     }
     this.requestRender();
+    this.#moved.emit();
   }
 
   /** Only that view is drawn. Its cell may get its new size only after this. */
@@ -409,13 +430,7 @@ export class RhinoViewportEngine implements RhinoEngine {
 
   readonly pixelAt = pixelAt;
 
-  planePoint(view: RhinoView, x: number, y: number, through = new Vector3()): Vector3 | null {
-    const { plane } = rhinoViewPresets[view.name];
-    return this.ray(view, x, y).intersectPlane(
-      new Plane().setFromNormalAndCoplanarPoint(plane, through),
-      new Vector3(),
-    );
-  }
+  readonly planePoint = planePoint;
 
   /** What the groups hold belongs to others. */
   dispose(): void {

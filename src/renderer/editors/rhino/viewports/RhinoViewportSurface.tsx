@@ -10,6 +10,7 @@ import { handlesAnchor } from './handlesAnchor';
 import { RhinoViewportEngine } from './RhinoViewportEngine';
 import { ViewCell } from './ViewCell';
 import { noMarks, ViewPointer } from './ViewPointer';
+import { isDarkBackground } from './viewBackground';
 
 /** The four views of a document, or the one that somebody wants alone. */
 export function RhinoViewportSurface({ editor }: { readonly editor: TabEditor }) {
@@ -37,6 +38,7 @@ export function RhinoViewportSurface({ editor }: { readonly editor: TabEditor })
       const cell = cells.current.get(name);
       if (cell) engine.addView(name, cell, places?.cameras.get(name));
     }
+    engine.frame = editor.scene().frame;
     if (places) engine.buildGrids(places.radius);
     const handles = parts.createHandles(engine);
     owner.own(() => handles.dispose());
@@ -84,10 +86,11 @@ function followStore(
   const isDark = () => document.documentElement.classList.contains('dark');
   engine.beforeView = (view) => {
     handles.scaleFor(view);
-    const { edges, curves, points, text } = editor.store.getState().display[view.name];
+    const settings = editor.store.getState().display[view.name];
+    const { edges, curves, points, text } = settings;
     const wires = editor.drawn()?.wires;
     wires?.showKinds({ edge: edges, curve: curves, point: points, text });
-    wires?.setDark(isDark());
+    wires?.setDark(isDarkBackground(settings, isDark()));
   };
   const theme = new MutationObserver(engine.requestRender);
   theme.observe(document.documentElement, { attributeFilter: ['class', 'data-theme'] });

@@ -9,10 +9,11 @@ import {
 } from '../../../kit/Menu';
 import { Hint } from '../../../kit/Tooltip';
 import { useRhinoEngine, useRhinoState, useRhinoStore } from '../editorContext';
-import type { RhinoDisplaySettings, RhinoViewName } from '../editorTypes';
+import type { RhinoViewName } from '../editorTypes';
 import { rhinoDisplayModes } from '../store/displaySettings';
 import { RhinoSafeFrameOverlay } from './RhinoSafeFrameOverlay';
 import type { PointerMarks, ViewPointer } from './ViewPointer';
+import { viewBackground } from './viewBackground';
 
 export interface ViewCellProps {
   readonly ref: RefCallback<HTMLElement>;
@@ -40,7 +41,7 @@ export function ViewCell({ ref, name, marks: { band, snap }, pointer }: ViewCell
         aria-label={name}
         data-rhino-view={name}
         className={cn('absolute inset-0 touch-none overflow-hidden', isPicking && 'cursor-crosshair')}
-        style={{ background: backgroundOf(settings) }}
+        style={{ background: viewBackground(settings) }}
         onPointerDown={onPointerDown}
         onPointerMove={(event) => pointer?.move(name, event)}
         onPointerUp={(event) => pointer?.up(name, event)}
@@ -73,21 +74,6 @@ export function ViewCell({ ref, name, marks: { band, snap }, pointer }: ViewCell
       <ViewTitle name={name} title={settings.title} onActivate={() => pointer?.activate(name)} />
     </div>
   );
-}
-
-function backgroundOf({ background, colors: [one, two, three, four] }: RhinoDisplaySettings): string {
-  switch (background) {
-    case 'app':
-      return 'var(--canvas)';
-    case 'solid':
-      return one;
-    case 'gradient2':
-      return `linear-gradient(to bottom, ${one}, ${two})`;
-    case 'gradient4':
-      return `conic-gradient(from 45deg, ${[two, four, three, one, two].join(', ')})`;
-    case 'transparent':
-      return 'repeating-conic-gradient(#cfd1d6 0 25%, #eceef1 0 50%) 0 0 / 16px 16px';
-  }
 }
 
 function SafeFrame({ name }: Pick<ViewCellProps, 'name'>) {

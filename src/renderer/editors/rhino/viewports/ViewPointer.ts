@@ -109,7 +109,7 @@ export class ViewPointer {
     const { osnaps, runner } = this.#state;
     const snap = wires && this.editor.snaps.find(view, wires, frame, x, y, osnaps, runner.snap, runner.base);
     if (snap) return { point: snap.point, snap };
-    const through = runner.base ? rhinoToViewer(frame, runner.base) : undefined;
+    const through = rhinoToViewer(frame, runner.base ?? rhinoViewCPlanes[view.name].origin);
     const point = this.engine.planePoint(view, x, y, through);
     return point && { point: viewerToRhino(frame, point), snap: null };
   }

@@ -1,7 +1,9 @@
 import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import type { RhinoView, RhinoViewName } from '../editorTypes';
-import { aimCamera, newCamera, pixelAt, raycasterAt, withOtherProjection } from './viewCameras';
+import { rhinoToViewer, viewerToRhino } from '../scene/frame';
+import { rhinoTestView } from '../testing/views';
+import { aimCamera, newCamera, pixelAt, planePoint, raycasterAt, withOtherProjection } from './viewCameras';
 
 const viewOf = (name: RhinoViewName, width: number, height: number): RhinoView => ({
   name,
@@ -35,4 +37,15 @@ test('a view that changes between parallel and perspective shows things as large
   expect(pixelAt(back, center)).toBeCloseTo(size);
   const towards = back.camera.getWorldDirection(new Vector3());
   expect(towards.distanceTo(new Vector3(0, 0, -1))).toBeLessThan(1e-6);
+});
+
+test('a point is found on the construction plane of a model that lies far from its origin', () => {
+  const frame = { scale: 1, origin: [500_000, 5_000_000, 400] } as const;
+  const through = rhinoToViewer(frame, [0, 0, 0]);
+  const at = (name: RhinoViewName) => {
+    const point = planePoint(rhinoTestView(name), 220, 80, through);
+    return viewerToRhino(frame, point ?? expect.fail('no point')).map(Math.round);
+  };
+  expect(at('Top')).toEqual([500_001, 5_000_001, 0]);
+  expect(at('Front')).toEqual([500_001, 0, 401]);
 });

@@ -91,3 +91,13 @@ export function raycasterAt({ camera, rect }: RhinoView, x: number, y: number): 
   if (camera instanceof OrthographicCamera) ray.origin.addScaledVector(ray.direction, camera.near);
   return raycaster;
 }
+
+/** On the view's construction plane, moved to go through a point. Null where a perspective view looks past it. */
+export function planePoint(view: RhinoView, x: number, y: number, through: Vector3): Vector3 | null {
+  const { origin, direction } = raycasterAt(view, x, y).ray;
+  const { plane } = rhinoViewPresets[view.name];
+  const distance = through.clone().sub(origin).dot(plane) / direction.dot(plane);
+  // The plane of a model far from its origin may lie behind the camera, which makes no difference without perspective.
+  const isSeen = Number.isFinite(distance) && (distance >= 0 || view.camera instanceof OrthographicCamera);
+  return isSeen ? origin.clone().addScaledVector(direction, distance) : null;
+}

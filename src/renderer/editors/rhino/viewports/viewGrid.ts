@@ -1,11 +1,12 @@
 import { BufferGeometry, Float32BufferAttribute, Group, LineBasicMaterial, LineSegments } from 'three';
-import type { RhinoViewName } from '../editorTypes';
+import type { RhinoFrame, RhinoViewName } from '../editorTypes';
+import { rhinoToViewer } from '../scene/frame';
 
 const MAJOR_EVERY = 5;
 /** How far it reaches, by the radius of the model. */
 const REACH = 3;
 
-/** The grid of a construction plane, flat in its own XZ plane. The axes run from the middle to the right and up. */
+/** The grid of a construction plane, flat in its own XZ plane. */
 export function rhinoViewGrid(extent: number, step: number, major: number): Group {
   const count = Math.ceil(extent / step);
   const end = count * step;
@@ -19,6 +20,11 @@ export function rhinoViewGrid(extent: number, step: number, major: number): Grou
       points,
       new LineBasicMaterial({ color: '#8a8a8a', transparent: true, opacity, depthWrite: false }),
     );
+  return new Group().add(grey(lines.minor, 0.16), grey(lines.major, 0.34));
+}
+
+/** From the middle to the right and up. */
+function planeAxes(end: number): LineSegments {
   const axes = segments(
     [0, 0, 0, end, 0, 0, 0, 0, 0, 0, 0, -end],
     new LineBasicMaterial({ vertexColors: true, depthWrite: false }),
@@ -28,16 +34,30 @@ export function rhinoViewGrid(extent: number, step: number, major: number): Grou
     [0.2, 0.7, 0.3],
   ] as const;
   axes.geometry.setAttribute('color', new Float32BufferAttribute([...red, ...red, ...green, ...green], 3));
-  return new Group().add(grey(lines.minor, 0.16), grey(lines.major, 0.34), axes);
+  return axes;
 }
 
+const originOf = (frame: RhinoFrame) => rhinoToViewer(frame, [0, 0, 0]);
+
 /** One for each view, as its plane lies, in steps that suit a model of this radius. */
-export function viewGrids(radius: number): ReadonlyMap<RhinoViewName, Group> {
+export function viewGrids(radius: number, frame: RhinoFrame): ReadonlyMap<RhinoViewName, Group> {
   const step = 10 ** Math.floor(Math.log10(Math.max(radius, 1e-6) / 5));
+  const major = step * MAJOR_EVERY;
+  const origin = originOf(frame);
+  // A model far from its origin has the lines that run through it, and the axes stay where they are.
+  const near = origin.clone().sub(origin.clone().divideScalar(major).round().multiplyScalar(major));
   const grid = (name: RhinoViewName) => {
-    const made = rhinoViewGrid(REACH * radius, step, MAJOR_EVERY);
-    if (name === 'Front') made.rotation.x = Math.PI / 2;
-    if (name === 'Right') made.rotation.z = Math.PI / 2;
+    const lines = rhinoViewGrid(REACH * radius, step, MAJOR_EVERY);
+    const axes = planeAxes(Math.ceil((REACH * radius) / step) * step);
+    lines.position.copy(near);
+    axes.position.copy(origin);
+    // How deep the upright planes lie can't be seen, and they may be farther away than anything that is drawn.
+    if (name === 'Top' || name === 'Perspective') lines.position.y = origin.y;
+    for (const part of [lines, axes]) {
+      if (name === 'Front') part.rotation.x = Math.PI / 2;
+      if (name === 'Right') part.rotation.set(Math.PI / 2, 0, -Math.PI / 2);
+    }
+    const made = new Group().add(lines, axes);
     made.visible = false;
     return [name, made] as const;
   };
@@ -45,11 +65,12 @@ export function viewGrids(radius: number): ReadonlyMap<RhinoViewName, Group> {
 }
 
 /** The world's upward axis. */
-export function zAxisLine(radius: number): LineSegments {
+export function zAxisLine(radius: number, frame: RhinoFrame): LineSegments {
   const line = segments(
     [0, 0, 0, 0, REACH * radius, 0],
     new LineBasicMaterial({ color: '#3060d0', depthWrite: false }),
   );
+  line.position.copy(originOf(frame));
   line.visible = false;
   return line;
 }

@@ -5,6 +5,7 @@ import { cn } from '../../../../kit/cn';
 import { useRhinoState } from '../../editorContext';
 import { RhinoColorSwatch, RhinoSelect } from '../../sidebar/kit/fields';
 import { linetypeChange, linetypeChoices, RHINO_PRINT_WIDTHS } from '../../sidebar/kit/values';
+import { isRhinoLayerOff } from '../../store/visibility';
 import type { LayerColumn } from './columns';
 import type { LayersModel } from './useLayers';
 
@@ -20,7 +21,7 @@ export interface LayerCellProps {
 
 export function LayerCell({ column, layer, model }: LayerCellProps) {
   const catalog = useRhinoState((state) => state.catalog);
-  const isHiddenHere = useRhinoState(({ localHiddenLayers }) => localHiddenLayers.has(layer.id));
+  const isOff = useRhinoState((state) => isRhinoLayerOff(state, layer.id));
   const toggleLocalLayer = useRhinoState((state) => state.toggleLocalLayer);
   const { isLive, update } = model;
   const { name } = layer;
@@ -38,7 +39,6 @@ export function LayerCell({ column, layer, model }: LayerCellProps) {
         </CellButton>
       );
     case 'on': {
-      const isOff = isLive ? !layer.visible : isHiddenHere;
       const title = isOff ? 'Turn on' : 'Turn off';
       return (
         <CellButton
