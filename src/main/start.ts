@@ -19,6 +19,7 @@ import { buildAppMenu } from './menu';
 import { createModelIndex } from './models/modelIndex/createModelIndex';
 import { createModelLook } from './models/modelLook/modelLook';
 import { createModels } from './models/models';
+import { tidyModelsFolder } from './models/tidyModelsFolder';
 import { createDesktop } from './os/desktop';
 import { runProcess } from './os/process';
 import { createPlugins } from './plugins';
@@ -232,6 +233,8 @@ function onAppReady(core: Core, platform: NodeJS.Platform): void {
   agent.start();
   plugins.start(() => agent.services.skills.retryRetirement());
 
+  const startedAt = new Date();
+  first.onReadyToShow.once(() => void tidyModelsFolder(shell.app.folders.home, startedAt));
   first.onReadyToShow.once(updates.start);
   const latest = setTimeout(updates.start, UPDATER_LATEST_MS);
   latest.unref();

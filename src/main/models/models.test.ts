@@ -1,5 +1,13 @@
-import { existsSync, readdirSync, truncateSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  truncateSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Owner } from '../../shared/lifecycle';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
@@ -12,6 +20,7 @@ import { testFacts as revitFacts } from '../revit/testing/facts';
 import { createRhino } from '../rhino/rhino';
 import { testFacts as rhinoFacts } from '../rhino/testing/facts';
 import { createModels } from './models';
+import { tidyModelsFolder } from './tidyModelsFolder';
 
 const MIB = 1024 * 1024;
 const ended: ProcessResult = { stdout: '', stderr: '', exit_code: 0, timed_out: false, pid: 1 };
@@ -67,7 +76,7 @@ test.each([
   expect({ ...result, path: result.path.replace(home, 'HOME') }).toMatchObject(expected);
 });
 
-test('a Blender file is converted once for each of its saves', async () => {
+test('a Blender file is converted once for each of its saves, and leaves one model', async () => {
   const { home, write, prepare, heard, runProcess } = open((output, { onData }) => {
     onData?.('stdout', `${'x'.repeat(121)}\n`);
     writeFileSync(output, 'glTF');
@@ -82,7 +91,52 @@ test('a Blender file is converted once for each of its saves', async () => {
 
   write('house.blend', 'changed');
   expect(await prepare(path)).toMatchObject({ source: 'converted' });
-  expect(readdirSync(join(home, 'Dolva', 'models'))).toHaveLength(2);
+  expect(readdirSync(join(home, 'Dolva', 'models'))).toHaveLength(1);
+});
+
+test('a file that is saved while Blender reads it is converted again, after that', async () => {
+  const ends: (() => void)[] = [];
+  const { write, models, prepare } = open(async (output) => {
+    await new Promise<void>((resolve) => ends.push(resolve));
+    writeFileSync(output, `glTF ${ends.length}`);
+    return {};
+  });
+  const path = write('house.blend');
+  const first = prepare(path);
+  await vi.waitFor(() => expect(ends).toHaveLength(1));
+  write('house.blend', 'changed');
+  // The window that asked first doesn't wait any more.
+  models.cancel(path);
+  const second = prepare(path);
+  ends[0]?.();
+  await first;
+  await vi.waitFor(() => expect(ends).toHaveLength(2));
+  ends[1]?.();
+  expect(readFileSync((await second).path, 'utf8')).toBe('glTF 2');
+  expect(await prepare(path)).toMatchObject({ source: 'cache' });
+});
+
+test('half-written files of a killed app and the folders of single saves go at the start', async () => {
+  const home = temporaryFolder();
+  const put = (path: string, content = '') => {
+    const file = join(home, 'Dolva/models', path);
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileSync(file, content);
+    return file;
+  };
+  const half = '.3f0c2c5e-7f0e-4b57-9d51-0f6f3c5a1b2d.tmp';
+  const gone = [put(`rhino-a/patches/${half}`), put('old/model.glb'), put('old/meta.json', '{"source":"a"}')];
+  const kept = [
+    put('new/model.glb'),
+    put('new/meta.json', '{"source":"a","version":"1"}'),
+    put('b/notes.tmp'),
+  ];
+  const startedAt = new Date(Date.now() + 1000);
+  const late = put(`b/${half}`);
+  utimesSync(late, startedAt, startedAt);
+  await tidyModelsFolder(home, startedAt);
+  expect(gone.filter((path) => existsSync(path))).toEqual([]);
+  expect([...kept, late].filter((path) => !existsSync(path))).toEqual([]);
 });
 
 test.each<[string, Partial<ProcessResult>, number | null, RegExp, boolean]>([

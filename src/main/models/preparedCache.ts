@@ -1,31 +1,46 @@
 import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { readFile, stat, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isRecord } from '../../shared/isRecord';
 import type { PrepareResult } from '../../shared/records/models';
+import { replaceFile } from '../files/replaceFile';
 
-const META = 'meta.json';
+export const PREPARED_META = 'meta.json';
 
 interface PreparedModelMeta {
   /** The path of the file that was converted. */
   readonly source: string;
+  /** What was converted. Whoever saves the file meanwhile gets it converted anew. */
+  readonly version: string;
   readonly app: string;
   readonly warning?: string;
 }
 
-/** The folder of what is made of a file. Every save of the file leads to another one. */
-export async function preparedModelDir(path: string, home: string): Promise<string> {
-  const { mtimeMs, size } = await stat(path);
-  const digest = createHash('sha1').update(`${path}|${mtimeMs}|${size}`).digest('hex');
+/** The folder of what is made of a file: one for all its saves, or each would leave a whole model on the disk. */
+export function preparedModelDir(path: string, home: string): string {
+  const digest = createHash('sha1').update(path).digest('hex');
   return join(home, 'Dolva', 'models', digest);
 }
 
-/** Null unless the conversion was finished. */
-export async function readPreparedCache(folder: string, fileName: string): Promise<PrepareResult | null> {
+/** Another one after each save. */
+export async function fileVersion(path: string): Promise<string> {
+  const { mtimeMs, size } = await stat(path);
+  return `${mtimeMs}|${size}`;
+}
+
+/** Null unless this version's conversion was finished. */
+export async function readPreparedCache(
+  folder: string,
+  fileName: string,
+  version: string,
+): Promise<PrepareResult | null> {
   const path = join(folder, fileName);
   if (!existsSync(path)) return null;
   try {
-    const { app, approximate, note, warning } = JSON.parse(await readFile(join(folder, META), 'utf8'));
+    const meta: unknown = JSON.parse(await readFile(join(folder, PREPARED_META), 'utf8'));
+    if (!isRecord(meta) || meta.version !== version) return null;
+    const { app, approximate, note, warning } = meta as Partial<PrepareResult> & { app: string };
     return {
       status: 'ready',
       path,
@@ -43,5 +58,6 @@ export async function readPreparedCache(folder: string, fileName: string): Promi
 /** Marks a conversion as finished. */
 export async function writePreparedMeta(folder: string, meta: PreparedModelMeta): Promise<void> {
   const content = { ...meta, created_at: new Date().toISOString() };
-  await writeFile(join(folder, META), JSON.stringify(content, null, 2));
+  await mkdir(folder, { recursive: true });
+  await replaceFile(join(folder, PREPARED_META), Buffer.from(JSON.stringify(content, null, 2)));
 }

@@ -5,7 +5,7 @@ import type { ArchicadExports } from '../../archicad/archicad';
 import type { SurfaceSource } from '../../archicad/surfaces/surfaces';
 import { ARCHICAD_RUN_BUSY } from '../../archicad/waitTexts';
 import { moveOver } from '../../files/replaceFile';
-import { preparedModelDir, readPreparedCache, writePreparedMeta } from '../preparedCache';
+import { fileVersion, preparedModelDir, readPreparedCache, writePreparedMeta } from '../preparedCache';
 import { cancelledResult, type PrepareRequest } from '../prepareRequest';
 import { exportArchicadIfc } from './exportArchicadIfc';
 
@@ -16,6 +16,12 @@ const MODEL = 'model.ifc';
 interface Outcome {
   readonly result: PrepareResult;
   readonly surfaces?: SurfaceSource | undefined;
+}
+
+interface ExportPlace {
+  readonly folder: string;
+  /** Of the project's file, when the export began. */
+  readonly version: string;
 }
 
 /** The IFC files of Archicad projects, exported by the Archicad that has the project open. */
@@ -37,7 +43,7 @@ export class ArchicadModels {
   }
 
   async prepare(request: PrepareRequest): Promise<PrepareResult> {
-    const folder = await preparedModelDir(request.path, this.home);
+    const folder = preparedModelDir(request.path, this.home);
     // Archicad can't be stopped in an export: one that was cancelled goes on, and is soon wanted again.
     const before = this.#running.get(folder);
     const run = Promise.allSettled([before]).then(() => this.#prepareIn(folder, request));
@@ -51,11 +57,12 @@ export class ArchicadModels {
     const { path, progress, force, ofAgent = false } = request;
     // There is one only if the app ended in the middle of an export.
     await putBack(join(folder, MODEL));
-    const cached = await readPreparedCache(folder, MODEL);
+    const version = await fileVersion(path);
+    const cached = await readPreparedCache(folder, MODEL, version);
     const isCurrent = () => (ofAgent ? this.#isFollowed(path) : isFresh(cached?.path ?? ''));
     if (cached && !force && !this.#stale.has(path) && (await isCurrent())) return cached;
 
-    const { result, surfaces } = await this.#export(request, folder, cached);
+    const { result, surfaces } = await this.#export(request, { folder, version }, cached);
     // Also for one that was cancelled: whoever asks next gets the file as it is.
     if (surfaces) {
       progress('Collecting the Archicad textures…');
@@ -71,7 +78,7 @@ export class ArchicadModels {
     return revision !== null && revision === this.#exportedAt.get(path);
   }
 
-  async #export(request: PrepareRequest, folder: string, cached: PrepareResult | null): Promise<Outcome> {
+  async #export(request: PrepareRequest, place: ExportPlace, cached: PrepareResult | null): Promise<Outcome> {
     const { path, progress, signal, ofAgent = false } = request;
     const cancelled = { result: cancelledResult(path, 'archicad') };
     if (signal.aborted) return cancelled;
@@ -90,7 +97,7 @@ export class ArchicadModels {
     progress('Waiting for Archicad…');
     const revision = await link.followedRevision(path, ofAgent);
     const outcome = await link.inArchicadProject(path, async (port, confirm) =>
-      signal.aborted ? cancelled : this.#exportFrom(port, request, folder, confirm),
+      signal.aborted ? cancelled : this.#exportFrom(port, request, place, confirm),
     );
     if (outcome.result.source === 'converted') this.#exportedAt.set(path, revision);
     return outcome;
@@ -99,7 +106,7 @@ export class ArchicadModels {
   async #exportFrom(
     port: number,
     { path, progress }: PrepareRequest,
-    folder: string,
+    { folder, version }: ExportPlace,
     confirm: () => Promise<void>,
   ): Promise<Outcome> {
     const { link } = this;
@@ -121,7 +128,7 @@ export class ArchicadModels {
     const surfaces = await link.readSurfaceSource(port, target).catch((error: unknown) => {
       console.warn('[archicad] surfaces not read', error);
     });
-    await writePreparedMeta(folder, { source: path, app: 'archicad' });
+    await writePreparedMeta(folder, { source: path, version, app: 'archicad' });
     const result = { status: 'ready', path: target, source: 'converted', app: 'archicad' } as const;
     return { result, surfaces: surfaces ?? undefined };
   }

@@ -1,11 +1,12 @@
 import type { Owner } from '../../../shared/lifecycle';
 import type { PrepareResult } from '../../../shared/records/models';
-import { preparedModelDir } from '../preparedCache';
+import { fileVersion, preparedModelDir } from '../preparedCache';
 import type { PrepareProgressListener } from '../prepareRequest';
 import { convertWithBlender } from './convertWithBlender';
 import type { BlenderFacts } from './findBlender';
 
 interface Conversion {
+  readonly version: string;
   readonly result: Promise<PrepareResult>;
   /** Of the last who asked. */
   progress: PrepareProgressListener;
@@ -13,7 +14,8 @@ interface Conversion {
 
 /**
  * A conversion can't be cancelled: it is soon wanted again, and long. Whoever asks for the same file before
- * it has ended gets its result, so that two Blenders never write to one folder.
+ * it has ended gets its result, and who has saved it meanwhile waits, so that two Blenders never write to one
+ * folder.
  */
 export class BlenderConversions {
   readonly #running = new Map<string, Conversion>();
@@ -24,16 +26,22 @@ export class BlenderConversions {
   }
 
   async convert(path: string, progress: PrepareProgressListener): Promise<PrepareResult> {
-    const folder = await preparedModelDir(path, this.facts.home);
+    const folder = preparedModelDir(path, this.facts.home);
+    const version = await fileVersion(path);
     const running = this.#running.get(folder);
-    if (running) {
+    if (running?.version === version) {
       running.progress = progress;
       return running.result;
     }
     const tell = (message: string) => conversion.progress(message);
-    const result = convertWithBlender({ path, folder, signal: this.#quit.signal }, tell, this.facts);
-    const conversion: Conversion = { progress, result };
+    const source = { path, folder, version, signal: this.#quit.signal };
+    const result = Promise.allSettled([running?.result]).then(() =>
+      convertWithBlender(source, tell, this.facts),
+    );
+    const conversion: Conversion = { version, progress, result };
     this.#running.set(folder, conversion);
-    return result.finally(() => this.#running.delete(folder));
+    return result.finally(() => {
+      if (this.#running.get(folder) === conversion) this.#running.delete(folder);
+    });
   }
 }

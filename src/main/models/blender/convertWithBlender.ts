@@ -20,18 +20,20 @@ export interface BlenderConversion {
   readonly path: string;
   /** Where the result is kept. */
   readonly folder: string;
+  /** Of the file, as it was when somebody asked. */
+  readonly version: string;
   /** Ends Blender with the app. */
   readonly signal: AbortSignal;
 }
 
 export async function convertWithBlender(
-  { path, folder, signal }: BlenderConversion,
+  { path, folder, version, signal }: BlenderConversion,
   progress: (message: string) => void,
   facts: BlenderFacts,
 ): Promise<PrepareResult> {
   const failed = (message: string) => ({ status: 'failed', app: 'blender', message, path });
   const output = join(folder, 'model.glb');
-  const cached = await readPreparedCache(folder, 'model.glb');
+  const cached = await readPreparedCache(folder, 'model.glb', version);
   if (cached && ((await sizeOf(output)) ?? 0) <= MAX_VIEWER_MODEL_BYTES) return cached;
   // Also what an earlier export left unfinished, which would pass for the result of this one.
   await rm(folder, { recursive: true, force: true });
@@ -86,7 +88,7 @@ export async function convertWithBlender(
       `The exported scene is ${formatModelSize(size)}, more than the viewer can open (512 MB). ${ADVICE}`,
     );
   }
-  await writePreparedMeta(folder, { source: path, app: 'blender' });
+  await writePreparedMeta(folder, { source: path, version, app: 'blender' });
   return { status: 'ready', path: output, source: 'converted', app: 'blender' };
 }
 

@@ -1,10 +1,17 @@
-import { mkdir, readFile } from 'node:fs/promises';
+import { mkdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { RhinoPackage } from '../../../shared/cad/rhino/document';
 import type { PrepareResult } from '../../../shared/records/models';
 import { replaceFile } from '../../files/replaceFile';
-import { preparedModelDir, readPreparedCache, writePreparedMeta } from '../../models/preparedCache';
+import {
+  fileVersion,
+  PREPARED_META,
+  preparedModelDir,
+  readPreparedCache,
+  writePreparedMeta,
+} from '../../models/preparedCache';
 import type { PrepareProgressListener } from '../../models/prepareRequest';
+import { createTaskQueue, type TaskQueue } from '../../taskQueue';
 import { runRhinoWorker } from '../reader/runRhinoWorker';
 
 export type ReadRhinoFile = typeof runRhinoWorker;
@@ -14,21 +21,25 @@ const DOCUMENT = 'document.json';
 
 /** Documents as they were saved, without Rhino. */
 export class FileModels {
+  /** By folder, since all versions of a file share one. */
+  readonly #queues = new Map<string, TaskQueue>();
+
   constructor(
     private readonly home: string,
     private readonly read: ReadRhinoFile = runRhinoWorker,
   ) {}
 
   async readPackage(path: string): Promise<RhinoPackage> {
-    const kept = await readKeptDocument(await preparedModelDir(path, this.home));
+    const kept = await readKeptDocument(preparedModelDir(path, this.home), await fileVersion(path));
     return kept ?? (await this.read(path, null, () => {})).package;
   }
 
   /** Makes the 3D model in the same reading, for whoever asks for it next. */
   async readPackageToView(path: string, progress: PrepareProgressListener): Promise<RhinoPackage> {
-    const folder = await preparedModelDir(path, this.home);
-    const kept = await readKeptDocument(folder);
-    return kept ?? (await this.#convert(path, folder, progress)).package;
+    return this.#inTurn(path, async (folder, version) => {
+      const kept = await readKeptDocument(folder, version);
+      return kept ?? (await this.#convert({ path, folder, version }, progress)).package;
+    });
   }
 
   async prepare(
@@ -36,27 +47,45 @@ export class FileModels {
     progress: PrepareProgressListener,
     signal: AbortSignal,
   ): Promise<PrepareResult> {
-    const folder = await preparedModelDir(path, this.home);
-    const kept = await readPreparedCache(folder, MODEL);
-    if (kept) return kept;
-    const { warning } = await this.#convert(path, folder, progress, signal);
-    return { status: 'ready', path: join(folder, MODEL), source: 'converted', app: 'rhino', ...warning };
+    return this.#inTurn(path, async (folder, version) => {
+      const kept = await readPreparedCache(folder, MODEL, version);
+      if (kept) return kept;
+      const { warning } = await this.#convert({ path, folder, version }, progress, signal);
+      return { status: 'ready', path: join(folder, MODEL), source: 'converted', app: 'rhino', ...warning };
+    });
   }
 
-  async #convert(path: string, folder: string, progress: PrepareProgressListener, signal?: AbortSignal) {
+  async #inTurn<Result>(
+    path: string,
+    task: (folder: string, version: string) => Promise<Result>,
+  ): Promise<Result> {
+    const folder = preparedModelDir(path, this.home);
+    const queue = this.#queues.get(folder) ?? createTaskQueue();
+    this.#queues.set(folder, queue);
+    return queue(async () => task(folder, await fileVersion(path)));
+  }
+
+  async #convert(
+    { path, folder, version }: { readonly path: string; readonly folder: string; readonly version: string },
+    progress: PrepareProgressListener,
+    signal?: AbortSignal,
+  ) {
     await mkdir(folder, { recursive: true });
+    // From here on nothing in the folder counts, until all of it is of this version.
+    await rm(join(folder, PREPARED_META), { force: true });
     progress('Reading the Rhino file…');
     const result = await this.read(path, join(folder, MODEL), progress, signal);
     const warning = result.unmeshed > 0 ? { warning: unmeshedWarning(result.unmeshed) } : {};
     await replaceFile(join(folder, DOCUMENT), Buffer.from(JSON.stringify(result.package)));
-    await writePreparedMeta(folder, { source: path, app: 'rhino', ...warning });
+    await writePreparedMeta(folder, { source: path, version, app: 'rhino', ...warning });
     return { package: result.package, warning };
   }
 }
 
-/** Null unless it was read before. */
-async function readKeptDocument(folder: string): Promise<RhinoPackage | null> {
+/** Null unless this version was read before. */
+async function readKeptDocument(folder: string, version: string): Promise<RhinoPackage | null> {
   try {
+    if (!(await readPreparedCache(folder, DOCUMENT, version))) return null;
     // Nothing but `FileModels` writes the file.
     return JSON.parse(await readFile(join(folder, DOCUMENT), 'utf8')) as RhinoPackage;
   } catch {
