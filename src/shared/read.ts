@@ -49,6 +49,19 @@ export const listOf =
         })
       : undefined;
 
+/** A record with names of any kind. Without the fields that can't be used. */
+export const eachOf =
+  <Value>(read: Read<Value>): Read<Readonly<Record<string, Value>>> =>
+  (value) =>
+    isRecord(value)
+      ? Object.fromEntries(
+          Object.entries(value).flatMap(([name, entry]) => {
+            const field = read(entry);
+            return field === undefined ? [] : [[name, field]];
+          }),
+        )
+      : undefined;
+
 /** A record in which these fields are of their types, or missing; others pass as they are. */
 export const partOf =
   (fields: Fields): Read<Readonly<Record<string, unknown>>> =>

@@ -458,6 +458,8 @@ export interface ArchicadEditorState {
 
   /** The command whose dialog is open. */
   readonly openDialog: string | null;
+  /** What somebody has entered in it, where it keeps that until it is sent or given up; by names of its own. */
+  readonly entered: Readonly<Record<string, unknown>>;
   /** The Navigator's item that it is about; null for none in particular. */
   readonly dialogItem: NavigatorItem | null;
   readonly settingsOpen: boolean;

@@ -105,11 +105,11 @@ function useDesignOptions() {
     isBusy,
     send(edit: ProjectEdit): void {
       if (isBusy) return;
-      const onTaken = (isDone: boolean) => {
-        if (isDone) setSpent(data);
-      };
-      // Without an answer, only a look tells.
-      edits.send(edit, onTaken, readAgain);
+      edits.send(edit, ({ became }) => {
+        if (became === 'done' || became === 'partly') setSpent(data);
+        // Without an answer, only a look tells.
+        else if (became !== 'waiting') readAgain();
+      });
     },
   };
 }

@@ -1,4 +1,6 @@
 import { useState } from 'react';
+import { recordOf, text } from '../../../../shared/read';
+import { isAccepted } from '../../kit/edits/outcome';
 import { useAnswer } from '../../kit/useAnswer';
 import { readArchicad } from '../archicadReads';
 import { DialogButton } from '../chrome/dialogKit';
@@ -14,7 +16,8 @@ import { AddDeleteButtons, EntryList, ListAndPane } from './kit/EntryList';
 import { ApplyButton, FieldRow, FormGrid, TextRow } from './kit/formFields';
 import { ManagerDialog } from './kit/ManagerDialog';
 import { useManagedList, useTabMemory, useTyped } from './kit/managed';
-import { openedBy, ReadState, useDiscardQuestion } from './kit/ProjectDialog';
+import { openedBy, ReadState } from './kit/ProjectDialog';
+import { useEntered } from './kit/useEntered';
 import { useProjectEdits } from './kit/useProjectEdits';
 
 export const ClassificationManagerDialog = openedBy('options.classifications', ClassificationManager);
@@ -28,11 +31,13 @@ async function readSystems(src: string) {
 }
 
 interface NewItem {
-  /** Null at the top. */
-  readonly parent: ClassificationItem | null;
+  /** Empty at the top. */
+  readonly parent: string;
   readonly code: string;
   readonly name: string;
 }
+
+const newItem = recordOf<NewItem>({ parent: text, code: text, name: text });
 
 function ClassificationManager() {
   const { src } = useArchicad();
@@ -43,48 +48,51 @@ function ClassificationManager() {
     system === null ? [] : readClassificationItems(src, system),
   );
   const items = system === null ? null : list.value;
-  const [selected, setSelected] = useState<string | null>(null);
-  const [form, setForm] = useState<NewItem | null>(null);
+  const [form, setForm] = useEntered<NewItem | null>('form', newItem, null);
   const { isSending, send } = useProjectEdits();
   const typed = useTyped(items, ({ code, name, description }) => ({ id: code, name, description }));
+  const [selected, setSelected] = useState(typed.first);
   const item = items?.find(({ guid }) => guid === selected) ?? null;
+  const above = items?.find(({ guid }) => guid === form?.parent);
   const change = item && typed.changeOf(item);
   const canApply = item && change && typed.textsOf(item).id.trim() !== '';
   const isTaken =
     form !== null &&
-    (items ?? []).some(
-      ({ code, parent }) => parent === (form.parent?.guid ?? null) && code === form.code.trim(),
-    );
+    (items ?? []).some(({ code, parent }) => parent === (above?.guid ?? null) && code === form.code.trim());
   const canAdd = form !== null && system !== null && form.code.trim() !== '' && !isTaken;
   const isChanged = typed.hasChanges || (form !== null && `${form.code}${form.name}`.trim() !== '');
-  const askFirst = useDiscardQuestion(isChanged);
 
   function apply(): void {
     if (!canApply) return;
     const op = { op: 'ac.class.update' as const, itemId: item.guid, ...change };
-    send({ ops: [op], label: `Change the classification ${item.code}` }, (isDone) => {
-      if (isDone) list.readAgain();
-      else typed.forget(item);
+    send({ ops: [op], label: `Change the classification ${item.code}` }, ({ became }) => {
+      if (became === 'waiting') typed.forget(item);
+      else if (became !== 'refused') list.readAgain();
     });
   }
   function add(): void {
     if (!canAdd) return;
     const [id, name] = [form.code.trim(), form.name.trim()];
-    const under = form.parent && { parent: form.parent.guid };
+    const under = above && { parent: above.guid };
     const op = { op: 'ac.class.create' as const, system, ...under, id, name };
-    send({ ops: [op], label: `Add the classification ${id}` }, () => {
-      setForm(null);
-      list.readAgain();
+    send({ ops: [op], label: `Add the classification ${id}` }, (outcome) => {
+      if (isAccepted(outcome)) setForm(null);
+      if (outcome.became !== 'refused') list.readAgain();
     });
   }
-  function remove({ guid, code, name }: ClassificationItem): void {
+  function remove(item: ClassificationItem): void {
+    const { guid, code, name } = item;
     const question = {
       title: `Delete ${name === '' ? code : `${code} ${name}`}?`,
       description:
         "Its sub-items go too, and elements classified with them become unclassified. Dolva cannot undo this; Archicad's own Undo can.",
     };
     const op = { op: 'ac.class.delete' as const, itemIds: [guid] };
-    send({ ops: [op], label: `Delete the classification ${code}`, question }, list.readAgain);
+    send({ ops: [op], label: `Delete the classification ${code}`, question }, ({ became }) => {
+      if (became === 'refused') return;
+      typed.forget(item);
+      list.readAgain();
+    });
   }
 
   return (
@@ -106,11 +114,9 @@ function ClassificationManager() {
           disabled={!systems || systems.length === 0}
           options={(systems ?? []).map(({ guid, name }) => ({ value: guid, label: name }))}
           onCommit={(guid) => {
-            askFirst(() => {
-              setChosen(guid);
-              setSelected(null);
-              setForm(null);
-            });
+            setChosen(guid);
+            setSelected(null);
+            if (form) setForm({ ...form, parent: '' });
             return true;
           }}
         />
@@ -144,7 +150,7 @@ function ClassificationManager() {
               addLabel={item ? 'New Under It' : 'New'}
               disabled={!items}
               canDelete={item !== null}
-              onAdd={() => setForm({ parent: item, code: '', name: '' })}
+              onAdd={() => setForm({ parent: item?.guid ?? '', code: '', name: '' })}
               onDelete={() => item && remove(item)}
             />
           </>
@@ -152,7 +158,7 @@ function ClassificationManager() {
       >
         {form ? (
           <FormGrid>
-            <FieldRow label="Under">{form.parent?.code ?? 'the top of the system'}</FieldRow>
+            <FieldRow label="Under">{above?.code ?? 'the top of the system'}</FieldRow>
             <TextRow label="Code" isFirst value={form.code} onType={(code) => setForm({ ...form, code })} />
             <TextRow label="Name" value={form.name} onType={(name) => setForm({ ...form, name })} />
             <span className="col-start-2 flex gap-2">

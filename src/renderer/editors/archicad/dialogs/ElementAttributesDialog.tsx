@@ -1,17 +1,21 @@
 import { Tabs } from 'radix-ui';
 import { useState } from 'react';
 import { isRecord } from '../../../../shared/isRecord';
+import { eachOf } from '../../../../shared/read';
 import { useAnswer } from '../../kit/useAnswer';
 import { DialogTabList } from '../chrome/dialogKit';
 import { useArchicad, useArchicadSelector } from '../editorContext';
+import type { ArchicadOutcome } from '../editorTypes';
 import { textOf } from '../elementReads/answers';
 import { ColourField, SelectField } from '../fields/fields';
 import {
   type AttributeChanges,
   type AttributeList,
+  attributeChanges,
   attributeEdit,
   attributeEdits,
   changedAttributes,
+  changesLeft,
   NO_CHANGES,
 } from './attributeChanges';
 import {
@@ -25,7 +29,8 @@ import {
 import { CopyDialog } from './kit/CopyDialog';
 import { AddDeleteButtons, EntryList, ListAndPane } from './kit/EntryList';
 import { AmountField, FieldRow, TextRow } from './kit/formFields';
-import { ReadState } from './kit/ProjectDialog';
+import { ReadState, useCloseDialog } from './kit/ProjectDialog';
+import { useEntered } from './kit/useEntered';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -51,27 +56,43 @@ const QUESTION =
 /** What is done in all of its tabs goes to Archicad as one step. */
 function ElementAttributes({ firstType }: { readonly firstType: string }) {
   const { src } = useArchicad();
+  const close = useCloseDialog();
   const [type, setType] = useState(firstType);
   const [lists, setLists] = useState<ReadonlyMap<string, AttributeList>>(new Map());
-  const [changes, setChanges] = useState<ReadonlyMap<string, AttributeChanges>>(new Map());
+  const [changes, setChanges] = useEntered('attributes', eachOf(attributeChanges), {});
   const tab = attributeDialogTabs.find((each) => each.type === type);
-  const { value: answer, isMissing } = useAnswer(`${src} ${type}`, async () => {
-    const list = tab && (lists.get(type) ?? (await readAttributes(src, tab)));
-    return list ? { type, list } : null;
+  const read = async (tabs: readonly AttributeTab[]) => {
+    const found = await Promise.all(tabs.map((each) => readAttributes(src, each)));
+    return new Map(tabs.flatMap((each, at) => (found[at] ? [[each.type, found[at]] as const] : [])));
+  };
+  // Also of tabs with changes that were kept from before the page began.
+  const wanted = attributeDialogTabs.filter(
+    (each) => (each === tab || each.type in changes) && !lists.has(each.type),
+  );
+  const { value: answer, isMissing } = useAnswer(`${src} ${wanted.map((each) => each.type)}`, async () => {
+    const found = await read(wanted);
+    return found.size < wanted.length ? null : found;
   });
   // What was read stays: it is what later changes are compared with.
-  if (answer && !lists.has(answer.type)) setLists(new Map(lists).set(answer.type, answer.list));
+  if (answer && [...answer.keys()].some((each) => !lists.has(each))) setLists(new Map([...answer, ...lists]));
 
-  /** What was changed there meanwhile is refused once, and then has to be seen with one's own changes in it. */
-  async function readAgain(): Promise<void> {
-    const visited = attributeDialogTabs.filter((each) => lists.has(each.type));
-    const read = await Promise.all(visited.map((each) => readAttributes(src, each)));
-    setLists((before) => {
-      const now = new Map(before);
-      for (const [at, { type: of }] of visited.entries())
-        now.set(of, read[at] ?? before.get(of) ?? new Map());
-      return now;
-    });
+  /** One's own changes are seen over what others have changed meanwhile, and can be sent again. */
+  async function keepRest(outcome: ArchicadOutcome): Promise<void> {
+    // Nothing was made where all was refused.
+    const refused = outcome.became === 'partly' ? outcome.refused.map(({ id }) => id) : [];
+    const now = new Map([
+      ...lists,
+      ...(await read(attributeDialogTabs.filter((each) => lists.has(each.type)))),
+    ]);
+    const left = Object.fromEntries(
+      Object.entries(changes).map(([of, ofType]) => [
+        of,
+        outcome.became === 'refused' ? ofType : changesLeft(now.get(of) ?? new Map(), ofType, refused),
+      ]),
+    );
+    setLists(now);
+    setChanges(left);
+    if (attributeEdit(now, left).ops.length === 0) close();
   }
 
   const { ops, deletedNames } = attributeEdit(lists, changes);
@@ -88,7 +109,7 @@ function ElementAttributes({ firstType }: { readonly firstType: string }) {
       note="A new name renames the attribute; elements using it keep it."
       className="sm:max-w-[720px]"
       edit={ops.length > 0 ? edit : null}
-      onRefused={() => void readAgain()}
+      onLeft={(outcome) => void keepRest(outcome)}
     >
       <Tabs.Root value={type} onValueChange={setType}>
         <DialogTabList
@@ -102,8 +123,8 @@ function ElementAttributes({ firstType }: { readonly firstType: string }) {
               tab={tab}
               list={lists.get(type) ?? null}
               isMissing={isMissing}
-              changes={changes.get(type) ?? NO_CHANGES}
-              onChange={(changed) => setChanges(new Map(changes).set(type, changed))}
+              changes={changes[type] ?? NO_CHANGES}
+              onChange={(changed) => setChanges({ ...changes, [type]: changed })}
             />
           </Tabs.Content>
         )}
@@ -149,7 +170,7 @@ function Attributes({ tab, list, isMissing, changes, onChange }: AttributesProps
             label={label}
             rows={[...(shown ?? [])].map(([id, entry]) => ({
               id,
-              content: <EntryName data={entry} isNew={changes.added.has(id)} />,
+              content: <EntryName data={entry} isNew={id in changes.added} />,
             }))}
             selected={selected}
             onSelect={setSelected}
@@ -178,7 +199,7 @@ function Attributes({ tab, list, isMissing, changes, onChange }: AttributesProps
             <FieldEditor
               key={field.key}
               field={field}
-              isFirst={field.key === 'name' && changes.added.has(selected)}
+              isFirst={field.key === 'name' && selected in changes.added}
               value={data[field.key]}
               onChange={(value) => onChange(attributeEdits.set(changes, selected, { [field.key]: value }))}
             />

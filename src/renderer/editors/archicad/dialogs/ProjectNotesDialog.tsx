@@ -1,9 +1,10 @@
-import { useState } from 'react';
+import { eachOf, text as textOf } from '../../../../shared/read';
 import { useAnswer } from '../../kit/useAnswer';
 import { useArchicad } from '../editorContext';
 import { CopyDialog, ReadForm } from './kit/CopyDialog';
 import { TextRow } from './kit/formFields';
 import { openedBy } from './kit/ProjectDialog';
+import { useEntered } from './kit/useEntered';
 import { projectNotes } from './projectChoices';
 import { changedNotes, readProjectNotes } from './projectInfo';
 
@@ -12,7 +13,7 @@ export const ProjectNotesDialog = openedBy('file.projectNotes', ProjectNotes);
 function ProjectNotes() {
   const { src } = useArchicad();
   const answer = useAnswer(src, () => readProjectNotes(src));
-  const [typed, setTyped] = useState<Readonly<Record<string, string>>>({});
+  const [typed, setTyped] = useEntered('notes', eachOf(textOf), {});
   const set = answer.value ? changedNotes(answer.value, typed) : {};
   const edit = { ops: [{ op: 'ac.projectNotes' as const, set }], label: 'Change the Project Notes' };
   return (

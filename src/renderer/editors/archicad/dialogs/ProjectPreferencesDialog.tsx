@@ -1,10 +1,11 @@
-import { useState } from 'react';
+import { eachOf, record } from '../../../../shared/read';
 import { useAnswer } from '../../kit/useAnswer';
 import { useArchicad } from '../editorContext';
 import { SelectField } from '../fields/fields';
 import { CopyDialog, ReadForm } from './kit/CopyDialog';
 import { AmountField } from './kit/formFields';
 import { openedBy } from './kit/ProjectDialog';
+import { useEntered } from './kit/useEntered';
 import { unitLabel, workingUnits } from './projectChoices';
 import {
   changedUnits,
@@ -20,7 +21,7 @@ export const ProjectPreferencesDialog = openedBy('options.projectPreferences', P
 function ProjectPreferences() {
   const { src } = useArchicad();
   const answer = useAnswer(src, () => readWorkingUnits(src));
-  const [chosen, setChosen] = useState<WorkingUnits>({});
+  const [chosen, setChosen] = useEntered<WorkingUnits>('units', eachOf(record), {});
   const changes = answer.value ? changedUnits(answer.value, chosen) : {};
   const op = { op: 'ac.prefs' as const, set: { workingUnits: changes } };
   return (

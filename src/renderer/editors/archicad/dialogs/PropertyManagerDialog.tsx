@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { isAccepted } from '../../kit/edits/outcome';
 import { DialogButton } from '../chrome/dialogKit';
 import { useArchicad } from '../editorContext';
 import type { ArchicadEditor } from '../editorTypes';
@@ -8,11 +9,13 @@ import { ApplyButton, FieldRow, FormGrid, TextRow } from './kit/formFields';
 import { ManagerDialog } from './kit/ManagerDialog';
 import { useManagedList, useTabMemory, useTyped } from './kit/managed';
 import { openedBy, ReadState } from './kit/ProjectDialog';
+import { useEntered } from './kit/useEntered';
 import { useProjectEdits } from './kit/useProjectEdits';
 import { propertyValueTypes } from './projectChoices';
 import {
   creationOf,
   type NewProperty,
+  newProperty,
   type PropertyDefinition,
   propertyGroups,
   readPropertyDefinitions,
@@ -31,10 +34,10 @@ function PropertyManager() {
   const { src } = useArchicad();
   const { value: properties, isMissing, readAgain } = useManagedList(src, () => readPropertyDefinitions(src));
   const [createdGroups, setCreatedGroups] = useTabMemory(groupsOfTabs, NONE);
-  const [selected, setSelected] = useState<string | null>(null);
-  const [form, setForm] = useState<NewProperty | null>(null);
+  const [form, setForm] = useEntered<NewProperty | null>('form', newProperty, null);
   const { isSending, send } = useProjectEdits();
   const typed = useTyped(properties, ({ name, description }) => ({ name, description }));
+  const [selected, setSelected] = useState(typed.first);
   const groups = propertyGroups(properties ?? [], createdGroups);
   const property = properties?.find(({ guid }) => guid === selected);
   const change = property && typed.changeOf(property);
@@ -45,28 +48,34 @@ function PropertyManager() {
     if (!canApply) return;
     const { guid: propertyId, name } = property;
     const op = { op: 'ac.prop.update' as const, propertyId, ...change };
-    send({ ops: [op], label: `Change the property ${name}` }, (isDone) => {
-      if (isDone) readAgain();
-      else typed.forget(property);
+    send({ ops: [op], label: `Change the property ${name}` }, ({ became }) => {
+      if (became === 'waiting') typed.forget(property);
+      else if (became !== 'refused') readAgain();
     });
   }
   function add(): void {
     if (!form || !creation) return;
     const name = form.name.trim();
     const isGroup = form.kind === 'group';
-    send({ ops: [creation], label: `Add the property ${isGroup ? 'group ' : ''}${name}` }, () => {
-      setForm(null);
+    send({ ops: [creation], label: `Add the property ${isGroup ? 'group ' : ''}${name}` }, (outcome) => {
+      if (isAccepted(outcome)) setForm(null);
+      if (outcome.became === 'refused') return;
       if (isGroup) setCreatedGroups([...createdGroups, name]);
       else readAgain();
     });
   }
-  function remove({ guid, name }: PropertyDefinition): void {
+  function remove(property: PropertyDefinition): void {
+    const { guid, name } = property;
     const question = {
       title: `Delete ${name}?`,
       description: "Every element's value of it goes too. Dolva cannot undo this; Archicad's own Undo can.",
     };
     const op = { op: 'ac.prop.delete' as const, propertyIds: [guid] };
-    send({ ops: [op], label: `Delete the property ${name}`, question }, readAgain);
+    send({ ops: [op], label: `Delete the property ${name}`, question }, ({ became }) => {
+      if (became === 'refused') return;
+      typed.forget(property);
+      readAgain();
+    });
   }
 
   const rows = groups.flatMap((group): readonly ListRow[] => [

@@ -1,4 +1,5 @@
 import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
+import { eachOf, listOf, record, recordOf, text } from '../../../../shared/read';
 import { textOf } from '../elementReads/answers';
 import { type AttributeTab, attributeDialogTabs } from './elementAttributes';
 import { uniqueName } from './projectChoices';
@@ -10,41 +11,64 @@ export type AttributeList = ReadonlyMap<string, Fields>;
 
 /** What somebody has done to the attributes of one type, and Archicad does not know yet. */
 export interface AttributeChanges {
-  /** Of each changed one the fields that were set. */
-  readonly set: ReadonlyMap<string, Fields>;
+  /** Of each changed one the fields that were set, by its GUID. */
+  readonly set: Readonly<Record<string, Fields>>;
   /** New ones by keys of their own, with all that they have. */
-  readonly added: ReadonlyMap<string, Fields>;
-  readonly deleted: ReadonlySet<string>;
+  readonly added: Readonly<Record<string, Fields>>;
+  readonly deleted: readonly string[];
 }
 
-export const NO_CHANGES: AttributeChanges = { set: new Map(), added: new Map(), deleted: new Set() };
+export const attributeChanges = recordOf<AttributeChanges>({
+  set: eachOf(record),
+  added: eachOf(record),
+  deleted: listOf(text),
+});
+
+export const NO_CHANGES: AttributeChanges = { set: {}, added: {}, deleted: [] };
 
 /** The list as it will be. */
 export function changedAttributes(list: AttributeList, changes: AttributeChanges): AttributeList {
-  const kept = [...list].filter(([guid]) => !changes.deleted.has(guid));
+  const { set, added, deleted } = changes;
+  const kept = [...list].filter(([guid]) => !deleted.includes(guid));
   return new Map([
-    ...kept.map(([guid, data]) => [guid, { ...data, ...changes.set.get(guid) }] as const),
-    ...changes.added,
+    ...kept.map(([guid, data]) => [guid, { ...data, ...set[guid] }] as const),
+    ...Object.entries(added),
   ]);
 }
 
 export const attributeEdits = {
   set(changes: AttributeChanges, key: string, fields: Fields): AttributeChanges {
-    const where = changes.added.has(key) ? 'added' : 'set';
-    const merged = { ...changes[where].get(key), ...fields };
-    return { ...changes, [where]: new Map(changes[where]).set(key, merged) };
+    const where = key in changes.added ? 'added' : 'set';
+    return { ...changes, [where]: { ...changes[where], [key]: { ...changes[where][key], ...fields } } };
   },
   add(changes: AttributeChanges, key: string, item: Fields, list: AttributeList): AttributeChanges {
     const taken = [...changedAttributes(list, changes).values()].map(({ name }) => textOf(name));
     const name = uniqueName(textOf(item.name), taken);
-    return { ...changes, added: new Map(changes.added).set(key, { ...item, name }) };
+    return { ...changes, added: { ...changes.added, [key]: { ...item, name } } };
   },
   delete(changes: AttributeChanges, key: string): AttributeChanges {
-    const { added, deleted } = changes;
-    if (!added.has(key)) return { ...changes, deleted: new Set([...deleted, key]) };
-    return { ...changes, added: new Map([...added].filter(([other]) => other !== key)) };
+    const { [key]: added, ...others } = changes.added;
+    return added ? { ...changes, added: others } : { ...changes, deleted: [...changes.deleted, key] };
   },
 };
+
+/**
+ * What is still to be done by a list that was read anew after an edit. New ones are there by now, unless Archicad
+ * refused their names.
+ */
+export function changesLeft(
+  list: AttributeList,
+  { set, added, deleted }: AttributeChanges,
+  refused: readonly string[],
+): AttributeChanges {
+  const names = new Set([...list.values()].map(({ name }) => textOf(name)));
+  const isLeft = (name: string) => refused.includes(name) || !names.has(name);
+  return {
+    set,
+    added: Object.fromEntries(Object.entries(added).filter(([, { name }]) => isLeft(textOf(name)))),
+    deleted: deleted.filter((guid) => list.has(guid)),
+  };
+}
 
 /** Archicad takes the number of an attribute as a text. */
 const written = (data: Fields): Fields => ({ ...data, index: String(data.index) });
@@ -63,9 +87,9 @@ function typeOperations(
       const isSame = !data || JSON.stringify(data) === JSON.stringify(before);
       return isSame ? [] : [{ data: written(data), before: written(before) }];
     }),
-    ...[...changes.added.values()].map((data) => ({ data })),
+    ...Object.values(changes.added).map((data) => ({ data })),
   ];
-  const attributes = [...changes.deleted].map((guid) => ({ attributeType, guid }));
+  const attributes = changes.deleted.map((guid) => ({ attributeType, guid }));
   return [
     ...(items.length > 0 ? [{ op: 'ac.attr.save', attributeType, items } as const] : []),
     ...(attributes.length > 0 ? [{ op: 'ac.attr.delete', attributes } as const] : []),
@@ -80,16 +104,16 @@ export interface AttributeEdit {
 /** Of all types, in the order of their tabs. */
 export function attributeEdit(
   lists: ReadonlyMap<string, AttributeList>,
-  changes: ReadonlyMap<string, AttributeChanges>,
+  changes: Readonly<Record<string, AttributeChanges>>,
 ): AttributeEdit {
   const changed = attributeDialogTabs.flatMap(({ type }: AttributeTab) => {
-    const [list, ofType] = [lists.get(type), changes.get(type)];
+    const [list, ofType] = [lists.get(type), changes[type]];
     return list && ofType ? [{ type, list, ofType }] : [];
   });
   return {
     ops: changed.flatMap(({ type, list, ofType }) => typeOperations(type, list, ofType)),
     deletedNames: changed.flatMap(({ list, ofType }) =>
-      [...ofType.deleted].map((guid) => textOf(list.get(guid)?.name) || guid),
+      ofType.deleted.map((guid) => textOf(list.get(guid)?.name) || guid),
     ),
   };
 }

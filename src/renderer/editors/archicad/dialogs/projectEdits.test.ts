@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { type AttributeChanges, attributeEdit, attributeEdits, NO_CHANGES } from './attributeChanges';
+import {
+  type AttributeChanges,
+  attributeEdit,
+  attributeEdits,
+  changesLeft,
+  NO_CHANGES,
+} from './attributeChanges';
 import { textChange } from './kit/managed';
 import { changedNotes, changedUnits, decimalsFrom, quantityRows } from './projectInfo';
 import { creationOf, propertyGroups } from './propertyDefinitions';
@@ -21,7 +27,7 @@ const lists = new Map([
 const surfaces = lists.get('Surface') ?? new Map();
 const { set, add, delete: remove } = attributeEdits;
 const editOf = (...changes: readonly (readonly [string, AttributeChanges])[]) =>
-  attributeEdit(lists, new Map(changes));
+  attributeEdit(lists, Object.fromEntries(changes));
 
 test('whole attributes are sent with what they were before, of all tabs, and deletions last', () => {
   const changed = remove(set(NO_CHANGES, 'OAK', { name: 'Larch' }), 'GLASS');
@@ -61,6 +67,20 @@ test('new attributes get free names, and what is put back or deleted again is no
   );
   expect(editOf(['Surface', none])).toEqual({ ops: [], deletedNames: [] });
   expect(editOf(['Surface', remove(set(NO_CHANGES, 'OAK', { name: 'Elm' }), 'OAK')]).ops).toHaveLength(1);
+});
+
+test('what Archicad has left of an edit is still there to be sent', () => {
+  const changes: AttributeChanges = {
+    set: { OAK: { name: 'Larch' } },
+    added: { 'new:1': { name: 'Clay' }, 'new:2': { name: 'Glass' } },
+    deleted: ['STEEL', 'GLASS'],
+  };
+  const now = new Map([...surfaces, ['CLAY', attribute('CLAY', 5, 'Clay')]]);
+  expect(changesLeft(now, changes, ['Glass'])).toEqual({
+    ...changes,
+    added: { 'new:2': { name: 'Glass' } },
+    deleted: ['GLASS'],
+  });
 });
 
 test('of project notes and units only what differs is sent', () => {

@@ -1,4 +1,5 @@
 import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
+import { recordOf, text } from '../../../../shared/read';
 import { readArchicad, recordsOf } from '../archicadReads';
 import { textOf } from '../elementReads/answers';
 import { guidValue } from '../fields/values';
@@ -43,6 +44,13 @@ export interface NewProperty {
   readonly group: string;
   readonly type: string;
 }
+
+export const newProperty = recordOf<NewProperty>({
+  kind: (value) => (value === 'property' || value === 'group' ? value : undefined),
+  name: text,
+  group: text,
+  type: text,
+});
 
 /** Null while something is missing. */
 export function creationOf(form: NewProperty, groups: readonly string[]): ArchicadOp | null {

@@ -13,6 +13,7 @@ import { followDrawSettings } from '../tools/settings/followDrawSettings';
 import { createToolSession, endUnfitTools } from '../tools/toolSession';
 import { ArchicadUiPrefs } from '../uiPrefs';
 import { followProject } from './followProject';
+import { keepEntered } from './keepEntered';
 import { mirrorSelection } from './mirrorSelection';
 
 export interface TabEditor extends ArchicadEditor {
@@ -32,6 +33,7 @@ export function createArchicadEditor(src: string): TabEditor {
   owner.own(endUnfitTools(store, tools));
   owner.own(followDrawSettings(store));
   owner.own(mirrorSelection(store));
+  owner.own(keepEntered(store));
   const project = followProject(store);
   owner.own(project.end);
   void ArchicadUiPrefs.getState().hydrate();

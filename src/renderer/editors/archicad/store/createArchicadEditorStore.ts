@@ -82,6 +82,7 @@ const EMPTY: Omit<ArchicadEditorState, 'src'> = {
   search: null,
 
   openDialog: null,
+  entered: {},
   dialogItem: null,
   settingsOpen: false,
   settingsFocus: null,

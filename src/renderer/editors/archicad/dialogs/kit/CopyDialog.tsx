@@ -1,6 +1,8 @@
 import { type ReactNode, useEffect, useRef } from 'react';
+import { isAccepted } from '../../../kit/edits/outcome';
 import type { Answer } from '../../../kit/useAnswer';
 import { DialogButton, DialogFooter } from '../../chrome/dialogKit';
+import type { ArchicadOutcome } from '../../editorTypes';
 import {
   ProjectDialog,
   type ProjectDialogProps,
@@ -13,17 +15,22 @@ import { type ProjectEdit, useProjectEdits } from './useProjectEdits';
 export interface CopyDialogProps extends Pick<ProjectDialogProps, 'title' | 'note' | 'className'> {
   /** What OK sends: whatever differs from what was read. Null as long as nothing does. */
   readonly edit: ProjectEdit | null;
-  /** Archicad did not take it. */
-  onRefused?(): void;
+  /** Archicad did not take all of it: what it left has to be in `edit` again, if the dialog is to stay. */
+  onLeft?(outcome: ArchicadOutcome): void;
   readonly children: ReactNode;
 }
 
 /** People change a copy in it of what Archicad has; OK sends the difference as one step. */
-export function CopyDialog({ edit, onRefused, children, ...look }: CopyDialogProps) {
+export function CopyDialog({ edit, onLeft, children, ...look }: CopyDialogProps) {
   const close = useCloseDialog();
   const askFirst = useDiscardQuestion(edit !== null);
   const { isSending, send } = useProjectEdits();
-  const apply = () => edit && send(edit, close, onRefused);
+  const apply = () =>
+    edit &&
+    send(edit, (outcome) => {
+      if (isAccepted(outcome)) close();
+      else onLeft?.(outcome);
+    });
   return (
     <ProjectDialog {...look} onLeave={() => askFirst(close)} onMain={apply}>
       <div inert={isSending} className="min-h-0 overflow-y-auto">

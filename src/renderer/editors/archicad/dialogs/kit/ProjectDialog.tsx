@@ -13,7 +13,7 @@ export function openedBy(command: string, Content: ComponentType): ComponentType
 
 export function useCloseDialog(): () => void {
   const { store } = useArchicad();
-  return useCallback(() => store.setState({ openDialog: null }), [store]);
+  return useCallback(() => store.setState({ openDialog: null, entered: {} }), [store]);
 }
 
 export interface ProjectDialogProps {

@@ -1,7 +1,9 @@
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { eachOf, type Read, text } from '../../../../../shared/read';
 import { type Answer, useAnswer } from '../../../kit/useAnswer';
 import { useArchicad } from '../../editorContext';
 import type { ArchicadEditor } from '../../editorTypes';
+import { useEntered } from './useEntered';
 
 /** For dialogs that send each thing at once, and then show what has become of their list. */
 
@@ -42,34 +44,38 @@ export function textChange<Field extends string>(
   return { set: ofFields(typed), before: ofFields(before) };
 }
 
-/** Texts that are typed over those of a list's entries. Going to another entry loses none. */
+const typedTexts = eachOf(eachOf(text));
+
+/** Texts that are typed over those of a list's entries. Going to another entry, or another list, loses none. */
 export function useTyped<Entry extends { readonly guid: string }, Field extends string>(
   entries: readonly Entry[] | null,
   textsOf: (entry: Entry) => Readonly<Record<Field, string>>,
 ) {
-  const [typed, setTyped] = useState<ReadonlyMap<string, Partial<Record<Field, string>>>>(new Map());
-  const [known, setKnown] = useState(entries);
-  const changeOf = (entry: Entry) => textChange(textsOf(entry), typed.get(entry.guid));
-  if (entries && entries !== known) {
-    setKnown(entries);
-    // What has been applied is no change any more, also when somebody changes it in Archicad later.
-    const left = entries.flatMap((entry) => {
-      const change = changeOf(entry);
-      return change ? [[entry.guid, change.set] as const] : [];
-    });
-    setTyped(new Map(left));
-  }
+  type Texts = Readonly<Partial<Record<Field, string>>>;
+  // Fields that are unknown by now are sent nowhere.
+  const [typed, setTyped] = useEntered('typed', typedTexts as Read<Readonly<Record<string, Texts>>>, {});
+  const changeOf = (entry: Entry) => textChange(textsOf(entry), typed[entry.guid]);
+  const forget = (guids: readonly string[]) =>
+    setTyped(Object.fromEntries(Object.entries(typed).filter(([guid]) => !guids.includes(guid))));
+  // What has been applied is no change any more, also when somebody changes it in Archicad later.
+  const forgetApplied = useEffectEvent(() => {
+    const applied = entries?.filter((entry) => typed[entry.guid] && !changeOf(entry)) ?? [];
+    if (applied.length > 0) forget(applied.map(({ guid }) => guid));
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a list that was read anew tells what was applied.
+  useEffect(() => forgetApplied(), [entries]);
   return {
     changeOf,
-    hasChanges: (entries ?? []).some((entry) => changeOf(entry) !== null),
-    textsOf: (entry: Entry): Readonly<Record<Field, string>> => ({
-      ...textsOf(entry),
-      ...typed.get(entry.guid),
-    }),
-    type({ guid }: Entry, texts: Readonly<Partial<Record<Field, string>>>): void {
-      setTyped(new Map(typed).set(guid, { ...typed.get(guid), ...texts }));
+    hasChanges: Object.keys(typed).length > 0,
+    /** The first entry with a change. */
+    first: Object.keys(typed)[0] ?? null,
+    textsOf: (entry: Entry): Readonly<Record<Field, string>> => ({ ...textsOf(entry), ...typed[entry.guid] }),
+    type(entry: Entry, texts: Texts): void {
+      const { [entry.guid]: old, ...others } = typed;
+      const change = textChange(textsOf(entry), { ...old, ...texts });
+      setTyped(change ? { ...others, [entry.guid]: change.set } : others);
     },
-    forget: ({ guid }: Entry) => setTyped(new Map([...typed].filter(([other]) => other !== guid))),
+    forget: ({ guid }: Entry) => forget([guid]),
   };
 }
 

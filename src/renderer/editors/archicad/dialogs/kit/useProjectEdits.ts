@@ -13,11 +13,11 @@ export interface ProjectEdit {
 
 export interface ProjectEdits {
   readonly isSending: boolean;
-  /** Whatever else becomes of the edit leaves the dialog as it is. */
-  send(edit: ProjectEdit, onTaken: (isDone: boolean) => void, onRefused?: () => void): void;
+  /** Nothing is called when the question is declined, or the dialog is gone by then. */
+  send(edit: ProjectEdit, onEnd: (outcome: ArchicadOutcome) => void): void;
 }
 
-/** For dialogs: what somebody has entered stays until Archicad has taken it, so that it can be tried again. */
+/** For dialogs, which stay as they are until Archicad has answered. */
 export function useProjectEdits(): ProjectEdits {
   const { store, edits } = useArchicad();
   const [isSending, setIsSending] = useState(false);
@@ -29,32 +29,22 @@ export function useProjectEdits(): ProjectEdits {
     };
   }, []);
 
-  async function run(edit: ProjectEdit, focused: Element | null): Promise<ArchicadOutcome['became'] | null> {
-    const { ops, label } = edit;
-    setIsSending(true);
-    const outcome = await edits.runEdit({ type: 'ops', ops, label });
-    if (!isShown.current) return null;
-    // Fields can't keep the keyboard meanwhile.
-    flushSync(() => setIsSending(false));
-    if (focused instanceof HTMLElement && document.activeElement === document.body) focused.focus();
-    return outcome.became;
-  }
-
   return {
     isSending,
-    send(edit, onTaken, onRefused) {
+    send({ ops, label, question }, onEnd) {
       if (isSending) return;
       const focused = document.activeElement;
       const onConfirm = async () => {
-        const became = await run(edit, focused);
-        if (became === 'refused' || became === 'unknown') onRefused?.();
-        else if (became) onTaken(became !== 'waiting');
+        setIsSending(true);
+        const outcome = await edits.runEdit({ type: 'ops', ops, label });
+        if (!isShown.current) return;
+        // Fields can't keep the keyboard meanwhile.
+        flushSync(() => setIsSending(false));
+        if (focused instanceof HTMLElement && document.activeElement === document.body) focused.focus();
+        onEnd(outcome);
       };
-      if (!edit.question) void onConfirm();
-      else {
-        const confirm = { ...edit.question, confirmLabel: 'Delete', destructive: true, onConfirm };
-        store.setState({ confirm });
-      }
+      if (!question) void onConfirm();
+      else store.setState({ confirm: { ...question, confirmLabel: 'Delete', destructive: true, onConfirm } });
     },
   };
 }

@@ -1,0 +1,27 @@
+import { expect, test, vi } from 'vitest';
+import { fakeDolva } from '../../../dev/fakeDolva';
+import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
+import { keepEntered } from './keepEntered';
+
+test('a dialog comes back with what was entered in it, until that is sent or given up', async () => {
+  let kept: unknown = null;
+  const unsent = {
+    take: async () => ({ dialog: kept }),
+    keep: (_place: string, _key: string, message: unknown) => {
+      kept = JSON.parse(JSON.stringify(message));
+    },
+  };
+  vi.stubGlobal('dolva', fakeDolva({ unsent }).api);
+  const first = createArchicadEditorStore('/house.pln');
+  const endFirst = keepEntered(first);
+  first.setState({ openDialog: 'file.projectNotes', entered: { notes: { city: 'Lindau' } } });
+  endFirst();
+
+  const second = createArchicadEditorStore('/house.pln');
+  const endSecond = keepEntered(second);
+  await expect.poll(() => second.getState().openDialog).toBe('file.projectNotes');
+  expect(second.getState().entered).toEqual({ notes: { city: 'Lindau' } });
+  second.setState({ openDialog: null, entered: {} });
+  expect(kept).toBeNull();
+  endSecond();
+});
