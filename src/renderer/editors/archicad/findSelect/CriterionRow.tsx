@@ -13,7 +13,6 @@ import {
   type CriterionOp,
   criterionFields,
   criterionOpLabels,
-  elementTypesOf,
 } from './criteria';
 
 const VALUE_W = 200;
@@ -21,6 +20,8 @@ const VALUE_W = 200;
 export interface CriterionRowProps {
   readonly criterion: Criterion;
   readonly plan: PlanDocument;
+  /** Of its elements. */
+  readonly types: readonly string[];
   /** Null until Archicad has told them. */
   readonly properties: readonly CustomProperty[] | null;
   readonly systems: readonly ClassificationSystem[] | null;
@@ -99,7 +100,7 @@ function Subject({ criterion: { field, key }, properties, systems, onChange }: C
   );
 }
 
-function Value({ criterion, plan, properties, onChange }: CriterionRowProps) {
+function Value({ criterion, plan, types, properties, onChange }: CriterionRowProps) {
   const { field, op, value, key } = criterion;
   const shared = {
     'aria-label': 'Value',
@@ -112,12 +113,7 @@ function Value({ criterion, plan, properties, onChange }: CriterionRowProps) {
   };
   switch (field) {
     case 'type':
-      return (
-        <SelectField
-          {...shared}
-          options={elementTypesOf(plan).map((type) => ({ value: type, label: type }))}
-        />
-      );
+      return <SelectField {...shared} options={types.map((type) => ({ value: type, label: type }))} />;
     case 'layer':
       return (
         <SelectField

@@ -18,6 +18,7 @@ import {
   type Criterion,
   criterionComplete,
   type ElementSearch,
+  elementTypesOf,
   findSelectMemory,
   newCriterion,
 } from './criteria';
@@ -56,6 +57,7 @@ function FindSelect({ plan }: { readonly plan: PlanDocument }) {
   const scope = allStories ? null : story;
   const elements = useMemo(() => searchedElements(plan, scope, hiddenLayers), [plan, scope, hiddenLayers]);
 
+  const types = useMemo(() => elementTypesOf(plan), [plan]);
   const { properties, systems, isMissing } = useLists();
   // A new criterion may be there before what it can be about.
   const keyed = criteria.map((criterion): Criterion => {
@@ -63,7 +65,12 @@ function FindSelect({ plan }: { readonly plan: PlanDocument }) {
     const [first] = (field === 'property' && properties) || (field === 'classification' && systems) || [];
     return first && key === undefined ? { ...criterion, key: first.guid } : criterion;
   });
-  const found = useFound(elements, keyed.filter(criterionComplete));
+  const searched = useFound(elements, keyed.filter(criterionComplete));
+  // Without it, more would be found than somebody has asked for.
+  const isUnsettled = keyed.some(
+    ({ field }) => (field === 'property' && !properties) || (field === 'classification' && !systems),
+  );
+  const found = isUnsettled ? (isMissing ? 'unanswered' : 'looking') : searched;
   const ids = typeof found === 'string' ? [] : found;
 
   const close = () => store.setState({ openDialog: null });
@@ -106,7 +113,7 @@ function FindSelect({ plan }: { readonly plan: PlanDocument }) {
               // biome-ignore lint/suspicious/noArrayIndexKey: two may ask the same.
               key={at}
               criterion={criterion}
-              {...{ plan, properties, systems }}
+              {...{ plan, types, properties, systems }}
               onField={(field) => setCriteria(keyed.with(at, newCriterion(field, plan, story)))}
               onChange={(changes) => setCriteria(keyed.with(at, { ...criterion, ...changes }))}
               onRemove={() => setCriteria(keyed.toSpliced(at, 1))}
