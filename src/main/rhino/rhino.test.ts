@@ -48,6 +48,21 @@ test('details that lack something get the value that says least, and nameless on
   });
 });
 
+test('a panel gets what it needs to be drawn, whatever Rhino leaves out', async () => {
+  const lights = [{ id: 'a', name: 'Sun', intensity: 'much' }, { name: 'No id' }, null];
+  const answer = { status: 'ok', result: { data: lights } };
+  const { page } = open({ rhinoReadCall: answer });
+  expect(await page.request('dolva:rhino:panel', 'p', 'lights')).toEqual({
+    status: 'ok',
+    result: { data: [{ id: 'a', name: 'Sun', style: '', enabled: false, intensity: 1, color: [0, 0, 0] }] },
+  });
+  expect(await page.request('dolva:rhino:panel', 'p', 'notes')).toEqual({
+    status: 'ok',
+    result: {},
+  });
+  expect(await page.request('dolva:rhino:panel', 'p', 'constructor')).toEqual({ status: 'ok', result: {} });
+});
+
 test('pictures are named after their view', async () => {
   const { home, page, calls } = open();
   const path = join(home, 'a.3dm');

@@ -16,6 +16,7 @@ import { createRhinoEditorCalls } from './live/calls';
 import { createRhinoLive } from './live/live';
 import { createRhinoModels } from './models/models';
 import { createRhinoOpener } from './opener';
+import { withPanelData } from './panels';
 import type {
   RhinoBridge,
   RhinoEditorCalls,
@@ -84,7 +85,8 @@ export function rhinoHandlers(
     RHINO_OPEN: (_caller, path, options) => parts.openInRhino(path, { force: options?.force === true }),
     RHINO_CHANGES: (_caller, path, count) => parts.readRhinoJournal(path, limitOf(count)),
 
-    RHINO_PANEL: (_caller, path, panel) => handedOn(parts.rhinoReadCall(path, 'panel', { panel })),
+    RHINO_PANEL: async (_caller, path, panel) =>
+      withPanelData(await parts.rhinoReadCall(path, 'panel', { panel }), panel),
     RHINO_DETAILS: (_caller, path, ids) =>
       withObjects(parts.rhinoReadCall(path, 'details', { ids }), detailsOf),
     RHINO_SNAPS: (_caller, path, ids) =>

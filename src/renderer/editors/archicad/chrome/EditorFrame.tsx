@@ -1,6 +1,7 @@
 import './chrome.css';
 import { type ReactNode, type RefObject, useRef } from 'react';
 import { ViewerFrame } from '../../../kit/toolbar';
+import { PanelBoundary } from '../../kit/PanelBoundary';
 import { PaletteSplitter, usePaletteDrag, useWidth } from '../../kit/palettes';
 import type { EditorPalette } from '../editorTypes';
 import { PALETTES } from '../palettes/table';
@@ -69,7 +70,11 @@ export function EditorFrame({ ref, drawing, statusLine, children }: EditorFrameP
 }
 
 function Palettes({ palettes }: { readonly palettes: readonly EditorPalette[] }) {
-  return palettes.map(({ id, Component }) => <Component key={id} />);
+  return palettes.map(({ id, title, Component }) => (
+    <PanelBoundary key={id} panel={title}>
+      <Component />
+    </PanelBoundary>
+  ));
 }
 
 interface SplitterProps {

@@ -1,6 +1,7 @@
 import { PanelLeft } from 'lucide-react';
 import { type ReactNode, useEffect, useRef } from 'react';
 import { ToolbarTool, ViewerFrame } from '../../../kit/toolbar';
+import { PanelBoundary } from '../../kit/PanelBoundary';
 import { PaletteSplitter, usePaletteDrag, useWidth } from '../../kit/palettes';
 import { DOCK_W, isDockShown, RevitLayoutStore, useRevitLayout } from '../layoutStore';
 import { PALETTES } from '../palettes/table';
@@ -98,7 +99,9 @@ function Dock({ width }: { readonly width: number }) {
             className="flex min-h-[72px] shrink-0 flex-col overflow-hidden"
             style={{ height: `${split * 100}%` }}
           >
-            <properties.Component />
+            <PanelBoundary panel={properties.title}>
+              <properties.Component />
+            </PanelBoundary>
           </div>
         )}
         <PaletteSplitter
@@ -114,8 +117,10 @@ function Dock({ width }: { readonly width: number }) {
           }}
         />
         <div className="flex min-h-0 flex-1 flex-col overflow-hidden">
-          {below.map(({ id, Component }) => (
-            <Component key={id} />
+          {below.map(({ id, title, Component }) => (
+            <PanelBoundary key={id} panel={title}>
+              <Component />
+            </PanelBoundary>
           ))}
         </div>
       </aside>

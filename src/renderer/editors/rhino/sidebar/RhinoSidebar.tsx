@@ -3,6 +3,7 @@ import { useMemo, useRef, useState } from 'react';
 import { cn } from '../../../kit/cn';
 import { Hint } from '../../../kit/Tooltip';
 import { moveBetweenTabs } from '../../../kit/tabKeys';
+import { PanelBoundary } from '../../kit/PanelBoundary';
 import { PaletteSplitter, usePaletteDrag } from '../../kit/palettes';
 import { RhinoIconButton } from './kit/frame';
 import { useRhinoMenu } from './kit/RhinoContextMenu';
@@ -83,7 +84,9 @@ export function RhinoSidebar() {
         >
           {splitter}
           {panel ? (
-            <RhinoPanelHost key={panel.id} panel={panel} />
+            <PanelBoundary key={panel.id} panel={panel.label}>
+              <RhinoPanelHost panel={panel} />
+            </PanelBoundary>
           ) : (
             <p className="p-2 text-ink-3 text-sm">No panels. Use the gear to show one.</p>
           )}
