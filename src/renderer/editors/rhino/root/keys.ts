@@ -27,6 +27,13 @@ const COMMANDS: readonly Command<TabEditor>[] = [
     ({ runner }) => runner.cancel(),
     ({ runner }) => runner.running,
   ),
+  command(
+    'stopPlacing',
+    'Cancel',
+    ['Escape'],
+    ({ store }) => store.getState().setPlacing(null),
+    ({ store }) => store.getState().placing !== null,
+  ),
   command('deselect', 'Deselect', ['Escape'], ({ context }) => context.select([]), hasSelection),
   command('delete', 'Delete', ['Delete', 'Backspace'], deleteSelection, hasSelection),
   command('enter', 'Enter', ['Enter'], ({ commands }) => commands.submit('')),

@@ -81,7 +81,10 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
       const selected = patch.removed.some((id) => state.selected.has(id))
         ? without(state.selected, patch.removed)
         : state.selected;
-      set({ objects, details, optimisticHidden, selected, catalog: patch.catalog ?? state.catalog });
+      // Rhino's commands come with the whole document alone.
+      const { commands } = state.catalog ?? {};
+      const catalog = patch.catalog ? { ...(commands && { commands }), ...patch.catalog } : state.catalog;
+      set({ objects, details, optimisticHidden, selected, catalog });
     },
 
     setSelected: (ids) => set({ selected: new Set(ids) }),
@@ -94,7 +97,9 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
       set(({ details }) => ({
         details: new Map([...details, ...list.map((one) => [one.id, one] as const)]),
       })),
-    setRunner: (runner) => set({ runner }),
+    setRunner: (runner) =>
+      // Clicks are for the command from now on.
+      set((state) => (runner.name === state.runner.name ? { runner } : { runner, placing: null })),
     log: (text, kind = 'output') =>
       set(({ history }) => ({ history: [...history, { text, kind }].slice(-HISTORY_LINES) })),
     setPointer: (pointer) => set({ pointer }),

@@ -30,6 +30,13 @@ test('what Rhino tells of an object replaces all that was known of it, and what 
   expect(state().optimisticHidden.size).toBe(0);
 });
 
+test('the commands of Rhino outlast a change of the layers, which comes without them', () => {
+  const { state } = open();
+  state().setPackage({ ...rhinoPackage('live', []), catalog: rhinoCatalog({ commands: ['Loft'] }) });
+  state().applyPatch({ objects: [], removed: [], catalog: rhinoCatalog({ layers: [] }) });
+  expect(state().catalog).toMatchObject({ commands: ['Loft'], layers: [] });
+});
+
 test('only reading a document tells where it comes from', () => {
   const store = createRhinoDocStore(PATH);
   store.getState().setLive(rhinoLive());

@@ -1,4 +1,5 @@
-import { useRhinoState } from '../../editorContext';
+import { useEffect } from 'react';
+import { useRhinoState, useRhinoStore } from '../../editorContext';
 import type { RhinoPlacing } from '../../editorTypes';
 import { RhinoButton } from '../../sidebar/kit/frame';
 
@@ -15,6 +16,14 @@ export interface PlacingButtonProps {
 export function PlacingButton({ placing, label, waiting, title, disabled }: PlacingButtonProps) {
   const isWaiting = useRhinoState((state) => state.placing === placing);
   const setPlacing = useRhinoState((state) => state.setPlacing);
+  const store = useRhinoStore();
+  // Who has left the panel would not know what the next click does.
+  useEffect(
+    () => () => {
+      if (store.getState().placing === placing) store.getState().setPlacing(null);
+    },
+    [store, placing],
+  );
   return (
     <RhinoButton
       title={title}

@@ -29,13 +29,9 @@ export const SECTION_SOURCES = [
   { ...CUSTOM, disabled: true },
 ] as const;
 
-const DISPLAY_MODES = new Set(['Wireframe', 'Shaded', 'Rendered', 'Ghosted', 'X-Ray', 'Arctic']);
-
 export const displayModeChoices = (catalog: RhinoCatalog | null): readonly RhinoSelectOption[] => [
   { value: 'view', label: 'By View' },
-  ...(catalog?.display_modes ?? [])
-    .filter(({ name }) => DISPLAY_MODES.has(name))
-    .map(({ id, name }) => ({ value: id, label: name })),
+  ...(catalog?.display_modes ?? []).map(({ id, name }) => ({ value: id, label: name })),
 ];
 
 /** Where it comes from, or what it is when it is the object's own. */
