@@ -204,7 +204,8 @@ export interface RevitEditsController {
   /** Asks first where many would go. */
   deleteSelection(ids?: Ids): void;
   rotateSelection(angleDeg: number, ids?: Ids): Promise<void>;
-  runCreate(spec: RevitCreateSpec): Promise<RevitCreateResult>;
+  /** `onRetry` sends it again, under another key, when the user takes up the offer to; else that happens unheard. */
+  runCreate(spec: RevitCreateSpec, onRetry?: (key: string) => void): Promise<RevitCreateResult>;
   /** Both are done once Revit has told of it. */
   undo(): Promise<RevitOutcome>;
   redo(): Promise<RevitOutcome>;
@@ -594,6 +595,11 @@ export type RevitDocStore = StoreApi<RevitDocState & RevitDocActions>;
 export type RevitToolHost = DrawingToolSession<RevitDocState>;
 
 /** All that belongs to one tab: it lives as long as the tab, also while another tab is shown. */
+export interface ShownPicture {
+  fit(): void;
+  capturePng(): Promise<Blob>;
+}
+
 export interface RevitEditor {
   readonly src: string;
   readonly store: RevitDocStore;
@@ -604,6 +610,9 @@ export interface RevitEditor {
   bindCanvas(canvas: PlanCanvasHandle): Stop;
   model(): HostModelView3DHandle | null;
   bindModel(model: HostModelView3DHandle): Stop;
+  /** What Revit has drawn of a view that is no plan and no model. */
+  picture(): ShownPicture | null;
+  bindPicture(picture: ShownPicture): Stop;
   /** Where each drawing was when it was shown last, by the id of its view. */
   readonly planViews: Map<string, PlanView | null>;
   /** After every frame of the plan or the model: it may have been moved or zoomed. */

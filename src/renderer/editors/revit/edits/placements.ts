@@ -59,7 +59,11 @@ export function createPlacements(
   let last: Promise<unknown> = Promise.resolve();
   let underWay = 0;
 
-  async function run(spec: RevitCreateSpec, key: string): Promise<RevitCreateResult> {
+  async function run(
+    spec: RevitCreateSpec,
+    key: string,
+    onRetry: Again = (next) => void run(spec, next),
+  ): Promise<RevitCreateResult> {
     const notNow = (message: string) => {
       toast.message(message);
       return nothingPlaced(refusedEdit(message, true));
@@ -72,12 +76,12 @@ export function createPlacements(
     if (underWay >= MOST_AT_ONCE) {
       return notNow(`${underWay} placements are still being applied in Revit; wait a moment`);
     }
-    return placements.send(spec, key, (next) => void run(spec, next));
+    return placements.send(spec, key, onRetry);
   }
 
   const placements: Placements = {
     createdBy: (opKey) => created.get(opKey),
-    runCreate: (spec) => run(spec, spec.key),
+    runCreate: (spec, onRetry) => run(spec, spec.key, onRetry),
     send(spec, key, again) {
       underWay++;
       const waiting = { created: null, until: null, queued: false, at: Date.now() };

@@ -1,5 +1,5 @@
 import { ExternalLink, Maximize, RefreshCw, ZoomIn, ZoomOut } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { toast } from 'sonner';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
@@ -35,6 +35,12 @@ export function RevitImageView({ view, visible }: RevitImageViewProps) {
   const [size, setSize] = useState<Size | null>(null);
   const { transform, zoomAt, fitToView, dragging, handlers } = usePanZoom(stage, { fitPadding: 16 });
   const { scale, x, y } = transform;
+  const { bindPicture } = useRevitEditor();
+  const fitPicture = useEffectEvent(() => fitToView(size));
+  useEffect(() => {
+    if (!visible || !picture) return;
+    return bindPicture({ fit: () => fitPicture(), capturePng: async () => picture.png });
+  }, [visible, picture, bindPicture]);
   const kind = viewType === 'DrawingSheet' ? 'Sheet' : (viewType ?? 'View');
 
   return (

@@ -14,6 +14,7 @@ const REFRESH_DELAY_MS = 4000;
 interface Picture {
   /** An address that lives until the next picture, or the view, is there. */
   readonly url: string;
+  readonly png: Blob;
   readonly at: number;
   /** How many edits the tab had seen when Revit was asked. */
   readonly editCount: number;
@@ -45,10 +46,10 @@ export function useRevitCapture(viewId: number | undefined, visible: boolean): R
     setCapturing(true);
     setError(null);
     try {
-      const blob = await captureView(src, viewId);
+      const png = await captureView(src, viewId);
       // Nobody would ever let go of its address.
       if (isGone.current) return;
-      setPicture({ url: URL.createObjectURL(blob), at: Date.now(), editCount: seen });
+      setPicture({ url: URL.createObjectURL(png), png, at: Date.now(), editCount: seen });
     } catch (cause) {
       setError(coreErrorMessage(cause) || 'Revit could not capture the view');
     } finally {

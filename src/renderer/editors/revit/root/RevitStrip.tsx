@@ -10,9 +10,11 @@ import { useRevit, useRevitEditor } from '../editorContext';
 import type { RevitEditor } from '../editorTypes';
 import { activeRevitView } from '../store/views';
 
-/** The plan or the model, whichever is in front. */
-const shownIn = ({ store, canvas, model }: RevitEditor) =>
-  activeRevitView(store.getState())?.kind === '3d' ? model() : canvas();
+/** The plan, the model or the picture, whichever is in front. */
+function shownIn({ store, canvas, model, picture }: RevitEditor) {
+  const kind = activeRevitView(store.getState())?.kind;
+  return kind === '3d' ? model() : kind === 'image' ? picture() : canvas();
+}
 
 /** Attaches a picture of the active view to the next message. */
 export function captureRevitView(editor: RevitEditor): void {

@@ -27,6 +27,7 @@ export function createRevitEditor(src: string): TabEditor {
   owner.own(keepNote(store));
   const canvas = shown<NonNullable<ReturnType<RevitEditor['canvas']>>>();
   const model = shown<NonNullable<ReturnType<RevitEditor['model']>>>();
+  const picture = shown<NonNullable<ReturnType<RevitEditor['picture']>>>();
   owner.own(followRibbonTab(store));
   owner.own(followSelection(store));
   owner.own(followViewPlans(store));
@@ -42,6 +43,8 @@ export function createRevitEditor(src: string): TabEditor {
     bindCanvas: canvas.bind,
     model: model.now,
     bindModel: model.bind,
+    picture: picture.now,
+    bindPicture: picture.bind,
     planViews: new Map(),
     drawn: new Notice(),
     refresh: document.refresh,

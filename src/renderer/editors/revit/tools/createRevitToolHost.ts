@@ -5,7 +5,6 @@ import type { SnapPrefs } from '../../../plans/snap/snapTypes';
 import { DrawingToolSession } from '../../../plans/tools/DrawingToolSession';
 import type { ToolSpec } from '../../../plans/tools/toolTypes';
 import type {
-  RevitCreateSpec,
   RevitDocState,
   RevitDocStore,
   RevitEditsController,
@@ -36,8 +35,8 @@ export function createRevitToolHost(
   const targetView = () => revitTargetView(state());
   const toolEdits: RevitEditsController = {
     ...edits,
-    runCreate: (spec: RevitCreateSpec) =>
-      edits.runCreate('viewId' in spec ? spec : { ...spec, viewId: targetView()?.id ?? null }),
+    runCreate: (spec, onRetry) =>
+      edits.runCreate('viewId' in spec ? spec : { ...spec, viewId: targetView()?.id ?? null }, onRetry),
   };
   const session: RevitToolHost = new DrawingToolSession<RevitDocState>({
     story: () => shownStory(state()),

@@ -53,3 +53,13 @@ test('what Revit refused is there again, beside what was typed meanwhile', async
   await expect.poll(() => values()?.LEVEL_ELEV).toBe(12);
   expect(values()?.DATUM_TEXT).toBe('Roof');
 });
+
+test('a level that is sent again is told and not proposed once more', async () => {
+  hand.refuses = true;
+  ok();
+  await expect.poll(() => values()?.DATUM_TEXT).toBe('Level 4');
+  hand.refuses = false;
+  hand.retry();
+  await expect.poll(() => toasts.texts).toEqual(['Level 4 created with its floor plan']);
+  expect(values()).toMatchObject({ DATUM_TEXT: 'Level 5', LEVEL_ELEV: 16 });
+});

@@ -1,6 +1,12 @@
 import { toast } from 'sonner';
 import { nextElementName } from '../../../plans/rooms/nextElementName';
-import type { PlacementValue, RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
+import type {
+  PlacementValue,
+  RevitCreateSpec,
+  RevitTool,
+  RevitToolContext,
+  RevitToolSpec,
+} from '../editorTypes';
 import { revitCreateOp } from '../edits/placementOps';
 import { storyPlanView } from '../store/views';
 import { revitModelSpec } from './placement/runRevitPlacement';
@@ -25,6 +31,17 @@ export const levelTools = [toolFor('arch.level'), toolFor('str.level')] as const
 
 const elevationIn = (value: PlacementValue | undefined): number | null =>
   typeof value === 'number' && Number.isFinite(value) ? value : null;
+
+type Proposal = Readonly<Record<'DATUM_TEXT' | 'LEVEL_ELEV', PlacementValue>>;
+
+interface NewLevel {
+  readonly spec: RevitCreateSpec;
+  readonly name: string;
+  readonly plan: boolean;
+  readonly ceiling: boolean;
+  /** What the dialog goes on with. */
+  readonly next: Proposal;
+}
 
 /** Makes levels of a name and a height, which are set in a dialog or picked on an elevation. */
 function createLevel(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
@@ -71,40 +88,52 @@ function createLevel(context: RevitToolContext, spec: RevitToolSpec): RevitTool 
       { class: 'Level', name },
       1,
     );
-    const tried = { DATUM_TEXT: name, LEVEL_ELEV: elevation };
-    const next = {
-      DATUM_TEXT: nextElementName(name),
-      LEVEL_ELEV: roundLength(elevation + spacingBelow(elevation)),
+    const made: NewLevel = {
+      spec: revitModelSpec(context, { label: `Create Level ${name}`, tool: 'level', ops: [op] }),
+      name,
+      plan,
+      ceiling,
+      next: {
+        DATUM_TEXT: nextElementName(name),
+        LEVEL_ELEV: roundLength(elevation + spacingBelow(elevation)),
+      },
     };
+    set({ DATUM_TEXT: name });
+    await send(made, made.spec.key, { DATUM_TEXT: name, LEVEL_ELEV: elevation });
+  }
+
+  /** But for what somebody has typed meanwhile. */
+  function propose(next: Proposal, last: Proposal): void {
+    const now = values();
+    set({
+      ...(now.DATUM_TEXT === last.DATUM_TEXT && { DATUM_TEXT: next.DATUM_TEXT }),
+      ...(now.LEVEL_ELEV === last.LEVEL_ELEV && { LEVEL_ELEV: next.LEVEL_ELEV }),
+    });
+  }
+
+  async function send(level: NewLevel, key: string, tried: Proposal): Promise<void> {
+    const { spec, name, next } = level;
     isSending = true;
     sent++;
-    set(next);
+    propose(next, tried);
+    context.publish();
     try {
-      const { status, created } = await edits.runCreate(
-        revitModelSpec(context, { label: `Create Level ${name}`, tool: 'level', ops: [op] }),
-      );
+      const { status, created } = await edits.runCreate({ ...spec, key }, (again) => {
+        void send(level, again, tried);
+      });
       if (status !== 'applied') {
-        // But for what somebody has typed meanwhile.
-        const now = values();
-        set({
-          ...(now.DATUM_TEXT === next.DATUM_TEXT && { DATUM_TEXT: tried.DATUM_TEXT }),
-          ...(now.LEVEL_ELEV === next.LEVEL_ELEV && { LEVEL_ELEV: tried.LEVEL_ELEV }),
-        });
+        propose(tried, next);
         return;
       }
       await edits.syncLevels();
-      tellCreated(name, created.get(op.key)?.[0], { plan, ceiling });
+      tellCreated(name, created.get(spec.ops[0]?.key ?? '')?.[0], level);
     } finally {
       isSending = false;
       context.publish();
     }
   }
 
-  function tellCreated(
-    name: string,
-    id: number | undefined,
-    made: { readonly plan: boolean; readonly ceiling: boolean },
-  ): void {
+  function tellCreated(name: string, id: number | undefined, made: Pick<NewLevel, 'plan' | 'ceiling'>): void {
     const { plan } = store.getState();
     const story = plan?.stories.find(({ revitId }) => revitId !== undefined && revitId === id);
     const plans = [made.plan && 'floor', made.ceiling && 'ceiling'].filter(Boolean).join(' and ');

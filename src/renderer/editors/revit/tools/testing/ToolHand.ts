@@ -43,6 +43,8 @@ export class ToolHand extends PlanHand<RevitDocState> {
   refuses = false;
   /** Whether nobody hears what became of it. */
   losesAnswers = false;
+  /** Takes up the offer to send the last placement again. */
+  retry: () => void = () => {};
   readonly edits: RevitEditsController;
   readonly tools;
   #nextId = 1000;
@@ -50,8 +52,9 @@ export class ToolHand extends PlanHand<RevitDocState> {
   constructor(elements: readonly PlanElement[] = [], changes: Partial<PlanDocument> = {}) {
     super();
     const edits: Partial<RevitEditsController> = {
-      runCreate: async (spec) => {
+      runCreate: async (spec, onRetry) => {
         this.created.push(spec);
+        this.retry = () => onRetry?.(spec.key);
         const made = spec.ops.map(({ key }) => [key, [this.#nextId++]] as const);
         const refused = this.refuses ? refusedEdit('Revit refused it') : DONE;
         const outcome: RevitOutcome = this.losesAnswers ? { became: 'unknown', message: '' } : refused;
