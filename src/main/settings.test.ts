@@ -60,12 +60,16 @@ test('the machine id is made once and taken from the file', () => {
   expect(new SettingsStore(folder).getMachineId()).toBe(id);
 });
 
-test('a damaged file is kept aside, and the state before its last change holds again', () => {
+test.each([
+  ['cut off', '{"settings": {"ui.theme": "li'],
+  ['of other types', '{"machine": {"id": 5}, "storage": [], "settings": "light"}'],
+  ['without its record', '[]'],
+])('a file that is %s is kept aside, and the state before its last change holds again', (_case, damaged) => {
   const before = new SettingsStore(folder);
   const id = before.getMachineId();
   before.setSetting('ui.theme', 'dark');
   before.setSetting('ui.theme', 'light');
-  writeFileSync(file(), '{"settings": {"ui.theme": "li');
+  writeFileSync(file(), damaged);
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const tell = vi.fn();
   const store = new SettingsStore(folder, tell);

@@ -52,13 +52,7 @@ export class SettingsStore {
     mkdirSync(userDataFolder, { recursive: true });
     this.#path = join(userDataFolder, 'dolva.json');
     this.#earlierPath = join(userDataFolder, 'dolva.earlier.json');
-    const stored = this.#read();
-    const { machine, storage, settings } = stored ?? {};
-    this.#content = {
-      machine: { id: isRecord(machine) && typeof machine.id === 'string' ? machine.id : '' },
-      storage: isRecord(storage) ? storage : {},
-      settings: isRecord(settings) ? settings : {},
-    };
+    this.#content = this.#read() ?? { machine: { id: '' }, storage: {}, settings: {} };
     if (!existsSync(this.#path)) this.#save();
   }
 
@@ -118,9 +112,9 @@ export class SettingsStore {
   }
 
   /** Null when there is no file, and no copy either. */
-  #read(): Space | null {
+  #read(): SettingsFile | null {
     try {
-      return readRecord(this.#path);
+      return readSettings(this.#path);
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
       const kept = this.#putAside(error);
@@ -134,9 +128,9 @@ export class SettingsStore {
     }
   }
 
-  #earlier(): Space | null {
+  #earlier(): SettingsFile | null {
     try {
-      return readRecord(this.#earlierPath);
+      return readSettings(this.#earlierPath);
     } catch {
       return null;
     }
@@ -181,11 +175,16 @@ export class SettingsStore {
   }
 }
 
-function readRecord(path: string): Space {
+function readSettings(path: string): SettingsFile {
   const stored: unknown = JSON.parse(readFileSync(path, 'utf8'));
-  if (!isRecord(stored)) throw new Error('It holds no record.');
+  if (!isRecord(stored)) throw new Error('It holds no settings.');
+  const { machine = {}, storage = {}, settings = {} } = stored;
+  const { id = '' } = isRecord(machine) ? machine : { id: null };
+  if (typeof id !== 'string' || !isRecord(storage) || !isRecord(settings)) {
+    throw new Error('Its settings are of other types.');
+  }
   closeToOthers(path);
-  return stored;
+  return { machine: { id }, storage, settings };
 }
 
 /** Files from elsewhere, such as a backup, may be open to every user, and the sign-in is in them. */

@@ -1,10 +1,29 @@
-import { closeSync, openSync, readdirSync, statSync, writeSync } from 'node:fs';
+import { closeSync, openSync, readdirSync, statSync, truncateSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
+import { Owner } from '../../shared/lifecycle';
 import { TestService } from '../testing/TestService';
+import { openDatabase } from './database';
 
 let service: TestService;
 afterEach(() => service.end());
+
+test('an empty file is a damaged database, not a new one', async () => {
+  service = await TestService.start();
+  const folder = join(service.folder, 'other');
+  const mishaps: string[] = [];
+  const open = () => {
+    const owner = new Owner('database');
+    openDatabase(folder, owner, (mishap) => mishaps.push(mishap));
+    owner.end();
+  };
+  open();
+  expect(mishaps).toEqual([]);
+  truncateSync(join(folder, 'service.db'));
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  open();
+  expect(mishaps).toEqual([expect.stringContaining(join(folder, 'damaged-'))]);
+});
 
 test('a damaged database is put aside, and people can sign in again', async () => {
   service = await TestService.start();

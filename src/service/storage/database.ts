@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Owner } from '../../shared/lifecycle';
@@ -17,6 +17,10 @@ export function openDatabase(folder: string, owner: Owner, tell: (mishap: string
   let database: ServiceDatabase;
   try {
     if (existsSync(join(folder, MARK))) throw new Damage('a request met damaged data');
+    // SQLite takes an empty file for a new database.
+    if (statSync(join(folder, 'service.db'), { throwIfNoEntry: false })?.size === 0) {
+      throw new Damage('the file is empty');
+    }
     database = open(folder);
   } catch (error) {
     if (!isDamage(error)) throw error;

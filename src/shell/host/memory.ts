@@ -14,6 +14,9 @@ export interface ShellMemory {
   chosenIn: string;
 }
 
+/** Browsers open no page at some ports, all of which lie up to here. */
+const LAST_REFUSED_PORT = 10_080;
+
 const FIRST: ShellMemory = {
   port: 47_610,
   prefersDark: false,
@@ -47,13 +50,16 @@ export function openMemory(userData: string): MemoryKeeper {
   };
 }
 
+const isUsable = (port: unknown): boolean =>
+  Number.isInteger(port) && Number(port) > LAST_REFUSED_PORT && Number(port) < 65_536;
+
 function load(path: string): Partial<ShellMemory> {
   try {
     const { port, prefersDark, background, maximized, chosenIn } = JSON.parse(
       readFileSync(path, 'utf8'),
     ) as Partial<ShellMemory>;
     return {
-      ...(Number.isInteger(port) && { port }),
+      ...(isUsable(port) && { port }),
       ...(typeof prefersDark === 'boolean' && { prefersDark }),
       ...(typeof background === 'string' && { background }),
       ...(typeof maximized === 'boolean' && { maximized }),

@@ -1,4 +1,4 @@
-import { utimesSync } from 'node:fs';
+import { utimesSync, writeFileSync } from 'node:fs';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PlanDocument } from '../../../shared/cad/plan';
 import type { RevitPatch } from '../../../shared/cad/revit/link';
@@ -100,6 +100,14 @@ test('a plan serves until the document is another', async () => {
   expect((await planNow()).elements.some(({ guid }) => guid === sofa)).toBe(false);
   revit.act('restart');
   expect(await prepare()).toMatchObject({ source: 'converted' });
+});
+
+test('a damaged plan is read anew', async () => {
+  await wholePlan();
+  begin();
+  writeFileSync(revitCacheFile(path, open.home, 'plan.json'), '{"version":1,"elem');
+  expect(await prepare()).toMatchObject({ source: 'converted' });
+  expect((await planNow()).elements).not.toHaveLength(0);
 });
 
 test('while Revit is closed or shows a dialog, the last plan serves', async () => {

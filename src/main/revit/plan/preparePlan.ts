@@ -51,7 +51,8 @@ interface Neighbours {
 export async function preparePlan(request: PrepareRequest, parts: Neighbours): Promise<PrepareResult> {
   const { path, progress, signal, force } = request;
   const { files, bridge, opener } = parts;
-  const last = await files.readPlanCache(path);
+  // A damaged one would be shown, refused by the page and shown again, for good.
+  const last = (await files.readPlan(path)) && (await files.readPlanCache(path));
   const lastPlan = last && { status: 'ready', path: last.path, source: 'cache', app: 'revit' };
   if (lastPlan && !force && (await isCurrent(path, last, parts))) return lastPlan;
   const cancelled = cancelledResult(path, 'revit');

@@ -1,0 +1,15 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { temporaryFolder } from '../../main/agent/testing/temporaryFolder';
+import { openMemory } from './memory';
+
+test.each([
+  ['of the last start', 52_100, 52_100],
+  ['that browsers refuse', 6000, 47_610],
+  ['that there can’t be', 470_000, 47_610],
+])('a port %s', (_which, port, expected) => {
+  const folder = temporaryFolder();
+  writeFileSync(join(folder, 'shell.json'), JSON.stringify({ port }));
+  expect(openMemory(folder).now.port).toBe(expected);
+});
