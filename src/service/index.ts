@@ -1,3 +1,4 @@
+import { reasonOf } from '../shared/reasonOf';
 import { startService } from './service';
 
 /**
@@ -21,9 +22,10 @@ const { port, stop } = await startService({
   pauses: DOLVA_SERVICE_PAUSES !== 'off',
   tell: (mishap) => mishaps.push(mishap),
   onDamage: () => process.exit(1),
-}).catch((error: Error) => {
-  console.error(`The local service could not start: ${error.message}`);
-  if (process.send) process.send({ failure: error.message }, () => process.exit(1));
+}).catch((error: unknown) => {
+  const failure = reasonOf(error);
+  console.error(`The local service could not start: ${failure}`);
+  if (process.send) process.send({ failure }, () => process.exit(1));
   else process.exit(1);
   return new Promise<never>(() => {});
 });

@@ -1,3 +1,4 @@
+import { diskReason } from '../../shared/reasonOf';
 import type { FileFailure, FileResult } from '../../shared/records/files';
 
 /** Thrown where an operation may not or cannot be done; becomes the answer as it stands. */
@@ -28,7 +29,6 @@ const SYSTEM_FAILURES: Readonly<Record<string, readonly [code: string, message: 
   ERR_FS_CP_EEXIST: EXISTS,
   EACCES: PERMISSION,
   EPERM: PERMISSION,
-  EROFS: PERMISSION,
   EBUSY: BUSY,
   EMFILE: BUSY,
   ENFILE: BUSY,
@@ -43,6 +43,8 @@ export function explorerFailure(code: string, message: string): FileFailure {
 /** What a thrown failure is to the user. */
 export function explorerError(error: unknown): FileFailure {
   if (error instanceof ExplorerRefusal) return explorerFailure(error.code, error.message);
+  const reason = diskReason(error);
+  if (reason !== null) return explorerFailure('disk', reason);
   const [code, message] = SYSTEM_FAILURES[systemCodeOf(error) ?? ''] ?? ['unknown', messageOf(error)];
   return explorerFailure(code, message || 'Something went wrong.');
 }

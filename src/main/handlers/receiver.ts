@@ -1,5 +1,6 @@
 import { CHANNEL_LISTS } from '../../shared/channels';
 import type { ChannelRow } from '../../shared/channels/table';
+import { diskReason } from '../../shared/reasonOf';
 import type { PageReceiver, ShellPage } from '../../shell/shell';
 import type { MainWindows } from '../windows';
 import type { Caller, ServingParts } from './handler';
@@ -26,7 +27,15 @@ export function createReceiver(windows: Pick<MainWindows, 'mainWindows'>, parts:
   };
 
   return {
-    request: async (page, channel, args) => handle('request', page, channel, args),
+    request: async (page, channel, args) => {
+      try {
+        return await handle('request', page, channel, args);
+      } catch (error) {
+        // Pages show the sentence as it is.
+        const reason = diskReason(error);
+        throw reason === null ? error : new Error(reason, { cause: error });
+      }
+    },
     send: (page, channel, args) => {
       const run = async () => handle('send', page, channel, args);
       run().catch((error: unknown) => console.warn(`[core] ${channel} failed:`, error));

@@ -1,4 +1,5 @@
 import { parentPort } from 'node:worker_threads';
+import { reasonOf } from '../../shared/reasonOf';
 import type { WorkerCalls, WorkerReply, WorkerRequest } from './WorkerClient';
 
 /** The worker's side of `WorkerClient`: call it once in its program. One request begins when the last has ended. */
@@ -12,7 +13,7 @@ export function answerRequests(calls: WorkerCalls): void {
       if (!work) throw new Error(`There is no call named ${call}.`);
       return { id, ok: true, result: await work(...args) };
     } catch (error) {
-      return { id, ok: false, error: error instanceof Error ? error.message : String(error) };
+      return { id, ok: false, error: reasonOf(error) };
     }
   };
   const take = (request: WorkerRequest, post: (reply: WorkerReply) => void) => {

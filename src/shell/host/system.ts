@@ -100,7 +100,8 @@ export function makeSystem(platform: NodeJS.Platform, run: RunSystemProgram): Sh
     },
     async moveToTrash(path) {
       const failure = await trash(path);
-      if (failure !== null) throw new Error(failure);
+      // gio puts its own name and the file's address before what it has to say.
+      if (failure !== null) throw new Error(failure.replace(/^gio: \S+: /, ''));
     },
   };
 }

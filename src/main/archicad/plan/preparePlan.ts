@@ -1,4 +1,5 @@
 import { basename, extname } from 'node:path';
+import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
 import type { AgentWork } from '../../cad/AgentWork';
 import type { DocumentMap } from '../../cad/DocumentMap';
@@ -73,7 +74,7 @@ export async function preparePlan(request: PlanPreparation, parts: Neighbours): 
     return { status: 'ready', path: last.path, source: 'converted', app: 'archicad', warning, revision };
   } catch (error) {
     if (signal.aborted) return cancelled;
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = reasonOf(error);
     const advice = archicadRefusalAdvice(reason, 'reading the plan');
     if (readAt) {
       return lastWith(

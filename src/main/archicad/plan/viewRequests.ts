@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import type { ArchicadViewAnswer } from '../../../shared/cad/archicad/link';
 import type { ViewDrawing } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
+import { reasonOf } from '../../../shared/reasonOf';
 import type { PlanFiles } from '../../cad/PlanFiles';
 import { replaceFile } from '../../files/replaceFile';
 import type { ArchicadHolder, ArchicadInstances, ArchicadJournals } from '../parts';
@@ -60,7 +61,7 @@ export async function answerViewRequest(
       "Views other than floor plans need Dolva's Archicad plugin. Set it up in Settings → Plugins, then restart Archicad.",
     );
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = reasonOf(error);
     const message = `Archicad could not draw this view: ${reason}`;
     return kept ? lastDrawing(kept, message) : failure('failed', message);
   }

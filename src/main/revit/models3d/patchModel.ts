@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import type { ModelPatch } from '../../../shared/cad/live';
 import type { Revit3DPatchResult } from '../../../shared/cad/revit/link';
+import { reasonOf } from '../../../shared/reasonOf';
 import type { ShellPage } from '../../../shell/shell';
 import { BridgeError } from '../../cad/bridgeRequest';
 import { NOT_OPEN_IN_REVIT, revitRequest } from '../bridge';
@@ -69,7 +70,7 @@ export async function patchModel(
     changes.notePatch(page, upTo, patch);
     return { status: 'ready', ...patch };
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error);
+    const message = reasonOf(error);
     return error instanceof BridgeError && error.status === 400
       ? rebuild(`the bridge cannot patch the 3D model (${message})`)
       : { status: 'failed', message };

@@ -1,4 +1,5 @@
 import { mkdir } from 'node:fs/promises';
+import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
 import { BridgeError } from '../../cad/bridgeRequest';
 import { standingOf } from '../../cad/revision';
@@ -78,7 +79,7 @@ export async function prepareModel(
     if (error instanceof BridgeError && error.code === 'busy') {
       return cached ?? failed('busy', `${revitBusyMessage(error)}. Deal with it in Revit, then retry.`);
     }
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = reasonOf(error);
     const warning = `Showing the last 3D export from Revit; exporting again failed: ${reason}`;
     return cached
       ? { ...cached, warning }

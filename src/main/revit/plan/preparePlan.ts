@@ -1,5 +1,6 @@
 import { basename, extname } from 'node:path';
 import type { PlanDocument } from '../../../shared/cad/plan';
+import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
 import { BridgeError } from '../../cad/bridgeRequest';
 import { cancelledResult, type PrepareRequest } from '../../models/prepareRequest';
@@ -87,7 +88,7 @@ export async function preparePlan(request: PrepareRequest, parts: Neighbours): P
       const message = `${revitBusyMessage(error)}. Deal with it in Revit, then retry.`;
       return lastPlan ?? { ...refused, status: 'busy', message };
     }
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = reasonOf(error);
     return lastPlan
       ? { ...lastPlan, warning: `${LAST_PLAN}; reading it again failed: ${reason}` }
       : { ...refused, status: 'failed', message: `Could not read the floor plan from Revit: ${reason}` };

@@ -6,6 +6,7 @@ import type {
   RevitViewPlanRequest,
 } from '../../../shared/cad/revit/link';
 import { isRecord } from '../../../shared/isRecord';
+import { reasonOf } from '../../../shared/reasonOf';
 import { BridgeError } from '../../cad/bridgeRequest';
 import { revitBusyMessage } from '../bridge';
 import { writeFileAtomic } from '../cache';
@@ -103,7 +104,7 @@ export function viewPlanOf(
 }
 
 export function viewPlanFailure(error: unknown, kind: RevitViewPlanRequest['kind']): NoViewPlan {
-  const message = error instanceof Error ? error.message : String(error);
+  const message = reasonOf(error);
   const isCeiling = kind === 'ceiling';
   if (error instanceof BridgeError) {
     if (error.code === 'busy') return { status: 'busy', message: `${revitBusyMessage(error)}.` };

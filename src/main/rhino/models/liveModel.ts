@@ -3,6 +3,7 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ModelPatch } from '../../../shared/cad/live';
 import type { Rhino3DPatchResult } from '../../../shared/cad/rhino/link';
+import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
 import type { ShellPage } from '../../../shell/shell';
 import type { ModelChanges } from '../../cad/ModelChanges';
@@ -154,7 +155,7 @@ export async function patchLiveModel(
     changes.notePatch(page, upTo, patch);
     return { status: 'ready', ...patch };
   } catch (error) {
-    return { status: 'failed', message: error instanceof Error ? error.message : String(error) };
+    return { status: 'failed', message: reasonOf(error) };
   }
 }
 

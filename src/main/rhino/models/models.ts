@@ -1,5 +1,6 @@
 import { existsSync, statSync } from 'node:fs';
 import type { RhinoPackage, RhinoPackageAnswer } from '../../../shared/cad/rhino/document';
+import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { DocumentMap } from '../../cad/DocumentMap';
@@ -53,7 +54,7 @@ export function createRhinoModels(
       if (!isFile) return { status: 'failed', message: 'The file is not on this machine.' };
       return { status: 'ready', package: await readSaved(path) };
     } catch (error) {
-      return { status: 'failed', message: `Could not read this Rhino file: ${messageOf(error)}` };
+      return { status: 'failed', message: `Could not read this Rhino file: ${reasonOf(error)}` };
     }
   };
 
@@ -69,7 +70,7 @@ export function createRhinoModels(
           return await model.queue(() => prepareLiveModel(model, holder, { path, progress, signal, force }));
         } catch (error) {
           if (signal.aborted) return cancelledResult(path, 'rhino');
-          problem = messageOf(error);
+          problem = reasonOf(error);
           if (!existsSync(path)) return failed(problem);
         }
       }
@@ -80,7 +81,7 @@ export function createRhinoModels(
         return { ...saved, warning: [warning, saved.warning].filter(Boolean).join(' ') };
       } catch (error) {
         if (signal.aborted) return cancelledResult(path, 'rhino');
-        return failed(`Could not read this Rhino file: ${messageOf(error)}`);
+        return failed(`Could not read this Rhino file: ${reasonOf(error)}`);
       }
     },
     readRhinoPackage: (path) => readPackage(path, (file) => files.readPackage(file)),
@@ -100,5 +101,3 @@ export function createRhinoModels(
     },
   };
 }
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

@@ -1,4 +1,5 @@
 import { isRecord } from '../../../../shared/isRecord';
+import { reasonOf } from '../../../../shared/reasonOf';
 import type { PatchResult } from '../../../../shared/records/fileTools';
 import { ToolError } from '../../../os/toolError';
 import { createTaskQueue } from '../../../taskQueue';
@@ -48,7 +49,7 @@ export const runApplyPatch: ToolWorker = async ({ operation }, call, services) =
   } catch (error) {
     if (error instanceof ToolError) throw error;
     if (error instanceof PatchFailure) return answer('failed', error.message);
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = reasonOf(error);
     return answer('failed', `${type} ${file.label} failed: ${reason}`);
   }
 };

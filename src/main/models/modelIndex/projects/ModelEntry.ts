@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
+import { reasonOf } from '../../../../shared/reasonOf';
 import type { ModelIndexEntryStatus, ModelIndexState } from '../../../../shared/records/models';
 import { type BuildProgress, buildModelIndex } from '../buildModelIndex';
 import type { ModelFreshness } from '../modelIndex';
@@ -108,7 +109,7 @@ export class ModelEntry {
       meta = await store.open(file).catch(async (error: unknown) => {
         // A good index must not go because its process had to be ended.
         if (isDamaged(error)) {
-          log(`${this.path}: index unreadable, rebuilding (${messageOf(error)})`);
+          log(`${this.path}: index unreadable, rebuilding (${reasonOf(error)})`);
           await store.drop(file);
         }
         return {};
@@ -233,8 +234,8 @@ export class ModelEntry {
       const isLost = isDamaged(error);
       if (isLost) await this.#dropDamaged(error);
       const state = isCatchUp && !isLost ? 'stale' : 'failed';
-      this.#set({ state, stage: null, etaS: null, error: messageOf(error) });
-      this.#needs.log(`${this.path}: failed: ${messageOf(error)}`);
+      this.#set({ state, stage: null, etaS: null, error: reasonOf(error) });
+      this.#needs.log(`${this.path}: failed: ${reasonOf(error)}`);
       if (state === 'failed') this.#retryLater();
     } finally {
       this.#running = null;
@@ -340,7 +341,7 @@ export class ModelEntry {
       if (this.isClosed) return;
       this.link.forget();
       if (isDamaged(error)) await this.replaceDamaged(error);
-      else this.#set({ state: 'stale', stage: null, error: messageOf(error) });
+      else this.#set({ state: 'stale', stage: null, error: reasonOf(error) });
     }
   }
 
@@ -425,7 +426,7 @@ export class ModelEntry {
   }
 
   async #dropDamaged(error: unknown): Promise<void> {
-    this.#needs.log(`${this.path}: index unreadable, rebuilding (${messageOf(error)})`);
+    this.#needs.log(`${this.path}: index unreadable, rebuilding (${reasonOf(error)})`);
     await this.#needs.store.drop(this.#status.file).catch(() => {});
   }
 
@@ -470,5 +471,3 @@ function isSameFile(
 ): boolean {
   return a !== null && b !== null && a.size === b.size && a.mtimeMs === b.mtimeMs;
 }
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
