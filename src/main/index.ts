@@ -1,18 +1,19 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { createConnect } from '../network/connect';
+import { connectBy } from '../network/connectBy';
 import { showStartFailure, startFailureIn } from '../shell/host/failureWindow';
 import { openHostShell } from '../shell/host/HostShell';
 import { findUserFolders, type UserFolders } from '../shell/host/userFolders';
-import { createConnect } from '../shell/network/connect';
-import { useConnect } from '../shell/network/useConnect';
 import type { Core } from './core';
-import { configuredService, type ServiceAddresses, startLocalService } from './localService';
+import { configuredService, type ServiceAddresses, startLocalService, takeModelKey } from './localService';
 
 /** The version in package.json, put in by the build. */
 declare const __APP_VERSION__: string;
 
 const { env, platform } = process;
+const DOLVA_MODEL_KEY = takeModelKey(env);
 const home = homedir();
 const { DOLVA_PROGRAM, DOLVA_UPDATE_FEED, DOLVA_UPDATE_KEY } = env;
 
@@ -31,7 +32,8 @@ function userFolders(): UserFolders {
 }
 
 async function findService(): Promise<ServiceAddresses> {
-  return configuredService(env) ?? startLocalService(userData, env, (mishap) => mishaps.push(mishap));
+  const named = configuredService(env);
+  return named ?? startLocalService(userData, { ...env, DOLVA_MODEL_KEY }, (mishap) => mishaps.push(mishap));
 }
 
 const dist = fileURLToPath(new URL('..', import.meta.url));
@@ -119,7 +121,7 @@ const { startCore } = await import('./start');
 core = await startCore({ shell, platform, backendBase, mishaps }).catch(failToStart);
 
 // The first window has no use for it yet, and making it ready takes a moment.
-setTimeout(() => void useConnect(createConnect(platform, env)), 0);
+setTimeout(() => void connectBy(createConnect(platform, env)), 0);
 
 // Once the terminal is closed, every line for it fails, and that failure would be a line in turn.
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});

@@ -44,6 +44,13 @@ export function configuredService(env: NodeJS.ProcessEnv): ServiceAddresses | nu
   };
 }
 
+/** Whatever the core starts gets its environment, and the key of a language model is for the local service alone. */
+export function takeModelKey(env: NodeJS.ProcessEnv): string | undefined {
+  const { DOLVA_MODEL_KEY } = env;
+  delete env.DOLVA_MODEL_KEY;
+  return DOLVA_MODEL_KEY;
+}
+
 /** Starts the service of this machine, which ends with this process. */
 export async function startLocalService(
   userData: string,

@@ -1,9 +1,13 @@
+import { createConnect } from '../network/connect';
+import { connectBy } from '../network/connectBy';
 import { reasonOf } from '../shared/reasonOf';
+import { keyWarning, modelSettings } from './agent/thinking/modelSettings';
 import { startService } from './service';
 
 /**
  * `DOLVA_SERVICE_PORT` is a free one unless set; `DOLVA_SERVICE_SCENARIOS` is a folder of runs for tests, and
- * `DOLVA_SERVICE_PAUSES=off` lets the agent write at once what it writes.
+ * `DOLVA_SERVICE_PAUSES=off` lets the agent write at once what it writes. The language model is named as the
+ * README says.
  */
 const { env } = process;
 const { DOLVA_SERVICE_DATA, DOLVA_SERVICE_PORT, DOLVA_SERVICE_SCENARIOS, DOLVA_SERVICE_PAUSES } = env;
@@ -14,15 +18,30 @@ if (!DOLVA_SERVICE_DATA) {
 }
 
 const mishaps: string[] = [];
-const { port, stop } = await startService({
-  dataFolder: DOLVA_SERVICE_DATA,
-  port: Number(DOLVA_SERVICE_PORT) || 0,
-  key: env.DOLVA_SERVICE_KEY,
-  scenariosFolder: DOLVA_SERVICE_SCENARIOS,
-  pauses: DOLVA_SERVICE_PAUSES !== 'off',
-  tell: (mishap) => mishaps.push(mishap),
-  onDamage: () => process.exit(1),
-}).catch((error: unknown) => {
+
+async function findModel() {
+  const model = modelSettings(env);
+  if (!model) return null;
+  const warning = keyWarning(model);
+  if (warning) mishaps.push(warning);
+  // A model on a slow machine is silent for many minutes; how long is too long is decided where it is asked.
+  await connectBy(createConnect(process.platform, env), { headersTimeout: 0, bodyTimeout: 0 });
+  return model;
+}
+
+const startWith = async (dataFolder: string) =>
+  startService({
+    dataFolder,
+    model: await findModel(),
+    port: Number(DOLVA_SERVICE_PORT) || 0,
+    key: env.DOLVA_SERVICE_KEY,
+    scenariosFolder: DOLVA_SERVICE_SCENARIOS,
+    pauses: DOLVA_SERVICE_PAUSES !== 'off',
+    tell: (mishap) => mishaps.push(mishap),
+    onDamage: () => process.exit(1),
+  });
+
+const { port, stop } = await startWith(DOLVA_SERVICE_DATA).catch((error: unknown) => {
   const failure = reasonOf(error);
   console.error(`The local service could not start: ${failure}`);
   if (process.send) process.send({ failure }, () => process.exit(1));

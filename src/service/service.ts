@@ -2,7 +2,11 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { WebSocketServer } from 'ws';
 import { Owner, type Stop } from '../shared/lifecycle';
+import type { CommandCatalog, ModelCatalog } from '../shared/protocol/rest';
 import { agentWorker } from './agent/agent';
+import { commandCatalog } from './agent/commands';
+import { LOCAL_MODEL, modelCatalog } from './agent/model';
+import type { ModelSettings } from './agent/thinking/modelSettings';
 import { ActiveRuns } from './chat/ActiveRuns';
 import { Clients } from './chat/Clients';
 import { connect } from './chat/connection';
@@ -15,6 +19,7 @@ import { Scenarios } from './scenarios/Scenarios';
 import { SignInCodes } from './signIn/SignInCodes';
 import { Accounts, type User } from './storage/Accounts';
 import { type Chat, Chats } from './storage/Chats';
+import { Conversations } from './storage/Conversations';
 import { isDamage, markDamaged, openDatabase } from './storage/database';
 import { Feedback } from './storage/Feedback';
 import { Machines } from './storage/Machines';
@@ -36,6 +41,8 @@ export interface ServiceOptions {
   readonly scenariosFolder?: string;
   /** Whether the agent writes at reading speed. */
   readonly pauses?: boolean;
+  /** The language model that thinks for the agent. */
+  readonly model?: ModelSettings | null;
   /** How long a machine may stay away from a run that needs it. */
   readonly absenceLimitMs?: number;
   /** How long an access token is good for. */
@@ -62,6 +69,8 @@ export interface Service {
   readonly clients: Clients;
   readonly activeRuns: ActiveRuns;
   readonly scenarios: Scenarios | null;
+  readonly models: ModelCatalog;
+  readonly commands: CommandCatalog;
   /** The chat, which must be in a project of the user's. */
   chatFor(user: User, chatId: string): Chat;
 }
@@ -116,8 +125,10 @@ function createService(options: ServiceOptions, owner: Owner): Service {
   const runs = new Runs(database);
   const clients = new Clients();
   const scenarios = options.scenariosFolder ? new Scenarios(options.scenariosFolder) : null;
-  const around = { chats, runs, clients, absenceLimitMs: options.absenceLimitMs ?? 2 * 60_000 };
-  const worker = agentWorker({ scenarios, pauses: options.pauses ?? true });
+  const { model = null, pauses = true, absenceLimitMs = 2 * 60_000 } = options;
+  const around = { chats, runs, clients, model: model?.model ?? LOCAL_MODEL, absenceLimitMs };
+  const memory = { chats, projects, conversations: new Conversations(database) };
+  const worker = agentWorker({ scenarios, pauses, model, memory });
   return {
     codes: new SignInCodes(),
     accounts: new Accounts(database, options.accessMs),
@@ -133,6 +144,8 @@ function createService(options: ServiceOptions, owner: Owner): Service {
     clients,
     activeRuns: new ActiveRuns(around, worker, owner),
     scenarios,
+    models: modelCatalog(model?.model ?? null),
+    commands: commandCatalog(model !== null),
     chatFor: (user, chatId) => {
       const chat = chats.get(chatId);
       projects.get(user, chat.project_id);

@@ -110,6 +110,16 @@ export class Turn {
 
   /** The user's answer. Without one the turn ends. */
   async ask(question: string, options: readonly string[] | null = null): Promise<string> {
+    const given = await this.askWithin(question, options);
+    if (given === null) {
+      throw new Unable('No answer came, so I stopped here. Write to me when you want to go on.');
+    }
+    if (given === '') throw new Unable('The answer was empty, so I stopped here.');
+    return given;
+  }
+
+  /** The same, for those who go on by themselves: null when no answer came. */
+  async askWithin(question: string, options: readonly string[] | null): Promise<string | null> {
     const call_id = newCallId();
     this.#run.emit({
       type: 'user.question',
@@ -126,15 +136,13 @@ export class Turn {
     if (!first) {
       this.#run.settle(call_id);
       this.#run.emit({ type: 'user.answered', call_id, timed_out: true });
-      throw new Unable('No answer came, so I stopped here. Write to me when you want to go on.');
+      return null;
     }
     if (first.type === 'user.question_hold') this.#run.emit({ type: 'user.question_held', call_id });
     const reply = first.type === 'user.answer' ? first : await this.#replyTo(call_id, 'user.answer');
     const { answer, answers, selections } = reply;
     this.#run.emit({ type: 'user.answered', call_id, answer, answers, selections, timed_out: false });
-    const given = answers.join(', ').trim();
-    if (given === '') throw new Unable('The answer was empty, so I stopped here.');
-    return given;
+    return answers.join(', ').trim();
   }
 
   /** A call that fails ends the turn with the reason. */
@@ -142,8 +150,20 @@ export class Turn {
     kind: ToolKind,
     payload: Readonly<Record<string, unknown>>,
     read: (result: unknown) => Outcome<Answer>,
-    { purpose, detail, shownAs = kind, otherwise }: CallOptions<Answer>,
+    options: CallOptions<Answer>,
   ): Promise<Answer> {
+    const outcome = await this.perform(kind, payload, read, options);
+    if ('failure' in outcome) throw new Unable(`I couldn’t ${options.purpose}: ${code(outcome.failure)}`);
+    return outcome.answer;
+  }
+
+  /** Has the app carry out a call, and answers what came of it, a failure as well. */
+  async perform<Answer>(
+    kind: ToolKind,
+    payload: Readonly<Record<string, unknown>>,
+    read: (result: unknown) => Outcome<Answer>,
+    { detail, shownAs = kind, otherwise }: Omit<CallOptions<Answer>, 'purpose'> = {},
+  ): Promise<Outcome<Answer>> {
     const call_id = newCallId();
     if (detail !== undefined) {
       this.#run.emit({ type: 'tool.call', call_id, kind: shownAs, label: String(payload.name), detail });
@@ -151,11 +171,12 @@ export class Turn {
     this.#run.emit({ type: 'tool.exec_request', call_id, kind, payload });
     const reply = await this.#replyTo(call_id, 'tool.exec_result');
     const outcome = reply.ok ? read(reply.result) : failureOutcome(reply.error, otherwise);
-    const failed = 'failure' in outcome;
-    const summary = failed ? outcome.failure : outcome.summary;
-    this.#run.emit({ type: 'tool.result', call_id, ok: !failed, summary });
-    if (failed) throw new Unable(`I couldn’t ${purpose}: ${code(summary)}`);
-    return outcome.answer;
+    const told =
+      'failure' in outcome
+        ? { ok: false, summary: outcome.failure }
+        : { ok: true, summary: outcome.summary, ...outcome.pictures };
+    this.#run.emit({ type: 'tool.result', call_id, ...told });
+    return outcome;
   }
 
   #replyTo<Type extends ReplyFrame['type']>(callId: string, type: Type): Promise<Reply<Type>> {

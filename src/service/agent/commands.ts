@@ -3,8 +3,9 @@ import type { CommandCatalog } from '../../shared/protocol/rest';
 import { type PlainRequest, plainRequest } from './abilities/ability';
 import { abilities } from './abilities/all';
 
-/** Each ability is a command, too. */
-export function commandCatalog(): CommandCatalog {
+/** Each ability is a command, too. A language model needs none of them. */
+export function commandCatalog(thinks: boolean): CommandCatalog {
+  if (thinks) return { categories: [] };
   const items = (changes: boolean) =>
     abilities
       .filter((ability) => Boolean(ability.changes) === changes)

@@ -1,9 +1,14 @@
+import type { RunEvent } from '../../shared/protocol/frames';
 import type { PatchResult } from '../../shared/records/fileTools';
 import type { ShellCommandRecord, ToolFailure } from '../../shared/records/tools';
 
 /** What came of a tool call: its answer and a few words for the user, or why it failed. */
 export type Outcome<Answer> =
-  { readonly answer: Answer; readonly summary: string } | { readonly failure: string };
+  | { readonly answer: Answer; readonly summary: string; readonly pictures?: PictureFiles }
+  | { readonly failure: string };
+
+/** Where the pictures of a call lie, for when the chat is opened anew. */
+export type PictureFiles = Pick<Extract<RunEvent, { readonly type: 'tool.result' }>, 'image' | 'images'>;
 
 export interface ShellAnswer {
   readonly stdout: string;

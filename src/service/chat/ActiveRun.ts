@@ -1,7 +1,8 @@
 import type { RunEvent, RunFrame } from '../../shared/protocol/frames';
-import type { RunError, RunStatus } from '../../shared/protocol/rest';
+import type { RunError, RunStatus, RunUsage } from '../../shared/protocol/rest';
+import { costOf } from '../agent/model';
 import type { Chats } from '../storage/Chats';
-import { NO_USAGE, type RunBeginning, type Runs } from '../storage/Runs';
+import { NO_USAGE, type RunBeginning, type Runs, sumOf } from '../storage/Runs';
 import type { ChatPlace, Client, Clients } from './Clients';
 import type { ReplyFrame } from './clientFrame';
 import { Inbox } from './Inbox';
@@ -27,6 +28,8 @@ export interface RunSurroundings {
   readonly chats: Chats;
   readonly runs: Runs;
   readonly clients: Clients;
+  /** The name that runs tell of who works for them. */
+  readonly model: string;
   /** How long the machine that must act may be away before the run fails. */
   readonly absenceLimitMs: number;
 }
@@ -41,11 +44,14 @@ export class ActiveRun implements ChatPlace {
   readonly projectId: string;
   readonly userId: string;
   readonly #machineId: string;
+  readonly #model: string;
   readonly #clock: RunClock;
   readonly #around: RunSurroundings;
   readonly #replies = new Inbox<ReplyFrame>();
   readonly #unanswered = new Map<string, CallFrame>();
   readonly #calls = new Set<string>();
+  readonly #ending = new AbortController();
+  #usage = NO_USAGE;
   #seq = 0;
   #over = false;
   #absence: NodeJS.Timeout | undefined;
@@ -56,6 +62,7 @@ export class ActiveRun implements ChatPlace {
     this.projectId = client.projectId;
     this.userId = client.userId;
     this.#machineId = client.machineId;
+    this.#model = beginning.model;
     this.#clock = new RunClock();
     this.#around = around;
     around.runs.begin(beginning);
@@ -63,6 +70,14 @@ export class ActiveRun implements ChatPlace {
 
   get over(): boolean {
     return this.#over;
+  }
+
+  /**
+   * Aborted with `RunEnded`, for whatever works for the run outside of this process. Where the run is cut off,
+   * listeners can still emit what would be lost.
+   */
+  get signal(): AbortSignal {
+    return this.#ending.signal;
   }
 
   /** Stores the event and sends it to everybody who has the chat open. After the end it does nothing. */
@@ -78,7 +93,7 @@ export class ActiveRun implements ChatPlace {
     this.#clock.follow(frame);
     const end = endOf(frame);
     if (end) {
-      this.#around.runs.finish(this.id, end.status, this.#clock.durationMs, end.error);
+      this.#around.runs.finish(this.id, end.status, this.#clock.durationMs, end.error, this.#usage);
       this.leave();
     }
     this.#around.runs.addEvent(frame, this.#beginsCall(frame));
@@ -103,9 +118,22 @@ export class ActiveRun implements ChatPlace {
     this.emit({ type: 'message.completed', message_id: id, content });
   }
 
+  /** Adds what a language model has used up. */
+  addUsage(usage: RunUsage): void {
+    this.#usage = sumOf(this.#usage, usage);
+    this.emit({ type: 'run.metrics', usage: this.#usage });
+  }
+
   complete(): void {
+    const usage = this.#usage;
     const duration_ms = this.#clock.durationMs;
-    this.emit({ type: 'run.completed', usage: NO_USAGE, cost_usd: 0, duration_ms, langfuse_trace_id: null });
+    this.emit({
+      type: 'run.completed',
+      usage,
+      cost_usd: costOf(this.#model),
+      duration_ms,
+      langfuse_trace_id: null,
+    });
   }
 
   /** Never throws: where nothing can be stored, the next start of the service finds the run cut off. */
@@ -121,11 +149,13 @@ export class ActiveRun implements ChatPlace {
   }
 
   cancel(): void {
+    this.#ending.abort(new RunEnded());
     this.emit({ type: 'run.cancelled' });
   }
 
   /** Stops all work without a word; the next start of the service finds the run cut off. */
   leave(): void {
+    this.#ending.abort(new RunEnded());
     this.#over = true;
     this.#unanswered.clear();
     clearTimeout(this.#absence);

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Owner } from '../../shared/lifecycle';
 import type { RunStartFrame } from '../../shared/protocol/frames';
-import { LOCAL_EFFORT, LOCAL_MODEL } from '../agent/model';
+import { LOCAL_EFFORT } from '../agent/model';
 import { ServiceFailure } from '../failure';
 import { ActiveRun, RunEnded, type RunSurroundings } from './ActiveRun';
 import type { ChatPlace, Client } from './Clients';
@@ -52,7 +52,7 @@ export class ActiveRuns {
     const beginning = {
       id: randomUUID(),
       chat_id: chatId,
-      model: LOCAL_MODEL,
+      model: this.around.model,
       reasoning_effort: request.reasoning_effort ?? LOCAL_EFFORT,
       started_at: this.around.chats.nextTime(chatId),
     };

@@ -1,10 +1,8 @@
-import { commandCatalog } from '../agent/commands';
-import { LOCAL_MODELS } from '../agent/model';
 import { type Route, route } from '../http/route';
 
 export const catalogueRoutes: readonly Route[] = [
-  route('GET', '/models', () => LOCAL_MODELS),
-  route('GET', '/commands', commandCatalog),
+  route('GET', '/models', ({ service }) => service.models),
+  route('GET', '/commands', ({ service }) => service.commands),
   route('GET', '/project-templates', ({ service }) => service.starterFiles.index()),
   route('GET', '/project-templates/:extension', ({ service, params, query }) => {
     const version = query.get('version');

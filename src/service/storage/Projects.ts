@@ -56,6 +56,17 @@ export class Projects {
     return { ...project, sources, context_manifest: manifest ?? null };
   }
 
+  /** What the agent shall always know. */
+  instructions(id: string): string {
+    return (
+      this.#database
+        .prepare<[string], { readonly instructions: string }>(
+          'SELECT instructions FROM projects WHERE id = ?',
+        )
+        .get(id)?.instructions ?? ''
+    );
+  }
+
   create(user: User, name: string): ProjectSummary {
     const id = randomUUID();
     this.#database

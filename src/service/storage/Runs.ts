@@ -1,9 +1,10 @@
 import type { RunEventsPage, RunFrame } from '../../shared/protocol/frames';
 import type { RunError, RunRecord, RunStatus, RunUsage } from '../../shared/protocol/rest';
+import { costOf } from '../agent/model';
 import { missing } from '../failure';
 import type { ServiceDatabase } from './database';
 
-/** The local agent uses no language model, so it uses up nothing. */
+/** Of an agent without a language model. */
 export const NO_USAGE: RunUsage = {
   input_tokens: 0,
   output_tokens: 0,
@@ -11,8 +12,18 @@ export const NO_USAGE: RunUsage = {
   cached_tokens: 0,
 };
 
+export function sumOf(one: RunUsage, other: RunUsage): RunUsage {
+  return {
+    input_tokens: one.input_tokens + other.input_tokens,
+    output_tokens: one.output_tokens + other.output_tokens,
+    reasoning_tokens: one.reasoning_tokens + other.reasoning_tokens,
+    cached_tokens: one.cached_tokens + other.cached_tokens,
+  };
+}
+
 interface RunRow extends Omit<RunRecord, keyof RunUsage | 'cost_usd' | 'langfuse_trace_id' | 'error'> {
   readonly error: string | null;
+  readonly usage: string | null;
 }
 
 interface EventRow {
@@ -23,7 +34,7 @@ interface EventRow {
 export type RunBeginning = Pick<RunRecord, 'id' | 'chat_id' | 'model' | 'reasoning_effort' | 'started_at'>;
 
 const RUN = `
-  SELECT id, chat_id, status, model, reasoning_effort, started_at, finished_at, duration_ms, error FROM runs`;
+  SELECT id, chat_id, status, model, reasoning_effort, started_at, finished_at, duration_ms, error, usage FROM runs`;
 
 /** Every run with every event that it sent. */
 export class Runs {
@@ -66,10 +77,19 @@ export class Runs {
     this.#database.prepare('UPDATE runs SET status = ? WHERE id = ?').run(status, id);
   }
 
-  finish(id: string, status: RunStatus, durationMs: number, error: RunError | null): void {
+  finish(id: string, status: RunStatus, durationMs: number, error: RunError | null, usage = NO_USAGE): void {
     this.#database
-      .prepare('UPDATE runs SET status = ?, finished_at = ?, duration_ms = ?, error = ? WHERE id = ?')
-      .run(status, new Date().toISOString(), durationMs, error && JSON.stringify(error), id);
+      .prepare(
+        'UPDATE runs SET status = ?, finished_at = ?, duration_ms = ?, error = ?, usage = ? WHERE id = ?',
+      )
+      .run(
+        status,
+        new Date().toISOString(),
+        durationMs,
+        error && JSON.stringify(error),
+        JSON.stringify(usage),
+        id,
+      );
   }
 
   /** Ends the runs that a process left active when it ended itself. */
@@ -125,11 +145,12 @@ export class Runs {
   }
 }
 
-function runOf(row: RunRow): RunRecord {
+function runOf({ usage: stored, ...row }: RunRow): RunRecord {
+  const usage: RunUsage = stored === null ? NO_USAGE : JSON.parse(stored);
   return {
     ...row,
-    ...NO_USAGE,
-    cost_usd: 0,
+    ...usage,
+    cost_usd: costOf(row.model),
     langfuse_trace_id: null,
     error: row.error === null ? null : JSON.parse(row.error),
   };

@@ -119,4 +119,15 @@ export const migrations: readonly string[] = [
   ) STRICT;
   CREATE INDEX feedback_of_chat ON feedback (chat_id);
   `,
+  `
+  -- Null for what ran before language models were counted.
+  ALTER TABLE runs ADD COLUMN usage TEXT;
+  -- What a language model is told of a chat, in its own form.
+  CREATE TABLE conversations (
+    position INTEGER PRIMARY KEY,
+    chat_id TEXT NOT NULL REFERENCES chats (id) ON DELETE CASCADE,
+    message TEXT NOT NULL
+  ) STRICT;
+  CREATE INDEX conversation_of_chat ON conversations (chat_id);
+  `,
 ];

@@ -18,11 +18,20 @@ export function shellInvocation(command: string, { platform, env, helper }: Shel
   if (platform === 'win32') {
     return { file: powerShellOf(env), args: ['-NoProfile', '-NonInteractive', '-Command', command] };
   }
-  if (platform !== 'darwin') return { file: env.SHELL || '/bin/bash', args: ['-lc', command] };
+  if (platform !== 'darwin') {
+    const file = env.SHELL || '/bin/bash';
+    return { file, args: ['-lc', withoutModelKey(command, file, env)] };
+  }
   const capture = helper.captureWindowScript();
   // A login shell sets the search path anew, so the helpers' folder has to be put back inside it.
   const script = capture ? `export PATH=${quoted(dirname(capture))}:"$PATH"\n${command}` : command;
-  return { file: '/bin/zsh', args: ['-lc', script] };
+  return { file: '/bin/zsh', args: ['-lc', withoutModelKey(script, '/bin/zsh', env)] };
+}
+
+/** The core has no such key in its environment, but the user's start files may put it there again. */
+function withoutModelKey(script: string, shell: string, { DOLVA_MODEL_ADDRESS }: NodeJS.ProcessEnv): string {
+  const unsets = DOLVA_MODEL_ADDRESS && /\/(?:ba|da|k|z)?sh$/.test(shell);
+  return unsets ? `unset DOLVA_MODEL_KEY\n${script}` : script;
 }
 
 /** Windows looks for a bare name in the working folder first, where anybody's project may hold one. */

@@ -11,6 +11,7 @@ import { runAppleScript, runPowerShell } from './desktop/runScript';
 import { focusWindowTool, listWindowsTool, screenshotWindowTool } from './desktop/windowTools';
 import { listDirTool } from './files/listDirTool';
 import { readFileTool } from './files/readFileTool';
+import { saveTableTool } from './files/saveTableTool';
 import { searchFilesTool } from './files/search/searchFilesTool';
 import { saveGeneratedImageTool } from './images/saveGeneratedImageTool';
 import { viewImageTool } from './images/viewImageTool';
@@ -28,6 +29,7 @@ const FUNCTION_TOOLS: Readonly<Record<string, AgentTool>> = {
   list_dir: { run: listDirTool, category: 'files', phrase: ['Listing', 'Listed'], about: ['path', 'folder'], repeatable: true },
   read_file: { run: readFileTool, category: 'files', phrase: ['Read', 'Read'], about: ['file', 'file'], repeatable: true, pictures: true },
   search_files: { run: searchFilesTool, category: 'files', phrase: ['Searching files', 'Searched files'], about: ['search', ''], repeatable: true },
+  save_table: { run: saveTableTool, category: 'edit', phrase: ['Writing', 'Wrote'], about: ['file', 'a table'] },
   view_image: { run: viewImageTool, category: 'image', phrase: ['Viewing', 'Viewed'], about: ['quotedFile'], repeatable: true, pictures: true },
   save_generated_image: { run: saveGeneratedImageTool, category: 'edit', phrase: ['Saving a picture', 'Saved a picture'] },
   list_user_commands: { run: listUserCommandsTool, category: 'skill', phrase: ['Looking up your commands', 'Looked up your commands'], repeatable: true },

@@ -1,7 +1,7 @@
 import { parse } from 'node:path';
 import { blankDxf, blankPdf } from './drawings';
 import { blankIfc } from './ifc';
-import { blankDocx, blankXlsx } from './office';
+import { blankDocx, xlsxOf } from './office';
 
 /** What a new file of this name begins with: enough to open in the program it is for, or nothing. */
 export function blankFileContent(fileName: string): Buffer {
@@ -10,7 +10,7 @@ export function blankFileContent(fileName: string): Buffer {
     case '.docx':
       return blankDocx();
     case '.xlsx':
-      return blankXlsx();
+      return xlsxOf([]);
     case '.pdf':
       return blankPdf();
     case '.dxf':

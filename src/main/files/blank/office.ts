@@ -21,7 +21,12 @@ export function blankDocx(): Buffer {
   ]);
 }
 
-export function blankXlsx(): Buffer {
+export type Cell = string | number | null;
+
+/** A workbook with one sheet. */
+export function xlsxOf(rows: readonly (readonly Cell[])[]): Buffer {
+  const cells = rows.map((row) => `<row>${row.map(cellXml).join('')}</row>`).join('');
+  const sheetData = cells === '' ? '<sheetData/>' : `<sheetData>${cells}</sheetData>`;
   return buildStoredZip([
     contentTypes({
       '/xl/workbook.xml': `${FORMATS}.spreadsheetml.sheet.main+xml`,
@@ -38,7 +43,7 @@ export function blankXlsx(): Buffer {
       ['worksheet', 'worksheets/sheet1.xml'],
       ['styles', 'styles.xml'],
     ]),
-    xmlPart('xl/worksheets/sheet1.xml', `<worksheet xmlns="${SHEETS}"><sheetData/></worksheet>`),
+    xmlPart('xl/worksheets/sheet1.xml', `<worksheet xmlns="${SHEETS}">${sheetData}</worksheet>`),
     xmlPart(
       'xl/styles.xml',
       `<styleSheet xmlns="${SHEETS}">`,
@@ -53,6 +58,16 @@ export function blankXlsx(): Buffer {
       '</styleSheet>',
     ),
   ]);
+}
+
+function cellXml(cell: Cell): string {
+  if (cell === null) return '<c/>';
+  if (typeof cell === 'number') return `<c><v>${cell}</v></c>`;
+  // Signs that XML can't hold would make the whole workbook unreadable.
+  const text = cell
+    .replace(/[^\t\n\r\u0020-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu, '')
+    .replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`);
+  return `<c t="inlineStr"><is><t xml:space="preserve">${text}</t></is></c>`;
 }
 
 function xmlPart(name: string, ...pieces: readonly string[]): ZipPart {

@@ -1,3 +1,4 @@
+import { approveCommand } from '../consent';
 import { code, codeBlock } from '../markdown';
 import { Phrases } from '../Phrases';
 import type { Ability } from './ability';
@@ -12,18 +13,6 @@ const phrases = new Phrases(
 
 /** "Run the tests" names no command; what the user means has to be asked. */
 const NO_COMMAND = /^(?:the|a|an|my|our|your|this|that|these|it|all|some|something)\b/i;
-
-/** What a command may do, as far as it shows; decides about the wording of the consent, never whether to ask. */
-const RISKS: readonly (readonly [kind: string, pattern: RegExp])[] = [
-  [
-    'destructive_shell',
-    /\b(?:rm|rmdir|mv|cp|dd|tee|truncate|shred|mkfs|del|erase|move|ren|format|(?:remove|move|copy|clear|set|out)-\w+|sed\s+-i|git\s+(?:reset|clean|checkout|restore|rebase))\b|-delete\b|(?<![0-9&=-])>(?!&|\s*(?:\/dev\/null|\$null))/i,
-  ],
-  [
-    'install',
-    /\b(?:brew|apt|apt-get|dnf|pip3?|npm|winget|choco|cargo|gem|go)\s+(?:-\S+\s+)*(?:install|i|add|upgrade)\b|\bmsiexec\b/i,
-  ],
-];
 
 const TIME_LIMIT_MS = 10 * 60_000;
 const MOST_LINES = 60;
@@ -45,8 +34,7 @@ export const runCommand: Ability<{ readonly command?: string }> = {
 
   async carryOut(wish, turn) {
     const command = wish.command ?? (await turn.ask('Which command shall I run?'));
-    const kind = RISKS.find(([, pattern]) => pattern.test(command))?.[0] ?? 'shell';
-    if (!(await turn.approve(kind, command))) return `All right, I haven’t run ${code(command)}.`;
+    if (!(await approveCommand(turn, command))) return `All right, I haven’t run ${code(command)}.`;
     const outcome = await turn.shell(command, TIME_LIMIT_MS, `run ${code(command)}`);
     const output = [outcome.stdout, outcome.stderr].filter((text) => text.trim() !== '').join('\n');
     return `${verdict(command, outcome.code)}${output === '' ? '.' : `:\n\n${codeBlock(lastLines(output))}`}`;

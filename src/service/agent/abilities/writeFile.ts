@@ -1,8 +1,7 @@
-import type { FolderList } from '../../../shared/records/fileTools';
+import { approveWriting } from '../consent';
 import { addedLines } from '../diff';
 import { code, outputFiles } from '../markdown';
 import { looksLikeFile, Phrases } from '../Phrases';
-import { Unable } from '../Turn';
 import type { Ability } from './ability';
 
 const WRITE = 'write|save|put|create|make';
@@ -42,20 +41,7 @@ export const writeFile: Ability<WriteWish> = {
     const file = place.resolve(wish.path ?? (await turn.ask('What shall the file be called?')));
     const name = code(place.nameOf(file));
     const text = wish.text ?? (await turn.ask(`What shall I write into ${place.nameOf(file)}?`));
-    const isThere = async () => {
-      // It lists nothing for the user.
-      const shownAs = 'file_search';
-      const about = { purpose: `look for ${name}`, detail: file, shownAs, otherwise: null };
-      return (await turn.use<FolderList | null>('list_dir', { path: file }, about)) !== null;
-    };
-    const replaces = await isThere();
-    const intent = replaces ? `Replace everything in ${file} with:` : `Write the new file ${file}:`;
-    if (!(await turn.approve('write_file', `${intent}\n\n${text}`))) {
-      return `All right, I haven’t written ${name}.`;
-    }
-    // The user may have taken a while to agree, and agreed to no replacement.
-    if (!replaces && (await isThere()))
-      throw new Unable(`${name} has appeared meanwhile, so I left it alone.`);
+    if (!(await approveWriting(turn, file, text))) return `All right, I haven’t written ${name}.`;
     await turn.patch({ type: 'create_file', path: file, diff: addedLines(text) }, `write ${name}`);
     return `I’ve written ${name}.\n\n${outputFiles([file])}`;
   },

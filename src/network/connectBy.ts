@@ -3,13 +3,17 @@ import type { Duplex } from 'node:stream';
 import type { Connect, Target } from './connect';
 
 type Callback = (error: Error | null, socket: Duplex | null) => void;
-type Dispatcher = new (options: { connect: (target: Target, done: Callback) => void }) => object;
+/** Milliseconds of silence, 0 for any; five minutes unless told. */
+type Patience = Partial<Record<'headersTimeout' | 'bodyTimeout', number>>;
+type Dispatcher = new (
+  options: Patience & { readonly connect: (target: Target, done: Callback) => void },
+) => object;
 
 /** Where Node keeps what carries out each `fetch`; there is no other way to it without a second copy of it. */
 const DISPATCHER = Symbol.for('undici.globalDispatcher.1');
 
 /** Has every request of this process, by `fetch` or by `https`, connect in this way. */
-export async function useConnect(connect: Connect): Promise<void> {
+export async function connectBy(connect: Connect, patience: Patience = {}): Promise<void> {
   const answer = (target: Target, done: Callback) => {
     connect(target).then(
       (socket) => done(null, socket),
@@ -20,7 +24,7 @@ export async function useConnect(connect: Connect): Promise<void> {
   await fetch('data:,');
   const place = globalThis as unknown as Record<symbol, object | undefined>;
   const made = place[DISPATCHER];
-  if (made) place[DISPATCHER] = new (made.constructor as Dispatcher)({ connect: answer });
+  if (made) place[DISPATCHER] = new (made.constructor as Dispatcher)({ ...patience, connect: answer });
   else console.warn('[network] requests can’t take the way of the browser with this version of Node.');
   // Large files are uploaded without `fetch`.
   Object.assign(https.globalAgent, {

@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { createConnect } from './connect';
-import { useConnect } from './useConnect';
+import { connectBy } from './connectBy';
 
 /** Of `service.test`, signed by nobody but itself. */
 const KEY = `-----BEGIN PRIVATE KEY-----
@@ -52,7 +52,7 @@ test('requests go by the proxy of the office and trust what the system trusts', 
   writeFileSync(file, CERTIFICATE);
   const environment = { SSL_CERT_FILE: file, https_proxy: `http://ada:secret@127.0.0.1:${proxyPort}` };
 
-  await useConnect(createConnect('linux', environment));
+  await connectBy(createConnect('linux', environment));
   expect(await (await fetch('https://service.test/')).text()).toBe('GET arrived');
   const uploaded = new Promise<number | undefined>((resolve, reject) => {
     const request = https.request('https://service.test/', { method: 'PUT' }, (response) => {

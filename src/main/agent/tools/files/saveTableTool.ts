@@ -1,0 +1,36 @@
+import { mkdir } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { type Cell, xlsxOf } from '../../../files/blank/office';
+import { extensionOf } from '../../../files/paths';
+import { replaceFile } from '../../../files/replaceFile';
+import { ToolError } from '../../../os/toolError';
+import { type FunctionTool, logLine } from '../tool';
+import { pathArg } from '../toolArguments';
+
+const MOST_CELLS = 1_000_000;
+
+/** Writes rows as a workbook, which a patch can't: it is no text. */
+export const saveTableTool: FunctionTool = async (args, call, services) => {
+  const path = pathArg(args, 'path', 'save_table', call, services);
+  if (extensionOf(path) !== 'xlsx') throw failure(`the path must end in .xlsx: ${path}`);
+  if (!Array.isArray(args.rows) || !args.rows.every(Array.isArray)) {
+    throw failure('"rows" must be a list of lists of cells');
+  }
+  const rows = args.rows.map((row: readonly unknown[]) => row.map(cellOf));
+  if (rows.reduce((cells, row) => cells + row.length, 0) > MOST_CELLS)
+    throw failure('the table is too large');
+  logLine(`ƒ save_table ${path} (${rows.length} rows)`, call, services);
+  await mkdir(dirname(path), { recursive: true });
+  await replaceFile(path, xlsxOf(rows));
+  return { output: { path, rows: rows.length } };
+};
+
+function cellOf(value: unknown): Cell {
+  if (value === null || value === undefined) return null;
+  if (typeof value === 'number' && Number.isFinite(value)) return value;
+  return typeof value === 'string' ? value : JSON.stringify(value);
+}
+
+function failure(message: string): ToolError {
+  return new ToolError('exec_failed', `save_table: ${message}`);
+}

@@ -1,0 +1,37 @@
+import type { FolderList } from '../../shared/records/fileTools';
+import { code } from './markdown';
+import { type Turn, Unable } from './Turn';
+
+/** What a command may do, as far as it shows; decides about the wording of the consent, never whether to ask. */
+const RISKS: readonly (readonly [kind: string, pattern: RegExp])[] = [
+  [
+    'destructive_shell',
+    /\b(?:rm|rmdir|mv|cp|dd|tee|truncate|shred|mkfs|del|erase|move|ren|format|(?:remove|move|copy|clear|set|out)-\w+|sed\s+-i|git\s+(?:reset|clean|checkout|restore|rebase))\b|-delete\b|(?<![0-9&=-])>(?!&|\s*(?:\/dev\/null|\$null))/i,
+  ],
+  [
+    'install',
+    /\b(?:brew|apt|apt-get|dnf|pip3?|npm|winget|choco|cargo|gem|go)\s+(?:-\S+\s+)*(?:install|i|add|upgrade)\b|\bmsiexec\b/i,
+  ],
+];
+
+/** Whether the user agrees to the command. */
+export function approveCommand(turn: Turn, command: string): Promise<boolean> {
+  return turn.approve(RISKS.find(([, pattern]) => pattern.test(command))?.[0] ?? 'shell', command);
+}
+
+/** Whether the user agrees that the file is written, and knows if it is there already. */
+export async function approveWriting(turn: Turn, file: string, content: string): Promise<boolean> {
+  const name = code(turn.place.nameOf(file));
+  const isThere = async () => {
+    // It lists nothing for the user.
+    const shownAs = 'file_search';
+    const about = { purpose: `look for ${name}`, detail: file, shownAs, otherwise: null };
+    return (await turn.use<FolderList | null>('list_dir', { path: file }, about)) !== null;
+  };
+  const replaces = await isThere();
+  const intent = replaces ? `Replace everything in ${file} with:` : `Write the new file ${file}:`;
+  if (!(await turn.approve('write_file', `${intent}\n\n${content}`))) return false;
+  // The user may have taken a while to agree, and agreed to no replacement.
+  if (!replaces && (await isThere())) throw new Unable(`${name} has appeared meanwhile, so I left it alone.`);
+  return true;
+}

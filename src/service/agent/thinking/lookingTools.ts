@@ -1,0 +1,87 @@
+import {
+  CAMERA_PRESETS,
+  LOOK_LIMITS,
+  LOOK_SIDES,
+  LOOK_STYLES,
+  LOOK_VIEWS,
+} from '../../../shared/records/look';
+
+type Schema = Readonly<Record<string, unknown>>;
+
+/** How a tool is told to the model. */
+export interface ToolDescription {
+  readonly description: string;
+  readonly parameters: Schema;
+}
+
+export const text = (description: string): Schema => ({ type: 'string', description });
+export const whole = (description: string): Schema => ({ type: 'integer', description });
+export const listed = (items: Schema, more: Schema = {}): Schema => ({ type: 'array', items, ...more });
+const oneOf = (choices: readonly string[]): Schema => ({ type: 'string', enum: choices });
+
+export function taking(properties: Readonly<Record<string, Schema>>, ...required: readonly string[]): Schema {
+  return { type: 'object', properties, required };
+}
+
+const model = text('The model: its path, its file name or a part of that; needed where there are several');
+
+const shot = taking({
+  view: oneOf(LOOK_VIEWS),
+  camera: oneOf(Object.keys(CAMERA_PRESETS)),
+  side: oneOf(LOOK_SIDES),
+  level: text('Storey, by its name or place'),
+  drawing: text('Drawing or page, by its name or place'),
+  section: taking({ x: { type: 'number' }, y: { type: 'number' }, look: oneOf(LOOK_SIDES) }),
+  focus: listed(text('Id of an element that the picture is about')),
+  show_only: listed(text('Id')),
+  hide: listed(text('Id')),
+  zoom: { type: 'number' },
+  style: oneOf(LOOK_STYLES),
+  labels: { type: 'boolean', description: 'Numbered tags' },
+});
+
+/** The app's own functions that change nothing, with the arguments that are worth their place. */
+export const LOOKING_TOOLS: Readonly<Record<string, ToolDescription>> = {
+  list_dir: {
+    description: 'List a folder.',
+    parameters: taking({ path: text('Folder'), depth: whole('Levels, 1 to 10') }, 'path'),
+  },
+  read_file: {
+    description: 'Read lines of a text file.',
+    parameters: taking(
+      { path: text('File'), offset: whole('Lines to pass over'), limit: whole('Lines; 2000 unless given') },
+      'path',
+    ),
+  },
+  search_files: {
+    description: 'Find lines of text files by a regular expression, ignoring case.',
+    parameters: taking(
+      { root: text('Folder'), pattern: text('Regular expression'), glob: text('Such as *.csv') },
+      'root',
+      'pattern',
+    ),
+  },
+  view_image: { description: 'Look at a picture.', parameters: taking({ path: text('File') }, 'path') },
+  look_at_model: {
+    description: 'Draw pictures of a model or drawing (IFC, Archicad, Revit, Rhino, PDF…) and look at them.',
+    parameters: taking(
+      { model: text('File'), shots: listed(shot, { maxItems: LOOK_LIMITS.maxShots }) },
+      'model',
+    ),
+  },
+  model_index_status: {
+    description: 'Which CAD models are indexed, and the tables that model_query can ask.',
+    parameters: taking({}),
+  },
+  model_query: {
+    description: 'Ask the index of a CAD model by one SELECT of SQLite.',
+    parameters: taking(
+      { model, sql: text('SELECT or WITH'), params: listed({}), limit: whole('Rows, 200 to 2000') },
+      'sql',
+    ),
+  },
+  model_get: {
+    description: 'All that the index holds of some elements.',
+    parameters: taking({ model, ids: listed(text('native_id')) }, 'ids'),
+  },
+};

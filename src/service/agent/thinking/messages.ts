@@ -1,0 +1,90 @@
+import { randomBytes } from 'node:crypto';
+
+/** A call as the model wrote it. */
+export interface WrittenCall {
+  readonly id: string;
+  readonly type: 'function';
+  readonly function: { readonly name: string; readonly arguments: string };
+}
+
+interface Assistant {
+  readonly role: 'assistant';
+  readonly content: string;
+  readonly tool_calls?: readonly WrittenCall[];
+}
+
+/** What a conversation consists of, in the form that model servers take. */
+export type Message =
+  | { readonly role: 'system' | 'user'; readonly content: string }
+  | Assistant
+  | { readonly role: 'tool'; readonly tool_call_id: string; readonly content: string };
+
+/** The model's own ids are the same in each reply with some servers; others take only nine letters and digits. */
+export function newCallId(): string {
+  return randomBytes(5).toString('hex').slice(1);
+}
+
+/** As it can stay in the conversation: strict servers refuse whatever holds a broken call. */
+export function readable({ function: { name, arguments: written }, ...call }: WrittenCall): WrittenCall {
+  let args = written;
+  try {
+    JSON.parse(written);
+  } catch {
+    args = '{}';
+  }
+  return { ...call, function: { name: name || 'unknown', arguments: args } };
+}
+
+const SHORT = 300;
+
+/**
+ * The conversation as servers take it: each call has its answer, also where the user stopped in between, and
+ * no two messages of the user follow each other.
+ */
+export function wellFormed(messages: readonly Message[]): readonly Message[] {
+  const answered = new Set(messages.flatMap((each) => (each.role === 'tool' ? [each.tool_call_id] : [])));
+  const formed: Message[] = [];
+  for (const message of messages) {
+    const last = formed.at(-1);
+    if (message.role === 'user' && last?.role === 'user') {
+      formed[formed.length - 1] = { role: 'user', content: `${last.content}\n\n${message.content}` };
+      continue;
+    }
+    formed.push(message);
+    for (const { id } of (message.role === 'assistant' && message.tool_calls) || []) {
+      if (!answered.has(id)) formed.push({ role: 'tool', tool_call_id: id, content: 'Stopped by the user.' });
+    }
+  }
+  return formed;
+}
+
+/**
+ * As much of the conversation as there is room for, in characters: first the results of earlier turns are cut
+ * short, then these turns go, then the earlier results of this turn are cut.
+ */
+export function fitting(all: readonly Message[], room: number): readonly Message[] {
+  const messages = [...all];
+  let excess = messages.reduce((sum, message) => sum + sizeOf(message), 0) - room;
+  const turnStart = () => messages.findLastIndex(({ role }) => role === 'user');
+  const cutResults = (end: number) => {
+    for (let at = 0; at < end && excess > 0; at++) {
+      const message = messages[at];
+      if (message?.role !== 'tool' || message.content.length <= SHORT) continue;
+      messages[at] = { ...message, content: `${message.content.slice(0, SHORT)}… (cut; ask again for more)` };
+      excess -= message.content.length - SHORT;
+    }
+  };
+  cutResults(turnStart());
+  while (excess > 0 && turnStart() > 0) {
+    const next = messages.findIndex(({ role }, at) => at > 0 && role === 'user');
+    for (const gone of messages.splice(0, next)) excess -= sizeOf(gone);
+  }
+  // What came last is what the model works on.
+  cutResults(messages.findLastIndex(({ role }) => role === 'assistant'));
+  return messages;
+}
+
+function sizeOf(message: Message): number {
+  const calls = message.role === 'assistant' ? JSON.stringify(message.tool_calls ?? '').length : 0;
+  return message.content.length + calls;
+}

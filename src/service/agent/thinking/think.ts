@@ -1,0 +1,138 @@
+import type { RunStartFrame } from '../../../shared/protocol/frames';
+import type { ActiveRun } from '../../chat/ActiveRun';
+import type { Chats } from '../../storage/Chats';
+import type { Conversations } from '../../storage/Conversations';
+import type { Projects } from '../../storage/Projects';
+import { outputFiles } from '../markdown';
+import { LOCAL_EFFORT } from '../model';
+import { Turn } from '../Turn';
+import { Conversation } from './Conversation';
+import { ModelFailure } from './ModelFailure';
+import { ModelServer } from './ModelServer';
+import { readable } from './messages';
+import type { ModelSettings } from './modelSettings';
+import { messageFor, promptFor } from './prompt';
+import type { ReplyReader } from './ReplyReader';
+import { Toolbox } from './Toolbox';
+import { Writer } from './Writer';
+
+export interface Memory {
+  readonly chats: Pick<Chats, 'messages'>;
+  readonly projects: Pick<Projects, 'instructions'>;
+  readonly conversations: Conversations;
+}
+
+const MOST_REPLIES = 100;
+const MOST_TRIES = 5;
+const LONGEST_PAUSE_S = 60;
+
+/** Has the language model answer a message, with all the looking and doing that it takes. */
+export async function think(
+  run: ActiveRun,
+  request: RunStartFrame,
+  settings: ModelSettings,
+  { chats, projects, conversations }: Memory,
+): Promise<void> {
+  const turn = new Turn(run, request, false);
+  const before = chats
+    .messages(run.chatId)
+    .filter(({ run_id }) => run_id !== run.id)
+    .map(({ role, content }) => ({ role, content }));
+  const conversation = new Conversation(conversations, run.chatId, before, settings);
+  conversation.add({ role: 'user', content: messageFor(request) });
+  const toolbox = new Toolbox(conversation, settings, turn, request.attachments);
+  const prompt = promptFor(request, turn.place.folder, projects.instructions(run.projectId));
+  const { reasoning_effort = LOCAL_EFFORT } = request;
+  const ask = replying(run, new ModelServer(settings), conversation, () => ({
+    messages: conversation.under(prompt),
+    tools: toolbox.descriptions,
+    ...(reasoning_effort !== LOCAL_EFFORT && { reasoning_effort }),
+  }));
+  try {
+    for (let replies = 0; replies < MOST_REPLIES; replies++) {
+      const { text, calls, end } = await ask();
+      if (calls.length === 0) {
+        run.addAnswer([text, ...remarks(text, end), ...cards(toolbox.written)].join('\n\n').trim());
+        return;
+      }
+      if (text.trim() !== '') run.emit({ type: 'message.segment', text });
+      await toolbox.carryOut(calls);
+    }
+    throw new ModelFailure('That took more steps than I take at once. Write “go on”, and I do.');
+  } catch (error) {
+    if (!(error instanceof ModelFailure)) throw error;
+    run.fail({ code: 'model_failed', message: error.message });
+  }
+}
+
+/** Asks for the next reply, shows it as it grows and keeps it in the conversation, also when it breaks off. */
+function replying(run: ActiveRun, server: ModelServer, conversation: Conversation, request: () => object) {
+  return async () => {
+    const writer = new Writer(run);
+    const keepHalf = () => {
+      const { text } = writer;
+      if (text.trim() === '') return;
+      writer.flush();
+      // Pages forget what was streamed and never finished.
+      run.emit({ type: 'message.segment', text });
+      conversation.add({ role: 'assistant', content: text });
+    };
+    run.signal.addEventListener('abort', keepHalf);
+    try {
+      const reply = await askPatiently(run, conversation, () =>
+        server.ask(request(), run.signal, ({ text }) => writer.write(text)),
+      );
+      const { text, calls, usage } = reply;
+      writer.write(text);
+      if (usage) run.addUsage(usage);
+      conversation.putPicturesAway();
+      conversation.add({
+        role: 'assistant',
+        content: text,
+        ...(calls.length > 0 && { tool_calls: calls.map(readable) }),
+      });
+      return { text, calls, end: reply.end };
+    } catch (error) {
+      if (error instanceof ModelFailure) keepHalf();
+      throw error;
+    } finally {
+      writer.flush();
+      run.signal.removeEventListener('abort', keepHalf);
+    }
+  };
+}
+
+/** Tries again where that makes sense; the servers say so before they begin to answer. */
+async function askPatiently(
+  run: ActiveRun,
+  conversation: Conversation,
+  ask: () => Promise<ReplyReader>,
+): Promise<ReplyReader> {
+  for (let tries = 1; ; tries++) {
+    try {
+      return await ask();
+    } catch (error) {
+      const remedy = error instanceof ModelFailure && tries < MOST_TRIES ? error.remedy : undefined;
+      if (remedy?.with === 'less' && conversation.shrink()) continue;
+      if (remedy?.with === 'no pictures' && conversation.goOnWithoutPictures()) continue;
+      if (remedy?.with !== 'time') throw error;
+      const { s = 2 ** tries } = remedy;
+      if (s > LONGEST_PAUSE_S) throw error;
+      const text = `The model’s server is busy. I try again in ${s} s.`;
+      run.emit({ type: 'message.segment', text });
+      await run.pause(s * 1000);
+    }
+  }
+}
+
+/** What the user has to know of an answer that ended too soon. */
+function remarks(text: string, end: string | undefined): readonly string[] {
+  if (end === 'length') return ['*The answer ends here, since the model may write no more at once.*'];
+  if (end === 'content_filter') return ['*The model’s server held the rest of the answer back.*'];
+  return text.trim() === '' ? ['*The model had nothing to say.*'] : [];
+}
+
+/** The model would name them by paths that open nothing. */
+function cards(written: readonly string[]): readonly string[] {
+  return written.length > 0 ? [outputFiles(written)] : [];
+}

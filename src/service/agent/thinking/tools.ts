@@ -1,0 +1,161 @@
+import type { TextWindow } from '../../../shared/records/fileTools';
+import type { Fields } from '../../http/Fields';
+import { approveCommand, approveWriting } from '../consent';
+import { addedLines } from '../diff';
+import { type Turn, Unable } from '../Turn';
+import { LOOKING_TOOLS, listed, type ToolDescription, taking, text } from './lookingTools';
+import { holdsSecrets } from './secrets';
+import { type Seen, seenOutcome } from './seen';
+
+/** What the tools of one run share. */
+export interface Hands {
+  readonly turn: Turn;
+  /** Files with secrets that the user lets the model read. */
+  readonly allowed: Set<string>;
+  /** The files that the run has written. */
+  readonly written: Set<string>;
+}
+
+export interface ThinkingTool extends ToolDescription {
+  /** It does more than look, or asks the user: one comes after the other. */
+  readonly inTurn?: true;
+  readonly changes?: true;
+  /** What the model is told of it; a thrown `Unable` as well. */
+  run(args: Fields, hands: Hands): Promise<string | Seen>;
+}
+
+const DECLINED = 'The user declined. Don’t try it another way.';
+const COMMAND_MS = 10 * 60_000;
+const LONGEST_FILE = 20_000;
+
+const looking = Object.entries(LOOKING_TOOLS).map(([name, description]): [string, ThinkingTool] => [
+  name,
+  {
+    ...description,
+    async run(args, hands) {
+      const given: Record<string, unknown> = { ...args.all };
+      // Of a query the model may be named by a part of its name.
+      for (const field of name === 'look_at_model' ? ['model'] : ['path', 'root']) {
+        if (given[field] === undefined) continue;
+        const path = hands.turn.place.resolve(args.text(field));
+        await allowReading(path, hands);
+        given[field] = path;
+      }
+      const outcome = await hands.turn.perform('function', { name, arguments: given }, seenOutcome);
+      if ('failure' in outcome) throw new Unable(outcome.failure);
+      return outcome.answer;
+    },
+  },
+]);
+
+/** Asked as a question, since approvals may be automatic, and what has been sent can't be taken back. */
+async function allowReading(path: string, { turn, allowed }: Hands): Promise<void> {
+  if (!holdsSecrets(path) || allowed.has(path)) return;
+  const yes = 'Let it read the file';
+  const question = `${path} may hold passwords or keys. What the agent reads goes to the server of its language model.`;
+  if ((await turn.askWithin(question, [yes, 'Keep it to myself'])) !== yes) throw new Unable(DECLINED);
+  allowed.add(path);
+}
+
+const changing: Readonly<Record<string, ThinkingTool>> = {
+  write_file: {
+    description: 'Write a text file, or replace all that is in it.',
+    parameters: taking({ path: text('File'), text: text('All that it shall hold') }, 'path', 'text'),
+    async run(args, { turn, written }) {
+      const path = turn.place.resolve(args.filledText('path'));
+      const content = args.text('text');
+      if (!(await approveWriting(turn, path, content))) return DECLINED;
+      await turn.patch({ type: 'create_file', path, diff: addedLines(content) }, 'write the file');
+      written.add(path);
+      return `Written: ${path}`;
+    },
+  },
+  edit_file: {
+    description: 'Replace one passage of a text file.',
+    parameters: taking(
+      {
+        path: text('File'),
+        old_text: text('The passage, exactly as it stands there'),
+        new_text: text('New'),
+      },
+      'path',
+      'old_text',
+      'new_text',
+    ),
+    async run(args, { turn, written }) {
+      const path = turn.place.resolve(args.filledText('path'));
+      const about = { purpose: 'read the file', detail: path };
+      const file = await turn.use<TextWindow>('read_file', { path, limit: LONGEST_FILE }, about);
+      if (file.truncated) throw new Unable('The file is too long to be edited.');
+      const diff = editOf(file.content, args.text('old_text'), args.text('new_text'));
+      if (!(await turn.approve('write_file', `Change ${path}:\n\n${diff}`))) return DECLINED;
+      await turn.patch({ type: 'update_file', path, diff: `@@\n${diff}` }, 'change the file');
+      written.add(path);
+      return `Changed: ${path}`;
+    },
+  },
+  save_table: {
+    description: 'Write an Excel workbook (.xlsx) with one table.',
+    parameters: taking(
+      {
+        path: text('File that ends in .xlsx'),
+        rows: listed(listed({ anyOf: [{ type: 'string' }, { type: 'number' }] }), {
+          description: 'The first has the heads',
+        }),
+      },
+      'path',
+      'rows',
+    ),
+    async run(args, { turn, written }) {
+      const path = turn.place.resolve(args.filledText('path'));
+      const rows = args.list('rows');
+      const shown = rows.map((row) => (Array.isArray(row) ? row.join('\t') : String(row))).join('\n');
+      if (!(await approveWriting(turn, path, shown))) return DECLINED;
+      await turn.use('save_table', { path, rows }, { purpose: 'write the table', detail: path });
+      written.add(path);
+      return `Written: ${path}`;
+    },
+  },
+  run_command: {
+    description: 'Run a command in the system’s shell, in the project folder.',
+    parameters: taking({ command: text('Command') }, 'command'),
+    async run(args, { turn }) {
+      const command = args.filledText('command');
+      if (!(await approveCommand(turn, command))) return DECLINED;
+      return JSON.stringify(await turn.shell(command, COMMAND_MS, 'run the command'));
+    },
+  },
+};
+
+const askUser: ThinkingTool = {
+  description: 'Ask the user something that only they can decide.',
+  parameters: taking({ question: text('Question'), options: listed(text('Answer')) }, 'question'),
+  inTurn: true,
+  async run(args, { turn }) {
+    const options = args.all.options === undefined ? null : args.texts('options');
+    const answer = await turn.askWithin(args.filledText('question'), options);
+    return answer || 'No answer came. Go on by yourself, or say what you need to know.';
+  },
+};
+
+/** The tools by the names that the model calls. */
+export function toolsFor({ looksOnly }: Turn): ReadonlyMap<string, ThinkingTool> {
+  const changes = Object.entries(changing).map(([name, tool]): [string, ThinkingTool] => [
+    name,
+    { ...tool, inTurn: true, changes: true },
+  ]);
+  return new Map([...looking, ['ask_user', askUser], ...(looksOnly ? [] : changes)]);
+}
+
+/** The lines that go and those that come. */
+function editOf(content: string, old: string, next: string): string {
+  const at = content.indexOf(old);
+  if (old === '' || at < 0) throw new Unable('The old text doesn’t stand in the file. Read it again.');
+  if (content.includes(old, at + 1)) {
+    throw new Unable('The old text stands there several times. Give more of what is around it.');
+  }
+  const end = at + old.length;
+  const before = content.slice(0, at).split('\n').at(-1) ?? '';
+  const [after = ''] = content.slice(end).split('\n');
+  return `-${`${before}${old}${after}`.replaceAll('\n', '\n-')}\n${addedLines(`${before}${next}${after}`)}`;
+}

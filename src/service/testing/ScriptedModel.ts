@@ -1,0 +1,92 @@
+import { once } from 'node:events';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+
+interface ModelRequest {
+  // biome-ignore lint/suspicious/noExplicitAny: tests look at what they expect, and a wrong guess fails them.
+  readonly messages: readonly any[];
+  readonly tools: readonly { readonly function: { readonly name: string } }[];
+  readonly reasoning_effort?: string;
+}
+
+export type ModelAnswer = (response: ServerResponse, request: IncomingMessage) => void;
+type Call = readonly [name: string, args: object | string];
+
+/** A model server that says what a test has written down, one answer for each request. */
+export class ScriptedModel {
+  readonly requests: ModelRequest[] = [];
+  readonly #answers: ModelAnswer[] = [];
+  readonly #server: Server;
+
+  private constructor() {
+    this.#server = createServer(async (request, response) => {
+      let body = '';
+      for await (const piece of request) body += piece;
+      this.requests.push(JSON.parse(body));
+      const answer = this.#answers.shift() ?? says('I have nothing more to say.');
+      answer(response, request);
+    });
+  }
+
+  static async start(): Promise<ScriptedModel> {
+    const model = new ScriptedModel();
+    await once(model.#server.listen(0, '127.0.0.1'), 'listening');
+    return model;
+  }
+
+  get address(): string {
+    return `http://127.0.0.1:${(this.#server.address() as AddressInfo).port}/v1`;
+  }
+
+  /** All that the last request brought along, as one text. */
+  get lastRequest(): string {
+    return JSON.stringify(this.requests.at(-1));
+  }
+
+  will(...answers: readonly ModelAnswer[]): void {
+    this.#answers.push(...answers);
+  }
+
+  end(): void {
+    this.#server.close();
+    this.#server.closeAllConnections();
+  }
+}
+
+const USAGE = { prompt_tokens: 100, completion_tokens: 10, prompt_tokens_details: { cached_tokens: 40 } };
+
+/** Sends pieces as they are. */
+export function sends(...pieces: readonly object[]): ModelAnswer {
+  return (response) => {
+    response.writeHead(200, { 'Content-Type': 'text/event-stream' });
+    for (const piece of pieces) response.write(`data: ${JSON.stringify(piece)}\n\n`);
+    response.end('data: [DONE]\n\n');
+  };
+}
+
+export const delta = (content: object, finish_reason: string | null = null) => ({
+  choices: [{ index: 0, delta: content, finish_reason }],
+});
+
+export function says(text: string, end = 'stop'): ModelAnswer {
+  const pieces = (text.match(/.{1,7}/gsu) ?? []).map((content) => delta({ content }));
+  return sends(...pieces, delta({}, end), { choices: [], usage: USAGE });
+}
+
+/** As servers on one's own machine do, with the same id for every call. */
+export function calls(...wanted: readonly Call[]): ModelAnswer {
+  const tool_calls = wanted.map(([name, args], index) => ({
+    index,
+    id: 'call_0',
+    type: 'function',
+    function: { name, arguments: typeof args === 'string' ? args : JSON.stringify(args) },
+  }));
+  return sends(delta({ content: 'Let me look.' }), delta({ tool_calls }, 'tool_calls'), {
+    choices: [],
+    usage: USAGE,
+  });
+}
+
+export function refuses(status: number, message: string, headers: Record<string, string> = {}): ModelAnswer {
+  return (response) => response.writeHead(status, headers).end(JSON.stringify({ error: { message } }));
+}
