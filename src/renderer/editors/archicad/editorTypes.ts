@@ -324,20 +324,20 @@ export interface InPlaceText extends TextChanges {
   readonly onCancel: () => void;
 }
 
-/** A dialog that stays open while people work in the drawing. */
-export type CornerDialogState = {
-  /** Somebody has just asked for it, and it gets the keyboard. */
-  readonly isAsked: boolean;
-} & (
-  | { readonly kind: 'solidOperations'; readonly targets: Ids; readonly operators: Ids }
-  | {
-      readonly kind: 'designOptions';
-      /** The GUID of the set, the option or the combination that is shown. */
-      readonly chosen: string | null;
-      /** By GUID, until it is applied. */
-      readonly typed: Readonly<Record<string, TypedNames>>;
-    }
-);
+/** Dialogs that stay open in the corner while people work in the drawing. */
+export type CornerDialogId = 'solidOperations' | 'designOptions';
+
+export interface SolidOperationsState {
+  readonly targets: Ids;
+  readonly operators: Ids;
+}
+
+export interface DesignOptionsState {
+  /** The GUID of the set, the option or the combination that is shown. */
+  readonly chosen: string | null;
+  /** By GUID, until it is applied. */
+  readonly typed: Readonly<Record<string, TypedNames>>;
+}
 
 export interface NameAndCode {
   readonly name: string;
@@ -468,8 +468,11 @@ export interface ArchicadEditorState {
   readonly toolSettingsOpen: string | null;
   readonly snapsOpen: boolean;
   readonly favoritesOpen: boolean;
-  /** One at a time. */
-  readonly cornerDialog: CornerDialogState | null;
+  /** Each null while it is closed. */
+  readonly solidOperations: SolidOperationsState | null;
+  readonly designOptions: DesignOptionsState | null;
+  /** The one that lies before the other; whoever has just asked for it gets the keyboard into it. */
+  readonly cornerDialog: { readonly id: CornerDialogId; readonly isAsked: boolean } | null;
   /** As Archicad names it: what the last Solid Element Operation was. */
   readonly solidOperation: string;
   readonly confirm: ConfirmRequest | null;

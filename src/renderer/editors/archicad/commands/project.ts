@@ -4,7 +4,7 @@ import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { openInApp } from '../../../app/files/OpenInAppButton';
 import { openFileTab } from '../../../app/tabs/documents';
 import { fileNameOf } from '../../../kit/text';
-import type { ArchicadEditor, CornerDialogState, EditorCommand } from '../editorTypes';
+import type { ArchicadEditor, ArchicadEditorState, CornerDialogId, EditorCommand } from '../editorTypes';
 import { ArchicadUiPrefs, setArchicadPref } from '../uiPrefs';
 import { WRITES } from './flags';
 
@@ -103,13 +103,11 @@ function toggleMirroring(): void {
   );
 }
 
-/** One that is open already stays as it is, and gets the keyboard. */
-const openBeside =
-  (opened: CornerDialogState) =>
+/** One that is open already stays as it is. */
+const openInCorner =
+  <Id extends CornerDialogId>(id: Id, empty: NonNullable<ArchicadEditorState[Id]>) =>
   ({ store }: ArchicadEditor): void =>
-    store.setState(({ cornerDialog: before }) => ({
-      cornerDialog: before?.kind === opened.kind ? { ...before, isAsked: true } : opened,
-    }));
+    store.setState((state) => ({ [id]: state[id] ?? empty, cornerDialog: { id, isAsked: true } }));
 
 /** For the project as a whole. Those without `run` wait for a dialog of their id. */
 export const projectCommands: readonly EditorCommand[] = [
@@ -133,13 +131,13 @@ export const projectCommands: readonly EditorCommand[] = [
     id: 'design.solidOps',
     label: 'Solid Element Operations…',
     ...WRITES,
-    run: openBeside({ kind: 'solidOperations', isAsked: true, targets: [], operators: [] }),
+    run: openInCorner('solidOperations', { targets: [], operators: [] }),
   },
   {
     id: 'design.designOptions',
     label: 'Design Options',
     ...WRITES,
-    run: openBeside({ kind: 'designOptions', isAsked: true, chosen: null, typed: {} }),
+    run: openInCorner('designOptions', { chosen: null, typed: {} }),
   },
   { id: 'options.fills', label: 'Fills…', ...WRITES },
   { id: 'options.composites', label: 'Composites…', ...WRITES },

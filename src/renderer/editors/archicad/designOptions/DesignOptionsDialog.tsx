@@ -10,7 +10,7 @@ import { useManagedList } from '../dialogs/kit/managed';
 import { ReadState, useDiscardQuestion } from '../dialogs/kit/ProjectDialog';
 import { type ProjectEdit, useProjectEdits } from '../dialogs/kit/useProjectEdits';
 import { useArchicad, useArchicadSelector } from '../editorContext';
-import type { CornerDialogState, NameAndCode } from '../editorTypes';
+import type { DesignOptionsState, NameAndCode } from '../editorTypes';
 import { SelectField } from '../fields/fields';
 import {
   addCombination,
@@ -31,24 +31,25 @@ import {
   typedNames,
 } from './designOptions';
 
-type State = Extract<CornerDialogState, { kind: 'designOptions' }>;
-
 /** Variants of parts of the project, and which of them are shown together. */
 export function DesignOptionsDialog() {
-  const dialog = useArchicadSelector(({ cornerDialog }) =>
-    cornerDialog?.kind === 'designOptions' ? cornerDialog : null,
-  );
+  const dialog = useArchicadSelector(({ designOptions }) => designOptions);
   return dialog && <DesignOptions dialog={dialog} />;
 }
 
-function DesignOptions({ dialog }: { readonly dialog: State }) {
+function DesignOptions({ dialog }: { readonly dialog: DesignOptionsState }) {
   const { store } = useArchicad();
   const { data, isMissing, isBusy, send } = useDesignOptions();
   const items = data ? [...data.sets, ...data.options, ...data.combinations] : [];
   const askFirst = useDiscardQuestion(items.some((item) => typedNames(item, dialog.typed)));
-  const close = () => askFirst(() => store.setState({ cornerDialog: null }));
+  const close = () => askFirst(() => store.setState({ designOptions: null }));
   return (
-    <CornerDialog title="Design Options" className="w-[396px] min-[1500px]:w-[760px]" onClose={close}>
+    <CornerDialog
+      id="designOptions"
+      title="Design Options"
+      className="w-[396px] min-[1500px]:w-[760px]"
+      onClose={close}
+    >
       <div className="flex min-h-0 flex-col gap-2.5 overflow-y-auto p-3">
         <p className="text-(--ac-text-2)">
           Option sets with their options, and the combinations that show one option of each set.
@@ -120,7 +121,7 @@ interface ItemProps<Item> {
 }
 
 interface ColumnsProps extends ItemProps<DesignOptionItem | undefined> {
-  readonly dialog: State;
+  readonly dialog: DesignOptionsState;
   readonly data: DesignOptionsData;
 }
 
@@ -161,7 +162,7 @@ interface ItemListProps {
   readonly title: string;
   readonly empty: string;
   readonly items: readonly DesignOptionItem[];
-  readonly dialog: State;
+  readonly dialog: DesignOptionsState;
   /** Buttons under it. */
   readonly children: ReactNode;
 }
@@ -174,7 +175,7 @@ function ItemList({ title, empty, items, dialog, children }: ItemListProps) {
       <EntryList
         label={title}
         selected={dialog.chosen}
-        onSelect={(chosen) => store.setState({ cornerDialog: { ...dialog, chosen } })}
+        onSelect={(chosen) => store.setState({ designOptions: { ...dialog, chosen } })}
         rows={items.map((item) => ({
           id: item.guid,
           depth: item.kind === 'option' ? 1 : 0,
@@ -212,7 +213,11 @@ const DeleteButton = ({ item, send }: ItemProps<DesignOptionItem | undefined>) =
   </DialogButton>
 );
 
-function Names({ dialog, item, send }: ItemProps<DesignOptionItem> & { readonly dialog: State }) {
+function Names({
+  dialog,
+  item,
+  send,
+}: ItemProps<DesignOptionItem> & { readonly dialog: DesignOptionsState }) {
   const { store } = useArchicad();
   const over = knownNames(item);
   const typed = typedNames(item, dialog.typed);
@@ -220,7 +225,7 @@ function Names({ dialog, item, send }: ItemProps<DesignOptionItem> & { readonly 
   const canApply = typed !== null && typed.name.trim() !== '';
   const type = (changes: Partial<NameAndCode>) =>
     store.setState({
-      cornerDialog: { ...dialog, typed: { ...dialog.typed, [item.guid]: { ...names, ...changes, over } } },
+      designOptions: { ...dialog, typed: { ...dialog.typed, [item.guid]: { ...names, ...changes, over } } },
     });
   const field = (label: string, key: keyof NameAndCode, className: string) => (
     <>

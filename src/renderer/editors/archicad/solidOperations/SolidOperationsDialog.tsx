@@ -5,29 +5,25 @@ import { CornerDialog } from '../chrome/CornerDialog';
 import { DialogButton, DialogFooter } from '../chrome/dialogKit';
 import { solidOperationLabel, solidOperations } from '../dialogs/projectChoices';
 import { useArchicad, useArchicadSelector } from '../editorContext';
-import type { CornerDialogState } from '../editorTypes';
+import type { SolidOperationsState } from '../editorTypes';
 import { SelectField } from '../fields/fields';
 import { elementNames, linkedPairs, solidPairs } from './solidLinks';
 
-type State = Extract<CornerDialogState, { kind: 'solidOperations' }>;
-
 /** Elements that cut, meet or join others, taken from the selection. */
 export function SolidOperationsDialog() {
-  const dialog = useArchicadSelector(({ cornerDialog }) =>
-    cornerDialog?.kind === 'solidOperations' ? cornerDialog : null,
-  );
+  const dialog = useArchicadSelector(({ solidOperations }) => solidOperations);
   return dialog && <SolidOperations dialog={dialog} />;
 }
 
-function SolidOperations({ dialog }: { readonly dialog: State }) {
+function SolidOperations({ dialog }: { readonly dialog: SolidOperationsState }) {
   const { src, store, edits } = useArchicad();
   const { targets, operators } = dialog;
   const value = useArchicadSelector((state) => state.solidOperation);
   const [isReading, setIsReading] = useState(false);
   const pairs = solidPairs(targets, operators);
   const take = (list: 'targets' | 'operators') =>
-    store.setState(({ selected }) => ({ cornerDialog: { ...dialog, [list]: selected } }));
-  const close = () => store.setState({ cornerDialog: null });
+    store.setState(({ selected }) => ({ solidOperations: { ...dialog, [list]: selected } }));
+  const close = () => store.setState({ solidOperations: null });
   /** They are of the project, also while a worksheet is shown. */
   const run = (op: ArchicadOp, label: string) =>
     void edits.runEdit({ type: 'ops', ops: [op], label }, targets, null);
@@ -55,6 +51,7 @@ function SolidOperations({ dialog }: { readonly dialog: State }) {
 
   return (
     <CornerDialog
+      id="solidOperations"
       title="Solid Element Operations"
       className="w-[396px] min-[1500px]:w-[560px]"
       onClose={close}

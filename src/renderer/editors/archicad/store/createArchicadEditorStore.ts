@@ -89,6 +89,8 @@ const EMPTY: Omit<ArchicadEditorState, 'src'> = {
   toolSettingsOpen: null,
   snapsOpen: false,
   favoritesOpen: false,
+  solidOperations: null,
+  designOptions: null,
   cornerDialog: null,
   solidOperation: 'Subtraction',
   confirm: null,
