@@ -17,6 +17,15 @@ test('an edit that creates elements has every change while it runs, then only th
   expect(sourceOf(WALL)).toBe('archicad');
 });
 
+test('of several edits of one element, a change belongs to the last', () => {
+  const attribution = new Attribution();
+  const labels = ['Drag', 'Rotate', 'Undo: Rotate'].map((label) => {
+    attribution.noteEdit([WALL], 'ac.move', label)();
+    return attribution.of([WALL], false).label;
+  });
+  expect(labels).toEqual(['Drag', 'Rotate', 'Undo: Rotate']);
+});
+
 test('an agent has what its scripts named for a minute, and everything while it works', () => {
   const attribution = new Attribution();
   expect(attribution.noteAgentLines([{ t: '', ids: ['no guid'] }, { t: '' }])).toBe(false);

@@ -56,8 +56,9 @@ export class Attribution {
   ): Pick<ChangeSet, 'source' | 'op' | 'label'> {
     this.#edits = this.#edits.filter(isCurrent);
     this.#agentSteps = this.#agentSteps.filter(isCurrent);
-    const edit = this.#edits.find((mark) => mark.ids.size === 0 || ids.some((id) => mark.ids.has(id)));
-    const step = edit ? undefined : this.#agentSteps.find((mark) => ids.some((id) => mark.ids.has(id)));
+    // The last one: whatever touched these elements before has been told already.
+    const edit = this.#edits.findLast((mark) => mark.ids.size === 0 || ids.some((id) => mark.ids.has(id)));
+    const step = edit ? undefined : this.#agentSteps.findLast((mark) => ids.some((id) => mark.ids.has(id)));
     const isAgents = step !== undefined || isAgentBusy || reason === 'agent';
     return {
       source: edit || reason === 'write' ? 'editor' : isAgents ? 'agent' : 'archicad',

@@ -75,7 +75,7 @@ function HistoryLine({ line }: { readonly line: ArchicadJournalLine }) {
     { opened: 'Project opened', save: 'Saved' }[kind ?? ''] ?? `${countLabel(ids.length, 'element')} changed`;
   return (
     <p className="flex py-0.5 leading-4">
-      <time dateTime={t} className="w-[58px] shrink-0 text-(--ac-text-3) tabular-nums">
+      <time dateTime={t} className="w-[66px] shrink-0 whitespace-nowrap text-(--ac-text-3) tabular-nums">
         {time}
       </time>
       <span className="min-w-0 break-words">

@@ -22,6 +22,11 @@ test('changes of the same elements by the same hand stand there once every 15 se
   expect(merged(both, { at: 5 }, { at: 6, ids: ['slab'] }, { at: 7, source: 'archicad' })).toEqual([0, 6, 7]);
 });
 
+test('edits with names of their own stand there each, and an undo beside what it took back', () => {
+  const [drag, turn, undo] = ['Drag', 'Rotate', 'Undo: Rotate'].map((label) => ({ label }));
+  expect(merged({ at: 0, ...drag }, { at: 1 }, { at: 3, ...turn }, { at: 5, ...undo })).toEqual([0, 3, 5]);
+});
+
 test('what the agent wrote down itself stands there only when Dolva has not seen it, or when it failed', () => {
   const seen = { at: 0, source: 'agent' };
   const told = { source: 'agent', writer: 'script' };

@@ -1,6 +1,6 @@
 import type { ArchicadJournalLine } from '../../../../shared/cad/archicad/link';
 
-/** Changes of the same elements by the same hand within that time count as one. */
+/** Changes of the same elements by the same hand within that time count as one, unless they have names of their own. */
 const MERGE_WINDOW_MS = 15_000;
 
 const timeOf = ({ t }: ArchicadJournalLine) => Date.parse(t);
@@ -31,6 +31,7 @@ function goesOnFrom(last: ArchicadJournalLine, line: ArchicadJournalLine): boole
   return (
     [last, line].every(({ writer, kind }) => writer === 'desktop' && kind === 'change') &&
     line.source === last.source &&
+    (!line.label || line.label === last.label) &&
     timeOf(line) - timeOf(last) < MERGE_WINDOW_MS &&
     line.ids.every((id) => last.ids.includes(id))
   );
