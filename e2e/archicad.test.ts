@@ -144,6 +144,9 @@ test('sections open from the Navigator, where worksheets are made and stories ge
   await person.sees('1. Attic');
 });
 
+/** Without a graphics card, a busy machine takes long to draw a model. */
+const DRAWN = { timeout: 90_000 };
+
 test('the 3D view follows what changes in Archicad, and waits behind other tabs as it was left', async () => {
   const { person, archicad } = await openHouse();
   const { page } = person;
@@ -151,13 +154,12 @@ test('the 3D view follows what changes in Archicad, and waits behind other tabs 
   await person.press('Window', 'menuitem');
   await page.locator('::-p-aria([name="Navigate"][role="menuitem"])').hover();
   await person.press('3D', 'menuitem');
-  const isShown = () => page.waitForSelector('[aria-label^="Capture the view"]:not(:disabled)');
-  await isShown();
+  await page.waitForSelector('[aria-label^="Capture the view"]:not(:disabled)', DRAWN);
 
   const before = exports();
   archicad.act('move', { ids: [WALL.id], by: [1.5, 0] });
   await person.sees('Updating the 3D model');
-  await page.waitForFunction(() => !document.body.innerText.includes('Updating the 3D model'));
+  await page.waitForFunction(() => !document.body.innerText.includes('Updating the 3D model'), DRAWN);
   expect(exports()).toBe(before + 1);
 
   await person.click('notes.txt');
@@ -165,9 +167,10 @@ test('the 3D view follows what changes in Archicad, and waits behind other tabs 
   await person.press('House.pln', 'tab');
   const first = await page.waitForFunction(
     () => document.querySelector('[aria-label="3D view"] canvas') && document.body.innerText,
+    DRAWN,
   );
   expect(await first.jsonValue()).not.toMatch(/3D model|3D view/);
-});
+}, 240_000);
 
 test('a surface gets another name and a classification is added, and both are taken back', async () => {
   const { app, person, archicad: program } = await openHouse();

@@ -1,5 +1,4 @@
 import { DropdownMenu } from 'radix-ui';
-import { cn } from '../../../kit/cn';
 import {
   ArcDimensionIcon,
   AssociativeLabelIcon,
@@ -7,7 +6,7 @@ import {
   IndependentLabelIcon,
   PointDimensionIcon,
 } from '../chrome/icons/annotations';
-import { CheckIcon, MoreIcon } from '../chrome/icons/controls';
+import { MoreIcon } from '../chrome/icons/controls';
 import type { EditorIcon } from '../chrome/icons/drawIcon';
 import {
   ArcWallIcon,
@@ -29,14 +28,13 @@ import {
   StraightWallIcon,
 } from '../chrome/icons/infoBox';
 import { ArcToolIcon } from '../chrome/icons/tools';
-import { MENU_SURFACE } from '../chrome/MenuEntryList';
-import { menuLook } from '../chrome/menuLook';
 import type { ArchicadToolSpec } from '../editorTypes';
 import { noPluginCommandText } from '../fields/choices';
 import { SelectField } from '../fields/fields';
 import { useDrawSettings } from '../tools/settings/useDrawSettings';
 import { toolOf } from '../tools/table';
 import { cellAt, InfoButton, InfoCell, InfoGroup } from './kit';
+import { WayMenu } from './WayMenu';
 
 interface MethodCell {
   readonly icon: EditorIcon;
@@ -175,28 +173,11 @@ function Method({ cell: { icon, methods }, tool, chosen, pick }: MethodProps) {
           >
             <MoreIcon />
           </DropdownMenu.Trigger>
-          <DropdownMenu.Portal>
-            <DropdownMenu.Content
-              align="start"
-              sideOffset={4}
-              collisionPadding={8}
-              className={cn(MENU_SURFACE, 'min-w-[150px]')}
-              onCloseAutoFocus={(event) => event.preventDefault()}
-            >
-              {methods.map((method) => (
-                <DropdownMenu.Item
-                  key={method}
-                  role="menuitemradio"
-                  aria-checked={method === chosen}
-                  className={cn(menuLook.item, menuLook.checks)}
-                  onSelect={() => pick(method)}
-                >
-                  {method === chosen && <CheckIcon className={menuLook.check} />}
-                  {labelOf(method)}
-                </DropdownMenu.Item>
-              ))}
-            </DropdownMenu.Content>
-          </DropdownMenu.Portal>
+          <WayMenu
+            ways={methods.map((value) => ({ value, label: labelOf(value) }))}
+            chosen={chosen}
+            onPick={pick}
+          />
         </DropdownMenu.Root>
       )}
     </>

@@ -1,4 +1,6 @@
-import { StarIcon } from '../chrome/icons/controls';
+import { DropdownMenu } from 'radix-ui';
+import { Hint } from '../../../kit/Tooltip';
+import { MoreIcon, StarIcon } from '../chrome/icons/controls';
 import type { EditorIcon } from '../chrome/icons/drawIcon';
 import {
   AllStoriesIcon,
@@ -20,28 +22,36 @@ import type { ArchicadToolSpec } from '../editorTypes';
 import { activeView } from '../store/readers';
 import { TOOLS } from '../tools/table';
 import { type ArchicadPrefs, setArchicadPref, useArchicadUiPrefs } from '../uiPrefs';
-import { InfoButton, InfoCell, InfoGroup } from './kit';
+import { InfoButton, InfoCell, InfoGroup, type InfoRow } from './kit';
 import type { SelectionSubject } from './settings';
+import { WayMenu } from './WayMenu';
+
+const SETTINGS_AT = { x: 132, w: 26 };
+const FAVORITES_AT = { x: 158, w: 23 };
 
 export interface MainGroupProps {
   readonly selection: SelectionSubject | null;
   readonly tool: ArchicadToolSpec | undefined;
 }
 
-/** What the settings are about; with neither a selection nor a tool, how things are selected. */
+/** What the settings are about, and how things are selected. */
 export function MainGroup({ selection, tool }: MainGroupProps) {
   const selected = useArchicadSelector((state) => state.selected.length);
-  if (selected === 0 && !tool) return <SelectionMethods />;
   return (
     <InfoGroup title="Main">
-      {selected > 0 && <SelectionHead selection={selection} selected={selected} />}
-      {selected === 0 && tool && <ToolHead tool={tool} />}
+      {selected === 0 && tool ? (
+        <ToolHead tool={tool} />
+      ) : (
+        <>
+          <SelectionMethods row={selected > 0 ? 'lower' : 'cells'} />
+          {selected > 0 ? <SelectionHead selection={selection} selected={selected} /> : <FavoritesToggle />}
+        </>
+      )}
     </InfoGroup>
   );
 }
 
 function iconOfType(type: string | null): EditorIcon {
-  if (type === null) return ArrowToolIcon;
   if (type === null) return ArrowToolIcon;
   const tool = TOOLS.find(({ draws }) => draws?.kind === type)?.tool;
   const name = tool ?? `${type.charAt(0).toLowerCase()}${type.slice(1)}`;
@@ -57,10 +67,10 @@ function SelectionHead({ selection, selected }: SelectionHeadProps) {
   const { title, disabled, run } = useCommand(commandOf('edit.elementSettings'));
   return (
     <>
-      <InfoCell row="cells" x={8} w={102}>
-        <span className="truncate">All Selected: {selected.toLocaleString()}</span>
+      <InfoCell row="upper" x={8} w={126}>
+        <span className="whitespace-nowrap text-xs">All Selected: {selected.toLocaleString()}</span>
       </InfoCell>
-      <InfoCell row="cells" x={112} w={40}>
+      <InfoCell row="cells" {...SETTINGS_AT}>
         <InfoButton
           icon={iconOfType(selection?.type ?? null)}
           label="Selection Settings"
@@ -77,7 +87,7 @@ function SelectionHead({ selection, selected }: SelectionHeadProps) {
 function FavoritesToggle() {
   const { isOn, run } = useCommand(commandOf('window.favorites'));
   return (
-    <InfoCell row="cells" x={153} w={28}>
+    <InfoCell row="cells" {...FAVORITES_AT}>
       <InfoButton icon={StarIcon} label="Favorites" pressed={isOn} onClick={run} />
     </InfoCell>
   );
@@ -92,7 +102,7 @@ function ToolHead({ tool: { tool, draws } }: { readonly tool: ArchicadToolSpec }
       </InfoCell>
       {draws?.kind && (
         <>
-          <InfoCell row="cells" x={112} w={40}>
+          <InfoCell row="cells" {...SETTINGS_AT}>
             <InfoButton
               icon={iconFor(`tool.${tool}`).icon ?? ArrowToolIcon}
               label="Tool Settings"
@@ -127,7 +137,7 @@ const STORIES: readonly Way<ArchicadPrefs['marqueeStories']>[] = [
   { value: 'all', label: 'All Stories', icon: AllStoriesIcon },
 ];
 
-function SelectionMethods() {
+function SelectionMethods({ row }: { readonly row: InfoRow }) {
   const isMarquee = useArchicadSelector(({ tool }) => tool === 'marquee');
   const is3d = useArchicadSelector((state) => activeView(state)?.kind === '3d');
   const quickHeld = useArchicadSelector((state) => state.quickHeld);
@@ -138,6 +148,8 @@ function SelectionMethods() {
     <>
       {isMarquee ? (
         <Choice
+          row={row}
+          x={4}
           label="Marquee Stories"
           ways={STORIES}
           value={marqueeStories}
@@ -145,6 +157,8 @@ function SelectionMethods() {
         />
       ) : (
         <Choice
+          row={row}
+          x={4}
           label="Selection Method"
           ways={METHODS}
           value={selectionMethod}
@@ -152,6 +166,8 @@ function SelectionMethods() {
         />
       )}
       <Choice
+        row={row}
+        x={46}
         label="Selection Area"
         ways={SHAPES}
         value={is3d ? 'rectangle' : selectionShape}
@@ -159,24 +175,24 @@ function SelectionMethods() {
         onPick={(value) => setArchicadPref('selectionShape', value)}
       />
       {!isMarquee && (
-        <InfoGroup title="Quick Selection">
-          <InfoCell row="cells" x={4} w={56}>
-            <InfoButton
-              icon={QuickSelectionIcon}
-              label="Quick Selection"
-              // Held down, Space turns it into its opposite.
-              pressed={quickSelection !== quickHeld}
-              disabled={is3d ? 'Quick Selection works on floor plans and worksheets' : null}
-              onClick={() => setArchicadPref('quickSelection', !quickSelection)}
-            />
-          </InfoCell>
-        </InfoGroup>
+        <InfoCell row={row} x={88} w={WAY_W}>
+          <InfoButton
+            icon={QuickSelectionIcon}
+            label="Quick Selection"
+            // Held down, Space turns it into its opposite.
+            pressed={quickSelection !== quickHeld}
+            disabled={is3d ? 'Quick Selection works on floor plans and worksheets' : null}
+            onClick={() => setArchicadPref('quickSelection', !quickSelection)}
+          />
+        </InfoCell>
       )}
     </>
   );
 }
 
 interface ChoiceProps<Value> {
+  readonly row: InfoRow;
+  readonly x: number;
   readonly label: string;
   readonly ways: readonly Way<Value>[];
   readonly value: Value;
@@ -184,22 +200,28 @@ interface ChoiceProps<Value> {
   onPick(value: Value): void;
 }
 
-const WAY_W = 56;
+const WAY_W = 40;
 
-function Choice<Value extends string>({ label, ways, value, disabled = null, onPick }: ChoiceProps<Value>) {
+/** Shows what is chosen, and the others in a menu. */
+function Choice<Value extends string>(props: ChoiceProps<Value>) {
+  const { row, x, label, ways, value, disabled = null, onPick } = props;
+  const chosen = ways.find((way) => way.value === value);
+  const Icon = chosen?.icon ?? ArrowToolIcon;
   return (
-    <InfoGroup title={label}>
-      {ways.map((way, at) => (
-        <InfoCell key={way.value} row="cells" x={4 + at * (WAY_W + 4)} w={WAY_W}>
-          <InfoButton
-            icon={way.icon}
-            label={way.label}
-            pressed={way.value === value}
-            disabled={way.value === value ? null : disabled}
-            onClick={() => onPick(way.value)}
-          />
-        </InfoCell>
-      ))}
-    </InfoGroup>
+    <InfoCell row={row} x={x} w={WAY_W}>
+      <DropdownMenu.Root modal={false}>
+        <Hint content={disabled ?? `${label}: ${chosen?.label}`} side="bottom">
+          <DropdownMenu.Trigger
+            aria-label={`${label}: ${chosen?.label}`}
+            disabled={disabled !== null}
+            className="focus-inset flex size-full items-center justify-center gap-1 rounded-[5px] text-(--ac-icon) hover:bg-(--ac-hover) disabled:opacity-45 data-[state=open]:bg-(--ac-pressed)"
+          >
+            <Icon />
+            <MoreIcon />
+          </DropdownMenu.Trigger>
+        </Hint>
+        <WayMenu ways={ways} chosen={value} onPick={onPick} />
+      </DropdownMenu.Root>
+    </InfoCell>
   );
 }

@@ -28,6 +28,12 @@ interface Selected {
 
 const IN_ITS_HOST = 'Doors, windows and skylights are on the story of what they are in';
 
+/** Whether an opening would go to another story without what it is in. */
+function leavesHost(elements: readonly PlanElement[]): boolean {
+  const selected = new Set(elements.map(({ guid }) => guid.toUpperCase()));
+  return elements.some(({ opening }) => opening && !selected.has(opening.owner?.toUpperCase() ?? ''));
+}
+
 /** What every element has. */
 export function commonSettings(
   { plan, elements, isWorksheet }: Selected,
@@ -56,7 +62,7 @@ export function commonSettings(
     key: 'floorIndex',
     label: 'Home Story',
     kind: 'select',
-    blocked: elements.some(({ opening }) => opening) ? IN_ITS_HOST : blocked,
+    blocked: leavesHost(elements) ? IN_ITS_HOST : blocked,
     options: storyOptions(plan),
     ...shared(elements, (element) => element.story),
     commit: (index) => run({ type: 'header', set: { floorIndex: Number(index) } }),
