@@ -33,7 +33,7 @@ export const archicadDrag: Figure = {
         await person.page.mouse.move(x, y);
         await person.page.mouse.down();
         const time = await frameTime(person.page, { x, y });
-        await person.sees('Drag Vector');
+        await person.sees('Enter Drag-to Point.');
         await person.key('Escape');
         await person.page.mouse.up();
         return time;

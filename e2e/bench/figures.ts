@@ -49,22 +49,26 @@ export const FIGURES: readonly Figure[] = [
   rhinoFile,
 ];
 
-/** Prints a row a figure; answers whether each ratio holds. */
-export async function runFigures(wanted: readonly string[]): Promise<boolean> {
-  let allHold = true;
-  for (const figure of FIGURES) {
-    if (wanted.length > 0 && !wanted.some((word) => figure.name.toLowerCase().includes(word.toLowerCase())))
-      continue;
-    const { ours, plain } = await figure.measure();
-    const ratio = ours / plain;
-    const holds = figure.atMost === null || ratio <= figure.atMost;
-    allHold &&= holds;
-    const limit = figure.atMost === null ? '' : ` (at most ${figure.atMost}${holds ? '' : ': TOO SLOW'})`;
-    console.log(
-      `${ratio.toFixed(2)} ×${limit}  ${figure.name}: ${show(ours)}; ${figure.baseline}: ${show(plain)}`,
-    );
-  }
-  return allHold;
+/** The names of those that are meant, each by a word of its name. With a word that none has, those of all. */
+export function figuresFor(words: readonly string[]) {
+  const names = FIGURES.map(({ name }) => name);
+  const has = (name: string, word: string) => name.toLowerCase().includes(word.toLowerCase());
+  const unknown = words.filter((word) => !names.some((name) => has(name, word)));
+  const isWanted = (name: string) => words.length === 0 || words.some((word) => has(name, word));
+  return { names: unknown.length > 0 ? names : names.filter(isWanted), unknown };
+}
+
+/** Prints its row; answers whether its ratio holds. */
+export async function runFigure(name: string): Promise<boolean> {
+  const figure = FIGURES.find((each) => each.name === name);
+  if (!figure) throw new Error(`There is no figure "${name}"`);
+  const { baseline, atMost } = figure;
+  const { ours, plain } = await figure.measure();
+  const ratio = ours / plain;
+  const holds = atMost === null || ratio <= atMost;
+  const limit = atMost === null ? '' : ` (at most ${atMost}${holds ? '' : ': TOO SLOW'})`;
+  console.log(`${ratio.toFixed(2)} ×${limit}  ${name}: ${show(ours)}; ${baseline}: ${show(plain)}`);
+  return holds;
 }
 
 const show = (time: number): string => `${time.toFixed(time < 10 ? 2 : 0)} ms`;

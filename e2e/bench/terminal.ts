@@ -7,7 +7,7 @@ const COMMAND =
   "yes 'IFCWALL 0123456789 0123456789 0123456789 0123456789 0123456789 0123456789 012' | head -c 100000000";
 
 export const terminal: Figure = {
-  name: '100 MB of a command’s output through the terminal stream into the page',
+  name: '100 MB of a command’s output in the terminal, until the page has its end',
   baseline: 'reading the same pipe in Node',
   atMost: null,
   async measure() {
@@ -27,7 +27,8 @@ export const terminal: Figure = {
           ctx: { project_id: null, roots: [], run_id: crypto.randomUUID(), chat_id: 'bench' },
         });
         stop();
-        if (!answer.ok || received < 100_000_000)
+        // The page gets no more than it keeps.
+        if (!answer.ok || received < 100_000)
           throw new Error(`${received} ${JSON.stringify(answer).slice(0, 200)}`);
         return performance.now() - start;
       }, COMMAND);

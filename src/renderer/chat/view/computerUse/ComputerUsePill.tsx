@@ -1,13 +1,13 @@
 import { RotateCcw, Square } from 'lucide-react';
-import { AnimatePresence, motion } from 'motion/react';
+import { Collapsible } from 'radix-ui';
 import type { ReactNode } from 'react';
 import { useStore } from 'zustand';
 import { reporting } from '../../../app/backend/reporting';
 import { UiSettingsStore } from '../../../app/settings/UiSettingsStore';
 import { cn } from '../../../kit/cn';
-import { useReducedMotion } from '../../../kit/useMediaQuery';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { computerActiveChats } from './computerActiveChats';
+import './computerUsePill.css';
 
 const ACTION_CHARACTERS = 40;
 
@@ -25,38 +25,32 @@ export function ComputerUsePill() {
   }
 
   return (
-    <div className="pointer-events-none fixed inset-x-0 bottom-5 z-160 flex justify-center">
-      <AnimatePresence mode="wait">
-        {kill_switch_armed ? (
-          <Pill
-            key="kill switch"
-            dotClassName="bg-[#ff6b64]"
-            icon={<RotateCcw />}
-            action="Reset"
-            onAction={() => void reporting(dolva.computer.resetKillSwitch())}
-          >
-            Kill switch triggered
-          </Pill>
-        ) : (
-          (active || chats !== '') && (
-            <Pill
-              key="active"
-              dotClassName="animate-pulse bg-[#a79bff]"
-              icon={<Square className="fill-current" />}
-              action="Stop"
-              onAction={stop}
-            >
-              {target_app ? `Controlling ${target_app}` : 'Computer use active'}
-              {last_action && <span className="opacity-60"> · {cut(last_action)}</span>}
-            </Pill>
-          )
-        )}
-      </AnimatePresence>
+    <div className="pointer-events-none fixed inset-x-0 bottom-5 z-160 grid justify-items-center *:[grid-area:1/1]">
+      <Pill
+        open={kill_switch_armed}
+        dotClassName="bg-[#ff6b64]"
+        icon={<RotateCcw />}
+        action="Reset"
+        onAction={() => void reporting(dolva.computer.resetKillSwitch())}
+      >
+        Kill switch triggered
+      </Pill>
+      <Pill
+        open={!kill_switch_armed && (active || chats !== '')}
+        dotClassName="animate-pulse bg-[#a79bff]"
+        icon={<Square className="fill-current" />}
+        action="Stop"
+        onAction={stop}
+      >
+        {target_app ? `Controlling ${target_app}` : 'Computer use active'}
+        {last_action && <span className="opacity-60"> · {cut(last_action)}</span>}
+      </Pill>
     </div>
   );
 }
 
 interface PillProps {
+  readonly open: boolean;
   readonly dotClassName: string;
   readonly icon: ReactNode;
   readonly action: string;
@@ -64,29 +58,24 @@ interface PillProps {
   readonly children: ReactNode;
 }
 
-function Pill({ dotClassName, icon, action, onAction, children }: PillProps) {
-  const away = { opacity: 0, y: useReducedMotion() ? 0 : 12 };
+function Pill({ open, dotClassName, icon, action, onAction, children }: PillProps) {
   return (
-    <motion.div
-      className="glass-dark pointer-events-auto flex h-9 items-center gap-2.5 rounded-full pr-1 pl-3.5 text-sm shadow-lg"
-      initial={away}
-      animate={{ opacity: 1, y: 0 }}
-      exit={away}
-      transition={{ duration: 0.2, ease: 'easeOut' }}
-    >
-      <span aria-hidden="true" className={cn('size-2 shrink-0 rounded-full', dotClassName)} />
-      <span role="status" className="max-w-[420px] truncate">
-        {children}
-      </span>
-      <button
-        type="button"
-        className="flex h-7 items-center gap-1.5 rounded-full bg-white/12 px-3 font-medium transition-colors hover:bg-white/20 [&_svg]:size-3"
-        onClick={onAction}
-      >
-        {icon}
-        {action}
-      </button>
-    </motion.div>
+    <Collapsible.Root open={open}>
+      <Collapsible.Content className="computer-use-pill glass-dark pointer-events-auto flex h-9 items-center gap-2.5 rounded-full pr-1 pl-3.5 text-sm shadow-lg">
+        <span aria-hidden="true" className={cn('size-2 shrink-0 rounded-full', dotClassName)} />
+        <span role="status" className="max-w-[420px] truncate">
+          {children}
+        </span>
+        <button
+          type="button"
+          className="flex h-7 items-center gap-1.5 rounded-full bg-white/12 px-3 font-medium transition-colors hover:bg-white/20 [&_svg]:size-3"
+          onClick={onAction}
+        >
+          {icon}
+          {action}
+        </button>
+      </Collapsible.Content>
+    </Collapsible.Root>
   );
 }
 
