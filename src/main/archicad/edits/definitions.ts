@@ -45,9 +45,12 @@ export const definitions: OperationKinds<
     run: saveAttributes,
     inverse: ({ attributeType, items }) => {
       const changed = items.filter(({ data }) => isKnown(data));
-      const before = changed.flatMap(({ data, before: old }) =>
-        old ? [{ data: { ...old, index: data.index } }] : [],
-      );
+      const before = changed.flatMap(({ data, before: old }) => {
+        if (!old) return [];
+        const item = { data: { ...old, index: data.index } };
+        // What others do to it until then stays.
+        return guidOf(old) ? [{ ...item, only: differingFields(old, data) }] : [item];
+      });
       if (before.length < changed.length) return null;
       return {
         undo({ createdAttributes, failed }) {
@@ -166,13 +169,14 @@ async function saveAttributes(
     }));
   };
   const known = items.filter(({ data }) => isKnown(data));
-  const overtaken = await changedSinceRead(archicad, attributeType, known);
+  const now = await readAgain(archicad, attributeType, known);
+  const overtaken = known.filter(({ before }) => guidOf(before) && !isAsRead(before, now(before)));
   const made = await save(
     items.flatMap(({ data }) => (isKnown(data) ? [] : [data])),
     false,
   );
   const changed = await save(
-    known.flatMap((item) => (overtaken.includes(item) ? [] : [item.data])),
+    known.flatMap((item) => (overtaken.includes(item) ? [] : [dataToWrite(item, now(item.data))])),
     true,
   );
   // Only the first message is shown, so it names them all.
@@ -187,28 +191,37 @@ async function saveAttributes(
   };
 }
 
-/** Whole records are written, which would take back what somebody did to them in Archicad meanwhile. */
-async function changedSinceRead(
+/** Archicad takes whole records, which must not take back what somebody has done to them there meanwhile. */
+async function readAgain(
   archicad: EditedArchicad,
   attributeType: WrittenType,
   items: readonly AttributeItem[],
-): Promise<readonly AttributeItem[]> {
-  const read = items.filter(({ before }) => guidOf(before));
-  if (read.length === 0) return [];
+): Promise<(record: Fields | undefined) => Fields | undefined> {
+  const ids = items.flatMap(({ data, before, only }) => guidOf(before) ?? (only && guidOf(data)) ?? []);
+  if (ids.length === 0) return () => undefined;
   const [command, list, entryName] = attributeCommandsByType[attributeType].read;
-  const attributeIds = read.map(({ before }) => ({ attributeId: before?.attributeId }));
+  const attributeIds = ids.map((guid) => ({ attributeId: { guid } }));
   const entries = recordsOf((await archicad.tapir(command, { attributeIds }))[list]);
-  const now = new Map(
+  const records = new Map(
     entries.map((entry) => {
       const record = isRecord(entry[entryName]) ? entry[entryName] : entry;
       return [guidOf(record)?.toUpperCase(), record];
     }),
   );
-  const content = ({ attributeId, index, ...data }: Fields) => ({ ...data, index: String(index) });
-  return read.filter(({ before = {} }) => {
-    const record = now.get(guidOf(before)?.toUpperCase());
-    return !record || !isDeepStrictEqual(content(record), content(before));
-  });
+  return (record) => records.get(guidOf(record)?.toUpperCase());
+}
+
+const differingFields = (one: Fields, other: Fields): readonly string[] =>
+  Object.keys({ ...one, ...other }).filter(
+    (field) => field !== 'attributeId' && field !== 'index' && !isDeepStrictEqual(one[field], other[field]),
+  );
+
+const isAsRead = (before: Fields = {}, now: Fields | undefined): boolean =>
+  now !== undefined && differingFields(before, now).length === 0;
+
+function dataToWrite({ data, only }: AttributeItem, now: Fields | undefined): Fields {
+  if (!only || !now) return data;
+  return { ...now, index: data.index, ...Object.fromEntries(only.map((field) => [field, data[field]])) };
 }
 
 function overtakenText(names: readonly string[]): string {

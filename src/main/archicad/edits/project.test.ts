@@ -196,10 +196,12 @@ test('an attribute that was changed in Archicad meanwhile stays as it is there',
   const change = (...items: ArchicadOp<'ac.attr.save'>['items']) =>
     edit({ op: 'ac.attr.save', attributeType: 'Surface', items });
 
-  await tapirCall(port, 'CreateSurfaces', {
-    surfaceDataArray: [{ name: 'Oak', transparency: 5 }],
-    overwriteExisting: true,
-  });
+  const paint = (name: string, transparency: number) =>
+    tapirCall(port, 'CreateSurfaces', {
+      surfaceDataArray: [{ name, transparency }],
+      overwriteExisting: true,
+    });
+  await paint('Oak', 5);
   const message = '“Oak” was changed in Archicad meanwhile and stays as it is there';
   expect(await change(renamed(oak, 'Larch'))).toMatchObject({ status: 'rejected', message });
   expect(await change(renamed(oak, 'Larch'), renamed(glass, 'Window'))).toMatchObject({
@@ -207,9 +209,11 @@ test('an attribute that was changed in Archicad meanwhile stays as it is there',
     result: { failed: [{ id: 'Larch', message }] },
   });
   expect(names()).toEqual(expect.arrayContaining(['Oak', 'Window']));
-  // What was left alone then is left alone now.
+  // What was left alone then is left alone now, as is what has been changed since.
+  await paint('Window', 30);
   expect(await undo()).toMatchObject({ status: 'ok' });
   expect(names()).toEqual(expect.arrayContaining(['Oak', 'Glass']));
+  expect(await read('Glass')).toMatchObject({ name: 'Glass', transparency: 30 });
   expect(await read('Oak')).toMatchObject({ transparency: 5 });
 
   await edit({

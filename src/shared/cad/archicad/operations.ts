@@ -158,7 +158,13 @@ interface Arguments {
   };
   'ac.attr.save': {
     readonly attributeType: string;
-    readonly items: readonly { readonly data: Fields; readonly before?: Fields }[];
+    readonly items: readonly {
+      readonly data: Fields;
+      /** As it was read: by now it may have been changed in Archicad, and is left alone then. */
+      readonly before?: Fields;
+      /** Only these fields are written, over all others as they are by now. */
+      readonly only?: readonly string[];
+    }[];
   };
   'ac.attr.delete': {
     readonly attributes: readonly { readonly attributeType: string; readonly guid: string }[];

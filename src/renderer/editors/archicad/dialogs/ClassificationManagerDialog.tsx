@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { recordOf, text } from '../../../../shared/read';
 import { isAccepted } from '../../kit/edits/outcome';
 import { useAnswer } from '../../kit/useAnswer';
@@ -95,6 +95,20 @@ function ClassificationManager() {
     });
   }
 
+  const rows = useMemo(
+    () =>
+      (items ?? []).map(({ guid, depth, code, name }) => ({
+        id: guid,
+        depth,
+        content: (
+          <>
+            <span className="shrink-0 text-(--ac-text-2)">{code}</span>
+            <span className="truncate">{name}</span>
+          </>
+        ),
+      })),
+    [items],
+  );
   return (
     <ManagerDialog
       title="Classification Manager"
@@ -127,21 +141,7 @@ function ClassificationManager() {
         listWidth={280}
         list={
           <>
-            <EntryList
-              label="Classifications"
-              rows={(items ?? []).map(({ guid, depth, code, name }) => ({
-                id: guid,
-                depth,
-                content: (
-                  <>
-                    <span className="shrink-0 text-(--ac-text-2)">{code}</span>
-                    <span className="truncate">{name}</span>
-                  </>
-                ),
-              }))}
-              selected={selected}
-              onSelect={setSelected}
-            >
+            <EntryList label="Classifications" rows={rows} selected={selected} onSelect={setSelected}>
               {!items && systems?.length !== 0 && (
                 <ReadState isMissing={areSystemsMissing || list.isMissing} />
               )}

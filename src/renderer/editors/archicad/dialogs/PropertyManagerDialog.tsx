@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { isAccepted } from '../../kit/edits/outcome';
 import { DialogButton } from '../chrome/dialogKit';
 import { useArchicad } from '../editorContext';
@@ -38,7 +38,8 @@ function PropertyManager() {
   const { isSending, send } = useProjectEdits();
   const typed = useTyped(properties, ({ name, description }) => ({ name, description }));
   const [selected, setSelected] = useState(typed.first);
-  const groups = propertyGroups(properties ?? [], createdGroups);
+  const groups = useMemo(() => propertyGroups(properties ?? [], createdGroups), [properties, createdGroups]);
+  const rows = useMemo(() => (properties ? listRows(properties, groups) : []), [properties, groups]);
   const property = properties?.find(({ guid }) => guid === selected);
   const change = property && typed.changeOf(property);
   const canApply = property && change && typed.textsOf(property).name.trim() !== '';
@@ -58,10 +59,11 @@ function PropertyManager() {
     const name = form.name.trim();
     const isGroup = form.kind === 'group';
     send({ ops: [creation], label: `Add the property ${isGroup ? 'group ' : ''}${name}` }, (outcome) => {
-      if (isAccepted(outcome)) setForm(null);
-      if (outcome.became === 'refused') return;
-      if (isGroup) setCreatedGroups([...createdGroups, name]);
-      else readAgain();
+      if (isAccepted(outcome)) {
+        setForm(null);
+        if (isGroup) setCreatedGroups([...createdGroups, name]);
+      }
+      if (!isGroup && outcome.became !== 'refused') readAgain();
     });
   }
   function remove(property: PropertyDefinition): void {
@@ -78,20 +80,6 @@ function PropertyManager() {
     });
   }
 
-  const rows = groups.flatMap((group): readonly ListRow[] => [
-    { id: `group ${group}`, isHeading: true, content: groupLabel(group) },
-    ...(properties ?? [])
-      .filter((each) => each.group === group)
-      .map(({ guid, name, type }) => ({
-        id: guid,
-        content: (
-          <>
-            <span className="min-w-0 flex-1 truncate">{name}</span>
-            <span className="text-(--ac-text-3) text-xs">{type}</span>
-          </>
-        ),
-      })),
-  ]);
   return (
     <ManagerDialog
       title="Property Manager"
@@ -106,12 +94,7 @@ function PropertyManager() {
         listWidth={260}
         list={
           <>
-            <EntryList
-              label="Properties"
-              rows={properties ? rows : []}
-              selected={selected}
-              onSelect={setSelected}
-            >
+            <EntryList label="Properties" rows={rows} selected={selected} onSelect={setSelected}>
               {!properties && <ReadState isMissing={isMissing} />}
             </EntryList>
             <AddDeleteButtons
@@ -163,6 +146,22 @@ function PropertyManager() {
     </ManagerDialog>
   );
 }
+
+const listRows = (properties: readonly PropertyDefinition[], groups: readonly string[]): readonly ListRow[] =>
+  groups.flatMap((group) => [
+    { id: `group ${group}`, isHeading: true, content: groupLabel(group) },
+    ...properties
+      .filter((property) => property.group === group)
+      .map(({ guid, name, type }) => ({
+        id: guid,
+        content: (
+          <>
+            <span className="min-w-0 flex-1 truncate">{name}</span>
+            <span className="text-(--ac-text-3) text-xs">{type}</span>
+          </>
+        ),
+      })),
+  ]);
 
 interface NewPropertyFormProps {
   readonly form: NewProperty;

@@ -1,7 +1,10 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef } from 'react';
+import { type KeyboardEvent, memo, type ReactNode, useEffect, useId } from 'react';
+import { useVisibleRows } from '../../../../app/layout/useVisibleRows';
 import { cn } from '../../../../kit/cn';
 import { DialogButton } from '../../chrome/dialogKit';
 import { PlusIcon } from '../../chrome/icons/controls';
+
+const ROW_HEIGHT = 24;
 
 export interface ListRow {
   readonly id: string;
@@ -21,14 +24,16 @@ export interface EntryListProps {
   readonly children?: ReactNode;
 }
 
-/** One of its rows is selected, by the pointer or the arrow keys. */
-export function EntryList({ label, rows, selected, onSelect, children }: EntryListProps) {
+/**
+ * One of its rows is selected, by the pointer or the arrow keys. There may be thousands, so give it the same `rows` as
+ * long as they are the same.
+ */
+export const EntryList = memo(function EntryList(props: EntryListProps) {
+  const { label, rows, selected, onSelect, children } = props;
   const id = useId();
-  const list = useRef<HTMLDivElement>(null);
   const selectedAt = rows.findIndex((row) => row.id === selected);
-  useEffect(() => {
-    if (selectedAt >= 0) list.current?.children[selectedAt]?.scrollIntoView({ block: 'nearest' });
-  }, [selectedAt]);
+  const { ref, first, end, reveal } = useVisibleRows(rows.length, ROW_HEIGHT);
+  useEffect(() => reveal(selectedAt), [reveal, selectedAt]);
 
   function onKeyDown(event: KeyboardEvent) {
     const entries = rows.filter(({ isHeading }) => !isHeading);
@@ -48,14 +53,15 @@ export function EntryList({ label, rows, selected, onSelect, children }: EntryLi
 
   return (
     <div
-      ref={list}
+      ref={ref}
       role="listbox"
       tabIndex={0}
       aria-label={label}
       aria-activedescendant={selectedAt >= 0 ? `${id}-${selectedAt}` : undefined}
-      className="focus-inset min-h-0 flex-1 overflow-y-auto rounded-[6px] border border-(--ac-field-edge) bg-(--ac-field) p-1"
+      className="focus-inset min-h-0 flex-1 overflow-y-auto rounded-[6px] border border-(--ac-field-edge) bg-(--ac-field) px-1"
       onKeyDown={onKeyDown}
       onMouseDown={(event) => {
+        if (event.target === event.currentTarget) return;
         // The list itself holds the keyboard for its rows.
         event.preventDefault();
         event.currentTarget.focus({ preventScroll: true });
@@ -66,33 +72,61 @@ export function EntryList({ label, rows, selected, onSelect, children }: EntryLi
         if (entry) onSelect(entry.id);
       }}
     >
-      {rows.length === 0 && children}
-      {rows.map((row, at) =>
-        row.isHeading ? (
-          <div
-            key={row.id}
-            role="presentation"
-            className="truncate px-1.5 pt-2 pb-0.5 text-(--ac-text-2) text-xs first:pt-0.5"
-          >
-            {row.content}
-          </div>
-        ) : (
-          <div
-            key={row.id}
-            id={`${id}-${at}`}
-            role="option"
-            tabIndex={-1}
-            aria-selected={at === selectedAt}
-            className={cn(
-              'flex h-6 items-center gap-1.5 rounded-[5px] px-2',
-              at === selectedAt ? 'bg-(--ac-selected)' : 'hover:bg-(--ac-hover)',
-            )}
-            style={{ paddingLeft: 8 + 14 * (row.depth ?? 0) }}
-          >
-            {row.content}
-          </div>
-        ),
+      {rows.length === 0 ? (
+        children
+      ) : (
+        <div role="presentation" className="relative" style={{ height: rows.length * ROW_HEIGHT }}>
+          {rows.slice(first, end).map((row, place) => {
+            const at = first + place;
+            return (
+              <Row
+                key={row.id}
+                id={`${id}-${at}`}
+                row={row}
+                top={at * ROW_HEIGHT}
+                isSelected={at === selectedAt}
+              />
+            );
+          })}
+        </div>
       )}
+    </div>
+  );
+});
+
+interface RowProps {
+  readonly id: string;
+  readonly row: ListRow;
+  readonly top: number;
+  readonly isSelected: boolean;
+}
+
+function Row({ id, row: { isHeading, depth = 0, content }, top, isSelected }: RowProps) {
+  const place = { top, height: ROW_HEIGHT, paddingLeft: 8 + 14 * depth };
+  if (isHeading) {
+    return (
+      <div
+        role="presentation"
+        className="absolute inset-x-0 truncate pt-1.5 text-(--ac-text-2) text-xs"
+        style={place}
+      >
+        {content}
+      </div>
+    );
+  }
+  return (
+    <div
+      id={id}
+      role="option"
+      tabIndex={-1}
+      aria-selected={isSelected}
+      className={cn(
+        'absolute inset-x-0 flex items-center gap-1.5 rounded-[5px] pr-2',
+        isSelected ? 'bg-(--ac-selected)' : 'hover:bg-(--ac-hover)',
+      )}
+      style={place}
+    >
+      {content}
     </div>
   );
 }
