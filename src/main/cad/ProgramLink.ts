@@ -9,6 +9,7 @@ import { sameDocument } from './documents';
 import { EventServer } from './EventServer';
 import type { DocumentLink } from './LiveLinks';
 import type { HolderOf, OpenDocuments, RunningProgram } from './OpenDocuments';
+import { PortPresence } from './PortPresence';
 
 const LIVE_CHECK_MS = 30_000;
 const OFFLINE_CHECK_MS = 3000;
@@ -27,6 +28,7 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
     if (!this.owner.ended) this.take(event);
   });
   readonly #looks = createTaskQueue();
+  readonly #presence = new PortPresence(() => void this.reconcile());
   #timer: NodeJS.Timeout | undefined;
   /**
    * The first state is the answer to whoever began to watch. Pushed as well it would pass for news, and viewers
@@ -60,6 +62,7 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
     owner.own(() => this.#server.stop());
     if (owner.ended) return;
     owner.own(() => clearTimeout(this.#timer));
+    owner.own(() => this.#presence.follow(null));
     owner.own(
       documents.changed.on((path) => {
         if (sameDocument(path, this.file)) void this.reconcile();
@@ -107,6 +110,8 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
 
   protected note(news: Partial<State>): void {
     this.#state = { ...this.#state, ...news };
+    const { state, port } = this.#state;
+    this.#presence.follow(state === 'live' && !this.owner.ended ? port : null);
   }
 
   /** Only what is new, since most looks find everything as it was. */

@@ -1,4 +1,5 @@
 import type { Held } from '../../cad/DocumentHolders';
+import { PortPresence } from '../../cad/PortPresence';
 import type { ArchicadHolder, ArchicadInstances, ProjectEvent } from '../parts';
 import { listenTo, stopListeningTo } from './listening';
 
@@ -39,6 +40,7 @@ export class Connection {
   #confirmations = 0;
   #isStopped = false;
   readonly #timer: NodeJS.Timeout;
+  readonly #presence = new PortPresence(() => void this.reconnect());
   #soon: NodeJS.Timeout | undefined;
 
   constructor(
@@ -92,6 +94,7 @@ export class Connection {
   async stop(): Promise<void> {
     this.#isStopped = true;
     clearInterval(this.#timer);
+    this.#presence.follow(null);
     clearTimeout(this.#soon);
     await Promise.all([...this.#ports].map((port) => stopListeningTo(port, this.listenPort)));
   }
@@ -134,7 +137,10 @@ export class Connection {
       await listenTo(holder, this.listenPort);
     } catch (error) {
       // The one that had the project before has it no more.
-      if (isMoved) this.#holder = null;
+      if (isMoved) {
+        this.#holder = null;
+        this.#presence.follow(null);
+      }
       await this.onNews({ kind: 'refused', message: refusalText(error) });
       return;
     }
@@ -143,12 +149,14 @@ export class Connection {
       return;
     }
     this.#holder = holder;
+    this.#presence.follow(port);
     await this.onNews({ kind: 'held', holder, isMoved, isReopened });
   }
 
   async #lose(events: readonly ProjectEvent[], isAnyBusy: boolean): Promise<void> {
     const isClosed = events.some(({ event }) => CLOSED.includes(event));
     this.#holder = null;
+    this.#presence.follow(null);
     await this.onNews({
       kind: 'lost',
       message: isClosed ? CLOSED_TEXT : isAnyBusy ? BUSY_TEXT : NOT_OPEN_TEXT,

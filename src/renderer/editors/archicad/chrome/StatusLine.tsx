@@ -39,21 +39,15 @@ export function StatusLine() {
   );
 }
 
-/** Why the project can't be worked on; all of it when it can't be followed at all. */
+/** What the plan or the plugin lacks. That the project isn't open at all stands above the drawing. */
 function Problem({ live }: { readonly live: ArchicadLiveState }) {
-  const { state, message, addonProblem, planProblem } = live;
-  const problem = state === 'live' ? planProblem || addonProblem : message;
+  const { state, addonProblem, planProblem } = live;
+  const problem = state === 'live' && (planProblem || addonProblem);
   if (!problem) return null;
   return (
-    <span
-      title={problem}
-      className={cn(
-        'flex items-center gap-1 text-(--ac-orange)',
-        state === 'live' ? 'max-w-[236px] shrink-0' : 'min-w-0 max-w-[45%]',
-      )}
-    >
+    <span title={problem} className="flex max-w-[236px] shrink-0 items-center gap-1 text-(--ac-orange)">
       <WarningIcon className="shrink-0" />
-      <span className="truncate">{state === 'live' && !planProblem ? 'Archicad plugin' : problem}</span>
+      <span className="truncate">{planProblem ? problem : 'Archicad plugin'}</span>
     </span>
   );
 }

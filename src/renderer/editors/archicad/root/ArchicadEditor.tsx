@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import type { ViewerProps } from '../../../app/tabs/viewer';
 import { cn } from '../../../kit/cn';
+import { HostAway } from '../../kit/HostAway';
 import { HoverInfo } from '../canvas/HoverInfo';
 import { SnapPointOptions } from '../canvas/SnapPointOptions';
 import { StoryPicker3D } from '../canvas/StoryPicker3D';
@@ -9,7 +10,7 @@ import { EditorFrame } from '../chrome/EditorFrame';
 import { StatusLine } from '../chrome/StatusLine';
 import { useEditorKeys } from '../commands/keys';
 import { DIALOGS } from '../dialogs/table';
-import { ArchicadEditorContext, useArchicadSelector } from '../editorContext';
+import { ArchicadEditorContext, useArchicad, useArchicadSelector } from '../editorContext';
 import { FavoritesPalette } from '../favorites/FavoritesPalette';
 import { activeView } from '../store/readers';
 import { PetPalette } from '../tools/nodes/PetPalette';
@@ -26,13 +27,29 @@ export function ArchicadEditor({ tab }: ViewerProps) {
   useEditorKeys(frame, editor);
   return (
     <ArchicadEditorContext value={editor}>
-      <EditorFrame ref={frame} drawing={<DrawingArea editor={editor} />} statusLine={<StatusLine />}>
+      <EditorFrame
+        ref={frame}
+        drawing={
+          <>
+            <ProjectAway />
+            <DrawingArea editor={editor} />
+          </>
+        }
+        statusLine={<StatusLine />}
+      >
         {DIALOGS.map(({ id, Component }) => (
           <Component key={id} />
         ))}
       </EditorFrame>
     </ArchicadEditorContext>
   );
+}
+
+function ProjectAway() {
+  const { src, refresh } = useArchicad();
+  const live = useArchicadSelector((state) => state.live);
+  const isReady = useArchicadSelector(({ phase }) => phase === 'ready');
+  return isReady && <HostAway {...{ src, live }} app="archicad" onRefresh={() => void refresh()} />;
 }
 
 function DrawingArea({ editor }: { readonly editor: TabEditor }) {

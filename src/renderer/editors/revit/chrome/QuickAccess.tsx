@@ -1,6 +1,6 @@
 import { type LucideIcon, Redo2, RefreshCw, Save, Undo2 } from 'lucide-react';
 import { BusyRing } from '../../../kit/BusyRing';
-import { nameWithKeys } from '../commands/itemState';
+import { NOT_OPEN, nameWithKeys } from '../commands/itemState';
 import { useRevit, useRevitEdits } from '../editorContext';
 import type { RevitDocState, RevitEditsController } from '../editorTypes';
 
@@ -38,7 +38,7 @@ export function quickAccessState(
   const name = nameWithKeys(label, shortcut);
   const refused = (reason: string) => ({ disabled: true, title: `${name} — ${reason}` });
   if (phase !== 'ready') return refused('the model is still loading');
-  if (live?.state !== 'live') return refused('the document is not open in a Revit with the Dolva bridge');
+  if (live?.state !== 'live') return refused(NOT_OPEN);
   if (agentBusy) return refused('Dolva is working in this model');
   if (inflight > 0) return refused('an edit is being applied in Revit');
   if (id === 'qa.sync' && live.workshared === false) return refused('not a workshared model');

@@ -1,8 +1,11 @@
 import { PanelLeft } from 'lucide-react';
 import { type ReactNode, useEffect, useRef } from 'react';
+import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { ToolbarTool, ViewerFrame } from '../../../kit/toolbar';
+import { HostAway } from '../../kit/HostAway';
 import { PanelBoundary } from '../../kit/PanelBoundary';
 import { PaletteSplitter, usePaletteDrag, useWidth } from '../../kit/palettes';
+import { useRevit, useRevitEditor } from '../editorContext';
 import { DOCK_W, isDockShown, RevitLayoutStore, useRevitLayout } from '../layoutStore';
 import { PALETTES } from '../palettes/table';
 import { RevitRibbonBar } from './RevitRibbonBar';
@@ -56,6 +59,7 @@ export function RevitDockLayout({ strip, options, drawing }: RevitDockLayoutProp
             <RevitViewTabs />
             {isRibbonFull && strip}
           </div>
+          <ModelAway />
           <div className="relative flex min-h-0 flex-1 flex-col">
             {drawing}
             {/* Beside it, the drawing would be too small to be of use. */}
@@ -69,6 +73,15 @@ export function RevitDockLayout({ strip, options, drawing }: RevitDockLayoutProp
       </div>
       <RevitStatusBar />
     </ViewerFrame>
+  );
+}
+
+function ModelAway() {
+  const { src, refresh } = useRevitEditor();
+  const live = useRevit((state) => state.live);
+  const isReady = useRevit(({ phase }) => phase === 'ready');
+  return (
+    isReady && !isHttpUrl(src) && <HostAway {...{ src, live }} app="revit" onRefresh={() => void refresh()} />
   );
 }
 

@@ -1,4 +1,4 @@
-import { History, Layers, type LucideIcon, MousePointer2, TriangleAlert } from 'lucide-react';
+import { History, Layers, MousePointer2, TriangleAlert } from 'lucide-react';
 import { type ReactNode, useRef, useState } from 'react';
 import { BusyRing } from '../../../kit/BusyRing';
 import { cn } from '../../../kit/cn';
@@ -44,8 +44,9 @@ export function RevitStatusBar() {
       <HistoryButtons />
       {live && <LiveBadge status={live} className="h-4 px-1.5 text-2xs" />}
       <LastSave />
-      <Later icon={Layers} title="Active workset (coming soon)" />
-      <Later icon={Layers} title="Active design option (coming soon)" />
+      <Note title="Active design option (coming soon)" className="@max-[900px]/editor:hidden text-ink-3">
+        <Layers aria-hidden="true" className="size-3" /> Main Model
+      </Note>
       <Note title={selected === 0 ? 'Nothing selected' : `${counted(selected, 'element')} selected`}>
         <MousePointer2 aria-hidden="true" className="size-3" /> :{selected}
       </Note>
@@ -73,15 +74,6 @@ function Problem({ text, title }: { readonly text: string; readonly title: strin
       <TriangleAlert aria-hidden="true" className="size-3 shrink-0" />
       <span className="truncate">{text}</span>
     </span>
-  );
-}
-
-/** What Revit has and the editor shows by its name alone. */
-function Later({ icon: Icon, title }: { readonly icon: LucideIcon; readonly title: string }) {
-  return (
-    <Note title={title} className="@max-[900px]/editor:hidden text-ink-3">
-      <Icon aria-hidden="true" className="size-3" /> Main Model
-    </Note>
   );
 }
 

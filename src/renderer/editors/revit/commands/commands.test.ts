@@ -6,7 +6,7 @@ import type { RevitDocState, RevitDocStore, RevitEditor } from '../editorTypes';
 import { createRevitDocStore } from '../store/createRevitDocStore';
 import { REVIT_3D_VIEW } from '../store/views';
 import { selectByIds } from './elementIds';
-import { type RibbonContext, revitRibbonItemState } from './itemState';
+import { NOT_OPEN, type RibbonContext, revitRibbonItemState } from './itemState';
 import { createRevitKeys } from './keys';
 import { ribbonItemOf } from './table';
 
@@ -92,6 +92,7 @@ test('commands that cannot be had say why', () => {
 const FREE: RibbonContext = {
   selection: 0,
   agentBusy: false,
+  away: false,
   ready: true,
   inflight: false,
   bridgePhase: 5,
@@ -102,6 +103,8 @@ test.each<[id: string, Partial<RibbonContext>, title: string]>([
   ['arch.wall', {}, 'Wall (WA)'],
   ['arch.wall', { ready: false, agentBusy: true }, 'Wall (WA) — Dolva is working in this model'],
   ['arch.wall', { ready: false }, 'Wall (WA) — the model is still loading'],
+  ['arch.wall', { away: true }, `Wall (WA) — ${NOT_OPEN}`],
+  ['mod.properties', { away: true }, 'Properties (PP)'],
   ['arch.wall', { bridgePhase: null }, 'Wall (WA) — waiting for the Revit bridge to answer'],
   [
     ...(['arch.wall', { bridgePhase: 2 }] as const),

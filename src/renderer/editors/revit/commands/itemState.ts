@@ -2,11 +2,15 @@ import type { RevitDocState, RibbonItem } from '../editorTypes';
 import { revitToolSpecFor } from '../tools/table';
 import { RIBBON_ACTIONS } from './actions';
 
+export const NOT_OPEN = 'the document is not open in a Revit with the Dolva bridge';
+
 /** What decides whether a command can be had. */
 export interface RibbonContext {
   /** How many elements are selected. */
   readonly selection: number;
   readonly agentBusy: boolean;
+  /** Nobody has the model open in Revit. */
+  readonly away: boolean;
   readonly ready: boolean;
   readonly inflight: boolean;
   /** Null until Revit's bridge has been asked; 0 when it did not answer. */
@@ -34,6 +38,7 @@ export function ribbonContext(state: RevitDocState): RibbonContext {
   return {
     selection: state.selected.length,
     agentBusy: state.agentBusy,
+    away: state.live?.state === 'offline',
     ready: state.phase === 'ready',
     inflight: state.inflight > 0,
     bridgePhase: revitBridgePhase(state),
@@ -63,6 +68,7 @@ export function revitRibbonItemState(item: RibbonItem, context: RibbonContext): 
   }
   if (isComing) return { disabled: true, busy: false, title: `${label} (coming soon)` };
   if (!context.ready) return refused('the model is still loading');
+  if ((write || creates) && context.away) return refused(NOT_OPEN);
   const { bridgePhase } = context;
   const needed = spec?.phase ?? 3;
   if (creates && (bridgePhase ?? 0) < needed) return refused(bridgeReason(bridgePhase, needed, label));

@@ -34,6 +34,7 @@ export function RevitPropertiesPalette() {
         ahead: drawnAhead({ details, optimistic, pendingOps: known.pendingOps }).params,
         detailsLoading,
         agentBusy,
+        isAway: known.live?.state === 'offline',
         waiting: known.pendingOps.length,
         isApplying: selected.some((id) => known.inflightIds.includes(id)),
       };
@@ -101,7 +102,15 @@ export function RevitPropertiesPalette() {
           type={shown.type}
           currentTypeId={shown.typeId}
           readOnly={!isSelection}
-          disabledReason={isApplying && shown.category !== null ? 'An edit is being applied in Revit' : null}
+          disabledReason={
+            shown.category === null
+              ? null
+              : isApplying
+                ? 'An edit is being applied in Revit'
+                : state.isAway
+                  ? 'The model is not open in Revit'
+                  : null
+          }
           onPick={({ id, name, family }) => {
             if (id !== shown.typeId)
               run({ type: 'type', typeId: id, typeName: name, ...(family && { family }) });
@@ -124,7 +133,7 @@ export function RevitPropertiesPalette() {
             key={group.label}
             group={group}
             {...groupState(group.label)}
-            editable={isEditable}
+            editable={isEditable && !state.isAway}
             busy={isApplying}
             levelOptions={levels}
             {...lists}

@@ -4,7 +4,6 @@ import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { addCaptureToChat } from '../../../chat/client/nextMessage';
 import { cn } from '../../../kit/cn';
 import { ToolbarTool } from '../../../kit/toolbar';
-import { LiveBadge } from '../../../models/live/LiveBadge';
 import { RenderButton } from '../../../models/render/RenderButton';
 import { useRevit, useRevitEditor } from '../editorContext';
 import type { RevitEditor } from '../editorTypes';
@@ -30,7 +29,6 @@ export function captureRevitView(editor: RevitEditor): void {
 export function RevitStrip() {
   const editor = useRevitEditor();
   const { src, model, refresh } = editor;
-  const live = useRevit((state) => state.live);
   const isLoading = useRevit(({ phase }) => phase === 'loading');
   const isRefreshing = useRevit((state) => state.refreshing);
   const hasPlan = useRevit(({ plan }) => plan !== null);
@@ -46,7 +44,6 @@ export function RevitStrip() {
 
   return (
     <div className="flex shrink-0 items-center gap-0.5 px-1">
-      {live && hasPlan && <LiveBadge status={live} className="@max-[820px]/editor:hidden h-6" />}
       <ToolbarTool
         label={isRefreshing ? 'Refreshing from Revit…' : 'Refresh from Revit'}
         disabled={isRefreshing || isLoading}

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type { RhinoOpenAnswer } from '../../../../shared/cad/rhino/link';
-import { GlassButton } from '../../../kit/GlassButton';
+import { AwayNote } from '../../kit/AwayNote';
 import { useRhinoState } from '../editorContext';
 import type { TabEditor } from '../root/editors';
 
@@ -9,9 +9,10 @@ const SLOW_START_MS = 30_000;
 
 /** Why the saved file is shown, and how to edit the document here. */
 export function RhinoConnectionBanner({ opened }: Pick<TabEditor, 'opened'>) {
-  const { answer, isSettingUp, setUp } = useStore(opened);
+  const { answer, isSettingUp, setUp, openAgain } = useStore(opened);
   const isShown = useRhinoState(({ tier }) => tier === 'file');
   const fallback = useRhinoState(({ live }) => live?.message || 'Showing the saved file.');
+  const isOutdated = useRhinoState(({ live }) => live?.outdated === true);
   const isOpening = isShown && answer?.status === 'opening';
   const [isSlow, setSlow] = useState(false);
   useEffect(() => {
@@ -24,19 +25,24 @@ export function RhinoConnectionBanner({ opened }: Pick<TabEditor, 'opened'>) {
   }, [isOpening]);
 
   if (!isShown) return null;
-  return (
-    <div
-      role="status"
-      className="flex min-h-8 shrink-0 items-center gap-2 border-b bg-hover px-3 py-1 text-sm"
-    >
-      <span className="selectable text-ink-2">{textOf(answer, isSlow, fallback)}</span>
-      {answer?.status === 'no_addon' && (
-        <GlassButton size="xs" disabled={isSettingUp} onClick={() => void setUp()}>
-          {isSettingUp ? 'Setting up…' : 'Set up and open'}
-        </GlassButton>
-      )}
-    </div>
-  );
+  return <AwayNote text={textOf(answer, isSlow, fallback)} mend={mend()} />;
+
+  function mend() {
+    switch (answer?.status) {
+      case 'no_addon':
+        return {
+          label: isSettingUp ? 'Setting up…' : 'Set up and open',
+          disabled: isSettingUp,
+          onClick: () => void setUp(),
+        };
+      case 'held':
+      case 'failed':
+        // Only its user can start it anew.
+        return isOutdated ? undefined : { label: 'Open in Rhino', onClick: () => void openAgain() };
+      default:
+        return undefined;
+    }
+  }
 }
 
 function textOf(answer: RhinoOpenAnswer | null, isSlow: boolean, fallback: string): string {

@@ -9,6 +9,8 @@ export interface OpenedInRhino {
   readonly isSettingUp: boolean;
   /** Installs what Rhino needs to talk to us, then opens the document there. */
   setUp(): Promise<void>;
+  /** For whoever has closed it there since. */
+  openAgain(): Promise<void>;
 }
 
 /** Has a document opened in Rhino, once for each tab. */
@@ -28,6 +30,7 @@ export function openInRhino(src: string): StoreApi<OpenedInRhino> {
         set({ isSettingUp: false });
       }
     },
+    openAgain: () => ask({ force: true }),
   }));
   const ask = async (options?: { readonly force: true }): Promise<void> => {
     const answer = await dolva.rhino.open(src, options).catch(
