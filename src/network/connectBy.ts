@@ -9,8 +9,11 @@ type Dispatcher = new (
   options: Patience & { readonly connect: (target: Target, done: Callback) => void },
 ) => object;
 
-/** Where Node keeps what carries out each `fetch`; there is no other way to it without a second copy of it. */
-const DISPATCHER = Symbol.for('undici.globalDispatcher.1');
+/**
+ * Where Node keeps what carries out each `fetch`, the newest first; there is no other way to it without a second
+ * copy of it. Newer Nodes have something else at the old place.
+ */
+const DISPATCHERS = [2, 1].map((version) => Symbol.for(`undici.globalDispatcher.${version}`));
 
 /** Has every request of this process, by `fetch` or by `https`, connect in this way. */
 export async function connectBy(connect: Connect, patience: Patience = {}): Promise<void> {
@@ -23,8 +26,9 @@ export async function connectBy(connect: Connect, patience: Patience = {}): Prom
   // Its first use makes it.
   await fetch('data:,');
   const place = globalThis as unknown as Record<symbol, object | undefined>;
-  const made = place[DISPATCHER];
-  if (made) place[DISPATCHER] = new (made.constructor as Dispatcher)({ ...patience, connect: answer });
+  const dispatcher = DISPATCHERS.find((name) => place[name]);
+  const made = dispatcher && place[dispatcher];
+  if (made) place[dispatcher] = new (made.constructor as Dispatcher)({ ...patience, connect: answer });
   else console.warn('[network] requests can’t take the way of the browser with this version of Node.');
   // Large files are uploaded without `fetch`.
   Object.assign(https.globalAgent, {

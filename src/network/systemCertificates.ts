@@ -27,9 +27,10 @@ export async function systemCertificates(
   platform: NodeJS.Platform,
   env: NodeJS.ProcessEnv,
 ): Promise<readonly string[]> {
-  // Newer versions of Node read them by themselves, and the types here are those of the oldest.
+  // Newer versions of Node read them by themselves, but know fewer of their places on Linux. The types here are
+  // those of the oldest.
   const { getCACertificates } = tls as { getCACertificates?: (type: 'system') => string[] };
-  if (getCACertificates) return getCACertificates('system');
+  if (getCACertificates && platform !== 'linux') return getCACertificates('system');
   const text = await certificateText(platform, env).catch((error: unknown) => {
     console.warn('[network] the certificates of this system could not be read:', error);
     return '';
