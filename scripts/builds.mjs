@@ -58,10 +58,12 @@ const script = (name, entry) => ({
 });
 
 /** Node programs, with those of their threads beside them; their packages stay outside the bundle. */
-const program = (name, entry, threads = {}) => ({
+export const program = (name, entry, threads = {}) => ({
   ...common,
   define: {
     __APP_VERSION__: JSON.stringify(version),
+    // Only a packed build has some.
+    __BUILT_IN_SETTINGS__: '{}',
     __ARCHICAD_ADDON_RELEASE__: JSON.stringify({
       address: process.env.DOLVA_ADDON_RELEASE ?? '',
       digests: process.env.DOLVA_ADDON_DIGESTS ?? '',

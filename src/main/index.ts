@@ -11,11 +11,16 @@ import { configuredService, type ServiceAddresses, startLocalService, takeModelK
 
 /** The version in package.json, put in by the build. */
 declare const __APP_VERSION__: string;
+/** What a packed build was given at its making, since a double click brings no environment along. */
+declare const __BUILT_IN_SETTINGS__: NodeJS.ProcessEnv;
 
 const { env, platform } = process;
 const DOLVA_MODEL_KEY = takeModelKey(env);
 const home = homedir();
-const { DOLVA_PROGRAM, DOLVA_UPDATE_FEED, DOLVA_UPDATE_KEY } = env;
+const { DOLVA_PROGRAM } = env;
+// The app's terminals inherit the rest, and a checkout that is started there is no packed build.
+delete env.DOLVA_PROGRAM;
+const { DOLVA_UPDATE_FEED, DOLVA_UPDATE_KEY } = { ...__BUILT_IN_SETTINGS__, ...env };
 
 function userDataFolder(): string {
   if (env.DOLVA_USER_DATA) return env.DOLVA_USER_DATA;
@@ -32,14 +37,22 @@ function userFolders(): UserFolders {
 }
 
 async function findService(): Promise<ServiceAddresses> {
-  const named = configuredService(env);
-  return named ?? startLocalService(userData, { ...env, DOLVA_MODEL_KEY }, (mishap) => mishaps.push(mishap));
+  // Never a mixture: a code for one service is no business of another.
+  const configured = configuredService(env) ?? configuredService({ ...env, ...__BUILT_IN_SETTINGS__ });
+  if (configured) return configured;
+  return startLocalService({
+    userData,
+    env: { ...env, DOLVA_MODEL_KEY },
+    answersCodes: Boolean(DOLVA_PROGRAM),
+    tell,
+  });
 }
 
 const dist = fileURLToPath(new URL('..', import.meta.url));
 const userData = userDataFolder();
 /** What went wrong with stored data, until a window has told it. */
 const mishaps: string[] = [];
+const tell = (mishap: string) => void mishaps.push(mishap);
 const headless = env.DOLVA_HEADLESS === '1';
 const hasDisplay = platform !== 'linux' || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY);
 const program = env.DOLVA_BROWSER;
@@ -91,7 +104,11 @@ const openShell = async () =>
         : null,
     updates:
       DOLVA_PROGRAM && DOLVA_UPDATE_FEED && DOLVA_UPDATE_KEY
-        ? { program: DOLVA_PROGRAM, feed: { address: DOLVA_UPDATE_FEED, publicKey: DOLVA_UPDATE_KEY } }
+        ? {
+            program: DOLVA_PROGRAM,
+            feed: { address: DOLVA_UPDATE_FEED, publicKey: DOLVA_UPDATE_KEY },
+            tell,
+          }
         : null,
     pageSettings: serviceAddresses,
   });

@@ -51,16 +51,25 @@ export function takeModelKey(env: NodeJS.ProcessEnv): string | undefined {
   return DOLVA_MODEL_KEY;
 }
 
+export interface LocalServiceFacts {
+  readonly userData: string;
+  readonly env: NodeJS.ProcessEnv;
+  /** For an app that nobody started on a terminal, where its sign-in codes would stand. */
+  readonly answersCodes: boolean;
+  readonly tell: (mishap: string) => void;
+}
+
 /** Starts the service of this machine, which ends with this process. */
-export async function startLocalService(
-  userData: string,
-  env: NodeJS.ProcessEnv,
-  tell: (mishap: string) => void,
-): Promise<ServiceAddresses> {
+export async function startLocalService(facts: LocalServiceFacts): Promise<ServiceAddresses> {
+  const { userData, env, answersCodes, tell } = facts;
   // Known to the app's pages alone, and good for this start only.
   const key = randomBytes(24).toString('base64url');
-  const places = { DOLVA_SERVICE_DATA: join(userData, 'service'), DOLVA_SERVICE_KEY: key };
-  const address = `localhost:${await runService({ ...env, ...places }, tell)}/${key}`;
+  const own = {
+    DOLVA_SERVICE_DATA: join(userData, 'service'),
+    DOLVA_SERVICE_KEY: key,
+    DOLVA_SERVICE_CODES: answersCodes ? 'answer' : 'print',
+  };
+  const address = `localhost:${await runService({ ...env, ...own }, tell)}/${key}`;
   return {
     backendBase: `http://${address}/api/v1`,
     socketBase: `ws://${address}`,

@@ -6,7 +6,8 @@ import { startService } from './service';
 
 /**
  * `DOLVA_SERVICE_PORT` is a free one unless set; `DOLVA_SERVICE_SCENARIOS` is a folder of runs for tests, and
- * `DOLVA_SERVICE_PAUSES=off` lets the agent write at once what it writes. The language model is named as the
+ * `DOLVA_SERVICE_PAUSES=off` lets the agent write at once what it writes, and `DOLVA_SERVICE_CODES=answer`
+ * gives sign-in codes to who asks for them. The language model is named as the
  * README says.
  */
 const { env } = process;
@@ -37,6 +38,7 @@ const startWith = async (dataFolder: string) =>
     key: env.DOLVA_SERVICE_KEY,
     scenariosFolder: DOLVA_SERVICE_SCENARIOS,
     pauses: DOLVA_SERVICE_PAUSES !== 'off',
+    answersCodes: env.DOLVA_SERVICE_CODES === 'answer',
     tell: (mishap) => mishaps.push(mishap),
     onDamage: () => process.exit(1),
   });

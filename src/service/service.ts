@@ -41,6 +41,8 @@ export interface ServiceOptions {
   readonly scenariosFolder?: string;
   /** Whether the agent writes at reading speed. */
   readonly pauses?: boolean;
+  /** Whether who asks for a sign-in code gets it at once. Else it stands on the terminal alone. */
+  readonly answersCodes?: boolean;
   /** The language model that thinks for the agent. */
   readonly model?: ModelSettings | null;
   /** How long a machine may stay away from a run that needs it. */
@@ -56,6 +58,7 @@ export interface ServiceOptions {
 /** What every request may work with. */
 export interface Service {
   readonly codes: SignInCodes;
+  readonly answersCodes: boolean;
   readonly accounts: Accounts;
   readonly machines: Machines;
   readonly projects: Projects;
@@ -131,6 +134,8 @@ function createService(options: ServiceOptions, owner: Owner): Service {
   const worker = agentWorker({ scenarios, pauses, model, memory });
   return {
     codes: new SignInCodes(),
+    // Without a key every program of the machine could ask.
+    answersCodes: Boolean(options.answersCodes && options.key),
     accounts: new Accounts(database, options.accessMs),
     machines: new Machines(database),
     projects,

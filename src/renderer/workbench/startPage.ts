@@ -28,6 +28,8 @@ export function startPage(): Stop {
   void tellMishaps();
   // Damaged data of the service signs the user out, and is then known.
   page.own(AuthStore.subscribe(({ status }, before) => void (status !== before.status && tellMishaps())));
+  // An update may meet something that the user has to put right.
+  page.own(dolva.updates.onState(({ phase }) => void (phase === 'error' && tellMishaps())));
   page.own(endSignIn);
 
   page.own(listenInPage(keysOf([SETTINGS_COMMAND], () => undefined)));

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { TestService } from '../testing/TestService';
 
@@ -47,4 +47,17 @@ test('with a key of its own it answers no address without it', async () => {
   const socket = new WebSocket(`ws://localhost:${service.port}/guess/ws/chats/any`);
   const [error] = await once(socket, 'error');
   expect(error.message).toBe('socket hang up');
+});
+
+test.each([
+  ['only the app knows the key', 'secret', /^{"code":"\d{6}"}$/],
+  ['every program can ask', '', /^(null)?$/],
+])('a sign-in code is answered as it should be where %s', async (_, key, expected) => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  await service.restart({ key, answersCodes: true });
+  const answer = await fetch(`http://localhost:${service.port}/${key && `${key}/`}api/v1/auth/request-otp`, {
+    method: 'POST',
+    body: JSON.stringify({ email: 'anna@example.com' }),
+  });
+  expect(await answer.text()).toMatch(expected);
 });

@@ -5,7 +5,9 @@ import { openRoute, type Route, route } from '../http/route';
 export const accountRoutes: readonly Route[] = [
   openRoute('POST', '/auth/request-otp', async ({ service, json }) => {
     const email = emailOf(await json());
-    console.log(`\nSign-in code for ${email}: ${service.codes.make(email)}\n`);
+    const code = service.codes.make(email);
+    console.log(`\nSign-in code for ${email}: ${code}\n`);
+    return service.answersCodes ? { code } : undefined;
   }),
   route('GET', '/auth/me', ({ caller: { user } }): Profile => {
     return { user: { ...user, avatar_url: null }, profile_complete: user.full_name !== null };

@@ -5,7 +5,7 @@ import { backendApi } from '../backend/api';
 import { ApiError, setUnauthorizedHandler } from '../backend/client';
 import { Turns } from '../backend/turns';
 import { SESSION_EXPIRED, userErrorMessage } from '../backend/userErrorMessage';
-import { environmentProblem } from '../buildSettings';
+import { environmentProblem, isServiceLocal } from '../buildSettings';
 import { AppInfoStore } from '../info/AppInfoStore';
 import { registerMachine } from '../info/registerMachine';
 import { ProjectsStore } from '../projects/ProjectsStore';
@@ -27,6 +27,8 @@ export interface Auth {
   readonly user: AuthUser | null;
   /** The address to which the last code went. */
   readonly pendingEmail: string;
+  /** That code, where it went nowhere else. */
+  readonly shownCode: string | null;
   /** Why the user is not let in, or not any more. */
   readonly blockedMessage: string | null;
   /** A fault of this build's settings; nobody can sign in while it is set. */
@@ -135,6 +137,7 @@ export const AuthStore = createStore<Auth>()((set, get) => {
     session: null,
     user: null,
     pendingEmail: '',
+    shownCode: null,
     blockedMessage: null,
     envError: null,
 
@@ -171,12 +174,14 @@ export const AuthStore = createStore<Auth>()((set, get) => {
     async requestOtp(email) {
       const still = stays.current();
       const pendingEmail = email.trim();
+      let shownCode: string | null;
       try {
-        await backendApi.auth.requestOtp(pendingEmail);
+        const { code } = await backendApi.auth.requestOtp(pendingEmail);
+        shownCode = isServiceLocal() ? code : null;
       } catch (error) {
         return { error: userErrorMessage(error) };
       }
-      if (still()) set({ pendingEmail, status: 'verify', blockedMessage: null });
+      if (still()) set({ pendingEmail, shownCode, status: 'verify', blockedMessage: null });
       return {};
     },
 

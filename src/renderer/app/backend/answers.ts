@@ -35,6 +35,10 @@ const all = <Item>(read: Read<Item>) => or(listOf(read), []);
 /** For endpoints that answer nothing worth reading, which is JSON all the same. */
 export const nothing: Read<null> = (value) => (value === undefined ? undefined : null);
 
+/** A sign-in code goes out by mail. Only the local service, which sends none, may answer it. */
+export const sentCode: Read<{ readonly code: string | null }> = (value) =>
+  value === undefined ? undefined : (recordOf({ code: text })(value) ?? { code: null });
+
 export const listing = <Item>(item: Read<Item>): Read<Listing<Item>> => recordOf({ items: listOf(item) });
 
 export const profile = recordOf<Profile>({

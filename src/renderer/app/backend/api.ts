@@ -18,7 +18,7 @@ type Query = BackendRequestOptions['query'];
 export const backendApi = {
   auth: {
     requestOtp: (email: string) =>
-      backendJson(answers.nothing, '/auth/request-otp', { method: 'POST', body: { email }, auth: false }),
+      backendJson(answers.sentCode, '/auth/request-otp', { method: 'POST', body: { email }, auth: false }),
     /** The start waits for it, and can do without. */
     me: () => backendJson(answers.profile, '/auth/me', { silenceMs: 8_000 }),
     /** The name belongs to the account at the sign-in service, which is asked directly. */

@@ -1,12 +1,15 @@
 import { createHash, generateKeyPairSync, sign } from 'node:crypto';
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { access } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { UpdateNotice } from '../../shell';
 import { SingleFileUpdates } from './SingleFileUpdates';
+
+vi.mock('node:fs/promises', { spy: true });
 
 const { privateKey, publicKey } = generateKeyPairSync('ed25519');
 const key = publicKey.export({ format: 'der', type: 'spki' }).toString('base64');
@@ -33,6 +36,7 @@ const server = createServer((request, response) => {
 let folder: string;
 let program: string;
 let notices: UpdateNotice[];
+const tell = vi.fn();
 beforeAll(() => new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve)));
 afterAll(() => {
   server.close();
@@ -54,6 +58,7 @@ function open(quit = () => {}) {
     version: '1.9.0',
     program,
     quit,
+    tell,
     feed: { address, publicKey: key },
   });
   updates.onNotice.on((notice) => notices.push(notice));
@@ -76,6 +81,28 @@ test.skipIf(process.platform === 'win32')(
     await vi.waitFor(() => expect(readFileSync(`${program}.note`, 'utf8')).toBe(`${program} runs\n`));
   },
 );
+
+test('a release that is the very file that runs is not installed again, whatever its version', async () => {
+  latest = releaseOf('2.0.0', 'old');
+  await open().check();
+  expect(kinds()).toEqual(['checking', 'none']);
+});
+
+test('a folder that the user may not write is told once, and nothing is downloaded', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const refusal = new Error('EACCES');
+  vi.mocked(access).mockRejectedValueOnce(refusal).mockRejectedValueOnce(refusal);
+  latest = releaseOf('2.0.0', content);
+  const updates = open();
+  for (let times = 0; times < 2; times += 1) {
+    await updates.check();
+    vi.setSystemTime(Date.now() + 11 * 60_000);
+  }
+  expect(kinds()).toEqual(['checking', 'error', 'checking', 'error']);
+  expect(tell).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(folder));
+  expect(downloads).toBe(0);
+});
 
 const stranger = generateKeyPairSync('ed25519').privateKey;
 const genuine = releaseOf('2.0.0', 'genuine');

@@ -1,9 +1,10 @@
 import { spawn } from 'node:child_process';
 import { renameSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
+import { access, constants, rm } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { Notice } from '../../../shared/lifecycle';
 import type { ShellUpdates, UpdateNotice } from '../../shell';
-import { downloadRelease, newerRelease, type Release, type ReleaseFeed } from './releaseFeed';
+import { downloadRelease, isRelease, newerRelease, type Release, type ReleaseFeed } from './releaseFeed';
 
 export interface SingleFileBuild {
   readonly version: string;
@@ -11,6 +12,8 @@ export interface SingleFileBuild {
   readonly program: string;
   readonly feed: ReleaseFeed;
   readonly quit: () => void;
+  /** Takes what only the user can put right. */
+  readonly tell: (mishap: string) => void;
 }
 
 const REST_AFTER_FAILURE_MS = 10 * 60_000;
@@ -25,6 +28,9 @@ export class SingleFileUpdates implements ShellUpdates {
   #restarts = false;
   /** A broken release must not be downloaded every few seconds by everybody. */
   #restsUntil = 0;
+  /** The digest of a release that is this very file, although its version is another. */
+  #own = '';
+  #hasTold = false;
 
   constructor(build: SingleFileBuild) {
     this.#build = build;
@@ -49,21 +55,59 @@ export class SingleFileUpdates implements ShellUpdates {
     if (this.#state !== 'ready') return;
     const { program } = this.#build;
     try {
-      renameSync(this.#next, program);
+      this.#replace(program);
     } catch (error) {
       console.error('[update] could not be installed:', error);
     }
     if (this.#restarts) spawn(program, { detached: true, stdio: 'ignore' }).unref();
   }
 
+  #replace(program: string): void {
+    if (process.platform !== 'win32') {
+      renameSync(this.#next, program);
+      return;
+    }
+    // There a program that runs can be moved, but nothing can take its place.
+    const old = `${program}.old`;
+    renameSync(program, old);
+    try {
+      renameSync(this.#next, program);
+    } catch (error) {
+      renameSync(old, program);
+      throw error;
+    }
+  }
+
   async #lookForRelease(): Promise<void> {
     this.onNotice.emit({ kind: 'checking' });
     try {
       const release = await newerRelease(this.#build.feed, this.#build.version);
-      if (release) void this.#download(release);
-      else this.onNotice.emit({ kind: 'none' });
+      if (!release || (await this.#isOwn(release))) this.onNotice.emit({ kind: 'none' });
+      else if (await this.#mayInstall(release)) void this.#download(release);
     } catch (error) {
       this.#fail(error);
+    }
+  }
+
+  /** Such a one would be installed for ever. */
+  async #isOwn(release: Release): Promise<boolean> {
+    if (release.sha256 !== this.#own && (await isRelease(this.#build.program, release))) {
+      this.#own = release.sha256;
+    }
+    return release.sha256 === this.#own;
+  }
+
+  async #mayInstall({ version }: Release): Promise<boolean> {
+    const folder = dirname(this.#build.program);
+    try {
+      await access(folder, constants.W_OK);
+      return true;
+    } catch {
+      const reason = `Dolva ${version} is out, but Dolva may not write into its folder, ${folder}. Give yourself the right to do so, or move Dolva into a folder of your own.`;
+      if (!this.#hasTold) this.#build.tell(reason);
+      this.#hasTold = true;
+      this.#rest(reason);
+      return false;
     }
   }
 
@@ -78,12 +122,16 @@ export class SingleFileUpdates implements ShellUpdates {
     } catch (error) {
       await rm(this.#next, { force: true });
       this.#state = 'looking';
-      this.#restsUntil = Date.now() + REST_AFTER_FAILURE_MS;
-      this.#fail(error);
+      this.#rest(error);
       return;
     }
     this.#state = 'ready';
     this.onNotice.emit({ kind: 'downloaded', version });
+  }
+
+  #rest(error: unknown): void {
+    this.#restsUntil = Date.now() + REST_AFTER_FAILURE_MS;
+    this.#fail(error);
   }
 
   #fail(error: unknown): void {

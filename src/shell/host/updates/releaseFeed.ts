@@ -1,5 +1,5 @@
 import { createHash, createPublicKey, verify } from 'node:crypto';
-import { createWriteStream } from 'node:fs';
+import { createReadStream, createWriteStream } from 'node:fs';
 import { pipeline } from 'node:stream/promises';
 import { isRecord } from '../../../shared/isRecord';
 
@@ -36,6 +36,13 @@ export async function newerRelease(feed: ReleaseFeed, version: string): Promise<
     throw new Error('The update is not signed by its publisher.');
   }
   return release;
+}
+
+/** Whether the file is that release, whatever version it takes itself for. */
+export async function isRelease(path: string, { sha256 }: Release): Promise<boolean> {
+  const digest = createHash('sha256');
+  await pipeline(createReadStream(path), digest);
+  return digest.digest('hex') === sha256;
 }
 
 /** Ends well only when the file on the disk is the one that was signed. */

@@ -14,6 +14,7 @@ const RESEND_AFTER_S = 59;
 
 export function CodeStep() {
   const email = useStore(AuthStore, (state) => state.pendingEmail);
+  const shownCode = useStore(AuthStore, (state) => state.shownCode);
   const [digits, setDigits] = useState(EMPTY_CODE);
   const { busy, error, setError, run, rest } = useStep();
   const countdown = useCountdown(RESEND_AFTER_S);
@@ -40,9 +41,7 @@ export function CodeStep() {
     <StepForm
       prompt={
         <>
-          {mail
-            ? 'If an account exists, we’ve sent a 6-digit verification code to'
-            : 'The 6-digit verification code stands in the terminal in which Dolva was started. It is for'}{' '}
+          <CodePlace mail={mail} shownCode={shownCode} />{' '}
           <span className="flex items-center justify-center gap-1">
             <strong className="selectable truncate font-semibold text-ink" title={email}>
               {email}
@@ -91,5 +90,19 @@ export function CodeStep() {
         </p>
       )}
     </StepForm>
+  );
+}
+
+/** Where the code is; the address that it is for comes after it. */
+function CodePlace({ mail, shownCode }: { readonly mail: boolean; readonly shownCode: string | null }) {
+  if (mail) return 'If an account exists, we’ve sent a 6-digit verification code to';
+  if (!shownCode) {
+    return 'The 6-digit verification code stands in the terminal in which Dolva was started. It is for';
+  }
+  return (
+    <>
+      Your 6-digit verification code is{' '}
+      <strong className="selectable font-semibold text-ink tabular-nums">{shownCode}</strong>. It is for
+    </>
   );
 }
