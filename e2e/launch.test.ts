@@ -31,7 +31,7 @@ test('a mistyped code is typed over, also where its digits are the same', async 
   await person.fill('Email', 'ada@office.example');
   await person.press('Continue');
   const [code = ''] = await app.process.prints(/Sign-in code for \S+: (\d{6})/);
-  await person.sees('stands in the terminal');
+  await person.sees('verification code');
   await person.page.keyboard.type(`${code.slice(0, 5)}${(Number(code[5]) + 1) % 10}`);
   await person.press('Confirm');
   await person.sees('invalid or has expired');

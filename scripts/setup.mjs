@@ -10,13 +10,13 @@ export const root = resolve(fileURLToPath(import.meta.url), '../..');
 const [major, minor] = process.versions.node.split('.').map(Number);
 
 /** Ends the program with one sentence that says what is missing. */
-function missing(sentence) {
+export function missing(sentence) {
   console.error(sentence);
   process.exit(1);
 }
 
 /** Does the work unless the stamp says that it was done for this very state. */
-function once(stamp, state, work) {
+export function once(stamp, state, work) {
   const path = join(root, stamp);
   const digest = createHash('sha256').update(state).digest('hex');
   try {
@@ -29,17 +29,17 @@ function once(stamp, state, work) {
   writeFileSync(path, digest);
 }
 
-const read = (name) => readFileSync(join(root, name), 'utf8');
+export const read = (name) => readFileSync(join(root, name), 'utf8');
 
-function npm(...args) {
+export function npm(args, { cwd = root, env } = {}) {
   const program = process.env.npm_execpath;
   const [command, before] = program?.endsWith('.js') ? [process.execPath, [program]] : ['npm', []];
   const { status } = spawnSync(command, [...before, ...args], {
-    cwd: root,
+    cwd,
     stdio: 'inherit',
     shell: command === 'npm' && process.platform === 'win32',
     // Set by an outer `npm` for its own run only.
-    env: { ...process.env, NODE_ENV: 'development' },
+    env: { ...process.env, NODE_ENV: 'development', ...env },
   });
   return status === 0;
 }
@@ -49,7 +49,8 @@ function installPackages() {
   once('node_modules/.dolva-packages', `${platform} ${arch} ${version} ${read('package-lock.json')}`, () => {
     console.log('Installing packages …');
     // A lock file made on another system can lack this one's builds.
-    if (!npm('ci') && !npm('install', '--no-package-lock')) missing('The packages could not be installed.');
+    if (!npm(['ci']) && !npm(['install', '--no-package-lock']))
+      missing('The packages could not be installed.');
   });
 }
 
@@ -68,7 +69,7 @@ function stateOf(folder) {
 function buildApp() {
   once(
     'dist/.dolva-build',
-    `${stateOf('src')} ${read('scripts/builds.mjs')} ${read('package-lock.json')}`,
+    `${stateOf('src')} ${read('scripts/builds.mjs')} ${read('package.json')} ${read('package-lock.json')}`,
     () => {
       console.log('Building …');
       const { status } = spawnSync(process.execPath, [join(root, 'scripts/builds.mjs')], {

@@ -25,7 +25,7 @@ export class Machine {
   }
 }
 
-/** The app as `npm start` runs it, with a headless browser and its inspection port open. */
+/** The app as `npm start` runs it, or as it is packed, with a headless browser and its inspection port open. */
 export class AppProcess {
   readonly #process: ChildProcess;
   #printed = '';
@@ -35,7 +35,9 @@ export class AppProcess {
     env: Readonly<Record<string, string>> = {},
   ) {
     rmSync(this.#portFile, { force: true });
-    this.#process = spawn(process.execPath, [CORE], {
+    const { DOLVA_PACKED } = { ...process.env, ...env };
+    const [program, args] = DOLVA_PACKED ? [resolve(DOLVA_PACKED), []] : [process.execPath, [CORE]];
+    this.#process = spawn(program, args, {
       stdio: ['ignore', 'pipe', 'pipe'],
       env: {
         ...process.env,

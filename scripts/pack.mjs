@@ -1,0 +1,73 @@
+// Makes the app one program file for this system: Node, with all that the app needs inside.
+import { createHash } from 'node:crypto';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join, relative, sep } from 'node:path';
+import { brotliCompressSync, constants } from 'node:zlib';
+import { root, setUp } from './setup.mjs';
+
+setUp({ needsBrowser: false, needsBuild: false });
+// A shipped build keeps what a tool did folded away.
+process.env.VITE_SHOW_TOOL_DETAILS ??= 'false';
+// Only installed by now.
+const { buildPacked } = await import('./packed/build.mjs');
+const { installPackages, installSupplies, manifestOf, WORK } = await import('./packed/install.mjs');
+const { licencesOf } = await import('./packed/licences.mjs');
+const { makeProgram } = await import('./packed/program.mjs');
+const { signRelease, takeReleaseKey } = await import('./packed/release.mjs');
+
+const work = join(root, WORK);
+/** Sources, tools, and what is for other systems. */
+const UNUSED = new RegExp(
+  [
+    '/(deps|src|obj|obj\\.target|scripts|test|third_party|typings|wasm64)/',
+    `/prebuilds/(?!${process.platform}-${process.arch}/)`,
+    '\\.(a|d|gypi?|h|map|md|mk|ts|test\\.js)$',
+    '/(Makefile|test_extension\\.node)$',
+  ].join('|'),
+);
+
+/** Everything in the folder, with the path that it has inside the app. */
+function filesIn(folder, place) {
+  return readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name))
+    .map((path) => [`${place}/${relative(folder, path).split(sep).join('/')}`, readFileSync(path)]);
+}
+
+const releaseKey = takeReleaseKey();
+const supplies = installSupplies();
+const packages = installPackages(supplies);
+console.log('Building …');
+const bundled = await buildPacked(join(work, 'dist'));
+
+console.log('Packing …');
+const licences = licencesOf([supplies.node, ...bundled, ...packages.values()], supplies.licences);
+const files = [
+  ...filesIn(join(work, 'dist'), 'dist'),
+  ...[...packages].flatMap(([name, folder]) =>
+    filesIn(folder, `node_modules/${name}`).filter(([path]) => !UNUSED.test(path)),
+  ),
+  ['run.cjs', readFileSync(join(root, 'scripts/packed/run.cjs'))],
+  ['licences.txt', Buffer.from(licences)],
+];
+const contents = Buffer.concat(files.map(([, content]) => content));
+const places = files.map(([path, content]) => [path, content.length]);
+const digest = createHash('sha256').update(JSON.stringify(places)).update(contents).digest('hex');
+const { version } = manifestOf(root);
+const assets = { list: join(work, 'list.json'), contents: join(work, 'contents') };
+writeFileSync(assets.list, JSON.stringify({ id: `${version}-${digest.slice(0, 16)}`, files: places }));
+writeFileSync(
+  assets.contents,
+  brotliCompressSync(contents, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } }),
+);
+
+const program = makeProgram({
+  nodeProgram: supplies.nodeProgram,
+  main: join(work, 'dist/begin/begin.cjs'),
+  assets,
+  work,
+  folder: join(root, 'packed'),
+  version,
+});
+console.log(`Packed Dolva ${version}: ${program}`);
+if (releaseKey) console.log(`Signed it: ${signRelease(program, version, releaseKey)}`);

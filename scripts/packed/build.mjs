@@ -1,0 +1,55 @@
+import { rmSync } from 'node:fs';
+import { join, relative, resolve } from 'node:path';
+import { build } from 'vite';
+import { builds, program } from '../builds.mjs';
+import { root } from '../setup.mjs';
+
+const { env } = process;
+
+/** A double click brings no environment along. */
+const SETTINGS = [
+  'DOLVA_BACKEND',
+  'DOLVA_SIGN_IN',
+  'DOLVA_SIGN_IN_KEY',
+  'DOLVA_UPDATE_FEED',
+  'DOLVA_UPDATE_KEY',
+];
+
+const begin = program('begin', 'scripts/packed/begin.mjs');
+begin.build.rolldownOptions.output = { format: 'cjs', entryFileNames: 'begin.cjs' };
+
+/** Notes the folder of each package of which something gets into a bundle: code, fonts or pictures. */
+const notePackages = (folders) => ({
+  name: 'note-packages',
+  generateBundle(_, bundle) {
+    for (const { moduleIds, originalFileNames } of Object.values(bundle)) {
+      for (const name of moduleIds ?? originalFileNames) {
+        const path = resolve(this.environment.config.root, name.replaceAll('\0', ''));
+        const [folder] = /^.*[\\/]node_modules[\\/](@[^\\/]+[\\/])?[^\\/]+/.exec(path) ?? [];
+        if (folder) folders.add(folder);
+      }
+    }
+  },
+});
+
+/** Builds all of it anew, beside what `npm start` runs. Answers the folders of the packages in it. */
+export async function buildPacked(folder) {
+  const settings = Object.fromEntries(SETTINGS.map((name) => [name, env[name]]));
+  const packages = new Set();
+  const noting = notePackages(packages);
+  rmSync(folder, { recursive: true, force: true });
+  for (const config of [...Object.values(builds), begin]) {
+    await build({
+      ...config,
+      plugins: [config.plugins, noting],
+      worker: { plugins: () => [noting] },
+      define: { ...config.define, __BUILT_IN_SETTINGS__: JSON.stringify(settings) },
+      build: {
+        ...config.build,
+        outDir: join(folder, relative(join(root, 'dist'), config.build.outDir)),
+        sourcemap: false,
+      },
+    });
+  }
+  return packages;
+}

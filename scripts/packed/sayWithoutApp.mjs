@@ -1,0 +1,45 @@
+import { spawnSync } from 'node:child_process';
+import { showStartFailure } from '../../src/shell/host/failureWindow';
+
+const TITLE = 'Dolva could not start';
+
+/** Programs that most systems bring along, each with what makes it show a text. */
+const DIALOGS = {
+  linux: (text) => [
+    ['zenity', '--error', '--no-markup', `--title=${TITLE}`, `--text=${text}`],
+    ['kdialog', '--title', TITLE, '--error', text],
+  ],
+  darwin: (text) => [
+    [
+      'osascript',
+      '-e',
+      'on run {title, reason}',
+      '-e',
+      'display alert title message reason',
+      '-e',
+      'end run',
+      TITLE,
+      text,
+    ],
+  ],
+  win32: () => [
+    [
+      'powershell.exe',
+      '-NoProfile',
+      '-Command',
+      '(New-Object -ComObject WScript.Shell).Popup($env:DOLVA_REASON, 0, $env:DOLVA_TITLE, 16)',
+    ],
+  ],
+};
+
+function show([program, ...args], text) {
+  const env = { ...process.env, DOLVA_TITLE: TITLE, DOLVA_REASON: text };
+  return !spawnSync(program, args, { stdio: 'ignore', windowsHide: true, env }).error;
+}
+
+/** Ends when the person has closed the window. */
+export async function sayWithoutApp(text, browser) {
+  if ((DIALOGS[process.platform]?.(text) ?? []).some((dialog) => show(dialog, text))) return;
+  if (browser) await showStartFailure(browser, text).catch(() => {});
+  else show(['xmessage', '-center', `${TITLE}\n\n${text}`], text);
+}
