@@ -6,11 +6,14 @@ import { root } from '../setup.mjs';
 
 const { env } = process;
 
-/** A double click brings no environment along. */
+/** A double click brings no environment along. Secrets are not for everybody who gets the file. */
 const SETTINGS = [
   'DOLVA_BACKEND',
   'DOLVA_SIGN_IN',
   'DOLVA_SIGN_IN_KEY',
+  'DOLVA_MODEL_ADDRESS',
+  'DOLVA_MODEL',
+  'DOLVA_MODEL_CONTEXT',
   'DOLVA_UPDATE_FEED',
   'DOLVA_UPDATE_KEY',
 ];

@@ -42,7 +42,7 @@ async function findService(): Promise<ServiceAddresses> {
   if (configured) return configured;
   return startLocalService({
     userData,
-    env: { ...env, DOLVA_MODEL_KEY },
+    env: { ...__BUILT_IN_SETTINGS__, ...env, DOLVA_MODEL_KEY },
     answersCodes: Boolean(DOLVA_PROGRAM),
     tell,
   });

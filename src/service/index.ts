@@ -7,8 +7,7 @@ import { startService } from './service';
 /**
  * `DOLVA_SERVICE_PORT` is a free one unless set; `DOLVA_SERVICE_SCENARIOS` is a folder of runs for tests, and
  * `DOLVA_SERVICE_PAUSES=off` lets the agent write at once what it writes, and `DOLVA_SERVICE_CODES=answer`
- * gives sign-in codes to who asks for them. The language model is named as the
- * README says.
+ * gives sign-in codes to who asks for them. The language model is named as the README says.
  */
 const { env } = process;
 const { DOLVA_SERVICE_DATA, DOLVA_SERVICE_PORT, DOLVA_SERVICE_SCENARIOS, DOLVA_SERVICE_PAUSES } = env;
