@@ -48,7 +48,7 @@ export function createProjectFileActions(
 ): ProjectFileActions {
   const { instances, journals, dialogs } = parts;
   const expand = (path: string) => expandUserPath(path, facts.home, facts.env);
-  /** Chosen already, while the user is asked whether to save first. */
+  /** Chosen already, while the user is asked about what this project would lose. */
   const chosenBefore = new DocumentMap<{ readonly action: ReplacingAction; readonly file: string }>();
 
   /** The project is clean only when its journal knows it. */
@@ -125,25 +125,25 @@ export function createProjectFileActions(
         return { status: 'failed', code: 'bad_request', message: 'Unknown project action.' };
       }
       const file = expand(path);
-      const { action, save } = request;
+      const { action, save, file: step } = request;
       const asksToSave = async () => isReplacing(action) && save !== true && (await mayBeUnsaved(file));
       const unsaved = {
         status: 'unsaved',
         message: `${basename(file)} may have changes that are not saved.`,
       } as const;
       const before = chosenBefore.get(file);
-      chosenBefore.delete(file);
+      const isChosen = (save === true || step === 'take') && before?.action === action;
+      if (!isChosen) chosenBefore.delete(file);
       if (await asksToSave()) return unsaved;
       if (action === 'teamwork') return runProjectFileAction(file, request, null);
-      const chosen =
-        save === true && before?.action === action
-          ? before.file
-          : await chooseFile(dialogs, window, file, action);
+      const chosen = isChosen ? before.file : await chooseFile(dialogs, window, file, action);
       if (chosen === null) return { status: 'canceled' };
-      // Its user could go on drawing while the dialog stood open.
-      if (isReplacing(action) && (await asksToSave())) {
+      if (isReplacing(action)) {
         chosenBefore.set(file, { action, file: chosen });
-        return unsaved;
+        // Its user could go on drawing while the dialog stood open.
+        if (!isChosen && (await asksToSave())) return unsaved;
+        if (step === 'choose') return { status: 'chosen' };
+        chosenBefore.delete(file);
       }
       return runProjectFileAction(file, request, chosen);
     },

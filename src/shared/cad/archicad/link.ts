@@ -125,6 +125,8 @@ export interface ArchicadProjectRequest {
   readonly action: 'new' | 'open' | 'saveAs' | 'teamwork';
   /** Saves first, and asks nothing about changes. */
   readonly save?: boolean;
+  /** What to do with the other project's file: only "choose" it, or "take" the one that was chosen last. */
+  readonly file?: 'choose' | 'take';
 }
 
 export type ArchicadProjectAnswer =
@@ -134,7 +136,7 @@ export type ArchicadProjectAnswer =
       /** The file is for this version, which has to open it. */
       readonly archicad?: number;
     }
-  | { readonly status: 'canceled' }
+  | { readonly status: 'canceled' | 'chosen' }
   | { readonly status: 'unsaved' | 'busy' | 'offline' | 'dialog'; readonly message: string }
   | { readonly status: 'failed'; readonly code: string; readonly message: string };
 

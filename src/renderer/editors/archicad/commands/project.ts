@@ -10,12 +10,20 @@ import { WRITES } from './flags';
 
 type Action = ArchicadProjectRequest['action'];
 
+type Request = Omit<ArchicadProjectRequest, 'action'>;
+
 /** Has Archicad open or save a file, or exchange changes with others. What it opens gets a tab of its own. */
-async function runProjectFileAction(editor: ArchicadEditor, action: Action, save = false): Promise<void> {
+async function runProjectFileAction(
+  editor: ArchicadEditor,
+  action: Action,
+  request: Request = {},
+  /** How many waiting edits somebody has agreed to leave behind. */
+  left = 0,
+): Promise<void> {
   const { src, store } = editor;
   const thisFile = fileNameOf(src);
   const answer = await dolva.archicad
-    .project(src, { action, ...(save && { save }) })
+    .project(src, { action, ...request })
     .catch((error: unknown) => ({ status: 'failed' as const, message: coreErrorMessage(error) }));
   switch (answer.status) {
     case 'ok': {
@@ -35,6 +43,11 @@ async function runProjectFileAction(editor: ArchicadEditor, action: Action, save
     }
     case 'canceled':
       return;
+    case 'chosen':
+      askToLeave(editor, left, (now) =>
+        runProjectFileAction(editor, action, { ...request, file: 'take' }, now),
+      );
+      return;
     case 'unsaved': {
       const what = action === 'new' ? 'A new project replaces' : 'Opening another project replaces';
       store.setState({
@@ -42,7 +55,7 @@ async function runProjectFileAction(editor: ArchicadEditor, action: Action, save
           title: `Save ${thisFile} first?`,
           description: `${what} it in Archicad, which drops changes that are not saved.`,
           confirmLabel: 'Save and continue',
-          onConfirm: () => runProjectFileAction(editor, action, true),
+          onConfirm: () => runProjectFileAction(editor, action, { ...request, save: true }, left),
         },
       });
       return;
@@ -52,12 +65,18 @@ async function runProjectFileAction(editor: ArchicadEditor, action: Action, save
   }
 }
 
-/** Another project in its place leaves this one's waiting edits behind, which nobody may have thought of. */
-function replaceProject(editor: ArchicadEditor, action: 'new' | 'open'): void {
-  const { store, src } = editor;
+/**
+ * Another project in its place leaves this one's waiting edits behind, which nobody may have thought of. `left` of
+ * them have been asked about already.
+ */
+function askToLeave(
+  { store, src }: ArchicadEditor,
+  left: number,
+  goOn: (left: number) => Promise<void>,
+): void {
   const { length } = store.getState().pending;
-  const run = () => runProjectFileAction(editor, action);
-  if (length === 0) {
+  const run = () => goOn(length);
+  if (length <= left) {
     void run();
     return;
   }
@@ -77,7 +96,9 @@ const projectFile = (action: Action) => ({
   ...WRITES,
   project: true,
   run: (editor: ArchicadEditor) => {
-    if (action === 'new' || action === 'open') replaceProject(editor, action);
+    // More edits may have come to wait by the time that a file is chosen.
+    const choose = (left: number) => runProjectFileAction(editor, action, { file: 'choose' }, left);
+    if (action === 'new' || action === 'open') askToLeave(editor, 0, choose);
     else void runProjectFileAction(editor, action);
   },
 });

@@ -1,4 +1,5 @@
 import { toast } from 'sonner';
+import { pause } from '../../../app/backend/pause';
 import { isAccepted } from '../../kit/edits/outcome';
 import { useElementDetails } from '../archicadReads';
 import { shownElements } from '../canvas/selectionHandles';
@@ -9,6 +10,9 @@ import { activeDatabaseId, activePlan, activeView, isWorksheetView, liveWriteBlo
 import { builtOf, commonSettings, libraryPart, wallSettings } from './elementSettings';
 import { fieldSetting } from './fieldSetting';
 import { bySettingKey, type SelectionSubject } from './settings';
+
+/** Archicad may round a value back to the old one, of which no change tells. */
+const KNOWN_AFTER_MS = 5000;
 
 /** The selected elements that the view has, with their settings; null without any. */
 export function useSelection(): SelectionSubject | null {
@@ -31,21 +35,30 @@ export function useSelection(): SelectionSubject | null {
   const type = commonEditType(types);
   const fields = type === null ? [] : selectionFields(type, addonVersion, context);
 
-  async function run(spec: EditSpec, after?: () => string | null): Promise<boolean> {
+  async function send(spec: EditSpec, after?: () => string | null) {
     const outcome = await editor.edits.runEdit(spec, ids);
     const message = outcome.became === 'done' ? after?.() : null;
     if (message) toast.message(message);
-    return isAccepted(outcome);
+    return outcome;
+  }
+  const run = async (spec: EditSpec, after?: () => string | null) => isAccepted(await send(spec, after));
+
+  /** For a field that is typed in: what was typed stands only until Archicad's own value is sure to be known. */
+  async function take(spec: EditSpec, after?: () => string | null): Promise<boolean> {
+    const outcome = await send(spec, after);
+    if (outcome.became !== 'done') return isAccepted(outcome);
+    await pause(KNOWN_AFTER_MS, new AbortController().signal);
+    return false;
   }
 
   const ofField = (field: InfoField) =>
     fieldSetting(field, context, writeBlock, (value) =>
-      run(fieldEditSpec(field, types, value, context), () => field.after?.(value, context) ?? null),
+      take(fieldEditSpec(field, types, value, context), () => field.after?.(value, context) ?? null),
     );
 
   const allSettings = fields.map((field) => ({ field, setting: ofField(field) }));
   const settings = [
-    ...commonSettings({ plan, elements, isWorksheet }, writeBlock, run),
+    ...commonSettings({ plan, elements, isWorksheet }, writeBlock, take),
     ...(elements.every(({ wall }) => wall) ? wallSettings(elements, writeBlock, editor) : []),
     ...(type !== null && fields.every(({ key }) => key !== 'structureId') ? builtOf(plan, elements) : []),
     ...(type === null ? [] : libraryPart(elements, types, writeBlock, run)),
