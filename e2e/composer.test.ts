@@ -33,7 +33,7 @@ test('a command that was picked goes on for the chat until it is turned off', as
   await person.sees('pine stands in 1 line');
   await person.press('Turn off Find a text');
   await app.write('beech');
-  await person.sees('I follow only plain requests');
+  await person.sees('That is more than I understand');
 });
 
 test('a file in the text is deleted, brought back, cut and pasted with all that belongs to it', async () => {

@@ -30,6 +30,17 @@ test('the agent answers from the index of a project, which follows what is done 
   await person.sees(/has 5 doors on Ground Floor without fire rating/i);
   await person.sees('That is the model as it is now.');
 
+  // A place that the model doesn't know would have nothing in it.
+  for (const [question, answer] of [
+    ['how many windows are in House.pln', 'House.pln has 17 windows'],
+    ['how many doors are in the kitchen', 'House.pln has 1 door in Kitchen'],
+    ['how many walls are in the kitchen', 'The index doesn’t tell which walls are in a room'],
+    ['how many doors are in the cellar', 'There is no storey or room cellar'],
+  ] as const) {
+    await app.write(question);
+    await person.sees(answer);
+  }
+
   archicad.act('delete', { ids: ['D-03'] });
   await app.write('which doors on Ground Floor have no fire rating?');
   await person.sees(/has 4 doors on Ground Floor without fire rating/i);

@@ -37,3 +37,17 @@ test('a message travels the whole road, and is there after a restart', async () 
   await app.person.click('Harbour House');
   await app.person.sees('D-02,1010');
 });
+
+test('a new chat offers what this project can be asked, and “this file” is the one in front', async () => {
+  app = await App.start();
+  const { person } = app;
+  await app.openFolderWith({ 'notes.txt': 'Call the carpenter.', 'other.txt': 'Call the roofer.' });
+  await person.sees('Read notes.txt');
+  await person.press('Read notes.txt');
+  await person.sees('Call the carpenter.');
+  await person.click('other.txt');
+  await app.write('read this file');
+  await person.sees('other.txt reads:');
+  await app.write('Which wood is best?');
+  await person.sees('DOLVA_MODEL_ADDRESS');
+});

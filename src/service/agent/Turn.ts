@@ -56,7 +56,7 @@ export class Turn {
   readonly #pauses: boolean;
 
   constructor(run: ActiveRun, request: RunStartFrame, pauses: boolean) {
-    this.place = new Workplace(request.workspace);
+    this.place = new Workplace(request);
     this.looksOnly = request.model === LOOK_ONLY;
     this.#thinks = request.reasoning_effort !== LOW_EFFORT;
     this.#run = run;

@@ -5,10 +5,14 @@ import type { RunStartFrame } from '../../shared/protocol/frames';
 export class Workplace {
   /** The project's folder, else the chat's folder for results. */
   readonly folder: string;
+  /** What the user looks at comes first. */
+  readonly openFiles: readonly string[];
   readonly #home: string;
   readonly #path: typeof posixPath;
 
-  constructor({ root, outputs, project }: RunStartFrame['workspace']) {
+  constructor({ workspace, open_files = [] }: RunStartFrame) {
+    const { root, outputs, project } = workspace;
+    this.openFiles = open_files;
     this.folder = project ?? outputs;
     const onWindows = /^(?:[a-z]:|\\\\)/i.test(this.folder);
     this.#path = onWindows ? windowsPath : posixPath;

@@ -61,12 +61,14 @@ test('finds a text whatever signs it holds', async () => {
   expect(await page.answer()).toContain(`costs:%20all.txt)\n- 2: \`${text}\``);
 });
 
-test('reads the beginning of a long file, in whole lines', async () => {
-  writeFileSync(join(folder, 'rooms.csv'), 'Küche;12,5 m²\n'.repeat(2000));
+test('reads the beginning of a long file, in whole lines, wherever in the project it lies', async () => {
+  mkdirSync(join(folder, 'lists'));
+  writeFileSync(join(folder, 'lists/Rooms.csv'), 'Küche;12,5 m²\n'.repeat(2000));
   page.ask('read rooms.csv', folder);
   await page.runNextTool(tools);
+  await page.runNextTool(tools);
   const answer = await page.answer();
-  expect(answer).toMatch(/^This is the beginning of `rooms.csv`:\n\n```\n(Küche;12,5 m²\n){400,}```$/);
+  expect(answer).toMatch(/^This is the beginning of `lists\/Rooms.csv`:\n\n```\n(Küche;12,5 m²\n){400,}```$/);
 });
 
 test('writes a new file and replaces one only with the user’s consent', async () => {
@@ -101,6 +103,7 @@ test('changes lines of a file with the user’s consent', async () => {
   writeFileSync(file, 'door: oak\r\nfloor: pine\r\nstair: oak, old oak\r\n');
   page.ask('replace “oak” with “$& beech” in wood.txt', folder);
   await page.runNextTool(tools);
+  await page.runNextTool(tools);
   expect(await page.approveNext()).toContain('-door: oak\n+door: $& beech');
   await page.runNextTool(tools);
   expect(await page.answer()).toMatch(/^I’ve changed 2 lines of `wood.txt`/);
@@ -121,7 +124,31 @@ test('asks what to do and for what it needs to know', async () => {
   page.send({ type: 'user.answer', call_id: which.call_id, answer: 'notes.md', answers: ['notes.md'] });
   expect(await page.next('user.answered')).toMatchObject({ answers: ['notes.md'], timed_out: false });
   await page.runNextTool(tools);
+  await page.runNextTool(tools);
   expect(await page.answer()).toContain('Call the carpenter.');
+});
+
+test('takes the open file among those of one name, and says what it can’t read', async () => {
+  const [one, other] = ['a', 'b'].map((name) => join(folder, name, 'notes.md'));
+  for (const path of [one, other]) {
+    mkdirSync(join(String(path), '..'));
+    writeFileSync(String(path), String(path));
+  }
+  page.ask('read notes.md', folder, { open_files: [String(other)] });
+  await page.runNextTool(tools);
+  expect(await page.answer()).toContain(other);
+  writeFileSync(join(folder, 'Door schedule.xlsx'), '');
+  page.ask('read Door schedule.xlsx', folder);
+  await page.next('run.started');
+  await page.runNextTool(tools);
+  expect(await page.answer()).toMatch(/^I can’t read Excel files.*\[`Door schedule.xlsx`\]\(/);
+});
+
+test('offers what this very project has, when it understands nothing', async () => {
+  writeFileSync(join(folder, 'Villa.pln'), '');
+  page.ask('Which wood is best?', folder);
+  await page.runNextTool(tools);
+  expect(await page.answer()).toMatch(/- How many doors are in Villa.pln\?\n.*`DOLVA_MODEL_ADDRESS`/s);
 });
 
 test('goes on by itself when no answer comes', async () => {

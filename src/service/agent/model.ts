@@ -1,7 +1,6 @@
+import { LOCAL_MODEL } from '../../shared/plainRequests';
 import type { AgentMode, ModelCatalog } from '../../shared/protocol/rest';
 
-/** What every run names as its model. */
-export const LOCAL_MODEL = 'local-agent';
 export const LOOK_ONLY = 'look-only';
 /** Without thinking aloud. */
 export const LOW_EFFORT = 'low';

@@ -31,6 +31,7 @@ function check(fields: Fields): void {
       workspace.filledText('root');
       workspace.filledText('outputs');
       workspace.optionalText('project');
+      if (fields.all.open_files !== undefined) fields.texts('open_files');
       return;
     }
     case 'run.cancel':

@@ -57,10 +57,12 @@ test('a command that came with a message stays on for the rest of the chat', asy
 test('a clock that is set back changes no order', async () => {
   const page = await service.openChat(chat, anna);
   page.ask('help', service.folder);
+  await page.runNextTool(emptyFolder);
   await page.next('run.completed');
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3_600_000 });
   onTestFinished(() => void vi.useRealTimers());
   page.ask('help again', service.folder);
+  await page.runNextTool(emptyFolder);
   const { run_id, duration_ms } = await page.next('run.completed');
   expect(duration_ms).toBeGreaterThanOrEqual(0);
   expect((await runs())[0].id).toBe(run_id);
@@ -120,7 +122,8 @@ test('a chat has one run at a time, and a stopped one makes room', async () => {
   page.send({ type: 'run.cancel', run_id });
   await page.next('run.cancelled');
   page.ask('Hello!');
-  expect(await page.answer()).toContain('list the folder');
+  await page.runNextTool(emptyFolder);
+  expect(await page.answer()).toContain('Write “Hello” to notes.txt');
 });
 
 test('a run fails when its machine stays away, and when the service is restarted', async () => {
@@ -155,7 +158,8 @@ test('a run whose events can’t be stored fails, and the next one works', async
   database.exec('ALTER TABLE lost RENAME TO events');
   database.close();
   page.ask('Hello!');
-  expect(await page.answer()).toContain('list the folder');
+  await page.runNextTool(emptyFolder);
+  expect(await page.answer()).toContain('Write “Hello” to notes.txt');
 });
 
 test('old events come in pages of so many tool calls', async () => {

@@ -95,6 +95,8 @@ export interface RunStartFrame {
   readonly capabilities: readonly string[];
   readonly display?: AppDisplay;
   readonly workspace: RunWorkspace;
+  /** What the user has open, what they look at first. Only the local service is told. */
+  readonly open_files?: readonly string[];
 }
 
 export type ClientFrame =

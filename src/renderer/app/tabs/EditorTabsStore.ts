@@ -67,6 +67,13 @@ export function activeTabOf({ tabs, activeTabId }: EditorTabsData): DocumentTab 
   return tabs.find(({ id }) => id === activeTabId) ?? tabs.at(-1);
 }
 
+/** The files of all tabs, the one that is shown first. */
+export function openFilesOf(data: EditorTabsData): readonly string[] {
+  const shown = activeTabOf(data);
+  const tabs = shown ? [shown, ...data.tabs.filter((tab) => tab !== shown)] : [];
+  return tabs.flatMap((tab) => localPathOf(tab) ?? []);
+}
+
 /** Each open folder has its own tabs: what was looked for in one does not open in the next. */
 export const tabSets = new Turns();
 

@@ -6,7 +6,7 @@ import { accessTokenAfter } from '../../app/auth/hostedAuthClient';
 import { backendApi } from '../../app/backend/api';
 import { coreErrorMessage } from '../../app/backend/coreErrorMessage';
 import { userErrorMessage } from '../../app/backend/userErrorMessage';
-import { buildSettings } from '../../app/buildSettings';
+import { buildSettings, isServiceLocal } from '../../app/buildSettings';
 import { activeUserCommands, splitCommandIds, userCommandPayloads } from '../../app/commands/commandCatalog';
 import { existingFiles } from '../../app/commands/existingFiles';
 import { type UserCommands, UserCommandsStore } from '../../app/commands/UserCommandsStore';
@@ -17,6 +17,7 @@ import { ProjectMembersStore } from '../../app/projects/ProjectMembersStore';
 import { type Projects, ProjectsStore } from '../../app/projects/ProjectsStore';
 import { type UiSettings, UiSettingsStore } from '../../app/settings/UiSettingsStore';
 import { openFileTab } from '../../app/tabs/documents';
+import { EditorTabsStore, openFilesOf } from '../../app/tabs/EditorTabsStore';
 import { outputsOf } from './outputFiles';
 import type { OutputFile } from './sessionTypes';
 
@@ -80,6 +81,8 @@ export interface Neighbours {
     readonly existingFiles: typeof existingFiles;
   };
 
+  /** With the one in front first; none where the service isn't to know them. */
+  readonly openFiles: () => readonly string[];
   readonly openFileTab: (target: string, options: { readonly chatId: string }) => void;
   /** The files that the agent lists as results in its messages. */
   readonly outputsOf: (messages: readonly ChatMessage[]) => readonly OutputFile[];
@@ -136,6 +139,7 @@ export const neighbours: Neighbours = {
     existingFiles,
   },
 
+  openFiles: () => (isServiceLocal() ? openFilesOf(EditorTabsStore.getState()) : []),
   openFileTab,
   outputsOf,
   announceRunEnded,

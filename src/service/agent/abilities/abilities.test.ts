@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { plainRequests } from '../../../shared/plainRequests';
 import { plainRequest } from './ability';
 import { abilities } from './all';
 
@@ -37,9 +38,11 @@ const understood: readonly (readonly [message: string, title: string, wish: obje
   [
     'Which doors on Ground Floor have no fire rating?',
     'Ask the model',
-    { things: 'doors', level: 'Ground Floor', lacking: 'fire rating' },
+    { things: 'doors', place: 'Ground Floor', lacking: 'fire rating' },
   ],
-  ['what windows are on the Upper Floor?', 'Ask the model', { things: 'windows', level: 'Upper Floor' }],
+  ['what windows are on the Upper Floor?', 'Ask the model', { things: 'windows', place: 'Upper Floor' }],
+  ['how many windows are in Villa.pln', 'Ask the model', { things: 'windows', place: 'Villa.pln' }],
+  ['list all doors', 'Ask the model', { things: 'doors' }],
   ['search the model for F90', 'Ask the model', { words: 'F90' }],
   ['ask the model: select 1', 'Ask the model', { sql: 'select 1' }],
   ['look at the floor plan of House.ifc', 'Look at a model', { path: 'House.ifc', view: 'floor plan' }],
@@ -60,6 +63,18 @@ test.each(understood)('understands: %s', (message, title, wish) => {
   const found = understand(message);
   expect(found?.title).toBe(title);
   if (title !== 'Ask me something') expect(found?.wish).toEqual(wish);
+});
+
+test('understands what it offers for any project', () => {
+  const files = ['/a/My House.pln', '/a/b/Site (2).ifc', 'C:\\a\\room list.csv'];
+  const titles = [...plainRequests(files), ...plainRequests([])].map((request) => understand(request)?.title);
+  expect(titles).toEqual([
+    'Ask the model',
+    'Look at a model',
+    'Read a file',
+    'List the folder',
+    'Write a file',
+  ]);
 });
 
 test.each(abilities.map((ability) => [ability]))(

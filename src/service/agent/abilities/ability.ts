@@ -1,4 +1,7 @@
+import { plainRequests } from '../../../shared/plainRequests';
 import type { MessageAttachment } from '../../../shared/protocol/frames';
+import { projectFiles } from '../findFile';
+import { bullets } from '../markdown';
 import { plain } from '../Phrases';
 import { type Turn, Unable } from '../Turn';
 
@@ -47,6 +50,10 @@ export async function respond(
     }
     return ability.carryOut(wish, turn);
   }
-  const examples = abilities.map(({ example }) => `- ${example}`).join('\n');
-  return `I work on this computer without a language model, so I follow only plain requests. Try one of these:\n\n${examples}`;
+  const examples = plainRequests([...turn.place.openFiles, ...(await projectFiles(turn, 'files'))]);
+  return [
+    'That is more than I understand. Here you can ask me, for example:',
+    bullets(examples),
+    'I work without a language model. Name one in `DOLVA_MODEL_ADDRESS` and `DOLVA_MODEL` before you start Dolva, and I can think: the README tells how.',
+  ].join('\n\n');
 }

@@ -1,9 +1,12 @@
 import { bullets, code, codeBlock, count } from '../markdown';
-import { Phrases } from '../Phrases';
+import { looksLikeFile, Phrases } from '../Phrases';
 import { type Turn, Unable } from '../Turn';
 import type { Ability } from './ability';
+import { findPlace, knownInRooms, type Place } from './modelPlaces';
 
-const WHICH = 'how many|which|what|count the|count all';
+// The longer ones first: a name takes what is left.
+const WHICH =
+  'how many|which|what|count the|count all|list all the|list all|list the|list|show me all|show all';
 const HERE = 'in the model|in this model|in my model|in the building|in the house|in the project';
 const LACK = 'have no|have not got|are without|without|with no|lack';
 
@@ -11,10 +14,10 @@ const phrases = new Phrases(
   'ask [the|my] (model|index)',
   'ask [the|my] (model|index) : <sql...>',
   'search [in] [the|my] model for <words>',
-  `(${WHICH}) <things> [are] [there] (on|in) [the] [level] <level> (${LACK}) [a|an|any] <lacking>`,
+  `(${WHICH}) <things> [are] [there] (on|in) [the] [level|room] <place> (${LACK}) [a|an|any] <lacking>`,
   `(${WHICH}) <things> (${LACK}) [a|an|any] <lacking>`,
   `(${WHICH}) <things> [are] [there] (${HERE})`,
-  `(${WHICH}) <things> [are] [there] (on|in) [the] [level] <level>`,
+  `(${WHICH}) <things> [are] [there] (on|in) [the] [level|room] <place>`,
   `(${WHICH}) <things> [are] [there]`,
 );
 
@@ -35,7 +38,8 @@ const CATEGORIES: Readonly<Record<string, readonly string[]>> = {
 
 interface ModelWish {
   readonly things?: string;
-  readonly level?: string;
+  /** A storey, a room or a model. */
+  readonly place?: string;
   /** A parameter that the things shall not have. */
   readonly lacking?: string;
   readonly words?: string;
@@ -67,6 +71,7 @@ interface Found extends Told {
 
 const MOST_LISTED = 40;
 const MOST_ROWS = 2000;
+const MOST_HITS = 500;
 
 export const askModel: Ability<ModelWish> = {
   id: 'ask-model',
@@ -82,36 +87,49 @@ export const askModel: Ability<ModelWish> = {
   },
 
   async carryOut(given, turn) {
-    const model = await chooseModel(turn);
+    const { model, place } = await chooseModel(turn, given.place);
     const isOpen = !given.things && !given.words && !given.sql;
     const wish = isOpen ? { ...given, words: await turn.ask('What shall I look for in the model?') } : given;
     const name = code(turn.place.fileNameOf(model));
     if (wish.words) {
-      const found = await ask(turn, 'model_search', { model, text: wish.words }, wish.words);
+      const args = { model, text: wish.words, limit: MOST_HITS };
+      const found = await ask(turn, 'model_search', args, wish.words);
       const hits = found.results ?? [];
+      const atLeast = hits.length === MOST_HITS ? 'at least ' : '';
       const lines = hits
         .slice(0, MOST_LISTED)
         .map((hit) => `${nameOf(hit)}: ${String(hit.match || hit.kind)}`);
-      const head = `${code(wish.words)} stands at ${count(hits.length, 'element')} of ${name}`;
+      const head = `${code(wish.words)} stands at ${atLeast}${count(hits.length, 'element')} of ${name}`;
       return answer(lines.length > 0 ? `${head}:` : `${head}.`, bullets(lines), found);
     }
     if (wish.sql) {
       const found = await ask(turn, 'model_query', { model, sql: wish.sql }, wish.sql);
       const rows = (found.rows ?? []).slice(0, MOST_LISTED).map((row) => JSON.stringify(row));
-      return answer(`${name} answers ${count(found.count ?? 0, 'row')}:`, codeBlock(rows.join('\n')), found);
+      const more = found.truncated ? 'more than ' : '';
+      return answer(
+        `${name} answers ${more}${count(found.count ?? 0, 'row')}:`,
+        codeBlock(rows.join('\n')),
+        found,
+      );
     }
-    return answerAboutThings(turn, model, wish);
+    const where = place === undefined ? undefined : await findPlace(turn, model, place, ask);
+    return answerAboutThings(turn, model, wish, where);
   },
 };
 
-async function answerAboutThings(turn: Turn, model: string, wish: ModelWish): Promise<string> {
-  const { things = '', level, lacking } = wish;
+async function answerAboutThings(
+  turn: Turn,
+  model: string,
+  { things = '', lacking }: ModelWish,
+  place: Place | undefined,
+): Promise<string> {
   const categories = CATEGORIES[things] ?? [];
+  const marks = categories.map(() => '?').join(', ');
   const sql = [
     'SELECT e.native_id AS id, e.name, l.name AS level FROM entities e',
     'LEFT JOIN entities l ON l.native_id = e.level_ref',
-    `WHERE e.category IN (${categories.map(() => '?').join(', ')}) AND e.kind != 'type'`,
-    ...(level ? ['AND l.name LIKE ?'] : []),
+    `WHERE e.category IN (${marks}) AND e.kind != 'type'`,
+    ...(place ? [place.sql] : []),
     ...(lacking
       ? [
           `AND NOT EXISTS (SELECT 1 FROM props p JOIN prop_keys k ON k.kid = p.kid
@@ -121,16 +139,22 @@ async function answerAboutThings(turn: Turn, model: string, wish: ModelWish): Pr
       : []),
     'ORDER BY l.name, e.name',
   ].join('\n');
-  const params = [...categories, ...(level ? [level] : []), ...(lacking ? [lacking] : [])];
+  const params = [...categories, ...(place?.ids ?? []), ...(lacking ? [lacking] : [])];
   const found = await ask(turn, 'model_query', { model, sql, params, limit: MOST_ROWS }, things);
   const rows = found.rows ?? [];
+  if (place?.isRoom && rows.length === 0) {
+    const known = { model, sql: knownInRooms(marks), params: categories };
+    if ((await ask(turn, 'model_query', known, things)).rows?.length === 0) {
+      throw new Unable(`The index doesn’t tell which ${things} are in a room, only on which storey.`);
+    }
+  }
   const [one] = [things.replace(/s$/, '')];
-  const where = [level && `on ${level}`, lacking && `without ${code(lacking)}`].filter(Boolean).join(' ');
+  const where = [place?.name, lacking && `without ${code(lacking)}`].filter(Boolean).join(' ');
   const many = `${found.truncated ? 'more than ' : ''}${count(rows.length, one, things)}`;
   const head = `${code(turn.place.fileNameOf(model))} has ${many}${where && ` ${where}`}`;
   const lines = rows
     .slice(0, MOST_LISTED)
-    .map((row) => `${nameOf(row)}${row.level && !level ? `, ${row.level}` : ''}`);
+    .map((row) => `${nameOf(row)}${row.level && !place ? `, ${row.level}` : ''}`);
   const more = rows.length - lines.length;
   return answer(
     rows.length > 0 ? `${head}:` : `${head}.`,
@@ -157,25 +181,34 @@ async function ask(turn: Turn, tool: string, args: object, detail: string): Prom
   return found;
 }
 
-async function chooseModel(turn: Turn): Promise<string> {
+/** The model that the user names as a place, or else the only one, or the one they choose. */
+async function chooseModel(
+  turn: Turn,
+  place: string | undefined,
+): Promise<{ readonly model: string; readonly place?: string }> {
   const purpose = 'look at the indexes of the models';
   const status = await turn.use<IndexStatus>('model_index_status', {}, { purpose, detail: 'models' });
   if (status.error) throw new Unable(status.error);
   const models = status.models ?? [];
-  const usable = models.filter((model) => model.usable).map(({ model }) => model);
+  const nameOfModel = ({ model }: { readonly model: string }) => turn.place.fileNameOf(model);
+  const isNamed = (name: string) => [name, name.replace(/\.\w+$/, '')].includes(place?.toLowerCase() ?? '');
+  const named = models.find((model) => isNamed(nameOfModel(model).toLowerCase()));
+  if (named?.usable) return { model: named.model };
+  const usable = named ? [] : models.filter((model) => model.usable);
   const [first] = usable;
   if (first === undefined) {
-    const working = models.map(
-      ({ model, stage }) => `${turn.place.fileNameOf(model)}: ${stage ?? 'waiting'}`,
-    );
+    const working = models.map((model) => `${nameOfModel(model)}: ${model.stage ?? 'waiting'}`);
     throw new Unable(
       working.length > 0
         ? `The models are still being indexed:\n\n${bullets(working)}`
         : 'No model of this project is indexed. Choose “Index this project’s models” in the menu beside its name, and ask me again.',
     );
   }
-  if (usable.length === 1) return first;
-  const names = usable.map((model) => turn.place.fileNameOf(model));
+  const names = usable.map(nameOfModel);
+  if (place !== undefined && looksLikeFile(place)) {
+    throw new Unable(`There is no indexed model ${code(place)}. There are:\n\n${bullets(names.map(code))}`);
+  }
+  if (usable.length === 1) return { model: first.model, place };
   const chosen = await turn.ask('Which model do you mean?', names);
-  return usable[names.indexOf(chosen)] ?? first;
+  return { model: (usable[names.indexOf(chosen)] ?? first).model, place };
 }

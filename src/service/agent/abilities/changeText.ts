@@ -1,5 +1,6 @@
 import type { TextWindow } from '../../../shared/records/fileTools';
 import { addedLines } from '../diff';
+import { findFile } from '../findFile';
 import { code, count, outputFiles } from '../markdown';
 import { looksLikeFile, Phrases } from '../Phrases';
 import { Unable } from '../Turn';
@@ -35,7 +36,7 @@ export const changeText: Ability<ChangeWish> = {
   },
 
   async carryOut(wish, turn) {
-    const file = turn.place.resolve(wish.path ?? (await turn.ask('In which file shall I replace a text?')));
+    const file = await findFile(turn, wish.path ?? (await turn.ask('In which file shall I replace a text?')));
     const name = code(turn.place.nameOf(file));
     const old = wish.old ?? (await turn.ask('Which text shall I replace?'));
     const text = wish.text ?? (await turn.ask(`What shall stand in the place of “${old}”?`));

@@ -1,5 +1,6 @@
 import { extname } from 'node:path';
 import type { LookShot, ShotResult } from '../../../shared/records/look';
+import { findFile } from '../findFile';
 import { bullets, code, count, outputFiles } from '../markdown';
 import { looksLikeFile, Phrases } from '../Phrases';
 import { Unable } from '../Turn';
@@ -35,6 +36,7 @@ const VIEWS: readonly (readonly [name: RegExp, shot: LookShot])[] = [
   [/drawing|page|sheet/i, { view: 'drawing' }],
   [/plan/i, { view: 'plan' }],
 ];
+const MODEL = /\.(?:ifc|glb|gltf|obj|fbx|stl|3dm|pln|rvt|blend|pdf)$/i;
 const AROUND: readonly LookShot[] = [{ view: '3d' }, { view: 'plan' }, { view: 'section' }];
 const DRAWN: Readonly<Record<string, readonly LookShot[]>> = {
   '.pdf': [{ view: 'drawing' }],
@@ -55,7 +57,10 @@ export const lookAtModel: Ability<LookWish> = {
   },
 
   async carryOut(wish, turn) {
-    const model = turn.place.resolve(wish.path ?? (await turn.ask('Which model shall I look at?')));
+    const inFront = turn.place.openFiles.find((path) => MODEL.test(path));
+    const model = wish.path
+      ? await findFile(turn, wish.path)
+      : (inFront ?? (await findFile(turn, await turn.ask('Which model shall I look at?'))));
     const name = code(turn.place.nameOf(model));
     const shots = wishedShots(wish, extname(model).toLowerCase());
     await turn.say(`I’ll look at ${name}.`);

@@ -1,6 +1,8 @@
 import type { ShownImage, TextWindow } from '../../../shared/records/fileTools';
-import { code, codeBlock } from '../markdown';
+import { findFile } from '../findFile';
+import { code, codeBlock, fileLink } from '../markdown';
 import { looksLikeFile, Phrases } from '../Phrases';
+import { Unable } from '../Turn';
 import type { Ability } from './ability';
 
 const someFile = new Phrases('(read|open|show) [me] [a|the|this] [text] [file|it|this]');
@@ -13,6 +15,16 @@ const namedFile = new Phrases(
 );
 
 const READ_LENGTH = 8000;
+
+/** What opens in the app, and holds no plain text. */
+const UNREADABLE: readonly (readonly [files: RegExp, kind: string])[] = [
+  [/\.xls[xmb]?$/i, 'Excel files'],
+  [/\.docx?$/i, 'Word files'],
+  [/\.pptx?$/i, 'PowerPoint files'],
+  [/\.pdf$/i, 'PDF files'],
+  [/\.(?:pln|pla|rvt|rfa|3dm|dwg|skp|blend|fbx|stl|glb)$/i, 'models and drawings'],
+  [/\.(?:zip|7z|rar|gz)$/i, 'archives'],
+];
 
 interface ReadWish {
   readonly path?: string;
@@ -32,8 +44,18 @@ export const readFile: Ability<ReadWish> = {
   },
 
   async carryOut(wish, turn) {
-    const file = turn.place.resolve(wish.path ?? (await turn.ask('Which file shall I read?')));
+    const [inFront] = turn.place.openFiles;
+    const file = wish.path
+      ? await findFile(turn, wish.path)
+      : (inFront ?? (await findFile(turn, await turn.ask('Which file shall I read?'))));
     const name = code(turn.place.nameOf(file));
+    const unreadable = UNREADABLE.find(([files]) => files.test(file));
+    if (unreadable) {
+      const link = fileLink(turn.place.nameOf(file), file);
+      throw new Unable(
+        `I can’t read ${unreadable[1]}, only plain text and pictures. Open it yourself: ${link}`,
+      );
+    }
     await turn.say(`I’ll read ${name}.`);
     const about = { purpose: `read ${name}`, detail: file };
     if (/\.(?:png|jpe?g|gif|webp|bmp|tiff?)$/i.test(file)) {

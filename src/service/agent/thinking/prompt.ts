@@ -12,7 +12,7 @@ const RULES = `
 
 /** What the model is told before the conversation. */
 export function promptFor(
-  { command_notes = {}, user_commands = [] }: RunStartFrame,
+  { command_notes = {}, user_commands = [], open_files = [] }: RunStartFrame,
   folder: string,
   instructions: string,
 ): string {
@@ -22,6 +22,9 @@ export function promptFor(
   const notes = Object.entries(command_notes).map(([id, { text }]) => `The user’s note on /${id}: ${text}`);
   return [
     `You are Dolva, an assistant for architects and engineers. You work on the user’s own computer through tools. The project folder is ${folder}. Today is ${new Date().toDateString()}.${RULES}`,
+    ...(open_files.length > 0
+      ? [`Open in front of the user, the first of them shown: ${open_files.join(', ')}`]
+      : []),
     ...(instructions.trim() ? [`The user’s instructions for this project:\n${instructions}`] : []),
     ...commands,
     ...notes,

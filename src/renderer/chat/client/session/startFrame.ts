@@ -35,6 +35,7 @@ export async function makeStartFrame(
   // A command of the user's own stays on for the rest of the chat.
   if (mineNow.length > active.length) around.commands.setActive(chatId, mineNow).catch(reportFailure);
   const project = projectFolderOf(client, client.session(chatId)?.projectId ?? null);
+  const open_files = around.openFiles();
   return {
     type: 'run.start',
     client_run_id: crypto.randomUUID(),
@@ -49,6 +50,7 @@ export async function makeStartFrame(
     ...(userCommands.length > 0 && { user_commands: userCommands }),
     capabilities: CAPABILITIES,
     display: around.appInfo().display ?? undefined,
+    ...(open_files.length > 0 && { open_files }),
     workspace: project ? { ...workspace, outputs: project, project } : workspace,
   };
 }

@@ -131,6 +131,7 @@ export function scriptedChats() {
       payloads: async () => [],
       existingFiles,
     },
+    openFiles: () => [],
     openFileTab: note('openFileTab'),
     outputsOf: () => [],
     announceRunEnded: note('announceRunEnded'),

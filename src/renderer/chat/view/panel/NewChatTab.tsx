@@ -4,6 +4,8 @@ import { DolvaMark } from '../../../kit/logo';
 import { DropOverlay } from '../attachments/DropOverlay';
 import { useChatDrop } from '../attachments/useChatDrop';
 import { Composer } from '../composer/Composer';
+import { hasContent } from '../composer/composerProps';
+import { PlainRequests } from './PlainRequests';
 import { useNewChatDraft } from './useNewChatDraft';
 
 export interface NewChatTabProps {
@@ -20,8 +22,8 @@ export function greeting(fullName: string | null | undefined): string {
 /** A chat that begins with its first message. */
 export function NewChatTab({ projectId, tabKey, active }: NewChatTabProps) {
   const name = useStore(AuthStore, (state) => state.user?.full_name);
-  const draft = useNewChatDraft(projectId, tabKey);
-  const { dragging, handlers } = useChatDrop(draft.onAddPaths);
+  const { composer, ask } = useNewChatDraft(projectId, tabKey);
+  const { dragging, handlers } = useChatDrop(composer.onAddPaths);
   return (
     <div className="relative h-full overflow-y-auto" {...handlers}>
       <div className="mx-auto flex min-h-full max-w-190 flex-col justify-center px-3 pb-[12%]">
@@ -29,7 +31,10 @@ export function NewChatTab({ projectId, tabKey, active }: NewChatTabProps) {
           <DolvaMark size={34} draw />
           <h2 className="text-balance font-medium text-xl">{greeting(name)}</h2>
         </div>
-        <Composer {...draft} autoFocus={active} />
+        <Composer {...composer} autoFocus={active} />
+        {!hasContent(composer) && (
+          <PlainRequests projectId={projectId} disabled={composer.sending} onAsk={ask} />
+        )}
       </div>
       {dragging && <DropOverlay />}
     </div>

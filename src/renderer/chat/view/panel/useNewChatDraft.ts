@@ -21,8 +21,14 @@ export function defaultChatModel(catalog: ModelCatalog | null): NewChatOptions {
   };
 }
 
+export interface NewChatDraft {
+  readonly composer: ComposerProps;
+  /** Begins the chat with these words in place of what is written. */
+  readonly ask: (text: string) => void;
+}
+
 /** The message that a new chat will begin with; nothing of it is stored before it is sent. */
-export function useNewChatDraft(projectId: string, tabKey: string): ComposerProps {
+export function useNewChatDraft(projectId: string, tabKey: string): NewChatDraft {
   const [before] = useState(() => restoredDraft(tabKey));
   const [draft, setDraft] = useState(before.draft);
   const { attachments, add, remove } = useDraftAttachments(before.attachments);
@@ -36,8 +42,8 @@ export function useNewChatDraft(projectId: string, tabKey: string): ComposerProp
   const dirty = hasContent({ draft, attachments });
   useEffect(() => ProjectsStore.getState().setDraftDirty(tabKey, dirty), [tabKey, dirty]);
 
-  const send = async () => {
-    if (sending || !dirty) return;
+  const send = async (text = draft) => {
+    if (sending || !hasContent({ draft: text, attachments })) return;
     setSending(true);
     try {
       const chatId = await startNewChat(
@@ -47,7 +53,7 @@ export function useNewChatDraft(projectId: string, tabKey: string): ComposerProp
       const chats = ChatSessionStore.getState();
       chats.setTools(chatId, tools);
       chats.setCommands(chatId, commands);
-      chats.setDraft(chatId, draft);
+      chats.setDraft(chatId, text);
       await chats.addAttachments(chatId, attachments.map(pickedFileOf));
       ProjectsStore.getState().convertDraftTab(tabKey, chatId);
       void chats.sendMessage(chatId);
@@ -57,7 +63,7 @@ export function useNewChatDraft(projectId: string, tabKey: string): ComposerProp
     }
   };
 
-  return {
+  const composer: ComposerProps = {
     draft,
     attachments,
     tools,
@@ -75,4 +81,5 @@ export function useNewChatDraft(projectId: string, tabKey: string): ComposerProp
     onSubmit: () => void send(),
     onCancel: () => undefined,
   };
+  return { composer, ask: (text) => void send(text) };
 }

@@ -1,0 +1,64 @@
+import { bullets, code } from '../markdown';
+import { type Turn, Unable } from '../Turn';
+
+/** Where the things stand that somebody asks for. */
+export interface Place {
+  /** As part of a sentence. */
+  readonly name: string;
+  /** A condition on the entity `e`, with a question mark for each id. */
+  readonly sql: string;
+  readonly ids: readonly string[];
+  readonly isRoom: boolean;
+}
+
+interface PlaceRow {
+  readonly id: string;
+  readonly name: string;
+  readonly kind: string;
+}
+
+type Ask = (
+  turn: Turn,
+  tool: string,
+  args: object,
+  detail: string,
+) => Promise<{ readonly rows?: readonly object[] }>;
+
+const IN_ROOM = "r.rel IN ('in_room', 'in_space', 'from_room', 'to_room')";
+const MOST_TOLD = 20;
+
+const PLACES = `
+  SELECT native_id AS id, name, kind FROM entities
+  WHERE kind IN ('level', 'room') AND name != '' ORDER BY kind, name`;
+
+/** Whether the index knows at all which of the things are in a room; of most it doesn't. */
+export const knownInRooms = (marks: string): string =>
+  `SELECT 1 FROM relations r JOIN entities e ON e.eid = r.from_eid WHERE ${IN_ROOM} AND e.category IN (${marks}) LIMIT 1`;
+
+/** The storey or room of this name. Anything else would have nothing in it, and 0 would be a wrong answer. */
+export async function findPlace(turn: Turn, model: string, written: string, ask: Ask): Promise<Place> {
+  const found = await ask(turn, 'model_query', { model, sql: PLACES, limit: 2000 }, written);
+  // The statement says what the rows hold.
+  const all = (found.rows ?? []) as readonly PlaceRow[];
+  const wanted = written.toLowerCase();
+  const exact = all.filter(({ name }) => name.toLowerCase() === wanted);
+  const fitting = exact.length > 0 ? exact : all.filter(({ name }) => name.toLowerCase().includes(wanted));
+  const kind = fitting[0]?.kind;
+  const places = fitting.filter((place) => place.kind === kind);
+  const ids = places.map(({ id }) => id);
+  const name = [...new Set(places.map((place) => place.name))].join(', ');
+  const marks = ids.map(() => '?').join(', ');
+  if (kind === 'level')
+    return { name: `on ${name}`, sql: `AND e.level_ref IN (${marks})`, ids, isRoom: false };
+  const told = (wantedKind: string) => {
+    const names = new Set(all.filter((place) => place.kind === wantedKind).map((place) => code(place.name)));
+    return bullets([...names].slice(0, MOST_TOLD));
+  };
+  if (kind === undefined) {
+    throw new Unable(
+      `There is no storey or room ${code(written)} in this model. Its storeys:\n\n${told('level')}\n\nIts rooms:\n\n${told('room') || 'none'}`,
+    );
+  }
+  const inRoom = `SELECT 1 FROM relations r WHERE r.from_eid = e.eid AND ${IN_ROOM} AND r.to_ref IN (${marks})`;
+  return { name: `in ${name}`, sql: `AND EXISTS (${inRoom})`, ids, isRoom: true };
+}

@@ -1,0 +1,33 @@
+import type { FolderList } from '../../shared/records/fileTools';
+import { type Turn, Unable } from './Turn';
+
+const DEPTH = 10;
+
+/** All files of the project, as far as one look goes. */
+export async function projectFiles(turn: Turn, lookedFor: string): Promise<readonly string[]> {
+  const { entries } = await turn.use<FolderList>(
+    'list_dir',
+    { path: turn.place.folder, depth: DEPTH },
+    { purpose: 'look through the project', detail: lookedFor, shownAs: 'file_search' },
+  );
+  return entries.filter(({ kind }) => kind === 'file').map(({ path }) => path);
+}
+
+/** The file that the user means by its name or the end of its path: an open one first, wherever it lies. */
+export async function findFile(turn: Turn, written: string): Promise<string> {
+  const { place } = turn;
+  const exact = place.resolve(written);
+  // Such a path leads somewhere by itself, and hidden files are in no list.
+  if (/^(?:[~.\\/]|[a-z]:)/i.test(written)) return exact;
+  const end = `/${written.replaceAll('\\', '/').toLowerCase()}`;
+  const isMeant = (path: string) => path.replaceAll('\\', '/').toLowerCase().endsWith(end);
+  const open = place.openFiles.find(isMeant);
+  if (open !== undefined) return open;
+  const found = (await projectFiles(turn, written)).filter(isMeant);
+  const [first = exact] = found;
+  if (found.length <= 1 || found.includes(exact)) return found.includes(exact) ? exact : first;
+  const names = found.map((path) => place.nameOf(path));
+  const chosen = found[names.indexOf(await turn.ask(`Which ${written} do you mean?`, names))];
+  if (chosen === undefined) throw new Unable('That is none of them.');
+  return chosen;
+}
