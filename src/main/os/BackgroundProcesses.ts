@@ -1,12 +1,21 @@
+import { randomUUID } from 'node:crypto';
+import { groupsStartedWith } from './groupsStartedWith';
 import { guardGroup, leaveGroup } from './orphanGuard';
 import { signal } from './processTree';
 
 const LOOK_EVERY_MS = 5000;
 const TIME_TO_SAVE_MS = 2000;
 
+const MARK = 'DOLVA_COMMAND';
+
+/** Goes into the environment of one command, by which is found whatever takes itself out of its process group. */
+export type CommandMark = Readonly<Record<typeof MARK, string>>;
+
+export const newCommandMark = (): CommandMark => ({ [MARK]: randomUUID() });
+
 /**
- * What commands have left running after their own end, such as a server that was started with "&". Found by
- * its process group, which Windows doesn't have.
+ * What commands have left running after their own end, such as a server that was started with "&" or "setsid".
+ * Found by its process group, which Windows doesn't have.
  */
 export class BackgroundProcesses {
   /** The run that each group belongs to. */
@@ -16,10 +25,16 @@ export class BackgroundProcesses {
   constructor(readonly platform: NodeJS.Platform) {}
 
   /** Takes note of what a command has left, given the id that its own process had. */
-  follow(pid: number | null, runId: string): void {
-    if (pid === null || this.platform === 'win32' || !signal(-pid, 0)) return;
-    this.#groups.set(pid, runId);
-    guardGroup(pid);
+  follow(pid: number | null, runId: string, mark: CommandMark): void {
+    if (pid === null || this.platform === 'win32') return;
+    const left = [...groupsStartedWith(`${MARK}=${mark[MARK]}`).add(pid)].filter((group) =>
+      signal(-group, 0),
+    );
+    if (left.length === 0) return;
+    for (const group of left) {
+      this.#groups.set(group, runId);
+      guardGroup(group);
+    }
     this.#timer ??= setInterval(() => this.#forgetEnded(), LOOK_EVERY_MS).unref();
   }
 

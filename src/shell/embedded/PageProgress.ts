@@ -22,7 +22,6 @@ export class PageProgress {
   readonly onChange = new Notice<[ViewState]>();
   #state: ViewState;
   #document = '';
-  #failedAt: string | null = null;
 
   constructor(
     private readonly sessions: PageSessions,
@@ -50,11 +49,10 @@ export class PageProgress {
         this.#change({ loading: true });
         return;
       case 'Page.frameNavigated': {
-        const { id, url, unreachableUrl = null } = params.frame as FrameFacts;
+        const { id, url, unreachableUrl } = params.frame as FrameFacts;
         if (id !== targetId) return;
         this.#document = url;
-        this.#failedAt = unreachableUrl;
-        return this.refresh(unreachableUrl === null ? { failure: null } : {});
+        return this.refresh(unreachableUrl === undefined ? { failure: null } : {});
       }
       case 'Page.navigatedWithinDocument':
         if (params.frameId === targetId) await this.refresh();
@@ -95,9 +93,12 @@ export class PageProgress {
   }
 
   async #failure(): Promise<ViewState['failure']> {
-    const address = this.#failedAt;
-    if (address === null) return null;
-    const reason = await this.sessions.ask(READ_REASON);
+    // A page that nobody serves has failed before its session can tell of it.
+    const { frameTree } = await this.sessions.call<{ frameTree: { frame: FrameFacts } }>('Page.getFrameTree');
+    const { url, unreachableUrl: address } = frameTree.frame;
+    this.#document = url;
+    if (address === undefined) return null;
+    const reason = await this.sessions.ask(READ_REASON).catch(() => null);
     return { address, reason: String(reason || 'There was no answer.') };
   }
 

@@ -64,10 +64,15 @@ test('after a stop nothing of the run is started any more, and other runs go on'
   expect(agent.services.shells.hasRunningShells()).toBe(false);
 });
 
-test('what a command leaves running may go on, until the app ends', async () => {
+const SERVER = 'trap "" TERM; while sleep 0.05; do echo tick; echo >> ticks; done';
+
+test.each([
+  ['running', `(${SERVER})`],
+  // Only Linux has the program, and tells who runs in a session apart.
+  ...(process.platform === 'linux' ? [['in a session apart', `setsid sh -c '${SERVER}'`]] : []),
+])('what a command leaves %s may go on, until the app ends', async (_where, server) => {
   const { run, home, owner } = openAgent();
-  const server = 'trap "" TERM; while sleep 0.05; do echo tick; echo >> ticks; done';
-  const [record] = outputOf(await run(`(${server}) & echo $! > pid; sleep 0.2; echo done`));
+  const [record] = outputOf(await run(`${server} & echo $! > pid; sleep 0.2; echo done`));
   expect(record).toMatchObject({ stdout: expect.stringContaining('done\n'), outcome: exited(0) });
 
   const pid = Number(readFileSync(join(home, 'pid'), 'utf8'));

@@ -4,7 +4,7 @@ import { isRecord } from '../../../shared/isRecord';
 import type { ShellCallResult, ShellCommandRecord, ToolExecContext } from '../../../shared/records/tools';
 import type { ShellWindow } from '../../../shell/shell';
 import { isWithinPath } from '../../files/paths';
-import { BackgroundProcesses } from '../../os/BackgroundProcesses';
+import { BackgroundProcesses, newCommandMark } from '../../os/BackgroundProcesses';
 import type { Permissions } from '../../os/permissions/permissions';
 import { runWithToolContext } from '../../os/toolContext';
 import { ToolError } from '../../os/toolError';
@@ -97,10 +97,12 @@ export function createShellCalls({
   };
 
   const run = async (call: RunningCall, program: TerminalProgram, options: TerminalProgramOptions) => {
-    call.command = runInTerminal(program, options, terminal, facts.platform);
+    const mark = newCommandMark();
+    const env = { ...options.env, ...mark };
+    call.command = runInTerminal(program, { ...options, env }, terminal, facts.platform);
     const end = await call.command.ended;
     call.command = null;
-    background.follow(end.pid, call.runId);
+    background.follow(end.pid, call.runId, mark);
     return end;
   };
 

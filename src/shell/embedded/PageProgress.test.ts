@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { PageProgress } from './PageProgress';
+import type { PageSessions } from './PageSessions';
+
+const ADDRESS = 'http://localhost:4001/';
+
+test('a page that failed before its session could tell of it is known as that', async () => {
+  const answers: Readonly<Record<string, object>> = {
+    'Page.getFrameTree': { frameTree: { frame: { url: 'chrome-error://', unreachableUrl: ADDRESS } } },
+    'Page.getNavigationHistory': { currentIndex: 0, entries: [{ id: 1, url: ADDRESS, title: '' }] },
+  };
+  const sessions = {
+    target: { targetId: 'page', sessionId: 's' },
+    call: async (method: string) => answers[method],
+    ask: async () => 'ERR_CONNECTION_REFUSED',
+  };
+  // It asks for nothing else.
+  const progress = new PageProgress(sessions as unknown as PageSessions, ADDRESS);
+  await progress.follow('Page.frameStoppedLoading', { frameId: 'page' });
+  const failure = { address: ADDRESS, reason: 'ERR_CONNECTION_REFUSED' };
+  expect(progress.state).toMatchObject({ loading: false, failure });
+});
