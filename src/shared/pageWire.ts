@@ -78,8 +78,14 @@ export interface DialogRequest {
 /** The global name by which a page holds files out, for the shell to look at. */
 export const HANDED_FILES = 'dolvaHandedFiles';
 
+/**
+ * What a listing tells of the files: all, their names alone, as asking for the sizes of 100,000 takes seconds, or some
+ * of the names, by which people tell one folder from another.
+ */
+export type ListedFiles = 'all' | 'names' | 'some';
+
 export type SurfaceCall =
-  | { readonly call: 'list-folder'; readonly path: string; readonly files: boolean }
+  | { readonly call: 'list-folder'; readonly path: string; readonly files: ListedFiles }
   | { readonly call: 'make-folder'; readonly parent: string; readonly name: string }
   | { readonly call: 'places' }
   /** Where the files lie that the page holds out as `HANDED_FILES`. */
@@ -99,6 +105,8 @@ export interface FolderView {
   readonly path: string;
   readonly parent: string | null;
   readonly items: readonly FolderItem[];
+  /** How many files there are beside those. */
+  readonly unlisted: number;
 }
 
 export interface Place {
@@ -115,8 +123,7 @@ export interface DolvaShellApi {
   onDialogGone(listener: (dialogId: number) => void): () => void;
   /** An empty list cancels the dialog. */
   answerDialog(dialogId: number, paths: readonly string[]): void;
-  /** Without `files` their sizes and dates stay out: asking for those of 100,000 takes seconds. */
-  listFolder(path: string, files: boolean): Promise<FolderView>;
+  listFolder(path: string, files: ListedFiles): Promise<FolderView>;
   makeFolder(parent: string, name: string): Promise<FolderView>;
   places(): Promise<readonly Place[]>;
   /** Whether web pages can be shown inside this one; see `webViewWire.ts`. */

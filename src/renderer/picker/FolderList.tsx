@@ -25,6 +25,7 @@ export function FolderList({ dialog, request, listRef, onTypePath }: FolderListP
   const pickable = useStore(dialog, (state) => state.pickable);
   const selection = useStore(dialog, (state) => state.selection);
   const folder = useStore(dialog, (state) => state.folder);
+  const unlisted = folder?.unlisted ?? 0;
   const reading = useStore(dialog, (state) => state.reading);
   const { ref, first, end, reveal } = useVisibleRows(rows.length, ROW_HEIGHT);
   const typing = useRef({ text: '', at: 0 });
@@ -117,7 +118,7 @@ export function FolderList({ dialog, request, listRef, onTypePath }: FolderListP
       <div
         role="presentation"
         className="pointer-events-none relative"
-        style={{ height: rows.length * ROW_HEIGHT }}
+        style={{ height: (rows.length + (unlisted > 0 ? 1 : 0)) * ROW_HEIGHT }}
       >
         {rows.slice(first, end).map((item, at) => (
           <FolderRow
@@ -132,6 +133,11 @@ export function FolderList({ dialog, request, listRef, onTypePath }: FolderListP
             onDoubleClick={(row) => void dialog.getState().enter(row)}
           />
         ))}
+        {unlisted > 0 && (
+          <p className="absolute inset-x-2 bottom-0 text-ink-3 leading-7">
+            … and {unlisted.toLocaleString()} more files
+          </p>
+        )}
       </div>
       {rows.length === 0 && (
         <p className="pointer-events-none absolute inset-0 flex items-center justify-center text-ink-3">

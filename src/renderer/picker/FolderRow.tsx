@@ -65,7 +65,8 @@ const RowCells = memo(function RowCells({ item }: { readonly item: FolderItem })
       <span className="flex min-w-0 items-center gap-2">
         <FileIcon filename={name} attachmentKind={kind} />
         <span className="flex min-w-0 whitespace-pre">
-          <span className="truncate">{stem}</span>
+          {/* Its own spaces count, also the one before the tail. */}
+          <span className="overflow-hidden text-ellipsis">{stem}</span>
           <span className="shrink-0">{name.slice(stem.length)}</span>
         </span>
       </span>

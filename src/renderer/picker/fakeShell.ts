@@ -36,7 +36,12 @@ function viewOf(path: string): FolderView {
       mtimeMs: Date.UTC(2025, 2, 28 - (at % 28), 9, 30),
     };
   });
-  return { path: folder, parent: folder === '/' ? null : folder.replace(/\/[^/]*$/, '') || '/', items };
+  return {
+    path: folder,
+    parent: folder === '/' ? null : folder.replace(/\/[^/]*$/, '') || '/',
+    items,
+    unlisted: 0,
+  };
 }
 
 /** What the gallery asks the dialogs for, as the shell would. */

@@ -19,7 +19,12 @@ function viewOf(path: string): FolderView {
     const kind = text.endsWith('/') ? ('folder' as const) : ('file' as const);
     return { name, path: `${folder === '/' ? '' : folder}/${name}`, kind, size: 0, mtimeMs: 0 };
   });
-  return { path: folder, parent: folder === '/' ? null : folder.replace(/\/[^/]*$/, '') || '/', items };
+  return {
+    path: folder,
+    parent: folder === '/' ? null : folder.replace(/\/[^/]*$/, '') || '/',
+    items,
+    unlisted: 0,
+  };
 }
 
 const FOLDERS: DialogRequest = {

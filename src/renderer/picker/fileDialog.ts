@@ -68,6 +68,7 @@ export function pickedItems({ rows, selection }: DialogState): readonly FolderIt
 /** Everything that a file dialog does, without its looks. */
 export function createFileDialog(request: DialogRequest, shell: DialogShell): StoreApi<FileDialog> {
   const reads = new Turns();
+  const list = (path: string) => shell.listFolder(path, request.files ? 'all' : 'some');
   /** The folder that completions were last read from. */
   let completed: { readonly folder: string; readonly view: Promise<FolderView> } | null = null;
 
@@ -144,7 +145,7 @@ export function createFileDialog(request: DialogRequest, shell: DialogShell): St
       problem: null,
 
       open: async (path) => {
-        const folder = await read(() => shell.listFolder(path, request.files));
+        const folder = await read(() => list(path));
         if (folder) show(folder);
         return folder !== null;
       },
@@ -153,7 +154,7 @@ export function createFileDialog(request: DialogRequest, shell: DialogShell): St
         const here = get().folder;
         const { parent } = here ?? {};
         if (!here || !parent) return;
-        const folder = await read(() => shell.listFolder(parent, request.files));
+        const folder = await read(() => list(parent));
         if (folder) show(folder, here.path);
       },
 
@@ -183,7 +184,8 @@ export function createFileDialog(request: DialogRequest, shell: DialogShell): St
 
       complete: async (typed) => {
         const { before, folder, start } = piecesOfTypedPath(typed, get().folder?.path ?? request.folder);
-        if (completed?.folder !== folder) completed = { folder, view: shell.listFolder(folder, false) };
+        if (completed?.folder !== folder)
+          completed = { folder, view: shell.listFolder(folder, request.files ? 'names' : 'some') };
         const view = await completed.view.catch(() => null);
         const items = sortItems(view?.items ?? [], { by: 'name', descending: false });
         return completionsOf(items, start, request).map((item) => ({
@@ -199,7 +201,7 @@ export function createFileDialog(request: DialogRequest, shell: DialogShell): St
         if (await get().open(path)) return true;
         // Not a folder: a file then, or the name for a new one, in a folder that can be read.
         const { problem } = get();
-        const parent = await shell.listFolder(parentPath(path), request.files).catch(() => null);
+        const parent = await list(parentPath(path)).catch(() => null);
         const name = baseName(path);
         const item = parent?.items.find((candidate) => candidate.name === name);
         if (get().typed !== typed || !parent) return false;
@@ -213,7 +215,7 @@ export function createFileDialog(request: DialogRequest, shell: DialogShell): St
           set({ name });
           return true;
         }
-        set({ problem: item ? problem : `There is no “${name}” in ${parent.path}.` });
+        set({ problem: item || parent.unlisted > 0 ? problem : `There is no “${name}” in ${parent.path}.` });
         return false;
       },
 

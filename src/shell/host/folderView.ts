@@ -1,13 +1,16 @@
+import type { Dirent } from 'node:fs';
 import { mkdir, readdir, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, parse, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { compareText } from '../../shared/compareText';
 import { inBatches } from '../../shared/inBatches';
-import type { FolderItem, FolderView, Place, SurfaceCall } from '../../shared/pageWire';
+import type { FolderItem, FolderView, ListedFiles, Place, SurfaceCall } from '../../shared/pageWire';
 import { expandHome } from '../expandHome';
 import type { ShellApp } from '../shell';
 
 const STATS_AT_ONCE = 64;
 const DRIVE_MS = 1000;
+const SOME_FILES = 500;
 
 /** What the file dialogs, which the page draws, need to know of the disk. */
 export function answerSurfaceCall(
@@ -26,15 +29,16 @@ export function answerSurfaceCall(
   }
 }
 
-async function viewOf(path: string, files: boolean): Promise<FolderView> {
+async function viewOf(path: string, files: ListedFiles): Promise<FolderView> {
   if (!isAbsolute(path)) throw new Error('Type the whole path of a folder.');
   const folder = resolve(path);
   const entries = await readdir(folder, { withFileTypes: true }).catch((error: NodeJS.ErrnoException) => {
     throw new Error(WHY_NOT[error.code ?? ''] ?? error.message);
   });
-  const items = await inBatches(entries, STATS_AT_ONCE, async (entry): Promise<FolderItem> => {
+  const { listed, unlisted } = files === 'some' ? withSomeFiles(entries) : { listed: entries, unlisted: 0 };
+  const items = await inBatches(listed, STATS_AT_ONCE, async (entry): Promise<FolderItem> => {
     const itemPath = join(folder, entry.name);
-    if (!files && entry.isFile()) {
+    if (files !== 'all' && entry.isFile()) {
       return { name: entry.name, path: itemPath, kind: 'file', size: null, mtimeMs: 0 };
     }
     // Follows links, so that a link to a folder can be entered.
@@ -49,7 +53,21 @@ async function viewOf(path: string, files: boolean): Promise<FolderView> {
     };
   });
   const parent = dirname(folder);
-  return { path: folder, parent: parent === folder ? null : parent, items };
+  return {
+    path: folder,
+    parent: parent === folder ? null : parent,
+    items,
+    unlisted,
+  };
+}
+
+/** In the order of their names, since the disk has none. */
+function withSomeFiles(entries: readonly Dirent[]) {
+  const files = entries.filter((entry) => entry.isFile() && !entry.name.startsWith('.'));
+  if (files.length <= SOME_FILES) return { listed: entries, unlisted: 0 };
+  const first = files.sort((a, b) => compareText(a.name, b.name)).slice(0, SOME_FILES);
+  const listed = [...entries.filter((entry) => !entry.isFile()), ...first];
+  return { listed, unlisted: files.length - SOME_FILES };
 }
 
 const WHY_NOT: Readonly<Record<string, string>> = {
@@ -67,7 +85,7 @@ async function makeFolder(parent: string, name: string): Promise<FolderView> {
   await mkdir(path).catch((error: NodeJS.ErrnoException) => {
     throw new Error(error.code === 'EEXIST' ? `"${name}" already exists here.` : error.message);
   });
-  return viewOf(path, true);
+  return viewOf(path, 'all');
 }
 
 async function places(folders: ShellApp['folders']): Promise<readonly Place[]> {
