@@ -1,4 +1,4 @@
-import { type KeyboardEvent, memo, type ReactNode, useEffect, useId } from 'react';
+import { type KeyboardEvent, memo, type ReactNode, useEffect, useId, useLayoutEffect, useRef } from 'react';
 import { useVisibleRows } from '../../../../app/layout/useVisibleRows';
 import { cn } from '../../../../kit/cn';
 import { DialogButton } from '../../chrome/dialogKit';
@@ -142,13 +142,23 @@ export interface AddDeleteButtonsProps {
 /** Stand under a list. */
 export function AddDeleteButtons(props: AddDeleteButtonsProps) {
   const { addLabel, canDelete, disabled, onAdd, onDelete } = props;
+  const [addButton, deleteButton] = [useRef<HTMLButtonElement>(null), useRef<HTMLButtonElement>(null)];
+  useLayoutEffect(() => {
+    // Being disabled would take the keyboard away from it.
+    if (!canDelete && document.activeElement === deleteButton.current) addButton.current?.focus();
+  }, [canDelete, addButton, deleteButton]);
   return (
     <div className="flex shrink-0 gap-2 pt-2">
-      <DialogButton className="min-w-0 flex-1 gap-1 px-2" disabled={disabled} onClick={onAdd}>
+      <DialogButton ref={addButton} className="min-w-0 flex-1 gap-1 px-2" disabled={disabled} onClick={onAdd}>
         <PlusIcon />
         {addLabel}
       </DialogButton>
-      <DialogButton className="min-w-0 flex-1 px-2" disabled={disabled || !canDelete} onClick={onDelete}>
+      <DialogButton
+        ref={deleteButton}
+        className="min-w-0 flex-1 px-2"
+        disabled={disabled || !canDelete}
+        onClick={onDelete}
+      >
         Delete
       </DialogButton>
     </div>
