@@ -110,7 +110,7 @@ export function createRevitEdits(
   };
 
   const noteFailure = async (edit: Edit, error: unknown): Promise<RevitOpsResult> => {
-    const { path, ids, holder, journal } = edit;
+    const { path, ids, holder, label, journal } = edit;
     const result = failureResult(error, bridge.revitTokenPath);
     const isUnknown = result.status === 'unknown';
     await journal({
@@ -118,6 +118,7 @@ export function createRevitEdits(
       result: isUnknown ? 'unknown' : 'failed',
       warnings: [isUnknown || !(error instanceof Error) ? textOr(Object(result).message, '') : error.message],
       revision_before: holder.document.revision,
+      label,
     });
     if (result.status === 'stale') live.adoptRevitRevision(path, result.current);
     return result;

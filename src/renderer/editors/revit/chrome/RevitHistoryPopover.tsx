@@ -141,7 +141,7 @@ function Pending() {
 
 function Time({ at }: { readonly at: number }) {
   return (
-    <time className="w-16 shrink-0 text-ink-3 tabular-nums">
+    <time className="w-19 shrink-0 whitespace-nowrap text-ink-3 text-xs tabular-nums">
       {Number.isNaN(at) ? '' : new Date(at).toLocaleTimeString()}
     </time>
   );
@@ -153,7 +153,7 @@ const SOURCES: Readonly<Record<RevitHistoryEntry['source'], readonly [name: stri
   agent: ['Dolva', 'bg-warning-soft text-warning'],
 };
 
-const TOLD_RESULTS: ReadonlySet<HistoryRow['result']> = new Set(['failed', 'refused', 'replayed', 'posted']);
+const TOLD_RESULTS: ReadonlySet<HistoryRow['result']> = new Set(['failed', 'refused', 'replayed']);
 
 function HistoryLine({ row, canUndo }: { readonly row: HistoryRow; readonly canUndo: boolean }) {
   const { t, source, text, created, ids, result, revision } = row;

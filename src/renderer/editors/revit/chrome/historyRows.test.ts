@@ -29,6 +29,34 @@ test('an edit of this tab and what Revit reports of it are one line, and so are 
   ).toEqual(['agent: Tag All', 'editor: Move 2 elements', 'revit: Move', 'agent: Paint']);
 });
 
+test('steps that Dolva has named in Revit read as what they were, each once, and an undo as an undo', () => {
+  const step = (at: number, kind: 'doc-changed' | 'undo' | 'redo', name: string) =>
+    entry(at, { source: 'editor', kind, op: name, transactions: [name], revision_after: `s.${at}` });
+  const remove = { ...edit, op: 'revit.delete', label: 'Delete 1 element' };
+  const entries = [
+    entry(1, { ...remove, result: 'failed' }),
+    entry(2, { ...remove, revision_after: 's.2' }),
+    step(2, 'doc-changed', 'Dolva: revit.delete'),
+    entry(3, { source: 'editor', kind: 'undo', op: 'revit.undo', result: 'posted' }),
+    step(3, 'undo', 'Dolva: revit.delete'),
+    step(4, 'redo', 'Dolva: revit.delete'),
+    step(5, 'doc-changed', 'Dolva: revit.update'),
+    step(6, 'undo', 'Dolva: revit.update'),
+    step(7, 'doc-changed', 'Rename'),
+    step(8, 'undo', 'Rename'),
+  ];
+  expect(texts(...entries)).toEqual([
+    'editor: Undo Rename',
+    'editor: Rename',
+    'editor: Undo Change 1 element',
+    'editor: Change 1 element',
+    'editor: Redo Delete 1 element',
+    'editor: Undo Delete 1 element',
+    'editor: Delete 1 element',
+  ]);
+  expect(undoableRow(revitHistoryRows(entries))?.text).toBe('Redo Delete 1 element');
+});
+
 test('the latest change that came to something can be undone', () => {
   const rows = revitHistoryRows([
     entry(1, { ...edit, label: 'Move' }),

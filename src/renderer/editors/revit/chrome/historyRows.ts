@@ -1,4 +1,5 @@
 import type { RevitJournalLine } from '../../../../shared/cad/revit/link';
+import { counted } from '../../../kit/text';
 import type { RevitHistoryEntry } from '../editorTypes';
 
 type Category = 'change' | 'undo' | 'redo' | 'save';
@@ -11,6 +12,8 @@ export interface HistoryRow {
   readonly text: string;
   /** The text is what an editor called it. */
   readonly labelled: boolean;
+  /** The text says how Dolva called a step in Revit, which is nobody's word for it. */
+  readonly isOwnStep: boolean;
   /** How many elements it touched, and how many it made. */
   readonly ids: number;
   readonly created: number;
@@ -40,28 +43,66 @@ const KIND_TEXTS: Readonly<Partial<Record<RevitHistoryEntry['kind'], string>>> =
   'doc-synced': 'Synchronized with central',
 };
 
-export function revitHistoryText({ label, transactions = [], kind, result, op }: RevitHistoryEntry): string {
-  if (label) return label;
-  if (transactions.length > 0) return transactions.join(', ');
-  if (kind === 'save') return result === 'failed' ? 'Save' : 'Saved';
-  return op || KIND_TEXTS[kind] || kind;
+/** Names that Dolva gives to steps in Revit where nobody has named an edit. */
+const OWN_STEP = /^Dolva: /;
+const OPERATIONS: Readonly<Record<string, string | undefined>> = {
+  'revit.create': 'Create',
+  'revit.update': 'Change',
+  'revit.delete': 'Delete',
+};
+
+function inWords(name: string, ids: RevitHistoryEntry['ids']): string {
+  const plain = name.replace(OWN_STEP, '');
+  const done = OPERATIONS[plain];
+  return done ? `${done} ${counted(ids.length, 'element')}` : plain;
 }
+
+export function revitHistoryText(entry: RevitHistoryEntry): string {
+  const { label, transactions = [], kind, result, op, ids } = entry;
+  if (label) return label;
+  if (transactions.length > 0) return transactions.map((name) => inWords(name, ids)).join(', ');
+  if (kind === 'save') return result === 'failed' ? 'Save' : 'Saved';
+  return op ? inWords(op, ids) : (KIND_TEXTS[kind] ?? kind);
+}
+
+/** Of one that is only asked for, Revit tells once it is done. */
+const ASKED: ReadonlySet<RevitHistoryEntry['result']> = new Set(['requested', 'posted']);
 
 /** The newest first. What the editor noted and what Revit then reported of the same change is one row. */
 export function revitHistoryRows(entries: readonly RevitHistoryEntry[]): readonly HistoryRow[] {
   const rows: HistoryRow[] = [];
   for (const [at, entry] of entries.toReversed().entries()) {
-    if (entry.result === 'requested') continue;
+    if (ASKED.has(entry.result)) continue;
     const row = rowOf(entry, at);
     const newer = rows.at(-1);
     if (newer && isSameChange(newer, row)) rows[rows.length - 1] = merged(newer, row, entry);
-    else rows.push(row);
+    else if (!newer || !isFirstTryOf(newer, row)) rows.push(row);
   }
-  return rows;
+  return withStepsNamed(rows);
+}
+
+/** Undo and redo are called after the change that they were about, as it stands in the history. */
+function withStepsNamed(rows: readonly HistoryRow[]): readonly HistoryRow[] {
+  const [done, undone]: [string[], string[]] = [[], []];
+  const named = rows.toReversed().map((row) => {
+    const { category, text, isOwnStep } = row;
+    if (isVoid(row) || category === 'save') return row;
+    if (category === 'change') {
+      done.push(text);
+      undone.length = 0;
+      return row;
+    }
+    const [from, to, word] = category === 'undo' ? [done, undone, 'Undo'] : [undone, done, 'Redo'];
+    const last = from.pop();
+    const about = isOwnStep || text === word ? last : text;
+    if (last !== undefined) to.push(last);
+    return { ...row, text: about ? `${word} ${about}` : word };
+  });
+  return named.reverse();
 }
 
 function rowOf(entry: RevitHistoryEntry, at: number): HistoryRow {
-  const { t, source, label, ids, created = [], result, revision_after: revision = null, kind } = entry;
+  const { t, source, label, ids, created = [], result, revision_after: revision = null, kind, op } = entry;
   return {
     key: `${t}:${at}`,
     t,
@@ -70,6 +111,7 @@ function rowOf(entry: RevitHistoryEntry, at: number): HistoryRow {
     revision,
     text: revitHistoryText(entry),
     labelled: Boolean(label),
+    isOwnStep: OWN_STEP.test(op ?? ''),
     ids: ids.length,
     created: created.length,
     category: CATEGORIES[kind],
@@ -81,6 +123,12 @@ const isSameChange = (newer: HistoryRow, row: HistoryRow): boolean =>
   row.revision === newer.revision &&
   row.category === newer.category &&
   (row.source === newer.source || [row.source, newer.source].includes('editor'));
+
+const isVoid = ({ result }: Pick<HistoryRow, 'result'>) => result === 'failed' || result === 'refused';
+
+/** Revit turned it down and took it with all that hangs on it. */
+const isFirstTryOf = (newer: HistoryRow, row: HistoryRow): boolean =>
+  isVoid(row) && !isVoid(newer) && row.text === newer.text && row.source === newer.source;
 
 function merged(newer: HistoryRow, row: HistoryRow, { transactions = [] }: RevitHistoryEntry): HistoryRow {
   const text = row.labelled
@@ -98,11 +146,17 @@ function merged(newer: HistoryRow, row: HistoryRow, { transactions = [] }: Revit
   };
 }
 
-/** The latest change, unless the latest attempt came to nothing. */
-export const undoableRow = (rows: readonly HistoryRow[]): HistoryRow | undefined =>
-  rows.find(({ category, result }) => category !== 'save' && !UNDONE.has(result));
-
-const UNDONE: ReadonlySet<HistoryRow['result']> = new Set(['failed', 'refused', 'posted']);
+/** What Undo would take back: the latest change that nobody has undone. */
+export function undoableRow(rows: readonly HistoryRow[]): HistoryRow | undefined {
+  let undone = 0;
+  for (const row of rows) {
+    if (isVoid(row) || row.category === 'save') continue;
+    if (row.category === 'undo') undone++;
+    else if (undone === 0) return row;
+    else undone--;
+  }
+  return undefined;
+}
 
 const isKind = (kind: unknown): kind is RevitHistoryEntry['kind'] =>
   typeof kind === 'string' && Object.hasOwn(CATEGORIES, kind);

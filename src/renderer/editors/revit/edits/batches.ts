@@ -11,6 +11,7 @@ import type {
 } from '../../../../shared/cad/revit/operations';
 import type { RevitCreateSpec, RevitDocState, RevitEditSpec, RevitValue } from '../editorTypes';
 import { revitElementsById } from '../store/views';
+import { revitEditLabel } from './labels';
 import { type CreatedIds, sendableCreateOps } from './placementOps';
 
 type Known = Pick<RevitDocState, 'details' | 'plan' | 'revision'>;
@@ -44,6 +45,8 @@ export function buildRevitEditBatch(
 ): RevitOpsBatch {
   return {
     key,
+    // For the journal, which the history is read from later on.
+    label: revitEditLabel(edit, ids),
     expected: { revision: known.revision },
     mode: 'apply',
     operations: [buildRevitUpdateOp(edit, ids, known)],

@@ -72,7 +72,11 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     answer: RhinoOpsResult<RhinoOpsReply>,
     again: () => void,
   ): RhinoOutcome {
-    if (answer.status === 'ok') return { became: 'done', reply: answer.result };
+    if (answer.status === 'ok') {
+      // A command stands in the history by the name that it was started with.
+      if (state().runner.name === null) state().log(label);
+      return { became: 'done', reply: answer.result };
+    }
     if (answer.status === 'busy' || answer.status === 'command_running') return { became: 'waiting' };
     return report(label, answer, again);
   }
@@ -128,6 +132,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
       return refusedEdit(answer.message);
     }
     if (answer.status !== 'ok') return report(label, answer);
+    state().log(label === 'Save' ? 'Saved' : label);
     if (label === 'Save') toast.success('Saved');
     return { became: 'done', reply: answer.result };
   }

@@ -199,10 +199,10 @@ export function followDocument(
     if (!truncated || ids.some((id) => !selected.has(id))) state().setSelected(ids);
   }
 
-  function noteEvent({ kind, source, ids }: RhinoEvent): void {
+  function noteEvent({ kind, source, label, ids }: RhinoEvent): void {
     if (kind !== 'change' || source === 'editor') return;
     const objects = ids.length === 1 ? '1 object' : `${ids.length} objects`;
-    state().log(`${source === 'agent' ? 'Dolva' : 'Rhino'} changed ${objects}`);
+    state().log(`${source === 'agent' ? 'Dolva' : 'Rhino'} changed ${objects}${label ? ` (${label})` : ''}`);
   }
 
   const ours =
