@@ -16,7 +16,22 @@ export function hitTreeOf({ hits }: PlanScene): BoxTree {
   return tree;
 }
 
-/** The smallest element under a point, of equal ones the upper; null when there is none. */
+const covers = ({ rings }: PlanHit, point: PlanPoint): boolean =>
+  rings.some((ring) => ring.length >= 3 && pointInRing(point, ring));
+
+/** All elements under a point, in the order in which somebody would want them. */
+export function elementsUnder(scene: PlanScene, point: PlanPoint): readonly string[] {
+  const { x, y } = point;
+  const found = hitTreeOf(scene)
+    .search({ minX: x, minY: y, maxX: x, maxY: y })
+    .sort((a, b) => b - a)
+    .flatMap((at) => scene.hits[at] ?? [])
+    .filter((hit) => covers(hit, point))
+    .sort((a, b) => a.area - b.area);
+  return [...new Set(found.map(({ element }) => element))];
+}
+
+/** The first of them, which every move of the pointer asks for; null when there is none. */
 export function hitTestPlan(scene: PlanScene, point: PlanPoint): string | null {
   const { x, y } = point;
   let best: PlanHit | null = null;
@@ -24,7 +39,7 @@ export function hitTestPlan(scene: PlanScene, point: PlanPoint): string | null {
   for (const at of found.sort((a, b) => b - a)) {
     const hit = scene.hits[at];
     if (!hit || (best && hit.area >= best.area)) continue;
-    if (hit.rings.some((ring) => ring.length >= 3 && pointInRing(point, ring))) best = hit;
+    if (covers(hit, point)) best = hit;
   }
   return best?.element ?? null;
 }

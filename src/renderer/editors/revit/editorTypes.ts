@@ -19,7 +19,7 @@ import type {
 import type { Notice, Stop } from '../../../shared/lifecycle';
 import type { PrepareResult } from '../../../shared/records/models';
 import type { HostModelView3DHandle } from '../../models/live/hostViewTypes';
-import type { PlanCanvasHandle } from '../../plans/canvas/planCanvasTypes';
+import type { PlanCanvasHandle, PlanCanvasProps } from '../../plans/canvas/planCanvasTypes';
 import type { PlanView } from '../../plans/planTypes';
 import type { DrawingToolSession } from '../../plans/tools/DrawingToolSession';
 import type { EditGhost, PreviewShape } from '../../plans/tools/previewShapes';
@@ -291,10 +291,17 @@ export interface RevitGhost extends EditGhost {
   readonly at: number;
 }
 
+/** In the plan: turned about its origin by so many degrees, then moved. */
+export interface RevitMove {
+  readonly dx: number;
+  readonly dy: number;
+  readonly turn?: number;
+}
+
 /** Edits as they are drawn until Revit has confirmed them; `drawnAhead` adds those that wait. */
 export interface RevitOptimisticState {
   readonly hidden: ReadonlySet<string>;
-  readonly moved: ReadonlyMap<string, { readonly dx: number; readonly dy: number }>;
+  readonly moved: ReadonlyMap<string, RevitMove>;
   readonly params: ReadonlyMap<string, RevitParameters>;
   /** The revision that shows what is hidden or moved. */
   readonly untilRevision: string | null;
@@ -613,6 +620,12 @@ export interface RevitEditor {
   /** What Revit has drawn of a view that is no plan and no model. */
   picture(): ShownPicture | null;
   bindPicture(picture: ShownPicture): Stop;
+  /** Of what lies under the pointer in the plan. */
+  readonly alternates: {
+    readonly pick: NonNullable<PlanCanvasProps['pickHit']>;
+    /** Goes on to the next of them; null when there is nothing else. */
+    next(): string | null;
+  };
   /** Where each drawing was when it was shown last, by the id of its view. */
   readonly planViews: Map<string, PlanView | null>;
   /** After every frame of the plan or the model: it may have been moved or zoomed. */

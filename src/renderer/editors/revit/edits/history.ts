@@ -46,9 +46,10 @@ export function createRevitHistory(desk: EditDesk): History {
     if (!desk.canEdit) return notNow(`${name} needs the desktop app with Revit open`);
     const { agentBusy, inflight, inflightCreates } = state();
     if (agentBusy) return notNow('Dolva is working in this model: undo waits for the run to finish');
-    if (asked || inflight + inflightCreates > 0) {
-      return refusedEdit('Another edit is still on its way to Revit', true);
-    }
+    const message = 'Another edit is still on its way to Revit';
+    // The step before says so itself.
+    if (asked) return refusedEdit(message, true);
+    if (inflight + inflightCreates > 0) return notNow(message);
     toast.loading(`${doing} in Revit…`, { id: UNDO });
     return new Promise((resolve) => {
       const mine: Step = { kind, resolve, stopWaiting: () => {} };

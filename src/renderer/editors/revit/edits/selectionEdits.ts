@@ -27,6 +27,8 @@ import type { ElementReads } from './reads';
 
 type Ids = readonly string[];
 
+const isMove = ({ type }: RevitEditSpec) => type === 'move' || type === 'rotate';
+
 const ASK_ABOVE = 20;
 
 export interface SelectionEdits
@@ -102,7 +104,7 @@ export function createSelectionEdits(
     const { details, optimistic, selected, setOptimistic, setSelected } = state();
     // The patch of an earlier move says nothing of this one.
     const moved = new Map([...optimistic.moved].filter(([id]) => !ids.includes(id)));
-    const isPatched = edit.type === 'move' || edit.type === 'delete';
+    const isPatched = isMove(edit) || edit.type === 'delete';
     const before = isPatched ? { ...optimistic, moved, untilRevision: null } : optimistic;
     setOptimistic(withEditAhead(before, edit, ids, details));
     if (edit.type === 'delete') setSelected(without(selected, ids));
@@ -126,10 +128,10 @@ export function createSelectionEdits(
       const removed = [...new Set([...deleted, ...ids])];
       const patch = { path: desk.src, elements: [], removed, revision: revision_after, pending3d: true };
       state().applyPatch(patch);
-    } else if (edit.type === 'move' || edit.type === 'rotate') {
+    } else if (isMove(edit)) {
       state().dropDetails(touched.filter((id) => !told.has(id)));
     }
-    if (edit.type === 'move') {
+    if (isMove(edit)) {
       state().setOptimistic({ untilRevision: revision_after });
       // Should no patch ever come, the plan tells where they are.
       desk.later(KEEP_AHEAD_MS, () => state().clearOptimistic(ids));

@@ -15,7 +15,7 @@ import { useRevitScene } from './useRevitScene';
 /** A floor or ceiling plan, to select from and to draw on. */
 export function PlanLayer({ view }: { readonly view: RevitOpenView }) {
   const editor = useRevitEditor();
-  const { store, tools, planViews, drawn } = editor;
+  const { store, tools, alternates, planViews, drawn } = editor;
   const canvas = useRef<PlanCanvasHandle>(null);
   const scene = useRevitScene();
   const selectedIds = useRevit((state) => state.selected);
@@ -70,6 +70,7 @@ export function PlanLayer({ view }: { readonly view: RevitOpenView }) {
         onToolPointer={tools.handlers}
         overlay={overlay}
         onViewChange={() => drawn.emit()}
+        pickHit={alternates.pick}
         onHover={(id) => store.setState({ hovered: id })}
         onPick={(id, additive, { ctrl }) => {
           store.getState().pick(id, additive || ctrl);

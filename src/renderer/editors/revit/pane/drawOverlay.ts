@@ -1,9 +1,9 @@
-import { drawMovedElements, fillElements } from '../../../plans/draw/highlights';
+import { drawTransformedElements, fillElements } from '../../../plans/draw/highlights';
 import type { DrawingContext } from '../../../plans/draw/screen';
 import type { PlanPaper, PlanScene, PlanView } from '../../../plans/planTypes';
 import { drawEditGhosts } from '../../../plans/tools/previewShapes';
-import type { RevitEditor } from '../editorTypes';
-import { drawnAhead } from '../store/ahead';
+import type { RevitEditor, RevitMove } from '../editorTypes';
+import { drawnAhead, revitMovePoint } from '../store/ahead';
 import { activeViewOverrides } from '../store/views';
 
 /** Draws over a plan: what is on its way to Revit, what was just placed, what is hidden, and the running tool. */
@@ -25,20 +25,18 @@ export function drawRevitOverlay(
   };
   drawEditGhosts(ctx, [...added.values()], scene.story.index, view, ratio, paper);
   tint(lastPlaced, '47, 107, 255', 0.22);
-  for (const [{ dx, dy }, ids] of movesOf(moved)) {
-    drawMovedElements(ctx, scene, ids, { x: dx, y: dy }, view, ratio, paper);
+  for (const [move, ids] of movesOf(moved)) {
+    drawTransformedElements(ctx, scene, ids, (point) => revitMovePoint(move, point), view, ratio, paper);
   }
   if (reveal) tint(hidden, '214, 48, 214', 0.28);
   tools.overlay(ctx, view, ratio, paper);
 }
 
-type Move = { readonly dx: number; readonly dy: number };
-
 /** What goes the same way is drawn together. */
-function movesOf(moved: ReadonlyMap<string, Move>): Iterable<readonly [Move, ReadonlySet<string>]> {
-  const moves = new Map<string, readonly [Move, Set<string>]>();
+function movesOf(moved: ReadonlyMap<string, RevitMove>): Iterable<readonly [RevitMove, ReadonlySet<string>]> {
+  const moves = new Map<string, readonly [RevitMove, Set<string>]>();
   for (const [id, move] of moved) {
-    const key = `${move.dx} ${move.dy}`;
+    const key = `${move.dx} ${move.dy} ${move.turn}`;
     const known = moves.get(key) ?? [move, new Set<string>()];
     known[1].add(id);
     moves.set(key, known);

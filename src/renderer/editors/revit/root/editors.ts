@@ -4,6 +4,7 @@ import { TabState } from '../../../app/tabs/TabState';
 import type { RevitEditor } from '../editorTypes';
 import { createRevitEdits } from '../edits/createRevitEdits';
 import { RevitLayoutStore } from '../layoutStore';
+import { Alternates } from '../pane/Alternates';
 import { createRevitDocStore } from '../store/createRevitDocStore';
 import { createRevitToolHost } from '../tools/createRevitToolHost';
 import { followDocument } from './followDocument';
@@ -45,6 +46,7 @@ export function createRevitEditor(src: string): TabEditor {
     bindModel: model.bind,
     picture: picture.now,
     bindPicture: picture.bind,
+    alternates: new Alternates(),
     planViews: new Map(),
     drawn: new Notice(),
     refresh: document.refresh,

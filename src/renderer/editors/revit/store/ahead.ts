@@ -1,6 +1,8 @@
+import type { PlanPoint } from '../../../../shared/cad/plan';
 import type {
   RevitDocState,
   RevitEditSpec,
+  RevitMove,
   RevitOptimisticState,
   RevitParameters,
   RevitPendingOp,
@@ -17,12 +19,9 @@ export function withEditAhead(
   details: Details,
 ): Ahead {
   if (edit.type === 'delete') return { ...ahead, hidden: new Set([...ahead.hidden, ...ids]) };
-  if (edit.type === 'move') {
+  if (edit.type === 'move' || edit.type === 'rotate') {
     const moved = new Map(ahead.moved);
-    for (const id of ids) {
-      const { dx = 0, dy = 0 } = moved.get(id) ?? {};
-      moved.set(id, { dx: dx + edit.by[0], dy: dy + edit.by[1] });
-    }
+    for (const id of ids) moved.set(id, movedOn(moved.get(id) ?? { dx: 0, dy: 0 }, edit));
     return { ...ahead, moved };
   }
   if (edit.type !== 'set') return ahead;
@@ -40,6 +39,23 @@ export function withEditAhead(
     params.set(id, { ...params.get(id), [edit.key]: next });
   }
   return { ...ahead, params };
+}
+
+function movedOn(
+  { dx, dy, turn = 0 }: RevitMove,
+  edit: Extract<RevitEditSpec, { readonly type: 'move' | 'rotate' }>,
+): RevitMove {
+  if (edit.type === 'move') return { dx: dx + edit.by[0], dy: dy + edit.by[1], ...(turn && { turn }) };
+  const [x, y] = edit.origin;
+  const turned = revitMovePoint({ dx: x, dy: y, turn: edit.angleDeg }, { x: dx - x, y: dy - y });
+  return { dx: turned.x, dy: turned.y, turn: turn + edit.angleDeg };
+}
+
+/** Where a point of the plan goes. */
+export function revitMovePoint({ dx, dy, turn = 0 }: RevitMove, { x, y }: PlanPoint): PlanPoint {
+  const angle = (turn * Math.PI) / 180;
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+  return { x: x * cos - y * sin + dx, y: x * sin + y * cos + dy };
 }
 
 function withWaiting(ahead: Ahead, { spec, ids, createdAt: at }: RevitPendingOp, details: Details): Ahead {

@@ -3,7 +3,14 @@ import type { PlanStory } from '../../../../shared/cad/plan';
 import type { RevitPatch } from '../../../../shared/cad/revit/link';
 import type { RevitElementDetails } from '../../../../shared/cad/revit/operations';
 import { planElement, planOf } from '../../../plans/testing/planOf';
-import type { RevitDocStore, RevitOpenView, RevitShownPlan } from '../editorTypes';
+import type {
+  RevitDocStore,
+  RevitEditSpec,
+  RevitOpenView,
+  RevitPendingOp,
+  RevitShownPlan,
+} from '../editorTypes';
+import { drawnAhead, revitMovePoint } from './ahead';
 import { createRevitDocStore } from './createRevitDocStore';
 import { revitPlanForView, revitViewIdOf, revitViewInfo } from './views';
 
@@ -193,4 +200,32 @@ test('a tool begins with what it was given last', () => {
   state().openView({ id: 'plan:0', kind: 'plan', story: 0, title: '' });
   expect(state()).toMatchObject({ tool: null, placement: null });
   expect(state().placementByTool.get('wall')?.values).toEqual({ chain: false });
+});
+
+test('a view of Revit is open once, as a plan or as a picture', () => {
+  const picture: RevitOpenView = { ...CEILING, id: 'view:7', kind: 'image', story: null };
+  const opened = [picture, CEILING, picture].map((view) => {
+    state().openView(view);
+    return [...openIds(), state().activeViewId];
+  });
+  const asPlan = ['plan:1', '3d', 'planview:7', 'planview:7'];
+  expect(opened).toEqual([['plan:1', '3d', 'view:7', 'view:7'], asPlan, asPlan]);
+});
+
+test('elements that wait to be moved and turned are drawn where both will have brought them', () => {
+  const waiting = (spec: RevitEditSpec): RevitPendingOp => ({
+    id: spec.type,
+    label: spec.type,
+    spec,
+    ids: ['1'],
+    createdAt: 0,
+  });
+  const pendingOps = [
+    waiting({ type: 'move', by: [2, 0, 0] }),
+    waiting({ type: 'rotate', angleDeg: 90, origin: [3, 0, 0] }),
+    waiting({ type: 'move', by: [0, 5, 0] }),
+  ];
+  const move = drawnAhead({ ...state(), pendingOps }).moved.get('1') ?? expect.fail('not drawn');
+  const { x, y } = revitMovePoint(move, { x: 2, y: 0 });
+  expect([x, y]).toEqual([expect.closeTo(3), expect.closeTo(6)]);
 });

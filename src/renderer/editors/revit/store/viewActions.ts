@@ -2,7 +2,7 @@ import { union, without } from '../../kit/ids';
 import type { RevitDocActions, RevitDocState, RevitViewOverrides } from '../editorTypes';
 import type { SetState } from './createRevitDocStore';
 import { NO_TOOL } from './toolActions';
-import { NO_OVERRIDES, REVIT_3D_VIEW, revitViewControlsDefault } from './views';
+import { isSameRevitView, NO_OVERRIDES, REVIT_3D_VIEW, revitViewControlsDefault } from './views';
 
 type State = RevitDocState;
 type Change = Partial<State>;
@@ -21,12 +21,19 @@ export function viewActions(set: SetState) {
     });
   return {
     openView: (view) =>
-      set(({ openViews, activeViewId }) => ({
-        openViews: openViews.some(({ id }) => id === view.id)
-          ? openViews.map((open) => (open.id === view.id ? { ...open, ...view } : open))
-          : [...openViews, view],
-        ...inFront(view.id, activeViewId),
-      })),
+      set((state) => {
+        const { openViews, activeViewId } = state;
+        const at = openViews.findIndex(({ id }) => id === view.id);
+        // A plan that is open can also be had as a picture, and the other way round: it is the same view.
+        const other = at < 0 && openViews.find((open) => isSameRevitView(state, open, view));
+        if (other && view.kind === 'image') return inFront(other.id, activeViewId);
+        const next = other
+          ? openViews.map((open) => (open === other ? view : open))
+          : at < 0
+            ? [...openViews, view]
+            : openViews.with(at, { ...openViews[at], ...view });
+        return { openViews: next, ...inFront(view.id, activeViewId) };
+      }),
     closeView: (id) =>
       set(({ openViews, activeViewId }) => {
         const at = openViews.findIndex((view) => view.id === id);

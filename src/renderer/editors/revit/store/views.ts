@@ -119,6 +119,16 @@ export function revitViewIdOf(
   return storyOf(state.plan, view.story)?.revitViewId ?? revitViewRecordOfTab(state, view)?.id ?? null;
 }
 
+/** Whether both show one view of Revit, in whatever way. */
+export function isSameRevitView(
+  state: Pick<ViewSources, 'plan' | 'views'>,
+  one: RevitOpenView,
+  other: RevitOpenView,
+): boolean {
+  const idOf = (view: RevitOpenView) => revitViewIdOf(state, view) ?? view.viewId ?? null;
+  return idOf(one) !== null && idOf(one) === idOf(other);
+}
+
 export interface RevitViewInfo {
   /** 100 for 1:100. */
   readonly scale: number;

@@ -109,7 +109,7 @@ const openIdOf = (leaf: RevitBrowserLeaf): string | null =>
   leaf.kind === 'other' ? null : leaf.kind === 'image' ? `view:${leaf.view.id}` : leaf.view.id;
 
 /** What there is to see before Revit has told of its views. */
-function viewsOfPlan({ stories, activeStory }: PlanDocument): readonly RevitViewRecord[] {
+function viewsOfPlan({ stories }: PlanDocument): readonly RevitViewRecord[] {
   const plans = stories.map((story) => ({
     // Negative, since it is no view of Revit that could be read by itself.
     id: -1 - story.index,
@@ -117,7 +117,6 @@ function viewsOfPlan({ stories, activeStory }: PlanDocument): readonly RevitView
     type: 'FloorPlan',
     level_id: levelIdOf(story),
     is_template: false,
-    is_active: story.index === activeStory,
   }));
   return [...plans, { id: -1000, name: '{3D}', type: 'ThreeD', level_id: null, is_template: false }];
 }
@@ -143,7 +142,7 @@ export function revitBrowserTree(
       id: `${prefix}/${view.type}/${view.id}`,
       label: view.name,
       leaf,
-      bold: view.is_active === true || openIdOf(leaf) === activeViewId,
+      bold: openIdOf(leaf) === activeViewId,
       ...(view.placed_on && { sheet: view.placed_on.sheet_number }),
     };
   };

@@ -1,5 +1,5 @@
 import { Check, ChevronDown } from 'lucide-react';
-import { useState } from 'react';
+import { type KeyboardEvent, useState } from 'react';
 import { BusyRing } from '../../../../kit/BusyRing';
 import { cn } from '../../../../kit/cn';
 import { Popover, PopoverContent, PopoverTrigger } from '../../../../kit/Popover';
@@ -93,7 +93,8 @@ function TypeList({ categories, categoryLabel, currentTypeId, mode, onPick }: Re
       ? 'No family of this category is loaded. Load one in Revit (Insert › Load Family), then Refresh.'
       : 'No type matches';
   return (
-    <>
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the field and the buttons in it
+    <div className="contents" onKeyDown={walk}>
       <div className="relative shrink-0 p-2">
         <SearchField
           value={search}
@@ -139,6 +140,20 @@ function TypeList({ categories, categoryLabel, currentTypeId, mode, onPick }: Re
           </section>
         ))}
       </div>
-    </>
+    </div>
   );
+}
+
+/** The arrow keys go from the search to the types and back, and Enter in the search takes the first of them. */
+function walk(event: KeyboardEvent<HTMLElement>): void {
+  const { currentTarget: list, target, key } = event;
+  if (!(target instanceof HTMLElement)) return;
+  const stops = [...list.querySelectorAll<HTMLElement>('input, section button:not(:disabled)')];
+  const at = stops.indexOf(target);
+  const goal = { ArrowDown: at + 1, ArrowUp: at - 1 }[key];
+  const isSearch = at === 0;
+  if (goal !== undefined) stops[goal]?.focus();
+  else if (key === 'Enter' && isSearch && !event.nativeEvent.isComposing) stops[1]?.click();
+  else return;
+  event.preventDefault();
 }

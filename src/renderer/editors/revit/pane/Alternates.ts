@@ -1,0 +1,32 @@
+import type { PlanPoint } from '../../../../shared/cad/plan';
+import { elementsUnder } from '../../../plans/picking';
+import type { PlanScene } from '../../../plans/planTypes';
+
+/** In pixels: no hand is steadier between one key and the next. */
+const STEADY = 4;
+
+/** What lies under the pointer, one after the other with each Tab; a click takes the one that is shown. */
+export class Alternates {
+  #scene: PlanScene | null = null;
+  #point: PlanPoint = { x: 0, y: 0 };
+  #turn = 0;
+
+  readonly pick = (scene: PlanScene, point: PlanPoint, scale: number): string | null => {
+    const way = Math.hypot(point.x - this.#point.x, point.y - this.#point.y) * scale;
+    if (this.#turn === 0 || way > STEADY) [this.#turn, this.#point] = [0, point];
+    this.#scene = scene;
+    return this.#now;
+  };
+
+  /** Null when there is nothing else. */
+  next(): string | null {
+    if (!this.#scene || elementsUnder(this.#scene, this.#point).length < 2) return null;
+    this.#turn++;
+    return this.#now;
+  }
+
+  get #now(): string | null {
+    const found = this.#scene ? elementsUnder(this.#scene, this.#point) : [];
+    return found[this.#turn % found.length] ?? null;
+  }
+}
