@@ -8,6 +8,7 @@ import { countedNoun } from '../edits/labels';
 import { centreOf, elementBounds, selectionCentre } from '../geometry/outlines';
 import { roundCoord } from '../geometry/points';
 import { activeDatabaseId, activePlan } from '../store/readers';
+import { noteCopyIn } from '../tools/modify/lastCopy';
 import { deleteHole } from '../tools/nodes/areaEdits';
 import { shownStory } from '../tools/toolSession';
 import { CHANGES, WRITES } from './flags';
@@ -43,6 +44,7 @@ function copies(cut: boolean) {
     }
     const databaseId = activeDatabaseId(state);
     const ids = elements.map(({ guid }) => guid);
+    noteCopyIn(state.src);
     editor.store.setState({
       clipboard: {
         ids,

@@ -1,6 +1,7 @@
 import { toast } from 'sonner';
 import type { OpVector } from '../../../../../shared/cad/archicad/operations';
 import type { PlanPoint } from '../../../../../shared/cad/plan';
+import { fileNameOf } from '../../../../kit/text';
 import { drawMovedElements } from '../../../../plans/draw/highlights';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
@@ -19,6 +20,7 @@ import { elementBounds } from '../../geometry/outlines';
 import { roundCoord } from '../../geometry/points';
 import { activeDatabaseId, activePlan } from '../../store/readers';
 import { shownStory } from '../toolSession';
+import { copiedElsewhere } from './lastCopy';
 
 /** Puts copies of what was copied, or what was cut itself, where somebody clicks. */
 export const pasteTool: ArchicadToolSpec = {
@@ -31,7 +33,11 @@ export const pasteTool: ArchicadToolSpec = {
 
 /** Why what was copied can't go into the view that is shown. */
 function pasteRefusal(state: ArchicadEditorState): string | null {
-  const { clipboard } = state;
+  const { clipboard, src } = state;
+  const other = copiedElsewhere(src);
+  if (other !== null) {
+    return `You copied last in ${fileNameOf(other)}: Archicad copies between projects only with its own Copy and Paste.`;
+  }
   if (!clipboard || clipboard.ids.length === 0) return 'Copy or cut elements first';
   const databaseId = clipboard.databaseId ?? null;
   if (databaseId === activeDatabaseId(state)) return null;

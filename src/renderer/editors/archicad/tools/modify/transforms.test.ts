@@ -4,6 +4,7 @@ import { at } from '../../../../plans/testing/house';
 import { planElement } from '../../../../plans/testing/planOf';
 import { refusedEdit } from '../../../kit/edits/outcome';
 import { ToolHand } from '../testing/ToolHand';
+import { noteCopyIn } from './lastCopy';
 import { mirrorTool } from './mirror';
 import { modifySettings } from './modifySettings';
 import { multiplyTool } from './multiply';
@@ -164,4 +165,14 @@ test('what was copied on a floor plan goes to its other stories and to no worksh
   });
   hand.tools.start(pasteTool);
   expect(state().modifyTool).toBeNull();
+});
+
+test('Paste says when the last copy was made in another project, and brings nothing older', () => {
+  hand.store.setState({ clipboard: { ids: ['line'], cut: false, story: 0, base: at(0, 0) } });
+  noteCopyIn('/barn.pln');
+  hand.tools.start(pasteTool);
+  expect(state().modifyTool).toBeNull();
+  noteCopyIn('/house.pln');
+  hand.tools.start(pasteTool);
+  expect(state().modifyTool).toBe('paste');
 });
