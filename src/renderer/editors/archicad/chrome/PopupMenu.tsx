@@ -41,7 +41,8 @@ export interface PopupMenuProps {
 }
 
 /**
- * A menu at a point. The button that opens and closes it bears `data-menu-toggle`: a press there is none outside.
+ * A menu at a point. The button that opens and closes it bears `data-menu-toggle` and `aria-expanded`: a press there
+ * is none outside, but it closes the menus of other buttons.
  */
 export function PopupMenu({
   x,
@@ -67,7 +68,7 @@ export function PopupMenu({
     box?.focus({ preventScroll: true });
     const onPointerDown = ({ target }: PointerEvent) => {
       if (!(target instanceof Element)) return;
-      if (!box?.contains(target) && !target.closest('[data-menu-toggle]')) close();
+      if (!box?.contains(target) && !target.closest('[data-menu-toggle][aria-expanded=true]')) close();
     };
     const onKeyDown = (event: globalThis.KeyboardEvent) => {
       if (event.key !== 'Escape') return;
