@@ -150,6 +150,22 @@ export function drawPlanGrid(
   ctx.stroke();
 }
 
+/** Dots that touch would run together. */
+const HANDLE_ROOM_PX = 8;
+
+/** Those that have room on the screen, the first of each place. */
+function apart(nodes: PlanRing, view: PlanView): PlanRing {
+  const taken = new Set<string>();
+  return nodes.filter((node) => {
+    const [x, y] = planToScreen(view, node).map((at) => Math.floor(at / HANDLE_ROOM_PX)) as [number, number];
+    for (let dx = -1; dx <= 1; dx++) {
+      for (let dy = -1; dy <= 1; dy++) if (taken.has(`${x + dx} ${y + dy}`)) return false;
+    }
+    taken.add(`${x} ${y}`);
+    return true;
+  });
+}
+
 /** The points by which an element can be taken. */
 export function drawVertexHandles(
   ctx: DrawingContext,
@@ -162,7 +178,7 @@ export function drawVertexHandles(
 ): void {
   toScreenPixels(ctx, ratio);
   ctx.fillStyle = muted ? 'rgb(84,84,84)' : inkOf(paper);
-  for (const node of nodes) {
+  for (const node of apart(nodes, view)) {
     traceDot(ctx, view, node, 3);
     ctx.fill();
   }

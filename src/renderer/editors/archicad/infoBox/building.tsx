@@ -20,7 +20,7 @@ import { referencePlanes } from '../fields/slab';
 import { FloorPlanRow } from './FloorPlanRow';
 import { GeometryMethodRow } from './GeometryMethodRow';
 import { InfoButton, InfoCell, InfoGroup, InfoPictogram, Unit } from './kit';
-import { CellsRow, LayerRow, type RowProps } from './rows';
+import { CellsRow, effectiveValue, LayerRow, type RowProps } from './rows';
 import { SettingControl } from './SettingControl';
 import { StructureRow } from './StructureRow';
 import type { ShownSetting } from './settings';
@@ -72,6 +72,7 @@ function ReferenceLineRow({ subject: { settings } }: RowProps) {
   const line = settings.get('referenceLineLocation');
   const flipped = settings.get('flipped');
   if (!line || !flipped) return null;
+  const isFlipped = effectiveValue(flipped) === true;
   return (
     <InfoGroup title="Reference Line Location">
       <InfoCell row="cells" w={130}>
@@ -81,9 +82,9 @@ function ReferenceLineRow({ subject: { settings } }: RowProps) {
         <InfoButton
           icon={FlipReferenceLineIcon}
           label="Flip Wall"
-          pressed={flipped.value === true}
+          pressed={isFlipped}
           disabled={flipped.blocked}
-          onClick={() => void flipped.commit(flipped.value !== true)}
+          onClick={() => void flipped.commit(!isFlipped)}
         />
       </InfoCell>
     </InfoGroup>

@@ -125,10 +125,41 @@ const LINE_TOOLS: Readonly<Record<string, string>> = {
 const toolFor = (subject: RowProps['subject']): string =>
   subject.kind === 'tool' ? subject.tool : (LINE_TOOLS[subject.type ?? ''] ?? 'line');
 
+const SAMPLE_PX = 26;
+
+function LineTypeRow({ subject }: RowProps) {
+  const type = subject.settings.get('lineTypeId');
+  const chosen = type && String(effectiveValue(type)).toUpperCase();
+  const dash = subject.plan.lineTypes.find(({ guid }) => guid.toUpperCase() === chosen)?.dash;
+  // Two repeats fit, however long they are on paper.
+  const unit = SAMPLE_PX / 2 / (dash?.reduce((sum, part) => sum + part, 0) || 1);
+  return (
+    <InfoGroup title="Line Type">
+      <InfoCell row="cells" w={SAMPLE_PX}>
+        {dash && (
+          <svg aria-hidden="true" width={SAMPLE_PX} height="2" className="text-(--ac-icon)">
+            <line
+              x2={SAMPLE_PX}
+              y1="1"
+              y2="1"
+              stroke="currentColor"
+              strokeWidth="1.5"
+              strokeDasharray={dash.map((part) => Math.max(1, part * unit)).join(' ')}
+            />
+          </svg>
+        )}
+      </InfoCell>
+      <InfoCell row="cells" x={34} w={146}>
+        <Slot subject={subject} of="lineTypeId" title="Line Type" />
+      </InfoCell>
+    </InfoGroup>
+  );
+}
+
 function LineTypeAndPen({ subject }: RowProps) {
   return (
     <>
-      <ChoiceRow subject={subject} title="Line Type" of="lineTypeId" />
+      <LineTypeRow subject={subject} />
       <SizesRow subject={subject} title="Pen" upper={{ of: 'linePenIndex', icon: LinePenIcon }} />
     </>
   );

@@ -11,6 +11,15 @@ import { bySettingKey, type SettingValue, type ShownSetting, type ToolSubject } 
 type Fields = Readonly<Record<string, unknown>>;
 
 const ARCHICAD_DEFAULT = 'Archicad default';
+/** Archicad tells none of its own settings of these. */
+const SILENT_TOOLS: readonly string[] = [
+  'text',
+  'label',
+  'dimension',
+  'levelDimension',
+  'radialDimension',
+  'angleDimension',
+];
 
 export interface ToolInHand {
   readonly tool: ArchicadToolSpec;
@@ -69,7 +78,7 @@ export function shownSetting(row: ToolSetting, hand: ToolInHand): ShownSetting {
     inherited,
     value:
       typeof value === 'number' || typeof value === 'boolean' || typeof value === 'string' ? value : null,
-    placeholder: known ?? row.unset?.(plan) ?? '—',
+    placeholder: known ?? row.unset?.(plan) ?? (SILENT_TOOLS.includes(hand.tool.tool) ? 'Default' : '—'),
     blocked: row.blocked?.(plan) ?? (kind === 'library' ? libraryBlock(hand) : null),
     ...(kind === 'library' && { partsOf: hand.tool.draws?.kind ?? 'Object' }),
     ...(!isOwn && {

@@ -188,9 +188,10 @@ function drawsSegments(
     ui() {
       const hasPoints = points.length > 0;
       const prompt = ['chain', 'single'].includes(method()) && kind.prompt?.(spec.label, hasPoints);
+      const ending = chain.length > 0 ? ' Enter or a double-click ends the chain.' : '';
       return {
         phase: hasPoints ? 'next' : 'start',
-        hint: prompt || `${hint()} · Esc cancels`,
+        hint: prompt ? prompt + ending : `${hint()} · Esc cancels`,
         chain: chain.length,
       };
     },
