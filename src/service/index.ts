@@ -21,6 +21,8 @@ const mishaps: string[] = [];
 
 async function findModel() {
   const model = modelSettings(env);
+  // It is handed on to whatever this process starts.
+  delete env.DOLVA_MODEL_KEY;
   if (!model) return null;
   const warning = keyWarning(model);
   if (warning) mishaps.push(warning);

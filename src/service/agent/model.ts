@@ -15,7 +15,7 @@ export function costOf(model: string): number | null {
 /** What the pages offer for a message. With modes, the model itself is no choice. */
 export function modelCatalog(languageModel: string | null): ModelCatalog {
   const reasoning_efforts = languageModel === null ? [LOCAL_EFFORT, LOW_EFFORT] : THINKING_EFFORTS;
-  const by = languageModel === null ? '' : `, with ${languageModel}`;
+  const by = languageModel === null ? '' : ` · ${languageModel}`;
   const modes: readonly AgentMode[] = [
     {
       id: 'work',

@@ -1,67 +1,7 @@
 import type { RunUsage } from '../../../shared/protocol/rest';
-import { listOf, maybe, number, type Read, record, recordOf, text } from '../../../shared/read';
+import { listOf, number, record, text } from '../../../shared/read';
 import { ModelFailure } from './ModelFailure';
 import { newCallId, type WrittenCall } from './messages';
-
-interface CallPiece {
-  readonly index?: number;
-  readonly id?: string;
-  readonly function?: { readonly name?: string; readonly arguments?: string };
-}
-
-interface Choice {
-  readonly delta?: {
-    readonly content?: string;
-    readonly refusal?: string;
-    readonly reasoning_content?: string;
-    readonly reasoning?: string;
-    readonly tool_calls?: readonly CallPiece[];
-  };
-  readonly finish_reason?: string;
-}
-
-interface Piece {
-  readonly choices?: readonly Choice[];
-  readonly usage?: Readonly<Record<string, unknown>>;
-  readonly error?: string;
-}
-
-/** Some servers send a record where others send its JSON. */
-const json: Read<string> = (value) => (record(value) ? JSON.stringify(value) : text(value));
-
-const pieceOf = recordOf<Piece>({
-  choices: maybe(
-    listOf(
-      recordOf<Choice>({
-        delta: maybe(
-          recordOf<NonNullable<Choice['delta']>>({
-            content: maybe(text),
-            refusal: maybe(text),
-            reasoning_content: maybe(text),
-            reasoning: maybe(text),
-            tool_calls: maybe(
-              listOf(
-                recordOf<CallPiece>({
-                  index: maybe(number),
-                  id: maybe(text),
-                  function: maybe(
-                    recordOf<NonNullable<CallPiece['function']>>({
-                      name: maybe(text),
-                      arguments: maybe(json),
-                    }),
-                  ),
-                }),
-              ),
-            ),
-          }),
-        ),
-        finish_reason: maybe(text),
-      }),
-    ),
-  ),
-  usage: maybe(record),
-  error: maybe(errorText),
-});
 
 /** What a server says of an error, in any of the usual forms. */
 export function errorText(value: unknown): string | undefined {
@@ -107,18 +47,28 @@ export class ReplyReader {
   }
 
   take(data: string): void {
-    const piece = pieceOf(parsed(data));
-    if (piece?.error) throw new ModelFailure(`The model’s server broke off: “${piece.error}”`);
-    if (piece?.usage) this.usage = usageOf(piece.usage);
-    const { delta, finish_reason } = piece?.choices?.[0] ?? {};
-    this.#content += delta?.content ?? delta?.refusal ?? '';
-    this.#thoughts += delta?.reasoning_content ?? delta?.reasoning ?? '';
-    for (const call of delta?.tool_calls ?? []) this.#takeCall(call);
-    this.end = finish_reason ?? this.end;
+    const { choices, usage, error } = record(parsed(data)) ?? {};
+    const reason = errorText(error);
+    if (reason) throw new ModelFailure(`The model’s server broke off: “${reason}”`);
+    const used = record(usage);
+    if (used) this.usage = usageOf(used);
+    const [{ delta, finish_reason } = {}] = listOf(record)(choices) ?? [];
+    const { content, refusal, reasoning_content, reasoning, tool_calls } = record(delta) ?? {};
+    this.#content += text(content) ?? text(refusal) ?? '';
+    this.#thoughts += text(reasoning_content) ?? text(reasoning) ?? '';
+    for (const call of listOf(record)(tool_calls) ?? []) this.#takeCall(call);
+    this.end = text(finish_reason) ?? this.end;
     this.#refuseEndless();
   }
 
-  #takeCall({ index, id, function: { name = '', arguments: written = '' } = {} }: CallPiece): void {
+  #takeCall(piece: Readonly<Record<string, unknown>>): void {
+    const index = number(piece.index);
+    const id = text(piece.id);
+    const called = record(piece.function) ?? {};
+    const name = text(called.name) ?? '';
+    const args = called.arguments;
+    // Some servers send a record where others send its JSON.
+    const written = record(args) ? JSON.stringify(args) : (text(args) ?? '');
     const known =
       index === undefined ? this.#calls.at(-1) : this.#calls.findLast((call) => call.index === index);
     // Without an index, or with the same one for all, a name begins the next call.

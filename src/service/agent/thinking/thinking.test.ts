@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openAgent } from '../../../main/agent/testing/openAgent';
 import type { ChatSummary, SignInSession } from '../../../shared/protocol/rest';
 import type { ChatPage, ToolRunner } from '../../testing/ChatPage';
@@ -269,4 +269,18 @@ test('shows the model each picture once, and none where it is blind', async () =
   expect(await page.answer()).toBe('Blue.');
   const shown = model.requests.map((request) => JSON.stringify(request).split('base64,QUJD').length - 1);
   expect(shown).toEqual([0, 1, 1, 0]);
+});
+
+test('stops waiting for a silent model after a quarter of an hour', async () => {
+  let asked = false;
+  model.will((response) => {
+    asked = true;
+    response.writeHead(200).write(': still loading\n\n');
+  });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  page.ask('Hello', folder);
+  while (!asked) await new Promise(setImmediate);
+  vi.advanceTimersByTime(16 * 60_000);
+  expect((await page.next('run.failed')).error.message).toContain('nothing for 15 minutes');
 });
