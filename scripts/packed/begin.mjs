@@ -5,7 +5,7 @@ import { homedir } from 'node:os';
 import { join, sep } from 'node:path';
 import { startFailureIn } from '../../src/shell/host/failureWindow';
 import { findBrowser } from '../browser.mjs';
-import { appFolder, keepTidy, layOut } from './layOut.mjs';
+import { appFolder, keepTidy, layOut, parent } from './layOut.mjs';
 import { sayWithoutApp } from './sayWithoutApp.mjs';
 
 const { argv, env, platform } = process;
@@ -35,7 +35,7 @@ async function start() {
   try {
     layOut();
   } catch (error) {
-    await fail(startFailureIn(error, appFolder), browser);
+    await fail(startFailureIn(error, parent), browser);
   }
   if (hasDisplay && !browser) {
     await fail(

@@ -1,4 +1,14 @@
-import { existsSync, mkdirSync, mkdtempSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  accessSync,
+  constants,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { readdir, rm, stat, utimes } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -18,7 +28,7 @@ function cacheFolder() {
   return env.XDG_CACHE_HOME || join(homedir(), '.cache');
 }
 
-const parent = join(cacheFolder(), 'Dolva', 'app');
+export const parent = join(cacheFolder(), 'Dolva', 'app');
 /** The app's files: native modules and threads can't be run from inside another file. */
 export const appFolder = join(parent, id);
 
@@ -28,9 +38,24 @@ function isWhole() {
   );
 }
 
-/** Does nothing from the second start on, unless somebody has tidied up in between. */
+/** Some administrators let no program run from the disk with the homes. */
+function assertPrograms() {
+  try {
+    accessSync(join(appFolder, 'run.cjs'), constants.X_OK);
+  } catch {
+    throw new Error(
+      `This computer lets no program run from ${parent}. Have XDG_CACHE_HOME name a folder from which one may.`,
+    );
+  }
+}
+
 export function layOut() {
-  if (isWhole()) return;
+  // From the second start on, unless somebody has tidied up in between.
+  if (!isWhole()) writeFiles();
+  assertPrograms();
+}
+
+function writeFiles() {
   mkdirSync(parent, { recursive: true, mode: 0o700 });
   const fresh = mkdtempSync(`${appFolder}-`);
   try {

@@ -1,0 +1,134 @@
+import { execFile } from 'node:child_process';
+import { generateKeyPairSync } from 'node:crypto';
+import {
+  copyFileSync,
+  cpSync,
+  createReadStream,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join, resolve } from 'node:path';
+import { promisify } from 'node:util';
+import puppeteer from 'puppeteer-core';
+import { expect, onTestFinished, test } from 'vitest';
+import { App } from './driver/App';
+import { Machine } from './driver/AppProcess';
+
+const ROOT = resolve(import.meta.dirname, '..');
+const run = promisify(execFile);
+
+/** Packs a copy of the sources as any version. Its feed offers what it packed last. */
+class Publisher {
+  readonly asked: string[] = [];
+  readonly #sources: string;
+  readonly #key: string;
+  readonly #server: Server;
+  /** Sends only half of the program, and then nothing more. */
+  stalls = false;
+
+  constructor(folder: string) {
+    this.#sources = join(folder, 'sources');
+    this.#key = join(folder, 'release.pem');
+    for (const name of ['src', 'scripts', 'package.json', 'package-lock.json']) {
+      cpSync(join(ROOT, name), join(this.#sources, name), { recursive: true });
+    }
+    mkdirSync(join(this.#sources, '.cache/pack'), { recursive: true });
+    // Installed and compiled once for all.
+    for (const name of ['node_modules', '.cache/pack/app', '.cache/pack/supplies']) {
+      symlinkSync(join(ROOT, name), join(this.#sources, name));
+    }
+    const { privateKey } = generateKeyPairSync('ed25519');
+    writeFileSync(this.#key, privateKey.export({ format: 'pem', type: 'pkcs8' }));
+    this.#server = createServer(({ url = '' }, response) => {
+      this.asked.push(url);
+      const file = join(this.#sources, 'packed', url);
+      const { size } = statSync(file);
+      response.writeHead(200, { 'content-length': size });
+      const stalls = this.stalls && url === '/Dolva';
+      createReadStream(file, { end: stalls ? size / 2 : size }).pipe(response, { end: !stalls });
+    });
+  }
+
+  async open(): Promise<void> {
+    await new Promise<void>((done) => this.#server.listen(0, '127.0.0.1', done));
+  }
+
+  /** Only the version changes, as for a release without anything else. */
+  async pack(version: string): Promise<string> {
+    const manifest = join(this.#sources, 'package.json');
+    writeFileSync(manifest, JSON.stringify({ ...JSON.parse(readFileSync(manifest, 'utf8')), version }));
+    const { port } = this.#server.address() as AddressInfo;
+    const env = { DOLVA_UPDATE_FEED: `http://127.0.0.1:${port}/`, DOLVA_RELEASE_KEY: this.#key };
+    await run(process.execPath, [join(this.#sources, 'scripts/pack.mjs')], {
+      env: { ...process.env, ...env },
+    });
+    return join(this.#sources, 'packed/Dolva');
+  }
+
+  end(): void {
+    this.#server.close();
+    this.#server.closeAllConnections();
+  }
+}
+
+/** Asks whatever app runs on the machine, and ends it if told to. */
+async function runningVersion(machine: Machine, { ends = false } = {}): Promise<string | null> {
+  try {
+    const [port, path] = readFileSync(join(machine.userData, 'browser/DevToolsActivePort'), 'utf8').split(
+      '\n',
+    );
+    const browser = await puppeteer.connect({ browserWSEndpoint: `ws://127.0.0.1:${port}${path}` });
+    const [page] = (await browser.pages()).filter((found) => found.url().includes('/page/'));
+    const version = await page?.evaluate(async () => (await dolva.app.info()).app_version);
+    if (ends) await page?.close({ runBeforeUnload: true });
+    await browser.disconnect();
+    return version ?? null;
+  } catch {
+    // It is on its way out, or in.
+    return null;
+  }
+}
+
+// It packs twice, and that takes a while.
+test.runIf(process.env.DOLVA_PACKED)(
+  'a packed build becomes the next version by itself, also after it was killed on the way there',
+  async () => {
+    const machine = new Machine();
+    onTestFinished(() => machine.remove());
+    const publisher = new Publisher(machine.folder);
+    onTestFinished(() => publisher.end());
+    await publisher.open();
+    const program = join(machine.folder, 'Dolva');
+    copyFileSync(await publisher.pack('0.1.0'), program);
+    await publisher.pack('0.2.0');
+    const env = { DOLVA_PACKED: program };
+
+    publisher.stalls = true;
+    const killed = await App.start({ machine, env });
+    await expect.poll(() => publisher.asked, { timeout: 30_000 }).toContain('/Dolva');
+    await killed.process.stop('SIGKILL');
+
+    publisher.stalls = false;
+    publisher.asked.length = 0;
+    await App.start({ machine, env });
+    expect(await runningVersion(machine)).toBe('0.1.0');
+    await expect.poll(() => runningVersion(machine), { timeout: 30_000, interval: 500 }).toBe('0.2.0');
+
+    // The new one looks for updates as well, and finds that it is the newest.
+    const looks = () => publisher.asked.filter((url) => url === '/latest.json').length;
+    const before = looks();
+    await expect.poll(looks, { timeout: 30_000 }).toBeGreaterThan(before + 1);
+    expect(publisher.asked.filter((url) => url === '/Dolva')).toHaveLength(1);
+    expect(await runningVersion(machine, { ends: true })).toBe('0.2.0');
+    await expect
+      .poll(() => existsSync(join(machine.userData, 'instance.sock')), { timeout: 10_000 })
+      .toBe(false);
+  },
+  600_000,
+);
